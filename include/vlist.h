@@ -1,0 +1,143 @@
+// Doubly linked lists whose links live inside the listed records, and lists of listeners, which
+// survive whatever the listeners do while they are called.
+#pragma once
+
+#include <type_traits>
+
+// The links of a record: its base class, or its first member.
+struct vllist_node {
+    vllist_node* prev = nullptr;
+    vllist_node* next = nullptr;
+};
+
+struct vllist_header {
+    vllist_node* head = nullptr;
+    vllist_node* tail = nullptr;
+};
+
+// These take and return records by the address of their links. A record is in one list at most and
+// is deleted from the list that it is in; nothing checks either.
+
+// Makes the list empty; the records are not touched.
+void VLListNew(vllist_header* list);
+
+void VLListPrefix(vllist_header* list, void* node);
+void VLListSuffix(vllist_header* list, void* node);
+
+// Links a record in before another one; at the end when that is null.
+void VLListInsert(vllist_header* list, void* before, void* node);
+
+// Unlinks a record and returns it.
+void* VLListDelete(vllist_header* list, void* node);
+
+// Calls a function, which may free the record, for each record, and makes the list empty.
+void VLListKill(vllist_header* list, void (*function)(void*));
+
+// Does the same for a record and all that follow it, without a header.
+void VLListFree(void* first, void (*function)(void*));
+
+// The base of the records in a VListenerList.
+struct VListener : vllist_node {
+    bool removed = false;  // stays in its place until the outermost walk has ended
+};
+
+// A list of records that stand for somebody who wants to be called. Whoever is called may add
+// records, remove any of them, walk the list again or destroy it. The list owns its records: when
+// one is no longer needed it goes to Record::Dispose(record).
+template <class Record>
+class VListenerList {
+public:
+    VListenerList() = default;
+    VListenerList(const VListenerList&) = delete;
+    VListenerList& operator=(const VListenerList&) = delete;
+    ~VListenerList() {
+        for (Walk* walk = fWalk; walk; walk = walk->fOuter)
+            walk->fList = nullptr;
+        while (fRecords.head)
+            DisposeOf(static_cast<Record*>(fRecords.head));
+    }
+
+    // The first record that was not removed, and the one after another.
+    Record* First() const { return SkipRemoved(fRecords.head); }
+    static Record* After(const Record* record) { return SkipRemoved(record->next); }
+
+    // Puts a record before another one; at the end when that is null.
+    void Insert(Record* before, Record* record) { VLListInsert(&fRecords, before, record); }
+
+    void Remove(Record* record) {
+        if (!fWalk)
+            return DisposeOf(record);
+        record->removed = true;
+        fSweep = true;
+    }
+
+    vllist_header& GetHeader() { return fRecords; }
+
+    // Visits the records one by one:
+    //     for (Walk walk(list); Record* record = walk.Next();) record->Call();
+    class Walk {
+    public:
+        // Starts at a record, or at the first one.
+        explicit Walk(VListenerList& list, Record* start = nullptr)
+            : fList(&list), fOuter(list.fWalk), fNext(start ? start : list.fRecords.head) {
+            list.fWalk = this;
+        }
+        Walk(const Walk&) = delete;
+        Walk& operator=(const Walk&) = delete;
+        ~Walk() {
+            if (!fList)
+                return;
+            fList->fWalk = fOuter;
+            if (!fOuter && fList->fSweep)
+                fList->Sweep();
+        }
+
+        // The next record; null at the end, and as soon as the list is destroyed.
+        Record* Next() {
+            if (!fList)
+                return nullptr;
+            if (fCurrent)
+                fNext = fCurrent->next;
+            fCurrent = SkipRemoved(fNext);
+            fNext = nullptr;
+            return fCurrent;
+        }
+
+        // Whether the list still exists.
+        bool IsAlive() const { return fList; }
+
+    private:
+        friend VListenerList;
+        VListenerList* fList;
+        Walk* fOuter;
+        vllist_node* fNext;
+        Record* fCurrent = nullptr;
+    };
+
+private:
+    static Record* SkipRemoved(vllist_node* node) {
+        static_assert(std::is_base_of_v<VListener, Record>);
+        while (node && static_cast<Record*>(node)->removed)
+            node = node->next;
+        return static_cast<Record*>(node);
+    }
+
+    void DisposeOf(Record* record) {
+        VLListDelete(&fRecords, record);
+        Record::Dispose(record);
+    }
+
+    void Sweep() {
+        fSweep = false;
+        for (vllist_node* node = fRecords.head; node;) {
+            auto* record = static_cast<Record*>(node);
+            node = node->next;
+            if (record->removed)
+                DisposeOf(record);
+        }
+    }
+
+    vllist_header fRecords;
+    Walk* fWalk = nullptr;  // the innermost walk that is under way
+    bool fSweep = false;    // whether records wait for the end of the outermost walk
+};

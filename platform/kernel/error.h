@@ -1,0 +1,18 @@
+#pragma once
+
+#include "winbase.h"
+#include "winerror.h"
+
+namespace platform {
+
+// Sets the thread's last-error code and returns the result, for `return Fail(ERROR_...);`.
+template <class Result = BOOL>
+Result Fail(DWORD error, Result result = {}) {
+    SetLastError(error);
+    return result;
+}
+
+// The platform's number for an errno value.
+DWORD ErrorFromErrno(int number);
+
+}  // namespace platform

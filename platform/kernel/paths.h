@@ -1,0 +1,17 @@
+// Paths have one outward form, "C:\dir\name" in the ANSI code page, with drive C as the root of the
+// file system.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace platform {
+
+// The file system's name for a path as callers write it: drive letters, both slashes, relative
+// paths. Where no such name exists, one that differs in letter case only is taken.
+std::string HostPath(std::string_view path);
+
+// The outward form of a name of the file system.
+std::string OutwardPath(std::string_view hostPath);
+
+}

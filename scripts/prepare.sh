@@ -1,0 +1,31 @@
+# Sourced by ./run and ./test: installs the packages that are missing and picks the build type.
+# Asks the network for nothing when everything is there.
+
+install_packages() {
+    local wanted missing
+    wanted=$(sed 's/#.*//' packages.txt)
+    missing=$(for package in $wanted; do
+        dpkg-query --show --showformat='${db:Status-Status}' "$package" 2>/dev/null |
+            grep -qx installed || echo "$package"
+    done)
+    [ -z "$missing" ] && return
+
+    local as_root=()
+    if [ "$(id -u)" -ne 0 ]; then
+        if ! command -v sudo >/dev/null; then
+            echo "These packages are missing; please install them:" $missing >&2
+            exit 1
+        fi
+        as_root=(sudo)
+    fi
+    echo "Installing" $missing
+    "${as_root[@]}" apt-get update -qq
+    "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive \
+        apt-get install -y -qq --no-install-recommends $missing >/dev/null
+}
+
+# Configures and builds one of the presets of CMakePresets.json.
+build() {
+    [ -f "build/$1/build.ninja" ] || cmake --preset "$1" >/dev/null
+    cmake --build --preset "$1"
+}
