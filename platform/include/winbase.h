@@ -24,6 +24,12 @@ ATOM AddAtom(const char* name);
 
 // --- Waits ---
 
+// A critical section that is still held may not be deleted.
+void InitializeCriticalSection(CRITICAL_SECTION* section);
+void DeleteCriticalSection(CRITICAL_SECTION* section);
+void EnterCriticalSection(CRITICAL_SECTION* section);
+void LeaveCriticalSection(CRITICAL_SECTION* section);
+
 // --- Processes ---
 
 // --- Files and paths ---

@@ -101,6 +101,11 @@ struct GUID {
     BYTE Data4[8];
 };
 
+// A lock that its thread may enter again. What it holds is the platform's business.
+struct CRITICAL_SECTION {
+    alignas(8) BYTE state[48];
+};
+
 constexpr WORD LOWORD(DWORD_PTR value) {
     return static_cast<WORD>(value);
 }
