@@ -1,12 +1,28 @@
 // How tests stand in for a person and for the machine around a program.
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "windef.h"
 
 #pragma GCC visibility push(default)
 namespace testing_platform {
 
 // --- The system: version, code page, locale ---
+
+// What the system says of itself. The library asks while it starts, so a test of another system
+// runs in a process of its own: see tests/on-system.h.
+struct System {
+    UINT codePage = 1252;  // or 932, where characters have one or two bytes
+
+    bool operator==(const System&) const = default;
+};
+
+const System& GetSystem();
+
+// Runs this program once more, on another system, and returns its exit code; -1 for a crash.
+int RunProgramOn(const System& system, const std::vector<std::string>& arguments);
 
 // --- Messages and input ---
 

@@ -5,4 +5,5 @@
 #include "windef.h"
 #include "winerror.h"
 #include "wingdi.h"
+#include "winnls.h"
 #include "winuser.h"

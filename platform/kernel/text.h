@@ -15,4 +15,4 @@ std::string AnsiFromWide(std::u16string_view text);
 std::u16string WideFromUtf8(std::string_view text);
 std::string Utf8FromWide(std::u16string_view text);
 
-}
+}  // namespace platform

@@ -1,0 +1,240 @@
+#include "kernel/codepage.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <iconv.h>
+#include <string>
+
+#include "kernel/error.h"
+#include "testing.h"
+#include "winnls.h"
+
+namespace platform {
+namespace {
+
+// The bytes 0x80 to 0x9F of code page 1252; all others are their own UTF-16 units.
+constexpr char16_t kSpecial1252[] = {
+    0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
+    0x2039, 0x0152, 0x008D, 0x017D, 0x008F, 0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
+    0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178,
+};
+
+// Nearly all text is ASCII: whole blocks of it are copied without a look at the tables.
+constexpr int kBlock = 16;
+
+bool IsAsciiBlock(const char* text) {
+    uint64_t words[2];
+    memcpy(words, text, sizeof words);
+    return !((words[0] | words[1]) & 0x8080808080808080);
+}
+
+bool IsAsciiBlock(const char16_t* text) {
+    uint64_t words[4];
+    memcpy(words, text, sizeof words);
+    return !((words[0] | words[1] | words[2] | words[3]) & 0xFF80FF80FF80FF80);
+}
+
+template <class From, class To>
+To* CopyBlock(const From* text, To* out) {
+    for (int i = 0; i < kBlock; ++i)
+        out[i] = static_cast<To>(text[i]);
+    return out + kBlock;
+}
+
+class Converter {
+public:
+    Converter(const char* from, const char* to) : fState(iconv_open(to, from)) {}
+    Converter(const Converter&) = delete;
+    ~Converter() {
+        if (fState != kNone)
+            iconv_close(fState);
+    }
+
+    // Converts one character; false with errno when it has no counterpart.
+    bool Convert(const void* character, size_t size, void* out, size_t capacity) {
+        if (fState == kNone)
+            return false;
+        auto* from = const_cast<char*>(static_cast<const char*>(character));
+        auto* to = static_cast<char*>(out);
+        if (iconv(fState, &from, &size, &to, &capacity) == 0)
+            return true;
+        int error = errno;
+        iconv(fState, nullptr, nullptr, nullptr, nullptr);
+        errno = error;
+        return false;
+    }
+
+private:
+    static inline const iconv_t kNone = reinterpret_cast<iconv_t>(-1);
+    iconv_t fState;
+};
+
+}  // namespace
+
+const CodePage& CodePage::Ansi() {
+    static constinit CodePage codePage;  // as zeros, so that what isn't used takes no memory
+    static const bool loaded = codePage.Load(testing_platform::GetSystem().codePage);
+    static_cast<void>(loaded);
+    return codePage;
+}
+
+bool CodePage::Load(UINT number) {
+    fNumber = number;
+    if (IsMultiByte())
+        ReadTables(("CP" + std::to_string(number)).c_str());
+    else
+        std::copy(std::begin(kSpecial1252), std::end(kSpecial1252), fWide + 0x80);
+
+    // Bytes without a meaning keep their number, so that they survive the way there and back.
+    for (int byte = 0; byte < 0x100; ++byte) {
+        if (fIsLead[byte])
+            continue;
+        if (!fWide[byte])
+            fWide[byte] = byte;
+        fCode[fWide[byte]] = byte;
+    }
+    return true;
+}
+
+void CodePage::ReadTables(const char* name) {
+    Converter toWide(name, "UTF-16LE");
+    Converter toAnsi("UTF-16LE", name);
+    for (int first = 0x80; first < 0x100; ++first) {
+        char text[2] = {static_cast<char>(first)};
+        fIsLead[first] =
+            !toWide.Convert(text, 1, &fWide[first], sizeof(char16_t)) && errno == EINVAL;
+        for (int second = 1; fIsLead[first] && second < 0x100; ++second) {
+            int code = first << 8 | second;
+            text[1] = static_cast<char>(second);
+            // Where several codes mean the same character, the way back takes the usual one.
+            char usual[2];
+            if (toWide.Convert(text, 2, &fWide[code], sizeof(char16_t)) &&
+                toAnsi.Convert(&fWide[code], sizeof(char16_t), usual, 2) &&
+                memcmp(text, usual, 2) == 0)
+                fCode[fWide[code]] = code;
+        }
+    }
+}
+
+char16_t* CodePage::ToWide(const char* text, size_t length, char16_t* out, bool* failed) const {
+    for (const char* end = text + length; text < end;) {
+        if (end - text >= kBlock && IsAsciiBlock(text)) {
+            out = CopyBlock(text, out);
+            text += kBlock;
+            continue;
+        }
+        for (const char* stop = std::min(text + kBlock, end); text < stop;) {
+            uint16_t code = Next(text, end);
+            char16_t unit = fWide[code];
+            if (!unit && code) {
+                unit = kUnknown;
+                if (failed)
+                    *failed = true;
+            }
+            *out++ = unit;
+        }
+    }
+    return out;
+}
+
+char* CodePage::ToAnsi(const char16_t* text, size_t length, char* out, uint16_t unknown,
+                       bool* failed) const {
+    for (const char16_t* end = text + length; text < end;) {
+        if (end - text >= kBlock && IsAsciiBlock(text)) {
+            out = CopyBlock(text, out);
+            text += kBlock;
+            continue;
+        }
+        for (const char16_t* stop = std::min(text + kBlock, end); text < stop; ++text) {
+            uint16_t code = fCode[*text];
+            if (!code && *text) {
+                code = unknown;
+                if (failed)
+                    *failed = true;
+            }
+            if (code > 0xFF)
+                *out++ = static_cast<char>(code >> 8);
+            *out++ = static_cast<char>(code);
+        }
+    }
+    return out;
+}
+
+}  // namespace platform
+
+using platform::CodePage;
+using platform::Fail;
+
+static bool IsAnsi(UINT codePage) {
+    return codePage == CP_ACP || codePage == GetACP();
+}
+
+// Lets a conversion write to the caller's buffer when that has room for the longest result, and
+// otherwise to a spare one, whose contents are copied if they fit.
+template <class Unit, class Convert>
+static int ConvertInto(Unit* buffer, int size, size_t longest, Convert convert) {
+    std::basic_string<Unit> spare;
+    Unit* out = buffer;
+    if (longest > static_cast<size_t>(size)) {
+        spare.resize(longest);
+        out = spare.data();
+    }
+    int count = static_cast<int>(convert(out) - out);
+    if (!size || out == buffer)
+        return count;
+    if (count > size)
+        return Fail(ERROR_INSUFFICIENT_BUFFER);
+    std::copy_n(out, count, buffer);
+    return count;
+}
+
+UINT GetACP() {
+    return CodePage::Ansi().GetNumber();
+}
+
+BOOL GetCPInfo(UINT codePage, CPINFO* info) {
+    if (!IsAnsi(codePage) || !info)
+        return Fail(ERROR_INVALID_PARAMETER);
+    const CodePage& ansi = CodePage::Ansi();
+    *info = {};
+    info->MaxCharSize = ansi.IsMultiByte() ? 2 : 1;
+    info->DefaultChar[0] = CodePage::kUnknown;
+    BYTE* edge = info->LeadByte;
+    for (int byte = 1; byte < 0x100; ++byte)
+        if (ansi.IsLead(byte) != ansi.IsLead(byte - 1))
+            *edge++ = ansi.IsLead(byte) ? byte : byte - 1;
+    return TRUE;
+}
+
+BOOL IsDBCSLeadByte(BYTE byte) {
+    return CodePage::Ansi().IsLead(byte);
+}
+
+int MultiByteToWideChar(UINT codePage, DWORD flags, const char* text, int length, char16_t* buffer,
+                        int size) {
+    if (!IsAnsi(codePage) || !text || !length || size < 0 || (size && !buffer))
+        return Fail(ERROR_INVALID_PARAMETER);
+    size_t bytes = length < 0 ? strlen(text) + 1 : length;
+    bool failed = false;
+    int count = ConvertInto(buffer, size, bytes, [&](char16_t* out) {
+        return CodePage::Ansi().ToWide(text, bytes, out, &failed);
+    });
+    return failed && (flags & MB_ERR_INVALID_CHARS) ? Fail(ERROR_NO_UNICODE_TRANSLATION) : count;
+}
+
+int WideCharToMultiByte(UINT codePage, DWORD, const char16_t* text, int length, char* buffer,
+                        int size, const char* unknown, BOOL* usedUnknown) {
+    if (!IsAnsi(codePage) || !text || !length || size < 0 || (size && !buffer))
+        return Fail(ERROR_INVALID_PARAMETER);
+    const CodePage& ansi = CodePage::Ansi();
+    size_t units = length < 0 ? std::char_traits<char16_t>::length(text) + 1 : length;
+    uint16_t unknownCode = unknown ? ansi.Next(unknown, unknown + 2) : CodePage::kUnknown;
+    bool failed = false;
+    int count = ConvertInto(buffer, size, ansi.IsMultiByte() ? 2 * units : units, [&](char* out) {
+        return ansi.ToAnsi(text, units, out, unknownCode, &failed);
+    });
+    if (usedUnknown)
+        *usedUnknown = failed;
+    return count;
+}

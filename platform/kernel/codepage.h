@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "windef.h"
+
+namespace platform {
+
+// The ANSI code page: what its characters are in UTF-16, and back. A character has a code: its
+// byte, or lead byte * 256 + trail byte.
+class CodePage {
+public:
+    // The code and UTF-16 unit that stand for what the other side cannot express.
+    static constexpr char kUnknown = '?';
+
+    static const CodePage& Ansi();
+
+    UINT GetNumber() const { return fNumber; }
+    bool IsMultiByte() const { return fNumber != 1252; }
+    bool IsLead(uint8_t byte) const { return fIsLead[byte]; }
+
+    // The code of the next character, which is stepped over. A lead byte at the end of the text, or
+    // before its terminator, is a character by itself.
+    uint16_t Next(const char*& text, const char* end) const {
+        uint16_t code = static_cast<uint8_t>(*text++);
+        if (fIsLead[code] && text < end && *text)
+            code = code << 8 | static_cast<uint8_t>(*text++);
+        return code;
+    }
+
+    // Both return the end of what they wrote: one unit for each character, and for each unit a
+    // character. The flag, when there is one, is set when a character was unknown.
+    char16_t* ToWide(const char* text, size_t length, char16_t* out, bool* failed = nullptr) const;
+    char* ToAnsi(const char16_t* text, size_t length, char* out, uint16_t unknown = kUnknown,
+                 bool* failed = nullptr) const;
+
+private:
+    constexpr CodePage() = default;
+    bool Load(UINT number);
+    void ReadTables(const char* name);
+
+    UINT fNumber = 0;
+    bool fIsLead[0x100] = {};
+    char16_t fWide[0x10000] = {};  // by code; 0 for none
+    uint16_t fCode[0x10000] = {};  // by UTF-16 unit; 0 for none
+};
+
+}  // namespace platform

@@ -1,0 +1,97 @@
+#include "mbstring.h"
+
+#include <cstdint>
+#include <cstring>
+#include <string_view>
+
+#include "kernel/codepage.h"
+
+using platform::CodePage;
+
+namespace {
+
+// Letters whose lower case lies a fixed distance above them.
+struct Capitals {
+    uint16_t first, last, distance;
+};
+
+// Those of code page 932: ASCII, wide Latin, Greek, and Cyrillic around a gap.
+constexpr Capitals kCapitals[] = {
+    {'A', 'Z', 0x20},       {0x8260, 0x8279, 0x21}, {0x839F, 0x83B6, 0x20},
+    {0x8440, 0x844E, 0x30}, {0x844F, 0x8460, 0x31},
+};
+
+uint16_t Lower(uint16_t code) {
+    for (const Capitals& range : kCapitals)
+        if (code >= range.first && code <= range.last)
+            return code + range.distance;
+    return code;
+}
+
+uint16_t Upper(uint16_t code) {
+    for (const Capitals& range : kCapitals)
+        if (code >= range.first + range.distance && code <= range.last + range.distance)
+            return code - range.distance;
+    return code;
+}
+
+char* Map(char* text, uint16_t (*map)(uint16_t)) {
+    const CodePage& ansi = CodePage::Ansi();
+    const char* end = text + strlen(text);
+    for (const char* next = text; next < end;) {
+        auto* character = const_cast<char*>(next);
+        uint16_t code = map(ansi.Next(next, end));
+        if (next - character == 2)
+            *character++ = static_cast<char>(code >> 8);
+        *character = static_cast<char>(code);
+    }
+    return text;
+}
+
+int Compare(std::string_view textA, std::string_view textB, size_t characters, bool ignoreCase) {
+    const CodePage& ansi = CodePage::Ansi();
+    const char *a = textA.data(), *endA = a + textA.size();
+    const char *b = textB.data(), *endB = b + textB.size();
+    for (; characters && a < endA && b < endB; --characters) {
+        uint16_t codeA = ansi.Next(a, endA);
+        uint16_t codeB = ansi.Next(b, endB);
+        if (ignoreCase) {
+            codeA = Lower(codeA);
+            codeB = Lower(codeB);
+        }
+        if (codeA != codeB)
+            return codeA < codeB ? -1 : 1;
+    }
+    return characters ? (a < endA) - (b < endB) : 0;
+}
+
+std::string_view Head(const char* text, size_t bytes) {
+    return {text, strnlen(text, bytes)};
+}
+
+int CompareHeads(const char* a, const char* b, size_t characters, bool ignoreCase) {
+    size_t bytes = characters > SIZE_MAX / 2 ? SIZE_MAX : 2 * characters;
+    return Compare(Head(a, bytes), Head(b, bytes), characters, ignoreCase);
+}
+
+}  // namespace
+
+char* _mbslwr(char* text) {
+    return Map(text, Lower);
+}
+
+char* _mbsupr(char* text) {
+    return Map(text, Upper);
+}
+
+int _mbsncmp(const char* a, const char* b, size_t characters) {
+    return CompareHeads(a, b, characters, false);
+}
+
+int _mbsnicmp(const char* a, const char* b, size_t characters) {
+    return CompareHeads(a, b, characters, true);
+}
+
+int _mbsnbicmp(const char* a, const char* b, size_t bytes) {
+    return Compare(Head(a, bytes), Head(b, bytes), SIZE_MAX, true);
+}

@@ -1,0 +1,46 @@
+#include "testing.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <spawn.h>
+#include <string>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace testing_platform {
+
+static constexpr char kVariable[] = "VANTREL_SYSTEM";
+
+const System& GetSystem() {
+    static const System system = [] {
+        System chosen;
+        if (const char* text = getenv(kVariable))
+            sscanf(text, "%u", &chosen.codePage);
+        return chosen;
+    }();
+    return system;
+}
+
+int RunProgramOn(const System& system, const std::vector<std::string>& arguments) {
+    std::string choice = std::string(kVariable) + '=' + std::to_string(system.codePage);
+    std::vector<char*> environment = {choice.data()};
+    for (char** variable = environ; *variable; ++variable)
+        if (!std::string_view(*variable).starts_with(kVariable))
+            environment.push_back(*variable);
+    environment.push_back(nullptr);
+
+    char program[] = "/proc/self/exe";
+    std::vector<char*> words = {program};
+    for (const std::string& argument : arguments)
+        words.push_back(const_cast<char*>(argument.c_str()));
+    words.push_back(nullptr);
+
+    pid_t process;
+    int status;
+    if (posix_spawn(&process, program, nullptr, nullptr, words.data(), environment.data()) != 0 ||
+        waitpid(process, &status, 0) != process || !WIFEXITED(status))
+        return -1;
+    return WEXITSTATUS(status);
+}
+
+}  // namespace testing_platform

@@ -1,0 +1,106 @@
+#include "kernel/text.h"
+
+#include "kernel/codepage.h"
+
+namespace platform {
+namespace {
+
+// What stands for bytes that aren't UTF-8 and for halves of surrogate pairs.
+constexpr char32_t kReplacement = 0xFFFD;
+
+bool IsAscii(std::string_view text) {
+    uint8_t bits = 0;
+    for (char c : text)
+        bits |= c;
+    return bits < 0x80;
+}
+
+// Both step over the next character. What begins none is replaced unit by unit.
+char32_t Next(std::string_view& text) {
+    static constexpr char32_t kSmallest[] = {0, 0, 0x80, 0x800, 0x10000};
+    auto first = static_cast<uint8_t>(text[0]);
+    size_t length = first < 0x80 ? 1 : first < 0xC0 ? 0 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : 4;
+    char32_t character = length == 1 ? first : first & 0x7F >> length;
+    bool valid = length && length <= text.size();
+    for (size_t i = 1; valid && i < length; ++i) {
+        valid = (text[i] & 0xC0) == 0x80;
+        character = character << 6 | (text[i] & 0x3F);
+    }
+    valid = valid && character >= kSmallest[length] && character <= 0x10FFFF &&
+            (character < 0xD800 || character > 0xDFFF);
+    text.remove_prefix(valid ? length : 1);
+    return valid ? character : kReplacement;
+}
+
+char32_t Next(std::u16string_view& text) {
+    char32_t unit = text[0];
+    text.remove_prefix(1);
+    if (unit < 0xD800 || unit > 0xDFFF)
+        return unit;
+    if (unit > 0xDBFF || text.empty() || text[0] < 0xDC00 || text[0] > 0xDFFF)
+        return kReplacement;
+    char32_t character = 0x10000 + ((unit & 0x3FF) << 10 | (text[0] & 0x3FF));
+    text.remove_prefix(1);
+    return character;
+}
+
+void Append(std::string& out, char32_t character) {
+    if (character < 0x80) {
+        out += static_cast<char>(character);
+        return;
+    }
+    int more = character < 0x800 ? 1 : character < 0x10000 ? 2 : 3;
+    out += static_cast<char>(0xFF80 >> more | character >> 6 * more);
+    while (more--)
+        out += static_cast<char>(0x80 | (character >> 6 * more & 0x3F));
+}
+
+void Append(std::u16string& out, char32_t character) {
+    if (character > 0xFFFF) {
+        out += static_cast<char16_t>(0xD7C0 + (character >> 10));
+        character = 0xDC00 | (character & 0x3FF);
+    }
+    out += static_cast<char16_t>(character);
+}
+
+template <class To, class From>
+To Recoded(From text) {
+    To out;
+    out.reserve(text.size());
+    while (!text.empty())
+        Append(out, Next(text));
+    return out;
+}
+
+}  // namespace
+
+std::string Utf8FromAnsi(std::string_view text) {
+    return IsAscii(text) ? std::string(text) : Utf8FromWide(WideFromAnsi(text));
+}
+
+std::string AnsiFromUtf8(std::string_view text) {
+    return IsAscii(text) ? std::string(text) : AnsiFromWide(WideFromUtf8(text));
+}
+
+std::u16string WideFromAnsi(std::string_view text) {
+    std::u16string wide(text.size(), 0);
+    wide.resize(CodePage::Ansi().ToWide(text.data(), text.size(), wide.data()) - wide.data());
+    return wide;
+}
+
+std::string AnsiFromWide(std::u16string_view text) {
+    const CodePage& ansi = CodePage::Ansi();
+    std::string bytes(ansi.IsMultiByte() ? 2 * text.size() : text.size(), 0);
+    bytes.resize(ansi.ToAnsi(text.data(), text.size(), bytes.data()) - bytes.data());
+    return bytes;
+}
+
+std::u16string WideFromUtf8(std::string_view text) {
+    return Recoded<std::u16string>(text);
+}
+
+std::string Utf8FromWide(std::u16string_view text) {
+    return Recoded<std::string>(text);
+}
+
+}  // namespace platform

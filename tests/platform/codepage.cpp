@@ -1,0 +1,108 @@
+#include <gtest/gtest.h>
+#include <string>
+
+#include "mbstring.h"
+#include "on-system.h"
+#include "winbase.h"
+#include "winerror.h"
+#include "winnls.h"
+
+namespace {
+
+std::u16string Wide(const std::string& text) {
+    char16_t buffer[200];
+    return {buffer, size_t(MultiByteToWideChar(CP_ACP, 0, text.data(), text.size(), buffer, 200))};
+}
+
+std::string Ansi(const std::u16string& text) {
+    char buffer[200];
+    return {buffer, size_t(WideCharToMultiByte(CP_ACP, 0, text.data(), text.size(), buffer, 200,
+                                               nullptr, nullptr))};
+}
+
+TEST(CodePage, ConvertsWesternText) {
+    struct {
+        const char* ansi;
+        const char16_t* wide;
+    } cases[] = {
+        {"plain text, longer than a block", u"plain text, longer than a block"},
+        {"Gr\xF6\xDF"
+         "e und Ma\xDF: 5 \x80",
+         u"Größe und Maß: 5 €"},
+        {"\x81\x8D", u"\x81\x8D"},
+    };
+    for (auto& c : cases) {
+        EXPECT_EQ(Wide(c.ansi), c.wide);
+        EXPECT_EQ(Ansi(c.wide), c.ansi);
+    }
+    EXPECT_EQ(Ansi(u"Łódź"), "?\xF3"
+                             "d?");
+    EXPECT_FALSE(IsDBCSLeadByte(0x82));
+}
+
+TEST(CodePage, ConvertsJapaneseText) {
+    ON_SYSTEM({.codePage = 932});
+    struct {
+        const char* ansi;
+        const char16_t* wide;
+    } cases[] = {
+        {"a\x82\xA0\xB1\\", u"aあｱ\\"},  // a half-width letter has one byte
+        {"all of this is plain \x95\x5C",
+         u"all of this is plain 表"},  // ends in a backslash's byte
+        {"\x81\xE0", u"≒"},            // has two codes
+    };
+    for (auto& c : cases) {
+        EXPECT_EQ(Wide(c.ansi), c.wide);
+        EXPECT_EQ(Ansi(c.wide), c.ansi);
+    }
+    EXPECT_EQ(Wide("\x87\x90"), u"≒");
+    EXPECT_EQ(Wide("a\x82"), u"a?");
+    EXPECT_EQ(Wide(std::string("\x82\0b", 3)), std::u16string(u"?\0b", 3));
+    EXPECT_EQ(Ansi(u"é"), "?");
+
+    CPINFO info;
+    ASSERT_TRUE(GetCPInfo(CP_ACP, &info));
+    EXPECT_EQ(info.MaxCharSize, 2);
+    EXPECT_STREQ(reinterpret_cast<char*>(info.LeadByte), "\x81\x9F\xE0\xFC");
+    EXPECT_EQ(GetACP(), 932);
+}
+
+TEST(CodePage, TellsWhatABufferNeeds) {
+    ON_SYSTEM({.codePage = 932});
+    char bytes[4];
+    EXPECT_EQ(WideCharToMultiByte(932, 0, u"xあ", -1, nullptr, 0, nullptr, nullptr), 4);
+    EXPECT_EQ(WideCharToMultiByte(932, 0, u"xあ", -1, bytes, 4, nullptr, nullptr), 4);
+    EXPECT_STREQ(bytes, "x\x82\xA0");
+    EXPECT_EQ(WideCharToMultiByte(932, 0, u"xあ", -1, bytes, 3, nullptr, nullptr), 0);
+    EXPECT_EQ(GetLastError(), ERROR_INSUFFICIENT_BUFFER);
+
+    char16_t units[2];
+    EXPECT_EQ(MultiByteToWideChar(CP_ACP, 0, "\x82\xA0", -1, units, 2), 2);
+    EXPECT_EQ(MultiByteToWideChar(CP_ACP, 0, "\x82\xA0", -1, units, 1), 0);
+    EXPECT_EQ(MultiByteToWideChar(CP_ACP, MB_ERR_INVALID_CHARS, "\x82", -1, units, 2), 0);
+    EXPECT_EQ(GetLastError(), ERROR_NO_UNICODE_TRANSLATION);
+    EXPECT_EQ(MultiByteToWideChar(1251, 0, "a", -1, units, 2), 0);
+    EXPECT_EQ(GetLastError(), ERROR_INVALID_PARAMETER);
+}
+
+TEST(CodePage, KnowsTheCasesOfWideLetters) {
+    ON_SYSTEM({.codePage = 932});
+    // Latin, wide Latin, Greek, Cyrillic on both sides of its gap; the last has a trail byte 'A'.
+    char text[] = "Ab\x82\x60\x82\x9A\x83\x9F\x84\x4F\x84\x7E\x81\x41";
+    EXPECT_STREQ(_mbslwr(text), "ab\x82\x81\x82\x9A\x83\xBF\x84\x80\x84\x7E\x81\x41");
+    EXPECT_STREQ(_mbsupr(text), "AB\x82\x60\x82\x79\x83\x9F\x84\x4F\x84\x4E\x81\x41");
+}
+
+TEST(CodePage, ComparesCharacterByCharacter) {
+    ON_SYSTEM({.codePage = 932});
+    EXPECT_LT(_mbsncmp("\xB1", "\x82\xA0", 9), 0);  // one byte comes before two
+    EXPECT_LT(_mbsncmp("ab", "abc", 9), 0);
+    EXPECT_EQ(_mbsncmp("\x82\xA0x", "\x82\xA0y", 1), 0);
+    EXPECT_GT(_mbsncmp("a", "B", 1), 0);
+    EXPECT_LT(_mbsnicmp("a\x82\x60", "A\x82\x82", 2), 0);
+    EXPECT_EQ(_mbsnicmp("a\x82\x60", "A\x82\x81", SIZE_MAX), 0);
+    EXPECT_EQ(_mbsnbicmp("a\x82\x60x", "A\x82\x81y", 3), 0);
+    EXPECT_NE(_mbsnbicmp("a\x82\x60x", "A\x82\x81y", 4), 0);
+}
+
+}  // namespace
