@@ -3,6 +3,29 @@
 
 #include "windef.h"
 
+// Calls that take these are given null.
+struct SECURITY_ATTRIBUTES;
+struct OVERLAPPED;
+
+#define INVALID_HANDLE_VALUE (reinterpret_cast<HANDLE>(intptr_t{-1}))
+
+constexpr DWORD GENERIC_READ = 0x80000000;
+constexpr DWORD GENERIC_WRITE = 0x40000000;
+constexpr DWORD FILE_SHARE_READ = 1;
+constexpr DWORD FILE_SHARE_WRITE = 2;
+constexpr DWORD CREATE_ALWAYS = 2;
+constexpr DWORD OPEN_EXISTING = 3;
+
+constexpr DWORD FILE_ATTRIBUTE_READONLY = 0x01;
+constexpr DWORD FILE_ATTRIBUTE_DIRECTORY = 0x10;
+constexpr DWORD FILE_ATTRIBUTE_NORMAL = 0x80;
+constexpr DWORD INVALID_FILE_ATTRIBUTES = 0xFFFFFFFF;
+
+constexpr DWORD FILE_BEGIN = 0;
+constexpr DWORD FILE_CURRENT = 1;
+constexpr DWORD FILE_END = 2;
+constexpr DWORD INVALID_SET_FILE_POINTER = 0xFFFFFFFF;
+
 #pragma GCC visibility push(default)
 extern "C" {
 
@@ -33,6 +56,37 @@ void LeaveCriticalSection(CRITICAL_SECTION* section);
 // --- Processes ---
 
 // --- Files and paths ---
+
+// Paths are written "C:\dir\name", with drive C as the root of the file system; "/" is accepted,
+// and letter case matters only between names that differ in nothing else.
+
+// Opens a file, or makes an empty one. INVALID_HANDLE_VALUE on failure, also for folders. Others
+// may use the file at the same time, whatever the sharing. CloseHandle closes it.
+HANDLE CreateFile(const char* path, DWORD access, DWORD sharing, SECURITY_ATTRIBUTES* security,
+                  DWORD disposition, DWORD attributes, HANDLE sample);
+
+// Fewer bytes than asked for are read where the file ends.
+BOOL ReadFile(HANDLE file, void* buffer, DWORD size, DWORD* bytesRead, OVERLAPPED* overlapped);
+BOOL WriteFile(HANDLE file, const void* data, DWORD size, DWORD* bytesWritten,
+               OVERLAPPED* overlapped);
+
+// The new position, INVALID_SET_FILE_POINTER on failure. Positions beyond 32 bits need the high
+// part, which is replaced by that of the answer.
+DWORD SetFilePointer(HANDLE file, LONG distance, LONG* distanceHigh, DWORD from);
+
+// FILE_ATTRIBUTE_ bits, or INVALID_FILE_ATTRIBUTES when there is no such file.
+DWORD GetFileAttributes(const char* path);
+
+// The full path of a file that one of the folders has, listed with ";" between them. Without a
+// list these are searched: the program's folder, the current one and those of PATH. The extension
+// is for names that have none. Returns the length, 0 when nothing was found, or the size needed
+// when the buffer is too small, and then writes nothing.
+DWORD SearchPath(const char* folders, const char* name, const char* extension, DWORD size,
+                 char* buffer, char** filePart);
+
+// The file system's own name for a path, for code that opens files itself, as with fopen. It is
+// valid until the thread's next call, and empty when there is no such place, as on other drives.
+const char* GetHostPath(const char* path);
 
 // --- Modules and resources ---
 

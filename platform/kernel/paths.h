@@ -8,10 +8,11 @@
 namespace platform {
 
 // The file system's name for a path as callers write it: drive letters, both slashes, relative
-// paths. Where no such name exists, one that differs in letter case only is taken.
+// paths. Where no such name exists, one that differs in letter case only is taken. Empty for what
+// cannot exist here, such as other drives.
 std::string HostPath(std::string_view path);
 
 // The outward form of a name of the file system.
 std::string OutwardPath(std::string_view hostPath);
 
-}
+}  // namespace platform

@@ -3,6 +3,7 @@
 // character.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -14,5 +15,14 @@ std::u16string WideFromAnsi(std::string_view text);
 std::string AnsiFromWide(std::u16string_view text);
 std::u16string WideFromUtf8(std::string_view text);
 std::string Utf8FromWide(std::u16string_view text);
+
+// Copies an answer with its terminator into a caller's buffer and returns its length. When it
+// doesn't fit, nothing is written and the result is the size that it needs.
+inline uint32_t CopyToCaller(std::string_view text, char* buffer, uint32_t size) {
+    if (text.size() >= size)
+        return static_cast<uint32_t>(text.size() + 1);
+    buffer[text.copy(buffer, size)] = '\0';
+    return static_cast<uint32_t>(text.size());
+}
 
 }  // namespace platform

@@ -1,0 +1,111 @@
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "kernel/handles.h"
+#include "kernel/paths.h"
+
+using namespace platform;
+
+namespace {
+
+class File : public Object {
+public:
+    static constexpr Kind kKind = Kind::File;
+
+    explicit File(int descriptor) : Object(kKind), fDescriptor(descriptor) {}
+    ~File() override { close(fDescriptor); }
+
+    int GetDescriptor() const { return fDescriptor; }
+
+private:
+    const int fDescriptor;
+};
+
+int FlagsForOpen(DWORD access, DWORD disposition) {
+    int flags = !(access & GENERIC_WRITE) ? O_RDONLY : access & GENERIC_READ ? O_RDWR : O_WRONLY;
+    return disposition == CREATE_ALWAYS ? flags | O_CREAT | O_TRUNC : flags;
+}
+
+bool IsFolder(int descriptor) {
+    struct stat status;
+    return fstat(descriptor, &status) == 0 && S_ISDIR(status.st_mode);
+}
+
+}  // namespace
+
+HANDLE CreateFile(const char* path, DWORD access, DWORD, SECURITY_ATTRIBUTES*, DWORD disposition,
+                  DWORD, HANDLE) {
+    if (!path || (disposition != CREATE_ALWAYS && disposition != OPEN_EXISTING))
+        return Fail(ERROR_INVALID_PARAMETER, INVALID_HANDLE_VALUE);
+    int descriptor =
+        open(HostPath(path).c_str(), FlagsForOpen(access, disposition) | O_CLOEXEC, 0666);
+    if (descriptor < 0)
+        return Fail(ErrorFromErrno(errno), INVALID_HANDLE_VALUE);
+    Ref<File> file = new File(descriptor);
+    if (IsFolder(descriptor))
+        return Fail(ERROR_ACCESS_DENIED, INVALID_HANDLE_VALUE);
+    HANDLE handle = MakeHandle(file);
+    return handle ? handle : INVALID_HANDLE_VALUE;
+}
+
+BOOL ReadFile(HANDLE handle, void* buffer, DWORD size, DWORD* bytesRead, OVERLAPPED*) {
+    if (bytesRead)
+        *bytesRead = 0;
+    Ref<File> file = FromHandle<File>(handle);
+    if (!file)
+        return FALSE;
+    ssize_t count = TEMP_FAILURE_RETRY(read(file->GetDescriptor(), buffer, size));
+    if (count < 0)
+        return Fail(errno == EIO ? ERROR_READ_FAULT : ErrorFromErrno(errno));
+    if (bytesRead)
+        *bytesRead = static_cast<DWORD>(count);
+    return TRUE;
+}
+
+BOOL WriteFile(HANDLE handle, const void* data, DWORD size, DWORD* bytesWritten, OVERLAPPED*) {
+    if (bytesWritten)
+        *bytesWritten = 0;
+    Ref<File> file = FromHandle<File>(handle);
+    if (!file)
+        return FALSE;
+    for (DWORD done = 0; done < size;) {
+        ssize_t count = TEMP_FAILURE_RETRY(
+            write(file->GetDescriptor(), static_cast<const char*>(data) + done, size - done));
+        if (count < 0)
+            return Fail(ErrorFromErrno(errno));
+        done += static_cast<DWORD>(count);
+        if (bytesWritten)
+            *bytesWritten = done;
+    }
+    return TRUE;
+}
+
+DWORD SetFilePointer(HANDLE handle, LONG distance, LONG* distanceHigh, DWORD from) {
+    static_assert(FILE_BEGIN == SEEK_SET && FILE_CURRENT == SEEK_CUR && FILE_END == SEEK_END);
+    Ref<File> file = FromHandle<File>(handle);
+    if (!file)
+        return INVALID_SET_FILE_POINTER;
+    off_t offset = distance;
+    if (distanceHigh)
+        offset = static_cast<off_t>(*distanceHigh) << 32 | static_cast<DWORD>(distance);
+    off_t position = lseek(file->GetDescriptor(), offset, static_cast<int>(from));
+    if (position < 0)
+        return Fail(ErrorFromErrno(errno), INVALID_SET_FILE_POINTER);
+    if (distanceHigh)
+        *distanceHigh = static_cast<LONG>(position >> 32);
+    return static_cast<DWORD>(position);
+}
+
+DWORD GetFileAttributes(const char* path) {
+    struct stat status;
+    if (stat(HostPath(path ? path : "").c_str(), &status) != 0)
+        return Fail(ErrorFromErrno(errno), INVALID_FILE_ATTRIBUTES);
+    DWORD attributes = 0;
+    if (S_ISDIR(status.st_mode))
+        attributes |= FILE_ATTRIBUTE_DIRECTORY;
+    if (!(status.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH)))
+        attributes |= FILE_ATTRIBUTE_READONLY;
+    return attributes ? attributes : FILE_ATTRIBUTE_NORMAL;
+}

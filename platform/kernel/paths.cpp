@@ -1,0 +1,141 @@
+#include "kernel/paths.h"
+
+#include <algorithm>
+#include <cctype>
+#include <climits>
+#include <clocale>
+#include <cstdlib>
+#include <cstring>
+#include <cwctype>
+#include <dirent.h>
+#include <filesystem>
+#include <memory>
+#include <sys/stat.h>
+#include <vector>
+
+#include "kernel/error.h"
+#include "kernel/text.h"
+
+namespace platform {
+namespace {
+
+bool Exists(const std::filesystem::path& path) {
+    struct stat status;
+    return lstat(path.c_str(), &status) == 0;
+}
+
+// A name as callers know it, in lower case. Since that is compared, the "?" that stands for a
+// letter outside the code page finds the letter again.
+std::u16string Folded(std::string_view name) {
+    static const locale_t locale = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+    std::u16string folded = WideFromAnsi(AnsiFromUtf8(name));
+    for (char16_t& c : folded)
+        c = static_cast<char16_t>(towlower_l(c, locale));
+    return folded;
+}
+
+// The folder's entry whose name differs in letter case only; the name itself when there is none.
+std::filesystem::path FindEntry(const std::filesystem::path& folder,
+                                const std::filesystem::path& name) {
+    std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.empty() ? "." : folder.c_str()),
+                                                closedir);
+    if (!entries)
+        return name;
+    std::u16string wanted = Folded(name.native());
+    while (const dirent* entry = readdir(entries.get()))
+        if (Folded(entry->d_name) == wanted)
+            return entry->d_name;
+    return name;
+}
+
+// The file system's spelling of a path as callers write it; empty for what cannot exist here.
+std::filesystem::path Translated(std::string_view path) {
+    std::string host = Utf8FromAnsi(path);
+    std::replace(host.begin(), host.end(), '\\', '/');
+    if (host.starts_with("//"))
+        return {};  // no other machine can be reached
+    if (host.size() < 2 || host[1] != ':')
+        return host;
+    if (host[0] != 'C' && host[0] != 'c')
+        return {};
+    return host.size() == 2 ? "." : host.substr(2);
+}
+
+// The path itself when it exists, otherwise one that differs in letter case only, if there is one.
+std::string FindInAnyCase(const std::filesystem::path& path) {
+    if (path.empty() || Exists(path))
+        return path;
+    std::filesystem::path found;
+    for (const std::filesystem::path& name : path.lexically_normal())
+        found /= Exists(found / name) ? name : FindEntry(found, name);
+    return found;
+}
+
+// The folders of a list, separated by ";" or, as the environment has them, by ":".
+std::vector<std::string_view> SplitFolders(std::string_view list) {
+    std::vector<std::string_view> folders;
+    while (!list.empty()) {
+        bool hasDrive = list.size() > 1 && list[1] == ':' && std::isalpha(list[0]);
+        size_t end = std::min(list.find_first_of(";:", hasDrive ? 2 : 0), list.size());
+        folders.push_back(list.substr(0, end));
+        list.remove_prefix(std::min(end + 1, list.size()));
+    }
+    return folders;
+}
+
+std::string DefaultSearchList() {
+    std::error_code ignored;
+    std::string program = std::filesystem::read_symlink("/proc/self/exe", ignored).parent_path();
+    const char* folders = std::getenv("PATH");
+    return OutwardPath(program) + ";.;" + AnsiFromUtf8(folders ? folders : "");
+}
+
+}  // namespace
+
+std::string HostPath(std::string_view path) {
+    return FindInAnyCase(Translated(path));
+}
+
+std::string OutwardPath(std::string_view hostPath) {
+    std::string path(hostPath);
+    std::replace(path.begin(), path.end(), '/', '\\');
+    if (path.starts_with('\\'))
+        path.insert(0, "C:");
+    return AnsiFromUtf8(path);
+}
+
+}  // namespace platform
+
+using namespace platform;
+
+const char* GetHostPath(const char* path) {
+    // A plain array, so that it serves until the very end of the thread.
+    static thread_local char buffer[PATH_MAX];
+    std::string host = HostPath(path ? path : "");
+    if (host.size() >= sizeof buffer)
+        return Fail(ERROR_INVALID_NAME, "");
+    return std::strcpy(buffer, host.c_str());
+}
+
+DWORD SearchPath(const char* folders, const char* name, const char* extension, DWORD size,
+                 char* buffer, char** filePart) {
+    std::filesystem::path file = Translated(name ? name : "");
+    if (file.empty())
+        return Fail<DWORD>(ERROR_INVALID_PARAMETER);
+    if (extension && !file.has_extension())
+        file += Utf8FromAnsi(extension);
+
+    std::string list = folders ? folders : DefaultSearchList();
+    for (std::string_view folder : SplitFolders(list)) {
+        std::filesystem::path found = FindInAnyCase(Translated(folder) / file);
+        std::error_code ignored;
+        if (!std::filesystem::is_regular_file(found, ignored))
+            continue;
+        std::string path =
+            OutwardPath(std::filesystem::absolute(found).lexically_normal().native());
+        if (filePart && path.size() < size)
+            *filePart = buffer + path.size() - OutwardPath(found.filename().native()).size();
+        return CopyToCaller(path, buffer, size);
+    }
+    return Fail<DWORD>(ERROR_FILE_NOT_FOUND);
+}

@@ -1,0 +1,105 @@
+#include <filesystem>
+#include <fstream>
+#include <gtest/gtest.h>
+#include <string>
+
+#include "winbase.h"
+#include "winerror.h"
+
+namespace {
+
+// Each test has a new folder as its current one, with a few files.
+class FilesTest : public testing::Test {
+protected:
+    FilesTest() {
+        char name[] = "/tmp/files-XXXXXX";
+        folder = mkdtemp(name);
+        std::filesystem::current_path(folder);
+        std::filesystem::create_directory("Data");
+        for (const char* file : {"Data/Übersicht.txt", "Data/Łódź", "both", "BOTH"})
+            std::ofstream(file) << file;
+    }
+    ~FilesTest() override {
+        std::filesystem::current_path("/");
+        std::filesystem::remove_all(folder);
+    }
+
+    // The folder as callers of the platform write it.
+    std::string Outward(std::string path) {
+        path = folder + "/" + path;
+        for (char& c : path)
+            c = c == '/' ? '\\' : c;
+        return "C:" + path;
+    }
+
+    std::string folder;
+};
+
+TEST_F(FilesTest, LeadToTheFileSystem) {
+    struct {
+        std::string path, host;
+    } cases[] = {
+        {Outward("both"), folder + "/both"},
+        {"c:" + folder + "/BOTH", folder + "/BOTH"},
+        {"data\\\xDC"
+         "BERSICHT.TXT",
+         "Data/Übersicht.txt"},
+        {"Data\\?\xF3"
+         "d?",
+         "Data/Łódź"},  // as code page 1252 shows it
+        {"DATA\\New.txt", "Data/New.txt"},
+        {"missing\\..\\DATA", "Data"},
+        {"C:both", "both"},
+        {"C:", "."},
+        {"C:\\", "/"},
+        {"", ""},
+        {"D:\\both", ""},
+        {"\\\\server\\share", ""},
+    };
+    for (auto& c : cases)
+        EXPECT_EQ(GetHostPath(c.path.c_str()), c.host) << c.path;
+}
+
+TEST_F(FilesTest, TellWhatTheyAre) {
+    std::filesystem::permissions("both", std::filesystem::perms::owner_read);
+    EXPECT_EQ(GetFileAttributes("data"), FILE_ATTRIBUTE_DIRECTORY);
+    EXPECT_EQ(GetFileAttributes("both"), FILE_ATTRIBUTE_READONLY);
+    EXPECT_EQ(GetFileAttributes("BOTH"), FILE_ATTRIBUTE_NORMAL);
+    EXPECT_EQ(GetFileAttributes("neither"), INVALID_FILE_ATTRIBUTES);
+    EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
+}
+
+TEST_F(FilesTest, AreSearchedInFolders) {
+    char buffer[MAX_PATH];
+    char* name = nullptr;
+    auto search = [&](const char* folders, const char* file, const char* extension = nullptr) {
+        return SearchPath(folders, file, extension, sizeof buffer, buffer, &name)
+                   ? std::string(buffer)
+                   : "";
+    };
+    std::string text = Outward("Data\\\xDC"
+                               "bersicht.txt");
+    EXPECT_EQ(search((Outward("missing") + ";" + Outward("data")).c_str(),
+                     "\xDC"
+                     "bersicht",
+                     ".txt"),
+              text);
+    EXPECT_STREQ(name, "\xDC"
+                       "bersicht.txt");
+    EXPECT_EQ(search("/usr:Data:/bin", "\xDC"
+                                       "BERSICHT.txt"),
+              text);
+    EXPECT_EQ(search("/usr", text.c_str()), text);
+    EXPECT_EQ(search(nullptr, "both"), Outward("both"));
+    EXPECT_NE(search(nullptr, "test-platform-files"), "");
+    EXPECT_NE(search(nullptr, "sh"), "");
+    EXPECT_EQ(search(nullptr, "Data"), "");
+    EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
+
+    std::string both = Outward("both");
+    buffer[0] = '#';
+    EXPECT_EQ(SearchPath(nullptr, "both", nullptr, both.size(), buffer, &name), both.size() + 1);
+    EXPECT_EQ(buffer[0], '#');
+}
+
+}  // namespace
