@@ -94,6 +94,9 @@ public:
     VReferenceObject() = default;
     ~VReferenceObject() override;
 
+    // Whether there are several holders, so that a change by one would show to others.
+    bool IsShared() const { return fReferenceCount.load(std::memory_order_acquire) > 1; }
+
     virtual long GetReferenceCount() const;
 
     // Both return the new count.
