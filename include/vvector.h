@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "vobject.h"
+#include "vsemaphore.h"
 
 // Whether a VVector takes two elements for the same one when it searches and compares: identity,
 // unless the header of the element's class overloads this for it, as strings do to compare their
@@ -74,6 +75,9 @@ public:
     // Whether two elements count as the same.
     virtual bool Equal(const VObject* a, const VObject* b) const;
 
+protected:
+    bool OwnsElements() const { return fOwns; }
+
 private:
     VObject** fElements = nullptr;
     int fCount = 0;
@@ -120,4 +124,54 @@ public:
     };
     Iterator begin() const { return Iterator(*this); }
     std::default_sentinel_t end() const { return {}; }
+};
+
+// A vector that locks itself for each operation but sorting, searching and walking. Hold its lock
+// for several steps that belong together, and for as long as an element found must stay.
+class VMTVectorBase : public VVectorBase {
+public:
+    explicit VMTVectorBase(bool owns = false, int growBy = 10) : VVectorBase(owns, growBy) {}
+    ~VMTVectorBase() override;
+
+    bool Lock() const { return fLock.Lock(); }
+    bool Unlock() const { return fLock.Unlock(); }
+
+    VObject* AtIndex(int index) const;
+    void Copy(const VVectorBase& other);
+    void Copy(const VMTVectorBase& other);
+    bool operator==(const VVectorBase& other) const;
+    bool operator==(const VMTVectorBase& other) const;
+
+    int Append(VObject* object) override;
+    void Clear(bool destroy) override;
+    int Index(VObject* object) const override;
+    int Insert(int index, VObject* object) override;
+    VObject* BaseRemove(VObject* object) override;
+    VObject* BaseRemoveAt(int index) override;
+
+private:
+    mutable VInlineCriticalSection fLock;
+};
+
+// Its elements are the same only when they are the same object.
+template <class T>
+class VMTVector : public VMTVectorBase {
+public:
+    using VMTVectorBase::VMTVectorBase;
+
+    // A copy doesn't own the elements.
+    VMTVector(const VMTVector& other) : VMTVectorBase() { Copy(other); }
+    VMTVector(const VVector<T>& other) : VMTVectorBase() { Copy(other); }
+    VMTVector& operator=(const VMTVector& other) {
+        Copy(other);
+        return *this;
+    }
+    VMTVector& operator=(const VVector<T>& other) {
+        Copy(other);
+        return *this;
+    }
+
+    T* operator[](int index) const { return static_cast<T*>(AtIndex(index)); }
+    T* Remove(VObject* object) { return static_cast<T*>(BaseRemove(object)); }
+    T* RemoveAt(int index) { return static_cast<T*>(BaseRemoveAt(index)); }
 };

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <string>
+#include <thread>
 #include <vector>
 
 namespace {
@@ -153,6 +154,41 @@ TEST_F(VVectorTest, SortsSearchesAndWalks) {
     auto stopAtSecond = [](const VObject*, void* calls) { return ++*static_cast<int*>(calls) < 2; };
     vector.DoIterate(stopAtSecond, &calls);
     EXPECT_EQ(calls, 2);
+}
+
+TEST(VMTVector, IsSharedByThreads) {
+    constexpr int kSteps = 2000;
+    VMTVector<Item> a, b;
+    Item item(1);
+    auto work = [&item](VMTVector<Item>& mine, VMTVector<Item>& other) {
+        for (int i = 0; i < kSteps; ++i) {
+            mine.Append(&item);
+            other.Append(&item);
+            mine = other;  // the other thread does it the other way round
+            mine.Lock();
+            EXPECT_EQ(mine.RemoveAt(mine.GetCount() - 1), &item);
+            mine.Unlock();
+        }
+    };
+    std::thread thread(work, std::ref(a), std::ref(b));
+    work(b, a);
+    thread.join();
+
+    a = b;
+    EXPECT_TRUE(a == b);
+    a.Append(nullptr);
+    EXPECT_TRUE(a != b);
+}
+
+TEST(VMTVector, OwnsElementsUnlessItIsACopy) {
+    int deleted = 0;
+    {
+        VMTVector<Item> owner(true);
+        owner.Append(new Item(1, &deleted));
+        VMTVector<Item> copy = owner;
+        copy.Append(nullptr);
+    }
+    EXPECT_EQ(deleted, 1);
 }
 
 }  // namespace
