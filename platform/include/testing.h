@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "windef.h"
+#include "winbase.h"
 
 #pragma GCC visibility push(default)
 namespace testing_platform {
@@ -14,6 +14,9 @@ namespace testing_platform {
 // What the system says of itself. The library asks while it starts, so a test of another system
 // runs in a process of its own: see tests/on-system.h.
 struct System {
+    DWORD platform = VER_PLATFORM_WIN32_NT;
+    DWORD majorVersion = 4;
+    DWORD minorVersion = 0;
     UINT codePage = 1252;  // or 932, where characters have one or two bytes
 
     bool operator==(const System&) const = default;

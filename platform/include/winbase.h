@@ -1,6 +1,8 @@
 // The kernel's services: errors, atoms, memory, threads, waits, processes, files, modules.
 #pragma once
 
+#include <cstdarg>
+
 #include "windef.h"
 
 // Calls that take these are given null.
@@ -25,6 +27,27 @@ constexpr DWORD FILE_BEGIN = 0;
 constexpr DWORD FILE_CURRENT = 1;
 constexpr DWORD FILE_END = 2;
 constexpr DWORD INVALID_SET_FILE_POINTER = 0xFFFFFFFF;
+
+constexpr DWORD FORMAT_MESSAGE_ALLOCATE_BUFFER = 0x0100;
+constexpr DWORD FORMAT_MESSAGE_IGNORE_INSERTS = 0x0200;
+constexpr DWORD FORMAT_MESSAGE_FROM_STRING = 0x0400;
+constexpr DWORD FORMAT_MESSAGE_FROM_HMODULE = 0x0800;
+constexpr DWORD FORMAT_MESSAGE_FROM_SYSTEM = 0x1000;
+constexpr DWORD FORMAT_MESSAGE_ARGUMENT_ARRAY = 0x2000;
+constexpr DWORD FORMAT_MESSAGE_MAX_WIDTH_MASK = 0xFF;
+
+constexpr DWORD VER_PLATFORM_WIN32s = 0;
+constexpr DWORD VER_PLATFORM_WIN32_WINDOWS = 1;
+constexpr DWORD VER_PLATFORM_WIN32_NT = 2;
+
+struct OSVERSIONINFO {
+    DWORD dwOSVersionInfoSize;
+    DWORD dwMajorVersion;
+    DWORD dwMinorVersion;
+    DWORD dwBuildNumber;
+    DWORD dwPlatformId;
+    char szCSDVersion[128];
+};
 
 #pragma GCC visibility push(default)
 extern "C" {
@@ -92,6 +115,31 @@ const char* GetHostPath(const char* path);
 
 // --- Messages and debug output ---
 
+// Makes a message from its text and returns its length: 0 when there is no such message or no room
+// for it. The text is the source itself or belongs to a message number: in the table of the module
+// that the source names, null for the program, or else among the system's texts.
+//
+// %1 to %99 stand for arguments, as text or in a printf format without fractions: %1!08x!. An
+// asterisk there takes the argument, and the value is the one after it. The arguments are a list,
+// or with FORMAT_MESSAGE_ARGUMENT_ARRAY an array of words as wide as a pointer.
+//
+// The lowest byte of the flags limits the lines. 0 leaves them as they are; any other value keeps
+// only the breaks that are written as %n.
+//
+// With FORMAT_MESSAGE_ALLOCATE_BUFFER, the buffer is the address of a pointer to a new one, which
+// LocalFree takes back.
+DWORD FormatMessage(DWORD flags, const void* source, DWORD message, DWORD language, char* buffer,
+                    DWORD size, va_list* arguments);
+
+// Null when the block was freed.
+HLOCAL LocalFree(HLOCAL block);
+
+// Writes to the error stream.
+void OutputDebugString(const char* text);
+
 // --- The system ---
+
+// Fills in the version; false when the record's size isn't set.
+BOOL GetVersionEx(OSVERSIONINFO* info);
 }
 #pragma GCC visibility pop

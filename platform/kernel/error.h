@@ -15,4 +15,7 @@ Result Fail(DWORD error, Result result = {}) {
 // The platform's number for an errno value.
 DWORD ErrorFromErrno(int number);
 
+// What an error code means, in a sentence; null for an unknown one.
+const char* ErrorText(DWORD code);
+
 }  // namespace platform

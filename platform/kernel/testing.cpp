@@ -15,15 +15,18 @@ const System& GetSystem() {
     static const System system = [] {
         System chosen;
         if (const char* text = getenv(kVariable))
-            sscanf(text, "%u", &chosen.codePage);
+            sscanf(text, "%u,%u,%u,%u", &chosen.platform, &chosen.majorVersion,
+                   &chosen.minorVersion, &chosen.codePage);
         return chosen;
     }();
     return system;
 }
 
 int RunProgramOn(const System& system, const std::vector<std::string>& arguments) {
-    std::string choice = std::string(kVariable) + '=' + std::to_string(system.codePage);
-    std::vector<char*> environment = {choice.data()};
+    char choice[100];
+    snprintf(choice, sizeof choice, "%s=%u,%u,%u,%u", kVariable, system.platform,
+             system.majorVersion, system.minorVersion, system.codePage);
+    std::vector<char*> environment = {choice};
     for (char** variable = environ; *variable; ++variable)
         if (!std::string_view(*variable).starts_with(kVariable))
             environment.push_back(*variable);

@@ -1,0 +1,240 @@
+#include <algorithm>
+#include <cctype>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "kernel/error.h"
+#include "kernel/text.h"
+
+using platform::Fail;
+
+namespace {
+
+constexpr char kLineEnd[] = "\r\n";
+
+// The arguments of a message by their place, wherever in the text they are used.
+class Arguments {
+public:
+    Arguments(DWORD flags, va_list* arguments) {
+        if (!arguments)
+            return;
+        if (flags & FORMAT_MESSAGE_ARGUMENT_ARRAY) {
+            fArray = reinterpret_cast<const uintptr_t*>(arguments);
+        } else {
+            fIsList = true;
+            va_copy(fList, *arguments);
+        }
+    }
+    Arguments(const Arguments&) = delete;
+    ~Arguments() {
+        if (fIsList)
+            va_end(fList);
+    }
+
+    explicit operator bool() const { return fArray || fIsList; }
+
+    uintptr_t operator[](size_t index) {
+        if (fArray)
+            return fArray[index];
+        while (fWords.size() <= index)
+            fWords.push_back(va_arg(fList, uintptr_t));
+        return fWords[index];
+    }
+
+private:
+    const uintptr_t* fArray = nullptr;
+    bool fIsList = false;
+    va_list fList;
+    std::vector<uintptr_t> fWords;  // those taken off the list so far
+};
+
+std::string Printf(const std::string& format, auto value) {
+    int length = snprintf(nullptr, 0, format.c_str(), value);
+    std::string text(std::max(length, 0), 0);
+    snprintf(text.data(), text.size() + 1, format.c_str(), value);
+    return text;
+}
+
+// Turns one argument into text as a printf format, without its percent sign, asks for it. Formats
+// that read an argument as something else than a number or text are refused.
+std::optional<std::string> ArgumentText(std::string_view format, size_t index,
+                                        Arguments& arguments) {
+    std::string printf = "%";
+    size_t place = 0;
+    for (; place < format.size() && strchr("-+ #.*0123456789", format[place]); ++place) {
+        if (format[place] == '*')
+            printf += std::to_string(static_cast<int>(arguments[index++]));
+        else
+            printf += format[place];
+    }
+    if (place == format.size())
+        return std::nullopt;
+    std::string_view width = format.substr(place, format.size() - 1 - place);
+    char type = format.back();
+    uintptr_t value = arguments[index];
+
+    switch (type) {
+    case 'c': return Printf(printf + type, static_cast<int>(value));
+    case 'd':
+    case 'i':
+    case 'u':
+    case 'o':
+    case 'x':
+    case 'X':
+        if (width == "l" || width == "ll" || width == "I64")
+            return Printf(printf + 'l' + type, value);
+        return Printf(printf + type, static_cast<int>(value));
+    case 's':
+    case 'S': {
+        if (!value)
+            return Printf(printf + 's', "(null)");
+        bool isWide = width == "l" || width == "w" || (type == 'S' && width != "h");
+        if (!isWide)
+            return Printf(printf + 's', reinterpret_cast<const char*>(value));
+        std::string text = platform::AnsiFromWide(reinterpret_cast<const char16_t*>(value));
+        return Printf(printf + 's', text.c_str());
+    }
+    default: return std::nullopt;
+    }
+}
+
+// %1 to %99, with or without !format!.
+struct Insert {
+    explicit Insert(std::string_view text) {
+        for (; size < text.size() && size < 2 && isdigit(static_cast<unsigned char>(text[size]));)
+            number = 10 * number + text[size++] - '0';
+        size_t end = text.find('!', size + 1);
+        if (size == text.size() || text[size] != '!' || end == text.npos)
+            return;
+        format = text.substr(size + 1, end - size - 1);
+        size = end + 1;
+    }
+
+    size_t number = 0;
+    std::string_view format = "s";
+    size_t size = 0;
+};
+
+// Nothing when an insert has no argument or a wrong format.
+std::optional<std::string> Compose(std::string_view message, DWORD flags, va_list* list) {
+    Arguments arguments(flags, list);
+    std::string text;
+    for (size_t place = 0; place < message.size();) {
+        char c = message[place++];
+        if ((c == '\r' || c == '\n') && (flags & FORMAT_MESSAGE_MAX_WIDTH_MASK)) {
+            place += c == '\r' && message.substr(place).starts_with('\n');
+            text += ' ';
+            continue;
+        }
+        if (c != '%' || place == message.size()) {
+            text += c;
+            continue;
+        }
+        char escaped = message[place];
+        if (escaped == '0')
+            break;
+        if (escaped < '1' || escaped > '9') {
+            ++place;
+            text += escaped == 'n' ? kLineEnd : escaped == 'r' ? "\r" : std::string(1, escaped);
+            continue;
+        }
+        Insert insert(message.substr(place));
+        if (flags & FORMAT_MESSAGE_IGNORE_INSERTS) {
+            text += message.substr(place - 1, insert.size + 1);
+        } else {
+            std::optional<std::string> argument;
+            if (arguments)
+                argument = ArgumentText(insert.format, insert.number - 1, arguments);
+            if (!argument)
+                return std::nullopt;
+            text += *argument;
+        }
+        place += insert.size;
+    }
+    return text;
+}
+
+// Breaks longer lines at their last space within the width.
+std::string Wrap(const std::string& text, size_t width) {
+    std::string wrapped;
+    size_t line = 0;
+    size_t space = std::string::npos;
+    for (char c : text) {
+        wrapped += c;
+        if (c == '\n') {
+            line = wrapped.size();
+            space = std::string::npos;
+        } else if (c == ' ') {
+            space = wrapped.size() - 1;
+        }
+        if (c != '\r' && wrapped.size() - line > width && space != std::string::npos) {
+            wrapped.replace(space, 1, kLineEnd);
+            line = space + strlen(kLineEnd);
+            space = std::string::npos;
+        }
+    }
+    return wrapped;
+}
+
+std::optional<std::string> SystemMessage(DWORD message, DWORD language) {
+    constexpr DWORD kPrimary = 0x3FF;
+    constexpr DWORD kEnglish = 9;
+    if ((language & kPrimary) && (language & kPrimary) != kEnglish)
+        return Fail<std::optional<std::string>>(ERROR_RESOURCE_LANG_NOT_FOUND);
+    if (const char* text = platform::ErrorText(message))
+        return text + std::string(kLineEnd);
+    return Fail<std::optional<std::string>>(ERROR_MR_MID_NOT_FOUND);
+}
+
+std::optional<std::string> FindMessage(DWORD flags, const void* source, DWORD message,
+                                       DWORD language) {
+    if (flags & FORMAT_MESSAGE_FROM_STRING)
+        return static_cast<const char*>(source);
+    if (flags & FORMAT_MESSAGE_FROM_SYSTEM)
+        return SystemMessage(message, language);
+    return Fail<std::optional<std::string>>(ERROR_MR_MID_NOT_FOUND);
+}
+
+}  // namespace
+
+DWORD FormatMessage(DWORD flags, const void* source, DWORD message, DWORD language, char* buffer,
+                    DWORD size, va_list* arguments) {
+    if (!buffer || (!source && (flags & FORMAT_MESSAGE_FROM_STRING)))
+        return Fail(ERROR_INVALID_PARAMETER);
+    std::optional<std::string> found = FindMessage(flags, source, message, language);
+    if (!found)
+        return 0;
+    std::optional<std::string> text = Compose(*found, flags, arguments);
+    if (!text)
+        return Fail(ERROR_INVALID_PARAMETER);
+    DWORD width = flags & FORMAT_MESSAGE_MAX_WIDTH_MASK;
+    if (width && width != FORMAT_MESSAGE_MAX_WIDTH_MASK)
+        text = Wrap(*text, width);
+
+    if (flags & FORMAT_MESSAGE_ALLOCATE_BUFFER) {
+        size = std::max<size_t>(size, text->size() + 1);
+        char* block = static_cast<char*>(malloc(size));
+        *reinterpret_cast<char**>(buffer) = block;
+        if (!block)
+            return Fail(ERROR_NOT_ENOUGH_MEMORY);
+        buffer = block;
+    }
+    if (text->size() >= size)
+        return Fail(ERROR_INSUFFICIENT_BUFFER);
+    memcpy(buffer, text->c_str(), text->size() + 1);
+    return text->size();
+}
+
+HLOCAL LocalFree(HLOCAL block) {
+    free(block);
+    return nullptr;
+}
+
+void OutputDebugString(const char* text) {
+    fputs(text, stderr);
+}
