@@ -70,6 +70,12 @@ struct POINT {
     LONG x;
     LONG y;
 };
+using POINTL = POINT;
+
+struct POINTS {
+    SHORT x;
+    SHORT y;
+};
 
 struct SIZE {
     LONG cx;
@@ -82,6 +88,7 @@ struct RECT {
     LONG right;
     LONG bottom;
 };
+using RECTL = RECT;
 
 struct SYSTEMTIME {
     WORD wYear;
