@@ -59,6 +59,7 @@ const char* ErrorText(DWORD code) {
     case ERROR_SHARING_VIOLATION: return "Another program is using the file.";
     case ERROR_HANDLE_EOF: return "The end of the file was reached.";
     case ERROR_NOT_SUPPORTED: return "This is not supported.";
+    case ERROR_BAD_NETPATH: return "The other machine cannot be reached.";
     case ERROR_FILE_EXISTS: return "The file exists already.";
     case ERROR_INVALID_PARAMETER: return "A parameter is not valid.";
     case ERROR_DISK_FULL: return "The disk is full.";
@@ -67,12 +68,16 @@ const char* ErrorText(DWORD code) {
     case ERROR_INVALID_NAME: return "The name is not valid.";
     case ERROR_MOD_NOT_FOUND: return "The module was not found.";
     case ERROR_PROC_NOT_FOUND: return "The module has no such function.";
+    case ERROR_BUSY: return "Another program is still busy with it.";
     case ERROR_ALREADY_EXISTS: return "It exists already.";
     case ERROR_MORE_DATA: return "There is more data.";
     case ERROR_NO_MORE_ITEMS: return "There are no more items.";
     case ERROR_NOT_OWNER: return "The caller does not own this lock.";
     case ERROR_TOO_MANY_POSTS: return "The semaphore cannot be released so often.";
     case ERROR_MR_MID_NOT_FOUND: return "There is no message with this number.";
+    case ERROR_REGISTRY_CORRUPT: return "The file of the registry is damaged.";
+    case ERROR_REGISTRY_IO_FAILED: return "The file of the registry could not be read or written.";
+    case ERROR_KEY_DELETED: return "The registry key was deleted.";
     case ERROR_NO_UNICODE_TRANSLATION: return "The text is not valid in the code page.";
     case ERROR_PRIVILEGE_NOT_HELD: return "The caller lacks the right to do this.";
     case ERROR_INVALID_WINDOW_HANDLE: return "The window handle is not valid.";

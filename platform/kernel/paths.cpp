@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <cctype>
 #include <climits>
-#include <clocale>
 #include <cstdlib>
 #include <cstring>
-#include <cwctype>
 #include <dirent.h>
 #include <filesystem>
 #include <memory>
+#include <pwd.h>
 #include <sys/stat.h>
+#include <unistd.h>
 #include <vector>
 
 #include "kernel/error.h"
@@ -24,16 +24,6 @@ bool Exists(const std::filesystem::path& path) {
     return lstat(path.c_str(), &status) == 0;
 }
 
-// A name as callers know it, in lower case. Since that is compared, the "?" that stands for a
-// letter outside the code page finds the letter again.
-std::u16string Folded(std::string_view name) {
-    static const locale_t locale = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
-    std::u16string folded = WideFromAnsi(AnsiFromUtf8(name));
-    for (char16_t& c : folded)
-        c = static_cast<char16_t>(towlower_l(c, locale));
-    return folded;
-}
-
 // The folder's entry whose name differs in letter case only; the name itself when there is none.
 std::filesystem::path FindEntry(const std::filesystem::path& folder,
                                 const std::filesystem::path& name) {
@@ -41,9 +31,10 @@ std::filesystem::path FindEntry(const std::filesystem::path& folder,
                                                 closedir);
     if (!entries)
         return name;
-    std::u16string wanted = Folded(name.native());
+    // What callers know is compared, so the "?" for a letter outside the code page finds it again.
+    std::u16string wanted = Folded(AnsiFromUtf8(name.native()));
     while (const dirent* entry = readdir(entries.get()))
-        if (Folded(entry->d_name) == wanted)
+        if (Folded(AnsiFromUtf8(entry->d_name)) == wanted)
             return entry->d_name;
     return name;
 }
@@ -102,6 +93,21 @@ std::string OutwardPath(std::string_view hostPath) {
     if (path.starts_with('\\'))
         path.insert(0, "C:");
     return AnsiFromUtf8(path);
+}
+
+std::string SettingsFolder() {
+    std::filesystem::path folder;
+    if (const char* configured = std::getenv("XDG_CONFIG_HOME"); configured && *configured)
+        folder = configured;
+    else if (const char* home = std::getenv("HOME"))
+        folder = std::filesystem::path(home) / ".config";
+    else if (const passwd* user = getpwuid(getuid()))
+        folder = std::filesystem::path(user->pw_dir) / ".config";
+    folder /= "vantrel";
+    std::error_code ignored;
+    if (std::filesystem::create_directories(folder, ignored))
+        std::filesystem::permissions(folder, std::filesystem::perms::owner_all, ignored);
+    return folder;
 }
 
 }  // namespace platform

@@ -15,4 +15,7 @@ std::string HostPath(std::string_view path);
 // The outward form of a name of the file system.
 std::string OutwardPath(std::string_view hostPath);
 
+// The file system's name of the folder where the user's settings live. It is made when missing.
+std::string SettingsFolder();
+
 }  // namespace platform

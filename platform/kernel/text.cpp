@@ -1,5 +1,8 @@
 #include "kernel/text.h"
 
+#include <clocale>
+#include <cwctype>
+
 #include "kernel/codepage.h"
 
 namespace platform {
@@ -101,6 +104,14 @@ std::u16string WideFromUtf8(std::string_view text) {
 
 std::string Utf8FromWide(std::u16string_view text) {
     return Recoded<std::string>(text);
+}
+
+std::u16string Folded(std::string_view text) {
+    static const locale_t locale = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+    std::u16string folded = WideFromAnsi(text);
+    for (char16_t& c : folded)
+        c = static_cast<char16_t>(towlower_l(c, locale));
+    return folded;
 }
 
 }  // namespace platform

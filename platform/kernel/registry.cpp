@@ -1,0 +1,493 @@
+#include <algorithm>
+#include <memory>
+#include <mutex>
+#include <sqlite3.h>
+#include <string>
+#include <string_view>
+#include <unistd.h>
+#include <utility>
+#include <vector>
+
+#include "kernel/handles.h"
+#include "kernel/paths.h"
+#include "kernel/text.h"
+#include "winreg.h"
+
+using namespace platform;
+
+namespace {
+
+constexpr size_t kLongestKeyName = 255;
+constexpr int kPatience = 30'000;  // milliseconds to wait for another process that is writing
+
+// Thrown by whatever goes wrong; the caller gets the error as the result.
+struct Failure {
+    DWORD error;
+};
+
+DWORD ErrorFromSqlite(int result) {
+    switch (result & 0xFF) {
+    case SQLITE_BUSY:
+    case SQLITE_LOCKED: return ERROR_BUSY;
+    case SQLITE_FULL: return ERROR_DISK_FULL;
+    case SQLITE_NOMEM: return ERROR_NOT_ENOUGH_MEMORY;
+    case SQLITE_PERM:
+    case SQLITE_READONLY:
+    case SQLITE_CANTOPEN: return ERROR_ACCESS_DENIED;
+    case SQLITE_CONSTRAINT: return ERROR_KEY_DELETED;  // by another process, just now
+    case SQLITE_IOERR: return ERROR_REGISTRY_IO_FAILED;
+    default: return ERROR_REGISTRY_CORRUPT;
+    }
+}
+
+void Check(int result) {
+    if (result != SQLITE_OK)
+        throw Failure{ErrorFromSqlite(result)};
+}
+
+// An SQL statement with its parameters, and the row that it stands on.
+class Statement {
+public:
+    template <class... Values>
+    Statement(sqlite3* database, const char* sql, const Values&... values) {
+        sqlite3_stmt* statement = nullptr;
+        int result = sqlite3_prepare_v2(database, sql, -1, &statement, nullptr);
+        fStatement.reset(statement);
+        Check(result);
+        int place = 0;
+        (Check(Bind(++place, values)), ...);
+    }
+
+    // Goes on to the next row, if there is one.
+    bool Next() {
+        int result = sqlite3_step(fStatement.get());
+        if (result != SQLITE_DONE && result != SQLITE_ROW)
+            throw Failure{ErrorFromSqlite(result)};
+        return result == SQLITE_ROW;
+    }
+
+    std::string GetText(int column) { return std::string(GetBytes(column)); }
+    int64_t GetNumber(int column) { return sqlite3_column_int64(fStatement.get(), column); }
+    std::string_view GetBytes(int column) {
+        auto* bytes = static_cast<const char*>(sqlite3_column_blob(fStatement.get(), column));
+        return {bytes, static_cast<size_t>(sqlite3_column_bytes(fStatement.get(), column))};
+    }
+
+private:
+    // Strings are text, views are any bytes.
+    int Bind(int place, int64_t number) {
+        return sqlite3_bind_int64(fStatement.get(), place, number);
+    }
+    int Bind(int place, const std::string& text) {
+        return sqlite3_bind_text(fStatement.get(), place, text.data(), text.size(),
+                                 SQLITE_TRANSIENT);
+    }
+    int Bind(int place, std::string_view bytes) {
+        return sqlite3_bind_blob64(fStatement.get(), place, bytes.empty() ? "" : bytes.data(),
+                                   bytes.size(), SQLITE_TRANSIENT);
+    }
+
+    struct Finalize {
+        void operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
+    };
+    std::unique_ptr<sqlite3_stmt, Finalize> fStatement;
+};
+
+// A name in UTF-8, as it was written and as it is looked up.
+struct Name {
+    std::string spelled;
+    std::string folded;
+};
+
+std::vector<Name> SplitPath(const char* path) {
+    std::u16string spelled = WideFromAnsi(path ? path : "");
+    std::u16string folded = Folded(path ? path : "");
+    std::vector<Name> names;
+    for (size_t start = 0; start < spelled.size();) {
+        size_t length = std::min(spelled.find(u'\\', start), spelled.size()) - start;
+        if (length)
+            names.push_back({Utf8FromWide(spelled.substr(start, length)),
+                             Utf8FromWide(folded.substr(start, length))});
+        start += length + 1;
+    }
+    return names;
+}
+
+Name ValueName(const char* name) {
+    return {Utf8FromAnsi(name ? name : ""), Utf8FromWide(Folded(name ? name : ""))};
+}
+
+// Keys are known by number, and no number is used again, so that the handle of a deleted key never
+// meets another one. The predefined keys come first, by the last digit of their handles.
+constexpr char kTables[] = R"(
+    CREATE TABLE keys (
+        id INTEGER PRIMARY KEY AUTOINCREMENT,
+        parent INTEGER REFERENCES keys ON DELETE CASCADE,
+        name TEXT NOT NULL,
+        folded TEXT NOT NULL,
+        UNIQUE (parent, folded));
+    CREATE TABLE entries (
+        id INTEGER PRIMARY KEY,
+        key INTEGER NOT NULL REFERENCES keys ON DELETE CASCADE,
+        name TEXT NOT NULL,
+        folded TEXT NOT NULL,
+        type INTEGER NOT NULL,
+        data BLOB NOT NULL,
+        UNIQUE (key, folded));
+    INSERT INTO keys (id, name, folded) VALUES
+        (0, 'HKEY_CLASSES_ROOT', ''), (1, 'HKEY_CURRENT_USER', ''), (2, 'HKEY_LOCAL_MACHINE', ''),
+        (3, 'HKEY_USERS', ''), (5, 'HKEY_CURRENT_CONFIG', '');
+    PRAGMA user_version = 1;
+)";
+
+// A file with a tree of keys. SQLite's transactions serve several processes at once, and what one
+// of them left half done when it was killed is undone by the next.
+class Registry {
+public:
+    // The flag is SQLITE_OPEN_CREATE or 0.
+    Registry(const std::string& path, int createFlag) {
+        sqlite3* database = nullptr;
+        int result =
+            sqlite3_open_v2(path.c_str(), &database, SQLITE_OPEN_READWRITE | createFlag, nullptr);
+        fDatabase.reset(database);
+        Check(result);
+        sqlite3_busy_timeout(database, kPatience);
+        Run("PRAGMA foreign_keys = ON");
+        Statement check = Query("PRAGMA quick_check(1)");
+        if (!check.Next() || check.GetBytes(0) != "ok")
+            throw Failure{ERROR_REGISTRY_CORRUPT};
+        if (!HasTables())
+            Change([&] {
+                if (!HasTables())
+                    Check(sqlite3_exec(database, kTables, nullptr, nullptr, nullptr));
+            });
+    }
+
+    template <class... Values>
+    Statement Query(const char* sql, const Values&... values) {
+        return Statement(fDatabase.get(), sql, values...);
+    }
+
+    // Returns the number of rows that were changed.
+    template <class... Values>
+    int Run(const char* sql, const Values&... values) {
+        Query(sql, values...).Next();
+        return sqlite3_changes(fDatabase.get());
+    }
+
+    // Makes several changes as one: all or none.
+    void Change(const auto& changes) {
+        Run("BEGIN IMMEDIATE");
+        try {
+            changes();
+            Run("COMMIT");
+        } catch (...) {
+            sqlite3_exec(fDatabase.get(), "ROLLBACK", nullptr, nullptr, nullptr);
+            throw;
+        }
+    }
+
+private:
+    bool HasTables() {
+        Statement version = Query("PRAGMA user_version");
+        return version.Next() && version.GetNumber(0);
+    }
+
+    struct Close {
+        void operator()(sqlite3* database) const { sqlite3_close(database); }
+    };
+    std::unique_ptr<sqlite3, Close> fDatabase;
+};
+
+class Key : public Object {
+public:
+    static constexpr Kind kKind = Kind::RegistryKey;
+
+    explicit Key(int64_t id) : Object(kKind), fId(id) {}
+    int64_t GetId() const { return fId; }
+
+private:
+    const int64_t fId;
+};
+
+bool IsPredefined(HKEY key) {
+    return reinterpret_cast<uintptr_t>(key) >> 4 ==
+           reinterpret_cast<uintptr_t>(HKEY_CLASSES_ROOT) >> 4;
+}
+
+int64_t IdOf(HKEY handle) {
+    if (IsPredefined(handle))
+        return reinterpret_cast<uintptr_t>(handle) & 0xF;
+    Ref<Key> key = FromHandle<Key>(handle);
+    return key ? key->GetId() : throw Failure{ERROR_INVALID_HANDLE};
+}
+
+// Returns what the function threw, and keeps the thread's last-error code.
+LONG ErrorOf(const auto& function) {
+    const DWORD lastError = GetLastError();
+    DWORD result = ERROR_SUCCESS;
+    try {
+        function();
+    } catch (const Failure& failure) {
+        result = failure.error;
+    }
+    SetLastError(lastError);
+    return static_cast<LONG>(result);
+}
+
+// Runs a function on the user's registry and a key that exists there.
+LONG WithKey(HKEY handle, const auto& function) {
+    static std::mutex& mutex = *new std::mutex;
+    static Registry* registry = nullptr;
+    return ErrorOf([&] {
+        int64_t key = IdOf(handle);
+        std::lock_guard lock(mutex);
+        if (!registry)
+            registry = new Registry(SettingsFolder() + "/registry.db", SQLITE_OPEN_CREATE);
+        if (!registry->Query("SELECT 1 FROM keys WHERE id = ?", key).Next())
+            throw Failure{ERROR_KEY_DELETED};
+        function(*registry, key);
+    });
+}
+
+int64_t FindSubkey(Registry& registry, int64_t key, const Name& name) {
+    Statement found =
+        registry.Query("SELECT id FROM keys WHERE parent = ? AND folded = ?", key, name.folded);
+    return found.Next() ? found.GetNumber(0) : throw Failure{ERROR_FILE_NOT_FOUND};
+}
+
+int64_t FindPath(Registry& registry, int64_t key, const char* path) {
+    for (const Name& name : SplitPath(path))
+        key = FindSubkey(registry, key, name);
+    return key;
+}
+
+int64_t MakeSubkey(Registry& registry, int64_t key, const Name& name) {
+    if (AnsiFromUtf8(name.spelled).size() > kLongestKeyName)
+        throw Failure{ERROR_INVALID_PARAMETER};
+    registry.Run("INSERT INTO keys (parent, name, folded) VALUES (?, ?, ?) ON CONFLICT DO NOTHING",
+                 key, name.spelled, name.folded);
+    return FindSubkey(registry, key, name);
+}
+
+// Writes nothing when the value is the same already.
+void SetValue(Registry& registry, int64_t key, const Name& name, int64_t type,
+              std::string_view data) {
+    registry.Run("INSERT INTO entries (key, name, folded, type, data) VALUES (?, ?, ?, ?, ?) "
+                 "ON CONFLICT DO UPDATE SET type = excluded.type, data = excluded.data "
+                 "WHERE type <> excluded.type OR data <> excluded.data",
+                 key, name.spelled, name.folded, type, data);
+}
+
+// Copies all that one key holds to another one.
+void CopyContents(Registry& from, int64_t source, Registry& to, int64_t target) {
+    Statement values = from.Query(
+        "SELECT name, folded, type, data FROM entries WHERE key = ? ORDER BY id", source);
+    while (values.Next())
+        SetValue(to, target, {values.GetText(0), values.GetText(1)}, values.GetNumber(2),
+                 values.GetBytes(3));
+    Statement subkeys = from.Query("SELECT name, folded, id FROM keys WHERE parent = ?", source);
+    while (subkeys.Next())
+        CopyContents(from, subkeys.GetNumber(2), to,
+                     MakeSubkey(to, target, {subkeys.GetText(0), subkeys.GetText(1)}));
+}
+
+HKEY MakeKeyHandle(int64_t key) {
+    HANDLE handle = MakeHandle(new Key(key));
+    return handle ? static_cast<HKEY>(handle) : throw Failure{ERROR_NOT_ENOUGH_MEMORY};
+}
+
+void GiveData(std::string_view data, void* buffer, DWORD* size) {
+    if (!size && buffer)
+        throw Failure{ERROR_INVALID_PARAMETER};
+    if (!size)
+        return;
+    DWORD capacity = std::exchange(*size, data.size());
+    if (buffer && data.size() > capacity)
+        throw Failure{ERROR_MORE_DATA};
+    if (buffer)
+        data.copy(static_cast<char*>(buffer), data.size());
+}
+
+void GiveName(const std::string& name, char* buffer, DWORD& size) {
+    std::string ansi = AnsiFromUtf8(name);
+    if (CopyToCaller(ansi, buffer, size) != ansi.size())
+        throw Failure{ERROR_MORE_DATA};
+    size = ansi.size();
+}
+
+struct Extent {
+    DWORD count = 0;
+    DWORD longestName = 0;
+    DWORD longestData = 0;
+};
+
+Extent Measure(Statement rows) {
+    Extent extent;
+    for (; rows.Next(); ++extent.count) {
+        extent.longestName =
+            std::max<DWORD>(extent.longestName, AnsiFromUtf8(rows.GetText(0)).size());
+        extent.longestData = std::max<DWORD>(extent.longestData, rows.GetNumber(1));
+    }
+    return extent;
+}
+
+}  // namespace
+
+LONG RegOpenKeyEx(HKEY key, const char* subkey, DWORD, DWORD, HKEY* result) {
+    return WithKey(key, [&](Registry& registry, int64_t id) {
+        *result = MakeKeyHandle(FindPath(registry, id, subkey));
+    });
+}
+
+LONG RegCreateKey(HKEY key, const char* subkey, HKEY* result) {
+    return WithKey(key, [&](Registry& registry, int64_t id) {
+        registry.Change([&] {
+            for (const Name& name : SplitPath(subkey))
+                id = MakeSubkey(registry, id, name);
+        });
+        *result = MakeKeyHandle(id);
+    });
+}
+
+LONG RegConnectRegistry(const char* machine, HKEY key, HKEY* result) {
+    if (machine && *machine)
+        return ERROR_BAD_NETPATH;
+    return RegOpenKeyEx(key, nullptr, 0, KEY_ALL_ACCESS, result);
+}
+
+LONG RegCloseKey(HKEY key) {
+    return ErrorOf([&] {
+        IdOf(key);
+        if (!IsPredefined(key))
+            TakeHandle(key);
+    });
+}
+
+LONG RegFlushKey(HKEY key) {
+    return WithKey(key, [](Registry&, int64_t) {});
+}
+
+LONG RegDeleteKey(HKEY key, const char* subkey) {
+    return WithKey(key, [&](Registry& registry, int64_t id) {
+        id = FindPath(registry, id, subkey);
+        if (!registry.Run("DELETE FROM keys WHERE id = ?1 AND parent IS NOT NULL "
+                          "AND NOT EXISTS (SELECT 1 FROM keys WHERE parent = ?1)",
+                          id))
+            throw Failure{ERROR_ACCESS_DENIED};
+    });
+}
+
+LONG RegEnumKey(HKEY key, DWORD index, char* name, DWORD size) {
+    return WithKey(key, [&](Registry& registry, int64_t id) {
+        Statement subkey = registry.Query(
+            "SELECT name FROM keys WHERE parent = ? ORDER BY folded LIMIT 1 OFFSET ?", id, index);
+        if (!subkey.Next())
+            throw Failure{ERROR_NO_MORE_ITEMS};
+        GiveName(subkey.GetText(0), name, size);
+    });
+}
+
+LONG RegQueryInfoKey(HKEY key, char*, DWORD*, DWORD*, DWORD* subkeys, DWORD* longestSubkey, DWORD*,
+                     DWORD* values, DWORD* longestValueName, DWORD* longestData, DWORD*,
+                     FILETIME*) {
+    return WithKey(key, [&](Registry& registry, int64_t id) {
+        Extent keys = Measure(registry.Query("SELECT name, 0 FROM keys WHERE parent = ?", id));
+        Extent entries =
+            Measure(registry.Query("SELECT name, length(data) FROM entries WHERE key = ?", id));
+        const std::pair<DWORD*, DWORD> answers[] = {
+            {subkeys, keys.count},
+            {longestSubkey, keys.longestName},
+            {values, entries.count},
+            {longestValueName, entries.longestName},
+            {longestData, entries.longestData},
+        };
+        for (auto [place, answer] : answers)
+            if (place)
+                *place = answer;
+    });
+}
+
+LONG RegSetValueEx(HKEY key, const char* name, DWORD, DWORD type, const void* data, DWORD size) {
+    return WithKey(key, [&](Registry& registry, int64_t id) {
+        SetValue(registry, id, ValueName(name), type, {static_cast<const char*>(data), size});
+    });
+}
+
+LONG RegQueryValueEx(HKEY key, const char* name, DWORD*, DWORD* type, void* data, DWORD* size) {
+    return WithKey(key, [&](Registry& registry, int64_t id) {
+        Statement value =
+            registry.Query("SELECT type, data FROM entries WHERE key = ? AND folded = ?", id,
+                           ValueName(name).folded);
+        if (!value.Next())
+            throw Failure{ERROR_FILE_NOT_FOUND};
+        if (type)
+            *type = value.GetNumber(0);
+        GiveData(value.GetBytes(1), data, size);
+    });
+}
+
+LONG RegDeleteValue(HKEY key, const char* name) {
+    return WithKey(key, [&](Registry& registry, int64_t id) {
+        if (!registry.Run("DELETE FROM entries WHERE key = ? AND folded = ?", id,
+                          ValueName(name).folded))
+            throw Failure{ERROR_FILE_NOT_FOUND};
+    });
+}
+
+LONG RegEnumValue(HKEY key, DWORD index, char* name, DWORD* nameSize, DWORD*, DWORD* type,
+                  void* data, DWORD* size) {
+    return WithKey(key, [&](Registry& registry, int64_t id) {
+        Statement value = registry.Query(
+            "SELECT name, type, data FROM entries WHERE key = ? ORDER BY id LIMIT 1 OFFSET ?", id,
+            index);
+        if (!value.Next())
+            throw Failure{ERROR_NO_MORE_ITEMS};
+        GiveName(value.GetText(0), name, *nameSize);
+        if (type)
+            *type = value.GetNumber(1);
+        GiveData(value.GetBytes(2), data, size);
+    });
+}
+
+// In a saved file, the key is the one that comes first.
+LONG RegSaveKey(HKEY key, const char* file, SECURITY_ATTRIBUTES*) {
+    return WithKey(key, [&](Registry& registry, int64_t id) {
+        std::string path = HostPath(file ? file : "");
+        if (path.empty())
+            throw Failure{ERROR_PATH_NOT_FOUND};
+        if (access(path.c_str(), F_OK) == 0)
+            throw Failure{ERROR_ALREADY_EXISTS};
+        try {
+            Registry saved(path, SQLITE_OPEN_CREATE);
+            saved.Change([&] { CopyContents(registry, id, saved, IdOf(HKEY_CLASSES_ROOT)); });
+        } catch (const Failure&) {
+            unlink(path.c_str());
+            throw;
+        }
+    });
+}
+
+LONG RegRestoreKey(HKEY key, const char* file, DWORD flags) {
+    if (flags & REG_WHOLE_HIVE_VOLATILE)
+        return ERROR_PRIVILEGE_NOT_HELD;
+    return WithKey(key, [&](Registry& registry, int64_t id) {
+        std::string path = HostPath(file ? file : "");
+        if (access(path.c_str(), F_OK) != 0)
+            throw Failure{ERROR_FILE_NOT_FOUND};
+        Registry saved(path, 0);
+        registry.Change([&] {
+            registry.Run("DELETE FROM keys WHERE parent = ?", id);
+            registry.Run("DELETE FROM entries WHERE key = ?", id);
+            CopyContents(saved, IdOf(HKEY_CLASSES_ROOT), registry, id);
+        });
+    });
+}
+
+LONG RegLoadKey(HKEY, const char*, const char*) {
+    return ERROR_PRIVILEGE_NOT_HELD;
+}
+
+LONG RegUnLoadKey(HKEY, const char*) {
+    return ERROR_PRIVILEGE_NOT_HELD;
+}
