@@ -1,6 +1,8 @@
 // Locks, all with one interface, so that a VSemaphoreLock can hold any of them for a scope.
 #pragma once
 
+#include <memory>
+
 #include "vobject.h"
 
 // A time-out, in milliseconds, that never passes.
@@ -40,7 +42,7 @@ public:
     bool Unlock() override;
 
 private:
-    const bool fTimed;
+    std::unique_ptr<VBaseSemaphore> fBody;  // null when there was no memory
 };
 
 // The plain kind without an allocation, for static objects.
@@ -54,6 +56,90 @@ public:
 
 private:
     CRITICAL_SECTION fSection;
+};
+
+// What the system's semaphores have in common. They may have names, under which others open them;
+// a mutex is found by other processes, too. Creating one whose name is taken opens the existing one
+// and leaves the error code ERROR_ALREADY_EXISTS (183).
+class VSystemSemaphore : public VBaseSemaphore {
+public:
+    ~VSystemSemaphore() override { Close(); }
+
+    // Lets the handle go; false when there is none.
+    bool Close();
+
+protected:
+    using VBaseSemaphore::VBaseSemaphore;
+
+    // Takes a new handle over, which may be null.
+    bool Own(VSemaphoreHandle handle);
+    bool WaitFor(unsigned long timeout) const;
+};
+
+// A lock that the thread which holds it may lock again. One that ended without unlocking it leaves
+// it to the next.
+class VMutexSemaphore : public VSystemSemaphore {
+    VCLASS(VMutexSemaphore, VBaseSemaphore)
+public:
+    VMutexSemaphore() : VSystemSemaphore(nullptr, true) {}
+    VMutexSemaphore(const char* name, bool initiallyOwned);
+    VMutexSemaphore(std::nullptr_t, bool initiallyOwned);  // without a name
+    VMutexSemaphore(VSemaphoreHandle handle, bool owns) : VSystemSemaphore(handle, owns) {}
+
+    // Both fail while there is a handle already.
+    bool Create(const char* name, bool initiallyOwned);
+    bool Open(const char* name);
+
+    bool Acquire(unsigned long timeout) { return WaitFor(timeout); }
+    bool Release();
+
+    bool Lock(unsigned long timeout = kForever) override { return Acquire(timeout); }
+    bool Unlock() override { return Release(); }
+};
+
+// Counts down with each wait and up with each release; at 0 threads wait.
+class VCountSemaphore : public VSystemSemaphore {
+    VCLASS(VCountSemaphore, VBaseSemaphore)
+public:
+    VCountSemaphore() : VSystemSemaphore(nullptr, true) {}
+    VCountSemaphore(const char* name, long initial, long maximum);
+
+    // Both fail while there is a handle already.
+    bool Create(const char* name, long initial, long maximum);
+    bool Open(const char* name);
+
+    bool Acquire(unsigned long timeout) { return WaitFor(timeout); }
+    bool Wait(unsigned long timeout) { return WaitFor(timeout); }
+
+    // False when the count is at its maximum.
+    bool Release();
+
+    bool Lock(unsigned long timeout = kForever) override { return Acquire(timeout); }
+    bool Unlock() override { return Release(); }
+};
+
+// Something that threads wait for and any thread signals. An event that isn't reset by hand lets
+// one thread go and resets itself.
+class VEventSemaphore : public VSystemSemaphore {
+    VCLASS(VEventSemaphore, VBaseSemaphore)
+public:
+    VEventSemaphore() : VSystemSemaphore(nullptr, true) {}
+    VEventSemaphore(const char* name, bool initiallyReset, bool manualReset);
+    VEventSemaphore(VSemaphoreHandle handle, bool owns) : VSystemSemaphore(handle, owns) {}
+
+    // Both fail while there is a handle already.
+    bool Create(const char* name, bool initiallyReset, bool manualReset);
+    bool Open(const char* name);
+
+    bool Set();
+    bool Reset();
+
+    // Lets those go who are waiting now, and leaves the event reset.
+    bool Pulse();
+
+    // Lock waits for the event; Unlock changes nothing.
+    bool Lock(unsigned long timeout = kForever) override { return WaitFor(timeout); }
+    bool Unlock() override { return fHandle; }
 };
 
 // Holds a lock until the end of a scope. A null pointer is accepted and holds nothing.

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <climits>
 #include <gtest/gtest.h>
 #include <memory>
 #include <thread>
@@ -90,6 +91,51 @@ TEST(VSemaphoreLock, ReleasesOnceAndHoldsNothingForNull) {
         EXPECT_FALSE(lock.Unlock());
     }
     EXPECT_FALSE(VSemaphoreLock(nullptr).Unlock());
+}
+
+TEST(VMutexSemaphore, BelongsToOneThreadAndOutlivesIt) {
+    VMutexSemaphore mutex(nullptr, true);
+    EXPECT_FALSE(mutex.Create(nullptr, false));  // has a handle already
+    EXPECT_TRUE(mutex.Lock(0));
+    EXPECT_TRUE(mutex.Release());
+    EXPECT_FALSE(LocksElsewhere(mutex, 0));
+    EXPECT_TRUE(mutex.Release());
+    EXPECT_FALSE(mutex.Release());
+
+    std::thread([&] { mutex.Lock(); }).join();
+    EXPECT_TRUE(mutex.Lock(0));  // and the caller owns it
+    EXPECT_FALSE(LocksElsewhere(mutex, 0));
+}
+
+TEST(VCountSemaphore, CountsWithinItsLimits) {
+    VCountSemaphore semaphore(nullptr, 1, 1);
+    EXPECT_TRUE(semaphore.Lock(0));
+    EXPECT_FALSE(semaphore.Lock(0));
+    EXPECT_TRUE(semaphore.Release());
+    EXPECT_FALSE(semaphore.Release());
+
+    VCountSemaphore unlimited(nullptr, 0, LONG_MAX);
+    EXPECT_TRUE(unlimited.Release());
+    EXPECT_TRUE(unlimited.Wait(0));
+}
+
+TEST(VEventSemaphore, IsOpenedByNameAndLetsWaitersGo) {
+    VEventSemaphore event("VEventSemaphore test", false, false);
+    EXPECT_TRUE(event.Unlock());
+    EXPECT_TRUE(event.Lock(0));  // signalled at once, and reset by this
+    EXPECT_FALSE(event.Lock(0));
+
+    VEventSemaphore same;
+    EXPECT_FALSE(same.Set());
+    EXPECT_TRUE(same.Open("VEventSemaphore test"));
+    EXPECT_FALSE(same.Open("VEventSemaphore test"));
+    EXPECT_TRUE(same.Set());
+    EXPECT_TRUE(event.Lock(0));
+
+    EXPECT_TRUE(event.Close());
+    EXPECT_FALSE(event.Close());
+    EXPECT_FALSE(event.Lock(0));
+    EXPECT_FALSE(event.Unlock());
 }
 
 }  // namespace

@@ -1,20 +1,14 @@
-#include <chrono>
-#include <mutex>
-#include <new>
-
 #include "vsemaphore.h"
 #include "winbase.h"
 
-static std::recursive_timed_mutex* MutexOf(VSemaphoreHandle handle) {
-    return static_cast<std::recursive_timed_mutex*>(handle);
+VCriticalSection::VCriticalSection(bool timed) : VBaseSemaphore(nullptr, true) {
+    if (timed)
+        fBody.reset(new VMutexSemaphore(nullptr, false));
+    else
+        fBody.reset(new VInlineCriticalSection);
 }
 
-VCriticalSection::VCriticalSection(bool timed)
-    : VBaseSemaphore(new (std::nothrow) std::recursive_timed_mutex, true), fTimed(timed) {}
-
-VCriticalSection::~VCriticalSection() {
-    delete MutexOf(fHandle);
-}
+VCriticalSection::~VCriticalSection() = default;
 
 VCriticalSection& VCriticalSection::GetDefaultCriticalSection() {
     // Static objects of other modules may still lock it when they end.
@@ -23,19 +17,11 @@ VCriticalSection& VCriticalSection::GetDefaultCriticalSection() {
 }
 
 bool VCriticalSection::Lock(unsigned long timeout) {
-    if (!fHandle)
-        return false;
-    if (fTimed && timeout < kForever)
-        return MutexOf(fHandle)->try_lock_for(std::chrono::milliseconds(timeout));
-    MutexOf(fHandle)->lock();
-    return true;
+    return fBody && fBody->Lock(timeout);
 }
 
 bool VCriticalSection::Unlock() {
-    if (!fHandle)
-        return false;
-    MutexOf(fHandle)->unlock();
-    return true;
+    return fBody && fBody->Unlock();
 }
 
 VInlineCriticalSection::VInlineCriticalSection() : VBaseSemaphore(nullptr, true) {

@@ -68,6 +68,49 @@ ATOM AddAtom(const char* name);
 
 // --- Threads ---
 
+constexpr DWORD CREATE_SUSPENDED = 4;
+constexpr DWORD STILL_ACTIVE = 0x103;
+
+constexpr int THREAD_PRIORITY_IDLE = -15;
+constexpr int THREAD_PRIORITY_LOWEST = -2;
+constexpr int THREAD_PRIORITY_BELOW_NORMAL = -1;
+constexpr int THREAD_PRIORITY_NORMAL = 0;
+constexpr int THREAD_PRIORITY_ABOVE_NORMAL = 1;
+constexpr int THREAD_PRIORITY_HIGHEST = 2;
+constexpr int THREAD_PRIORITY_TIME_CRITICAL = 15;
+constexpr int THREAD_PRIORITY_ERROR_RETURN = 0x7FFFFFFF;
+
+using LPTHREAD_START_ROUTINE = DWORD (*)(void* parameter);
+
+// Starts a thread, which ends when its function returns, with the result as exit code. A stack size
+// of 0 means the system's default. The ID may be null.
+HANDLE CreateThread(SECURITY_ATTRIBUTES* security, SIZE_T stackSize, LPTHREAD_START_ROUTINE start,
+                    void* parameter, DWORD flags, DWORD* id);
+
+// What stands for the calling thread wherever a handle is expected. Only DuplicateHandle makes a
+// handle of it that means the same on other threads.
+HANDLE GetCurrentThread();
+
+// Never given to another thread of the process.
+DWORD GetCurrentThreadId();
+
+// STILL_ACTIVE while the thread runs.
+BOOL GetExitCodeThread(HANDLE thread, DWORD* code);
+
+// Stops the thread for good wherever it is; what it holds other than mutexes stays locked.
+BOOL TerminateThread(HANDLE thread, DWORD code);
+
+// Both return how often the thread was suspended before, or 0xFFFFFFFF. It runs again when it was
+// resumed as often as suspended.
+DWORD SuspendThread(HANDLE thread);
+DWORD ResumeThread(HANDLE thread);
+
+// Kept for GetThreadPriority; the system schedules all threads alike.
+BOOL SetThreadPriority(HANDLE thread, int priority);
+int GetThreadPriority(HANDLE thread);
+
+void Sleep(DWORD milliseconds);
+
 // --- Waits ---
 
 // A critical section that is still held may not be deleted.
@@ -76,7 +119,61 @@ void DeleteCriticalSection(CRITICAL_SECTION* section);
 void EnterCriticalSection(CRITICAL_SECTION* section);
 void LeaveCriticalSection(CRITICAL_SECTION* section);
 
+constexpr DWORD INFINITE = 0xFFFFFFFF;
+
+constexpr DWORD WAIT_OBJECT_0 = 0;
+constexpr DWORD WAIT_ABANDONED = 0x80;
+constexpr DWORD WAIT_TIMEOUT = 0x102;
+constexpr DWORD WAIT_FAILED = 0xFFFFFFFF;
+
+constexpr DWORD EVENT_ALL_ACCESS = 0x1F0003;
+constexpr DWORD SEMAPHORE_ALL_ACCESS = 0x1F0003;
+constexpr DWORD MUTEX_ALL_ACCESS = 0x1F0001;
+
+// Events, mutexes and semaphores may have names, all from one set. Creating one whose name is taken
+// opens the existing one and sets ERROR_ALREADY_EXISTS.
+
+HANDLE CreateEvent(SECURITY_ATTRIBUTES* security, BOOL manualReset, BOOL signalled,
+                   const char* name);
+HANDLE OpenEvent(DWORD access, BOOL inherit, const char* name);
+BOOL SetEvent(HANDLE event);
+BOOL ResetEvent(HANDLE event);
+
+// Lets the threads go that wait at this moment, only one of them when the event resets itself.
+BOOL PulseEvent(HANDLE event);
+
+HANDLE CreateSemaphore(SECURITY_ATTRIBUTES* security, LONG initial, LONG maximum, const char* name);
+HANDLE OpenSemaphore(DWORD access, BOOL inherit, const char* name);
+
+// Fails and changes nothing when the count would exceed the maximum.
+BOOL ReleaseSemaphore(HANDLE semaphore, LONG count, LONG* previous);
+
+// The name of a mutex is known to all processes of the user. When its thread ends, the next one
+// gets it; when its process does, too.
+HANDLE CreateMutex(SECURITY_ATTRIBUTES* security, BOOL owned, const char* name);
+HANDLE OpenMutex(DWORD access, BOOL inherit, const char* name);
+BOOL ReleaseMutex(HANDLE mutex);
+
+// Waits for a kernel object: an event, a semaphore or a mutex, or the end of a thread or a process.
+// WAIT_ABANDONED means that the mutex was got, but from a thread that ended without releasing it.
+// No messages are served meanwhile: see MsgWaitForMultipleObjects.
+DWORD WaitForSingleObject(HANDLE object, DWORD milliseconds);
+
+// For all kernel objects. An object lives until its last handle is closed.
+BOOL CloseHandle(HANDLE handle);
+
+constexpr DWORD DUPLICATE_CLOSE_SOURCE = 1;
+constexpr DWORD DUPLICATE_SAME_ACCESS = 2;
+
+// Makes one more handle within this process; both process handles must be the current one's.
+BOOL DuplicateHandle(HANDLE fromProcess, HANDLE handle, HANDLE toProcess, HANDLE* duplicate,
+                     DWORD access, BOOL inherit, DWORD options);
+
 // --- Processes ---
+
+// What stands for the calling process wherever a handle is expected.
+HANDLE GetCurrentProcess();
+DWORD GetCurrentProcessId();
 
 // --- Files and paths ---
 
@@ -141,5 +238,9 @@ void OutputDebugString(const char* text);
 
 // Fills in the version; false when the record's size isn't set.
 BOOL GetVersionEx(OSVERSIONINFO* info);
+
+// Milliseconds since the machine was started. The count begins anew after 49.7 days, so times are
+// compared by subtracting DWORDs.
+DWORD GetTickCount();
 }
 #pragma GCC visibility pop

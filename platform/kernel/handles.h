@@ -59,6 +59,15 @@ public:
     Kind GetKind() const { return fKind; }
 
     void Retain() const { fReferences.fetch_add(1, std::memory_order_relaxed); }
+
+    // For tables that list objects without keeping them: false when the object is about to end.
+    bool RetainIfAlive() const {
+        int32_t count = fReferences.load(std::memory_order_relaxed);
+        while (count && !fReferences.compare_exchange_weak(count, count + 1))
+            ;
+        return count;
+    }
+
     void Release() const {
         if (fReferences.fetch_sub(1, std::memory_order_acq_rel) == 1)
             delete this;

@@ -1,0 +1,144 @@
+#include <atomic>
+#include <chrono>
+#include <gtest/gtest.h>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "windows.h"
+
+namespace {
+
+// A handle that is closed with its scope.
+struct Handle {
+    Handle(HANDLE handle) : handle(handle) { EXPECT_TRUE(handle); }
+    ~Handle() { CloseHandle(handle); }
+    operator HANDLE() const { return handle; }
+    HANDLE handle;
+};
+
+// Threads that wait for one object, each counted when it got it.
+class Waiters {
+public:
+    Waiters(HANDLE object, int count) {
+        for (int i = 0; i < count; ++i)
+            fThreads.emplace_back([this, object] {
+                ++fStarted;
+                if (WaitForSingleObject(object, 10'000) == WAIT_OBJECT_0)
+                    ++fReleased;
+            });
+        while (fStarted < count)
+            Sleep(1);
+        Sleep(30);  // until all wait
+    }
+    ~Waiters() {
+        for (auto& thread : fThreads)
+            thread.join();
+    }
+    // How many were released once things have settled.
+    int Count() {
+        Sleep(30);
+        return fReleased;
+    }
+
+private:
+    std::atomic<int> fStarted = 0;
+    std::atomic<int> fReleased = 0;
+    std::vector<std::thread> fThreads;
+};
+
+TEST(Event, ReleasesOneThreadWhenItResetsItselfAndAllOtherwise) {
+    Handle automatic = CreateEvent(nullptr, FALSE, FALSE, nullptr);
+    {
+        Waiters waiters(automatic, 3);
+        SetEvent(automatic);
+        SetEvent(automatic);  // before the first one has run
+        EXPECT_EQ(waiters.Count(), 2);
+        PulseEvent(automatic);
+        EXPECT_EQ(waiters.Count(), 3);
+    }
+    SetEvent(automatic);
+    SetEvent(automatic);
+    EXPECT_EQ(WaitForSingleObject(automatic, 0), WAIT_OBJECT_0);
+    EXPECT_EQ(WaitForSingleObject(automatic, 0), WAIT_TIMEOUT);
+
+    Handle manual = CreateEvent(nullptr, TRUE, FALSE, nullptr);
+    {
+        Waiters waiters(manual, 3);
+        PulseEvent(manual);
+        EXPECT_EQ(waiters.Count(), 3);
+    }
+    EXPECT_EQ(WaitForSingleObject(manual, 0), WAIT_TIMEOUT);
+    SetEvent(manual);
+    EXPECT_EQ(WaitForSingleObject(manual, 0), WAIT_OBJECT_0);
+    EXPECT_EQ(WaitForSingleObject(manual, 0), WAIT_OBJECT_0);
+    ResetEvent(manual);
+    EXPECT_EQ(WaitForSingleObject(manual, 0), WAIT_TIMEOUT);
+}
+
+TEST(Semaphore, ReleasesAsManyThreadsAsItCounts) {
+    Handle semaphore = CreateSemaphore(nullptr, 0, 3, nullptr);
+    Waiters waiters(semaphore, 3);
+    EXPECT_TRUE(ReleaseSemaphore(semaphore, 2, nullptr));
+    EXPECT_EQ(waiters.Count(), 2);
+    EXPECT_FALSE(ReleaseSemaphore(semaphore, 4, nullptr));
+    EXPECT_EQ(GetLastError(), ERROR_TOO_MANY_POSTS);
+    EXPECT_EQ(waiters.Count(), 2);
+    LONG previous = -1;
+    EXPECT_TRUE(ReleaseSemaphore(semaphore, 3, &previous));
+    EXPECT_EQ(previous, 0);
+    EXPECT_EQ(waiters.Count(), 3);
+    EXPECT_TRUE(ReleaseSemaphore(semaphore, 1, &previous));
+    EXPECT_EQ(previous, 2);
+}
+
+TEST(Mutex, GoesFromADeadThreadToTheNext) {
+    Handle mutex = CreateMutex(nullptr, FALSE, nullptr);
+    std::thread([&] {
+        EXPECT_EQ(WaitForSingleObject(mutex, 0), WAIT_OBJECT_0);
+        EXPECT_EQ(WaitForSingleObject(mutex, 0), WAIT_OBJECT_0);
+    }).join();
+    EXPECT_EQ(WaitForSingleObject(mutex, 1000), WAIT_ABANDONED);
+    EXPECT_TRUE(ReleaseMutex(mutex));
+    EXPECT_FALSE(ReleaseMutex(mutex));
+    EXPECT_EQ(GetLastError(), ERROR_NOT_OWNER);
+
+    // The next owner may be waiting already, and isn't told of an end that is over.
+    EXPECT_EQ(WaitForSingleObject(mutex, 0), WAIT_OBJECT_0);
+    Waiters waiters(mutex, 1);
+    EXPECT_EQ(waiters.Count(), 0);
+    EXPECT_TRUE(ReleaseMutex(mutex));
+    EXPECT_EQ(waiters.Count(), 1);
+}
+
+TEST(KernelObjects, ShareTheirNames) {
+    Handle event = CreateEvent(nullptr, TRUE, FALSE, "Vantrel test");
+    EXPECT_EQ(GetLastError(), NO_ERROR);
+    {
+        Handle same = CreateEvent(nullptr, FALSE, TRUE, "Vantrel test");
+        EXPECT_EQ(GetLastError(), ERROR_ALREADY_EXISTS);
+        Handle opened = OpenEvent(EVENT_ALL_ACCESS, FALSE, "Vantrel test");
+        SetEvent(opened);
+    }
+    EXPECT_EQ(WaitForSingleObject(event, 0), WAIT_OBJECT_0);
+    EXPECT_FALSE(CreateMutex(nullptr, FALSE, "Vantrel test"));
+    EXPECT_EQ(GetLastError(), ERROR_INVALID_HANDLE);
+
+    CloseHandle(event.handle);
+    EXPECT_FALSE(OpenEvent(EVENT_ALL_ACCESS, FALSE, "Vantrel test"));
+    EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
+}
+
+TEST(KernelObjects, LiveUntilTheLastHandleIsClosed) {
+    HANDLE event = CreateEvent(nullptr, TRUE, TRUE, nullptr);
+    HANDLE copy;
+    ASSERT_TRUE(DuplicateHandle(GetCurrentProcess(), event, GetCurrentProcess(), &copy, 0, FALSE,
+                                DUPLICATE_SAME_ACCESS | DUPLICATE_CLOSE_SOURCE));
+    EXPECT_EQ(WaitForSingleObject(event, 0), WAIT_FAILED);
+    EXPECT_EQ(GetLastError(), ERROR_INVALID_HANDLE);
+    EXPECT_EQ(WaitForSingleObject(copy, 0), WAIT_OBJECT_0);
+    EXPECT_TRUE(CloseHandle(copy));
+    EXPECT_FALSE(CloseHandle(copy));
+}
+
+}  // namespace
