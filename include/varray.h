@@ -131,13 +131,14 @@ public:
     }
     void Unlock() {}
 
-    // What reads and writes outside of any array of this type get.
+    // What reads and writes outside of any array of this type get. Static objects may use arrays
+    // until the end, so neither is destroyed.
     static const T& GetOutOfBoundsValue() {
-        static const T value{};
+        static const T& value = *new T{};
         return value;
     }
     static T& GetDummyValue() {
-        static T value{};
+        static T& value = *new T{};
         return value;
     }
 

@@ -1,6 +1,8 @@
 // The allocator behind every object of the library. Each block remembers the heap that made it.
 #pragma once
 
+#include "vlist.h"
+
 // A heap that an application brings along. A missing function is done by the C runtime.
 struct VMemoryHeap {
     unsigned long reserved[2] = {};
@@ -19,8 +21,6 @@ class VMemory {
 public:
     using NewHandler = void (*)();
 
-    virtual ~VMemory();
-
     // A block aligned for any type. When there is no memory, the thread's new-handler or else the
     // global one is called and the allocation tried again; without a handler the result is null.
     // Without a heap the calling thread's serves, for arrays its array heap.
@@ -38,8 +38,9 @@ public:
     static void* Reallocate(void* block, unsigned long size, bool array, const char* file,
                             const char* function, unsigned long line);
 
-    // The heaps that serve the calling thread. Setting one fails for a thread without a record of
-    // its own; null goes back to the default heap.
+    // The heaps that serve the calling thread; null goes back to the default one. Only a thread
+    // that has used VTrace, VDebug or the library's events and messages has heaps of its own; for
+    // others, setting one is false.
     static VMemoryHeap* GetHeap();
     static bool SetHeap(VMemoryHeap* heap);
     static VMemoryHeap* GetArrayHeap();
@@ -58,4 +59,26 @@ public:
     static bool LogNextDelete(void* block, const char* file, const char* function,
                               unsigned long line);
     static bool Validate(void* block, VMemoryHeap* heap);
+};
+
+// A place in the source, as a static object of the function there.
+struct VTraceMarker {
+    VTraceMarker(const char* file, const char* function, unsigned long line)
+        : file(file), function(function), line(line) {}
+
+    const char* const file;
+    const char* const function;
+    const unsigned long line;
+};
+
+// Shows a debugger where the thread is: the living ones form a list, the innermost first.
+class VTrace : vllist_node {
+public:
+    explicit VTrace(const VTraceMarker& marker);
+    VTrace(const VTrace&) = delete;
+    VTrace& operator=(const VTrace&) = delete;
+    ~VTrace();
+
+private:
+    const VTraceMarker& fMarker;
 };

@@ -135,7 +135,7 @@ bool VBuffer::operator==(const VBuffer& other) const {
 }
 
 const VBuffer& VBuffer::GetNullBuffer() {
-    static const VBuffer null;
+    static const VBuffer& null = *new VBuffer;
     return null;
 }
 

@@ -1,9 +1,12 @@
 #include "vmemory.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstddef>
 #include <cstdlib>
 #include <utility>
+
+#include "vmemory/threadrecord.h"
 
 namespace {
 
@@ -17,7 +20,8 @@ BlockHeader* HeaderOf(void* block) {
 }
 
 unsigned long SizeWithHeader(unsigned long size) {
-    return std::max(size, 4ul) + sizeof(BlockHeader);
+    unsigned long whole = std::max(size, 4ul) + sizeof(BlockHeader);
+    return whole < size ? size : whole;  // which no heap can give either
 }
 
 void PrepareHeap(VMemoryHeap* heap) {
@@ -34,14 +38,31 @@ void* AllocateFrom(VMemoryHeap* heap, unsigned long size) {
 
 VMemoryHeap defaultHeap = {.name = "Default heap", .firstArgument = 0xA000};
 
-thread_local VMemory::NewHandler threadNewHandler;
+// Whether any thread ever chose a heap. Until then, none is looked for.
+std::atomic<bool> threadsHaveHeaps;
+
+// One of the calling thread's heaps, or the default heap.
+VMemoryHeap* GetThreadHeap(VMemoryHeap* VMemoryThreadRecord::*heap) {
+    VMemoryThreadRecord* record = threadsHaveHeaps ? VGetMemoryThreadRecord(false) : nullptr;
+    return record && record->*heap ? record->*heap : &defaultHeap;
+}
+
+bool SetThreadHeap(VMemoryHeap* VMemoryThreadRecord::*heap, VMemoryHeap* chosen) {
+    threadsHaveHeaps = true;
+    VMemoryThreadRecord* record = VGetMemoryThreadRecord(false);
+    if (record)
+        record->*heap = chosen;
+    return record;
+}
+
+constinit thread_local VMemory::NewHandler threadNewHandler = nullptr;
 VMemory::NewHandler globalNewHandler;
 
 }  // namespace
 
-VMemory::~VMemory() = default;
-
-void* VMemory::Allocate(unsigned long size, bool, VMemoryHeap* heap) {
+void* VMemory::Allocate(unsigned long size, bool array, VMemoryHeap* heap) {
+    if (!heap && threadsHaveHeaps.load(std::memory_order_relaxed))
+        heap = array ? GetArrayHeap() : GetHeap();
     for (;;) {
         if (void* storage = AllocateFrom(heap, SizeWithHeader(size))) {
             auto* header = static_cast<BlockHeader*>(storage);
@@ -98,11 +119,19 @@ void* VMemory::Reallocate(void* block, unsigned long size, bool array, const cha
 }
 
 VMemoryHeap* VMemory::GetHeap() {
-    return &defaultHeap;
+    return GetThreadHeap(&VMemoryThreadRecord::heap);
+}
+
+bool VMemory::SetHeap(VMemoryHeap* heap) {
+    return SetThreadHeap(&VMemoryThreadRecord::heap, heap);
 }
 
 VMemoryHeap* VMemory::GetArrayHeap() {
-    return &defaultHeap;
+    return GetThreadHeap(&VMemoryThreadRecord::arrayHeap);
+}
+
+bool VMemory::SetArrayHeap(VMemoryHeap* heap) {
+    return SetThreadHeap(&VMemoryThreadRecord::arrayHeap, heap);
 }
 
 VMemory::NewHandler VMemory::SetNewHandler(NewHandler handler) {
