@@ -1,5 +1,10 @@
-// Values that are kept for each thread.
+// Values that are kept for each thread, and the library's own record of it.
 #pragma once
+
+#include "vforward.h"
+#include "vhandler.h"
+#include "vlist.h"
+#include "vvector.h"
 
 // A slot holds one value for every thread that asks for it. What a thread has is released when it
 // ends, from the highest slot down, so that values may use those of slots made before theirs.
@@ -29,3 +34,55 @@ public:
     // when the process ends.
     static void DeallocateAll();
 };
+
+// A message filter that a thread has installed: a member function of the target, or a function.
+struct VMessageFilter : VListener {
+    static void Dispose(VMessageFilter* filter) { delete filter; }
+
+    VObject* target = nullptr;
+    VMemberFunction<bool(VMessageFilterData*)> handler;
+    bool (*function)(VMessageFilterData*) = nullptr;
+    void* userData = nullptr;
+    unsigned long priority = 0;
+};
+
+// What the library keeps for a thread. Only the thread itself uses its record.
+class VClassPerThreadData {
+public:
+    VClassPerThreadData() = default;
+    VClassPerThreadData(const VClassPerThreadData&) = delete;
+    VClassPerThreadData& operator=(const VClassPerThreadData&) = delete;
+    ~VClassPerThreadData();
+
+    // Threads
+    void* userData = nullptr;
+
+    // Events: how many handlers are running, one inside the other, and the objects that wait to be
+    // deleted until they have returned
+    unsigned short eventNesting = 0;
+    bool deletesPending = false;
+    VVector<VObject> deferredDeletions;
+
+    // Messages: the filters for every message that leaves the queue, and those for messages that
+    // the library fetches itself
+    HHOOK messageHook = nullptr;
+    VListenerList<VMessageFilter> hookFilters;
+    VListenerList<VMessageFilter> fetchFilters;
+    bool filtersReady = false;
+    bool filteringOn = true;
+
+    // Windows
+    VWindow* windowUnderCreation = nullptr;
+    unsigned short nextMenuID = 100;
+    VVector<VModelessDialog>* modelessDialogs = nullptr;
+
+    // OLE
+    int oleInitializations = 0;
+    int oleApplicationInitializations = 0;
+    void* oleApplication = nullptr;
+    void* automationObjects = nullptr;
+};
+
+// The calling thread's record. Null when it has none and `create` is false, and at the end of the
+// process, when no new ones are made.
+VClassPerThreadData* VGetClassPerThreadData(bool create);

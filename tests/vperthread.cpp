@@ -131,4 +131,25 @@ TEST_F(VPerThreadDataTest, KeepsNothingOfThreadsThatEnded) {
     }
 }
 
+TEST(VClassPerThreadData, DeletesWhatWaitsForItWhenTheThreadEnds) {
+    struct Pending : VObject {
+        ~Pending() override {
+            // The record is still there, and takes in what waits as well.
+            VClassPerThreadData* record = VGetClassPerThreadData(true);
+            if (depth > 0)
+                record->deferredDeletions.Append(new Pending(depth - 1));
+            --living;
+        }
+        explicit Pending(int depth) : depth(depth) { ++living; }
+        int depth;
+    };
+    std::thread([] {
+        EXPECT_EQ(VGetClassPerThreadData(false), nullptr);
+        VClassPerThreadData* record = VGetClassPerThreadData(true);
+        EXPECT_EQ(VGetClassPerThreadData(false), record);
+        record->deferredDeletions.Append(new Pending(2));
+    }).join();
+    EXPECT_EQ(living, 0);
+}
+
 }  // namespace

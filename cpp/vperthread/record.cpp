@@ -1,0 +1,20 @@
+#include "vmemory/threadrecord.h"
+#include "vperthread.h"
+
+VClassPerThreadData::~VClassPerThreadData() {
+    while (deferredDeletions.GetCount() > 0)
+        delete deferredDeletions.RemoveAt(0);
+}
+
+static int AllocateSlot() {
+    // Its slot comes first, so that it is released last.
+    VGetMemoryThreadRecord(true);
+    return VPerThreadData::AllocateID(
+        [](int, unsigned long) -> void* { return new VClassPerThreadData; },
+        [](int, unsigned long, void* record) { delete static_cast<VClassPerThreadData*>(record); });
+}
+
+VClassPerThreadData* VGetClassPerThreadData(bool create) {
+    static const int slot = AllocateSlot();
+    return static_cast<VClassPerThreadData*>(VPerThreadData::Find(slot, create));
+}
