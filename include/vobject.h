@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <cstddef>
+#include <ext/atomicity.h>
 
 #include "windef.h"
 
@@ -58,7 +59,7 @@ public:
     virtual bool IsDerivedFrom(unsigned long id) const;
     virtual bool IsDerivedFrom(const char* name) const;
 
-    virtual ~VObject();
+    virtual ~VObject() { fVerification = kDestroyed; }
 
     // The object itself, whatever the name.
     virtual void* GetInterface(const char* name) const;
@@ -100,8 +101,13 @@ public:
     virtual long GetReferenceCount() const;
 
     // Both return the new count.
-    virtual long Reference();
-    virtual long Unreference();
+    virtual long Reference() { return Count(1); }
+    virtual long Unreference() {
+        long count = Count(-1);
+        if (count <= 0)
+            DeleteSelf();
+        return count;
+    }
 
     // Makes an object that was put aside ready to be used again.
     virtual void ReinitSelf();
@@ -111,5 +117,14 @@ protected:
     virtual void DeleteSelf();
 
 private:
+    // As std::shared_ptr counts: without a locked instruction while the process has one thread.
+    int Count(int change) {
+        if (!__gnu_cxx::__is_single_threaded())
+            return fReferenceCount += change;
+        int count = fReferenceCount.load(std::memory_order_relaxed) + change;
+        fReferenceCount.store(count, std::memory_order_relaxed);
+        return count;
+    }
+
     std::atomic<int> fReferenceCount{0};
 };

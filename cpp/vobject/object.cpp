@@ -37,10 +37,6 @@ bool VObject::IsDerivedFrom(const char* name) const {
     return IsDerivedFrom(VGetClassID(name));
 }
 
-VObject::~VObject() {
-    fVerification = kDestroyed;
-}
-
 void* VObject::GetInterface(const char*) const {
     return const_cast<VObject*>(this);
 }

@@ -8,17 +8,6 @@ long VReferenceObject::GetReferenceCount() const {
     return fReferenceCount;
 }
 
-long VReferenceObject::Reference() {
-    return ++fReferenceCount;
-}
-
-long VReferenceObject::Unreference() {
-    long count = --fReferenceCount;
-    if (count <= 0)
-        DeleteSelf();
-    return count;
-}
-
 void VReferenceObject::ReinitSelf() {
     fReferenceCount = 0;
 }

@@ -1,0 +1,154 @@
+#include "vstringreference.h"
+
+#include <algorithm>
+#include <functional>
+#include <utility>
+
+#include "vmemory.h"
+#include "vstring.h"
+#include "vstring/characters.h"
+#include "winnls.h"
+
+bool VStringBuffer::Reserve(unsigned long size) {
+    if (size <= fRoom)
+        return true;
+    auto* data = static_cast<char*>(VMemory::Allocate(size + kTerminator, true));
+    if (!data)
+        return false;
+    std::memcpy(data, fData, fSize + kTerminator);
+    if (fData != fShort)
+        FreeData();
+    fData = data;
+    fRoom = size;
+    return true;
+}
+
+bool VStringBuffer::Assign(const void* text, unsigned long size) {
+    if (!Reserve(size))
+        return false;
+    std::memmove(fData, text, size);
+    SetSize(size);
+    return true;
+}
+
+bool VStringBuffer::GrowAndAppend(const char* text, unsigned long size) {
+    const bool isOwn = std::greater_equal<>()(text, fData) && std::less<>()(text, fData + fSize);
+    const std::ptrdiff_t offset = isOwn ? text - fData : 0;
+    return Reserve(std::max(fSize + size, 2 * fRoom)) &&
+           Append(isOwn ? fData + offset : text, size);
+}
+
+bool VStringBuffer::Replace(unsigned long start, unsigned long size, const char* text,
+                            unsigned long textSize) {
+    const unsigned long newSize = fSize - size + textSize;
+    if (!Reserve(newSize))
+        return false;
+    char* place = fData + start;
+    std::memmove(place + textSize, place + size, fSize - start - size);
+    std::memcpy(place, text, textSize);
+    SetSize(newSize);
+    return true;
+}
+
+void VStringBuffer::FreeData() {
+    VMemory::Deallocate(fData, true);
+    fData = fShort;
+    fRoom = kShortText;
+}
+
+VStringReference* VStringReference::Allocate() {
+    VStringReference* reference = VString::_cacheRemove ? VString::_cacheRemove() : nullptr;
+    if (!reference)
+        reference = new VStringReference;
+    if (reference)
+        reference->Reference();
+    return reference;
+}
+
+const VStringBuffer* VStringReference::Convert(VStringType type) const {
+    int state = fState;
+    while (!(state & kConverted)) {
+        if (state & kConverting) {
+            fState.wait(state);
+            state = fState;
+        } else if (fState.compare_exchange_weak(state, state | kConverting)) {
+            const bool converted = FillOther();
+            state = fState ^= converted ? kConverting | kConverted : kConverting;
+            fState.notify_all();
+            if (!converted)
+                return nullptr;
+        }
+    }
+    return &BufferOf(type);
+}
+
+bool VStringReference::FillOther() const {
+    VStringBuffer& ansi = BufferOf(VStringType::Ansi);
+    VStringBuffer& wide = BufferOf(VStringType::Unicode);
+    // With the terminator, since the platform refuses to convert nothing.
+    if (GetType() == VStringType::Ansi) {
+        const int size = static_cast<int>(ansi.GetSize() + 1);
+        if (!wide.Reserve(ansi.GetSize() * sizeof(char16_t)))
+            return false;
+        int units = ::MultiByteToWideChar(CP_ACP, MB_PRECOMPOSED, ansi.GetData(), size,
+                                          reinterpret_cast<char16_t*>(wide.GetData()), size);
+        wide.SetSize(units ? (units - 1) * sizeof(char16_t) : 0);
+        return units;
+    }
+    const int units = static_cast<int>(wide.GetSize() / sizeof(char16_t) + 1);
+    if (!ansi.Reserve(wide.GetSize()))
+        return false;
+    int size = ::WideCharToMultiByte(CP_ACP, 0, reinterpret_cast<char16_t*>(wide.GetData()), units,
+                                     ansi.GetData(), static_cast<int>(ansi.GetRoom() + 1), nullptr,
+                                     nullptr);
+    ansi.SetSize(size ? size - 1 : 0);
+    return size;
+}
+
+unsigned long VStringReference::GetLength(VStringType type) const {
+    const VStringBuffer* text = GetText(type);
+    if (!text)
+        return 0;
+    if (type == VStringType::Unicode)
+        return text->GetSize() / sizeof(char16_t);
+    if (!VString::OSIsMultiByte())
+        return text->GetSize();
+    if (!(fState & kCounted)) {
+        fCharacters = CountCharacters(text->GetData(), text->GetSize());
+        fState |= kCounted;
+    }
+    return fCharacters;
+}
+
+bool VStringReference::SetType(VStringType type) {
+    if (!GetText(type))
+        return false;
+    if (type != GetType())
+        fState ^= kUnicode;
+    return true;
+}
+
+bool VStringReference::Assign(VStringType type, const void* text, unsigned long size) {
+    if (!BufferOf(type).Assign(text, size))
+        return false;
+    if (type != GetType())
+        BufferOf(GetType()).Release();
+    Know(type == VStringType::Unicode ? kUnicode : 0);
+    return true;
+}
+
+void VStringReference::ReinitSelf() {
+    VReferenceObject::ReinitSelf();
+    Know(0);
+    for (VStringBuffer& text : fText)
+        text.Release();
+}
+
+void VStringReference::DeleteSelf() {
+    if (VString::_cacheCount && VString::_cacheCount() < VString::StringCacheSize) {
+        ReinitSelf();
+        if (VString::_cacheAdd(this))
+            return;
+    }
+    VReferenceObject::DeleteSelf();
+}

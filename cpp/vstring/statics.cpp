@@ -1,0 +1,28 @@
+#include "vstring.h"
+#include "winnls.h"
+
+bool VString::_osIsMultiByte;
+bool VString::_osIsUnicode;
+
+const char* const VString::_EmptyCString = "";
+const char* const VString::_EmptyAnsiCString = "";
+const char16_t* const VString::_EmptyUnicodeCString = u"";
+const char* const VString::_NotYetLoaded = "(Not yet loaded)";
+
+namespace {
+
+struct CodePageFlag {
+    CodePageFlag() {
+        CPINFO info;
+        VString::_osIsMultiByte = ::GetCPInfo(CP_ACP, &info) && info.MaxCharSize > 1;
+    }
+};
+
+constexpr int kStringStart = 142;
+
+[[gnu::init_priority(kStringStart)]] CodePageFlag codePageFlag;
+
+}  // namespace
+
+[[gnu::init_priority(kStringStart)]] VString VString::_NullString;
+[[gnu::init_priority(kStringStart)]] VString VString::_EmptyString("");

@@ -1,0 +1,127 @@
+// The text that strings share. Programs meet it only through VString.
+#pragma once
+
+#include <atomic>
+#include <cstring>
+
+#include "vobject.h"
+
+// The form of a text: bytes in the ANSI code page, or UTF-16 units.
+enum class VStringType : BYTE { Ansi, Unicode };
+
+// A text in one form, ended by a NUL. Short texts live in the buffer itself. Sizes are in bytes,
+// without the terminator.
+class VStringBuffer {
+public:
+    VStringBuffer() { SetSize(0); }
+    VStringBuffer(const VStringBuffer&) = delete;
+    VStringBuffer& operator=(const VStringBuffer&) = delete;
+    ~VStringBuffer() { Release(); }
+
+    char* GetData() { return fData; }
+    const char* GetData() const { return fData; }
+    unsigned long GetSize() const { return fSize; }
+    unsigned long GetRoom() const { return fRoom; }
+
+    // Makes room for a text of that size and keeps the one that is there; false without memory.
+    bool Reserve(unsigned long size);
+
+    // These take the text itself, too, or a part of it. Without memory they are false and change
+    // nothing.
+    bool Assign(const void* text, unsigned long size);
+    bool Append(const void* text, unsigned long size) {
+        const unsigned long newSize = fSize + size;
+        if (newSize > fRoom)
+            return GrowAndAppend(static_cast<const char*>(text), size);
+        std::memcpy(fData + fSize, text, size);
+        SetSize(newSize);
+        return true;
+    }
+
+    // Puts another text in the place of a part of this one.
+    bool Replace(unsigned long start, unsigned long size, const char* text, unsigned long textSize);
+
+    // Ends the text there; there must be room.
+    void SetSize(unsigned long size) {
+        char* end = fData + size;
+        fSize = size;
+        end[0] = end[1] = 0;
+    }
+
+    // Empties the text and gives back the memory of a long one.
+    void Release() {
+        if (fData != fShort)
+            FreeData();
+        SetSize(0);
+    }
+
+private:
+    static constexpr unsigned long kShortText = 64;
+    static constexpr unsigned long kTerminator = sizeof(char16_t);
+
+    bool GrowAndAppend(const char* text, unsigned long size);
+    void FreeData();
+
+    unsigned long fSize;
+    unsigned long fRoom = kShortText;
+    char* fData = fShort;
+    alignas(char16_t) char fShort[kShortText + kTerminator];
+};
+
+// Holds a text in the form that it was written in, and in the other one as soon as somebody asks
+// for that, on whatever thread. Only a sole holder may change it.
+class VStringReference final : public VReferenceObject {
+    VCLASS(VStringReference, VReferenceObject)
+public:
+    // An empty text for its first holder; null without memory.
+    static VStringReference* Allocate();
+
+    // The form that the text is written in.
+    VStringType GetType() const {
+        return fState & kUnicode ? VStringType::Unicode : VStringType::Ansi;
+    }
+
+    // The text in one form; null without memory.
+    const VStringBuffer* GetText(VStringType type) const {
+        return type == GetType() || fState & kConverted ? &BufferOf(type) : Convert(type);
+    }
+
+    // The number of its characters.
+    unsigned long GetLength(VStringType type) const;
+
+    // Goes on in that form; false without memory.
+    bool SetType(VStringType type);
+
+    // Replaces the text by one in that form.
+    bool Assign(VStringType type, const void* text, unsigned long size);
+
+    // Appends to a text that is nothing but ANSI; false when there is more to do, or no memory.
+    bool AppendAnsi(const void* text, unsigned long size) {
+        return !IsShared() && !fState.load(std::memory_order_relaxed) &&
+               BufferOf(VStringType::Ansi).Append(text, size);
+    }
+
+    // The text for changes. What is known of it otherwise is forgotten.
+    VStringBuffer& Change() {
+        Know(fState & kUnicode);
+        return BufferOf(GetType());
+    }
+
+    void ReinitSelf() override;
+
+protected:
+    void DeleteSelf() override;
+
+private:
+    // What is known of the text, as bits, so that the common case is a 0: ANSI and no more.
+    enum : int { kUnicode = 1, kConverting = 2, kConverted = 4, kCounted = 8 };
+
+    void Know(int state) { fState.store(state, std::memory_order_relaxed); }
+    VStringBuffer& BufferOf(VStringType type) const { return fText[static_cast<int>(type)]; }
+    const VStringBuffer* Convert(VStringType type) const;
+    bool FillOther() const;
+
+    mutable std::atomic<int> fState = 0;
+    mutable std::atomic<unsigned long> fCharacters = 0;  // of the ANSI form, when counted
+    mutable VStringBuffer fText[2];                      // by VStringType
+};
