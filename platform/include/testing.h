@@ -18,6 +18,7 @@ struct System {
     DWORD majorVersion = 4;
     DWORD minorVersion = 0;
     UINT codePage = 1252;  // or 932, where characters have one or two bytes
+    LCID locale = 0x0409;  // or another one of winnls.h
 
     bool operator==(const System&) const = default;
 };

@@ -242,5 +242,7 @@ BOOL GetVersionEx(OSVERSIONINFO* info);
 // Milliseconds since the machine was started. The count begins anew after 49.7 days, so times are
 // compared by subtracting DWORDs.
 DWORD GetTickCount();
+
+void GetLocalTime(SYSTEMTIME* time);
 }
 #pragma GCC visibility pop

@@ -15,6 +15,75 @@ struct CPINFO {
     BYTE LeadByte[12];    // first and last byte of each range, ended by two zeros
 };
 
+// 0x0409, 0x0407 and 0x0411 are known too: English (United States), German and Japanese.
+constexpr LCID LOCALE_USER_DEFAULT = 0x0400;
+constexpr LCID LOCALE_SYSTEM_DEFAULT = 0x0800;
+
+constexpr WORD LANG_NEUTRAL = 0x00;
+constexpr WORD LANG_GERMAN = 0x07;
+constexpr WORD LANG_ENGLISH = 0x09;
+constexpr WORD LANG_JAPANESE = 0x11;
+constexpr WORD SUBLANG_NEUTRAL = 0;
+constexpr WORD SUBLANG_DEFAULT = 1;
+constexpr WORD SUBLANG_SYS_DEFAULT = 2;
+constexpr WORD SUBLANG_ENGLISH_US = 1;
+constexpr WORD SORT_DEFAULT = 0;
+
+// What a locale can tell.
+using LCTYPE = DWORD;
+constexpr LCTYPE LOCALE_ILANGUAGE = 0x01;
+constexpr LCTYPE LOCALE_SLANGUAGE = 0x02;
+constexpr LCTYPE LOCALE_SABBREVLANGNAME = 0x03;
+constexpr LCTYPE LOCALE_SNATIVELANGNAME = 0x04;
+constexpr LCTYPE LOCALE_ICOUNTRY = 0x05;
+constexpr LCTYPE LOCALE_SCOUNTRY = 0x06;
+constexpr LCTYPE LOCALE_SABBREVCTRYNAME = 0x07;
+constexpr LCTYPE LOCALE_SNATIVECTRYNAME = 0x08;
+constexpr LCTYPE LOCALE_SLIST = 0x0C;
+constexpr LCTYPE LOCALE_IMEASURE = 0x0D;  // 0 metric, 1 inches
+constexpr LCTYPE LOCALE_SDECIMAL = 0x0E;
+constexpr LCTYPE LOCALE_STHOUSAND = 0x0F;
+constexpr LCTYPE LOCALE_SGROUPING = 0x10;
+constexpr LCTYPE LOCALE_IDIGITS = 0x11;
+constexpr LCTYPE LOCALE_ILZERO = 0x12;
+constexpr LCTYPE LOCALE_SCURRENCY = 0x14;
+constexpr LCTYPE LOCALE_SINTLSYMBOL = 0x15;
+constexpr LCTYPE LOCALE_SMONDECIMALSEP = 0x16;
+constexpr LCTYPE LOCALE_SMONTHOUSANDSEP = 0x17;
+constexpr LCTYPE LOCALE_SMONGROUPING = 0x18;
+constexpr LCTYPE LOCALE_ICURRDIGITS = 0x19;
+constexpr LCTYPE LOCALE_ICURRENCY = 0x1B;
+constexpr LCTYPE LOCALE_INEGCURR = 0x1C;
+constexpr LCTYPE LOCALE_SDATE = 0x1D;
+constexpr LCTYPE LOCALE_STIME = 0x1E;
+constexpr LCTYPE LOCALE_SSHORTDATE = 0x1F;
+constexpr LCTYPE LOCALE_SLONGDATE = 0x20;
+constexpr LCTYPE LOCALE_IDATE = 0x21;  // short dates begin with: 0 the month, 1 the day, 2 the year
+constexpr LCTYPE LOCALE_ITIME = 0x23;  // 0 with AM and PM, 1 with 24 hours
+constexpr LCTYPE LOCALE_S1159 = 0x28;
+constexpr LCTYPE LOCALE_S2359 = 0x29;
+constexpr LCTYPE LOCALE_SDAYNAME1 = 0x2A;          // Monday, up to Sunday, 0x30
+constexpr LCTYPE LOCALE_SABBREVDAYNAME1 = 0x31;    // up to 0x37
+constexpr LCTYPE LOCALE_SMONTHNAME1 = 0x38;        // January, up to December, 0x43
+constexpr LCTYPE LOCALE_SABBREVMONTHNAME1 = 0x44;  // up to 0x4F
+constexpr LCTYPE LOCALE_SPOSITIVESIGN = 0x50;
+constexpr LCTYPE LOCALE_SNEGATIVESIGN = 0x51;
+constexpr LCTYPE LOCALE_SENGLANGUAGE = 0x1001;
+constexpr LCTYPE LOCALE_SENGCOUNTRY = 0x1002;
+constexpr LCTYPE LOCALE_STIMEFORMAT = 0x1003;
+constexpr LCTYPE LOCALE_IDEFAULTANSICODEPAGE = 0x1004;
+constexpr LCTYPE LOCALE_IFIRSTDAYOFWEEK = 0x100C;     // 0 Monday to 6 Sunday
+constexpr LCTYPE LOCALE_NOUSEROVERRIDE = 0x80000000;  // added: what the user changed doesn't count
+
+constexpr DWORD DATE_SHORTDATE = 1;
+constexpr DWORD DATE_LONGDATE = 2;
+constexpr DWORD DATE_USE_ALT_CALENDAR = 4;  // Japanese years are counted by era
+
+constexpr DWORD TIME_NOMINUTESORSECONDS = 1;
+constexpr DWORD TIME_NOSECONDS = 2;
+constexpr DWORD TIME_NOTIMEMARKER = 4;
+constexpr DWORD TIME_FORCE24HOURFORMAT = 8;
+
 #pragma GCC visibility push(default)
 extern "C" {
 
@@ -38,5 +107,28 @@ int WideCharToMultiByte(UINT codePage, DWORD flags, const char16_t* text, int le
                         int size, const char* unknown, BOOL* usedUnknown);
 
 // --- Locales ---
+
+LCID GetSystemDefaultLCID();
+LANGID GetSystemDefaultLangID();
+
+// The locale of the calling thread, the system's unless it was set.
+LCID GetThreadLocale();
+BOOL SetThreadLocale(LCID locale);
+
+// The functions below return the size of their text with its terminator, also when they are asked
+// for it with a size of 0; 0 on failure.
+
+int GetLocaleInfo(LCID locale, LCTYPE type, char* buffer, int size);
+
+// Changes what the user's default locale tells, for all programs of the user from now on. Names of
+// days, languages and the like cannot be changed.
+BOOL SetLocaleInfo(LCID locale, LCTYPE type, const char* text);
+
+// A null time is now, and a null format the locale's own, which the flags choose. Formats are
+// written with d, M, y, g (era) and h, H, m, s, t (AM or PM); text in quotes stands for itself.
+int GetDateFormat(LCID locale, DWORD flags, const SYSTEMTIME* date, const char* format,
+                  char* buffer, int size);
+int GetTimeFormat(LCID locale, DWORD flags, const SYSTEMTIME* time, const char* format,
+                  char* buffer, int size);
 }
 #pragma GCC visibility pop

@@ -12,6 +12,9 @@ extern "C" {
 
 // --- Input ---
 
+// Eight digits: the locale that the keyboard is made for. The buffer holds 9 characters.
+BOOL GetKeyboardLayoutName(char* name);
+
 // Keys have the codes of their letters and digits, or one of these. VK_LBUTTON, VK_RBUTTON and
 // VK_MBUTTON stand for the buttons of the mouse.
 constexpr int VK_LBUTTON = 0x01;

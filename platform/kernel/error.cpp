@@ -75,6 +75,7 @@ const char* ErrorText(DWORD code) {
     case ERROR_NOT_OWNER: return "The caller does not own this lock.";
     case ERROR_TOO_MANY_POSTS: return "The semaphore cannot be released so often.";
     case ERROR_MR_MID_NOT_FOUND: return "There is no message with this number.";
+    case ERROR_INVALID_FLAGS: return "The flags are not valid.";
     case ERROR_REGISTRY_CORRUPT: return "The file of the registry is damaged.";
     case ERROR_REGISTRY_IO_FAILED: return "The file of the registry could not be read or written.";
     case ERROR_KEY_DELETED: return "The registry key was deleted.";

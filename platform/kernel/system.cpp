@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <ctime>
+
 #include "kernel/error.h"
 #include "testing.h"
 
@@ -14,4 +17,19 @@ BOOL GetVersionEx(OSVERSIONINFO* info) {
     info->dwBuildNumber = 1381;
     info->dwPlatformId = system.platform;
     return TRUE;
+}
+
+void GetLocalTime(SYSTEMTIME* time) {
+    timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    tm local;
+    localtime_r(&now.tv_sec, &local);
+    *time = {.wYear = static_cast<WORD>(local.tm_year + 1900),
+             .wMonth = static_cast<WORD>(local.tm_mon + 1),
+             .wDayOfWeek = static_cast<WORD>(local.tm_wday),
+             .wDay = static_cast<WORD>(local.tm_mday),
+             .wHour = static_cast<WORD>(local.tm_hour),
+             .wMinute = static_cast<WORD>(local.tm_min),
+             .wSecond = static_cast<WORD>(std::min(local.tm_sec, 59)),
+             .wMilliseconds = static_cast<WORD>(now.tv_nsec / 1'000'000)};
 }

@@ -15,8 +15,8 @@ const System& GetSystem() {
     static const System system = [] {
         System chosen;
         if (const char* text = getenv(kVariable))
-            sscanf(text, "%u,%u,%u,%u", &chosen.platform, &chosen.majorVersion,
-                   &chosen.minorVersion, &chosen.codePage);
+            sscanf(text, "%u,%u,%u,%u,%u", &chosen.platform, &chosen.majorVersion,
+                   &chosen.minorVersion, &chosen.codePage, &chosen.locale);
         return chosen;
     }();
     return system;
@@ -24,8 +24,8 @@ const System& GetSystem() {
 
 int RunProgramOn(const System& system, const std::vector<std::string>& arguments) {
     char choice[100];
-    snprintf(choice, sizeof choice, "%s=%u,%u,%u,%u", kVariable, system.platform,
-             system.majorVersion, system.minorVersion, system.codePage);
+    snprintf(choice, sizeof choice, "%s=%u,%u,%u,%u,%u", kVariable, system.platform,
+             system.majorVersion, system.minorVersion, system.codePage, system.locale);
     std::vector<char*> environment = {choice};
     for (char** variable = environ; *variable; ++variable)
         if (!std::string_view(*variable).starts_with(kVariable))

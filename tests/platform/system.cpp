@@ -6,8 +6,7 @@
 namespace {
 
 TEST(System, TellsItsVersion) {
-    OSVERSIONINFO info;
-    info.dwOSVersionInfoSize = sizeof info;
+    OSVERSIONINFO info = {sizeof info};
     ASSERT_TRUE(GetVersionEx(&info));
     EXPECT_EQ(info.dwPlatformId, VER_PLATFORM_WIN32_NT);
     EXPECT_EQ(info.dwMajorVersion, 4);
@@ -17,8 +16,7 @@ TEST(System, TellsItsVersion) {
 
 TEST(System, HasAnotherVersionInATest) {
     ON_SYSTEM({.platform = VER_PLATFORM_WIN32_WINDOWS, .minorVersion = 10});
-    OSVERSIONINFO info;
-    info.dwOSVersionInfoSize = sizeof info;
+    OSVERSIONINFO info = {sizeof info};
     ASSERT_TRUE(GetVersionEx(&info));
     EXPECT_EQ(info.dwPlatformId, VER_PLATFORM_WIN32_WINDOWS);
     EXPECT_EQ(info.dwMinorVersion, 10);

@@ -1,0 +1,8 @@
+#include <cstring>
+
+#include "winuser.h"
+
+BOOL GetKeyboardLayoutName(char* name) {
+    std::strcpy(name, "00000409");
+    return TRUE;
+}

@@ -1,0 +1,98 @@
+#include <gtest/gtest.h>
+#include <string>
+
+#include "on-system.h"
+#include "winbase.h"
+#include "winerror.h"
+#include "winnls.h"
+
+namespace {
+
+constexpr LCID kEnglish = 0x0409;
+constexpr LCID kGerman = 0x0407;
+constexpr LCID kJapanese = 0x0411;
+
+// What a call gives with a buffer of the size that it asks for; the error code when it fails.
+std::string Text(const auto& call) {
+    std::string buffer(call(nullptr, 0), 0);
+    if (buffer.empty())
+        return std::to_string(GetLastError());
+    EXPECT_EQ(call(buffer.data(), buffer.size() - 1), 0);
+    EXPECT_EQ(call(buffer.data(), buffer.size()), buffer.size());
+    return buffer.c_str();
+}
+
+std::string Info(LCID locale, LCTYPE type) {
+    return Text([&](char* buffer, int size) { return GetLocaleInfo(locale, type, buffer, size); });
+}
+
+std::string Date(LCID locale, DWORD flags, const SYSTEMTIME& date, const char* format = nullptr) {
+    return Text([&](char* buffer, int size) {
+        return GetDateFormat(locale, flags, &date, format, buffer, size);
+    });
+}
+
+std::string Time(LCID locale, DWORD flags, const SYSTEMTIME& time, const char* format = nullptr) {
+    return Text([&](char* buffer, int size) {
+        return GetTimeFormat(locale, flags, &time, format, buffer, size);
+    });
+}
+
+TEST(Locale, TellsWhatIsUsualThere) {
+    EXPECT_EQ(Info(LOCALE_USER_DEFAULT, LOCALE_SDECIMAL), ".");
+    EXPECT_EQ(Info(kGerman, LOCALE_SDECIMAL), ",");
+    EXPECT_EQ(Info(kGerman | 1 << 16, LOCALE_SMONTHNAME1 + 2), "M\xE4rz");
+    EXPECT_EQ(Info(kEnglish, LOCALE_SABBREVDAYNAME1 + 6), "Sun");
+    EXPECT_EQ(Info(kEnglish, 0xFFFF), std::to_string(ERROR_INVALID_FLAGS));
+    EXPECT_EQ(Info(0x1234, LOCALE_SDECIMAL), std::to_string(ERROR_INVALID_PARAMETER));
+    EXPECT_FALSE(SetThreadLocale(0x1234));
+    EXPECT_TRUE(SetThreadLocale(kGerman));
+    EXPECT_EQ(GetThreadLocale(), kGerman);
+}
+
+TEST(Locale, KeepsWhatTheUserChanged) {
+    EXPECT_TRUE(SetLocaleInfo(LOCALE_USER_DEFAULT, LOCALE_SDECIMAL, "\xB7"));
+    EXPECT_EQ(Info(kEnglish, LOCALE_SDECIMAL), "\xB7");
+    EXPECT_EQ(Info(kEnglish, LOCALE_SDECIMAL | LOCALE_NOUSEROVERRIDE), ".");
+    EXPECT_EQ(Info(kGerman, LOCALE_SDECIMAL), ",");
+    EXPECT_FALSE(SetLocaleInfo(LOCALE_USER_DEFAULT, LOCALE_SMONTHNAME1, "Jänner"));
+    EXPECT_EQ(GetLastError(), ERROR_INVALID_FLAGS);
+}
+
+TEST(Locale, FormatsDates) {
+    const SYSTEMTIME date = {.wYear = 1998, .wMonth = 3, .wDay = 7};
+    EXPECT_EQ(Date(kEnglish, 0, date), "3/7/1998");
+    EXPECT_EQ(Date(kEnglish, DATE_LONGDATE, date), "Saturday, March 07, 1998");
+    EXPECT_EQ(Date(kGerman, DATE_LONGDATE, date), "Samstag, 7. M\xE4rz 1998");
+    EXPECT_EQ(Date(kEnglish, 0, date, "ddd 'day''s' d MMM y gg"), "Sat day's 7 Mar 98 A.D.");
+    EXPECT_EQ(Date(kEnglish, DATE_SHORTDATE, date, "d"), std::to_string(ERROR_INVALID_FLAGS));
+    const SYSTEMTIME never = {.wYear = 1998, .wMonth = 2, .wDay = 29};
+    EXPECT_EQ(Date(kEnglish, 0, never), std::to_string(ERROR_INVALID_PARAMETER));
+}
+
+TEST(Locale, FormatsTimes) {
+    const SYSTEMTIME midnight = {.wHour = 0, .wMinute = 5, .wSecond = 9};
+    const SYSTEMTIME evening = {.wHour = 20, .wMinute = 15, .wSecond = 0};
+    EXPECT_EQ(Time(kEnglish, 0, midnight), "12:05:09 AM");
+    EXPECT_EQ(Time(kEnglish, TIME_NOSECONDS, evening), "8:15 PM");
+    EXPECT_EQ(Time(kEnglish, TIME_NOMINUTESORSECONDS, evening), "8 PM");
+    EXPECT_EQ(Time(kEnglish, TIME_FORCE24HOURFORMAT | TIME_NOTIMEMARKER, evening), "20:15:00");
+    EXPECT_EQ(Time(kGerman, 0, midnight), "00:05:09");
+    EXPECT_EQ(Time(kEnglish, 0, evening, "HHmm t"), "2015 P");
+}
+
+TEST(Locale, CountsJapaneseYearsByEra) {
+    ON_SYSTEM({.codePage = 932, .locale = kJapanese});
+    const DWORD byEra = DATE_USE_ALT_CALENDAR;
+    EXPECT_EQ(Date(LOCALE_SYSTEM_DEFAULT, byEra, {.wYear = 1998, .wMonth = 3, .wDay = 7}, "gg yy"),
+              "\x95\xBD\x90\xAC 10");
+    EXPECT_EQ(Date(kJapanese, byEra, {.wYear = 1989, .wMonth = 1, .wDay = 7}, "gg yy"),
+              "\x8F\xBA\x98\x61 64");
+    // The names of the units end in bytes that are letters.
+    EXPECT_EQ(Date(kJapanese, DATE_LONGDATE, {.wYear = 1998, .wMonth = 3, .wDay = 7}),
+              "1998\x94\x4E"
+              "3\x8C\x8E"
+              "7\x93\xFA");
+}
+
+}  // namespace
