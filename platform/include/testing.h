@@ -36,5 +36,8 @@ int RunProgramOn(const System& system, const std::vector<std::string>& arguments
 
 // --- The screen ---
 
+// Saves what the person sees as a PNG file, whatever the screen is; false when that fails.
+bool SaveDesktop(const std::string& path);
+
 }  // namespace testing_platform
 #pragma GCC visibility pop

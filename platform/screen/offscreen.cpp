@@ -1,0 +1,286 @@
+
+#include <algorithm>
+#include <atomic>
+#include <mutex>
+
+#include "screen/clipboard.h"
+#include "screen/picture.h"
+#include "winbase.h"
+
+namespace platform {
+namespace {
+
+constexpr uint32_t kDesktopColor = 0x008080;
+
+class OffscreenDesktop;
+
+class OffscreenWindow : public HostWindow {
+public:
+    OffscreenWindow(OffscreenDesktop& desktop, const HostWindowOptions& options)
+        : fDesktop(desktop), fOptions(options), fBounds(options.bounds) {}
+    ~OffscreenWindow() override;
+
+    void SetTitle(const std::string&) override {}
+    void SetIcon(const PixelRows&) override {}
+    void SetBounds(RECT bounds) override;
+    RECT GetBounds() const override;
+    void SetState(HostWindowState state) override;
+    HostWindowState GetState() const override;
+    void PlaceBelow(HostWindow* other) override;
+    void TakeFocus() override;
+    void Present(const PixelRows& rows, RECT changed) override;
+    Picture GetPicture() const override;
+
+private:
+    friend OffscreenDesktop;
+    OffscreenDesktop& fDesktop;
+    const HostWindowOptions fOptions;
+
+    // Guarded by the desktop's mutex.
+    RECT fBounds;  // when neither minimised nor maximised
+    HostWindowState fState = HostWindowState::Hidden;
+    Picture fPicture;
+};
+
+class OffscreenDesktop : public Screen {
+public:
+    explicit OffscreenDesktop(SIZE size) : fSize(size) {}
+
+    void SetListener(ScreenListener* listener) override { fListener = listener; }
+    SIZE GetSize() const override { return fSize; }
+
+    std::unique_ptr<HostWindow> MakeWindow(const HostWindowOptions& options) override {
+        auto window = std::make_unique<OffscreenWindow>(*this, options);
+        std::lock_guard lock(fMutex);
+        fStack.push_back(window.get());
+        return window;
+    }
+
+    POINT GetPointer() const override {
+        std::lock_guard lock(fMutex);
+        return fPointer;
+    }
+
+    void MovePointer(POINT position) override {
+        {
+            std::lock_guard lock(fMutex);
+            fPointer.x = std::clamp(position.x, fConfined.left, fConfined.right - 1);
+            fPointer.y = std::clamp(position.y, fConfined.top, fConfined.bottom - 1);
+            position = fPointer;
+        }
+        Tell([&](ScreenListener& listener) { listener.PointerMoved(position, ::GetTickCount()); });
+    }
+
+    void SetPointerShape(const PointerShape&) override {}
+
+    void ConfinePointer(const RECT* bounds) override {
+        RECT all = {0, 0, fSize.cx, fSize.cy};
+        POINT position;
+        {
+            std::lock_guard lock(fMutex);
+            fConfined = bounds ? *bounds : all;
+            position = fPointer;
+        }
+        if (bounds)
+            MovePointer(position);
+    }
+
+    bool CapturePointer(HostWindow&) override { return true; }
+    void ReleasePointer() override {}
+
+    void OfferClipboard(std::shared_ptr<ClipboardSource> source) override {
+        std::lock_guard lock(fMutex);
+        fClipboard = std::move(source);
+    }
+
+    std::vector<std::string> GetClipboardTypes() override {
+        auto source = GetClipboard();
+        return source ? source->GetTypes() : std::vector<std::string>();
+    }
+
+    std::optional<std::string> ReadClipboard(const std::string& type,
+                                             uint32_t milliseconds) override {
+        auto source = GetClipboard();
+        return source ? WaitForSupply(*source, type, milliseconds) : std::nullopt;
+    }
+
+    Picture GetPicture() override {
+        Picture picture(fSize.cx, fSize.cy, kDesktopColor);
+        std::lock_guard lock(fMutex);
+        for (OffscreenWindow* window : fStack)
+            if (IsShown(*window))
+                Draw(*window, picture);
+        return picture;
+    }
+
+    // --- For the windows, which lock the mutex themselves where they touch their own data ---
+
+    RECT BoundsOf(const OffscreenWindow& window) const {
+        if (window.fState == HostWindowState::Maximised)
+            return {0, 0, fSize.cx, fSize.cy};
+        return window.fBounds;
+    }
+
+    void Remove(OffscreenWindow* window) {
+        std::unique_lock lock(fMutex);
+        std::erase(fStack, window);
+        if (fFocus != window)
+            return;
+        fFocus = nullptr;
+        lock.unlock();
+        Tell([](ScreenListener& listener) { listener.FocusChanged(nullptr); });
+    }
+
+    // Moves the window, and those that it owns above it, below another one or to the top.
+    void Restack(OffscreenWindow* window, OffscreenWindow* above) {
+        std::vector<OffscreenWindow*> moved;
+        for (OffscreenWindow* each : fStack)
+            if (each == window || IsOwnedBy(each, window))
+                moved.push_back(each);
+        if (above && std::ranges::find(moved, above) != moved.end())
+            return;
+        std::erase_if(fStack,
+                      [&](auto* each) { return std::ranges::find(moved, each) != moved.end(); });
+        fStack.insert(above ? std::ranges::find(fStack, above) : fStack.end(), moved.begin(),
+                      moved.end());
+    }
+
+    void SetFocus(OffscreenWindow* window) {
+        {
+            std::lock_guard lock(fMutex);
+            if (fFocus == window || !IsShown(*window))
+                return;
+            fFocus = window;
+        }
+        Tell([&](ScreenListener& listener) { listener.FocusChanged(window->fOptions.window); });
+    }
+
+    template <class Call>
+    void Tell(Call call) {
+        if (ScreenListener* listener = fListener)
+            call(*listener);
+    }
+
+    mutable std::mutex fMutex;
+
+private:
+    static bool IsOwnedBy(const OffscreenWindow* window, const OffscreenWindow* owner) {
+        while (window && window != owner)
+            window = static_cast<const OffscreenWindow*>(window->fOptions.owner);
+        return window;
+    }
+
+    static bool IsShown(const OffscreenWindow& window) {
+        for (auto* each = &window; each;
+             each = static_cast<const OffscreenWindow*>(each->fOptions.owner))
+            if (each->fState == HostWindowState::Minimised)
+                return false;
+        return window.fState != HostWindowState::Hidden;
+    }
+
+    void Draw(const OffscreenWindow& window, Picture& picture) const {
+        RECT bounds = BoundsOf(window);
+        int width = std::min<int>(window.fPicture.width, bounds.right - bounds.left);
+        int height = std::min<int>(window.fPicture.height, bounds.bottom - bounds.top);
+        int left = std::max<int>(0, -bounds.left);
+        int right = std::min<int>(width, fSize.cx - bounds.left);
+        for (int y = std::max<int>(0, -bounds.top); y < height && bounds.top + y < fSize.cy; y++) {
+            if (left >= right)
+                break;
+            const uint32_t* row = &window.fPicture.pixels[size_t(y) * window.fPicture.width];
+            std::copy(row + left, row + right, &picture.At(bounds.left + left, bounds.top + y));
+        }
+    }
+
+    std::shared_ptr<ClipboardSource> GetClipboard() {
+        std::lock_guard lock(fMutex);
+        return fClipboard;
+    }
+
+    const SIZE fSize;
+    std::atomic<ScreenListener*> fListener = nullptr;
+
+    // Guarded by the mutex.
+    std::vector<OffscreenWindow*> fStack;  // from the lowest
+    OffscreenWindow* fFocus = nullptr;
+    POINT fPointer = {fSize.cx / 2, fSize.cy / 2};
+    RECT fConfined = {0, 0, fSize.cx, fSize.cy};
+    std::shared_ptr<ClipboardSource> fClipboard;
+};
+
+OffscreenWindow::~OffscreenWindow() {
+    fDesktop.Remove(this);
+}
+
+void OffscreenWindow::SetBounds(RECT bounds) {
+    {
+        std::lock_guard lock(fDesktop.fMutex);
+        fBounds = bounds;
+        if (fState == HostWindowState::Maximised)
+            return;
+    }
+    fDesktop.Tell(
+        [&](ScreenListener& listener) { listener.BoundsChanged(fOptions.window, bounds); });
+}
+
+RECT OffscreenWindow::GetBounds() const {
+    std::lock_guard lock(fDesktop.fMutex);
+    return fDesktop.BoundsOf(*this);
+}
+
+void OffscreenWindow::SetState(HostWindowState state) {
+    RECT before, after;
+    {
+        std::lock_guard lock(fDesktop.fMutex);
+        if (state == fState)
+            return;
+        before = fDesktop.BoundsOf(*this);
+        fState = state;
+        after = fDesktop.BoundsOf(*this);
+    }
+    fDesktop.Tell([&](ScreenListener& listener) {
+        listener.StateChanged(fOptions.window, state);
+        if (!AreEqual(before, after))
+            listener.BoundsChanged(fOptions.window, after);
+    });
+}
+
+HostWindowState OffscreenWindow::GetState() const {
+    std::lock_guard lock(fDesktop.fMutex);
+    return fState;
+}
+
+void OffscreenWindow::PlaceBelow(HostWindow* other) {
+    std::lock_guard lock(fDesktop.fMutex);
+    fDesktop.Restack(this, static_cast<OffscreenWindow*>(other));
+}
+
+void OffscreenWindow::TakeFocus() {
+    fDesktop.SetFocus(this);
+}
+
+void OffscreenWindow::Present(const PixelRows& rows, RECT changed) {
+    std::lock_guard lock(fDesktop.fMutex);
+    if (fPicture.width != rows.width || fPicture.height != rows.height) {
+        fPicture = Picture(rows.width, rows.height);
+        changed = {0, 0, rows.width, rows.height};
+    }
+    changed = Clipped(changed, rows);
+    for (int y = changed.top; y < changed.bottom; y++) {
+        const uint32_t* row = rows.pixels + size_t(y) * rows.stride;
+        std::copy(row + changed.left, row + changed.right, &fPicture.At(changed.left, y));
+    }
+}
+
+Picture OffscreenWindow::GetPicture() const {
+    std::lock_guard lock(fDesktop.fMutex);
+    return fPicture;
+}
+
+}  // namespace
+
+std::unique_ptr<Screen> Screen::MakeOffscreen(SIZE size) {
+    return std::make_unique<OffscreenDesktop>(size);
+}
+
+}  // namespace platform

@@ -1,0 +1,177 @@
+// The one seam between the layer and the person in front of it. Windows, menus and dialogs live in
+// user/; this shows their pixels on a desktop and brings back what the person does. There are two
+// implementations: an offscreen desktop in memory, and X11 (see choose.cpp).
+//
+// All coordinates are the desktop's pixels, all text is UTF-8, and every function may be called on
+// any thread. The tests drive these classes directly, so they are exported.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "windef.h"
+
+#pragma GCC visibility push(default)
+namespace platform {
+
+// Rows of pixels, 0xRRGGBB from the top left; shapes and icons have their opacity in the top byte.
+struct PixelRows {
+    const uint32_t* pixels = nullptr;
+    int width = 0;
+    int height = 0;
+    int stride = 0;  // in pixels
+};
+
+struct Picture {
+    Picture() = default;
+    Picture(int width, int height, uint32_t color = 0)
+        : width(width), height(height), pixels(size_t(width) * height, color) {}
+
+    uint32_t& At(int x, int y) { return pixels[size_t(y) * width + x]; }
+    PixelRows Rows() const { return {pixels.data(), width, height, width}; }
+
+    int width = 0;
+    int height = 0;
+    std::vector<uint32_t> pixels;
+};
+
+// Writes the colours as a PNG file; false when that fails.
+bool SavePicture(const PixelRows& rows, const std::string& path);
+
+enum class PointerButton : uint8_t { Left, Middle, Right };
+
+struct KeyInput {
+    uint8_t virtualKey = 0;
+    uint8_t scanCode = 0;
+    bool extended = false;  // the right one of a pair, or a key beside the number pad
+    bool pressed = false;   // a held key is pressed again and again
+    std::u16string text;    // what the key types, with the modifiers and dead keys before it
+};
+
+enum class HostWindowState : uint8_t { Hidden, Normal, Minimised, Maximised };
+
+// Told what the person does. The calls come in their order, on a thread of the screen's or on the
+// one whose call caused them, and must return soon: they append to queues. Windows are named by the
+// handle given at their creation, which may be stale by then. `time` is in milliseconds, as
+// GetTickCount counts.
+class ScreenListener {
+public:
+    virtual ~ScreenListener() = default;
+
+    virtual void KeyChanged(const KeyInput& key, uint32_t time) = 0;
+    virtual void PointerMoved(POINT position, uint32_t time) = 0;
+    virtual void ButtonChanged(PointerButton button, bool pressed, POINT position,
+                               uint32_t time) = 0;
+    // Steps of a wheel, away from the person and to the right above 0.
+    virtual void WheelTurned(int steps, bool sideways, POINT position, uint32_t time) = 0;
+
+    // Null when none of the program's windows has the focus any more.
+    virtual void FocusChanged(HWND window) = 0;
+    virtual void BoundsChanged(HWND window, RECT bounds) = 0;
+    virtual void StateChanged(HWND window, HostWindowState state) = 0;
+    virtual void CloseRequested(HWND window) = 0;
+
+    virtual void ScreenResized(SIZE size) = 0;
+    virtual void ClipboardTaken() = 0;  // by another program
+    virtual void ScreenLost() = 0;      // nothing is shown any more
+};
+
+struct HostWindowOptions {
+    HWND window = nullptr;              // names the window in the calls above
+    RECT bounds = {};                   // of the pixels, without what the desktop adds
+    class HostWindow* owner = nullptr;  // stays above it, and is minimised with it
+    bool popup = false;   // menus, lists, tool tips: no frame, and no focus of its own
+    bool framed = false;  // whether the desktop adds its own frame and caption
+    bool resizable = true;
+    bool dialog = false;  // a hint that the owner waits for it
+};
+
+// A top-level window on the person's desktop. It starts hidden and is gone when it is destroyed.
+class HostWindow {
+public:
+    virtual ~HostWindow() = default;
+
+    virtual void SetTitle(const std::string& title) = 0;
+    virtual void SetIcon(const PixelRows& icon) = 0;
+
+    // The desktop may place the window elsewhere; BoundsChanged tells where it went.
+    virtual void SetBounds(RECT bounds) = 0;
+    virtual RECT GetBounds() const = 0;
+
+    virtual void SetState(HostWindowState state) = 0;
+    virtual HostWindowState GetState() const = 0;
+
+    // Places the window right below another of the program's; null: above all.
+    virtual void PlaceBelow(HostWindow* other) = 0;
+    virtual void TakeFocus() = 0;
+
+    // Shows the pixels of a part of the window. `rows` holds the whole window.
+    virtual void Present(const PixelRows& rows, RECT changed) = 0;
+    // What was presented last.
+    virtual Picture GetPicture() const = 0;
+};
+
+// An arrow, a hand, an hourglass. No pixels: nothing is shown.
+struct PointerShape {
+    Picture picture;
+    POINT hotSpot = {};
+};
+
+// Data that the program offers to others, supplied when somebody asks.
+class ClipboardSource {
+public:
+    virtual ~ClipboardSource() = default;
+
+    // MIME types, as "text/plain;charset=utf-8" or "image/png".
+    virtual std::vector<std::string> GetTypes() = 0;
+
+    // Calls `answer`, on any thread and at any later time; with nothing when there is no such data.
+    virtual void Supply(const std::string& type,
+                        std::function<void(std::optional<std::string>)> answer) = 0;
+};
+
+class Screen {
+public:
+    virtual ~Screen() = default;
+
+    // The screen of this process, opened at the first call and never closed.
+    static Screen& Get();
+
+    // The X display that the environment names, null when there is none; a desktop in memory, where
+    // windows change as they are told and the pointer moves when it is moved.
+    static std::unique_ptr<Screen> OpenDisplay();
+    static std::unique_ptr<Screen> MakeOffscreen(SIZE size);
+
+    // Whoever listens stays for ever; null for nobody.
+    virtual void SetListener(ScreenListener* listener) = 0;
+
+    virtual SIZE GetSize() const = 0;
+    virtual std::unique_ptr<HostWindow> MakeWindow(const HostWindowOptions& options) = 0;
+
+    virtual POINT GetPointer() const = 0;
+    virtual void MovePointer(POINT position) = 0;
+    virtual void SetPointerShape(const PointerShape& shape) = 0;
+    // Keeps the pointer inside a rectangle; null lets it go.
+    virtual void ConfinePointer(const RECT* bounds) = 0;
+    // Sends all pointer input to the program, wherever the pointer is; false when another program
+    // holds it.
+    virtual bool CapturePointer(HostWindow& window) = 0;
+    virtual void ReleasePointer() = 0;
+
+    // Offers data in place of what anybody offered before; null takes the program's offer back.
+    virtual void OfferClipboard(std::shared_ptr<ClipboardSource> source) = 0;
+    virtual std::vector<std::string> GetClipboardTypes() = 0;
+    // Nothing when there is no such data or its owner doesn't answer in time.
+    virtual std::optional<std::string> ReadClipboard(const std::string& type,
+                                                     uint32_t milliseconds) = 0;
+
+    // The whole desktop as the person sees it, without the pointer.
+    virtual Picture GetPicture() = 0;
+};
+
+}  // namespace platform
+#pragma GCC visibility pop

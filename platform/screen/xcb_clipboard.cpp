@@ -1,0 +1,235 @@
+#include "screen/xcb_clipboard.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "screen/clipboard.h"
+
+namespace platform {
+namespace {
+
+constexpr uint32_t kTypesTimeout = 1000;
+
+xcb_window_t MakeHiddenWindow(XcbConnection& connection) {
+    xcb_window_t window = xcb_generate_id(connection.Get());
+    const uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
+    xcb_create_window(connection.Get(), XCB_COPY_FROM_PARENT, window, connection.Root(), 0, 0, 1, 1,
+                      0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, XCB_CW_EVENT_MASK,
+                      &events);
+    return window;
+}
+
+}  // namespace
+
+XcbClipboard::XcbClipboard(XcbConnection& connection)
+    : fConnection(connection), fWindow(MakeHiddenWindow(connection)) {}
+
+void XcbClipboard::Offer(std::shared_ptr<ClipboardSource> source) {
+    std::lock_guard lock(fMutex);
+    if (!source && !fSource)
+        return;
+    xcb_set_selection_owner(fConnection.Get(), source ? fWindow : XCB_NONE,
+                            fConnection.Atom("CLIPBOARD"), XCB_CURRENT_TIME);
+    xcb_flush(fConnection.Get());
+    fSource = std::move(source);
+}
+
+std::shared_ptr<ClipboardSource> XcbClipboard::GetSource() {
+    std::lock_guard lock(fMutex);
+    return fSource;
+}
+
+std::vector<std::string> XcbClipboard::GetTypes() {
+    if (auto source = GetSource())
+        return source->GetTypes();
+
+    std::vector<std::string> types;
+    const std::string data = Fetch(fConnection.Atom("TARGETS"), kTypesTimeout).data.value_or("");
+    for (size_t at = 0; at + sizeof(xcb_atom_t) <= data.size(); at += sizeof(xcb_atom_t)) {
+        xcb_atom_t atom;
+        data.copy(reinterpret_cast<char*>(&atom), sizeof atom, at);
+        std::string type = TypeOf(atom);
+        if (!type.empty() && std::ranges::find(types, type) == types.end())
+            types.push_back(std::move(type));
+    }
+    return types;
+}
+
+std::optional<std::string> XcbClipboard::Read(const std::string& type, uint32_t milliseconds) {
+    if (auto source = GetSource())
+        return WaitForSupply(*source, type, milliseconds);
+    return Fetch(AtomOf(type), milliseconds).data;
+}
+
+// Texts have had a name of their own for longer than there are MIME types.
+xcb_atom_t XcbClipboard::AtomOf(const std::string& type) {
+    return fConnection.Atom(type == kTextType ? "UTF8_STRING" : type);
+}
+
+std::string XcbClipboard::TypeOf(xcb_atom_t atom) {
+    std::string name = fConnection.AtomName(atom);
+    if (name == "UTF8_STRING")
+        return kTextType;
+    return name.find('/') == name.npos ? "" : name;
+}
+
+size_t XcbClipboard::PieceSize() const {
+    return std::min<size_t>(xcb_get_maximum_request_length(fConnection.Get()) * 4 - 64, 256 * 1024);
+}
+
+// A window of its own for every transfer, so that what comes after a time-out meets nobody.
+XcbClipboard::Arrival XcbClipboard::Fetch(xcb_atom_t type, uint32_t milliseconds) {
+    const xcb_window_t window = MakeHiddenWindow(fConnection);
+    std::unique_lock lock(fMutex);
+    Arrival& arrival = fArrivals[window];
+    xcb_convert_selection(fConnection.Get(), window, fConnection.Atom("CLIPBOARD"), type,
+                          fConnection.Atom("VANTREL_DATA"), XCB_CURRENT_TIME);
+    xcb_flush(fConnection.Get());
+    const bool isDone = fArrived.wait_for(lock, std::chrono::milliseconds(milliseconds),
+                                          [&] { return arrival.isDone; });
+    Arrival result = isDone ? std::move(arrival) : Arrival();
+    fArrivals.erase(window);
+    xcb_destroy_window(fConnection.Get(), window);
+    xcb_flush(fConnection.Get());
+    return result;
+}
+
+// Takes what lies in the window's property; in a transfer of pieces an empty one is the last.
+void XcbClipboard::Receive(xcb_window_t window, Arrival& arrival) {
+    XcbOwned<xcb_get_property_reply_t> reply(xcb_get_property_reply(
+        fConnection.Get(),
+        xcb_get_property(fConnection.Get(), true, window, fConnection.Atom("VANTREL_DATA"),
+                         XCB_GET_PROPERTY_TYPE_ANY, 0, UINT32_MAX / 4),
+        nullptr));
+    if (reply && reply->type == fConnection.Atom("INCR")) {
+        arrival.inPieces = true;
+        arrival.data.emplace();
+        return;
+    }
+
+    const int length = reply ? xcb_get_property_value_length(reply.get()) : 0;
+    if (reply && reply->type != XCB_ATOM_NONE) {
+        if (!arrival.data)
+            arrival.data.emplace();
+        arrival.data->append(static_cast<const char*>(xcb_get_property_value(reply.get())), length);
+    }
+    arrival.isDone = !arrival.inPieces || length == 0;
+    if (arrival.isDone)
+        fArrived.notify_all();
+}
+
+bool XcbClipboard::HandleEvent(const xcb_generic_event_t& event, bool& wasTaken) {
+    wasTaken = false;
+    switch (event.response_type & 0x7F) {
+    case XCB_SELECTION_CLEAR: {
+        std::lock_guard lock(fMutex);
+        wasTaken = fSource != nullptr;
+        fSource = nullptr;
+        return true;
+    }
+    case XCB_SELECTION_REQUEST:
+        Answer(reinterpret_cast<const xcb_selection_request_event_t&>(event));
+        return true;
+    case XCB_SELECTION_NOTIFY: {
+        auto& notify = reinterpret_cast<const xcb_selection_notify_event_t&>(event);
+        std::lock_guard lock(fMutex);
+        auto found = fArrivals.find(notify.requestor);
+        if (found == fArrivals.end())
+            return true;
+        if (notify.property != XCB_ATOM_NONE) {
+            Receive(notify.requestor, found->second);
+        } else {
+            found->second.isDone = true;
+            fArrived.notify_all();
+        }
+        return true;
+    }
+    case XCB_PROPERTY_NOTIFY: {
+        auto& notify = reinterpret_cast<const xcb_property_notify_event_t&>(event);
+        std::lock_guard lock(fMutex);
+        auto arrival = fArrivals.find(notify.window);
+        if (arrival != fArrivals.end()) {
+            if (notify.state == XCB_PROPERTY_NEW_VALUE && arrival->second.inPieces)
+                Receive(notify.window, arrival->second);
+            return true;
+        }
+        const Target target(notify.window, notify.atom);
+        if (!fDeliveries.contains(target))
+            return false;
+        if (notify.state == XCB_PROPERTY_DELETE && !SendPiece(target))
+            fDeliveries.erase(target);
+        return true;
+    }
+    }
+    return false;
+}
+
+void XcbClipboard::Answer(const xcb_selection_request_event_t& request) {
+    auto source = GetSource();
+    if (!source)
+        return Notify(request, XCB_ATOM_NONE);
+
+    if (request.target == fConnection.Atom("TARGETS")) {
+        std::vector<xcb_atom_t> atoms = {request.target};
+        for (const std::string& type : source->GetTypes()) {
+            atoms.push_back(AtomOf(type));
+            if (type == kTextType)
+                atoms.push_back(fConnection.Atom(type));
+        }
+        xcb_change_property(fConnection.Get(), XCB_PROP_MODE_REPLACE, request.requestor,
+                            request.property, XCB_ATOM_ATOM, 32, atoms.size(), atoms.data());
+        return Notify(request, request.property);
+    }
+
+    const std::string type = TypeOf(request.target);
+    if (type.empty())
+        return Notify(request, XCB_ATOM_NONE);
+    source->Supply(type, [this, request](std::optional<std::string> data) {
+        data ? Deliver(request, *data) : Notify(request, XCB_ATOM_NONE);
+    });
+}
+
+void XcbClipboard::Deliver(const xcb_selection_request_event_t& request, const std::string& data) {
+    xcb_connection_t* connection = fConnection.Get();
+    if (data.size() <= PieceSize()) {
+        xcb_change_property(connection, XCB_PROP_MODE_REPLACE, request.requestor, request.property,
+                            request.target, 8, data.size(), data.data());
+        return Notify(request, request.property);
+    }
+
+    // The other program deletes the property when it has taken a piece, and that asks for more.
+    std::lock_guard lock(fMutex);
+    fDeliveries[{request.requestor, request.property}] = {request.target, data};
+    const uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
+    xcb_change_window_attributes(connection, request.requestor, XCB_CW_EVENT_MASK, &events);
+    const uint32_t size = data.size();
+    xcb_change_property(connection, XCB_PROP_MODE_REPLACE, request.requestor, request.property,
+                        fConnection.Atom("INCR"), 32, 1, &size);
+    Notify(request, request.property);
+}
+
+// False after the last piece, which is empty.
+bool XcbClipboard::SendPiece(const Target& target) {
+    Delivery& delivery = fDeliveries[target];
+    const size_t size = std::min(PieceSize(), delivery.data.size() - delivery.sent);
+    xcb_change_property(fConnection.Get(), XCB_PROP_MODE_REPLACE, target.first, target.second,
+                        delivery.type, 8, size, delivery.data.data() + delivery.sent);
+    xcb_flush(fConnection.Get());
+    delivery.sent += size;
+    return size > 0;
+}
+
+void XcbClipboard::Notify(const xcb_selection_request_event_t& request, xcb_atom_t property) {
+    xcb_selection_notify_event_t event = {};
+    event.response_type = XCB_SELECTION_NOTIFY;
+    event.time = request.time;
+    event.requestor = request.requestor;
+    event.selection = request.selection;
+    event.target = request.target;
+    event.property = property;
+    xcb_send_event(fConnection.Get(), false, request.requestor, 0,
+                   reinterpret_cast<const char*>(&event));
+    xcb_flush(fConnection.Get());
+}
+
+}  // namespace platform

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <condition_variable>
+#include <map>
+#include <mutex>
+
+#include "screen/screen.h"
+#include "screen/xcb_connection.h"
+
+namespace platform {
+
+// The display's clipboard: programs hand their data to each other, in pieces when there is much.
+// One thread reads the display's events and passes them on; any thread may call the rest.
+class XcbClipboard {
+public:
+    explicit XcbClipboard(XcbConnection& connection);
+
+    void Offer(std::shared_ptr<ClipboardSource> source);
+    std::vector<std::string> GetTypes();
+    std::optional<std::string> Read(const std::string& type, uint32_t milliseconds);
+
+    // False when the event isn't the clipboard's. `wasTaken` tells that another program offers data
+    // now.
+    bool HandleEvent(const xcb_generic_event_t& event, bool& wasTaken);
+
+private:
+    // Data on their way from another program, into a property of a window of their own.
+    struct Arrival {
+        bool isDone = false;
+        bool inPieces = false;
+        std::optional<std::string> data;
+    };
+    // Data on their way to another program.
+    struct Delivery {
+        xcb_atom_t type;
+        std::string data;
+        size_t sent = 0;
+    };
+    using Target = std::pair<xcb_window_t, xcb_atom_t>;  // a window and its property
+
+    std::shared_ptr<ClipboardSource> GetSource();
+    Arrival Fetch(xcb_atom_t type, uint32_t milliseconds);
+    void Receive(xcb_window_t window, Arrival& arrival);
+    void Answer(const xcb_selection_request_event_t& request);
+    void Deliver(const xcb_selection_request_event_t& request, const std::string& data);
+    bool SendPiece(const Target& target);
+    void Notify(const xcb_selection_request_event_t& request, xcb_atom_t property);
+    xcb_atom_t AtomOf(const std::string& type);
+    std::string TypeOf(xcb_atom_t atom);
+    size_t PieceSize() const;
+
+    XcbConnection& fConnection;
+    const xcb_window_t fWindow;
+    std::mutex fMutex;  // guards the fields below
+    std::condition_variable fArrived;
+    std::shared_ptr<ClipboardSource> fSource;
+    std::map<xcb_window_t, Arrival> fArrivals;
+    std::map<Target, Delivery> fDeliveries;
+};
+
+}  // namespace platform

@@ -1,0 +1,159 @@
+#include "screen/xcb_connection.h"
+
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include <algorithm>
+
+namespace platform {
+namespace {
+
+bool HasPlainPixels(const xcb_connection_t* connection, const xcb_screen_t& screen) {
+    const xcb_setup_t* setup = xcb_get_setup(const_cast<xcb_connection_t*>(connection));
+    if (setup->image_byte_order != XCB_IMAGE_ORDER_LSB_FIRST || screen.root_depth != 24)
+        return false;
+    auto formats = xcb_setup_pixmap_formats(setup);
+    if (std::none_of(formats, formats + xcb_setup_pixmap_formats_length(setup), [](auto& format) {
+            return format.depth == 24 && format.bits_per_pixel == 32;
+        }))
+        return false;
+
+    for (auto depth = xcb_screen_allowed_depths_iterator(&screen); depth.rem;
+         xcb_depth_next(&depth))
+        for (auto visual = xcb_depth_visuals_iterator(depth.data); visual.rem;
+             xcb_visualtype_next(&visual))
+            if (visual.data->visual_id == screen.root_visual)
+                return visual.data->red_mask == 0xFF0000 && visual.data->blue_mask == 0xFF;
+    return false;
+}
+
+}  // namespace
+
+std::unique_ptr<XcbConnection> XcbConnection::Open() {
+    int number;
+    xcb_connection_t* connection = xcb_connect(nullptr, &number);
+    if (!xcb_connection_has_error(connection)) {
+        auto screen = xcb_setup_roots_iterator(xcb_get_setup(connection));
+        while (number-- && screen.rem > 1)
+            xcb_screen_next(&screen);
+        if (HasPlainPixels(connection, *screen.data))
+            return std::unique_ptr<XcbConnection>(new XcbConnection(connection, screen.data));
+    }
+    xcb_disconnect(connection);
+    return nullptr;
+}
+
+XcbConnection::XcbConnection(xcb_connection_t* connection, xcb_screen_t* screen)
+    : fConnection(connection), fScreen(screen), fContext(xcb_generate_id(connection)) {
+    const uint32_t noExposures = 0;
+    xcb_create_gc(connection, fContext, screen->root, XCB_GC_GRAPHICS_EXPOSURES, &noExposures);
+}
+
+XcbConnection::~XcbConnection() {
+    xcb_disconnect(fConnection);
+}
+
+xcb_atom_t XcbConnection::Atom(const std::string& name) {
+    std::lock_guard lock(fMutex);
+    if (auto found = fAtoms.find(name); found != fAtoms.end())
+        return found->second;
+    XcbOwned<xcb_intern_atom_reply_t> reply(xcb_intern_atom_reply(
+        fConnection, xcb_intern_atom(fConnection, false, name.size(), name.data()), nullptr));
+    if (!reply)
+        return XCB_ATOM_NONE;
+    return fAtoms[name] = reply->atom;
+}
+
+std::string XcbConnection::AtomName(xcb_atom_t atom) {
+    XcbOwned<xcb_get_atom_name_reply_t> reply(
+        xcb_get_atom_name_reply(fConnection, xcb_get_atom_name(fConnection, atom), nullptr));
+    if (!reply)
+        return {};
+    return {xcb_get_atom_name_name(reply.get()),
+            size_t(xcb_get_atom_name_name_length(reply.get()))};
+}
+
+void XcbConnection::AskRoot(xcb_window_t window, const char* message, std::vector<uint32_t> data) {
+    xcb_client_message_event_t event = {};
+    event.response_type = XCB_CLIENT_MESSAGE;
+    event.format = 32;
+    event.window = window;
+    event.type = Atom(message);
+    std::copy(data.begin(), data.end(), event.data.data32);
+    xcb_send_event(fConnection, false, Root(),
+                   XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
+                   reinterpret_cast<const char*>(&event));
+}
+
+bool XcbConnection::HasWindowManager() {
+    XcbOwned<xcb_get_property_reply_t> reply(xcb_get_property_reply(
+        fConnection,
+        xcb_get_property(fConnection, false, Root(), Atom("_NET_SUPPORTING_WM_CHECK"),
+                         XCB_ATOM_WINDOW, 0, 1),
+        nullptr));
+    return reply && reply->type == XCB_ATOM_WINDOW;
+}
+
+XcbPixels::XcbPixels(XcbConnection& connection, int width, int height)
+    : fConnection(connection), fWidth(width), fHeight(height) {
+    const size_t size = std::max<size_t>(size_t(width) * height, 1) * sizeof(uint32_t);
+    const auto* extension = xcb_get_extension_data(connection.Get(), &xcb_shm_id);
+    const int file = extension && extension->present ? memfd_create("pixels", MFD_CLOEXEC) : -1;
+    if (file >= 0 && ftruncate(file, size) == 0) {
+        void* memory = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
+        if (memory != MAP_FAILED) {
+            // Sending the request closes the file.
+            fSegment = xcb_generate_id(connection.Get());
+            if (connection.Succeeded(
+                    xcb_shm_attach_fd_checked(connection.Get(), fSegment, file, true))) {
+                fPixels = static_cast<uint32_t*>(memory);
+                return;
+            }
+            munmap(memory, size);
+            fSegment = 0;
+        } else {
+            close(file);
+        }
+    } else if (file >= 0) {
+        close(file);
+    }
+    fPixels = static_cast<uint32_t*>(std::calloc(size, 1));
+}
+
+XcbPixels::~XcbPixels() {
+    if (!fSegment) {
+        std::free(fPixels);
+        return;
+    }
+    xcb_shm_detach(fConnection.Get(), fSegment);
+    munmap(fPixels, std::max<size_t>(size_t(fWidth) * fHeight, 1) * sizeof(uint32_t));
+}
+
+void XcbPixels::Put(xcb_window_t window, int left, int top, int width, int height) {
+    xcb_connection_t* connection = fConnection.Get();
+    if (width <= 0 || height <= 0)
+        return;
+    if (fSegment) {
+        fConnection.Succeeded(xcb_shm_put_image_checked(
+            connection, window, fConnection.Context(), fWidth, fHeight, left, top, width, height,
+            left, top, 24, XCB_IMAGE_FORMAT_Z_PIXMAP, false, fSegment, 0));
+        return;
+    }
+
+    // The protocol limits the length of a request, counted in four bytes.
+    const uint32_t room = xcb_get_maximum_request_length(connection) - 8;
+    const int band = std::max<int>(1, room / width);
+    std::vector<uint32_t> pixels;
+    for (int y = top; y < top + height; y += band) {
+        const int rows = std::min(band, top + height - y);
+        pixels.clear();
+        for (int row = y; row < y + rows; row++)
+            pixels.insert(pixels.end(), Row(row) + left, Row(row) + left + width);
+        xcb_put_image(connection, XCB_IMAGE_FORMAT_Z_PIXMAP, window, fConnection.Context(), width,
+                      rows, left, y, 0, 24, pixels.size() * sizeof(uint32_t),
+                      reinterpret_cast<const uint8_t*>(pixels.data()));
+    }
+    xcb_flush(connection);
+}
+
+}  // namespace platform

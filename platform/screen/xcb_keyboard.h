@@ -1,0 +1,39 @@
+#pragma once
+
+#include <xcb/xcb.h>
+#include <xkbcommon/xkbcommon-compose.h>
+#include <xkbcommon/xkbcommon.h>
+
+#include "screen/screen.h"
+
+namespace platform {
+
+// Turns the display's key events into keys and the text that they type, in the layout that the
+// person has chosen. Used by the thread that reads the events.
+class XcbKeyboard {
+public:
+    explicit XcbKeyboard(xcb_connection_t* connection);
+    XcbKeyboard(const XcbKeyboard&) = delete;
+    XcbKeyboard& operator=(const XcbKeyboard&) = delete;
+    ~XcbKeyboard();
+
+    // The number of the extension's events; they all go to HandleEvent.
+    uint8_t GetEventType() const { return fEventType; }
+    void HandleEvent(const xcb_generic_event_t& event);
+
+    KeyInput Translate(const xcb_key_press_event_t& event, bool pressed);
+
+private:
+    void LoadLayout();
+    std::u16string TextOf(xkb_keycode_t code, xkb_keysym_t symbol);
+
+    xcb_connection_t* const fConnection;
+    uint8_t fEventType = 0;
+    int32_t fDevice = -1;
+    xkb_context* fContext;
+    xkb_keymap* fKeymap = nullptr;
+    xkb_state* fState = nullptr;
+    xkb_compose_state* fCompose = nullptr;  // dead keys that wait for a letter
+};
+
+}  // namespace platform

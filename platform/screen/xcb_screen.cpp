@@ -1,0 +1,364 @@
+#include "screen/xcb_screen.h"
+
+#include "screen/xcb_window.h"
+#include "winbase.h"
+
+namespace platform {
+namespace {
+
+POINT RootPosition(const auto& event) {
+    return {event.root_x, event.root_y};
+}
+
+// The number of the display's format of pixels with opacity.
+xcb_render_pictformat_t FindOpacityFormat(xcb_connection_t* connection) {
+    XcbOwned<xcb_render_query_pict_formats_reply_t> reply(xcb_render_query_pict_formats_reply(
+        connection, xcb_render_query_pict_formats(connection), nullptr));
+    if (!reply)
+        return XCB_NONE;
+    for (auto format = xcb_render_query_pict_formats_formats_iterator(reply.get()); format.rem;
+         xcb_render_pictforminfo_next(&format)) {
+        const auto& direct = format.data->direct;
+        if (format.data->depth == 32 && direct.alpha_shift == 24 && direct.red_shift == 16 &&
+            direct.green_shift == 8 && direct.blue_shift == 0 && direct.alpha_mask == 0xFF)
+            return format.data->id;
+    }
+    return XCB_NONE;
+}
+
+// The protocol wants colours multiplied by their opacity.
+std::vector<uint32_t> Multiplied(const Picture& picture) {
+    std::vector<uint32_t> pixels = picture.pixels;
+    for (uint32_t& pixel : pixels) {
+        const uint32_t opacity = pixel >> 24;
+        auto part = [&](int shift) { return ((pixel >> shift & 0xFF) * opacity / 255) << shift; };
+        pixel = opacity << 24 | part(16) | part(8) | part(0);
+    }
+    return pixels;
+}
+
+}  // namespace
+
+std::unique_ptr<Screen> Screen::OpenDisplay() {
+    auto connection = XcbConnection::Open();
+    return connection ? std::make_unique<XcbScreen>(std::move(connection)) : nullptr;
+}
+
+XcbScreen::XcbScreen(std::unique_ptr<XcbConnection> connection)
+    : fConnection(std::move(connection)), fKeyboard(fConnection->Get()),
+      fClipboard(*fConnection), fSize{fConnection->Screen().width_in_pixels,
+                                      fConnection->Screen().height_in_pixels},
+      fEnding(xcb_generate_id(fConnection->Get())) {
+    const uint32_t events = XCB_EVENT_MASK_STRUCTURE_NOTIFY;
+    xcb_change_window_attributes(fConnection->Get(), fConnection->Root(), XCB_CW_EVENT_MASK,
+                                 &events);
+    xcb_create_window(fConnection->Get(), XCB_COPY_FROM_PARENT, fEnding, fConnection->Root(), 0, 0,
+                      1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, 0, nullptr);
+    xcb_flush(fConnection->Get());
+    fThread = std::thread([this] { ReadEvents(); });
+}
+
+XcbScreen::~XcbScreen() {
+    xcb_client_message_event_t event = {};
+    event.response_type = XCB_CLIENT_MESSAGE;
+    event.format = 32;
+    event.window = fEnding;
+    xcb_send_event(fConnection->Get(), false, fEnding, 0, reinterpret_cast<const char*>(&event));
+    xcb_flush(fConnection->Get());
+    fThread.join();
+}
+
+SIZE XcbScreen::GetSize() const {
+    std::lock_guard lock(fMutex);
+    return fSize;
+}
+
+std::unique_ptr<HostWindow> XcbScreen::MakeWindow(const HostWindowOptions& options) {
+    return std::make_unique<XcbWindow>(*this, options);
+}
+
+void XcbScreen::Add(xcb_window_t id, XcbWindow* window) {
+    std::lock_guard lock(fMutex);
+    fWindows[id] = window;
+}
+
+void XcbScreen::Remove(xcb_window_t id) {
+    std::lock_guard lock(fMutex);
+    fWindows.erase(id);
+    if (fCapturing == id)
+        ReleasePointer();
+}
+
+template <class Use>
+HWND XcbScreen::WithWindow(xcb_window_t id, Use use) {
+    std::lock_guard lock(fMutex);
+    auto found = fWindows.find(id);
+    if (found == fWindows.end())
+        return nullptr;
+    use(*found->second);
+    return found->second->GetWindow();
+}
+
+// --- The pointer ---
+
+POINT XcbScreen::GetPointer() const {
+    XcbOwned<xcb_query_pointer_reply_t> reply(xcb_query_pointer_reply(
+        fConnection->Get(), xcb_query_pointer(fConnection->Get(), fConnection->Root()), nullptr));
+    return reply ? RootPosition(*reply) : POINT{};
+}
+
+void XcbScreen::MovePointer(POINT position) {
+    xcb_warp_pointer(fConnection->Get(), XCB_NONE, fConnection->Root(), 0, 0, 0, 0, position.x,
+                     position.y);
+    xcb_flush(fConnection->Get());
+}
+
+xcb_cursor_t XcbScreen::GetCursor() {
+    std::lock_guard lock(fMutex);
+    return fCursor;
+}
+
+void XcbScreen::SetPointerShape(const PointerShape& shape) {
+    xcb_connection_t* connection = fConnection->Get();
+    const Picture& picture = shape.picture.pixels.empty() ? Picture(1, 1) : shape.picture;
+    const std::vector<uint32_t> pixels = Multiplied(picture);
+
+    const xcb_pixmap_t pixmap = xcb_generate_id(connection);
+    xcb_create_pixmap(connection, 32, pixmap, fConnection->Root(), picture.width, picture.height);
+    const xcb_gcontext_t context = xcb_generate_id(connection);
+    xcb_create_gc(connection, context, pixmap, 0, nullptr);
+    xcb_put_image(connection, XCB_IMAGE_FORMAT_Z_PIXMAP, pixmap, context, picture.width,
+                  picture.height, 0, 0, 0, 32, pixels.size() * sizeof(uint32_t),
+                  reinterpret_cast<const uint8_t*>(pixels.data()));
+    const xcb_render_picture_t source = xcb_generate_id(connection);
+    xcb_render_create_picture(connection, source, pixmap, FindOpacityFormat(connection), 0,
+                              nullptr);
+    const xcb_cursor_t cursor = xcb_generate_id(connection);
+    xcb_render_create_cursor(connection, cursor, source, shape.hotSpot.x, shape.hotSpot.y);
+    xcb_render_free_picture(connection, source);
+    xcb_free_gc(connection, context);
+    xcb_free_pixmap(connection, pixmap);
+
+    std::lock_guard lock(fMutex);
+    for (auto& [id, window] : fWindows)
+        xcb_change_window_attributes(connection, id, XCB_CW_CURSOR, &cursor);
+    if (fCursor)
+        xcb_free_cursor(connection, fCursor);
+    fCursor = cursor;
+    xcb_flush(connection);
+}
+
+void XcbScreen::ConfinePointer(const RECT* bounds) {
+    xcb_connection_t* connection = fConnection->Get();
+    std::lock_guard lock(fMutex);
+    if (fConfining)
+        xcb_destroy_window(connection, fConfining);
+    fConfining = XCB_NONE;
+    if (bounds) {
+        fConfining = xcb_generate_id(connection);
+        const uint32_t unmanaged = 1;
+        xcb_create_window(connection, XCB_COPY_FROM_PARENT, fConfining, fConnection->Root(),
+                          bounds->left, bounds->top, bounds->right - bounds->left,
+                          bounds->bottom - bounds->top, 0, XCB_WINDOW_CLASS_INPUT_ONLY,
+                          XCB_COPY_FROM_PARENT, XCB_CW_OVERRIDE_REDIRECT, &unmanaged);
+        // Below all others, so that it takes no input from them.
+        const uint32_t below = XCB_STACK_MODE_BELOW;
+        xcb_configure_window(connection, fConfining, XCB_CONFIG_WINDOW_STACK_MODE, &below);
+        xcb_map_window(connection, fConfining);
+    }
+    Grab();
+}
+
+bool XcbScreen::CapturePointer(HostWindow& window) {
+    std::lock_guard lock(fMutex);
+    fCapturing = static_cast<XcbWindow&>(window).GetID();
+    return Grab();
+}
+
+void XcbScreen::ReleasePointer() {
+    std::lock_guard lock(fMutex);
+    fCapturing = XCB_NONE;
+    Grab();
+}
+
+// Makes the display do what capturing and confinement ask for together.
+bool XcbScreen::Grab() {
+    xcb_connection_t* connection = fConnection->Get();
+    const xcb_window_t window = fCapturing ? fCapturing : fConfining;
+    if (!window) {
+        xcb_ungrab_pointer(connection, XCB_CURRENT_TIME);
+        xcb_flush(connection);
+        return true;
+    }
+    constexpr uint16_t kEvents =
+        XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE | XCB_EVENT_MASK_POINTER_MOTION;
+    XcbOwned<xcb_grab_pointer_reply_t> reply(xcb_grab_pointer_reply(
+        connection,
+        xcb_grab_pointer(connection, true, window, kEvents, XCB_GRAB_MODE_ASYNC,
+                         XCB_GRAB_MODE_ASYNC, fConfining, XCB_NONE, XCB_CURRENT_TIME),
+        nullptr));
+    return reply && reply->status == XCB_GRAB_STATUS_SUCCESS;
+}
+
+// --- Clipboard and pictures ---
+
+void XcbScreen::OfferClipboard(std::shared_ptr<ClipboardSource> source) {
+    fClipboard.Offer(std::move(source));
+}
+
+std::vector<std::string> XcbScreen::GetClipboardTypes() {
+    return fClipboard.GetTypes();
+}
+
+std::optional<std::string> XcbScreen::ReadClipboard(const std::string& type,
+                                                    uint32_t milliseconds) {
+    return fClipboard.Read(type, milliseconds);
+}
+
+Picture XcbScreen::GetPicture() {
+    const SIZE size = GetSize();
+    Picture picture(size.cx, size.cy);
+    XcbOwned<xcb_get_image_reply_t> reply(
+        xcb_get_image_reply(fConnection->Get(),
+                            xcb_get_image(fConnection->Get(), XCB_IMAGE_FORMAT_Z_PIXMAP,
+                                          fConnection->Root(), 0, 0, size.cx, size.cy, UINT32_MAX),
+                            nullptr));
+    if (!reply)
+        return picture;
+    auto* pixels = reinterpret_cast<const uint32_t*>(xcb_get_image_data(reply.get()));
+    for (uint32_t& pixel : picture.pixels)
+        pixel = *pixels++ & 0xFFFFFF;
+    return picture;
+}
+
+// --- Events ---
+
+void XcbScreen::ReadEvents() {
+    // Waiting, not polling: another thread's reply may have read events already, and only a waiting
+    // thread is woken for them.
+    while (XcbOwned<xcb_generic_event_t> event{xcb_wait_for_event(fConnection->Get())}) {
+        auto& message = reinterpret_cast<const xcb_client_message_event_t&>(*event);
+        if ((event->response_type & 0x7F) == XCB_CLIENT_MESSAGE && message.window == fEnding)
+            return;
+        HandleEvent(*event);
+    }
+    Tell([](ScreenListener& listener) { listener.ScreenLost(); });
+}
+
+void XcbScreen::HandleEvent(const xcb_generic_event_t& event) {
+    const uint8_t type = event.response_type & 0x7F;
+    if (type == fKeyboard.GetEventType())
+        return fKeyboard.HandleEvent(event);
+
+    bool wasTaken;
+    if (fClipboard.HandleEvent(event, wasTaken)) {
+        if (wasTaken)
+            Tell([](ScreenListener& listener) { listener.ClipboardTaken(); });
+        return;
+    }
+
+    switch (type) {
+    case XCB_KEY_PRESS:
+    case XCB_KEY_RELEASE: {
+        auto& key = reinterpret_cast<const xcb_key_press_event_t&>(event);
+        const KeyInput input = fKeyboard.Translate(key, type == XCB_KEY_PRESS);
+        Tell([&](ScreenListener& listener) { listener.KeyChanged(input, ::GetTickCount()); });
+        break;
+    }
+    case XCB_BUTTON_PRESS:
+    case XCB_BUTTON_RELEASE:
+        HandleButton(reinterpret_cast<const xcb_button_press_event_t&>(event),
+                     type == XCB_BUTTON_PRESS);
+        break;
+    case XCB_MOTION_NOTIFY:
+    case XCB_ENTER_NOTIFY: {
+        const POINT position =
+            type == XCB_MOTION_NOTIFY
+                ? RootPosition(reinterpret_cast<const xcb_motion_notify_event_t&>(event))
+                : RootPosition(reinterpret_cast<const xcb_enter_notify_event_t&>(event));
+        Tell([&](ScreenListener& listener) { listener.PointerMoved(position, ::GetTickCount()); });
+        break;
+    }
+    case XCB_FOCUS_IN:
+    case XCB_FOCUS_OUT: {
+        auto& focus = reinterpret_cast<const xcb_focus_in_event_t&>(event);
+        // Grabs of menus and window managers are no changes of the focus.
+        if (focus.mode == XCB_NOTIFY_MODE_GRAB || focus.mode == XCB_NOTIFY_MODE_UNGRAB ||
+            focus.detail == XCB_NOTIFY_DETAIL_POINTER)
+            break;
+        if (type == XCB_FOCUS_OUT)
+            return HandleFocusLoss();
+        const HWND window = WithWindow(focus.event, [](XcbWindow&) {});
+        Tell([&](ScreenListener& listener) { listener.FocusChanged(window); });
+        break;
+    }
+    case XCB_EXPOSE: {
+        auto& expose = reinterpret_cast<const xcb_expose_event_t&>(event);
+        WithWindow(expose.window, [&](XcbWindow& window) { window.ShowAgain(expose); });
+        break;
+    }
+    case XCB_CONFIGURE_NOTIFY: {
+        auto& configure = reinterpret_cast<const xcb_configure_notify_event_t&>(event);
+        if (configure.window == fConnection->Root()) {
+            const SIZE size = {configure.width, configure.height};
+            {
+                std::lock_guard lock(fMutex);
+                fSize = size;
+            }
+            Tell([&](ScreenListener& listener) { listener.ScreenResized(size); });
+            break;
+        }
+        std::optional<RECT> bounds;
+        const HWND window = WithWindow(
+            configure.window, [&](XcbWindow& each) { bounds = each.UpdateBounds(configure); });
+        if (bounds)
+            Tell([&](ScreenListener& listener) { listener.BoundsChanged(window, *bounds); });
+        break;
+    }
+    case XCB_PROPERTY_NOTIFY: {
+        auto& property = reinterpret_cast<const xcb_property_notify_event_t&>(event);
+        std::optional<HostWindowState> state;
+        const HWND window =
+            WithWindow(property.window, [&](XcbWindow& each) { state = each.UpdateState(); });
+        if (state)
+            Tell([&](ScreenListener& listener) { listener.StateChanged(window, *state); });
+        break;
+    }
+    case XCB_CLIENT_MESSAGE: {
+        auto& message = reinterpret_cast<const xcb_client_message_event_t&>(event);
+        if (message.data.data32[0] != fConnection->Atom("WM_DELETE_WINDOW"))
+            break;
+        const HWND window = WithWindow(message.window, [](XcbWindow&) {});
+        Tell([&](ScreenListener& listener) { listener.CloseRequested(window); });
+        break;
+    }
+    }
+}
+
+void XcbScreen::HandleButton(const xcb_button_press_event_t& event, bool pressed) {
+    const POINT position = RootPosition(event);
+    const DWORD time = ::GetTickCount();
+    Tell([&](ScreenListener& listener) {
+        switch (event.detail) {
+        case 1: return listener.ButtonChanged(PointerButton::Left, pressed, position, time);
+        case 2: return listener.ButtonChanged(PointerButton::Middle, pressed, position, time);
+        case 3: return listener.ButtonChanged(PointerButton::Right, pressed, position, time);
+        // The display has buttons for each direction of a wheel.
+        case 4: return pressed ? listener.WheelTurned(1, false, position, time) : void();
+        case 5: return pressed ? listener.WheelTurned(-1, false, position, time) : void();
+        case 6: return pressed ? listener.WheelTurned(-1, true, position, time) : void();
+        case 7: return pressed ? listener.WheelTurned(1, true, position, time) : void();
+        }
+    });
+}
+
+// The focus may have gone to another window of the program, which then tells of it itself.
+void XcbScreen::HandleFocusLoss() {
+    XcbOwned<xcb_get_input_focus_reply_t> reply(xcb_get_input_focus_reply(
+        fConnection->Get(), xcb_get_input_focus(fConnection->Get()), nullptr));
+    if (reply && WithWindow(reply->focus, [](XcbWindow&) {}))
+        return;
+    Tell([](ScreenListener& listener) { listener.FocusChanged(nullptr); });
+}
+
+}  // namespace platform

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <atomic>
+#include <thread>
+
+#include "screen/screen.h"
+#include "screen/xcb_clipboard.h"
+#include "screen/xcb_connection.h"
+#include "screen/xcb_keyboard.h"
+
+namespace platform {
+
+class XcbWindow;
+
+// The person's X display. Calls of the program send requests from any thread; one thread waits for
+// the display's events.
+class XcbScreen : public Screen {
+public:
+    explicit XcbScreen(std::unique_ptr<XcbConnection> connection);
+    ~XcbScreen() override;
+
+    void SetListener(ScreenListener* listener) override { fListener = listener; }
+    SIZE GetSize() const override;
+    std::unique_ptr<HostWindow> MakeWindow(const HostWindowOptions& options) override;
+
+    POINT GetPointer() const override;
+    void MovePointer(POINT position) override;
+    void SetPointerShape(const PointerShape& shape) override;
+    void ConfinePointer(const RECT* bounds) override;
+    bool CapturePointer(HostWindow& window) override;
+    void ReleasePointer() override;
+
+    void OfferClipboard(std::shared_ptr<ClipboardSource> source) override;
+    std::vector<std::string> GetClipboardTypes() override;
+    std::optional<std::string> ReadClipboard(const std::string& type,
+                                             uint32_t milliseconds) override;
+    Picture GetPicture() override;
+
+    XcbConnection& GetConnection() { return *fConnection; }
+    xcb_cursor_t GetCursor();
+    // Events reach the window from its first one here until it is removed.
+    void Add(xcb_window_t id, XcbWindow* window);
+    void Remove(xcb_window_t id);
+
+    template <class Call>
+    void Tell(Call call) {
+        if (ScreenListener* listener = fListener)
+            call(*listener);
+    }
+
+private:
+    void ReadEvents();
+    void HandleEvent(const xcb_generic_event_t& event);
+    void HandleButton(const xcb_button_press_event_t& event, bool pressed);
+    void HandleFocusLoss();
+    bool Grab();
+
+    // Calls `use` with the window, which can't go away meanwhile, and returns its name for the
+    // listener.
+    template <class Use>
+    HWND WithWindow(xcb_window_t id, Use use);
+
+    const std::unique_ptr<XcbConnection> fConnection;
+    XcbKeyboard fKeyboard;
+    XcbClipboard fClipboard;
+    std::atomic<ScreenListener*> fListener = nullptr;
+
+    mutable std::recursive_mutex fMutex;  // guards the fields below
+    SIZE fSize;
+    std::map<xcb_window_t, XcbWindow*> fWindows;
+    xcb_cursor_t fCursor = XCB_NONE;
+    xcb_window_t fCapturing = XCB_NONE;
+    xcb_window_t fConfining = XCB_NONE;  // an invisible window where the pointer must stay
+
+    const xcb_window_t fEnding;  // an invisible window whose only message ends the thread
+    std::thread fThread;
+};
+
+}  // namespace platform

@@ -1,0 +1,253 @@
+#include "screen/screen.h"
+
+#include <gtest/gtest.h>
+#include <xcb/xtest.h>
+
+#include <condition_variable>
+#include <mutex>
+#include <sstream>
+
+#include "virtual-display.h"
+
+using namespace platform;
+
+namespace {
+
+// Keeps what it is told as words, and waits for them.
+class Diary : public ScreenListener {
+public:
+    void KeyChanged(const KeyInput& key, uint32_t) override {
+        std::string text(key.text.begin(), key.text.end());
+        Note(key.pressed ? "press " : "release ", int(key.virtualKey), "/", int(key.scanCode), " ",
+             text);
+    }
+    void PointerMoved(POINT at, uint32_t) override { Note("move ", at.x, ",", at.y); }
+    void ButtonChanged(PointerButton button, bool pressed, POINT at, uint32_t) override {
+        Note(pressed ? "down " : "up ", int(button), " ", at.x, ",", at.y);
+    }
+    void WheelTurned(int steps, bool, POINT, uint32_t) override { Note("wheel ", steps); }
+    void FocusChanged(HWND window) override { Note("focus ", Name(window)); }
+    void BoundsChanged(HWND window, RECT to) override {
+        Note("bounds ", Name(window), " ", to.left, ",", to.top, " ", to.right, ",", to.bottom);
+    }
+    void StateChanged(HWND window, HostWindowState state) override {
+        Note("state ", Name(window), " ", int(state));
+    }
+    void CloseRequested(HWND window) override { Note("close ", Name(window)); }
+    void ScreenResized(SIZE size) override { Note("size ", size.cx, ",", size.cy); }
+    void ClipboardTaken() override { Note("taken"); }
+    void ScreenLost() override { Note("lost"); }
+
+    // Whether the words come within two seconds; forgets what came before them.
+    bool Tells(const std::string& words) {
+        std::unique_lock lock(fMutex);
+        bool found = fChanged.wait_for(lock, std::chrono::seconds(2), [&] {
+            return std::find(fLines.begin(), fLines.end(), words) != fLines.end();
+        });
+        if (!found)
+            for (auto& line : fLines)
+                printf("  told: %s\n", line.c_str());
+        else
+            fLines.erase(fLines.begin(), std::find(fLines.begin(), fLines.end(), words) + 1);
+        return found;
+    }
+
+private:
+    static intptr_t Name(HWND window) { return reinterpret_cast<intptr_t>(window); }
+
+    template <class... Words>
+    void Note(Words... words) {
+        std::ostringstream line;
+        (line << ... << words);
+        std::lock_guard lock(fMutex);
+        fLines.push_back(line.str());
+        fChanged.notify_all();
+    }
+
+    std::mutex fMutex;
+    std::condition_variable fChanged;
+    std::vector<std::string> fLines;
+};
+
+HWND Named(int number) {
+    return reinterpret_cast<HWND>(intptr_t(number));
+}
+
+Picture Pattern(int width, int height, uint32_t tint) {
+    Picture picture(width, height);
+    for (int y = 0; y < height; y++)
+        for (int x = 0; x < width; x++)
+            picture.At(x, y) = tint ^ (x * 7 + y * 0x300);
+    return picture;
+}
+
+void Show(HostWindow& window, const Picture& picture) {
+    window.SetState(HostWindowState::Normal);
+    window.Present(picture.Rows(), {0, 0, picture.width, picture.height});
+}
+
+// The pixels of a part of the desktop.
+std::vector<uint32_t> Part(Screen& screen, RECT part) {
+    Picture desktop = screen.GetPicture();
+    std::vector<uint32_t> pixels;
+    for (int y = part.top; y < part.bottom; y++)
+        pixels.insert(pixels.end(), &desktop.At(part.left, y),
+                      &desktop.At(part.left, y) + part.right - part.left);
+    return pixels;
+}
+
+// Windows that cover each other, a part drawn anew, one moved, one minimised: what the desktop
+// looks like at the end.
+std::vector<uint32_t> ArrangeWindows(Screen& screen) {
+    Diary diary;
+    screen.SetListener(&diary);
+    std::vector<uint32_t> result;
+    {
+        auto lower = screen.MakeWindow({.window = Named(1), .bounds = {10, 10, 210, 110}});
+        auto upper = screen.MakeWindow({.window = Named(2), .bounds = {50, 50, 150, 200}});
+        auto menu = screen.MakeWindow(
+            {.window = Named(3), .bounds = {60, 60, 90, 90}, .owner = lower.get(), .popup = true});
+        auto gone = screen.MakeWindow({.window = Named(4), .bounds = {0, 0, 300, 300}});
+        Show(*lower, Pattern(200, 100, 0x203040));
+        Show(*upper, Pattern(100, 150, 0x804020));
+        Show(*gone, Pattern(300, 300, 0xFFFFFF));
+        Show(*menu, Pattern(30, 30, 0x00FF00));
+        gone->SetState(HostWindowState::Minimised);
+
+        const Picture changed = Pattern(200, 100, 0xFF0000);
+        lower->Present(changed.Rows(), {150, 0, 400, 20});
+        upper->SetBounds({100, 20, 200, 170});
+        EXPECT_TRUE(diary.Tells("bounds 2 100,20 200,170"));
+        upper->PlaceBelow(lower.get());
+        EXPECT_EQ(upper->GetPicture().pixels, Pattern(100, 150, 0x804020).pixels);
+        EXPECT_EQ(gone->GetState(), HostWindowState::Minimised);
+        screen.GetPointer();  // answered when all requests before have been carried out
+        // Without the corner that no window covers: there the desktops differ.
+        result = Part(screen, {100, 20, 200, 170});
+        auto left = Part(screen, {10, 10, 100, 110});
+        result.insert(result.end(), left.begin(), left.end());
+    }
+    screen.SetListener(nullptr);
+    return result;
+}
+
+class OnDisplay : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_TRUE(fDisplay.IsThere());
+        fScreen = Screen::OpenDisplay();
+        ASSERT_TRUE(fScreen);
+        fScreen->SetListener(&fDiary);
+    }
+
+    VirtualDisplay fDisplay;
+    Diary fDiary;
+    std::unique_ptr<Screen> fScreen;
+};
+
+TEST_F(OnDisplay, LooksAsItDoesOffscreen) {
+    auto offscreen = Screen::MakeOffscreen({1024, 768});
+    EXPECT_EQ(ArrangeWindows(*fScreen), ArrangeWindows(*offscreen));
+}
+
+TEST_F(OnDisplay, BringsWhatThePersonDoes) {
+    auto window = fScreen->MakeWindow({.window = Named(7), .bounds = {100, 100, 400, 300}});
+    Show(*window, Pattern(300, 200, 0));
+    window->TakeFocus();
+    EXPECT_TRUE(fDiary.Tells("focus 7"));
+
+    xcb_connection_t* person = xcb_connect(nullptr, nullptr);
+    auto act = [&](int type, int detail, int x = 0, int y = 0) {
+        xcb_test_fake_input(person, type, detail, 0, XCB_NONE, x, y, 0);
+        xcb_flush(person);
+    };
+    act(XCB_MOTION_NOTIFY, 0, 120, 130);
+    EXPECT_TRUE(fDiary.Tells("move 120,130"));
+    act(XCB_BUTTON_PRESS, 3);
+    EXPECT_TRUE(fDiary.Tells("down 2 120,130"));
+    act(XCB_BUTTON_RELEASE, 3);
+    EXPECT_TRUE(fDiary.Tells("up 2 120,130"));
+    act(XCB_BUTTON_PRESS, 4);
+    act(XCB_BUTTON_RELEASE, 4);
+    EXPECT_TRUE(fDiary.Tells("wheel 1"));
+
+    constexpr int kShift = 50, kA = 38, kLeft = 113, kComma = 59;
+    act(XCB_KEY_PRESS, kA);
+    EXPECT_TRUE(fDiary.Tells("press 65/30 a"));
+    act(XCB_KEY_RELEASE, kA);
+    EXPECT_TRUE(fDiary.Tells("release 65/30 "));
+    act(XCB_KEY_PRESS, kShift);
+    act(XCB_KEY_PRESS, kA);
+    EXPECT_TRUE(fDiary.Tells("press 65/30 A"));
+    act(XCB_KEY_RELEASE, kA);
+    act(XCB_KEY_RELEASE, kShift);
+    act(XCB_KEY_PRESS, kComma);
+    EXPECT_TRUE(fDiary.Tells("press 188/51 ,"));
+    act(XCB_KEY_PRESS, kLeft);
+    EXPECT_TRUE(fDiary.Tells("press 37/75 "));
+    act(XCB_KEY_RELEASE, kLeft);
+    act(XCB_KEY_RELEASE, kComma);
+
+    const RECT bounds = {150, 150, 200, 200};
+    fScreen->ConfinePointer(&bounds);
+    act(XCB_MOTION_NOTIFY, 0, 390, 290);
+    EXPECT_TRUE(fDiary.Tells("move 199,199"));
+    fScreen->ConfinePointer(nullptr);
+    EXPECT_TRUE(fScreen->CapturePointer(*window));
+    act(XCB_MOTION_NOTIFY, 0, 800, 600);
+    EXPECT_TRUE(fDiary.Tells("move 800,600"));
+    fScreen->ReleasePointer();
+    fScreen->SetPointerShape({Picture(16, 16, 0x80FF0000), {8, 8}});
+    xcb_disconnect(person);
+}
+
+TEST_F(OnDisplay, ShowsWhatWasPresentedBeforeTheWindow) {
+    auto window = fScreen->MakeWindow({.window = Named(1), .bounds = {0, 0, 50, 50}});
+    const Picture picture = Pattern(50, 50, 0x123456);
+    window->Present(picture.Rows(), {0, 0, 50, 50});
+    window->SetState(HostWindowState::Normal);
+    for (int i = 0; i < 100 && Part(*fScreen, {0, 0, 50, 50}) != picture.pixels; i++)
+        usleep(10000);
+    EXPECT_EQ(Part(*fScreen, {0, 0, 50, 50}), picture.pixels);
+}
+
+class Offer : public ClipboardSource {
+public:
+    std::vector<std::string> GetTypes() override {
+        return {"text/plain;charset=utf-8", "image/bmp"};
+    }
+    void Supply(const std::string& type,
+                std::function<void(std::optional<std::string>)> answer) override {
+        if (type == "image/bmp")
+            answer(std::string(3000000, 'x'));
+        else if (type == GetTypes()[0])
+            answer("Gr\xC3\xBC\xC3\x9F"
+                   "e");
+        else
+            answer({});
+    }
+};
+
+TEST_F(OnDisplay, ExchangesDataWithOtherPrograms) {
+    auto other = Screen::OpenDisplay();
+    other->OfferClipboard(std::make_shared<Offer>());
+    EXPECT_EQ(fScreen->GetClipboardTypes(), Offer().GetTypes());
+    EXPECT_EQ(fScreen->ReadClipboard("text/plain;charset=utf-8", 1000), "Gr\xC3\xBC\xC3\x9F"
+                                                                        "e");
+    EXPECT_EQ(fScreen->ReadClipboard("image/bmp", 5000), std::string(3000000, 'x'));
+    EXPECT_EQ(fScreen->ReadClipboard("text/html", 1000), std::nullopt);
+
+    fScreen->OfferClipboard(std::make_shared<Offer>());
+    EXPECT_EQ(other->GetClipboardTypes(), Offer().GetTypes());
+    other->OfferClipboard(std::make_shared<Offer>());
+    EXPECT_TRUE(fDiary.Tells("taken"));
+}
+
+TEST_F(OnDisplay, TellsOfALostDisplay) {
+    auto window = fScreen->MakeWindow({.window = Named(1), .bounds = {0, 0, 50, 50}});
+    fDisplay.Stop();
+    EXPECT_TRUE(fDiary.Tells("lost"));
+    Show(*window, Pattern(50, 50, 0));
+}
+
+}  // namespace
