@@ -1,10 +1,13 @@
 #include "vstring.h"
 
+#include <climits>
 #include <gtest/gtest.h>
 #include <random>
+#include <sstream>
 #include <vector>
 
 #include "on-system.h"
+#include "varray.h"
 
 namespace {
 
@@ -149,6 +152,142 @@ TEST(VString, AgreesWithAModelThroughRandomEdits) {
 TEST(VString, AgreesWithAModelOnDoubleByteCodePage) {
     ON_SYSTEM({.codePage = 932});
     Editor({'a', 'A', ' ', 0xB1, 0x82A0, 0x8341}, 2).Run(20000);
+}
+
+TEST(VString, IsUsedLikeAnyText) {
+    VString name = "Customer";
+    const VString copy = name;
+    name += '!';
+    name = "Dear " + name + u" \u20AC" + '5';
+    EXPECT_EQ(name, "Dear Customer! \x80"
+                    "5");
+    EXPECT_EQ(name, u"Dear Customer! \u20AC5");
+    EXPECT_EQ(copy, "Customer");
+    EXPECT_LT(copy, name);
+    EXPECT_GT("D", copy);
+    EXPECT_EQ(name[0], 'D');
+
+    std::stringstream stream("averyveryveryveryveryverylongword next");
+    VString first, second, third = "old";
+    stream >> first >> second >> third;
+    EXPECT_EQ(first, "averyveryveryveryveryverylongword");
+    EXPECT_EQ(second, "next");
+    EXPECT_EQ(third, "");
+    std::ostringstream out;
+    out << name.Left(4) << u" \u20AC";
+    EXPECT_EQ(out.str(), "Dear \x80");
+}
+
+TEST(VString, TellsNullFromEmpty) {
+    VString text;
+    EXPECT_TRUE(text.GetNull());
+    EXPECT_EQ(text, "");
+    EXPECT_EQ(text, VString::GetEmptyString());
+    EXPECT_STREQ(text.GetAnsiText(), "");
+    EXPECT_EQ(text.GetUnicodeText()[0], 0);
+
+    text = static_cast<const char*>(nullptr);
+    EXPECT_TRUE(text.GetNull());
+    text = "";
+    EXPECT_FALSE(text.GetNull());
+    EXPECT_TRUE(text.GetEmpty());
+    text = "abc";
+    text = static_cast<const char*>(nullptr);
+    EXPECT_FALSE(text.GetNull());
+    EXPECT_EQ(text, "");
+    text.Clear();
+    EXPECT_TRUE(text.GetNull());
+}
+
+TEST(VString, ReadsNumbers) {
+    struct {
+        const char* text;
+        long value;
+        bool ok;
+    } cases[] = {
+        {"42", 42, true},    {" 42", 42, true},
+        {"42 ", 42, false},  {"-7", -7, true},
+        {"12ab", 12, false}, {"  ", 0, false},
+        {"", 0, false},      {"99999999999999999999", LONG_MAX, false},
+    };
+    for (auto& c : cases) {
+        bool ok = !c.ok;
+        EXPECT_EQ(VString(c.text).GetLong(&ok), c.value) << c.text;
+        EXPECT_EQ(ok, c.ok) << c.text;
+        EXPECT_EQ(VString(c.text).ConvertToLong(), c.value) << c.text;
+    }
+    bool ok = false;
+    EXPECT_EQ(VString(u"2.5").GetDouble(&ok), 2.5);
+    EXPECT_TRUE(ok);
+    EXPECT_EQ(VString("-1").GetULong(), ULONG_MAX);
+}
+
+// Joins items, with "-" for null ones.
+std::string Join(const VArray<VString>& items) {
+    std::string joined;
+    for (const VString& item : items)
+        joined += std::string("[") + (item.GetNull() ? "-" : item.GetAnsiText()) + "]";
+    return joined;
+}
+
+TEST(VString, ParsesItems) {
+    struct {
+        const char* text;
+        const char* delimiters;
+        bool skipEmpty;
+        const char* quotes;
+        bool stripQuotes;
+        const char* items;
+    } cases[] = {
+        {"a,,b", ",", false, nullptr, true, "[a][-][b]"},
+        {"a,,b", ",", true, nullptr, true, "[a][b]"},
+        {",a,", ",", false, nullptr, true, "[-][a]"},
+        {"'a, b', \"c\"", " \t;,", true, "\"\"''", true, "[a, b][c]"},
+        {"'a, b', \"c\"", " \t;,", true, "\"\"''", false, "['a, b'][\"c\"]"},
+        {"DSN=x;PWD={a;b};UID=y", ";", true, "{}", false, "[DSN=x][PWD={a;b}][UID=y]"},
+        {"ab'c d'ef g", nullptr, true, "''", true, "[abc def][g]"},
+        {"ab\\'c d'", nullptr, true, "''", true, "[ab\\'c][d]"},
+        {"'' a", nullptr, true, "''", true, "[][a]"},
+        {"'a b", nullptr, true, "''", true, "[a b]"},
+        {"a b", "", true, nullptr, true, "[a b]"},
+        {"", nullptr, false, nullptr, true, ""},
+    };
+    for (auto& c : cases)
+        EXPECT_EQ(Join(VString(c.text).Parse(c.delimiters, c.skipEmpty, c.quotes, c.stripQuotes)),
+                  c.items)
+            << c.text;
+
+    const VString escaped = "'a\\'b\\n' c";
+    EXPECT_EQ(Join(escaped.Parse(nullptr, true, "''", true, 0, VString::kToEnd, true)),
+              "[a'b\\n][c]");
+    EXPECT_EQ(Join(VString("ab cd ef").Parse(nullptr, true, nullptr, true, 1, 6)), "[b][cd][e]");
+    EXPECT_EQ(Join(VString("ab").Parse(nullptr, true, nullptr, true, 2)), "");
+}
+
+TEST(VString, ParsesDoubleByteCharactersWhole) {
+    ON_SYSTEM({.codePage = 932});
+    // The trail byte of the first character is a backslash, that of the second one the delimiter.
+    EXPECT_EQ(Join(VString("\x83\x5C'a |b'|\x83\x7C").Parse("|", true, "''")), "[\x83\x5C"
+                                                                               "a |b][\x83\x7C]");
+}
+
+TEST(VString, FormatsLikePrintf) {
+    VString text;
+    EXPECT_EQ(text.Sprintf("%s has %ld of %5.1f%%", "She", 7000000000, 2.25), 28);
+    EXPECT_EQ(text, "She has 7000000000 of   2.2%");
+    EXPECT_EQ(text.Sprintf("<%s>", text.GetAnsiText()), 30);
+    EXPECT_EQ(text.Sprintf("%*d", 10000, 1), 10000);
+    EXPECT_TRUE(text.Concatf("%d", 5));
+    EXPECT_EQ(text.Right(3), " 15");
+    EXPECT_EQ(text.Sprintf(static_cast<const char*>(nullptr)), 0);
+    EXPECT_TRUE(text.GetNull());
+
+    text.Sprintf(u"%-4s|%4s|%.2s|%hs|%c|%05d|%-*ld|%.1f|%x%%", u"\u03A9", u"b", u"cde", "f",
+                 u'\u03A9', -42, 3, 7L, 2.5, 255);
+    EXPECT_EQ(text, u"\u03A9   |   b|cd|f|\u03A9|-0042|7  |2.5|ff%");
+    EXPECT_TRUE(text.Concatf(u"%s", u"\u03A9"));
+    EXPECT_EQ(text.GetUnicodeText()[text.GetUnicodeLength() - 1], u'\u03A9');
+    EXPECT_EQ(text.Sprintf(u"%d %k", 1, 2), 0);
 }
 
 }  // namespace

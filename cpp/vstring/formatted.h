@@ -1,0 +1,23 @@
+// What printf makes of a format and its arguments, for all kinds of strings.
+#pragma once
+
+#include <cstdarg>
+
+#include "vstringreference.h"
+
+class FormattedText {
+public:
+    FormattedText(const char* format, va_list arguments);
+
+    // Null when the format is wrong or there is no memory.
+    const char* GetText() const { return fText; }
+
+private:
+    char fShort[512];
+    VStringBuffer fLong;
+    const char* fText = nullptr;
+};
+
+// Appends the same for UTF-16, which the C library doesn't offer. False when the format is wrong,
+// and without memory.
+bool FormatUnicode(VStringBuffer& out, const char16_t* format, va_list* arguments);
