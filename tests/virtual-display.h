@@ -23,13 +23,14 @@ public:
                          environ))
             fProcess = 0;
         close(ends[1]);
-        // It writes its number as soon as programs can connect.
-        char number[16];
-        ssize_t length = read(ends[0], number, sizeof number);
+        // It writes its number and a line end as soon as programs can connect.
+        std::string number;
+        for (char c; read(ends[0], &c, 1) == 1 && c != '\n';)
+            number += c;
         close(ends[0]);
-        if (length <= 1)
+        if (number.empty())
             return;
-        fName = ":" + std::string(number, length - 1);
+        fName = ":" + number;
         setenv("DISPLAY", fName.c_str(), true);
     }
     VirtualDisplay(const VirtualDisplay&) = delete;

@@ -30,8 +30,15 @@ void XcbClipboard::Offer(std::shared_ptr<ClipboardSource> source) {
         return;
     xcb_set_selection_owner(fConnection.Get(), source ? fWindow : XCB_NONE,
                             fConnection.Atom("CLIPBOARD"), XCB_CURRENT_TIME);
-    xcb_flush(fConnection.Get());
-    fSource = std::move(source);
+    // Answered when the offer counts, so that whoever offers after this call comes after it.
+    fSource = OwnsSelection() ? std::move(source) : nullptr;
+}
+
+bool XcbClipboard::OwnsSelection() {
+    XcbOwned<xcb_get_selection_owner_reply_t> reply(xcb_get_selection_owner_reply(
+        fConnection.Get(),
+        xcb_get_selection_owner(fConnection.Get(), fConnection.Atom("CLIPBOARD")), nullptr));
+    return reply && reply->owner == fWindow;
 }
 
 std::shared_ptr<ClipboardSource> XcbClipboard::GetSource() {
@@ -123,8 +130,11 @@ bool XcbClipboard::HandleEvent(const xcb_generic_event_t& event, bool& wasTaken)
     switch (event.response_type & 0x7F) {
     case XCB_SELECTION_CLEAR: {
         std::lock_guard lock(fMutex);
-        wasTaken = fSource != nullptr;
-        fSource = nullptr;
+        // It may tell of an older offer, when there has been a new one since.
+        if (fSource && !OwnsSelection()) {
+            wasTaken = true;
+            fSource = nullptr;
+        }
         return true;
     }
     case XCB_SELECTION_REQUEST:

@@ -38,6 +38,7 @@ private:
     };
     using Target = std::pair<xcb_window_t, xcb_atom_t>;  // a window and its property
 
+    bool OwnsSelection();
     std::shared_ptr<ClipboardSource> GetSource();
     Arrival Fetch(xcb_atom_t type, uint32_t milliseconds);
     void Receive(xcb_window_t window, Arrival& arrival);
