@@ -66,6 +66,40 @@ ATOM AddAtom(const char* name);
 
 // --- Memory ---
 
+constexpr UINT GMEM_FIXED = 0;
+constexpr UINT GMEM_MOVEABLE = 0x02;
+constexpr UINT GMEM_ZEROINIT = 0x40;
+constexpr UINT GMEM_SHARE = 0x2000;
+constexpr UINT GHND = GMEM_MOVEABLE | GMEM_ZEROINIT;
+constexpr UINT GMEM_LOCKCOUNT = 0xFF;
+constexpr UINT GMEM_INVALID_HANDLE = 0x8000;
+
+// The handle of a fixed block is its address. A movable one has an address only while it is locked,
+// and keeps its handle when its size changes.
+HGLOBAL GlobalAlloc(UINT flags, SIZE_T size);
+
+// Keeps the contents; GMEM_ZEROINIT clears what is added. A block that can't stay where it is grows
+// only when it is movable and not locked, or with GMEM_MOVEABLE.
+HGLOBAL GlobalReAlloc(HGLOBAL memory, SIZE_T size, UINT flags);
+
+// Null when the block was freed.
+HGLOBAL GlobalFree(HGLOBAL memory);
+
+void* GlobalLock(HGLOBAL memory);
+
+// False with NO_ERROR when the last lock is gone.
+BOOL GlobalUnlock(HGLOBAL memory);
+
+// Exactly the size that was asked for.
+SIZE_T GlobalSize(HGLOBAL memory);
+
+// The number of locks, or GMEM_INVALID_HANDLE.
+UINT GlobalFlags(HGLOBAL memory);
+
+// Whether some of the bytes can't be read or written.
+BOOL IsBadReadPtr(const void* address, SIZE_T size);
+BOOL IsBadWritePtr(void* address, SIZE_T size);
+
 // --- Threads ---
 
 constexpr DWORD CREATE_SUSPENDED = 4;
@@ -174,6 +208,48 @@ BOOL DuplicateHandle(HANDLE fromProcess, HANDLE handle, HANDLE toProcess, HANDLE
 // What stands for the calling process wherever a handle is expected.
 HANDLE GetCurrentProcess();
 DWORD GetCurrentProcessId();
+
+constexpr DWORD STARTF_USESHOWWINDOW = 1;
+constexpr DWORD STARTF_USESIZE = 2;
+constexpr DWORD STARTF_USEPOSITION = 4;
+constexpr DWORD STARTF_FORCEONFEEDBACK = 0x40;
+
+// What the flags name is meant for the new process's first window.
+struct STARTUPINFO {
+    DWORD cb;
+    DWORD dwFlags;
+    DWORD dwX;
+    DWORD dwY;
+    DWORD dwXSize;
+    DWORD dwYSize;
+    WORD wShowWindow;
+};
+
+struct PROCESS_INFORMATION {
+    HANDLE hProcess;
+    HANDLE hThread;  // stands for the process, too
+    DWORD dwProcessId;
+    DWORD dwThreadId;
+};
+
+// Starts a program without a shell. Its name is the first word of the command line, in quotes if it
+// has blanks, and is looked for as SearchPath does when it has no path; the name, handles to inherit,
+// an environment and a folder can't be given. Quotes hold words together, and a backslash takes a
+// quote for itself. Programs can't be started suspended.
+BOOL CreateProcess(const char* program, char* commandLine, SECURITY_ATTRIBUTES* processSecurity,
+                   SECURITY_ATTRIBUTES* threadSecurity, BOOL inheritHandles, DWORD flags,
+                   void* environment, const char* folder, STARTUPINFO* startup,
+                   PROCESS_INFORMATION* information);
+
+// What this process was started with.
+void GetStartupInfo(STARTUPINFO* startup);
+
+// STILL_ACTIVE while the process runs. Codes have 32 bits when both processes use this layer,
+// otherwise 8; a process that a signal ended has 128 and the signal's number.
+BOOL GetExitCodeProcess(HANDLE process, DWORD* code);
+
+BOOL TerminateProcess(HANDLE process, DWORD code);
+[[noreturn]] void ExitProcess(DWORD code);
 
 // --- Files and paths ---
 

@@ -1,27 +1,33 @@
 #pragma once
 
-#include "kernel/waits.h"
+#include <optional>
+#include <vector>
+
+#include "kernel/tasks.h"
 
 namespace platform {
 
-class Process final : public Waitable {
+class Process final : public Task {
 public:
     static constexpr Kind kKind = Kind::Process;
 
-    explicit Process(DWORD id) : Waitable(kKind), id(id) {}
+    explicit Process(DWORD id) : Task(kKind, id) {}
 
-    bool Admits(const Thread&) override { return fEnded; }
+    // Waits on a thread of its own for the end of a child process, which may leave its exit code in
+    // the event file given; that is closed then.
+    void Watch(int codeFile);
 
-    // STILL_ACTIVE while it runs.
-    DWORD GetExitCode() const;
-
-    const DWORD id;
+    bool Terminate(DWORD code) override;
 
 private:
-    bool fEnded = false;
-    DWORD fExitCode = STILL_ACTIVE;
+    void WaitForEnd(int codeFile);
+
+    std::optional<DWORD> fTerminationCode;  // under waitLock
 };
 
 Process& CurrentProcess();
+
+// This process's environment for a new one, with one variable replaced: "NAME=value".
+std::vector<char*> EnvironmentWith(std::string& variable);
 
 }  // namespace platform

@@ -7,6 +7,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "kernel/processes.h"
+
 namespace testing_platform {
 
 static constexpr char kVariable[] = "VANTREL_SYSTEM";
@@ -26,11 +28,7 @@ int RunProgramOn(const System& system, const std::vector<std::string>& arguments
     char choice[100];
     snprintf(choice, sizeof choice, "%s=%u,%u,%u,%u,%u", kVariable, system.platform,
              system.majorVersion, system.minorVersion, system.codePage, system.locale);
-    std::vector<char*> environment = {choice};
-    for (char** variable = environ; *variable; ++variable)
-        if (!std::string_view(*variable).starts_with(kVariable))
-            environment.push_back(*variable);
-    environment.push_back(nullptr);
+    std::string variable = choice;
 
     char program[] = "/proc/self/exe";
     std::vector<char*> words = {program};
@@ -40,7 +38,8 @@ int RunProgramOn(const System& system, const std::vector<std::string>& arguments
 
     pid_t process;
     int status;
-    if (posix_spawn(&process, program, nullptr, nullptr, words.data(), environment.data()) != 0 ||
+    if (posix_spawn(&process, program, nullptr, nullptr, words.data(),
+                    platform::EnvironmentWith(variable).data()) != 0 ||
         waitpid(process, &status, 0) != process || !WIFEXITED(status))
         return -1;
     return WEXITSTATUS(status);

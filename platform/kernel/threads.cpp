@@ -85,7 +85,7 @@ bool Launch(std::unique_ptr<Start> start, size_t stackSize) {
 
 }  // namespace
 
-Thread::Thread(bool suspended) : Waitable(kKind), id(NextId()), fSuspensions(suspended) {
+Thread::Thread(bool suspended) : Task(kKind, NextId()), fSuspensions(suspended) {
     std::lock_guard lock(waitLock);
     GetRunningThreads()[id] = this;
 }
@@ -107,9 +107,7 @@ void Thread::End(DWORD code) {
         mutex->Abandon();
     }
     GetRunningThreads().erase(id);
-    fExitCode = code;
-    fEnded = true;
-    Admit();
+    SetEnded(code);
 }
 
 DWORD Thread::Suspend() {
@@ -120,7 +118,7 @@ DWORD Thread::Suspend() {
     }
     // While this thread has the lock the other one can't, so it never stops holding it.
     std::lock_guard lock(waitLock);
-    if (fEnded)
+    if (HasEnded())
         return Fail(ERROR_ACCESS_DENIED, kEnded);
     DWORD previous = fSuspensions++;
     if (!previous && fAttached) {
@@ -132,7 +130,7 @@ DWORD Thread::Suspend() {
 
 DWORD Thread::Resume() {
     std::lock_guard lock(waitLock);
-    if (fEnded)
+    if (HasEnded())
         return Fail(ERROR_ACCESS_DENIED, kEnded);
     if (!fSuspensions)
         return 0;
@@ -163,11 +161,6 @@ bool Thread::Terminate(DWORD code) {
     if (this == current)
         StopIfSuspended();
     return true;
-}
-
-DWORD Thread::GetExitCode() const {
-    std::lock_guard lock(waitLock);
-    return fExitCode;
 }
 
 Thread& CurrentThread() {
@@ -210,17 +203,12 @@ DWORD GetCurrentThreadId() {
     return CurrentThread().id;
 }
 
-BOOL GetExitCodeThread(HANDLE handle, DWORD* code) {
-    Ref<Thread> thread = KernelObject<Thread>(handle);
-    if (!thread)
-        return FALSE;
-    *code = thread->GetExitCode();
-    return TRUE;
+BOOL GetExitCodeThread(HANDLE thread, DWORD* code) {
+    return GetExitCodeProcess(thread, code);
 }
 
-BOOL TerminateThread(HANDLE handle, DWORD code) {
-    Ref<Thread> thread = KernelObject<Thread>(handle);
-    return thread && thread->Terminate(code);
+BOOL TerminateThread(HANDLE thread, DWORD code) {
+    return TerminateProcess(thread, code);
 }
 
 DWORD SuspendThread(HANDLE handle) {

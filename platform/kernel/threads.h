@@ -4,7 +4,7 @@
 #include <pthread.h>
 #include <vector>
 
-#include "kernel/waits.h"
+#include "kernel/tasks.h"
 
 namespace platform {
 
@@ -13,7 +13,7 @@ class Mutex;
 // Every thread has one: from CreateThread, or made when the thread first needs it. It ends after
 // all of the thread's own objects, except for the main thread's, on which static objects still end
 // after main.
-class Thread final : public Waitable {
+class Thread final : public Task {
 public:
     static constexpr Kind kKind = Kind::Thread;
 
@@ -37,13 +37,8 @@ public:
     void Stay();
 
     // Stops the thread for good and ends it in its place.
-    bool Terminate(DWORD code);
+    bool Terminate(DWORD code) override;
 
-    DWORD GetExitCode() const;
-
-    bool Admits(const Thread&) override { return fEnded; }
-
-    const DWORD id;
     std::atomic<int> priority = THREAD_PRIORITY_NORMAL;
     DWORD result = 0;  // of its function, for End
 
@@ -57,8 +52,6 @@ private:
     // Under waitLock.
     pthread_t fHost = {};
     bool fAttached = false;
-    bool fEnded = false;
-    DWORD fExitCode = STILL_ACTIVE;
 };
 
 Thread& CurrentThread();
