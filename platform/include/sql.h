@@ -7,13 +7,9 @@
 // on one connection and its statements run one after the other.
 #pragma once
 
-#include "windef.h"
+#include "sqltypes.h"
 
 using UCHAR = unsigned char;
-using SWORD = int16_t;
-using UWORD = uint16_t;
-using SDWORD = int32_t;
-using UDWORD = uint32_t;
 using PTR = void*;
 using RETCODE = int16_t;
 using HENV = void*;

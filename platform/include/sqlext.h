@@ -4,31 +4,6 @@
 
 #include "sql.h"
 
-struct DATE_STRUCT {
-    SWORD year;
-    UWORD month;
-    UWORD day;
-};
-
-struct TIME_STRUCT {
-    UWORD hour;
-    UWORD minute;
-    UWORD second;
-};
-
-struct TIMESTAMP_STRUCT {
-    SWORD year;
-    UWORD month;
-    UWORD day;
-    UWORD hour;
-    UWORD minute;
-    UWORD second;
-    UDWORD fraction;  // nanoseconds
-};
-
-static_assert(sizeof(DATE_STRUCT) == 6 && sizeof(TIME_STRUCT) == 6);
-static_assert(sizeof(TIMESTAMP_STRUCT) == 16);
-
 // Types of columns and parameters in the database
 constexpr SWORD SQL_DATE = 9;
 constexpr SWORD SQL_TIME = 10;
