@@ -1,6 +1,7 @@
 // How tests stand in for a person and for the machine around a program.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -29,6 +30,18 @@ const System& GetSystem();
 int RunProgramOn(const System& system, const std::vector<std::string>& arguments);
 
 // --- Messages and input ---
+
+// What a person does, in the way of any input. Keys are those of a US keyboard, buttons are
+// VK_LBUTTON, VK_RBUTTON and VK_MBUTTON.
+void MovePointer(int x, int y);
+void PressButton(int button);
+void ReleaseButton(int button);
+void PressKey(int key);
+void ReleaseKey(int key);
+
+// Has another thread call a function as if a message had been sent to it, and waits for the result;
+// -1 when the thread ends first.
+LRESULT CallOnThread(DWORD thread, const std::function<LRESULT()>& function);
 
 // --- Message boxes and dialogs ---
 

@@ -8,9 +8,118 @@ extern "C" {
 
 // --- Messages ---
 
+constexpr UINT WM_NULL = 0x0000;
+constexpr UINT WM_QUIT = 0x0012;
+constexpr UINT WM_CANCELMODE = 0x001F;
+constexpr UINT WM_KEYFIRST = 0x0100;
+constexpr UINT WM_KEYDOWN = 0x0100;
+constexpr UINT WM_KEYUP = 0x0101;
+constexpr UINT WM_CHAR = 0x0102;
+constexpr UINT WM_SYSKEYDOWN = 0x0104;
+constexpr UINT WM_SYSKEYUP = 0x0105;
+constexpr UINT WM_SYSCHAR = 0x0106;
+constexpr UINT WM_KEYLAST = 0x0108;
+constexpr UINT WM_MOUSEFIRST = 0x0200;
+constexpr UINT WM_MOUSEMOVE = 0x0200;
+constexpr UINT WM_LBUTTONDOWN = 0x0201;
+constexpr UINT WM_LBUTTONUP = 0x0202;
+constexpr UINT WM_LBUTTONDBLCLK = 0x0203;
+constexpr UINT WM_RBUTTONDOWN = 0x0204;
+constexpr UINT WM_RBUTTONUP = 0x0205;
+constexpr UINT WM_RBUTTONDBLCLK = 0x0206;
+constexpr UINT WM_MBUTTONDOWN = 0x0207;
+constexpr UINT WM_MBUTTONUP = 0x0208;
+constexpr UINT WM_MBUTTONDBLCLK = 0x0209;
+constexpr UINT WM_MOUSEWHEEL = 0x020A;
+constexpr UINT WM_MOUSEHWHEEL = 0x020E;
+constexpr UINT WM_MOUSELAST = 0x020E;
+constexpr UINT WM_USER = 0x0400;
+constexpr UINT WM_APP = 0x8000;
+
+// With mouse messages: what is held down.
+constexpr WPARAM MK_LBUTTON = 0x01;
+constexpr WPARAM MK_RBUTTON = 0x02;
+constexpr WPARAM MK_SHIFT = 0x04;
+constexpr WPARAM MK_CONTROL = 0x08;
+constexpr WPARAM MK_MBUTTON = 0x10;
+
+struct MSG {
+    HWND hwnd;
+    UINT message;
+    WPARAM wParam;
+    LPARAM lParam;
+    DWORD time;
+    POINT pt;  // of the pointer, on the screen, when the message was posted
+};
+
+// The number for a name, 0xC000 to 0xFFFF, the same for all who ask.
+UINT RegisterWindowMessage(const char* name);
+
+// Both take a message off the thread's queue, and serve those that other threads send meanwhile.
+// Messages come in this order: posted ones, then what the person did. A window, or a range of
+// numbers unless both are 0, leaves the others waiting. GetMessage waits for one and answers 0 for
+// WM_QUIT and -1 on failure; PeekMessage answers whether there was one, and with PM_NOREMOVE leaves
+// it there.
+BOOL GetMessage(MSG* message, HWND window, UINT first, UINT last);
+BOOL PeekMessage(MSG* message, HWND window, UINT first, UINT last, UINT remove);
+constexpr UINT PM_NOREMOVE = 0;
+constexpr UINT PM_REMOVE = 1;
+
+// Waits until something comes that no call has looked at yet.
+BOOL WaitMessage();
+
+// What may come, for MsgWaitForMultipleObjects.
+constexpr DWORD QS_KEY = 0x01;
+constexpr DWORD QS_MOUSEMOVE = 0x02;
+constexpr DWORD QS_MOUSEBUTTON = 0x04;
+constexpr DWORD QS_POSTMESSAGE = 0x08;
+constexpr DWORD QS_TIMER = 0x10;
+constexpr DWORD QS_PAINT = 0x20;
+constexpr DWORD QS_SENDMESSAGE = 0x40;
+constexpr DWORD QS_INPUT = QS_KEY | QS_MOUSEMOVE | QS_MOUSEBUTTON;
+constexpr DWORD QS_ALLINPUT = 0x7F;
+
+// Waits as WaitForSingleObject does, for one of the objects or for input as WaitMessage does; the
+// answer for input is WAIT_OBJECT_0 + count. Objects go first. It can't wait for all of them.
+DWORD MsgWaitForMultipleObjects(DWORD count, const HANDLE* objects, BOOL all, DWORD milliseconds,
+                                DWORD wakeMask);
+
+// Posts a message without a window, also to a thread that has fetched none yet.
+BOOL PostThreadMessage(DWORD thread, UINT message, WPARAM wParam, LPARAM lParam);
+
+// For a pressed key: posts what it types as WM_CHAR or WM_SYSCHAR. True for all messages of keys.
+BOOL TranslateMessage(const MSG* message);
+
+LRESULT DispatchMessage(const MSG* message);
+
+// Whether the thread is handling a message that another one sent and waits for.
+BOOL InSendMessage();
+
+// Lets that thread go on at once; false when nobody waits.
+BOOL ReplyMessage(LRESULT result);
+
 // --- Hooks ---
 
+constexpr int WH_GETMESSAGE = 3;
+constexpr int HC_ACTION = 0;
+
+using HOOKPROC = LRESULT (*)(int code, WPARAM wParam, LPARAM lParam);
+
+// Calls the procedure for every message that the thread takes off its queue, whichever loop does.
+// wParam is PM_REMOVE or PM_NOREMOVE, lParam a MSG that may be changed. Newer hooks come first and
+// call the others by CallNextHookEx. Only WH_GETMESSAGE exists, and only for one thread.
+HHOOK SetWindowsHookEx(int type, HOOKPROC procedure, HINSTANCE module, DWORD thread);
+BOOL UnhookWindowsHookEx(HHOOK hook);
+LRESULT CallNextHookEx(HHOOK hook, int code, WPARAM wParam, LPARAM lParam);
+
 // --- Input ---
+
+// Makes two threads share keys, focus and capture, or ends that.
+BOOL AttachThreadInput(DWORD thread, DWORD to, BOOL attach);
+
+// Negative while the key is down, as of the last message that the thread took; odd when it is
+// toggled.
+SHORT GetKeyState(int key);
 
 // Eight digits: the locale that the keyboard is made for. The buffer holds 9 characters.
 BOOL GetKeyboardLayoutName(char* name);
@@ -57,6 +166,7 @@ constexpr int VK_SUBTRACT = 0x6D;
 constexpr int VK_DECIMAL = 0x6E;
 constexpr int VK_DIVIDE = 0x6F;
 constexpr int VK_F1 = 0x70;
+constexpr int VK_F10 = 0x79;
 constexpr int VK_F12 = 0x7B;
 constexpr int VK_F24 = 0x87;
 constexpr int VK_NUMLOCK = 0x90;
@@ -83,6 +193,5 @@ constexpr int VK_OEM_102 = 0xE2;
 // --- System colours and sizes ---
 
 // --- Drawing with system colours, text in rectangles ---
-
 }
 #pragma GCC visibility pop

@@ -45,6 +45,9 @@ enum class Kind : uint8_t {
     OdbcEnvironment,
     OdbcConnection,
     OdbcStatement,
+
+    Queue,  // these two have no handles
+    SentMessage,
 };
 
 // The base of everything that handles stand for. It lives as long as anybody refers to it: its

@@ -9,6 +9,7 @@
 #include <unordered_map>
 
 #include "kernel/mutexes.h"
+#include "user/queue.h"
 
 namespace platform {
 namespace {
@@ -85,10 +86,12 @@ bool Launch(std::unique_ptr<Start> start, size_t stackSize) {
 
 }  // namespace
 
-Thread::Thread(bool suspended) : Task(kKind, NextId()), fSuspensions(suspended) {
+Thread::Thread(bool suspended) : Task(kKind, NextId()), queue(new Queue), fSuspensions(suspended) {
     std::lock_guard lock(waitLock);
     GetRunningThreads()[id] = this;
 }
+
+Thread::~Thread() = default;
 
 void Thread::Attach() {
     Retain();
@@ -100,6 +103,7 @@ void Thread::Attach() {
 }
 
 void Thread::End(DWORD code) {
+    queue->Close();
     std::lock_guard lock(waitLock);
     while (!ownedMutexes.empty()) {
         Mutex* mutex = ownedMutexes.back();

@@ -9,6 +9,7 @@
 namespace platform {
 
 class Mutex;
+class Queue;
 
 // Every thread has one: from CreateThread, or made when the thread first needs it. It ends after
 // all of the thread's own objects, except for the main thread's, on which static objects still end
@@ -18,6 +19,7 @@ public:
     static constexpr Kind kKind = Kind::Thread;
 
     explicit Thread(bool suspended = false);
+    ~Thread() override;
 
     // Makes it the calling thread's.
     void Attach();
@@ -41,6 +43,7 @@ public:
 
     std::atomic<int> priority = THREAD_PRIORITY_NORMAL;
     DWORD result = 0;  // of its function, for End
+    const Ref<Queue> queue;
 
     // Under waitLock.
     std::vector<Mutex*> ownedMutexes;

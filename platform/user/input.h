@@ -1,0 +1,88 @@
+// What the person does. It is kept raw until a thread fetches it, since only then is known where it
+// belongs.
+#pragma once
+
+#include <array>
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "screen/screen.h"
+#include "winuser.h"
+
+namespace platform {
+
+class Queue;
+struct MessageFilter;
+
+struct PointerMove {};
+struct ButtonChange {
+    PointerButton button;
+    bool pressed;
+};
+struct WheelTurn {
+    int steps;
+    bool sideways;
+};
+
+struct RawInput {
+    std::variant<PointerMove, ButtonChange, WheelTurn, KeyInput> what;
+    POINT position;  // of the pointer
+    DWORD time;
+    uint64_t number = 0;
+};
+
+// For each virtual key: the highest bit while it is down, the lowest one when it is toggled.
+using KeyTable = std::array<BYTE, 256>;
+
+// What threads with attached input share.
+class InputState {
+public:
+    explicit InputState(const KeyTable& keys = {}) : fKeys(keys) {}
+
+    // Adds input and wakes the threads.
+    void Add(RawInput input);
+
+    // Makes a message of the first input that the filter accepts and, with `remove`, takes it out.
+    // `behind` tells what comes after it, as QS_ bits.
+    bool Take(const MessageFilter& filter, bool remove, MSG& message, DWORD& behind);
+
+    KeyTable GetKeys() const;
+
+    // What the key of a WM_KEYDOWN types.
+    std::u16string GetText(const MSG& message) const;
+
+    void Join(Queue& queue);
+
+    // The last thread to leave gets the input that nobody has taken.
+    std::deque<RawInput> Leave(Queue& queue);
+
+private:
+    std::optional<RawInput> FindAfter(uint64_t number, KeyTable& keys) const;
+    DWORD GetNewsAfter(uint64_t number) const;
+    bool Remove(const RawInput& input);
+
+    mutable std::mutex fMutex;  // guards the fields below
+    std::deque<RawInput> fPending;
+    uint64_t fLastNumber = 0;
+    KeyTable fKeys;  // as of the last input taken
+    KeyInput fLastKey;
+    std::vector<Queue*> fQueues;
+};
+
+// Brings input to the thread that has the foreground: until a window gets it, that is the first one
+// of the program. A key has the pointer's last position, whatever it says.
+void AddInput(RawInput input);
+
+// The keys as they are now, ahead of what threads have taken.
+KeyTable GetPhysicalKeys();
+POINT GetPointerPosition();
+
+// What a key of a US keyboard types.
+std::u16string TextOfKey(int virtualKey, const KeyTable& keys);
+
+}  // namespace platform
