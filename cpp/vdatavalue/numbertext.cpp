@@ -1,0 +1,73 @@
+#include "vdatavalue/numbertext.h"
+
+#include <cmath>
+#include <cstdint>
+
+namespace {
+
+const char* SkipSpace(const char* text) {
+    while (*text == ' ' || (*text >= '\t' && *text <= '\r'))
+        text++;
+    return text;
+}
+
+bool IsRest(const char* text) {
+    while (*text == ' ')
+        text++;
+    return !*text;
+}
+
+struct Magnitude {
+    uint64_t number = 0;
+    bool isNegative = false;
+    bool isRead = false;  // the whole text, and not too long a number
+};
+
+Magnitude ReadMagnitude(const char* text) {
+    Magnitude result;
+    text = SkipSpace(text);
+    result.isNegative = *text == '-';
+    text += *text == '-' || *text == '+';
+
+    int base = 10;
+    if (text[0] == '0') {
+        const bool isHex = (text[1] | 0x20) == 'x' && std::isxdigit((unsigned char)text[2]);
+        base = isHex ? 16 : 8;
+        text += isHex ? 2 : 0;
+    }
+    const char* end = text + std::strlen(text);
+    const auto [rest, error] = std::from_chars(text, end, result.number, base);
+    if (error == std::errc::result_out_of_range)
+        result.number = UINT64_MAX;
+    result.isRead = error == std::errc() && IsRest(rest);
+    return result;
+}
+
+}  // namespace
+
+bool VDVReadNumber(const char* text, int32_t& number) {
+    const Magnitude read = ReadMagnitude(text);
+    const uint64_t most = read.isNegative ? uint64_t{1} << 31 : INT32_MAX;
+    const int64_t magnitude = std::min(read.number, most);
+    number = static_cast<int32_t>(read.isNegative ? -magnitude : magnitude);
+    return read.isRead && read.number <= most;
+}
+
+bool VDVReadNumber(const char* text, uint32_t& number) {
+    const Magnitude read = ReadMagnitude(text);
+    const bool fits = read.number <= UINT32_MAX;
+    const auto magnitude = static_cast<uint32_t>(fits ? read.number : UINT32_MAX);
+    number = read.isNegative && fits ? -magnitude : magnitude;
+    return read.isRead && fits;
+}
+
+bool VDVReadNumber(const char* text, double& number) {
+    text = SkipSpace(text);
+    const bool hasPlus = *text == '+' && text[1] != '-';
+    const char* end = text + std::strlen(text);
+    number = 0;
+    const auto [rest, error] = std::from_chars(text + hasPlus, end, number);
+    if (error == std::errc::result_out_of_range)
+        number = *text == '-' ? -HUGE_VAL : HUGE_VAL;
+    return error == std::errc() && IsRest(rest);
+}
