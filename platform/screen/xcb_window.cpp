@@ -42,6 +42,7 @@ XcbWindow::XcbWindow(XcbScreen& screen, const HostWindowOptions& options)
         XCB_CW_BIT_GRAVITY | XCB_CW_OVERRIDE_REDIRECT | XCB_CW_EVENT_MASK | XCB_CW_CURSOR,
         attributes);
     SetProperties();
+    SetHints(fBounds);
     screen.Add(fID, this);
 }
 
@@ -100,18 +101,21 @@ void XcbWindow::SetIcon(const PixelRows& icon) {
 
 // --- Place and state ---
 
-void XcbWindow::Configure(RECT bounds) {
-    if (!fOptions.resizable || !fOptions.popup) {
-        xcb_size_hints_t hints = {};
-        xcb_icccm_size_hints_set_position(&hints, true, bounds.left, bounds.top);
-        if (!fOptions.resizable) {
-            xcb_icccm_size_hints_set_min_size(&hints, Width(bounds), Height(bounds));
-            xcb_icccm_size_hints_set_max_size(&hints, Width(bounds), Height(bounds));
-        }
-        // The position is that of the pixels, wherever a frame puts them.
-        xcb_icccm_size_hints_set_win_gravity(&hints, XCB_GRAVITY_STATIC);
-        xcb_icccm_set_wm_normal_hints(fConnection.Get(), fID, &hints);
+// Window managers place windows themselves, unless the place counts as the person's own choice.
+void XcbWindow::SetHints(RECT bounds) {
+    xcb_size_hints_t hints = {};
+    xcb_icccm_size_hints_set_position(&hints, true, bounds.left, bounds.top);
+    // The place is that of the pixels, wherever a frame would put them.
+    xcb_icccm_size_hints_set_win_gravity(&hints, XCB_GRAVITY_STATIC);
+    if (!fOptions.resizable) {
+        xcb_icccm_size_hints_set_min_size(&hints, Width(bounds), Height(bounds));
+        xcb_icccm_size_hints_set_max_size(&hints, Width(bounds), Height(bounds));
     }
+    xcb_icccm_set_wm_normal_hints(fConnection.Get(), fID, &hints);
+}
+
+void XcbWindow::Configure(RECT bounds) {
+    SetHints(bounds);
     const uint32_t values[] = {uint32_t(bounds.left), uint32_t(bounds.top), uint32_t(Width(bounds)),
                                uint32_t(Height(bounds))};
     xcb_configure_window(fConnection.Get(), fID,

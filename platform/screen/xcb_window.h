@@ -32,6 +32,7 @@ public:
 private:
     void SetProperties();
     void SetAtoms(const char* property, std::vector<const char*> names);
+    void SetHints(RECT bounds);
     void Configure(RECT bounds);
     void Hide();
     void ChangeStateAlone(HostWindowState state);
