@@ -137,8 +137,7 @@ public:
     }
     bool Concat(const char16_t* text);
     bool Concat(char16_t code) {
-        const char character = static_cast<char>(code);
-        return (code && code < 0x80 && AppendInPlace(&character, 1)) || ConcatCode(code);
+        return (code && code < 0x80 && AppendInPlace(static_cast<char>(code))) || ConcatCode(code);
     }
     template <class Text>
     VString& operator+=(const Text& text) {
@@ -223,8 +222,10 @@ public:
     // --- Storage ---
 
     // The form that the text is held in; a change of form makes the other one on demand.
-    VStringType GetType() const;
-    bool SetType(VStringType type) const;
+    VStringType GetType() const {
+        return Load() && fReference ? fReference->GetType() : VStringType::Ansi;
+    }
+    bool SetType(VStringType type) const { return GetType() == type || Own(type); }
 
     // The text for writing, with room for so many bytes (at least 32) and a terminator. Unlock
     // takes what was written up to its NUL; before that, nothing else may be done to the string.
@@ -316,7 +317,13 @@ private:
     };
 
     bool Load() const { return IsLoaded() || PrepareForRead(); }
-    Text GetText(VStringType type) const;
+    Text GetText() const { return GetText(GetType()); }
+    Text GetText(VStringType type) const {
+        const VStringBuffer* text = fReference ? fReference->GetText(type) : nullptr;
+        return text ? Text{type, text->GetData(), text->GetSize()} : GetUnownedText(type);
+    }
+    Text GetUnownedText(VStringType type) const;
+    char16_t ReadOn(const Text& text, unsigned long index) const;
     unsigned long GetLength(VStringType type) const;
     static unsigned long Skip(const Text& text, unsigned long start, unsigned long count);
     VString Piece(const Text& text, unsigned long start, unsigned long end) const;
@@ -326,8 +333,10 @@ private:
     bool Share(VStringReference* reference);
     void Take(VStringReference* reference);
 
-    bool AppendInPlace(const char* text, unsigned long size) {
-        if (!fReference || !fReference->AppendAnsi(text, size))
+    // Takes what VStringReference::AppendAnsi takes.
+    template <class... Text>
+    bool AppendInPlace(Text... text) {
+        if (!fReference || !fReference->AppendAnsi(text...)) [[unlikely]]
             return false;
         Changed();
         return true;

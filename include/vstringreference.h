@@ -30,11 +30,21 @@ public:
     // nothing.
     bool Assign(const void* text, unsigned long size);
     bool Append(const void* text, unsigned long size) {
-        const unsigned long newSize = fSize + size;
-        if (newSize > fRoom)
+        if (size > fRoom - fSize) [[unlikely]]
             return GrowAndAppend(static_cast<const char*>(text), size);
-        std::memcpy(fData + fSize, text, size);
-        SetSize(newSize);
+        char* end = fData + fSize;
+        SetSize(fSize + size);
+        std::memcpy(end, text, size);
+        return true;
+    }
+
+    // Appends a character if there is room.
+    bool Append(char character) {
+        if (fSize == fRoom) [[unlikely]]
+            return false;
+        char* end = fData + fSize;
+        SetSize(fSize + 1);
+        *end = character;
         return true;
     }
 
@@ -95,10 +105,12 @@ public:
     // Replaces the text by one in that form.
     bool Assign(VStringType type, const void* text, unsigned long size);
 
-    // Appends to a text that is nothing but ANSI; false when there is more to do, or no memory.
-    bool AppendAnsi(const void* text, unsigned long size) {
+    // Appends a text of a certain size, or a character, to one that is nothing but ANSI. False when
+    // there is more to do.
+    template <class... Text>
+    bool AppendAnsi(Text... text) {
         return !IsShared() && !fState.load(std::memory_order_relaxed) &&
-               BufferOf(VStringType::Ansi).Append(text, size);
+               BufferOf(VStringType::Ansi).Append(text...);
     }
 
     // The text for changes. What is known of it otherwise is forgotten.

@@ -4,68 +4,6 @@
 #include "vstring.h"
 #include "vstring/characters.h"
 
-// Where so many characters after a place in the text end; at the end of the text at the latest.
-unsigned long VString::Skip(const Text& text, unsigned long start, unsigned long count) {
-    const unsigned long rest = text.size - start;
-    if (text.type == VStringType::Ansi)
-        return start + OffsetOfCharacter(text.data + start, rest, count);
-    return start + std::min(rest / sizeof(char16_t), count) * sizeof(char16_t);
-}
-
-VString VString::Piece(const Text& text, unsigned long start, unsigned long end) const {
-    if (start == 0 && end == text.size)
-        return *this;
-    VString piece("");
-    if (start < end)
-        piece.Store(text.type, text.data + start, end - start);
-    return piece;
-}
-
-char16_t VString::GetCharacter(unsigned long index) const {
-    if (!SetType(VStringType::Ansi))
-        return 0;
-    const Text text = GetText(VStringType::Ansi);
-    const bool readOn = !fLocked && fLastIndex && fLastIndex <= index;
-    const unsigned long offset =
-        readOn ? Skip(text, fLastOffset, index - fLastIndex) : Skip(text, 0, index);
-    fLastIndex = index;
-    fLastOffset = offset;
-    const char* character = text.data + offset;
-    return NextCode(character);
-}
-
-VString VString::Left(unsigned long count) const {
-    const Text text = GetText(GetType());
-    return Piece(text, 0, Skip(text, 0, count));
-}
-
-VString VString::Right(unsigned long count) const {
-    const Text text = GetText(GetType());
-    const unsigned long length = GetLength(text.type);
-    return Piece(text, Skip(text, 0, length - std::min(length, count)), text.size);
-}
-
-VString VString::Substring(unsigned long start, unsigned long count) const {
-    const Text text = GetText(GetType());
-    const unsigned long begin = Skip(text, 0, start);
-    return begin < text.size ? Piece(text, begin, Skip(text, begin, count)) : VString();
-}
-
-VString VString::Strip(bool leading, bool trailing) const {
-    const Text text = GetText(GetType());
-    const unsigned long unit = text.type == VStringType::Unicode ? sizeof(char16_t) : 1;
-    auto isBlank = [&](unsigned long place) {
-        return text.data[place] == ' ' && (unit == 1 || !text.data[place + 1]);
-    };
-    unsigned long start = 0;
-    unsigned long end = text.size;
-    while (leading && start < end && isBlank(start))
-        start += unit;
-    while (trailing && start < end && isBlank(end - unit))
-        end -= unit;
-    return Piece(text, start, end);
-}
-
 bool VString::Concat(const VString& text) {
     if (!text.fReference)
         return text.GetNull() || Concat(text.GetAnsiText());
@@ -108,13 +46,13 @@ bool VString::SetCharacter(unsigned long index, char16_t code) {
 }
 
 bool VString::Truncate(unsigned long count) {
-    const Text text = GetText(GetType());
+    const Text text = GetText();
     const unsigned long end = Skip(text, 0, count);
     return end == text.size || Store(text.type, text.data, end);
 }
 
 bool VString::Chop(long count) {
-    const Text text = GetText(GetType());
+    const Text text = GetText();
     const unsigned long length = GetLength(text.type);
     const unsigned long kept = count > 0 ? 0 : length + count;
     if (!length || kept > length)

@@ -51,7 +51,7 @@ bool VString::Create(const VString& other, bool copy) {
         return Create();
     if (other.fReference && !copy)
         return Share(other.fReference);
-    const Text text = other.GetText(other.GetType());
+    const Text text = other.GetText();
     return Store(text.type, text.data, text.size);
 }
 
@@ -98,51 +98,6 @@ void VString::LoadLater() {
     fText = _NotYetLoaded;
 }
 
-bool VString::GetNull() const {
-    Load();
-    return !fReference && !fText;
-}
-
-bool VString::GetEmpty() const {
-    Load();
-    if (!fReference)
-        return !fText || !*fText;
-    return !fReference->GetText(fReference->GetType())->GetSize();
-}
-
-const char* VString::GetAnsiText() const {
-    return GetText(VStringType::Ansi).data;
-}
-
-const char16_t* VString::GetUnicodeText() const {
-    const Text text = GetText(VStringType::Unicode);
-    return text.size ? reinterpret_cast<const char16_t*>(text.data) : _EmptyUnicodeCString;
-}
-
-unsigned long VString::GetAnsiLength() const {
-    return GetLength(VStringType::Ansi);
-}
-
-unsigned long VString::GetUnicodeLength() const {
-    return GetLength(VStringType::Unicode);
-}
-
-unsigned long VString::GetAnsiSize() const {
-    return GetText(VStringType::Ansi).size;
-}
-
-unsigned long VString::GetUnicodeSize() const {
-    return GetText(VStringType::Unicode).size;
-}
-
-VStringType VString::GetType() const {
-    return Load() && fReference ? fReference->GetType() : VStringType::Ansi;
-}
-
-bool VString::SetType(VStringType type) const {
-    return GetType() == type || Own(type);
-}
-
 bool VString::CopyOnWrite(VStringType type) {
     return Load() && Own(type);
 }
@@ -185,39 +140,6 @@ bool VString::Unlock() {
     fLocked = false;
     Changed();
     return true;
-}
-
-unsigned long VString::StringLength(const char* text) {
-    return CountCharacters(text, std::strlen(text));
-}
-
-unsigned long VString::StringLength(const char16_t* text) {
-    return std::char_traits<char16_t>::length(text);
-}
-
-unsigned long VString::StringSize(const char* text) {
-    return std::strlen(text);
-}
-
-unsigned long VString::StringSize(const char16_t* text) {
-    return StringLength(text) * sizeof(char16_t);
-}
-
-VString::Text VString::GetText(VStringType type) const {
-    if (!Load())
-        return {type};
-    if (!fReference && fText) {
-        if (type == VStringType::Ansi)
-            return {type, fText, std::strlen(fText)};
-        Own(VStringType::Ansi);
-    }
-    const VStringBuffer* text = fReference ? fReference->GetText(type) : nullptr;
-    return text ? Text{type, text->GetData(), text->GetSize()} : Text{type};
-}
-
-unsigned long VString::GetLength(VStringType type) const {
-    const Text text = GetText(type);
-    return fReference ? fReference->GetLength(type) : CountCharacters(text.data, text.size);
 }
 
 // Gives the string a text of its own in that form; a null string stays null.

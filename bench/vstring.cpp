@@ -1,0 +1,86 @@
+#include "vstring.h"
+
+#include <benchmark/benchmark.h>
+#include <cstdio>
+#include <memory>
+#include <string>
+
+namespace {
+
+template <class Original>
+void Copy(benchmark::State& state, const Original& original) {
+    for (auto _ : state) {
+        Original copy = original;
+        benchmark::DoNotOptimize(copy);
+    }
+}
+
+void CopySharedPointer(benchmark::State& state) {
+    Copy(state, std::make_shared<std::string>("Customer"));
+}
+
+void CopyVString(benchmark::State& state) {
+    Copy(state, VString("Customer"));
+}
+
+// Puts a text of about so many bytes together from words.
+template <class Text>
+void AppendWords(benchmark::State& state) {
+    const char* const words[] = {"Customer ", "and ",    "order, ", "with ",
+                                 "delivery ", "within ", "May. ",   "Thanks! "};
+    for (auto _ : state) {
+        Text text;
+        for (long i = 0; i < state.range(0) / 7; ++i)
+            text += words[i % std::size(words)];
+        benchmark::DoNotOptimize(text);
+    }
+}
+
+template <class Text>
+void AppendCharacters(benchmark::State& state) {
+    for (auto _ : state) {
+        Text text;
+        for (long i = 0; i < state.range(0); ++i)
+            text += static_cast<char>('a' + i % 16);
+        benchmark::DoNotOptimize(text);
+    }
+}
+
+void FormatWithSnprintf(benchmark::State& state) {
+    int number = 0;
+    for (auto _ : state) {
+        char text[32];
+        std::snprintf(text, sizeof text, "%d", ++number);
+        benchmark::DoNotOptimize(text);
+    }
+}
+
+void FormatWithVString(benchmark::State& state) {
+    int number = 0;
+    VString text;
+    for (auto _ : state) {
+        text.Sprintf("%d", ++number);
+        benchmark::DoNotOptimize(text);
+    }
+}
+
+template <class Text>
+void Compare(benchmark::State& state) {
+    const Text a = "Customer number 5", b = "Customer number 6";
+    for (auto _ : state)
+        benchmark::DoNotOptimize(a == b);
+}
+BENCHMARK(CopySharedPointer);
+BENCHMARK(CopyVString);
+BENCHMARK(CopySharedPointer)->Threads(2);
+BENCHMARK(CopyVString)->Threads(2);
+BENCHMARK(AppendWords<std::string>)->Range(64, 1024);
+BENCHMARK(AppendWords<VString>)->Range(64, 1024);
+BENCHMARK(AppendCharacters<std::string>)->Range(64, 1024);
+BENCHMARK(AppendCharacters<VString>)->Range(64, 1024);
+BENCHMARK(FormatWithSnprintf);
+BENCHMARK(FormatWithVString);
+BENCHMARK(Compare<std::string>);
+BENCHMARK(Compare<VString>);
+
+}  // namespace

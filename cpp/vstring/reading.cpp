@@ -1,0 +1,199 @@
+#include <algorithm>
+
+#include "vstring.h"
+#include "vstring/characters.h"
+
+VString::Text VString::GetUnownedText(VStringType type) const {
+    if (fReference || !Load())
+        return {type};
+    if (!fReference && fText && type == VStringType::Ansi)
+        return {type, fText, std::strlen(fText)};
+    if (!fReference && (!fText || !Own(VStringType::Ansi)))
+        return {type};
+    return GetText(type);
+}
+
+unsigned long VString::GetLength(VStringType type) const {
+    if (!fReference) {
+        const Text text = GetText(type);
+        if (!fReference)
+            return CountCharacters(text.data, text.size);
+    }
+    return fReference->GetLength(type);
+}
+
+bool VString::GetNull() const {
+    Load();
+    return !fReference && !fText;
+}
+
+bool VString::GetEmpty() const {
+    Load();
+    if (!fReference)
+        return !fText || !*fText;
+    return !fReference->GetText(fReference->GetType())->GetSize();
+}
+
+const char* VString::GetAnsiText() const {
+    return GetText(VStringType::Ansi).data;
+}
+
+const char16_t* VString::GetUnicodeText() const {
+    const Text text = GetText(VStringType::Unicode);
+    return text.size ? reinterpret_cast<const char16_t*>(text.data) : _EmptyUnicodeCString;
+}
+
+unsigned long VString::GetAnsiLength() const {
+    return GetLength(VStringType::Ansi);
+}
+
+unsigned long VString::GetUnicodeLength() const {
+    return GetLength(VStringType::Unicode);
+}
+
+unsigned long VString::GetAnsiSize() const {
+    return GetText(VStringType::Ansi).size;
+}
+
+unsigned long VString::GetUnicodeSize() const {
+    return GetText(VStringType::Unicode).size;
+}
+
+unsigned long VString::StringLength(const char* text) {
+    return CountCharacters(text, std::strlen(text));
+}
+
+unsigned long VString::StringLength(const char16_t* text) {
+    return std::char_traits<char16_t>::length(text);
+}
+
+unsigned long VString::StringSize(const char* text) {
+    return std::strlen(text);
+}
+
+unsigned long VString::StringSize(const char16_t* text) {
+    return StringLength(text) * sizeof(char16_t);
+}
+
+// Where so many characters after a place in the text end; at the end of the text at the latest.
+unsigned long VString::Skip(const Text& text, unsigned long start, unsigned long count) {
+    const unsigned long rest = text.size - start;
+    if (text.type == VStringType::Ansi)
+        return start + OffsetOfCharacter(text.data + start, rest, count);
+    return start + std::min(rest / sizeof(char16_t), count) * sizeof(char16_t);
+}
+
+VString VString::Piece(const Text& text, unsigned long start, unsigned long end) const {
+    if (start == 0 && end == text.size)
+        return *this;
+    VString piece("");
+    if (start < end)
+        piece.Store(text.type, text.data + start, end - start);
+    return piece;
+}
+
+char16_t VString::GetCharacter(unsigned long index) const {
+    if (!SetType(VStringType::Ansi))
+        return 0;
+    const Text text = GetText(VStringType::Ansi);
+    if (OSIsMultiByte())
+        return ReadOn(text, index);
+    return index < text.size ? static_cast<BYTE>(text.data[index]) : 0;
+}
+
+char16_t VString::ReadOn(const Text& text, unsigned long index) const {
+    const bool isBehind = fLastIndex && fLastIndex <= index && !fLocked;
+    fLastOffset = isBehind ? Skip(text, fLastOffset, index - fLastIndex) : Skip(text, 0, index);
+    fLastIndex = index;
+    const char* character = text.data + fLastOffset;
+    return NextCode(character);
+}
+
+VString VString::Left(unsigned long count) const {
+    const Text text = GetText();
+    return Piece(text, 0, Skip(text, 0, count));
+}
+
+VString VString::Right(unsigned long count) const {
+    const Text text = GetText();
+    const unsigned long length = GetLength(text.type);
+    return Piece(text, Skip(text, 0, length - std::min(length, count)), text.size);
+}
+
+VString VString::Substring(unsigned long start, unsigned long count) const {
+    const Text text = GetText();
+    const unsigned long begin = Skip(text, 0, start);
+    return begin < text.size ? Piece(text, begin, Skip(text, begin, count)) : VString();
+}
+
+VString VString::Strip(bool leading, bool trailing) const {
+    const Text text = GetText();
+    const unsigned long unit = text.type == VStringType::Unicode ? sizeof(char16_t) : 1;
+    auto isBlank = [&](unsigned long place) {
+        return text.data[place] == ' ' && (unit == 1 || !text.data[place + 1]);
+    };
+    unsigned long start = 0;
+    unsigned long end = text.size;
+    while (leading && start < end && isBlank(start))
+        start += unit;
+    while (trailing && start < end && isBlank(end - unit))
+        end -= unit;
+    return Piece(text, start, end);
+}
+
+static int CompareUnicode(const char16_t* a, const char16_t* b, bool caseSensitive,
+                          unsigned long maxLength) {
+    auto fold = [=](char16_t unit) {
+        return !caseSensitive && unit >= u'A' && unit <= u'Z' ? unit + (u'a' - u'A') : unit;
+    };
+    while (maxLength && *a && fold(*a) == fold(*b)) {
+        ++a;
+        ++b;
+        --maxLength;
+    }
+    return maxLength ? fold(*a) - fold(*b) : 0;
+}
+
+int VString::Compare(const VString& a, const VString& b, bool caseSensitive,
+                     unsigned long maxLength) {
+    if (a.fReference && a.fReference == b.fReference)
+        return 0;
+    if (!maxLength)
+        maxLength = kToEnd;
+    const Text textA = a.GetText(), textB = b.GetText();
+    if (textA.type == VStringType::Ansi && textB.type == VStringType::Ansi)
+        return CompareAnsi(textA.data, textB.data, caseSensitive, maxLength);
+    return CompareUnicode(a.GetUnicodeText(), b.GetUnicodeText(), caseSensitive, maxLength);
+}
+
+int VString::Compare(const VString& a, const char* b) {
+    return CompareAnsi(a.GetAnsiText(), b ? b : "", true, kToEnd);
+}
+
+int VString::Compare(const VString& a, const char16_t* b) {
+    return CompareUnicode(a.GetUnicodeText(), b ? b : u"", true, kToEnd);
+}
+
+unsigned long VString::SearchFor(const char* pattern, unsigned long patternSize,
+                                 unsigned long start, bool caseSensitive) const {
+    if (!SetType(VStringType::Ansi))
+        return kNotFound;
+    const Text text = GetText(VStringType::Ansi);
+    return FindAnsi(text.data, text.size, pattern,
+                    IsToEnd(patternSize) ? std::strlen(pattern) : patternSize, start,
+                    caseSensitive);
+}
+
+unsigned long VString::Position(char16_t code, unsigned long start, bool caseSensitive) const {
+    const CharacterText character(code);
+    return code ? SearchFor(character.data, character.size, start, caseSensitive) : kNotFound;
+}
+
+unsigned long VString::Position(const char* text, unsigned long start, bool caseSensitive) const {
+    return text ? SearchFor(text, kToEnd, start, caseSensitive) : kNotFound;
+}
+
+unsigned long VString::Position(const VString& text, unsigned long start,
+                                bool caseSensitive) const {
+    return text.GetEmpty() ? kNotFound : Position(text.GetAnsiText(), start, caseSensitive);
+}
