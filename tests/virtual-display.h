@@ -41,8 +41,11 @@ public:
         unsetenv("DISPLAY");
         if (!fProcess)
             return;
-        kill(fProcess, SIGTERM);
-        waitpid(fProcess, nullptr, 0);
+        // Asked to end while it starts, the server may not listen.
+        for (int tries = 0; waitpid(fProcess, nullptr, WNOHANG) == 0; tries++) {
+            kill(fProcess, tries < 100 ? SIGTERM : SIGKILL);
+            usleep(20000);
+        }
         fProcess = 0;
     }
 
