@@ -45,6 +45,20 @@ LRESULT CallOnThread(DWORD thread, const std::function<LRESULT()>& function);
 
 // --- Message boxes and dialogs ---
 
+// A message box or modal dialog that waits for an answer.
+struct ModalDialog {
+    HWND window;  // null for message boxes
+    std::string caption;
+    std::string text;  // of message boxes
+    UINT style;        // of message boxes: MB_ flags
+};
+
+// Has a function answer all of them from now on, in the place of a person: it is called once each
+// is shown, in the thread that shows it, and returns the number of the button to press. 0 presses
+// none: a message box then takes its default button, and a dialog stays open. An empty function
+// leaves the answers to persons again.
+void AnswerDialogs(std::function<int(const ModalDialog&)> answer);
+
 // --- The console ---
 
 // --- The screen ---

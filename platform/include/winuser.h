@@ -186,6 +186,37 @@ constexpr int VK_OEM_102 = 0xE2;
 
 // --- Message boxes ---
 
+constexpr UINT MB_OK = 0;
+constexpr UINT MB_OKCANCEL = 1;
+constexpr UINT MB_ABORTRETRYIGNORE = 2;
+constexpr UINT MB_YESNOCANCEL = 3;
+constexpr UINT MB_YESNO = 4;
+constexpr UINT MB_RETRYCANCEL = 5;
+constexpr UINT MB_ICONHAND = 0x10;
+constexpr UINT MB_ICONQUESTION = 0x20;
+constexpr UINT MB_ICONEXCLAMATION = 0x30;
+constexpr UINT MB_ICONASTERISK = 0x40;
+constexpr UINT MB_DEFBUTTON1 = 0;
+constexpr UINT MB_DEFBUTTON2 = 0x100;
+constexpr UINT MB_DEFBUTTON3 = 0x200;
+constexpr UINT MB_DEFBUTTON4 = 0x300;
+constexpr UINT MB_APPLMODAL = 0;
+constexpr UINT MB_SYSTEMMODAL = 0x1000;
+constexpr UINT MB_TASKMODAL = 0x2000;
+constexpr UINT MB_SETFOREGROUND = 0x10000;
+
+constexpr int IDOK = 1;
+constexpr int IDCANCEL = 2;
+constexpr int IDABORT = 3;
+constexpr int IDRETRY = 4;
+constexpr int IDIGNORE = 5;
+constexpr int IDYES = 6;
+constexpr int IDNO = 7;
+
+// Asks on the terminal and returns the number of the chosen button. Without a terminal the default
+// button is chosen, and the error stream tells so. 0 for a style without such buttons.
+int MessageBox(HWND owner, const char* text, const char* caption, UINT style);
+
 // --- Strings and other resources ---
 
 // --- Icons and cursors ---
