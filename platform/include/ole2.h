@@ -3,8 +3,25 @@
 
 #include "windef.h"
 
+// UTF-16 text with the number of its bytes, 32 bits, directly before it, and a terminator behind.
+using BSTR = char16_t*;
+
 #pragma GCC visibility push(default)
 extern "C" {
+
+// --- Strings ---
+
+// A new string for SysFreeString; null when there is no memory. Without a text, the characters are
+// the caller's to fill in.
+BSTR SysAllocStringLen(const char16_t* text, UINT length);
+
+// The same for text up to its terminator; null for null.
+BSTR SysAllocString(const char16_t* text);
+
+// All three take null, as the empty string.
+void SysFreeString(BSTR string);
+UINT SysStringLen(BSTR string);
+UINT SysStringByteLen(BSTR string);
 
 // --- Dates ---
 
