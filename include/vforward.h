@@ -24,6 +24,7 @@ class VSize;
 class VString;
 class VThread;
 class VTime;
+struct MSG;
 struct VMessage;
 struct VMessageFilterData;
 template <class T>

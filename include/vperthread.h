@@ -4,6 +4,8 @@
 #include "vforward.h"
 #include "vhandler.h"
 #include "vlist.h"
+#include "vmessage.h"
+#include "vstring.h"
 #include "vvector.h"
 
 // A slot holds one value for every thread that asks for it. What a thread has is released when it
@@ -56,6 +58,7 @@ public:
 
     // Threads
     void* userData = nullptr;
+    VString threadName;
 
     // Events: how many handlers are running, one inside the other, and the objects that wait to be
     // deleted until they have returned
@@ -70,6 +73,11 @@ public:
     VListenerList<VMessageFilter> fetchFilters;
     bool filtersReady = false;
     bool filteringOn = true;
+
+    // The press of a single mouse button, which a move can make a drag; no window when there is
+    // none
+    VMessage press;
+    unsigned long pressedButton = 0;
 
     // Windows
     VWindow* windowUnderCreation = nullptr;

@@ -137,7 +137,11 @@ public:
     // Lets those go who are waiting now, and leaves the event reset.
     bool Pulse();
 
-    // Lock waits for the event; Unlock changes nothing.
+    // False when the time-out passes. Unless `noMessages` is set, the thread handles its messages
+    // meanwhile; WM_QUIT then ends the wait, with false, and is gone.
+    bool Wait(unsigned long timeout, bool noMessages = false);
+
+    // Lock waits for the event without messages; Unlock changes nothing.
     bool Lock(unsigned long timeout = kForever) override { return WaitFor(timeout); }
     bool Unlock() override { return fHandle; }
 };

@@ -1,9 +1,12 @@
 #include "vmemory/threadrecord.h"
 #include "vperthread.h"
+#include "winuser.h"
 
 VClassPerThreadData::~VClassPerThreadData() {
     while (deferredDeletions.GetCount() > 0)
         delete deferredDeletions.RemoveAt(0);
+    if (messageHook)
+        ::UnhookWindowsHookEx(messageHook);
 }
 
 static int AllocateSlot() {

@@ -1,0 +1,33 @@
+// A message as the library passes it on.
+#pragma once
+
+#include "vforward.h"
+#include "windef.h"
+
+struct VMessage {
+    VMessage() = default;
+    explicit VMessage(UINT message, WPARAM wParam = 0, LPARAM lParam = 0)
+        : message(message), wParam(wParam), lParam(lParam) {}
+    explicit VMessage(const MSG& message);
+    MSG GetMSG() const;
+
+    HWND window = nullptr;
+    UINT message = 0;
+    WPARAM wParam = 0;
+    LPARAM lParam = 0;
+
+    // When it was posted, and where the pointer was on the screen; 0 for messages that were sent.
+    DWORD time = 0;
+    int x = 0;
+    int y = 0;
+};
+
+struct VMessageFilter;
+
+// What a message filter gets: the message, which it may change, and what it was installed with.
+struct VMessageFilterData : VMessage {
+    unsigned long data = 0;  // from whoever had the filters called, 0 for fetched messages
+    void* userData = nullptr;
+    VMessageFilter* filter = nullptr;
+    VClassPerThreadData* threadData = nullptr;
+};
