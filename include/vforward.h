@@ -5,6 +5,7 @@
 class VBuffer;
 class VClassPerThreadData;
 class VCriticalSection;
+class VCurrentProcess;
 class VCurrentThread;
 class VEventSemaphore;
 class VFilePath;
@@ -57,6 +58,7 @@ class VForm;
 class VModelessDialog;
 class VWindow;
 struct VEventData;
+using VShowStyle = int;  // an SW_ value of the system
 
 // Data binding
 class VDataColumn;

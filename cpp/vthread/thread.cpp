@@ -27,7 +27,7 @@ VSharedHandle::VSharedHandle(HANDLE handle, unsigned long id, bool owns, bool du
 }
 
 bool VThreadBase::GetActive() const {
-    return GetHandle() == ::GetCurrentThread() || GetExitCode() == STILL_ACTIVE;
+    return GetExitCode() == STILL_ACTIVE;
 }
 
 unsigned long VThreadBase::GetExitCode() const {

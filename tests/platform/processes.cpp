@@ -1,11 +1,11 @@
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <string>
 #include <thread>
 #include <unistd.h>
 
+#include "../child-test.h"
 #include "windows.h"
 
 namespace {
@@ -32,12 +32,6 @@ struct Child {
     BOOL isStarted;
     PROCESS_INFORMATION information = {};
 };
-
-// Runs a test of this program that is disabled otherwise.
-std::string ChildTest(const std::string& name) {
-    return std::filesystem::read_symlink("/proc/self/exe").string() +
-           " --gtest_brief=1 --gtest_also_run_disabled_tests --gtest_filter=*.DISABLED_" + name;
-}
 
 TEST(Processes, GetTheirWordsAsQuoted) {
     const char* cases[][2] = {
@@ -71,11 +65,11 @@ TEST(Processes, ReturnExitCodesOf32Bits) {
         std::string commandLine;
         DWORD code;
     } cases[] = {
-        {ChildTest("Exits"), 0xC000013A},
-        {ChildTest("TerminatesItself"), 0x12345},
+        {ChildCommand("Exits"), 0xC000013A},
+        {ChildCommand("TerminatesItself"), 0x12345},
         {"sh -c \"exit 7\"", 7},
         {"sh -c \"kill -9 $$\"", 128 + 9},
-        {"sh -c \"" + ChildTest("Exits") + "; exit 8\"",
+        {"sh -c \"" + ChildCommand("Exits") + "; exit 8\"",
          8},  // the code of a child's child is its own
     };
     for (auto& c : cases) {
@@ -104,7 +98,7 @@ TEST(Processes, AreToldWhereTheirFirstWindowBelongs) {
     startup.dwFlags = STARTF_USEPOSITION;
     startup.dwX = 12;
     startup.dwY = 34;
-    Child child(ChildTest("TellsItsPosition"), startup);
+    Child child(ChildCommand("TellsItsPosition"), startup);
     EXPECT_EQ(child.WaitForExitCode(), 1234);
 }
 
@@ -128,7 +122,7 @@ TEST(NamedMutex, IsSharedBetweenProcessesAndOutlivesThem) {
 
     HANDLE mutex;
     {
-        Child child(ChildTest("HoldsMutex"));
+        Child child(ChildCommand("HoldsMutex"));
         while (!(mutex = OpenMutex(MUTEX_ALL_ACCESS, FALSE, name)))
             Sleep(5);
         EXPECT_EQ(WaitForSingleObject(mutex, 20), WAIT_TIMEOUT);
