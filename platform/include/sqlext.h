@@ -111,6 +111,7 @@ constexpr UWORD SQL_QUIET_MODE = 111;
 constexpr UWORD SQL_PACKET_SIZE = 112;
 
 constexpr UDWORD SQL_TXN_READ_COMMITTED = 2;
+constexpr UDWORD SQL_CUR_USE_ODBC = 1;
 constexpr UDWORD SQL_CUR_USE_DRIVER = 2;
 
 // SQLGetInfo

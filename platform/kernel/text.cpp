@@ -3,6 +3,8 @@
 #include <clocale>
 #include <cwctype>
 
+#include <cstring>
+
 #include "kernel/codepage.h"
 
 namespace platform {
@@ -10,13 +12,6 @@ namespace {
 
 // What stands for bytes that aren't UTF-8 and for halves of surrogate pairs.
 constexpr char32_t kReplacement = 0xFFFD;
-
-bool IsAscii(std::string_view text) {
-    uint8_t bits = 0;
-    for (char c : text)
-        bits |= c;
-    return bits < 0x80;
-}
 
 // Both step over the next character. What begins none is replaced unit by unit.
 char32_t Next(std::string_view& text) {
@@ -76,6 +71,17 @@ To Recoded(From text) {
 }
 
 }  // namespace
+
+bool IsAscii(std::string_view text) {
+    uint64_t bits = 0, block;
+    for (; text.size() >= sizeof block; text.remove_prefix(sizeof block)) {
+        std::memcpy(&block, text.data(), sizeof block);
+        bits |= block;
+    }
+    for (char c : text)
+        bits |= static_cast<uint64_t>(c);
+    return !(bits & 0x8080808080808080);
+}
 
 std::string Utf8FromAnsi(std::string_view text) {
     return IsAscii(text) ? std::string(text) : Utf8FromWide(WideFromAnsi(text));

@@ -9,6 +9,9 @@
 
 namespace platform {
 
+// Whether the text is the same in every one of these.
+bool IsAscii(std::string_view text);
+
 std::string Utf8FromAnsi(std::string_view text);
 std::string AnsiFromUtf8(std::string_view text);
 std::u16string WideFromAnsi(std::string_view text);

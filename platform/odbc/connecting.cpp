@@ -1,0 +1,200 @@
+#include <filesystem>
+
+#include "kernel/paths.h"
+#include "odbc/calls.h"
+#include "odbc/connecttext.h"
+#include "odbc/statement.h"
+#include "winreg.h"
+
+using namespace platform;
+using namespace platform::odbc;
+
+namespace {
+
+constexpr char kSources[] = "Software\\ODBC\\ODBC.INI";
+
+// A data source, as the registry has it.
+class Source {
+public:
+    explicit Source(const std::string& name) {
+        std::string key = std::string(kSources) + "\\" + name;
+        if (name.find('\\') == name.npos)
+            RegOpenKeyEx(HKEY_CURRENT_USER, key.c_str(), 0, KEY_READ, &fKey);
+    }
+    Source(const Source&) = delete;
+    Source& operator=(const Source&) = delete;
+    ~Source() { RegCloseKey(fKey); }
+
+    std::string Get(const char* value) const {
+        DWORD type, size = 0;
+        if (RegQueryValueEx(fKey, value, nullptr, &type, nullptr, &size) != ERROR_SUCCESS ||
+            type != REG_SZ)
+            return {};
+        std::string text(size, '\0');
+        RegQueryValueEx(fKey, value, nullptr, nullptr, text.data(), &size);
+        return text.c_str();
+    }
+
+private:
+    HKEY fKey = nullptr;
+};
+
+RETCODE Connect(Connection& connection, const std::string& source, std::string database) {
+    Diagnostics& diagnostics = connection.GetDiagnostics();
+    if (connection.IsConnected())
+        return diagnostics.Fail("08002", "The connection is already open.");
+    if (database.empty() && !source.empty())
+        database = Source(source).Get("Database");
+    if (database.empty())
+        return diagnostics.Fail("IM002", source.empty()
+                                             ? "Neither a data source nor a file is named."
+                                             : "There is no data source \"" + source + "\".");
+    std::string path = HostPath(database);
+    if (path.empty())
+        return diagnostics.Fail("08001", database + ": There is no such place for a file.");
+    // What begins with a slash can't be taken for anything else than a file.
+    return connection.Connect(source, std::filesystem::absolute(path));
+}
+
+// The next source that names a file, from a place in the registry's list on.
+bool FindSource(DWORD& index, std::string& name, std::string& description) {
+    HKEY sources;
+    if (RegOpenKeyEx(HKEY_CURRENT_USER, kSources, 0, KEY_READ, &sources) != ERROR_SUCCESS)
+        return false;
+    char key[256];
+    bool isFound = false;
+    while (!isFound && RegEnumKey(sources, index, key, sizeof key) == ERROR_SUCCESS) {
+        Source source(key);
+        isFound = !source.Get("Database").empty();
+        name = key;
+        description = source.Get("Description");
+        ++index;
+    }
+    RegCloseKey(sources);
+    return isFound;
+}
+
+template <class T>
+RETCODE TakeRecord(HANDLE handle, UCHAR* state, SDWORD* nativeError, UCHAR* message, SWORD size,
+                   SWORD* length) {
+    Ref<T> object = FromHandle<T>(handle);
+    if (!object)
+        return SQL_INVALID_HANDLE;
+    std::lock_guard lock(object->GetMutex());
+    return object->GetDiagnostics().Take(state, nativeError, message, size, length);
+}
+
+}  // namespace
+
+RETCODE SQLAllocEnv(HENV* environment) {
+    Ref<Environment> made = new Environment;
+    *environment = made->handle = MakeHandle(made);
+    return *environment ? SQL_SUCCESS : SQL_ERROR;
+}
+
+RETCODE SQLFreeEnv(HENV environment) {
+    return Call<Environment>(environment, [&](Environment& found) -> RETCODE {
+        if (!found.connections.empty())
+            return found.GetDiagnostics().Fail("S1010", "The environment has connections.");
+        TakeHandle(environment);
+        return SQL_SUCCESS;
+    });
+}
+
+RETCODE SQLAllocConnect(HENV environment, HDBC* connection) {
+    *connection = nullptr;
+    return Call<Environment>(environment, [&](Environment& environment) -> RETCODE {
+        *connection = MakeHandle(Ref<Object>(new Connection(&environment)));
+        if (!*connection)
+            return environment.GetDiagnostics().Fail("S1001", "There are too many handles.");
+        environment.connections.push_back(*connection);
+        return SQL_SUCCESS;
+    });
+}
+
+RETCODE SQLFreeConnect(HDBC connection) {
+    return Call<Connection>(connection, [&](Connection& found) -> RETCODE {
+        if (found.IsConnected())
+            return found.GetDiagnostics().Fail("S1010", "The connection is open.");
+        Environment& environment = found.GetEnvironment();
+        std::lock_guard lock(environment.GetMutex());
+        std::erase(environment.connections, connection);
+        TakeHandle(connection);
+        return SQL_SUCCESS;
+    });
+}
+
+RETCODE SQLConnect(HDBC connection, const UCHAR* source, SWORD sourceLength, const UCHAR*, SWORD,
+                   const UCHAR*, SWORD) {
+    return Call<Connection>(connection, [&](Connection& connection) {
+        return Connect(connection, TextOf(source, sourceLength), "");
+    });
+}
+
+RETCODE SQLDriverConnect(HDBC connection, HWND, const UCHAR* text, SWORD textLength,
+                         UCHAR* completed, SWORD size, SWORD* length, UWORD) {
+    return Call<Connection>(connection, [&](Connection& connection) {
+        ConnectText items(TextOf(text, textLength));
+        RETCODE result = Connect(connection, items.Get("DSN"), items.Get("DATABASE"));
+        if (result != SQL_SUCCESS)
+            return result;
+        return Answer(items.Format(), completed, size, length, connection.GetDiagnostics());
+    });
+}
+
+RETCODE SQLDisconnect(HDBC connection) {
+    return Call<Connection>(connection, [](Connection& connection) -> RETCODE {
+        if (!connection.IsConnected())
+            return connection.GetDiagnostics().Fail("08003", "The connection is not open.");
+        connection.Disconnect();
+        return SQL_SUCCESS;
+    });
+}
+
+RETCODE SQLTransact(HENV environment, HDBC connection, UWORD type) {
+    if (connection)
+        return Call<Connection>(connection, [&](Connection& connection) -> RETCODE {
+            Diagnostics& diagnostics = connection.GetDiagnostics();
+            if (!connection.IsConnected())
+                return diagnostics.Fail("08003", "The connection is not open.");
+            if (type > SQL_ROLLBACK)
+                return diagnostics.Fail("S1012", "A transaction is committed or rolled back.");
+            return connection.EndTransaction(type == SQL_COMMIT, diagnostics) ? SQL_SUCCESS
+                                                                              : SQL_ERROR;
+        });
+
+    std::vector<HDBC> connections;
+    RETCODE result = Call<Environment>(environment, [&](Environment& environment) -> RETCODE {
+        connections = environment.connections;
+        return SQL_SUCCESS;
+    });
+    for (HDBC each : connections)
+        if (SQLTransact(nullptr, each, type) == SQL_ERROR)
+            result = SQL_ERROR;
+    return result;
+}
+
+RETCODE SQLDataSources(HENV environment, UWORD direction, UCHAR* name, SWORD nameSize,
+                       SWORD* nameLength, UCHAR* description, SWORD descriptionSize,
+                       SWORD* descriptionLength) {
+    return Call<Environment>(environment, [&](Environment& environment) -> RETCODE {
+        if (direction == SQL_FETCH_FIRST)
+            environment.nextSource = 0;
+        std::string sourceName, sourceDescription;
+        if (!FindSource(environment.nextSource, sourceName, sourceDescription))
+            return SQL_NO_DATA_FOUND;
+        Diagnostics& diagnostics = environment.GetDiagnostics();
+        return std::max(Answer(sourceName, name, nameSize, nameLength, diagnostics),
+                        Answer(sourceDescription, description, descriptionSize, descriptionLength,
+                               diagnostics));
+    });
+}
+
+RETCODE SQLError(HENV environment, HDBC connection, HSTMT statement, UCHAR* state,
+                 SDWORD* nativeError, UCHAR* message, SWORD size, SWORD* length) {
+    if (statement)
+        return TakeRecord<Statement>(statement, state, nativeError, message, size, length);
+    if (connection)
+        return TakeRecord<Connection>(connection, state, nativeError, message, size, length);
+    return TakeRecord<Environment>(environment, state, nativeError, message, size, length);
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace platform::odbc {
+
+// A connect string: items of a key and a value, each ended by ";". Braces around a value keep what
+// is in it.
+class ConnectText {
+public:
+    explicit ConnectText(std::string_view text);
+
+    // The first value with the key, in any letter case; empty when there is none.
+    const std::string& Get(std::string_view key) const;
+    // The items with their keys in capitals, but without the password and what is empty.
+    std::string Format() const;
+
+private:
+    std::vector<std::pair<std::string, std::string>> fItems;
+};
+
+}  // namespace platform::odbc

@@ -1,0 +1,162 @@
+#include "odbc/cursor.h"
+
+#include <algorithm>
+
+namespace platform::odbc {
+namespace {
+
+constexpr uint32_t kMostAhead = 256;
+
+// Rows read ahead are shown for a second at most: others change them meanwhile.
+time_t Now() {
+    timespec time;
+    clock_gettime(CLOCK_MONOTONIC_COARSE, &time);
+    return time.tv_sec;
+}
+
+// A target that would lie before the first row is that row, unless it is more than a rowset away.
+int64_t AtLeastFirst(int64_t target, int64_t distance, uint32_t size) {
+    return target >= 0 ? target : distance > size ? -1 : 0;
+}
+
+}  // namespace
+
+RETCODE Cursor::Move(UWORD direction, SDWORD offset, uint32_t size, bool readsValues,
+                     Diagnostics& diagnostics) {
+    int64_t target;
+    if (!FindTarget(direction, offset, size, target, diagnostics))
+        return SQL_ERROR;
+    fIsAfter = target == kAfter;
+    uint32_t count = 0;
+    if (target != kBefore && target != kAfter) {
+        auto position = static_cast<uint32_t>(target);
+        if (readsValues) {
+            bool isAgain = direction == SQL_FETCH_RELATIVE && offset == 0;
+            if ((isAgain || !IsInBlock(position, size)) && !Read(position, size, diagnostics)) {
+                fHasValues = false;
+                return SQL_ERROR;
+            }
+            fFirst = position - fBlockPosition;
+            count = std::min(size, fBlock.GetCount() - fFirst);
+        } else {
+            if (!fResult->Count(position + size, count, diagnostics))
+                return SQL_ERROR;
+            count = count > position ? std::min(size, count - position) : 0;
+        }
+        fIsAfter = count == 0;
+        fHasSeenEnd |= count < size;
+        fRowset.resize(count);
+        for (uint32_t row = 0; row < count; ++row)
+            fRowset[row] = fResult->GetBookmark(position + row);
+    }
+    fRowset.resize(count);
+    fHasValues = readsValues;
+    fSize = size;
+    return count ? SQL_SUCCESS : SQL_NO_DATA_FOUND;
+}
+
+bool Cursor::FindTarget(UWORD direction, SDWORD offset, uint32_t size, int64_t& target,
+                        Diagnostics& diagnostics) {
+    bool isInside = !fRowset.empty();
+    bool isBefore = !isInside && !fIsAfter;
+    int64_t first = isInside ? fResult->GetPosition(fRowset[0]) : 0;
+    switch (direction) {
+    case SQL_FETCH_NEXT:
+        // Rows that were removed from the rowset closed up.
+        target = isInside ? first + fSize -
+                                std::count_if(fRowset.begin(), fRowset.end(),
+                                              [this](uint32_t row) { return !fResult->Has(row); })
+                 : isBefore ? 0
+                            : kAfter;
+        break;
+    case SQL_FETCH_FIRST: target = 0; break;
+    case SQL_FETCH_LAST: return CountFromEnd(size, size, target, diagnostics);
+    case SQL_FETCH_PRIOR:
+        if (fIsAfter)
+            return CountFromEnd(size, size, target, diagnostics);
+        target = first ? std::max<int64_t>(first - size, 0) : kBefore;
+        break;
+    case SQL_FETCH_ABSOLUTE:
+        if (offset < 0)
+            return CountFromEnd(-int64_t{offset}, size, target, diagnostics);
+        target = offset - 1;
+        break;
+    case SQL_FETCH_RELATIVE:
+        if (fIsAfter && offset < 0)
+            return CountFromEnd(-int64_t{offset}, size, target, diagnostics);
+        if (!isInside)
+            target = isBefore ? std::max(offset, 0) - 1 : kAfter;
+        else if (first == 0 && offset < 0)
+            target = kBefore;
+        else
+            target = AtLeastFirst(first + offset, -int64_t{offset}, size);
+        break;
+    case SQL_FETCH_BOOKMARK:
+        if (offset < 1 || !fResult->Has(offset - 1))
+            return diagnostics.Fail("S1111", "The bookmark's row is not in the result.");
+        target = fResult->GetPosition(offset - 1);
+        break;
+    default: return diagnostics.Fail("S1106", "There is no such direction.");
+    }
+    target = std::min(target, kAfter);
+    return true;
+}
+
+// The target that is so many rows before the end.
+bool Cursor::CountFromEnd(int64_t rows, uint32_t size, int64_t& target, Diagnostics& diagnostics) {
+    uint32_t count;
+    if (!fResult->Count(UINT32_MAX, count, diagnostics))
+        return false;
+    fHasSeenEnd = true;
+    target = AtLeastFirst(count - rows, rows, size);
+    return true;
+}
+
+bool Cursor::IsInBlock(uint32_t position, uint32_t size) const {
+    return position >= fBlockPosition &&
+           uint64_t{position} + size <= uint64_t{fBlockPosition} + fBlock.GetCount() &&
+           fChanges == fConnection.GetChanges() && fTime == Now();
+}
+
+bool Cursor::Read(uint32_t position, uint32_t size, Diagnostics& diagnostics) {
+    bool readsOn = fBlock.GetCount() && position == fBlockPosition + fBlock.GetCount() &&
+                   fChanges == fConnection.GetChanges();
+    fAhead = readsOn ? std::min(2 * fAhead, kMostAhead) : 1;
+    uint32_t most = std::max(size, fAhead - fAhead % size);
+    fBlockPosition = position;
+    fChanges = fConnection.GetChanges();
+    fTime = Now();
+    return fResult->Read(position, size, most, fBlock, diagnostics);
+}
+
+bool Cursor::LoadValues(Diagnostics& diagnostics) {
+    if (fHasValues)
+        return true;
+    fBlock.Clear();
+    fFirst = 0;
+    fBlockPosition = UINT32_MAX;  // no fetch finds these
+    for (uint32_t row = 0; row < GetRowCount(); ++row)
+        fBlock.AddMissingRow();
+    for (uint32_t row = 0; row < GetRowCount(); ++row)
+        if (!Refresh(row, diagnostics))
+            return false;
+    return fHasValues = true;
+}
+
+bool Cursor::Has(uint32_t row) const {
+    return fResult->Has(fRowset[row]) && !(fHasValues && fBlock.IsMissing(fFirst + row));
+}
+
+bool Cursor::Refresh(uint32_t row, Diagnostics& diagnostics) {
+    Rows current(fBlock.GetColumns());
+    if (fResult->Has(fRowset[row]) &&
+        !fResult->Read(fResult->GetPosition(fRowset[row]), 1, 1, current, diagnostics))
+        return false;
+    if (!current.GetCount())
+        current.AddMissingRow();
+    for (size_t column = 0; column < fBlock.GetColumns(); ++column)
+        fBlock.Set(fFirst + row, column, current.Get(0, column));
+    return true;
+}
+
+}  // namespace platform::odbc

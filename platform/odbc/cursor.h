@@ -1,0 +1,68 @@
+#pragma once
+
+#include <ctime>
+#include <memory>
+#include <vector>
+
+#include "odbc/result.h"
+
+namespace platform::odbc {
+
+// The rowset that moves over a result, and the rows that were read ahead of it.
+class Cursor {
+public:
+    Cursor(Connection& connection, std::unique_ptr<Result> result, size_t columns)
+        : fConnection(connection), fResult(std::move(result)), fBlock(columns) {}
+
+    // Moves as SQLExtendedFetch does. Without values only the place of the rows is found, and
+    // LoadValues may read them later.
+    RETCODE Move(UWORD direction, SDWORD offset, uint32_t size, bool readsValues,
+                 Diagnostics& diagnostics);
+    bool LoadValues(Diagnostics& diagnostics);
+
+    Result& GetResult() const { return *fResult; }
+    // Whether a move has met the result's end, so that its rows can be counted at once.
+    bool HasSeenEnd() const { return fHasSeenEnd; }
+
+    // --- The rowset, whose rows count from 0 ---
+
+    uint32_t GetRowCount() const { return static_cast<uint32_t>(fRowset.size()); }
+    uint32_t GetBookmark(uint32_t row) const { return fRowset[row]; }
+    uint32_t GetPosition(uint32_t row) const { return fResult->GetPosition(fRowset[row]); }
+    // Whether the row is still there, as far as that is known.
+    bool Has(uint32_t row) const;
+    Value Get(uint32_t row, size_t column) const { return fBlock.Get(fFirst + row, column); }
+    const Rows& GetBlock() const { return fBlock; }
+    uint32_t GetIndexInBlock(uint32_t row) const { return fFirst + row; }
+
+    // Reads a row again.
+    bool Refresh(uint32_t row, Diagnostics& diagnostics);
+
+private:
+    static constexpr int64_t kBefore = -1;
+    static constexpr int64_t kAfter = UINT32_MAX;
+
+    bool FindTarget(UWORD direction, SDWORD offset, uint32_t size, int64_t& target,
+                    Diagnostics& diagnostics);
+    bool CountFromEnd(int64_t rows, uint32_t size, int64_t& target, Diagnostics& diagnostics);
+    bool IsInBlock(uint32_t position, uint32_t size) const;
+    bool Read(uint32_t position, uint32_t size, Diagnostics& diagnostics);
+
+    Connection& fConnection;
+    std::unique_ptr<Result> fResult;
+
+    std::vector<uint32_t> fRowset;  // bookmarks; empty outside the result
+    uint32_t fSize = 0;             // for which it was fetched
+    bool fIsAfter = false;          // outside: after the last row
+    bool fHasSeenEnd = false;
+    bool fHasValues = false;
+
+    Rows fBlock;
+    uint32_t fFirst = 0;          // where the rowset begins in it
+    uint32_t fBlockPosition = 0;  // of its first row
+    uint32_t fAhead = 0;          // how many rows were wanted in it
+    uint64_t fChanges = 0;        // of the connection when it was read
+    time_t fTime = 0;
+};
+
+}  // namespace platform::odbc

@@ -1,0 +1,101 @@
+#include "odbc/diagnostics.h"
+
+#include <algorithm>
+#include <cstring>
+#include <sqlite3.h>
+#include <string_view>
+
+#include "kernel/text.h"
+#include "odbc/calls.h"
+
+namespace platform::odbc {
+namespace {
+
+struct Meaning {
+    int error;
+    std::string_view words;  // what the message holds, where that tells more than the code
+    const char* state;
+};
+
+constexpr Meaning kMeanings[] = {
+    {SQLITE_ERROR, "no such table", "S0002"},
+    {SQLITE_ERROR, "no such column", "S0022"},
+    {SQLITE_ERROR, "no column named", "S0022"},
+    {SQLITE_ERROR, "already exists", "S0001"},
+    {SQLITE_ERROR, "", "37000"},
+    {SQLITE_CONSTRAINT, "", "23000"},
+    {SQLITE_BUSY, "", "S1T00"},
+    {SQLITE_LOCKED, "", "S1T00"},
+    {SQLITE_INTERRUPT, "", "S1008"},
+    {SQLITE_READONLY, "", "42000"},
+    {SQLITE_AUTH, "", "42000"},
+    {SQLITE_MISMATCH, "", "22005"},
+    {SQLITE_TOOBIG, "", "22001"},
+    {SQLITE_NOMEM, "", "S1001"},
+};
+
+const char* StateOf(int error, std::string_view message) {
+    for (const Meaning& meaning : kMeanings)
+        if (meaning.error == error && message.find(meaning.words) != message.npos)
+            return meaning.state;
+    return "S1000";
+}
+
+}  // namespace
+
+void Diagnostics::Add(const char* state, const std::string& message, int nativeError) {
+    fRecords.push_back({state, "[Vantrel][ODBC] " + message, nativeError});
+}
+
+Failure Diagnostics::Fail(const char* state, const std::string& message) {
+    Add(state, message);
+    return {};
+}
+
+Failure Diagnostics::Fail(sqlite3* database) {
+    int error = sqlite3_errcode(database) & 0xFF;
+    const char* message = sqlite3_errmsg(database);
+    Add(StateOf(error, message), AnsiFromUtf8(message), sqlite3_extended_errcode(database));
+    return {};
+}
+
+RETCODE Diagnostics::Take(UCHAR* state, SDWORD* nativeError, UCHAR* message, SWORD size,
+                          SWORD* length) {
+    Record record{"00000", "", 0};
+    bool found = !fRecords.empty();
+    if (found) {
+        record = std::move(fRecords.front());
+        fRecords.erase(fRecords.begin());
+    }
+    if (state)
+        std::memcpy(state, record.state, 6);
+    if (nativeError)
+        *nativeError = record.nativeError;
+    Diagnostics unused;  // what reports a cut text must leave the other records alone
+    RETCODE result = Answer(record.message, message, size, length, unused);
+    return found ? result : SQL_NO_DATA_FOUND;
+}
+
+RETCODE Answer(const std::string& text, void* buffer, SWORD size, SWORD* length,
+               Diagnostics& diagnostics) {
+    if (length)
+        *length = static_cast<SWORD>(std::min<size_t>(text.size(), INT16_MAX));
+    if (!buffer)
+        return SQL_SUCCESS;
+    size_t copied = size > 0 ? text.copy(static_cast<char*>(buffer), size - 1) : 0;
+    if (size > 0)
+        static_cast<char*>(buffer)[copied] = '\0';
+    if (copied == text.size())
+        return SQL_SUCCESS;
+    diagnostics.Add("01004", "The text was cut.");
+    return SQL_SUCCESS_WITH_INFO;
+}
+
+std::string TextOf(const UCHAR* text, SDWORD length) {
+    if (!text)
+        return {};
+    auto* chars = reinterpret_cast<const char*>(text);
+    return length < 0 ? std::string(chars) : std::string(chars, length);
+}
+
+}  // namespace platform::odbc

@@ -1,0 +1,159 @@
+#include <algorithm>
+
+#include "odbc/calls.h"
+#include "odbc/convert.h"
+#include "odbc/statement.h"
+
+namespace platform::odbc {
+namespace {
+
+const Column& GetBookmarkColumn() {
+    static const Column& column = *new Column("Bookmark", "unsigned integer");
+    return column;
+}
+
+}  // namespace
+
+RETCODE Statement::BindColumn(UWORD column, const Binding& binding) {
+    if (column >= fBindings.size()) {
+        if (!binding.buffer)
+            return SQL_SUCCESS;
+        fBindings.resize(column + 1);
+    }
+    fBindings[column] = binding;
+    return SQL_SUCCESS;
+}
+
+// The place for a row's value, and its length.
+Target Statement::GetTarget(size_t column, uint32_t row) const {
+    const Binding& binding = fBindings[column];
+    SWORD type = binding.type;
+    if (type == SQL_C_DEFAULT) {
+        const Column& description = DescribeColumn(column);
+        type = BufferTypeOf(description.type, description.isUnsigned);
+    }
+    size_t width = SizeOf(type) ? SizeOf(type) : binding.size;
+    size_t stride = fOptions.bindType ? fOptions.bindType : width;
+    size_t lengthStride = fOptions.bindType ? fOptions.bindType : sizeof(SDWORD);
+    auto* length = reinterpret_cast<char*>(binding.lengths);
+    return {type, static_cast<char*>(binding.buffer) + row * stride, binding.size,
+            length ? reinterpret_cast<SDWORD*>(length + row * lengthStride) : nullptr};
+}
+
+RETCODE Statement::Fetch(UWORD direction, SDWORD offset, UDWORD* rows, UWORD* status) {
+    if (!fCursor)
+        return fDiagnostics.Fail("24000", "The statement has no open cursor.");
+    if (direction != SQL_FETCH_NEXT && fOptions.cursorType == SQL_CURSOR_FORWARD_ONLY)
+        return fDiagnostics.Fail("S1106", "The cursor only moves forward.");
+    return MoveRowset(direction, offset, fOptions.rowsetSize, rows, status);
+}
+
+RETCODE Statement::FetchNext() {
+    if (!fCursor)
+        return fDiagnostics.Fail("24000", "The statement has no open cursor.");
+    UWORD status;
+    RETCODE result;
+    do
+        result = MoveRowset(SQL_FETCH_NEXT, 0, 1, nullptr, &status);
+    while (result == SQL_SUCCESS && status == SQL_ROW_DELETED);
+    fStatus = nullptr;
+    return status == SQL_ROW_ERROR ? static_cast<RETCODE>(SQL_ERROR) : result;
+}
+
+RETCODE Statement::MoveRowset(UWORD direction, SDWORD offset, uint32_t size, UDWORD* rows,
+                              UWORD* status) {
+    fPieces.End();
+    fCurrent = 0;
+    fStatus = status;
+    RETCODE result = fCursor->Move(direction, offset, size, fOptions.retrieveData, fDiagnostics);
+    uint32_t count = result == SQL_SUCCESS ? fCursor->GetRowCount() : 0;
+    if (rows)
+        *rows = count;
+    if (status)
+        std::fill_n(status + count, size - count, SQL_ROW_NOROW);
+    for (uint32_t row = 0; row < count; ++row)
+        result = std::max(result, ShowRow(row));
+    return result;
+}
+
+const Column& Statement::DescribeColumn(size_t column) const {
+    return column ? fColumns[column - 1] : GetBookmarkColumn();
+}
+
+Value Statement::GetValue(uint32_t row, size_t column) const {
+    return column ? fCursor->Get(row, column - 1)
+                  : Value::Integer(int64_t{fCursor->GetBookmark(row)} + 1);
+}
+
+// Stores a row in the program's buffers, and its status. A value that can't be stored makes the row
+// one with an error, but not the call.
+RETCODE Statement::ShowRow(uint32_t row) {
+    bool exists = fCursor->Has(row);
+    UWORD status = exists ? SQL_ROW_SUCCESS : SQL_ROW_DELETED;
+    RETCODE result = SQL_SUCCESS;
+    size_t columns =
+        exists && fOptions.retrieveData ? std::min(fBindings.size(), fColumns.size() + 1) : 0;
+    for (size_t column = 0; column < columns; ++column) {
+        if (!fBindings[column].buffer)
+            continue;
+        RETCODE stored = Store(GetValue(row, column), DescribeColumn(column),
+                               GetTarget(column, row), fDiagnostics);
+        if (stored == SQL_SUCCESS)
+            continue;
+        result = SQL_SUCCESS_WITH_INFO;
+        if (stored == SQL_ERROR)
+            status = SQL_ROW_ERROR;
+    }
+    if (fStatus)
+        fStatus[row] = status;
+    return result;
+}
+
+RETCODE Statement::GetData(UWORD column, SWORD type, void* buffer, SDWORD size, SDWORD* length) {
+    if (!fCursor || !fCursor->GetRowCount())
+        return fDiagnostics.Fail("24000", "The cursor is not on a row.");
+    if (column > fColumns.size() || (!column && !fOptions.useBookmarks))
+        return fDiagnostics.Fail("S1002", "There is no such column.");
+    if (!fCursor->LoadValues(fDiagnostics))
+        return SQL_ERROR;
+    if (!fCursor->Has(fCurrent))
+        return fDiagnostics.Fail("S1109", "The row has been deleted.");
+
+    const Column& description = DescribeColumn(column);
+    if (type == SQL_C_DEFAULT)
+        type = BufferTypeOf(description.type, description.isUnsigned);
+    if (!fPieces.IsOf(column, type))
+        fPieces.Begin(column, type, GetValue(fCurrent, column), description);
+    if (fOptions.maxLength && SizeOf(type) == 0)
+        size = std::min(size, static_cast<SDWORD>(fOptions.maxLength));
+    return fPieces.Next(buffer, size, length, fDiagnostics);
+}
+
+}  // namespace platform::odbc
+
+using namespace platform::odbc;
+
+RETCODE SQLBindCol(HSTMT statement, UWORD column, SWORD type, PTR buffer, SDWORD size,
+                   SDWORD* lengths) {
+    return Call<Statement>(statement, [&](Statement& statement) {
+        return statement.BindColumn(column, {type, buffer, size, lengths});
+    });
+}
+
+RETCODE SQLExtendedFetch(HSTMT statement, UWORD direction, SDWORD offset, UDWORD* rows,
+                         UWORD* status) {
+    return Call<Statement>(statement, [&](Statement& statement) {
+        return statement.Fetch(direction, offset, rows, status);
+    });
+}
+
+RETCODE SQLFetch(HSTMT statement) {
+    return Call<Statement>(statement, [](Statement& statement) { return statement.FetchNext(); });
+}
+
+RETCODE SQLGetData(HSTMT statement, UWORD column, SWORD type, PTR buffer, SDWORD size,
+                   SDWORD* length) {
+    return Call<Statement>(statement, [&](Statement& statement) {
+        return statement.GetData(column, type, buffer, size, length);
+    });
+}

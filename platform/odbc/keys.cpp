@@ -1,0 +1,56 @@
+#include "odbc/keys.h"
+
+#include <algorithm>
+
+namespace platform::odbc {
+
+uint32_t Keys::GetBookmark(uint32_t position) const {
+    // The removed rows before a position are those whose own position would not be behind it.
+    uint32_t low = 0, high = static_cast<uint32_t>(fRemoved.size());
+    while (low < high) {
+        uint32_t middle = (low + high) / 2;
+        if (fRemoved[middle] - middle <= position)
+            low = middle + 1;
+        else
+            high = middle;
+    }
+    return position + low;
+}
+
+uint32_t Keys::GetPosition(uint32_t bookmark) const {
+    auto before = std::lower_bound(fRemoved.begin(), fRemoved.end(), bookmark) - fRemoved.begin();
+    return std::min(bookmark - static_cast<uint32_t>(before), GetCount());
+}
+
+bool Keys::Has(uint32_t bookmark) const {
+    return bookmark < fKeys.size() &&
+           !std::binary_search(fRemoved.begin(), fRemoved.end(), bookmark);
+}
+
+void Keys::Replace(uint32_t bookmark, int64_t key) {
+    fChanges.push_back({bookmark, false, fKeys[bookmark]});
+    fKeys[bookmark] = key;
+}
+
+void Keys::Remove(uint32_t bookmark) {
+    fChanges.push_back({bookmark, true, 0});
+    fRemoved.insert(std::lower_bound(fRemoved.begin(), fRemoved.end(), bookmark), bookmark);
+}
+
+void Keys::Mark() {
+    fChanges.clear();
+    fMarked = fKeys.size();
+}
+
+void Keys::RollBack() {
+    for (; !fChanges.empty(); fChanges.pop_back()) {
+        const Change& change = fChanges.back();
+        if (change.isRemoval)
+            fRemoved.erase(std::lower_bound(fRemoved.begin(), fRemoved.end(), change.bookmark));
+        else
+            fKeys[change.bookmark] = change.oldKey;
+    }
+    fKeys.resize(fMarked);
+}
+
+}  // namespace platform::odbc

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <deque>
+#include <vector>
+
+namespace platform::odbc {
+
+// The keys of a result's rows in their order: all that is kept in memory of a result. A row has a
+// number that stays with it, its bookmark, and a position, which changes when rows before it are
+// removed.
+class Keys {
+public:
+    uint32_t GetCount() const { return static_cast<uint32_t>(fKeys.size() - fRemoved.size()); }
+    int64_t Get(uint32_t bookmark) const { return fKeys[bookmark]; }
+
+    uint32_t GetBookmark(uint32_t position) const;
+    // For a removed row, the position of what followed it.
+    uint32_t GetPosition(uint32_t bookmark) const;
+    bool Has(uint32_t bookmark) const;
+
+    void Add(int64_t key) { fKeys.push_back(key); }
+    void Replace(uint32_t bookmark, int64_t key);
+    void Remove(uint32_t bookmark);
+
+    // Makes the present state the one to which RollBack returns.
+    void Mark();
+    void RollBack();
+
+private:
+    struct Change {
+        uint32_t bookmark;
+        bool isRemoval;
+        int64_t oldKey;
+    };
+
+    std::deque<int64_t> fKeys;       // by bookmark
+    std::vector<uint32_t> fRemoved;  // bookmarks, ascending
+    std::vector<Change> fChanges;    // since then
+    size_t fMarked = 0;              // how many keys there were then
+};
+
+}  // namespace platform::odbc

@@ -1,0 +1,238 @@
+#include "odbc/sqltext.h"
+
+#include <algorithm>
+#include <strings.h>
+
+namespace platform::odbc {
+namespace {
+
+enum class Kind { End, Word, Name, Text, Number, Marker, Symbol };
+
+struct Token {
+    // Whether it is a certain word, in any letter case, or symbol.
+    bool Is(std::string_view wanted) const {
+        return (kind == Kind::Word || kind == Kind::Symbol) && text.size() == wanted.size() &&
+               strncasecmp(text.data(), wanted.data(), wanted.size()) == 0;
+    }
+    template <size_t count>
+    bool IsOneOf(const std::string_view (&words)[count]) const {
+        return std::any_of(words, words + count, [this](auto word) { return Is(word); });
+    }
+    const char* End() const { return text.data() + text.size(); }
+
+    Kind kind;
+    std::string_view text;
+    int depth;  // how many parentheses are open around it
+};
+
+bool IsWordCharacter(char c) {
+    return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '_' ||
+           c == '$' || c < 0;
+}
+
+// The length of what a quote opens; a doubled one doesn't close it.
+size_t QuotedLength(std::string_view sql) {
+    char close = sql[0] == '[' ? ']' : sql[0];
+    for (size_t i = 1; i < sql.size(); ++i) {
+        if (sql[i] != close)
+            continue;
+        if (close == ']' || i + 1 == sql.size() || sql[i + 1] != close)
+            return i + 1;
+        ++i;
+    }
+    return sql.size();
+}
+
+size_t BlankLength(std::string_view sql) {
+    if (sql.starts_with("--"))
+        return std::min(sql.find('\n'), sql.size());
+    if (sql.starts_with("/*"))
+        return std::min(sql.find("*/", 2), sql.size() - 2) + 2;
+    return sql[0] == ' ' || (sql[0] >= '\t' && sql[0] <= '\r');
+}
+
+size_t WordLength(std::string_view sql) {
+    return std::find_if_not(sql.begin(), sql.end(), IsWordCharacter) - sql.begin();
+}
+
+// The tokens of a statement, with one at its end.
+std::vector<Token> Tokenize(std::string_view sql) {
+    std::vector<Token> tokens;
+    int depth = 0;
+    while (!sql.empty()) {
+        char c = sql[0];
+        size_t length = BlankLength(sql);
+        if (length) {
+            sql.remove_prefix(length);
+            continue;
+        }
+        Kind kind = Kind::Symbol;
+        length = 1;
+        if (c == '\'' || c == '"' || c == '`' || c == '[') {
+            kind = c == '\'' ? Kind::Text : Kind::Name;
+            length = QuotedLength(sql);
+        } else if (c == '?') {
+            kind = Kind::Marker;
+            length = 1 + WordLength(sql.substr(1));
+        } else if (IsWordCharacter(c)) {
+            kind = c >= '0' && c <= '9' ? Kind::Number : Kind::Word;
+            length = WordLength(sql);
+        } else if (c == ')') {
+            --depth;
+        }
+        tokens.push_back({kind, sql.substr(0, length), depth});
+        if (c == '(')
+            ++depth;
+        sql.remove_prefix(length);
+    }
+    tokens.push_back({Kind::End, sql, 0});
+    return tokens;
+}
+
+std::string Unquoted(const Token& token) {
+    std::string name(token.text);
+    if (token.kind != Kind::Name)
+        return name;
+    char quote = name[0];
+    name = name.substr(1, name.size() - 2);
+    if (quote != '[')
+        for (size_t i = 0; (i = name.find(quote, i)) != name.npos; ++i)
+            name.erase(i, 1);
+    return name;
+}
+
+bool IsName(const Token& token) {
+    return token.kind == Kind::Word || token.kind == Kind::Name;
+}
+
+// Steps over a table's name, which may be qualified; null when there is none.
+const Token* SkipTable(const Token* token) {
+    if (!IsName(*token))
+        return nullptr;
+    if (!token[1].Is("."))
+        return token + 1;
+    return IsName(token[2]) ? token + 3 : nullptr;
+}
+
+std::string_view Between(const Token* first, const Token* end) {
+    return first == end ? std::string_view()
+                        : std::string_view(first->text.data(), end[-1].End() - first->text.data());
+}
+
+// The end of a statement without a last semicolon and "for update", which the database doesn't
+// know.
+const Token* EndOf(const std::vector<Token>& tokens) {
+    const Token* end = &tokens.back();
+    while (end != tokens.data() && end[-1].Is(";"))
+        --end;
+    for (const Token* token = tokens.data(); token + 1 < end; ++token)
+        if (token->depth == 0 && token->Is("for") && token[1].Is("update"))
+            return token;
+    return end;
+}
+
+// Collects what is called there; false when there is a subquery, whose columns can't be told from
+// the table's own.
+bool FindFunctions(const Token* token, const Token* end, std::vector<std::string>& functions) {
+    for (; token != end; ++token) {
+        if (token->Is("select"))
+            return false;
+        if (IsName(*token) && token[1].Is("("))
+            functions.push_back(Unquoted(*token));
+    }
+    return true;
+}
+
+const Token* FindWord(const Token* first, const Token* end, std::string_view word) {
+    return std::find_if(first, end,
+                        [&](const Token& token) { return token.depth == 0 && token.Is(word); });
+}
+
+}  // namespace
+
+SqlText::SqlText(std::string_view sql, bool hasBraces) {
+    static constexpr std::string_view kBraced[] = {"d", "t", "ts", "fn", "oj"};
+
+    std::vector<Token> tokens = Tokenize(sql);
+    const Token* first = tokens.data();
+    const Token* end = EndOf(tokens);
+    if (end - first > 4 && end[-4].Is("where") && end[-3].Is("current") && end[-2].Is("of")) {
+        cursor = Unquoted(end[-1]);
+        end -= 4;
+        deletes = first->Is("delete");
+        if (const Token* after = SkipTable(first + 1 + deletes))
+            table = Unquoted(after[-1]);
+    }
+
+    int braces = 0;
+    const char* copied = sql.data();
+    for (const Token* token = first; token != end; ++token) {
+        text.append(copied, token->text.data());
+        copied = token->End();
+        if (token->kind == Kind::Marker) {
+            text += "?" + std::to_string(++parameters);
+        } else if (hasBraces && token->Is("{") && token[1].IsOneOf(kBraced)) {
+            ++braces;
+            copied = (++token)->End();
+        } else if (braces && token->Is("}")) {
+            --braces;
+        } else {
+            text += token->text;
+        }
+    }
+}
+
+std::optional<TableSelect> FindTableSelect(std::string_view sql) {
+    static constexpr std::string_view kRest[] = {"where", "order", "limit"};
+    static constexpr std::string_view kOther[] = {
+        "cross", "except",  "full", "group", "having", "indexed", "inner", "intersect", "join",
+        "left",  "natural", "not",  "on",    "outer",  "right",   "union", "using",     "window"};
+
+    std::vector<Token> tokens = Tokenize(sql);
+    const Token* first = tokens.data();
+    const Token* end = &tokens.back();
+    if (!first->Is("select") || first[1].Is("distinct"))
+        return {};
+    const Token* from = FindWord(first, end, "from");
+    if (from == end)
+        return {};
+    const Token* afterTable = SkipTable(from + 1);
+    if (!afterTable)
+        return {};
+
+    const Token* alias = afterTable - 1;
+    const Token* rest = afterTable;
+    if (rest->Is("as"))
+        alias = ++rest;
+    else if (IsName(*rest) && !rest->IsOneOf(kRest) && !rest->IsOneOf(kOther))
+        alias = rest;
+    if (alias == rest)
+        ++rest;
+    if (rest != end && !rest->IsOneOf(kRest))
+        return {};
+    if (std::any_of(rest, end, [](const Token& token) {
+            return token.depth == 0 && token.IsOneOf(kOther) && !token.Is("not");
+        }))
+        return {};
+
+    TableSelect select;
+    if (!FindFunctions(first + 1, from, select.functions) ||
+        !FindFunctions(FindWord(rest, end, "order"), end, select.functions))
+        return {};
+    select.list = Between(first, from);
+    select.source = Between(from + 1, rest);
+    select.alias = alias->text;
+    select.rest = Between(rest, end);
+    select.schema = afterTable - from > 2 ? Unquoted(from[1]) : "";
+    select.table = Unquoted(afterTable[-1]);
+    return select;
+}
+
+std::string Quoted(std::string_view name) {
+    std::string quoted = "\"";
+    for (char c : name)
+        quoted.append(c == '"' ? 2 : 1, c);
+    return quoted + '"';
+}
+
+}  // namespace platform::odbc

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace platform::odbc {
+
+// A statement as programs write it, made ready for the database: markers are numbered, ODBC's
+// braces and "for update" are gone.
+struct SqlText {
+    // Whether to look for "{d '1999-12-31'}" and the like.
+    SqlText(std::string_view sql, bool hasBraces);
+
+    std::string text;
+    uint32_t parameters = 0;
+
+    // For "... where current of NAME", which is then gone too.
+    std::string cursor;
+    std::string table;  // what the statement changes, without its schema
+    bool deletes = false;
+};
+
+// A select that shows rows of one table as they stand there, so that each can be found again.
+struct TableSelect {
+    std::string list;    // "select" and what it lists
+    std::string source;  // the table, and the name that it has in the statement
+    std::string alias;   // what its columns are qualified with
+    std::string rest;    // conditions, order and limit; empty for the whole table
+    std::string schema;  // the database and the table, as they are called there
+    std::string table;
+
+    // Called in the list or the order. If one of them combines rows, this is no such select.
+    std::vector<std::string> functions;
+};
+std::optional<TableSelect> FindTableSelect(std::string_view sql);
+
+// A name as SQL takes any name.
+std::string Quoted(std::string_view name);
+
+}  // namespace platform::odbc
