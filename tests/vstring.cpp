@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 #include <random>
 #include <sstream>
+#include <thread>
 #include <vector>
 
 #include "on-system.h"
@@ -20,7 +21,8 @@ public:
     void Run(int edits) {
         for (int i = 0; i < edits && !testing::Test::HasFailure(); ++i) {
             const Codes before = fModel;
-            VString copy = fText;
+            // A text that others share is edited in another way than one's own.
+            const VString copy(fText, Random(2));
             const int edit = Random(12);
             Edit(edit);
             SCOPED_TRACE("edit " + std::to_string(i) + " of kind " + std::to_string(edit));
@@ -78,7 +80,7 @@ private:
         case 3:
             if (length > 200)
                 return;
-            fText += Random(2) ? fText : VString(fText.GetAnsiText());
+            Random(2) ? fText += fText : fText += fText.GetAnsiText();
             return Append(Codes(fModel));
         case 4: {
             const char16_t code = RandomCode();
@@ -127,7 +129,7 @@ private:
         EXPECT_EQ(text.GetLength(), model.size());
         EXPECT_EQ(text.GetAnsiSize(), Bytes(model).size());
         if (Random(2)) {
-            EXPECT_EQ(VString(text.GetUnicodeText()), text);
+            EXPECT_EQ(VString(text.GetUnicodeText()).GetAnsiText(), Bytes(model));
         }
         if (Random(2)) {
             for (int i = Random(3); i <= static_cast<int>(model.size()); i += 1 + Random(3))
@@ -152,6 +154,21 @@ TEST(VString, AgreesWithAModelThroughRandomEdits) {
 TEST(VString, AgreesWithAModelOnDoubleByteCodePage) {
     ON_SYSTEM({.codePage = 932});
     Editor({'a', 'A', ' ', 0xB1, 0x82A0, 0x8341}, 2).Run(20000);
+}
+
+TEST(VString, BearsHalvesOfDoubleByteCharacters) {
+    ON_SYSTEM({.codePage = 932});
+    VString text("a\x82\xA0", 2);
+    EXPECT_EQ(text, "a\x82\xA0");
+    text = "a\x82";
+    EXPECT_EQ(text.GetLength(), 2);
+    EXPECT_EQ(text[1], 0x82);
+    EXPECT_EQ(text.Right(1), "\x82");
+    text += "\xA0";
+    EXPECT_EQ(text.GetLength(), 2);
+    EXPECT_EQ(text[1], 0x82A0);
+    EXPECT_EQ(text, u"a\u3042");
+    EXPECT_EQ(text.Position('\xA0'), VString::kNotFound);
 }
 
 TEST(VString, IsUsedLikeAnyText) {
@@ -220,6 +237,72 @@ TEST(VString, ReadsNumbers) {
     EXPECT_EQ(VString(u"2.5").GetDouble(&ok), 2.5);
     EXPECT_TRUE(ok);
     EXPECT_EQ(VString("-1").GetULong(), ULONG_MAX);
+}
+
+TEST(VString, ReadsOneCharacterMoreThanOnceAtNoLoss) {
+    // What the code page cannot express becomes '?' in ANSI text, but only there.
+    VString text = u"\u03A9mega ";
+    EXPECT_EQ(text[0], '?');
+    EXPECT_EQ(text.GetType(), VStringType::Ansi);
+    EXPECT_EQ(text, u"\u03A9mega ");
+    EXPECT_TRUE(text.SetType(VStringType::Unicode));
+    EXPECT_TRUE(text.Trim() && text.Truncate(4) && text.Chop(-1));
+    EXPECT_EQ(text, u"\u03A9me");
+}
+
+TEST(VString, UsesConstantTextWhereItStands) {
+    const char* const kText = "abc";
+    VConstantString constant = kText;
+    VConstantString other;
+    other = constant;
+    EXPECT_EQ(other.GetAnsiText(), kText);
+    VString copy = constant;
+    EXPECT_NE(copy.GetAnsiText(), kText);
+
+    EXPECT_EQ(other, u"abc");
+    other += 'd';
+    EXPECT_EQ(other, "abcd");
+    EXPECT_EQ(constant.GetAnsiText(), kText);
+    other = constant;
+    EXPECT_EQ(other, "abc");
+}
+
+TEST(VString, SharesItsTextWithOtherThreads) {
+    for (int i = 0; i < 100; ++i) {
+        const VString shared = "a text that was never converted before, longer than the short ones";
+        std::vector<std::thread> threads;
+        for (int j = 0; j < 4; ++j)
+            threads.emplace_back([own = shared]() mutable {
+                EXPECT_EQ(own.GetUnicodeLength(), 66);
+                EXPECT_EQ(own,
+                          u"a text that was never converted before, longer than the short ones");
+                own += own;
+                EXPECT_EQ(own.GetUnicodeLength(), 132);
+            });
+        for (std::thread& thread : threads)
+            thread.join();
+        EXPECT_EQ(shared.GetLength(), 66);
+    }
+}
+
+TEST(VString, KeepsReleasedTextsForReuse) {
+    const auto count = [] { return VString::_cacheCount ? VString::_cacheCount() : 0; };
+    EXPECT_TRUE(VString::SetCacheSize(2));
+    {
+        VString a = "a", b = "b",
+                c = u"a long text, longer than what the reference itself can hold";
+    }
+    EXPECT_EQ(count(), 2);
+    VString reused = "c";
+    EXPECT_EQ(count(), 1);
+    EXPECT_EQ(reused, u"c");
+    VString::FlushCache();
+    EXPECT_EQ(count(), 0);
+    reused.Clear();
+    EXPECT_EQ(count(), 1);
+    EXPECT_TRUE(VString::SetCacheSize(0));
+    EXPECT_EQ(count(), 0);
+    VString("d");
 }
 
 // Joins items, with "-" for null ones.
