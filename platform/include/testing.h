@@ -61,6 +61,13 @@ void AnswerDialogs(std::function<int(const ModalDialog&)> answer);
 
 // --- The console ---
 
+// Types a text. From the first call on, consoles are apart from the terminal and read only this.
+void TypeOnConsole(const std::string& text);
+
+// What the console shows: its rows with a line end each, without blanks and empty rows at the end.
+std::string GetConsoleText();
+WORD GetConsoleAttributes(int column, int row);
+
 // --- The screen ---
 
 // Saves what the person sees as a PNG file, whatever the screen is; false when that fails.

@@ -23,6 +23,7 @@ enum class Kind : uint8_t {
     File,
     LastKernelObject = File,
 
+    Console,
     Memory,
     RegistryKey,
     Hook,
