@@ -18,7 +18,7 @@ class VProcess;
 class VRange;
 class VRect;
 class VReferenceObject;
-class VRegistry;
+class VRegistryKey;
 class VResourceID;
 class VSimpleString;
 class VSize;

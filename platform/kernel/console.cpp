@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <fcntl.h>
 #include <mutex>
 #include <string>
 #include <string_view>
@@ -135,8 +136,9 @@ public:
 
     explicit Console(const State& state)
         : Object(kKind), isShown(state.terminalAllowed && isatty(STDOUT_FILENO)),
-          input(dup(state.terminalAllowed && isatty(STDIN_FILENO) ? STDIN_FILENO : state.typed)),
-          output(isShown ? dup(STDOUT_FILENO) : MakeMemoryFile()) {}
+          input(Duplicate(state.terminalAllowed && isatty(STDIN_FILENO) ? STDIN_FILENO
+                                                                        : state.typed)),
+          output(isShown ? Duplicate(STDOUT_FILENO) : MakeMemoryFile()) {}
     ~Console() override {
         close(input);
         close(output);
@@ -189,6 +191,8 @@ public:
     std::string title;
 
 private:
+    static int Duplicate(int file) { return fcntl(file, F_DUPFD_CLOEXEC, 0); }
+
     off_t fSeen = 0;
 };
 
