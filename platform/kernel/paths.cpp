@@ -1,7 +1,6 @@
 #include "kernel/paths.h"
 
 #include <algorithm>
-#include <cctype>
 #include <climits>
 #include <cstdlib>
 #include <cstring>
@@ -66,7 +65,7 @@ std::string FindInAnyCase(const std::filesystem::path& path) {
 std::vector<std::string_view> SplitFolders(std::string_view list) {
     std::vector<std::string_view> folders;
     while (!list.empty()) {
-        bool hasDrive = list.size() > 1 && list[1] == ':' && std::isalpha(list[0]);
+        bool hasDrive = list.size() > 1 && list[1] == ':';
         size_t end = std::min(list.find_first_of(";:", hasDrive ? 2 : 0), list.size());
         folders.push_back(list.substr(0, end));
         list.remove_prefix(std::min(end + 1, list.size()));
@@ -133,9 +132,10 @@ DWORD SearchPath(const char* folders, const char* name, const char* extension, D
 
     std::string list = folders ? folders : DefaultSearchList();
     for (std::string_view folder : SplitFolders(list)) {
-        std::filesystem::path found = FindInAnyCase(Translated(folder) / file);
+        std::filesystem::path place = Translated(folder);
+        std::filesystem::path found = FindInAnyCase(place / file);
         std::error_code ignored;
-        if (!std::filesystem::is_regular_file(found, ignored))
+        if (place.empty() || !std::filesystem::is_regular_file(found, ignored))
             continue;
         std::string path =
             OutwardPath(std::filesystem::absolute(found).lexically_normal().native());

@@ -69,6 +69,46 @@ TEST_F(FilesTest, TellWhatTheyAre) {
     EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
 }
 
+TEST_F(FilesTest, KeepWhatIsWritten) {
+    HANDLE file = CreateFile("new", GENERIC_READ | GENERIC_WRITE, 0, nullptr, CREATE_ALWAYS,
+                             FILE_ATTRIBUTE_NORMAL, nullptr);
+    ASSERT_NE(file, INVALID_HANDLE_VALUE);
+    DWORD count = 0;
+    EXPECT_TRUE(WriteFile(file, "0123456789", 10, &count, nullptr));
+    EXPECT_EQ(count, 10u);
+    EXPECT_EQ(SetFilePointer(file, -4, nullptr, FILE_END), 6u);
+
+    char buffer[8] = {};
+    EXPECT_TRUE(ReadFile(file, buffer, sizeof buffer, &count, nullptr));
+    EXPECT_EQ(count, 4u);
+    EXPECT_STREQ(buffer, "6789");
+
+    EXPECT_EQ(SetFilePointer(file, -1, nullptr, FILE_BEGIN), INVALID_SET_FILE_POINTER);
+    EXPECT_EQ(SetFilePointer(file, 0, nullptr, FILE_CURRENT), 10u);
+    LONG high = 3;
+    EXPECT_EQ(SetFilePointer(file, -1, &high, FILE_BEGIN), 0xFFFFFFFF);
+    EXPECT_EQ(high, 3);
+    EXPECT_TRUE(CloseHandle(file));
+    EXPECT_FALSE(ReadFile(file, buffer, 1, &count, nullptr));
+    EXPECT_EQ(GetLastError(), ERROR_INVALID_HANDLE);
+}
+
+TEST_F(FilesTest, AreOpenedOnlyWhenTheyExist) {
+    auto open = [](const char* path, DWORD access) {
+        return CreateFile(path, access, FILE_SHARE_READ, nullptr, OPEN_EXISTING,
+                          FILE_ATTRIBUTE_NORMAL, nullptr);
+    };
+    EXPECT_EQ(open("missing", GENERIC_READ), INVALID_HANDLE_VALUE);
+    EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
+    EXPECT_EQ(open("Data", GENERIC_READ), INVALID_HANDLE_VALUE);
+    EXPECT_EQ(GetLastError(), ERROR_ACCESS_DENIED);
+
+    HANDLE file = open("both", GENERIC_READ);
+    DWORD count;
+    EXPECT_FALSE(WriteFile(file, "x", 1, &count, nullptr));
+    CloseHandle(file);
+}
+
 TEST_F(FilesTest, AreSearchedInFolders) {
     char buffer[MAX_PATH];
     char* name = nullptr;
