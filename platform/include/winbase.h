@@ -233,9 +233,9 @@ struct PROCESS_INFORMATION {
 };
 
 // Starts a program without a shell. Its name is the first word of the command line, in quotes if it
-// has blanks, and is looked for as SearchPath does when it has no path; the name, handles to inherit,
-// an environment and a folder can't be given. Quotes hold words together, and a backslash takes a
-// quote for itself. Programs can't be started suspended.
+// has blanks, and is looked for as SearchPath does when it has no path; the name, handles to
+// inherit, an environment and a folder can't be given. Quotes hold words together, and a backslash
+// takes a quote for itself. Programs can't be started suspended.
 BOOL CreateProcess(const char* program, char* commandLine, SECURITY_ATTRIBUTES* processSecurity,
                    SECURITY_ATTRIBUTES* threadSecurity, BOOL inheritHandles, DWORD flags,
                    void* environment, const char* folder, STARTUPINFO* startup,
@@ -315,8 +315,8 @@ void OutputDebugString(const char* text);
 // Fills in the version; false when the record's size isn't set.
 BOOL GetVersionEx(OSVERSIONINFO* info);
 
-// Milliseconds since the machine was started. The count begins anew after 49.7 days, so times are
-// compared by subtracting DWORDs.
+// Milliseconds since the machine was started, a few late. The count begins anew after 49.7 days, so
+// times are compared by subtracting DWORDs.
 DWORD GetTickCount();
 
 void GetLocalTime(SYSTEMTIME* time);

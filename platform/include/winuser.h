@@ -105,9 +105,9 @@ constexpr int HC_ACTION = 0;
 
 using HOOKPROC = LRESULT (*)(int code, WPARAM wParam, LPARAM lParam);
 
-// Calls the procedure for every message that the thread takes off its queue, whichever loop does.
+// Calls the procedure for every message that the thread takes off its queue, in whichever loop.
 // wParam is PM_REMOVE or PM_NOREMOVE, lParam a MSG that may be changed. Newer hooks come first and
-// call the others by CallNextHookEx. Only WH_GETMESSAGE exists, and only for one thread.
+// call the others by CallNextHookEx. Only WH_GETMESSAGE exists, and only for the calling thread.
 HHOOK SetWindowsHookEx(int type, HOOKPROC procedure, HINSTANCE module, DWORD thread);
 BOOL UnhookWindowsHookEx(HHOOK hook);
 LRESULT CallNextHookEx(HHOOK hook, int code, WPARAM wParam, LPARAM lParam);

@@ -1,12 +1,17 @@
 #include <chrono>
+#include <ctime>
 #include <thread>
 
 #include "winbase.h"
 
-using namespace std::chrono;
+using std::chrono::milliseconds;
 
+// Every message is stamped with this, so it is the clock that is quick to read. It moves on every
+// few milliseconds.
 DWORD GetTickCount() {
-    return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
+    timespec time;
+    clock_gettime(CLOCK_MONOTONIC_COARSE, &time);
+    return static_cast<DWORD>(time.tv_sec * 1000 + time.tv_nsec / 1'000'000);
 }
 
 void Sleep(DWORD time) {

@@ -14,7 +14,7 @@
 namespace platform {
 namespace {
 
-constinit thread_local Thread* current = nullptr;
+[[gnu::tls_model("initial-exec")]] constinit thread_local Thread* current = nullptr;
 
 std::unordered_map<DWORD, Thread*>& GetRunningThreads() {  // under waitLock
     static auto& threads = *new std::unordered_map<DWORD, Thread*>;

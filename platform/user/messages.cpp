@@ -52,7 +52,9 @@ DWORD MsgWaitForMultipleObjects(DWORD count, const HANDLE* handles, BOOL all, DW
 }
 
 BOOL PostThreadMessage(DWORD id, UINT message, WPARAM wParam, LPARAM lParam) {
-    Ref<Thread> thread = id == GetCurrentThreadId() ? &CurrentThread() : FindThread(id);
+    if (id == GetCurrentThreadId())
+        return CurrentQueue().Post(nullptr, message, wParam, lParam);
+    Ref<Thread> thread = FindThread(id);
     return (thread && thread->queue->Post(nullptr, message, wParam, lParam)) ||
            Fail(ERROR_INVALID_THREAD_ID);
 }

@@ -156,17 +156,19 @@ Ref<SentMessage> Queue::TakeCall() {
     return call;
 }
 
-// What stands behind the message found is news still, for a wait that follows.
 bool Queue::TakePosted(const MessageFilter& filter, bool remove, MSG& message) {
     std::lock_guard lock(fMutex);
-    fNews &= ~QS_POSTMESSAGE;
     auto found = std::find_if(fPosted.begin(), fPosted.end(),
                               [&](const MSG& posted) { return filter.Accepts(posted); });
+    // What stands behind the message found is still news.
+    bool hasNews = found != fPosted.end() && found + 1 != fPosted.end();
+    if (hasNews && !(fNews & QS_POSTMESSAGE))
+        fNews |= QS_POSTMESSAGE;
+    else if (!hasNews)
+        fNews &= ~QS_POSTMESSAGE;
     if (found == fPosted.end())
         return false;
     message = *found;
-    if (found + 1 != fPosted.end())
-        fNews |= QS_POSTMESSAGE;
     if (remove)
         fPosted.erase(found);
     return true;
