@@ -1,3 +1,4 @@
+#include "vapplication/startorder.h"
 #include "vstring.h"
 #include "vvector.h"
 
@@ -9,7 +10,7 @@ unsigned long (*VString::_cacheCount)();
 
 namespace {
 
-[[gnu::init_priority(142)]] VMTVector<VStringReference> released(true);
+[[gnu::init_priority(kStringStart)]] VMTVector<VStringReference> released(true);
 
 bool running = true;
 
@@ -32,7 +33,7 @@ struct CacheEnd {
         VString::SetCacheSize(0);
     }
 };
-[[gnu::init_priority(142)]] CacheEnd cacheEnd;
+[[gnu::init_priority(kStringStart)]] CacheEnd cacheEnd;
 
 }  // namespace
 

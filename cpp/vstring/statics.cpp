@@ -1,3 +1,4 @@
+#include "vapplication/startorder.h"
 #include "vstring.h"
 #include "winnls.h"
 
@@ -17,8 +18,6 @@ struct CodePageFlag {
         VString::_osIsMultiByte = ::GetCPInfo(CP_ACP, &info) && info.MaxCharSize > 1;
     }
 };
-
-constexpr int kStringStart = 142;
 
 [[gnu::init_priority(kStringStart)]] CodePageFlag codePageFlag;
 

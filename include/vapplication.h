@@ -1,0 +1,25 @@
+// The application, and the system that it runs on.
+#pragma once
+
+#include "vforward.h"
+
+enum VOSType {
+    kUnknownSystem,
+    kWindowsNT,
+    kWindows95,
+    kWin32s,
+};
+
+struct VOSVersionInfo {
+    VOSType type = kUnknownSystem;
+    unsigned int majorVersion = 0;
+    unsigned int minorVersion = 0;
+    unsigned int buildNumber = 0;
+    char servicePack[128] = "";
+};
+
+class VApplication {
+public:
+    // The kind of system. With a record the system is asked anew and the record filled in.
+    static VOSType OSType(VOSVersionInfo* info = nullptr);
+};
