@@ -21,22 +21,22 @@ constexpr char16_t kSpecial1252[] = {
 };
 
 // Nearly all text is ASCII: whole blocks of it are copied without a look at the tables.
-constexpr int kBlock = 16;
+constexpr int kBlock = 8;
 
 bool IsAsciiBlock(const char* text) {
-    uint64_t words[2];
-    memcpy(words, text, sizeof words);
-    return !((words[0] | words[1]) & 0x8080808080808080);
+    uint64_t word;
+    memcpy(&word, text, sizeof word);
+    return !(word & 0x8080808080808080);
 }
 
 bool IsAsciiBlock(const char16_t* text) {
-    uint64_t words[4];
+    uint64_t words[2];
     memcpy(words, text, sizeof words);
-    return !((words[0] | words[1] | words[2] | words[3]) & 0xFF80FF80FF80FF80);
+    return !((words[0] | words[1]) & 0xFF80FF80FF80FF80);
 }
 
 template <class From, class To>
-To* CopyBlock(const From* text, To* out) {
+To* CopyBlock(const From* __restrict text, To* __restrict out) {
     for (int i = 0; i < kBlock; ++i)
         out[i] = static_cast<To>(text[i]);
     return out + kBlock;
