@@ -151,7 +151,8 @@ public:
     // Keeps the first characters.
     bool Truncate(unsigned long count);
     // Removes characters from the start, or from the end when the number is negative. False, and
-    // nothing is removed, when the text is empty or has fewer to remove from its end.
+    // nothing is removed, when the text is empty or has fewer to remove from its end. When nothing
+    // is left, a text of the string's own is empty then and a shared one null.
     bool Chop(long count);
     // Removes blanks as Strip does.
     bool Trim(bool leading = true, bool trailing = true);
@@ -401,6 +402,16 @@ inline bool VIsSameElement(const VString& a, const VString& b) {
 std::ostream& operator<<(std::ostream& stream, const VString& text);
 std::ostream& operator<<(std::ostream& stream, const char16_t* text);
 std::istream& operator>>(std::istream& stream, VString& text);
+
+// Takes as much of the word as there is room for.
+template <unsigned long size>
+std::istream& operator>>(std::istream& stream, char16_t (&text)[size]) {
+    VString word;
+    stream >> word;
+    word.Truncate(size - 1);
+    std::memcpy(text, word.GetUnicodeText(), word.GetUnicodeSize() + sizeof(char16_t));
+    return stream;
+}
 
 // A constant text, such as a literal, that is used where it stands and must outlive the string.
 class VConstantString : public VString {

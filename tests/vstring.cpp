@@ -184,11 +184,13 @@ TEST(VString, IsUsedLikeAnyText) {
     EXPECT_GT("D", copy);
     EXPECT_EQ(name[0], 'D');
 
-    std::stringstream stream("averyveryveryveryveryverylongword next");
+    std::stringstream stream("averyveryveryveryveryverylongword next cut");
     VString first, second, third = "old";
-    stream >> first >> second >> third;
+    char16_t cut[3];
+    stream >> first >> second >> cut >> third;
     EXPECT_EQ(first, "averyveryveryveryveryverylongword");
     EXPECT_EQ(second, "next");
+    EXPECT_EQ(std::u16string(cut), u"cu");
     EXPECT_EQ(third, "");
     std::ostringstream out;
     out << name.Left(4) << u" \u20AC";

@@ -26,9 +26,9 @@ inline char16_t NextCode(const char*& text) {
 struct CharacterText {
     explicit CharacterText(char16_t code) {
         // A char above 127 comes with its sign extended. 0xFF is a lead byte on no code page.
-        if (code > 0xFF && code < 0xFF00)
-            data[0] = static_cast<char>(code >> 8);
-        data[data[0] != 0] = static_cast<char>(code);
+        const bool isDouble = code > 0xFF && code < 0xFF80;
+        data[0] = static_cast<char>(isDouble ? code >> 8 : code);
+        data[1] = static_cast<char>(isDouble ? code : 0);
         size = std::strlen(data);
     }
 

@@ -5,14 +5,17 @@
 #include "vstring/characters.h"
 
 bool VString::Concat(const VString& text) {
+    if (text.GetEmpty())
+        return true;
     if (!text.fReference)
-        return text.GetNull() || Concat(text.GetAnsiText());
+        return Concat(text.GetAnsiText());
     if (GetEmpty())
-        return text.GetEmpty() || Create(text, true);
+        return Create(text, true);
     // What this string appends to itself must not grow with it.
     const VString source = text;
     const Text added = source.GetText(GetType());
-    if (!CopyOnWrite(added.type) || !fReference->Change().Append(added.data, added.size))
+    if (!added.size || !CopyOnWrite(added.type) ||
+        !fReference->Change().Append(added.data, added.size))
         return false;
     Changed();
     return true;
