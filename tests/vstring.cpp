@@ -241,15 +241,14 @@ TEST(VString, ReadsNumbers) {
     EXPECT_EQ(VString("-1").GetULong(), ULONG_MAX);
 }
 
-TEST(VString, ReadsOneCharacterMoreThanOnceAtNoLoss) {
-    // What the code page cannot express becomes '?' in ANSI text, but only there.
-    VString text = u"\u03A9mega ";
-    EXPECT_EQ(text[0], '?');
-    EXPECT_EQ(text.GetType(), VStringType::Ansi);
-    EXPECT_EQ(text, u"\u03A9mega ");
-    EXPECT_TRUE(text.SetType(VStringType::Unicode));
+TEST(VString, LosesNothingByReadingAsAnsi) {
+    // What the code page cannot express is '?' in ANSI text, but only there.
+    VString text = u" \u03A9mega ";
+    EXPECT_EQ(text[1], '?');
+    EXPECT_EQ(text.Position("mega"), 2);
     EXPECT_TRUE(text.Trim() && text.Truncate(4) && text.Chop(-1));
-    EXPECT_EQ(text, u"\u03A9me");
+    text += u"\u03A9";
+    EXPECT_EQ(text, u"\u03A9me\u03A9");
 }
 
 TEST(VString, UsesConstantTextWhereItStands) {

@@ -93,8 +93,6 @@ VString VString::Piece(const Text& text, unsigned long start, unsigned long end)
 }
 
 char16_t VString::GetCharacter(unsigned long index) const {
-    if (!SetType(VStringType::Ansi))
-        return 0;
     const Text text = GetText(VStringType::Ansi);
     if (OSIsMultiByte())
         return ReadOn(text, index);
@@ -176,8 +174,6 @@ int VString::Compare(const VString& a, const char16_t* b) {
 
 unsigned long VString::SearchFor(const char* pattern, unsigned long patternSize,
                                  unsigned long start, bool caseSensitive) const {
-    if (!SetType(VStringType::Ansi))
-        return kNotFound;
     const Text text = GetText(VStringType::Ansi);
     return FindAnsi(text.data, text.size, pattern,
                     IsToEnd(patternSize) ? std::strlen(pattern) : patternSize, start,
