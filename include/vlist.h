@@ -41,9 +41,20 @@ struct VListener : vllist_node {
     bool removed = false;  // stays in its place until the outermost walk has ended
 };
 
+// A walk through a list of listeners that is under way.
+struct VListenerWalk {
+    void* list;  // null once it is destroyed
+    VListenerWalk* outer;
+
+    // The calling thread's latest one.
+    [[gnu::tls_model("initial-exec")]] static constinit thread_local VListenerWalk* innermost;
+};
+
 // A list of records that stand for somebody who wants to be called. Whoever is called may add
 // records, remove any of them, walk the list again or destroy it. The list owns its records: when
 // one is no longer needed it goes to Record::Dispose(record).
+//
+// Several threads may walk a list at the same time, as long as none changes it.
 template <class Record>
 class VListenerList {
 public:
@@ -51,8 +62,9 @@ public:
     VListenerList(const VListenerList&) = delete;
     VListenerList& operator=(const VListenerList&) = delete;
     ~VListenerList() {
-        for (Walk* walk = fWalk; walk; walk = walk->fOuter)
-            walk->fList = nullptr;
+        for (VListenerWalk* walk = VListenerWalk::innermost; walk; walk = walk->outer)
+            if (walk->list == this)
+                walk->list = nullptr;
         while (fRecords.head)
             DisposeOf(static_cast<Record*>(fRecords.head));
     }
@@ -65,7 +77,7 @@ public:
     void Insert(Record* before, Record* record) { VLListInsert(&fRecords, before, record); }
 
     void Remove(Record* record) {
-        if (!fWalk)
+        if (!IsBeingWalked())
             return DisposeOf(record);
         record->removed = true;
         fSweep = true;
@@ -73,53 +85,45 @@ public:
 
     vllist_header& GetHeader() { return fRecords; }
 
-    // Visits the records one by one:
-    //     for (Walk walk(list); Record* record = walk.Next();) record->Call();
-    class Walk {
+    // Is there while listeners are called:
+    //     Walk walk(list);
+    //     for (Record* record = list.First(); record; record = walk.After(record))
+    //         record->Call();
+    class Walk : VListenerWalk {
     public:
-        // Starts at a record, or at the first one.
-        explicit Walk(VListenerList& list, Record* start = nullptr)
-            : fList(&list), fOuter(list.fWalk), fNext(start ? start : list.fRecords.head) {
-            list.fWalk = this;
-        }
+        explicit Walk(VListenerList& list) : VListenerWalk{&list, innermost} { innermost = this; }
         Walk(const Walk&) = delete;
         Walk& operator=(const Walk&) = delete;
         ~Walk() {
-            if (!fList)
-                return;
-            fList->fWalk = fOuter;
-            if (!fOuter && fList->fSweep)
-                fList->Sweep();
+            innermost = outer;
+            auto* walked = static_cast<VListenerList*>(list);
+            if (walked && walked->fSweep && !walked->IsBeingWalked())
+                walked->Sweep();
         }
 
-        // The next record; null at the end, and as soon as the list is destroyed.
-        Record* Next() {
-            if (!fList)
-                return nullptr;
-            if (fCurrent)
-                fNext = fCurrent->next;
-            fCurrent = SkipRemoved(fNext);
-            fNext = nullptr;
-            return fCurrent;
+        // The record after another one, removed or not; null at the end, and as soon as the list is
+        // destroyed.
+        Record* After(const Record* record) const {
+            return IsAlive() ? VListenerList::After(record) : nullptr;
         }
 
         // Whether the list still exists.
-        bool IsAlive() const { return fList; }
-
-    private:
-        friend VListenerList;
-        VListenerList* fList;
-        Walk* fOuter;
-        vllist_node* fNext;
-        Record* fCurrent = nullptr;
+        bool IsAlive() const { return list; }
     };
 
 private:
     static Record* SkipRemoved(vllist_node* node) {
         static_assert(std::is_base_of_v<VListener, Record>);
         while (node && static_cast<Record*>(node)->removed)
-            node = node->next;
+            [[unlikely]] node = node->next;
         return static_cast<Record*>(node);
+    }
+
+    bool IsBeingWalked() const {
+        const VListenerWalk* walk = VListenerWalk::innermost;
+        while (walk && walk->list != this)
+            walk = walk->outer;
+        return walk;
     }
 
     void DisposeOf(Record* record) {
@@ -138,6 +142,5 @@ private:
     }
 
     vllist_header fRecords;
-    Walk* fWalk = nullptr;  // the innermost walk that is under way
-    bool fSweep = false;    // whether records wait for the end of the outermost walk
+    bool fSweep = false;  // whether records wait for the end of the outermost walk
 };

@@ -61,9 +61,10 @@ public:
     VString threadName;
 
     // Events: how many handlers are running, one inside the other, and the objects that wait to be
-    // deleted until they have returned
-    unsigned short eventNesting = 0;
-    bool deletesPending = false;
+    // deleted until they have returned. Handlers may release the thread's record, which these two
+    // outlast.
+    [[gnu::tls_model("initial-exec")]] static constinit thread_local unsigned int eventNesting;
+    [[gnu::tls_model("initial-exec")]] static constinit thread_local bool deletesPending;
     VVector<VObject> deferredDeletions;
 
     // Messages: the filters for every message that leaves the queue, and those for messages that
@@ -89,8 +90,17 @@ public:
     int oleApplicationInitializations = 0;
     void* oleApplication = nullptr;
     void* automationObjects = nullptr;
+
+    // The calling thread's record, if it has one.
+    [[gnu::tls_model("initial-exec")]] static constinit thread_local VClassPerThreadData* current;
+
+    // Makes one for a thread that has none; null at the end of the process.
+    static VClassPerThreadData* Create();
 };
 
-// The calling thread's record. Null when it has none and `create` is false, and at the end of the
-// process, when no new ones are made.
-VClassPerThreadData* VGetClassPerThreadData(bool create);
+// The calling thread's record. Null when it has none and `create` is false, or when none can be
+// made.
+inline VClassPerThreadData* VGetClassPerThreadData(bool create) {
+    return create && !VClassPerThreadData::current ? VClassPerThreadData::Create()
+                                                   : VClassPerThreadData::current;
+}

@@ -19,7 +19,7 @@ using Guests = VListenerList<Guest>;
 std::string CallAll(Guests& guests) {
     std::string names;
     Guests::Walk walk(guests);
-    while (Guest* guest = walk.Next()) {
+    for (Guest* guest = guests.First(); guest; guest = walk.After(guest)) {
         names += guest->name;
         if (guest->called)
             guest->called();
@@ -71,9 +71,9 @@ TEST(VListenerList, MayBeDestroyedByItsListeners) {
     auto* guests = new Guests;
     guests->Insert(nullptr, new Guest('a', [&] {
                        Guests::Walk inner(*guests);
-                       inner.Next();
+                       Guest* first = guests->First();
                        delete guests;
-                       EXPECT_EQ(inner.Next(), nullptr);
+                       EXPECT_EQ(inner.After(first), nullptr);
                    }));
     guests->Insert(nullptr, new Guest('b'));
     EXPECT_EQ(CallAll(*guests), "a");

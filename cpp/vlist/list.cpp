@@ -1,5 +1,7 @@
 #include "vlist.h"
 
+constinit thread_local VListenerWalk* VListenerWalk::innermost = nullptr;
+
 static vllist_node* NodeOf(void* record) {
     return static_cast<vllist_node*>(record);
 }

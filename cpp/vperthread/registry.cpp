@@ -48,7 +48,7 @@ Registry& GetRegistry() {
     return registry;
 }
 
-constinit thread_local ThreadValues* own = nullptr;
+[[gnu::tls_model("initial-exec")]] constinit thread_local ThreadValues* own = nullptr;
 
 struct ThreadEnd {
     ~ThreadEnd() { VPerThreadData::Release(-1); }

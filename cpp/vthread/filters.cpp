@@ -201,10 +201,9 @@ bool VCurrentThread::CallFilter(VMessage& message, unsigned long data, VMessageF
     if (!thread)
         return false;
     Filters& filters = ListOf(*thread, hookList);
-    VMessageFilter* start = after ? FindBehind(filters, after->filter) : filters.First();
-    if (!start)
-        return false;
-    for (Filters::Walk walk(filters, start); VMessageFilter* filter = walk.Next();) {
+    VMessageFilter* filter = after ? FindBehind(filters, after->filter) : filters.First();
+    Filters::Walk walk(filters);
+    for (; filter; filter = walk.After(filter)) {
         VMessageFilterData filtered{message, data, filter->userData, filter, thread};
         if (Call(*filter, filtered)) {
             message = filtered;

@@ -2,6 +2,7 @@
 #include <mutex>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 #include "kernel/error.h"
 
@@ -16,6 +17,7 @@ constexpr size_t kLongestName = 255;
 struct AtomTable {
     std::mutex mutex;
     std::unordered_map<std::string, ATOM> atoms;  // by name in lower case
+    std::vector<std::string> names;               // as they were first given
 };
 
 AtomTable& GetAtomTable() {
@@ -53,5 +55,18 @@ ATOM AddAtom(const char* name) {
         return Fail<ATOM>(ERROR_NOT_ENOUGH_MEMORY);
     ATOM atom = static_cast<ATOM>(kFirstAtom + table.atoms.size());
     table.atoms.emplace(std::move(key), atom);
+    table.names.emplace_back(name);
     return atom;
+}
+
+UINT GetAtomName(ATOM atom, char* buffer, int size) {
+    AtomTable& table = GetAtomTable();
+    std::lock_guard lock(table.mutex);
+    if (atom < kFirstAtom || atom - kFirstAtom >= static_cast<int>(table.names.size()))
+        return Fail(ERROR_INVALID_HANDLE);
+    if (size <= 0)
+        return Fail(ERROR_MORE_DATA);
+    size_t length = table.names[atom - kFirstAtom].copy(buffer, size - 1);
+    buffer[length] = 0;
+    return length;
 }

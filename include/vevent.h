@@ -1,0 +1,168 @@
+// Events. Whatever happens to an object of the library reaches the application as a numbered event,
+// for which it registers member functions of its own objects:
+//
+//     button.SetEventHandler(ClickEvent, this, &OrderForm::Clicked);
+//
+//     bool OrderForm::Clicked(VObject* source, VEventData* data) {
+//         Save();
+//         return true;  // nobody else needs to know
+//     }
+#pragma once
+
+#include "veventid.h"
+#include "vforward.h"
+#include "vhandler.h"
+#include "vlist.h"
+#include "vobject.h"
+
+// Its last argument may also point to the record of the event in question, such as a
+// VMouseEventData.
+using VEventHandler = VMemberFunction<bool(VObject*, VEventData*)>;
+
+// What a handler is told. The records of particular events extend it.
+struct VEventData {
+    VObject* source = nullptr;  // what the event happened to
+    VEventHandler handler;
+    VEventID eventID = NullEvent;
+    long result = 0;  // the handler's answer, where the event asks for one
+    void* userData = nullptr;
+    int position = 0;  // among the handlers of the event
+};
+
+// An entry of a table of handlers, which ends with an empty one.
+struct VEventHandlerList {
+    VEventID eventID = NullEvent;
+    VEventHandler handler;
+    VObject* target = nullptr;  // null for the one that the table is installed with
+    void* userData = nullptr;
+};
+
+// The base of everything that events happen to. The handlers of an event are called one after the
+// other, the latest first, until one returns true.
+//
+// Handlers may do anything to the generator while it calls them: add and remove handlers, fire
+// events, delete it. One that was removed is not called any more. One that was added takes part at
+// once only if it stands behind the running one. A generator belongs to one thread; several may
+// fire its events as long as none changes its handlers.
+class VEventGenerator : public VObject {
+    VCLASS(VEventGenerator, VObject)
+public:
+    // A registered handler.
+    struct event_data : VListener {
+        event_data(VEventID eventID, VObject* target, VEventHandler handler, void* userData)
+            : eventID(eventID), target(target), handler(handler), userData(userData) {}
+        static void Dispose(event_data* record) { delete record; }
+        static void* operator new(std::size_t size) noexcept;
+        static void operator delete(void* record) noexcept;
+
+        const VEventID eventID;
+        VObject* const target;
+        const VEventHandler handler;
+        void* const userData;
+    };
+
+    enum VEventNotice { NoticeAdded, NoticeRemoved, NoticeAllRemoved };
+
+    VEventGenerator() = default;
+
+    // The number of an event by its name, in any letter case. Names that the library doesn't know
+    // get a number of their own, the same in the whole process.
+    static VEventID EventID(const char* name);
+
+    // Install and remove a table of handlers at once. The target, by default the generator itself,
+    // stands for those that the table leaves open. Always true.
+    bool SetEventHandlerList(const VEventHandlerList* list, VObject* target = nullptr);
+    bool RemoveEventHandlerList(const VEventHandlerList* list, VObject* target = nullptr);
+
+    // So many records of removed handlers are kept for new ones.
+    static unsigned long GetCacheSize();
+    static bool SetCacheSize(unsigned long size);
+    static void FlushCache();
+
+    // Fires an event: whether a handler returned true. The record is passed to the handlers, which
+    // may change it; without one they get a plain VEventData. A result goes into the record first
+    // and is taken from it in the end. So many handlers are passed over at the start.
+    virtual bool CallEventHandler(VEventID id, VObject* source, VEventData* data = nullptr,
+                                  long* result = nullptr, int start = 0) const;
+
+    virtual bool HasEventHandler(VEventID id) const;
+
+    virtual bool RemoveAllEventHandlers();
+
+    // Removes the first handler of an event or all of them; false when there is none. The position
+    // becomes 0 when one was removed, otherwise -1.
+    virtual bool RemoveEventHandler(VEventID id, bool all = false, int* position = nullptr);
+
+    // Removes a certain handler and tells where it stood; false and -1 when it isn't there.
+    virtual bool RemoveEventHandler(VEventID id, VObject* target, VEventHandler handler,
+                                    int* position = nullptr);
+
+    // Registers a member function of the target; false when either is null or there is no memory.
+    // Without a position it is called first. With one, as many handlers of the event are called
+    // before it; all of them when there are fewer, or for -1.
+    virtual bool SetEventHandler(VEventID id, VObject* target, VEventHandler handler,
+                                 void* userData = nullptr, const int* position = nullptr);
+
+    // The first handler of an event, or the one behind another. When there is none, the result is
+    // false and everything becomes null.
+    virtual bool GetEventHandler(VEventID id, VObject** target, VEventHandler* handler,
+                                 void** userData = nullptr, VEventHandler after = nullptr) const;
+
+    // For code that fires an event often: the first handler's record, null when there is none, and
+    // the call that starts there.
+    virtual event_data* FindEvent(VEventID id) const;
+    virtual bool FastCallEventHandler(event_data* first, VObject* source,
+                                      VEventData* data = nullptr, long* result = nullptr,
+                                      int start = 0) const;
+
+    // Told after handlers of an event were added or removed. The event is NullEvent when all were.
+    virtual void EventNotice(VEventID id, VEventNotice notice);
+
+private:
+    using Handlers = VListenerList<event_data>;
+
+    event_data* FindFirst(VEventID id) const {
+        event_data* record = fHandlers.First();
+        while (record && record->eventID < id)
+            record = Handlers::After(record);
+        return record && record->eventID == id ? record : nullptr;
+    }
+    bool Fire(event_data* first, VEventID id, VObject* source, VEventData* data, long* result,
+              int start) const;
+    bool CallSpied(event_data* first, VObject* source, VEventData& data, int start) const;
+    bool CallHandlers(event_data* first, VObject* source, VEventData& data, int start) const;
+
+    mutable Handlers fHandlers;  // by event; those of one event in the order of their calls
+    uint32_t fEventMask = 0;     // a bit for each event that ever had a handler, modulo 32
+};
+
+// The record of a NotifyEvent of the spy.
+struct VSpyEventData : VEventData {
+    explicit VSpyEventData(VEventData* event) : event(event) {}
+
+    bool before = true;    // the event's handlers have yet to run
+    bool handled = false;  // afterwards: whether one of them returned true
+    bool skip = false;     // set beforehand to keep them from running
+    VEventData* const event;
+};
+
+// Watches all events of the process. Whoever registers a handler for NotifyEvent with GetSpy() is
+// told of each one before and after its handlers run, on the thread that it happens on.
+class VEventGeneratorSpy : public VEventGenerator {
+public:
+    static VEventGeneratorSpy* GetSpy();
+
+    // Whether somebody is told of the object's events.
+    static bool CanSpy(const VObject* object) {
+        return _canSpy.load(std::memory_order_relaxed) && object != GetSpy();
+    }
+
+    // The name behind an event's number, or else the default. A name that the application made up
+    // is valid until the thread's next call.
+    static const char* EventName(VEventID id, const char* defaultName = "");
+
+    void EventNotice(VEventID id, VEventNotice notice) override;
+
+private:
+    static std::atomic<bool> _canSpy;
+};
