@@ -290,6 +290,48 @@ const char* GetHostPath(const char* path);
 
 // --- Modules and resources ---
 
+constexpr DWORD DLL_PROCESS_DETACH = 0;
+constexpr DWORD DLL_PROCESS_ATTACH = 1;
+constexpr DWORD DLL_THREAD_ATTACH = 2;
+constexpr DWORD DLL_THREAD_DETACH = 3;
+
+constexpr DWORD DONT_RESOLVE_DLL_REFERENCES = 1;
+constexpr DWORD LOAD_LIBRARY_AS_DATAFILE = 2;
+
+// What a module may define to hear of its own start and end, and of those of threads. Each has its
+// own.
+[[gnu::visibility("hidden")]] BOOL DllMain(HINSTANCE module, DWORD reason, void* reserved);
+
+// A module is the program, a shared object, or one of the layer's own libraries, such as "USER32".
+// Names count without their extension and in any letter case.
+
+// A module that is loaded already; null stands for the program.
+HMODULE GetModuleHandle(const char* name);
+
+// Looks for a shared object in the program's folder, the current one and those of PATH, unless it
+// has a path; "Name", "Name.dll" and "Name.so" all find libName.so, too. It is unloaded when it was
+// freed as often as loaded. With either flag, only its resources are read and none of its code
+// runs.
+HMODULE LoadLibrary(const char* name);
+HMODULE LoadLibraryEx(const char* name, HANDLE file, DWORD flags);
+BOOL FreeLibrary(HMODULE module);
+
+FARPROC GetProcAddress(HMODULE module, const char* name);
+
+// The length of the path, which is cut at the buffer's size.
+DWORD GetModuleFileName(HMODULE module, char* buffer, DWORD size);
+
+// Types and names of resources are numbers below 0x10000, texts in any letter case, or "#12" for a
+// number. Null and ERROR_RESOURCE_..._NOT_FOUND when the module, null for the program, has no such
+// resource. The data stay where they are while the module is loaded.
+#define MAKEINTRESOURCE(number) (reinterpret_cast<const char*>(uintptr_t{WORD(number)}))
+
+HRSRC FindResource(HMODULE module, const char* name, const char* type);
+HGLOBAL LoadResource(HMODULE module, HRSRC resource);
+void* LockResource(HGLOBAL data);
+DWORD SizeofResource(HMODULE module, HRSRC resource);
+BOOL FreeResource(HGLOBAL data);
+
 // --- Messages and debug output ---
 
 // Makes a message from its text and returns its length: 0 when there is no such message or no room

@@ -64,7 +64,8 @@ using HMETAFILE = struct MetafileHandle*;
 using HENHMETAFILE = struct EnhancedMetafileHandle*;
 using HIMAGELIST = struct ImageListHandle*;
 
-using FARPROC = INT_PTR (*)();
+// A function of any type; callers cast it to the right one.
+using FARPROC = void (*)();
 
 struct POINT {
     LONG x;

@@ -219,6 +219,23 @@ int MessageBox(HWND owner, const char* text, const char* caption, UINT style);
 
 // --- Strings and other resources ---
 
+#define RT_CURSOR MAKEINTRESOURCE(1)
+#define RT_BITMAP MAKEINTRESOURCE(2)
+#define RT_ICON MAKEINTRESOURCE(3)
+#define RT_MENU MAKEINTRESOURCE(4)
+#define RT_DIALOG MAKEINTRESOURCE(5)
+#define RT_STRING MAKEINTRESOURCE(6)
+#define RT_ACCELERATOR MAKEINTRESOURCE(9)
+#define RT_RCDATA MAKEINTRESOURCE(10)
+#define RT_MESSAGETABLE MAKEINTRESOURCE(11)
+#define RT_GROUP_CURSOR MAKEINTRESOURCE(12)
+#define RT_GROUP_ICON MAKEINTRESOURCE(14)
+#define RT_VERSION MAKEINTRESOURCE(16)
+
+// Copies a text of the module's string table, cut at size - 1, and returns its length; 0 and an
+// empty text when there is none.
+int LoadString(HINSTANCE module, UINT id, char* buffer, int size);
+
 // --- Icons and cursors ---
 
 // --- System colours and sizes ---

@@ -24,6 +24,7 @@ enum class Kind : uint8_t {
     LastKernelObject = File,
 
     Console,
+    Module,
     Memory,
     RegistryKey,
     Hook,

@@ -8,6 +8,7 @@
 #include <unistd.h>
 #include <unordered_map>
 
+#include "kernel/modules.h"
 #include "kernel/mutexes.h"
 #include "user/queue.h"
 
@@ -65,7 +66,9 @@ void* Run(void* argument) {
     Start start = *std::unique_ptr<Start>(static_cast<Start*>(argument));
     start.thread->Attach();
     start.thread->StopIfSuspended();
+    TellModules(DLL_THREAD_ATTACH);
     start.thread->result = start.function(start.parameter);
+    TellModules(DLL_THREAD_DETACH);
     return nullptr;
 }
 

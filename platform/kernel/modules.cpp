@@ -1,0 +1,271 @@
+#include "kernel/modules.h"
+
+#include <dlfcn.h>
+#include <link.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstring>
+#include <mutex>
+
+#include "kernel/paths.h"
+#include "kernel/text.h"
+
+namespace platform {
+namespace {
+
+// The libraries of the platform that this layer stands for.
+constexpr const char* kOwnLibraries[] = {
+    "KERNEL32", "USER32",  "GDI32",    "ADVAPI32", "COMCTL32",
+    "COMDLG32", "SHELL32", "OLEAUT32", "ODBC32",
+};
+
+struct ModuleTable {
+    std::recursive_mutex mutex;  // loading a module announces it
+    std::vector<Ref<Module>> modules;
+    Ref<Module> program;
+};
+
+ModuleTable& GetTable() {
+    static ModuleTable& table = *new ModuleTable;
+    return table;
+}
+
+std::string GetProgramPath() {
+    char path[4096];
+    const ssize_t length = readlink("/proc/self/exe", path, sizeof path);
+    return std::string(path, std::max<ssize_t>(length, 0));
+}
+
+// "libName.so", "name.dll" and "NAME" are the same module.
+std::string BaseName(std::string name) {
+    name = name.substr(name.find_last_of("/\\") + 1);
+    std::ranges::transform(name, name.begin(),
+                           [](char c) { return c >= 'a' && c <= 'z' ? c - 32 : c; });
+    for (const char* extension : {".DLL", ".SO", ".EXE"})
+        if (name.ends_with(extension))
+            name.resize(name.size() - std::strlen(extension));
+    return name.starts_with("LIB") ? name.substr(3) : name;
+}
+
+Ref<Module> Add(std::string path) {  // with the table locked
+    Ref<Module> module(new Module(std::move(path)));
+    module->handle = static_cast<HINSTANCE>(MakeHandle(module));
+    GetTable().modules.push_back(module);
+    return module;
+}
+
+void Remove(const Ref<Module>& module) {  // with the table locked
+    std::erase(GetTable().modules, module);
+    TakeHandle(module->handle);
+}
+
+// The program is known from the first question on, before it announces itself.
+Ref<Module> GetProgram() {  // with the table locked
+    ModuleTable& table = GetTable();
+    if (!table.program) {
+        table.program = Add(GetProgramPath());
+        table.program->code = dlopen(nullptr, RTLD_NOW);
+    }
+    return table.program;
+}
+
+Ref<Module> FindByName(const std::string& name) {  // with the table locked
+    const std::string wanted = BaseName(name);
+    const bool hasPath = name.find_first_of("/\\") != name.npos;
+    const std::string path = hasPath ? HostPath(AnsiFromUtf8(name)) : "";
+    for (const Ref<Module>& module : GetTable().modules)
+        if (module->code &&
+            (path.empty() ? BaseName(module->path) == wanted : module->path == path))
+            return module;
+    for (const char* own : kOwnLibraries)
+        if (wanted == own) {
+            Dl_info info;
+            dladdr(reinterpret_cast<void*>(&::AnnounceModule), &info);
+            Ref<Module> module = Add(own);
+            module->code = dlopen(info.dli_fname, RTLD_NOW);
+            return module;
+        }
+    return {};
+}
+
+// Where a library may lie, by the name that was asked for.
+std::string FindFile(const std::string& name) {
+    auto isFile = [](const std::string& path) {
+        return !path.empty() && access(path.c_str(), R_OK) == 0;
+    };
+    if (name.find_first_of("/\\:") != name.npos) {
+        const std::string path = HostPath(name);
+        const std::string folder = path.substr(0, path.find_last_of('/') + 1);
+        std::string base = path.substr(folder.size());
+        if (isFile(path))
+            return path;
+        base = base.substr(0, base.find_last_of('.'));
+        for (const std::string& each : {base + ".so", "lib" + base + ".so"})
+            if (isFile(folder + each))
+                return folder + each;
+        return {};
+    }
+
+    const std::string base = name.substr(0, name.find_last_of('.'));
+    for (const std::string& each : {name, base + ".so", "lib" + base + ".so"}) {
+        char path[4096];
+        const DWORD length =
+            ::SearchPath(nullptr, each.c_str(), ".dll", sizeof path, path, nullptr);
+        if (length && length < sizeof path)
+            return HostPath(path);
+    }
+    return {};
+}
+
+}  // namespace
+
+Ref<Module> FindModule(HMODULE handle) {
+    if (handle)
+        return FromHandle<Module>(handle);
+    std::lock_guard lock(GetTable().mutex);
+    return GetProgram();
+}
+
+void TellModules(DWORD reason) {
+    std::vector<Ref<Module>> modules;
+    {
+        std::lock_guard lock(GetTable().mutex);
+        modules = GetTable().modules;
+    }
+    if (reason == DLL_THREAD_DETACH)
+        std::ranges::reverse(modules);
+    for (const Ref<Module>& module : modules)
+        if (auto main = module->main)
+            main(module->handle, reason, nullptr);
+}
+
+}  // namespace platform
+
+using namespace platform;
+
+// --- Announcements by the modules themselves ---
+
+HINSTANCE AnnounceModule(const MODULE_START* start) {
+    Dl_info info = {};
+    link_map* map = nullptr;
+    dladdr1(start->address, &info, reinterpret_cast<void**>(&map), RTLD_DL_LINKMAP);
+    // The program has no name among the loaded objects.
+    const bool isProgram = !map || !*map->l_name;
+
+    std::lock_guard lock(GetTable().mutex);
+    const Ref<Module> module = isProgram ? GetProgram() : Add(map->l_name);
+    if (!isProgram)
+        module->code = map;  // which is what dlopen returns, too
+    module->resources = ResourceTable({start->resources, start->resourcesEnd});
+    module->main = start->main;
+    return module->handle;
+}
+
+void AttachModule(HINSTANCE handle) {
+    if (const Ref<Module> module = FromHandle<Module>(handle))
+        if (module->main)
+            module->main(handle, DLL_PROCESS_ATTACH, nullptr);
+}
+
+void DetachModule(HINSTANCE handle) {
+    const Ref<Module> module = FromHandle<Module>(handle);
+    if (!module)
+        return;
+    if (module->main)
+        module->main(handle, DLL_PROCESS_DETACH, nullptr);
+    std::lock_guard lock(GetTable().mutex);
+    module->main = nullptr;
+    // The program's resources serve until the process is gone.
+    if (module != GetTable().program)
+        Remove(module);
+}
+
+// --- Modules ---
+
+HMODULE GetModuleHandle(const char* name) {
+    std::lock_guard lock(GetTable().mutex);
+    const Ref<Module> module = name ? FindByName(Utf8FromAnsi(name)) : GetProgram();
+    return module ? module->handle : Fail<HMODULE>(ERROR_MOD_NOT_FOUND);
+}
+
+HMODULE LoadLibrary(const char* name) {
+    return LoadLibraryEx(name, nullptr, 0);
+}
+
+HMODULE LoadLibraryEx(const char* name, HANDLE, DWORD flags) {
+    if (!name || !*name)
+        return Fail<HMODULE>(ERROR_INVALID_PARAMETER);
+    ModuleTable& table = GetTable();
+    std::unique_lock lock(table.mutex);
+    Ref<Module> module = FindByName(Utf8FromAnsi(name));
+    if (module && module->IsOwnLibrary())
+        return module->handle;
+    const std::string path = module ? module->path : FindFile(name);
+    if (path.empty())
+        return Fail<HMODULE>(ERROR_MOD_NOT_FOUND);
+
+    if (flags & (LOAD_LIBRARY_AS_DATAFILE | DONT_RESOLVE_DLL_REFERENCES)) {
+        module = Add(path);
+        module->resources = ResourceTable::FromFile(path);
+        return module->handle;
+    }
+
+    // The object's own code runs meanwhile. Loaded once more, it only counts.
+    lock.unlock();
+    void* code = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+    if (!code)
+        return Fail<HMODULE>(ERROR_BAD_FORMAT);
+    lock.lock();
+    for (const Ref<Module>& each : table.modules)
+        if (each->code == code)
+            return each->handle;
+    // One that was made without the start-up object has not announced itself.
+    module = Add(path);
+    module->code = code;
+    return module->handle;
+}
+
+BOOL FreeLibrary(HMODULE handle) {
+    const Ref<Module> module = FromHandle<Module>(handle);
+    if (!module)
+        return FALSE;
+    if (module->IsOwnLibrary() || module == GetTable().program)
+        return TRUE;
+    if (module->code) {
+        dlclose(module->code);
+        if (void* still = dlopen(module->path.c_str(), RTLD_NOW | RTLD_NOLOAD)) {
+            dlclose(still);
+            return TRUE;
+        }
+    }
+    std::lock_guard lock(GetTable().mutex);
+    if (FromHandle<Module>(handle))
+        Remove(module);
+    return TRUE;
+}
+
+FARPROC GetProcAddress(HMODULE handle, const char* name) {
+    const Ref<Module> module = FindModule(handle);
+    if (!module)
+        return nullptr;
+    void* address = module->code ? dlsym(module->code, name) : nullptr;
+    // Only the module's own functions count, not those of the objects that it uses.
+    Dl_info info;
+    link_map* map;
+    if (!address || !dladdr1(address, &info, reinterpret_cast<void**>(&map), RTLD_DL_LINKMAP) ||
+        map != module->code)
+        return Fail<FARPROC>(ERROR_PROC_NOT_FOUND);
+    return reinterpret_cast<FARPROC>(address);
+}
+
+DWORD GetModuleFileName(HMODULE handle, char* buffer, DWORD size) {
+    const Ref<Module> module = FindModule(handle);
+    if (!module || size == 0)
+        return 0;
+    const std::string path = OutwardPath(module->path);
+    const DWORD length = std::min<DWORD>(path.size(), size - 1);
+    std::memcpy(buffer, path.data(), length);
+    buffer[length] = 0;
+    return length;
+}

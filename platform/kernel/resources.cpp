@@ -1,0 +1,162 @@
+#include "kernel/resources.h"
+
+#include <elf.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <fstream>
+#include <iterator>
+
+#include "kernel/modules.h"
+#include "kernel/reader.h"
+#include "kernel/text.h"
+
+namespace platform {
+namespace {
+
+constexpr const char* kSection = "vresources";
+
+char16_t Upper(char16_t unit) {
+    return unit >= 'a' && unit <= 'z' ? unit - ('a' - 'A') : unit;
+}
+
+ResourceName ReadName(Reader& reader) {
+    ResourceName name;
+    const WORD first = reader.ReadWord();
+    if (first == 0xFFFF) {
+        name.number = reader.ReadWord();
+        return name;
+    }
+    for (WORD unit = first; unit && !reader.HasFailed(); unit = reader.ReadWord())
+        name.text += Upper(unit);
+    return name;
+}
+
+template <class T>
+const T* At(const std::vector<unsigned char>& file, uint64_t offset, uint64_t count = 1) {
+    const bool isInside = offset <= file.size() && count <= (file.size() - offset) / sizeof(T);
+    return isInside ? reinterpret_cast<const T*>(file.data() + offset) : nullptr;
+}
+
+// The section of a program or shared object that holds its resources.
+Bytes FindSection(const std::vector<unsigned char>& file) {
+    auto* header = At<Elf64_Ehdr>(file, 0);
+    if (!header || std::memcmp(header->e_ident, ELFMAG, SELFMAG) != 0)
+        return {};
+    auto* sections = At<Elf64_Shdr>(file, header->e_shoff, header->e_shnum);
+    if (!sections || header->e_shstrndx >= header->e_shnum)
+        return {};
+    const uint64_t names = sections[header->e_shstrndx].sh_offset;
+    for (const Elf64_Shdr& section : std::span(sections, header->e_shnum)) {
+        auto* name = At<char>(file, names + section.sh_name, std::strlen(kSection) + 1);
+        if (name && std::strcmp(name, kSection) == 0)
+            if (auto* data = At<unsigned char>(file, section.sh_offset, section.sh_size))
+                return {data, section.sh_size};
+    }
+    return {};
+}
+
+}  // namespace
+
+ResourceName::ResourceName(const char* name) {
+    const auto value = reinterpret_cast<uintptr_t>(name);
+    if (value < 0x10000) {
+        number = static_cast<WORD>(value);
+    } else if (name[0] == '#') {
+        number = static_cast<WORD>(std::strtoul(name + 1, nullptr, 10));
+    } else {
+        text = WideFromAnsi(name);
+        std::ranges::transform(text, text.begin(), Upper);
+    }
+}
+
+ResourceTable::ResourceTable(Bytes records) {
+    Reader reader(records);
+    while (reader.GetPlace() < records.size()) {
+        Resource resource;
+        const DWORD size = reader.ReadDword();
+        reader.ReadDword();  // the size of this header, which its contents tell as well
+        resource.type = ReadName(reader);
+        resource.name = ReadName(reader);
+        reader.Align();
+        reader.Read(6);  // the version of the data, memory flags of older systems
+        resource.language = reader.ReadWord();
+        reader.Read(8);  // the resource's own version and characteristics
+        resource.data = reader.Read(size);
+        if (reader.HasFailed())
+            return;
+        reader.Align();
+        // A file begins with an empty record.
+        if (resource.type != ResourceName())
+            fResources.push_back(std::move(resource));
+    }
+}
+
+ResourceTable ResourceTable::FromFile(const std::string& path) {
+    std::ifstream stream(path, std::ios::binary);
+    auto file = std::make_shared<std::vector<unsigned char>>(std::istreambuf_iterator(stream),
+                                                             std::istreambuf_iterator<char>());
+    const unsigned char kFileStart[] = {0, 0, 0, 0, 32, 0, 0, 0};
+    const bool isCompiled = file->size() >= sizeof kFileStart &&
+                            std::equal(kFileStart, std::end(kFileStart), file->begin());
+    ResourceTable table(isCompiled ? Bytes(*file) : FindSection(*file));
+    table.fFile = std::move(file);
+    return table;
+}
+
+const Resource* ResourceTable::Find(const ResourceName& type, const ResourceName& name) const {
+    auto found = std::ranges::find_if(fResources, [&](const Resource& resource) {
+        return resource.name == name && resource.type == type;
+    });
+    return found == fResources.end() ? nullptr : &*found;
+}
+
+bool ResourceTable::HasType(const ResourceName& type) const {
+    return std::ranges::find(fResources, type, &Resource::type) != fResources.end();
+}
+
+}  // namespace platform
+
+using namespace platform;
+
+// A resource's handle is the address of its entry, which stays as long as its module.
+
+static const Resource* FromResourceHandle(HMODULE module, HRSRC handle) {
+    const Ref<Module> found = FindModule(module);
+    if (found)
+        for (const Resource& resource : found->resources.GetAll())
+            if (&resource == reinterpret_cast<const Resource*>(handle))
+                return &resource;
+    return Fail<const Resource*>(ERROR_INVALID_HANDLE);
+}
+
+HRSRC FindResource(HMODULE module, const char* name, const char* type) {
+    const Ref<Module> found = FindModule(module);
+    if (!found)
+        return nullptr;
+    const ResourceName itsType(type);
+    if (const Resource* resource = found->resources.Find(itsType, ResourceName(name)))
+        return reinterpret_cast<HRSRC>(const_cast<Resource*>(resource));
+    return Fail<HRSRC>(found->resources.GetAll().empty()    ? ERROR_RESOURCE_DATA_NOT_FOUND
+                       : !found->resources.HasType(itsType) ? ERROR_RESOURCE_TYPE_NOT_FOUND
+                                                            : ERROR_RESOURCE_NAME_NOT_FOUND);
+}
+
+HGLOBAL LoadResource(HMODULE module, HRSRC handle) {
+    const Resource* resource = FromResourceHandle(module, handle);
+    return resource ? const_cast<unsigned char*>(resource->data.data()) : nullptr;
+}
+
+void* LockResource(HGLOBAL data) {
+    return data;
+}
+
+DWORD SizeofResource(HMODULE module, HRSRC handle) {
+    const Resource* resource = FromResourceHandle(module, handle);
+    return resource ? resource->data.size() : 0;
+}
+
+BOOL FreeResource(HGLOBAL) {
+    return FALSE;
+}

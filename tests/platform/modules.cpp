@@ -1,0 +1,115 @@
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <string>
+#include <thread>
+
+#include "windows.h"
+
+extern "C" std::string* guestDiary;
+std::string* guestDiary;
+
+// Two records, as the resource compiler writes them: the raw data "ABC" under the name "Data" and
+// the second block of the string table.
+[[gnu::section("vresources"), gnu::used, gnu::aligned(4)]] static const unsigned char records[] = {
+    // clang-format off
+    3, 0, 0, 0, 36, 0, 0, 0,  0xFF, 0xFF, 10, 0,  'd', 0, 'a', 0, 't', 0, 'a', 0, 0, 0,  0, 0,
+    0, 0, 0, 0, 0, 0,  9, 4,  0, 0, 0, 0, 0, 0, 0, 0,  'A', 'B', 'C', 0,
+    42, 0, 0, 0, 32, 0, 0, 0,  0xFF, 0xFF, 6, 0,  0xFF, 0xFF, 2, 0,
+    0, 0, 0, 0, 0, 0,  9, 4,  0, 0, 0, 0, 0, 0, 0, 0,
+    0, 0,  5, 0, 'H', 0, 'e', 0, 'l', 0, 'l', 0, 0xF6, 0,
+    0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0,
+    // clang-format on
+};
+
+namespace {
+
+TEST(Modules, RunTheirMainAroundTheirObjects) {
+    std::string diary;
+    guestDiary = &diary;
+    HMODULE guest = LoadLibrary("Guest.dll");
+    ASSERT_TRUE(guest) << GetLastError();
+    EXPECT_EQ(diary, "built attach ");
+    EXPECT_EQ(LoadLibrary("GUEST"), guest);
+    EXPECT_EQ(GetModuleHandle("guest"), guest);
+
+    HANDLE thread = CreateThread(
+        nullptr, 0, [](void*) -> DWORD { return 0; }, nullptr, 0, nullptr);
+    WaitForSingleObject(thread, INFINITE);
+    CloseHandle(thread);
+    EXPECT_EQ(diary, "built attach thread+ thread- ");
+
+    FARPROC answer = GetProcAddress(guest, "Answer");
+    ASSERT_TRUE(answer);
+    EXPECT_EQ(reinterpret_cast<int (*)()>(answer)(), 42);
+    EXPECT_FALSE(GetProcAddress(guest, "GetTickCount"));
+    EXPECT_EQ(GetLastError(), ERROR_PROC_NOT_FOUND);
+
+    diary.clear();
+    EXPECT_TRUE(FreeLibrary(guest));
+    EXPECT_EQ(diary, "");
+    EXPECT_TRUE(FreeLibrary(guest));
+    EXPECT_EQ(diary, "detach destroyed ");
+    EXPECT_FALSE(FreeLibrary(guest));
+    EXPECT_FALSE(GetModuleHandle("guest"));
+}
+
+TEST(Modules, StandForTheLayersOwnLibraries) {
+    for (const char* name : {"COMCTL32", "user32.dll", "Kernel32"}) {
+        HMODULE module = GetModuleHandle(name);
+        EXPECT_TRUE(module) << name;
+        EXPECT_EQ(LoadLibrary(name), module);
+        EXPECT_TRUE(GetProcAddress(module, "GetTickCount"));
+        EXPECT_FALSE(GetProcAddress(module, "malloc"));
+        EXPECT_TRUE(FreeLibrary(module));
+    }
+    EXPECT_FALSE(LoadLibrary("CTL3D32"));
+    EXPECT_EQ(GetLastError(), ERROR_MOD_NOT_FOUND);
+}
+
+TEST(Modules, KnowTheProgram) {
+    char path[MAX_PATH];
+    DWORD length = GetModuleFileName(nullptr, path, sizeof path);
+    EXPECT_TRUE(std::string(path, length).ends_with("\\test-platform-modules")) << path;
+    EXPECT_EQ(GetModuleHandle(path), GetModuleHandle(nullptr));
+    EXPECT_EQ(GetModuleFileName(nullptr, path, 4), 3);
+    EXPECT_STREQ(path, "C:\\");
+}
+
+TEST(Resources, AreFoundByTypeAndName) {
+    HRSRC data = FindResource(nullptr, "DATA", "#10");
+    ASSERT_TRUE(data);
+    EXPECT_EQ(SizeofResource(nullptr, data), 3);
+    EXPECT_EQ(std::memcmp(LockResource(LoadResource(nullptr, data)), "ABC", 3), 0);
+
+    EXPECT_FALSE(FindResource(nullptr, "other", RT_RCDATA));
+    EXPECT_EQ(GetLastError(), ERROR_RESOURCE_NAME_NOT_FOUND);
+    EXPECT_FALSE(FindResource(nullptr, "data", RT_BITMAP));
+    EXPECT_EQ(GetLastError(), ERROR_RESOURCE_TYPE_NOT_FOUND);
+}
+
+TEST(Resources, HoldTexts) {
+    char text[6];
+    EXPECT_EQ(LoadString(nullptr, 17, text, sizeof text), 5);
+    EXPECT_STREQ(text, "Hell\xF6");
+    EXPECT_EQ(LoadString(nullptr, 17, text, 3), 2);
+    EXPECT_STREQ(text, "He");
+    EXPECT_EQ(LoadString(nullptr, 16, text, sizeof text), 0);
+    EXPECT_EQ(LoadString(nullptr, 500, text, sizeof text), 0);
+    EXPECT_STREQ(text, "");
+}
+
+TEST(Resources, AreReadFromFilesWithoutRunningThem) {
+    char path[MAX_PATH];
+    GetModuleFileName(nullptr, path, sizeof path);
+    HMODULE copy = LoadLibraryEx(path, nullptr, LOAD_LIBRARY_AS_DATAFILE);
+    ASSERT_TRUE(copy);
+    EXPECT_NE(copy, GetModuleHandle(nullptr));
+    char text[20];
+    EXPECT_EQ(LoadString(copy, 17, text, sizeof text), 5);
+    EXPECT_FALSE(GetProcAddress(copy, "main"));
+    EXPECT_TRUE(FreeLibrary(copy));
+    EXPECT_EQ(LoadString(copy, 17, text, sizeof text), 0);
+}
+
+}  // namespace
