@@ -48,7 +48,8 @@ LONG RegConnectRegistry(const char* machine, HKEY key, HKEY* result);
 
 LONG RegCloseKey(HKEY key);
 
-// Changes are on the disk as soon as they are made, so this only checks the key.
+// Waits until all changes are on the disk. Without this they survive the end of the program,
+// however it ends, but perhaps not a power failure.
 LONG RegFlushKey(HKEY key);
 
 // Deletes a subkey with its values. One that has subkeys of its own stays: ERROR_ACCESS_DENIED.

@@ -1,9 +1,11 @@
 #include <algorithm>
+#include <linux/magic.h>
 #include <memory>
 #include <mutex>
 #include <sqlite3.h>
 #include <string>
 #include <string_view>
+#include <sys/vfs.h>
 #include <unistd.h>
 #include <utility>
 #include <vector>
@@ -140,12 +142,24 @@ constexpr char kTables[] = R"(
     PRAGMA user_version = 1;
 )";
 
+bool IsOnNetwork(const std::string& folder) {
+    constexpr uint32_t kNetworks[] = {NFS_SUPER_MAGIC,  SMB_SUPER_MAGIC, CIFS_SUPER_MAGIC,
+                                      SMB2_SUPER_MAGIC, AFS_SUPER_MAGIC, CEPH_SUPER_MAGIC,
+                                      FUSE_SUPER_MAGIC};
+    struct statfs system;
+    return statfs(folder.c_str(), &system) != 0 ||
+           std::count(std::begin(kNetworks), std::end(kNetworks),
+                      static_cast<uint32_t>(system.f_type));
+}
+
 // A file with a tree of keys. SQLite's transactions serve several processes at once, and what one
 // of them left half done when it was killed is undone by the next.
 class Registry {
 public:
-    // The flag is SQLITE_OPEN_CREATE or 0.
-    Registry(const std::string& path, int createFlag) {
+    // The flag is SQLITE_OPEN_CREATE or 0. When changes are written behind, they don't wait for the
+    // disk and take microseconds instead of milliseconds. They survive the process at once, and a
+    // power failure after a Flush. Processes share memory for this, so they must be on one machine.
+    Registry(const std::string& path, int createFlag, bool writeBehind = false) {
         sqlite3* database = nullptr;
         int result =
             sqlite3_open_v2(path.c_str(), &database, SQLITE_OPEN_READWRITE | createFlag, nullptr);
@@ -153,15 +167,20 @@ public:
         Check(result);
         sqlite3_busy_timeout(database, kPatience);
         Run("PRAGMA foreign_keys = ON");
-        Statement check = Query("PRAGMA quick_check(1)");
-        if (!check.Next() || check.GetBytes(0) != "ok")
+        if (IsDamaged())
             throw Failure{ERROR_REGISTRY_CORRUPT};
+        if (writeBehind)
+            sqlite3_exec(database, "PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL",
+                         nullptr, nullptr, nullptr);
         if (!HasTables())
             Change([&] {
                 if (!HasTables())
                     Check(sqlite3_exec(database, kTables, nullptr, nullptr, nullptr));
             });
     }
+
+    // Has all changes on the disk, if they don't get there at once.
+    void Flush() { Run("PRAGMA wal_checkpoint(FULL)"); }
 
     template <class... Values>
     Statement Query(const char* sql, const Values&... values) {
@@ -188,6 +207,11 @@ public:
     }
 
 private:
+    bool IsDamaged() {
+        Statement check = Query("PRAGMA quick_check(1)");
+        return !check.Next() || check.GetBytes(0) != "ok";
+    }
+
     bool HasTables() {
         Statement version = Query("PRAGMA user_version");
         return version.Next() && version.GetNumber(0);
@@ -242,8 +266,11 @@ LONG WithKey(HKEY handle, const auto& function) {
     return ErrorOf([&] {
         int64_t key = IdOf(handle);
         std::lock_guard lock(mutex);
-        if (!registry)
-            registry = new Registry(SettingsFolder() + "/registry.db", SQLITE_OPEN_CREATE);
+        if (!registry) {
+            const std::string folder = SettingsFolder();
+            registry =
+                new Registry(folder + "/registry.db", SQLITE_OPEN_CREATE, !IsOnNetwork(folder));
+        }
         if (!registry->Query("SELECT 1 FROM keys WHERE id = ?", key).Next())
             throw Failure{ERROR_KEY_DELETED};
         function(*registry, key);
@@ -365,7 +392,7 @@ LONG RegCloseKey(HKEY key) {
 }
 
 LONG RegFlushKey(HKEY key) {
-    return WithKey(key, [](Registry&, int64_t) {});
+    return WithKey(key, [](Registry& registry, int64_t) { registry.Flush(); });
 }
 
 LONG RegDeleteKey(HKEY key, const char* subkey) {
