@@ -63,16 +63,24 @@ void Mutex::Awaited() {
     if (fOwner || fWaitingForOtherProcess)
         return;
     fWaitingForOtherProcess = true;
-    std::thread([mutex = Ref(this)] { mutex->WaitForOtherProcess(); }).detach();
+    std::thread([mutex = Ref(this)]() mutable { WaitForOtherProcess(std::move(mutex)); }).detach();
 }
 
-void Mutex::WaitForOtherProcess() {
-    for (bool isWaiting = true; isWaiting;) {
-        fSystemLock->Lock();
+void Mutex::WaitForOtherProcess(Ref<Mutex> reference) {
+    Mutex& mutex = *reference;
+    for (;;) {
+        mutex.fSystemLock->Lock();
         std::lock_guard lock(waitLock);
-        if (!fOwner)
-            Free();
-        isWaiting = fWaitingForOtherProcess = !fOwner && IsAwaited();
+        bool isWanted = !mutex.fOwner && mutex.IsAwaited();
+        if (isWanted && !mutex.fSystemLock->TryLock())
+            continue;  // a thread of this process has had it meanwhile
+        mutex.fWaitingForOtherProcess = false;
+        // Those who wait keep the mutex, and with it its name, as long as they want.
+        if (isWanted)
+            reference = nullptr;
+        if (!mutex.fOwner)
+            mutex.Free();
+        return;
     }
 }
 

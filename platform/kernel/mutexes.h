@@ -30,7 +30,7 @@ public:
 
 private:
     void Free();
-    void WaitForOtherProcess();
+    static void WaitForOtherProcess(Ref<Mutex> mutex);
 
     std::optional<SystemLock> fSystemLock;
     Thread* fOwner = nullptr;

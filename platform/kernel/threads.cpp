@@ -4,7 +4,6 @@
 #include <cerrno>
 #include <csignal>
 #include <memory>
-#include <thread>
 #include <unistd.h>
 #include <unordered_map>
 
