@@ -34,8 +34,13 @@ public:
     bool Create(const VSimpleString& other, bool copy = false);
     // The text is always copied.
     bool Create(const VString& text, bool copy = true);
-    bool Create(const VResourceID& id, HINSTANCE module = nullptr);
-    bool Create(const VMessageID& id, HINSTANCE module = nullptr);
+    bool Create(const VResourceID& id, HINSTANCE module = nullptr) {
+        return Create(VString(id, module));
+    }
+    bool Create(const VMessageID& id, HINSTANCE module = nullptr) {
+        const VString text(id, module);
+        return Create(text) && !text.GetNull();
+    }
     bool CreateAnsi(const char* text, unsigned long length = kToEnd);
     bool SetAnsiText(const char* text, bool copy = true);
     void Clear();
@@ -99,21 +104,30 @@ public:
     bool ToLowercase();
     bool ToUppercase();
 
-    // --- Formatting: a message that cannot be formatted gives an empty text and 0 ---
+    // --- Formatting ---
 
     [[gnu::format(printf, 2, 3)]] unsigned long Sprintf(const char* format, ...);
     [[gnu::format(printf, 2, 3)]] bool Concatf(const char* format, ...);
-    unsigned long Format(const char* format, ...);
-    unsigned long Format(unsigned long messageID, unsigned long languageID, ...);
-    unsigned long Format(const VModule* module, unsigned long messageID, unsigned long languageID,
-                         ...);
-    unsigned long FormatEx(unsigned long flags, const char* format, unsigned char width, ...);
-    unsigned long FormatEx(unsigned long flags, const VModule* module, unsigned long messageID,
-                           unsigned long languageID, unsigned char width, ...);
-    unsigned long FormatV(unsigned long flags, const char* format, unsigned char width,
-                          va_list* arguments);
-    unsigned long FormatV(unsigned long flags, const VModule* module, unsigned long messageID,
-                          unsigned long languageID, unsigned char width, va_list* arguments);
+
+    // These take what VString's take. A message that cannot be formatted gives an empty text and 0.
+    template <class... Arguments>
+    unsigned long Format(Arguments... arguments) {
+        VString text;
+        text.Format(arguments...);
+        return Create(text) ? GetLength() : 0;
+    }
+    template <class... Arguments>
+    unsigned long FormatEx(Arguments... arguments) {
+        VString text;
+        text.FormatEx(arguments...);
+        return Create(text) ? GetLength() : 0;
+    }
+    template <class... Arguments>
+    unsigned long FormatV(Arguments... arguments) {
+        VString text;
+        text.FormatV(arguments...);
+        return Create(text) ? GetLength() : 0;
+    }
 
     // --- Storage ---
 

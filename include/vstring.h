@@ -207,9 +207,9 @@ public:
 
     // The same with flags as ::FormatMessage takes them, and a width to break lines at: 0 for the
     // breaks of the message, 255 for none.
-    unsigned long FormatEx(unsigned long flags, const char* format, unsigned char width, ...);
+    unsigned long FormatEx(unsigned long flags, const char* format, unsigned int width, ...);
     unsigned long FormatEx(unsigned long flags, const VModule* module, unsigned long messageID,
-                           unsigned long languageID, unsigned char width, ...);
+                           unsigned long languageID, unsigned int width, ...);
     unsigned long FormatV(unsigned long flags, const char* format, unsigned char width,
                           va_list* arguments);
     unsigned long FormatV(unsigned long flags, const VModule* module, unsigned long messageID,
@@ -345,6 +345,8 @@ private:
     bool ConcatAnsi(const char* text);
     bool ConcatCode(char16_t code);
     bool MapCase(char* (*map)(char*));
+    unsigned long TakeMessage(unsigned long flags, const void* source, unsigned long messageID,
+                              unsigned long languageID, va_list* arguments);
 
     void Changed() {
         fLastIndex = 0;

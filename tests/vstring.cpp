@@ -9,6 +9,7 @@
 
 #include "on-system.h"
 #include "varray.h"
+#include "vresourceid.h"
 
 namespace {
 
@@ -266,6 +267,47 @@ TEST(VString, UsesConstantTextWhereItStands) {
     EXPECT_EQ(constant.GetAnsiText(), kText);
     other = constant;
     EXPECT_EQ(other, "abc");
+}
+
+// The strings 16 to 31, of which there are these.
+[[gnu::section("vresources"), gnu::used, gnu::aligned(4)]] const unsigned char kStrings[] = {
+    // clang-format off
+    46, 0, 0, 0, 32, 0, 0, 0,  0xFF, 0xFF, 6, 0,  0xFF, 0xFF, 2, 0,
+    0, 0, 0, 0, 0, 0,  9, 4,  0, 0, 0, 0, 0, 0, 0, 0,
+    0, 0,  5, 0, 'H', 0, 'e', 0, 'l', 0, 'l', 0, 0xF6, 0,  2, 0, 'Y', 0, 'o', 0,
+    0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0,
+    // clang-format on
+};
+constexpr int kHello = 17, kYou = 18;
+
+TEST(VString, ComesFromStringTables) {
+    EXPECT_EQ(VString(VResourceID(kHello)), "Hell\xF6");
+    for (const VResourceID& missing : {VResourceID(16), VResourceID(500), VResourceID("Hello")}) {
+        VString text = "old";
+        EXPECT_TRUE(text.Create(missing));
+        EXPECT_TRUE(text.GetEmpty() && !text.GetNull());
+    }
+
+    char text[4] = "old";
+    EXPECT_FALSE(VString::LoadString(kHello, text, 0));
+    EXPECT_TRUE(VString::LoadString(kHello, text, 3));
+    EXPECT_STREQ(text, "He");
+    EXPECT_FALSE(VString::LoadString(500, text, 4));
+    EXPECT_STREQ(text, "");
+}
+
+TEST(VString, LoadsResourcesWhenTheyAreNeeded) {
+    VResourceString hello(kHello);
+    VResourceString you(kYou);
+    you = hello;
+    VResourceString copy = hello;
+    EXPECT_EQ(hello += '!', "Hell\xF6!");
+    EXPECT_EQ(you, "Hell\xF6");
+    EXPECT_EQ(copy.GetLength(), 5);
+    copy = VResourceString(kYou);
+    EXPECT_EQ(VString(copy), "Yo");
+    copy = "else";
+    EXPECT_EQ(copy, "else");
 }
 
 TEST(VString, SharesItsTextWithOtherThreads) {
