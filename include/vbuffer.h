@@ -55,6 +55,7 @@ public:
                      bool take = false) {
         Create(size, data, copy, take);
     }
+    explicit VBuffer(const VString& text, bool terminate = false) { Create(text, terminate); }
     VBuffer(const VBuffer& other, bool copy = false) : VObject(other) { Create(other, copy); }
     ~VBuffer() override { Clear(); }
 
@@ -71,6 +72,9 @@ public:
     // Shares the other buffer's bytes, or copies them at once.
     bool Create(const VBuffer& other, bool copy = false);
     VBuffer& operator=(const VBuffer& other);
+
+    // The text in the ANSI code page, with its terminating zero if asked for.
+    bool Create(const VString& text, bool terminate = false);
 
     unsigned long GetSize() const { return fReference ? fReference->GetSize() : 0; }
     const unsigned char* GetBuffer() const { return fReference ? fReference->GetData() : nullptr; }

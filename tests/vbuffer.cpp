@@ -4,6 +4,8 @@
 #include <gtest/gtest.h>
 #include <string>
 
+#include "vstring.h"
+
 namespace {
 
 VBuffer Bytes(const char* text) {
@@ -56,6 +58,14 @@ TEST(VBuffer, TellsNullFromEmpty) {
     EXPECT_FALSE(null.SetByte(0, 5));
     EXPECT_EQ(null.GetSize(), 1);
     EXPECT_NE(VBuffer().Lock(0), nullptr);
+}
+
+TEST(VBuffer, TakesTheBytesOfAText) {
+    EXPECT_EQ(TextOf(VBuffer(VString(u"caf\u00E9"))), "caf\xE9");
+    EXPECT_EQ(VBuffer(VString("abc"), true).GetSize(), 4);
+    VBuffer empty{VString()};
+    EXPECT_FALSE(empty.GetNull());
+    EXPECT_EQ(empty.GetSize(), 0);
 }
 
 TEST(VBuffer, AppendsEvenToItself) {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "vstring.h"
+
 VBufferElement& VBufferElement::operator=(unsigned char byte) {
     fBuffer.SetByte(fIndex, byte);
     return *this;
@@ -58,6 +60,13 @@ bool VBuffer::Create(const VBuffer& other, bool copy) {
 VBuffer& VBuffer::operator=(const VBuffer& other) {
     Create(other);
     return *this;
+}
+
+bool VBuffer::Create(const VString& text, bool terminate) {
+    if (!ReallocateRef(text.GetAnsiSize() + terminate))
+        return false;
+    std::memcpy(fReference->GetData(), text.GetAnsiText(), GetSize());
+    return true;
 }
 
 unsigned char VBuffer::GetByte(unsigned long index) const {
