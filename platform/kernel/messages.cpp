@@ -8,10 +8,13 @@
 #include <string_view>
 #include <vector>
 
-#include "kernel/error.h"
+#include "kernel/modules.h"
+#include "kernel/reader.h"
 #include "kernel/text.h"
+#include "winnls.h"
+#include "winuser.h"
 
-using platform::Fail;
+using namespace platform;
 
 namespace {
 
@@ -96,7 +99,7 @@ std::optional<std::string> ArgumentText(std::string_view format, size_t index,
         bool isWide = width == "l" || width == "w" || (type == 'S' && width != "h");
         if (!isWide)
             return Printf(printf + 's', reinterpret_cast<const char*>(value));
-        std::string text = platform::AnsiFromWide(reinterpret_cast<const char16_t*>(value));
+        std::string text = AnsiFromWide(reinterpret_cast<const char16_t*>(value));
         return Printf(printf + 's', text.c_str());
     }
     default: return std::nullopt;
@@ -181,12 +184,59 @@ std::string Wrap(const std::string& text, size_t width) {
     return wrapped;
 }
 
+// The text of a message in a table: first blocks of consecutive numbers, each with the place of its
+// texts, and every text with its size, and whether it is UTF-16, before it.
+std::optional<std::string> FindInTable(Bytes table, DWORD message) {
+    constexpr WORD kIsUnicode = 1;
+    Reader blocks(table);
+    for (DWORD left = blocks.ReadDword(); left && !blocks.HasFailed(); --left) {
+        DWORD number = blocks.ReadDword();
+        const DWORD last = blocks.ReadDword();
+        const DWORD place = blocks.ReadDword();
+        if (message < number || message > last || place > table.size())
+            continue;
+        for (Reader texts(table.subspan(place)); !texts.HasFailed(); ++number) {
+            const WORD size = texts.ReadWord();
+            const WORD flags = texts.ReadWord();
+            const Bytes bytes = texts.Read(std::max(size, WORD{4}) - 4);
+            if (number != message)
+                continue;
+            const std::string text(bytes.begin(), bytes.end());
+            if (!(flags & kIsUnicode))
+                return text.c_str();
+            std::u16string wide(text.size() / sizeof(char16_t), 0);
+            memcpy(wide.data(), text.data(), wide.size() * sizeof(char16_t));
+            return AnsiFromWide(wide.c_str());
+        }
+    }
+    return std::nullopt;
+}
+
+// LANG_NEUTRAL stands for any.
+WORD PrimaryLanguage(DWORD language) {
+    return language & 0x3FF;
+}
+
+// Both answer nothing, with an error, when there is no such text.
+std::optional<std::string> ModuleMessage(HMODULE handle, DWORD message, DWORD language) {
+    const Ref<Module> module = FindModule(handle);
+    if (!module)
+        return std::nullopt;
+    for (const Resource& resource : module->resources.GetAll()) {
+        const bool isMeant = !PrimaryLanguage(language) || !PrimaryLanguage(resource.language) ||
+                             resource.language == language;
+        if (!isMeant || resource.type != ResourceName(RT_MESSAGETABLE))
+            continue;
+        if (std::optional<std::string> text = FindInTable(resource.data, message))
+            return text;
+    }
+    return Fail<std::optional<std::string>>(ERROR_MR_MID_NOT_FOUND);
+}
+
 std::optional<std::string> SystemMessage(DWORD message, DWORD language) {
-    constexpr DWORD kPrimary = 0x3FF;
-    constexpr DWORD kEnglish = 9;
-    if ((language & kPrimary) && (language & kPrimary) != kEnglish)
+    if (PrimaryLanguage(language) && PrimaryLanguage(language) != LANG_ENGLISH)
         return Fail<std::optional<std::string>>(ERROR_RESOURCE_LANG_NOT_FOUND);
-    if (const char* text = platform::ErrorText(message))
+    if (const char* text = ErrorText(message))
         return text + std::string(kLineEnd);
     return Fail<std::optional<std::string>>(ERROR_MR_MID_NOT_FOUND);
 }
@@ -195,9 +245,12 @@ std::optional<std::string> FindMessage(DWORD flags, const void* source, DWORD me
                                        DWORD language) {
     if (flags & FORMAT_MESSAGE_FROM_STRING)
         return static_cast<const char*>(source);
-    if (flags & FORMAT_MESSAGE_FROM_SYSTEM)
-        return SystemMessage(message, language);
-    return Fail<std::optional<std::string>>(ERROR_MR_MID_NOT_FOUND);
+    std::optional<std::string> text;
+    if (flags & FORMAT_MESSAGE_FROM_HMODULE)
+        text = ModuleMessage(static_cast<HMODULE>(const_cast<void*>(source)), message, language);
+    if (!text && flags & FORMAT_MESSAGE_FROM_SYSTEM)
+        text = SystemMessage(message, language);
+    return text;
 }
 
 }  // namespace

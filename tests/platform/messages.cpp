@@ -1,11 +1,23 @@
+#include <cstring>
 #include <gtest/gtest.h>
 #include <string>
 
-#include "on-system.h"
 #include "winbase.h"
 #include "winerror.h"
 
 namespace {
+
+// A message table in German, as the resource compiler writes it. It has the messages 5 and 6, the
+// second one in UTF-16.
+[[gnu::section("vresources"), gnu::used, gnu::aligned(4)]] const unsigned char records[] = {
+    // clang-format off
+    44, 0, 0, 0, 32, 0, 0, 0,  0xFF, 0xFF, 11, 0,  0xFF, 0xFF, 1, 0,
+    0, 0, 0, 0, 0, 0,  7, 4,  0, 0, 0, 0, 0, 0, 0, 0,
+    1, 0, 0, 0,  5, 0, 0, 0, 6, 0, 0, 0, 16, 0, 0, 0,
+    16, 0, 0, 0,  'E', 'i', 'n', ' ', '%', '1', '\r', '\n', 0, 0, 0, 0,
+    12, 0, 1, 0,  0xD6, 0, 'l', 0, 0, 0, 0, 0,
+    // clang-format on
+};
 
 constexpr DWORD kString = FORMAT_MESSAGE_FROM_STRING;
 
@@ -57,6 +69,27 @@ TEST(FormatMessage, BreaksLinesAsAsked) {
     EXPECT_EQ(Message(kString | 0xFF, text), "one two three\r\nfour");
     EXPECT_EQ(Message(kString | 7, text), "one two\r\nthree\r\nfour");
     EXPECT_EQ(Message(kString | 6, text), "one\r\ntwo\r\nthree\r\nfour");
+}
+
+TEST(FormatMessage, AsksTheModuleFirst) {
+    constexpr DWORD kModule = FORMAT_MESSAGE_FROM_HMODULE | FORMAT_MESSAGE_IGNORE_INSERTS;
+    constexpr DWORD kBoth = kModule | FORMAT_MESSAGE_FROM_SYSTEM;
+    struct {
+        DWORD flags, number, language;
+        const char* text;  // null when there is none
+    } cases[] = {
+        {kModule, 5, 0, "Ein %1\r\n"}, {kModule, 6, 0x0407, "\xD6l"},
+        {kModule, 5, 0x0409, nullptr}, {kModule, 7, 0, nullptr},
+        {kBoth, 5, 0, "Ein %1\r\n"},   {kBoth, 5, 0x0409, "Access was denied.\r\n"},
+        {kBoth, 6, 0x0411, nullptr},
+    };
+    for (auto& c : cases) {
+        char text[100] = "";
+        DWORD length =
+            FormatMessage(c.flags, nullptr, c.number, c.language, text, sizeof text, nullptr);
+        EXPECT_EQ(length, c.text ? strlen(c.text) : 0) << c.number;
+        EXPECT_STREQ(text, c.text ? c.text : "") << c.number;
+    }
 }
 
 TEST(FormatMessage, KnowsTheTextsOfErrors) {
