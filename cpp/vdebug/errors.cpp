@@ -3,6 +3,7 @@
 #include <mutex>
 
 #include "vdebug.h"
+#include "vresourceid.h"
 #include "winbase.h"
 
 namespace {
@@ -35,7 +36,7 @@ VString GetSystemText(unsigned long code) {
 VString GetText(unsigned long code) {
     if (code < kFirstLibraryCode || code >= kFirstCodeBeyond)
         return GetSystemText(code);
-    return "";
+    return VString(VResourceID(static_cast<int>(code & 0xFFFF)), ::GetModuleHandle("VANRTL26"));
 }
 
 }  // namespace
