@@ -27,6 +27,7 @@ TEST(VError, TellsTheReasonOfAFailure) {
         VError::GetLastError(error);
         EXPECT_EQ(error.code, c.code);
         EXPECT_EQ(error.text, c.text);
+        EXPECT_EQ(VError::GetLastError(), c.code);
     }
 }
 

@@ -47,8 +47,10 @@ unsigned long VError::GetLastError() {
 }
 
 void VError::GetLastError(VErrorStruct& error) {
+    const unsigned long present = ::GetLastError();
     error.code = static_cast<unsigned int>(GetLastError());
     error.text = GetText(error.code);
+    ::SetLastError(present);  // the search for a text may have failed itself
 }
 
 void VError::SetLastError(unsigned long code) {

@@ -74,8 +74,8 @@ private:
 
 const CodePage& CodePage::Ansi() {
     static constinit CodePage codePage;  // as zeros, so that what isn't used takes no memory
-    static const bool loaded = codePage.Load(testing_platform::GetSystem().codePage);
-    static_cast<void>(loaded);
+    [[maybe_unused]] static const bool loaded =
+        codePage.Load(testing_platform::GetSystem().codePage);
     return codePage;
 }
 
