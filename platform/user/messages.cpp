@@ -59,7 +59,7 @@ BOOL PostThreadMessage(DWORD id, UINT message, WPARAM wParam, LPARAM lParam) {
            Fail(ERROR_INVALID_THREAD_ID);
 }
 
-// Thread messages have no receiver, and there are no windows yet.
+// A message without a window has no receiver.
 LRESULT DispatchMessage(const MSG*) {
     return 0;
 }

@@ -219,6 +219,26 @@ TEST(SentMessages, AreServedByThreadsThatFetchOrSend) {
     CloseHandle(event);
 }
 
+TEST(SentMessages, AndPostedOnesAllArriveFromManyThreads) {
+    std::atomic<int> posted = 0, sent = 0;
+    {
+        Fetcher fetcher([&](const MSG&) { ++posted; });
+        std::vector<std::thread> senders;
+        for (int i = 0; i < 4; ++i)
+            senders.emplace_back([&] {
+                for (int j = 0; j < 1000; ++j) {
+                    PostThreadMessage(fetcher.GetId(), WM_APP, j, 0);
+                    if (j % 10 == 0)
+                        sent += CallOnThread(fetcher.GetId(), [] { return 1; });
+                }
+            });
+        for (auto& sender : senders)
+            sender.join();
+    }
+    EXPECT_EQ(posted, 4000);
+    EXPECT_EQ(sent, 400);
+}
+
 TEST(SentMessages, EndWithTheirReceiver) {
     std::atomic<DWORD> id = 0;
     std::thread thread([&] {
