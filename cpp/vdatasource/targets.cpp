@@ -1,0 +1,188 @@
+// How a source keeps and tells its targets.
+#include <algorithm>
+#include <new>
+
+#include "vdatasource.h"
+#include "vdatatarget.h"
+
+namespace {
+
+template <class Data>
+Data MakeRecord(VDataSource* source, const VDataSource::VTargetEntry& entry) {
+    Data data;
+    data.Source = source;
+    data.Target = entry.target;
+    return data;
+}
+
+// Calls a function for each target; whether all calls were true. A target may end the source.
+template <class Function>
+bool TellTargets(VDataSource::VTargetList& targets, Function tell) {
+    bool isDone = true;
+    VDataSource::VTargetList::Walk walk(targets);
+    for (auto* entry = targets.First(); entry; entry = walk.After(entry))
+        isDone &= tell(*entry);
+    return isDone;
+}
+
+bool ShowsManyRows(const VDataSource::VTargetEntry& entry) {
+    return entry.type == kColumnTarget || entry.type == kTableTarget;
+}
+
+}  // namespace
+
+VDataSource::VTargetEntry* VDataSource::FindTarget(const VDataTarget* target) const {
+    VTargetEntry* entry = target ? fTargets.First() : nullptr;
+    while (entry && entry->target != target)
+        entry = VTargetList::After(entry);
+    return entry;
+}
+
+bool VDataSource::AddTarget(VDataTarget* target) {
+    if (!target)
+        return false;
+    if (FindTarget(target))
+        return true;
+    auto* entry = new (std::nothrow) VTargetEntry{{}, target, target->GetType()};
+    if (entry)
+        fTargets.Insert(nullptr, entry);
+    return entry;
+}
+
+bool VDataSource::RemoveTarget(VDataTarget* target) {
+    VTargetEntry* entry = FindTarget(target);
+    if (!entry)
+        return false;
+    entry->target = nullptr;
+    fTargets.Remove(entry);
+    RemoveBindings(target);
+    return true;
+}
+
+bool VDataSource::RemoveAllTargets() {
+    while (VTargetEntry* entry = fTargets.First()) {
+        VDataTarget* target = entry->target;
+        target->SetDataSource(nullptr);
+        RemoveTarget(target);  // unless it has done so, as it should
+    }
+    return true;
+}
+
+bool VDataSource::BindTarget(VDataTarget* target, short column, int valueType) {
+    VTargetEntry* entry = FindTarget(target);
+    if (!entry)
+        return false;
+    if (column < 0)
+        return true;
+    auto* added = new (std::nothrow) VBindEntry{{}, column, target, valueType};
+    if (!added)
+        return false;
+    if (entry->firstColumn < 0 || entry->firstColumn > column)
+        entry->firstColumn = column;
+    vllist_node* next = fBindings.head;
+    while (next && static_cast<VBindEntry*>(next)->column != column)
+        next = next->next;
+    VLListInsert(&fBindings, next, added);
+    return true;
+}
+
+void VDataSource::RemoveBindings(const VDataTarget* target) {
+    for (vllist_node* node = fBindings.head; node;) {
+        auto* binding = static_cast<VBindEntry*>(node);
+        node = node->next;
+        if (target && binding->target != target)
+            continue;
+        VLListDelete(&fBindings, binding);
+        delete binding;
+    }
+}
+
+bool VDataSource::GetTargetRowExtents(int32_t& top, int32_t& bottom) const {
+    bool isFound = false;
+    for (VTargetEntry* entry = fTargets.First(); entry; entry = VTargetList::After(entry)) {
+        if (entry->type == kColumnTarget) {
+            top = 1;
+            bottom = 0;
+            return true;
+        }
+        if (entry->type != kTableTarget)
+            continue;
+        auto* table = static_cast<const VDataTargetTable*>(entry->target);
+        int32_t last = table->GetBottomRow();
+        top = isFound ? std::min(top, table->GetTopRow()) : table->GetTopRow();
+        bottom = !isFound ? last : bottom == 0 || last == 0 ? 0 : std::max(bottom, last);
+        isFound = true;
+    }
+    return isFound;
+}
+
+bool VDataSource::DataAvailable(int32_t row, uint32_t action, uint32_t reason, bool multiRowOnly) {
+    if (!GetTargetsEnabled())
+        return false;
+    if (reason == 0)
+        reason = kRowAvailable;
+    return TellTargets(fTargets, [=, this](VTargetEntry& entry) {
+        if (multiRowOnly && !ShowsManyRows(entry))
+            return true;
+        if (reason == kEditModeChanged && entry.type != kNavigatorTarget)
+            return true;
+        auto data = MakeRecord<VDataAvailableEventData>(this, entry);
+        data.Row = row;
+        data.Action = action;
+        data.Reason = reason;
+        return entry.target->DataAvailable(&data);
+    });
+}
+
+bool VDataSource::DataClose(bool sameColumns) {
+    if (!GetTargetsEnabled())
+        return false;
+    VTargetList::Walk walk(fTargets);
+    bool isDone = TellTargets(fTargets, [=, this](VTargetEntry& entry) {
+        auto data = MakeRecord<VDataCloseEventData>(this, entry);
+        data.Flag = sameColumns;
+        return entry.target->DataClose(&data);
+    });
+    if (walk.IsAlive())
+        ClearBindList();
+    return isDone;
+}
+
+bool VDataSource::DataOpen(bool sameColumns) {
+    if (!GetTargetsEnabled())
+        return false;
+    ClearBindList();
+    return TellTargets(fTargets, [=, this](VTargetEntry& entry) {
+        auto data = MakeRecord<VDataOpenEventData>(this, entry);
+        data.Flag = sameColumns;
+        return entry.target->DataOpen(&data);
+    });
+}
+
+bool VDataSource::DataRequest(uint32_t action, uint32_t reason, bool touchedOnly) {
+    if (!GetTargetsEnabled())
+        return false;
+    return TellTargets(fTargets, [=, this](VTargetEntry& entry) {
+        VDataTarget* target = entry.target;
+        if (!(touchedOnly ? target->GetDataTouched() : target->GetDataChanged()))
+            return true;
+        auto data = MakeRecord<VDataRequestEventData>(this, entry);
+        data.Row = GetCurrentRow();
+        data.Action = action;
+        data.Reason = reason;
+        return target->DataRequest(&data);
+    });
+}
+
+bool VDataSource::SetTargetsEnabled(bool enabled) {
+    fTargetsEnabled = enabled;
+    return true;
+}
+
+bool VDataSource::ClearTargets() {
+    return DataAvailable(GetCurrentRow(), kCleared, kNoRow, false);
+}
+
+bool VDataSource::RefreshTargets(bool requery) {
+    return requery ? Refresh() : DataAvailable(GetCurrentRow(), kMoved, kRowAvailable, false);
+}

@@ -1,0 +1,74 @@
+#include "vdatatarget/attachment.h"
+
+void VDataLookup::ForgetColumns() {
+    fColumns[0] = fColumns[1] = -1;
+}
+
+bool VDataLookup::ParseColumns() const {
+    return fColumns[0] >= 0 || ColumnsToIndexes(GetDataSource(), GetDataColumns(), fColumns, 2);
+}
+
+bool VDataLookup::DataOpen(VDataOpenEventData*) {
+    return fIsFetching || DoFetch(GetDataSource(), false);
+}
+
+bool VDataLookup::FetchLookupItems() {
+    VDataSource* source = GetDataSource();
+    if (!source || source->GetOpened())
+        return DoFetch(source, false);
+
+    Attachment attachment(*this);
+    fIsFetching = true;
+    bool isOpen = source->Open(true, false);
+    if (!attachment)
+        return false;
+    fIsFetching = false;
+    bool isDone = isOpen && DoFetch(source, true);
+    if (isOpen && attachment.HasSource())
+        source->Close(true, false);
+    return isDone;
+}
+
+bool VDataLookup::DoFetch(VDataSource* source, bool openedHere) {
+    if (!source || !ParseColumns())
+        return false;
+    const uint32_t bookmark = openedHere ? 0 : source->GetBookmark();
+    const int32_t row = source->GetCurrentRow();
+    for (short column : fColumns)
+        source->BindTarget(this, column, VDataType::CHAR);
+
+    Attachment attachment(*this);
+    bool isRow = source->MoveFirst(false, false);
+    SendLookupItemEvent(source, nullptr, nullptr, kSeriesBegins);
+    while (isRow && attachment) {
+        VDataValue value = source->GetValue(fColumns[0]);
+        VDataValue text = GetHasDisplayColumn() ? source->GetValue(fColumns[1]) : VDataValue();
+        SendLookupItemEvent(source, &value, GetHasDisplayColumn() ? &text : nullptr, kSeriesItem);
+        isRow = attachment && source->MoveNext(false, false);
+    }
+    if (attachment)
+        SendLookupItemEvent(source, nullptr, nullptr, kSeriesEnds);
+
+    if (openedHere || !attachment.HasSource())
+        return true;
+    if (bookmark) {
+        source->MoveBookmark(bookmark, false, false);
+    } else if (row > 0) {
+        source->Move(row, false, kAbsoluteRow, false);
+    } else {
+        source->MoveFirst(false, false);
+        source->MovePrevious(false, false);
+    }
+    return true;
+}
+
+bool VDataLookup::SendLookupItemEvent(VDataSource* source, VDataValue* value,
+                                      VDataValue* displayValue, uint32_t kind) const {
+    VDataLookupItemEventData data;
+    data.Source = source;
+    data.Target = const_cast<VDataLookup*>(this);
+    data.Value = value;
+    data.DisplayValue = displayValue;
+    data.Kind = kind;
+    return FireEvent(DataLookupItemEvent, &data);
+}

@@ -1,0 +1,195 @@
+#include <algorithm>
+#include <utility>
+
+#include "vdatatarget/attachment.h"
+
+bool VDataTargetTable::SetTopRow(int32_t row) {
+    fTopRow = row;
+    return true;
+}
+
+bool VDataTargetTable::SetBottomRow(int32_t row) {
+    fBottomRow = row;
+    return true;
+}
+
+bool VDataTargetTable::SetDataTrackRow(bool trackRow) {
+    fTrackRow = trackRow;
+    return true;
+}
+
+bool VDataTargetTable::SetDataKeptRows(int32_t rows) {
+    if (rows / 3 >= fGuardRows)
+        fKeptRows = rows;
+    return true;
+}
+
+bool VDataTargetTable::SetDataGuardRows(int32_t rows) {
+    if (rows < 0 || rows > fKeptRows / 3)
+        return false;
+    fGuardRows = rows;
+    return true;
+}
+
+void VDataTargetTable::ForgetColumns() {
+    fColumns.SetCount(0);
+}
+
+bool VDataTargetTable::ParseColumns() const {
+    if (fColumns.GetCount() > 0)
+        return true;
+    if (!ColumnsToIndexesEx(GetDataSource(), GetDataColumns(), fColumns))
+        return false;
+    int count = fColumns.GetCount();
+    std::fill_n(fChanged.Lock(count), count, false);
+    return true;
+}
+
+bool VDataTargetTable::BindToSource() {
+    ForgetColumns();
+    if (!ParseColumns())
+        return false;
+    for (short column : fColumns)
+        GetDataSource()->BindTarget(this, column, VDataType::CHAR);
+    fTopRow = 1;
+    fBottomRow = fKeptRows;
+    return true;
+}
+
+short VDataTargetTable::GetColumnCount() const {
+    return ParseColumns() ? fColumns.GetCount() : 0;
+}
+
+const VDataColumn& VDataTargetTable::GetColumn(short position) const {
+    return HasColumn(position) ? GetDataSource()->GetColumn(std::as_const(fColumns)[position])
+                               : VDataColumn::GetNullColumn();
+}
+
+bool VDataTargetTable::GetColumnChanged(short position) const {
+    return HasColumn(position) && std::as_const(fChanged)[position];
+}
+
+bool VDataTargetTable::SetColumnChanged(short position, bool changed) {
+    if (!HasColumn(position))
+        return false;
+    fChanged[position] = changed;
+    return true;
+}
+
+VDataValue VDataTargetTable::GetSourceValue(short position) const {
+    return HasColumn(position) ? GetDataSource()->GetValue(std::as_const(fColumns)[position])
+                               : VDataValue();
+}
+
+bool VDataTargetTable::SetSourceValue(short position, const VDataValue& value) {
+    return HasColumn(position) && GetDataSource()->SetValue(fColumns[position], value) &&
+           SetColumnChanged(position, false);
+}
+
+bool VDataTargetTable::HasColumn(short position) const {
+    return GetDataSource() && position >= 0 && position < GetColumnCount();
+}
+
+bool VDataTargetTable::DataAvailable(VDataAvailableEventData* data) {
+    if (!data)
+        return false;
+    if (data->Reason == kLoadBegins) {
+        fTopRow = std::max(fTopRow - fDeleted, 1);
+        fBottomRow = fTopRow + fKeptRows - 1;
+        fInserted = fDeleted = 0;
+    } else if (data->Reason == kRowAvailable) {
+        switch (data->Action) {
+        case kMoved:
+            if (fTrackRow && GetDataSource()) {
+                Attachment attachment(*this);
+                FetchGuardRows(data->Row, false);
+                if (!attachment)
+                    return false;
+            }
+            break;
+        case kDeleted: ++fDeleted; break;
+        case kInserted: ++fInserted; break;
+        case kLoaded:
+            if (fKeptRows > 0 && (data->Row < fTopRow || data->Row > fBottomRow)) {
+                data->result = 0;
+                return false;
+            }
+            break;
+        }
+    }
+    return VDataTarget::DataAvailable(data);
+}
+
+VDataTargetTable::Batch VDataTargetTable::ChooseBatch(int32_t row) const {
+    Batch batch;
+    if ((row < 0 && fTopRow > 0) || (row > 0 && fTopRow < 0)) {
+        // Rows counted from the other end of the result.
+        batch = {row - fKeptRows + 1, fKeptRows + fGuardRows, false, true};
+        if (row > 0 && batch.first < 1)
+            batch = {1, fKeptRows, false, true};
+    } else if (row < fTopRow && !fAtTop) {
+        batch = {row - fGuardRows, fKeptRows, true};
+        if (fTopRow > 0)
+            batch.first = std::max(batch.first, 1);
+        batch.count = std::min(batch.count, fTopRow - batch.first);
+    } else if (row > fBottomRow && !fAtEnd) {
+        int32_t end = row + fGuardRows + 1;
+        batch.first = std::max(row - fKeptRows + 1, fBottomRow + 1);
+        batch.count = end - batch.first;
+    } else if (row < fTopRow + fGuardRows && fTopRow != 1 && !fAtTop) {
+        batch = {fTopRow - fGuardRows, fGuardRows, true};
+        if (fTopRow > 0 && batch.first < 1)
+            batch = {1, fTopRow - 1, true};
+    } else if (row > fBottomRow - fGuardRows && !fAtEnd) {
+        batch = {fBottomRow + 1, fGuardRows};
+    }
+    return batch;
+}
+
+int32_t VDataTargetTable::FetchGuardRows(int32_t row, bool useCurrentRow) {
+    VDataSource* source = GetDataSource();
+    if (!source || fKeptRows == 0 || fInserted || fDeleted)
+        return 0;
+    const int32_t home = useCurrentRow ? source->GetCurrentRow() : row;
+    const int32_t rowCount = source->GetRowCount(false);
+    fAtEnd = fBottomRow == -1 || fBottomRow == rowCount;
+    if (fBottomRow - fTopRow != fKeptRows - 1)
+        return 0;
+    const Batch batch = ChooseBatch(row);
+    if (batch.count <= 0)
+        return 0;
+
+    const bool isBeforeTop = batch.first < fTopRow;
+    const bool isPastBottom = batch.first > fBottomRow;
+    Attachment attachment(*this);
+    int32_t fetched = 0;
+    SendGuardRowEvent(source, 0, 0, kSeriesBegins, batch.isBackward);
+    bool isRow = attachment && source->Move(batch.first, false, kAbsoluteRow, false);
+    while (isRow) {
+        SendGuardRowEvent(source, source->GetCurrentRow(), fetched, kSeriesItem, batch.isBackward);
+        ++fetched;
+        isRow = attachment && fetched < batch.count && source->MoveNext(false, false);
+    }
+    if (attachment)
+        SendGuardRowEvent(source, 0, 0, kSeriesEnds, batch.isBackward);
+
+    if (attachment.HasSource())
+        source->Move(home, false, kAbsoluteRow, false);
+    if (!attachment)
+        return fetched;
+    fAtTop = fTopRow == 1 || (fetched == 0 && isBeforeTop && !batch.isRebuild);
+    fAtEnd = fBottomRow == -1 || fBottomRow == rowCount || (fetched < batch.count && isPastBottom);
+    return fetched;
+}
+
+bool VDataTargetTable::SendGuardRowEvent(VDataSource* source, int32_t row, int32_t index,
+                                         uint32_t kind, bool backward) const {
+    VDataGuardRowEventData data;
+    data.Source = source;
+    data.Target = const_cast<VDataTargetTable*>(this);
+    data.Row = row;
+    data.Index = index;
+    data.Kind = kind;
+    data.Backward = backward;
+    return FireEvent(DataGuardRowEvent, &data);
+}

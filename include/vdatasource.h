@@ -1,0 +1,303 @@
+// Sources of rows, such as queries, and what passes between them and the controls that show and
+// edit their values.
+//
+// A control has a VDataTarget that is attached to the source. The source tells its targets when it
+// opens and closes, which row is to be shown, and when it wants changed values back; each target
+// makes an event of that for its control, whose handlers read and write the values.
+#pragma once
+
+#include "varray.h"
+#include "vdatacolumn.h"
+#include "vdatavalue.h"
+#include "vevent.h"
+#include "vlist.h"
+
+// What a target shows. Column and table targets show many rows.
+enum VDataTargetType {
+    kCellTarget,       // a column of the current row
+    kColumnTarget,     // one or two columns of all rows
+    kTableTarget,      // several columns of a window of rows
+    kLookupTarget,     // pairs of values to choose from, read once
+    kNavigatorTarget,  // the state of the source
+};
+
+// How a move finds its row; numbered as drivers number their fetches.
+enum VDSMoveType {
+    kNextRow = 1,
+    kFirstRow = 2,
+    kLastRow = 3,
+    kPreviousRow = 4,
+    kAbsoluteRow = 5,  // by its number, from 1
+    kRelativeRow = 6,  // by its distance from the current one
+    kBookmarkRow = 8,
+};
+
+enum VDSEditMode {
+    kNotEditing,
+    kEditingRow,
+    kAddingRow,
+};
+
+// What DataAvailable tells, and what brought it about.
+enum VDataReason : uint32_t {
+    kRowAvailable = 1,
+    kLoadBegins = 2,  // many rows follow, each with kRowAvailable and kLoaded
+    kLoadEnds = 3,
+    kNoRow = 4,            // there is nothing to show
+    kRowsRenumbered = 5,   // rows were added or deleted elsewhere
+    kEditModeChanged = 6,  // for navigators only
+    kTargetsEnabled = 7,
+    kTargetsDisabled = 8,
+    kTargetsWritable = 9,  // whether or not the source is
+    kTargetsFollow = 10,   // writable as the source and the column are
+};
+
+enum VDataAction : uint32_t {
+    kNoAction = 0,
+    kMoved = 1,
+    kUpdated = 2,
+    kDeleted = 3,
+    kAdding = 4,
+    kInserted = 5,
+    kLoaded = 6,
+    kCanceled = 7,
+    kCleared = 8,
+    kEnabling = 9,
+    kDisabling = 10,
+    kUnlocking = 11,
+    kLocking = 12,
+};
+
+// Where a series of rows or items stands.
+enum VDataSeries : uint32_t {
+    kSeriesBegins = 1,
+    kSeriesEnds = 2,
+    kSeriesItem = 3,
+};
+
+// The records of the data events. They exist only while the event is handled.
+struct VDataEventData : VEventData {
+    VDataSource* Source = nullptr;
+    VDataTarget* Target = nullptr;
+};
+
+// DataAvailableEvent: a row or the state of the source is to be shown.
+struct VDataAvailableEventData : VDataEventData {
+    int32_t Row = 0;
+    uint32_t Action = kNoAction;
+    uint32_t Reason = kRowAvailable;
+};
+
+// DataRequestEvent: the value is to be written to the source.
+struct VDataRequestEventData : VDataEventData {
+    int32_t Row = 0;
+    uint32_t Action = kNoAction;
+    uint32_t Reason = 0;
+};
+
+// DataOpenEvent and DataCloseEvent. With the flag the same statement runs again, so that the
+// columns stay the same.
+struct VDataOpenEventData : VDataEventData {
+    bool Flag = false;
+};
+struct VDataCloseEventData : VDataEventData {
+    bool Flag = false;
+};
+
+// DataLookupItemEvent: an item to choose from, with its text if the lookup has a column for it.
+struct VDataLookupItemEventData : VDataEventData {
+    VDataValue* Value = nullptr;
+    VDataValue* DisplayValue = nullptr;
+    uint32_t Kind = kSeriesItem;
+};
+
+// DataGuardRowEvent: a row beyond the window of rows that a table shows, before or behind it.
+struct VDataGuardRowEventData : VDataEventData {
+    int32_t Row = 0;
+    int32_t Index = 0;  // in the series
+    uint32_t Kind = kSeriesItem;
+    bool Backward = false;
+};
+
+// The base of all sources. It looks after the targets; the rows are those of the classes derived
+// from it, which override most of the virtual operations. What a source doesn't override is
+// refused.
+//
+// Rows are numbered from 1. Columns are, too; column 0 is the bookmark of the row.
+//
+// Whoever is told of something may attach and detach targets, destroy them, move the source or
+// destroy it. All that happens on one thread.
+class VDataSource : public VEventGenerator {
+    VCLASS(VDataSource, VEventGenerator)
+public:
+    // An attached target.
+    struct VTargetEntry : VListener {
+        static void Dispose(VTargetEntry* entry) { delete entry; }
+
+        VDataTarget* target;  // null once it is detached
+        VDataTargetType type;
+        short firstColumn = -1;  // the lowest that was bound for it
+    };
+    using VTargetList = VListenerList<VTargetEntry>;
+
+    // A column that a target needs, as the source binds it when it opens.
+    struct VBindEntry : vllist_node {
+        short column;
+        VDataTarget* target;
+        int valueType;  // a VDataType
+    };
+
+    VDataSource() = default;
+    ~VDataSource() override;
+
+    const VDataColumn& operator[](short index) const { return GetColumn(index); }
+    const VDataColumn& operator[](const VString& name) const { return GetColumn(name); }
+
+    // Move as Move does.
+    bool MoveFirst(bool notify = true, bool events = true) {
+        return Move(0, notify, kFirstRow, events);
+    }
+    bool MoveLast(bool notify = true, bool events = true) {
+        return Move(0, notify, kLastRow, events);
+    }
+    bool MoveNext(bool notify = true, bool events = true) {
+        return Move(0, notify, kNextRow, events);
+    }
+    bool MovePrevious(bool notify = true, bool events = true) {
+        return Move(0, notify, kPreviousRow, events);
+    }
+    bool MoveRelative(int32_t offset, bool notify = true, bool events = true) {
+        return Move(offset, notify, kRelativeRow, events);
+    }
+    bool MoveBookmark(uint32_t bookmark, bool notify = true, bool events = true) {
+        return Move(static_cast<int32_t>(bookmark), notify, kBookmarkRow, events);
+    }
+
+    // The entry of a target; null when it isn't attached.
+    VTargetEntry* FindTarget(const VDataTarget* target) const;
+    // Whoever tells the targets something itself walks this list.
+    VTargetList& GetTargetListHeader() { return fTargets; }
+
+    // The columns that the targets need, those of the same number together.
+    vllist_header& GetBindListHeader() { return fBindings; }
+    void ClearBindList() { RemoveBindings(nullptr); }
+
+    // The rows that column and table targets show, from the first to the last one; a last one of 0
+    // stands for all that follow. False when there are no such targets.
+    bool GetTargetRowExtents(int32_t& top, int32_t& bottom) const;
+
+    // Whether controls can be edited even where the source can't.
+    virtual bool GetAlwaysReadWriteTargets() const { return fAlwaysReadWriteTargets; }
+    virtual bool SetAlwaysReadWriteTargets(bool always);
+
+    // Whether a change of a value starts to edit the row by itself.
+    virtual bool GetAutoEdit() const { return false; }
+    virtual bool SetAutoEdit(bool autoEdit);
+    virtual bool GetAutoRefresh() const { return false; }
+    virtual bool SetAutoRefresh(bool autoRefresh);
+
+    // Whether the source stands before its first row.
+    virtual bool GetBOF() const { return true; }
+    virtual uint32_t GetBookmark() const;
+
+    // The empty column when there is none.
+    virtual const VDataColumn& GetColumn(short index) const;
+    virtual const VDataColumn& GetColumn(const VString& name) const;
+    virtual short GetColumnCount() const { return 0; }
+    // The number of a column by its name, in any letter case, or by the number as a text; otherwise
+    // -1.
+    virtual short GetColumnIndex(const VString& name) const;
+
+    virtual int32_t GetCurrentRow() const { return fCurrentRow; }
+    virtual VDSEditMode GetEditMode() const { return kNotEditing; }
+    // Whether the source stands behind its last row, and whether it has any.
+    virtual bool GetEOF() const { return true; }
+    virtual bool GetEmpty() const { return true; }
+
+    virtual long GetErrorCode(long* native = nullptr) const;
+    virtual VArray<VDataError> GetErrorList() const;
+
+    virtual bool GetForwardOnly() const { return false; }
+    // Whether there is no current row.
+    virtual bool GetNull() const { return true; }
+    virtual bool GetOpened() const { return false; }
+    virtual bool GetRawData(short column, int type, void* buffer, int32_t size,
+                            int32_t* length) const;
+    virtual bool GetReadOnly() const { return true; }
+
+    // Whether a target has a changed value for the row that is being edited.
+    virtual bool GetRowChanged() const { return fRowChanged; }
+    virtual bool SetRowChanged(bool changed);
+    // -1 when it isn't known. With `count` the source finds out, at whatever cost.
+    virtual int32_t GetRowCount(bool count = false) const;
+    // Whether a target has a value that a search can use.
+    virtual bool GetRowTargetChanged() const { return fRowTargetChanged; }
+    virtual bool SetRowTargetChanged(bool changed);
+
+    virtual bool GetTargetsEnabled() const { return fTargetsEnabled; }
+    virtual bool SetTargetsEnabled(bool enabled);
+    virtual bool GetThreadSafe() const { return false; }
+    virtual bool SetThreadSafe(bool threadSafe);
+
+    // A value of the current row, in the column's own type unless told otherwise.
+    virtual VDataValue GetValue(short column, int type = VDataType::Default) const = 0;
+    virtual bool SetValue(short column, const VDataValue& value) = 0;
+
+    virtual bool Add(bool copyCurrent = false, bool append = false, bool fillBuffers = false);
+    virtual bool CancelUpdate(bool notify = true);
+    // Makes the targets show nothing.
+    virtual bool ClearTargets();
+    // `sameColumns` tells the targets that the next result will look the same.
+    virtual bool Close(bool closeCursor = true, bool sameColumns = false);
+    virtual bool Delete(bool events = true, bool notify = true);
+    virtual bool Edit();
+    // Closes the current result and opens the next one.
+    virtual bool MoreResults();
+    // With `notify` the targets are told of the new row, with `events` the source fires its own
+    // events. The offset counts for moves by number, distance or bookmark.
+    virtual bool Move(int32_t offset, bool notify, VDSMoveType type, bool events);
+    virtual bool Open(bool execute = true, bool sameColumns = false);
+    virtual bool Refresh();
+    // Makes the targets show the current row again; with `requery` after a refresh.
+    virtual bool RefreshTargets(bool requery = false);
+
+    // Go back to a position that was saved. The state belongs to the source.
+    virtual bool RestoreState(const void* state, bool reposition);
+    virtual bool SaveState(void*& state);
+
+    virtual bool SearchUsingTargets();
+    virtual bool ThreadLock(bool wait, unsigned long timeout);
+    virtual bool ThreadUnlock();
+    virtual bool Update(bool events = true, bool notify = true);
+
+    // These four tell the targets. The result is whether all of them did their part. While targets
+    // aren't enabled they are told nothing, and the result is false.
+    //
+    // Only targets that show many rows, if wanted:
+    virtual bool DataAvailable(int32_t row, uint32_t action, uint32_t reason, bool multiRowOnly);
+    virtual bool DataClose(bool sameColumns);
+    virtual bool DataOpen(bool sameColumns);
+    // Only targets with a changed value, or with a touched one:
+    virtual bool DataRequest(uint32_t action, uint32_t reason, bool touchedOnly);
+
+    virtual bool RemoveAllTargets();
+    // Targets call this themselves, and RemoveTarget, when their source is set.
+    virtual bool AddTarget(VDataTarget* target);
+    // Asks for a column in a certain type, on behalf of a target that handles the opening; -1 asks
+    // for none. False when the target isn't attached.
+    virtual bool BindTarget(VDataTarget* target, short column, int valueType);
+    virtual bool RemoveTarget(VDataTarget* target);
+
+protected:
+    int32_t fCurrentRow = 0;
+
+private:
+    void RemoveBindings(const VDataTarget* target);  // all of them for null
+
+    VTargetList fTargets;
+    vllist_header fBindings;
+    bool fRowChanged = false;
+    bool fRowTargetChanged = false;
+    bool fTargetsEnabled = true;
+    bool fAlwaysReadWriteTargets = false;
+};

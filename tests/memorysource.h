@@ -1,0 +1,256 @@
+// A data source for tests: rows in memory, which behave as those of a query do.
+#pragma once
+
+#include <algorithm>
+#include <vector>
+
+#include "sqlext.h"
+#include "vdatasource.h"
+#include "vdatatarget.h"
+
+class MemorySource : public VDataSource {
+public:
+    struct Row {
+        std::vector<VDataValue> values;
+        uint32_t bookmark = 0;
+    };
+
+    struct ColumnInfo {
+        const char* name;
+        int sqlType = SQL_VARCHAR;
+        bool isReadOnly = false;
+    };
+
+    explicit MemorySource(std::initializer_list<ColumnInfo> columns) {
+        fColumns.emplace_back();
+        for (const ColumnInfo& info : columns)
+            fColumns.emplace_back().Create(new Column(*this, fColumns.size() - 1, info), true);
+    }
+
+    void AppendRow(std::vector<VDataValue> values) {
+        fRows.push_back({std::move(values), ++fLastBookmark});
+    }
+    const std::vector<Row>& GetRows() const { return fRows; }
+
+    bool hasBookmarks = true;
+    int requests = 0;  // how often targets were asked for their values
+
+    bool GetAutoEdit() const override { return true; }
+    bool GetBOF() const override { return fCurrentRow < 1; }
+    bool GetEOF() const override { return fCurrentRow > CountRows(); }
+    bool GetEmpty() const override { return fRows.empty(); }
+    bool GetNull() const override { return !GetRow(); }
+    bool GetOpened() const override { return fIsOpen; }
+    bool GetReadOnly() const override { return false; }
+    int32_t GetRowCount(bool) const override { return CountRows(); }
+    VDSEditMode GetEditMode() const override { return fEditMode; }
+    short GetColumnCount() const override { return fColumns.size() - 1; }
+    const VDataColumn& GetColumn(short index) const override {
+        return index > 0 && index <= GetColumnCount() ? fColumns[index]
+                                                      : VDataColumn::GetNullColumn();
+    }
+    const VDataColumn& GetColumn(const VString& name) const override {
+        return GetColumn(GetColumnIndex(name));
+    }
+    VArray<VDataError> GetErrorList() const override { return fErrors; }
+
+    VDataValue GetValue(short column, int type = VDataType::Default) const override {
+        const Row* row = fEditMode ? &fEdited : GetRow();
+        if (!row || column < 0 || column > GetColumnCount())
+            return {};
+        if (column == 0)
+            return hasBookmarks ? VDataValue(static_cast<long>(row->bookmark)) : VDataValue();
+        VDataValue value = row->values[column - 1];
+        if (type != VDataType::Default)
+            value.SetType(type);
+        return value;
+    }
+
+    // Values take the type of their column; those that can't are refused.
+    bool SetValue(short column, const VDataValue& value) override {
+        if (column < 1 || column > GetColumnCount() || GetColumn(column).GetReadOnly() || !Edit())
+            return false;
+        VDataValue converted;
+        converted.SetType(GetColumn(column).GetNativeType());
+        if (!converted.CopyInto(value)) {
+            fErrors = VDataError("This is no value for " + GetColumn(column).GetName() + '.');
+            return false;
+        }
+        fEdited.values[column - 1] = converted;
+        return SetRowChanged(true);
+    }
+
+    bool Open(bool = true, bool sameColumns = false) override {
+        if (fIsOpen)
+            return false;
+        VTargetList::Walk life(GetTargetListHeader());
+        fIsOpen = true;
+        fCurrentRow = 0;
+        DataOpen(sameColumns);
+        if (life.IsAlive())
+            LoadManyRows();
+        return true;
+    }
+
+    bool Close(bool = true, bool sameColumns = false) override {
+        if (!fIsOpen)
+            return false;
+        fIsOpen = false;
+        fEditMode = kNotEditing;
+        fCurrentRow = 0;
+        return DataClose(sameColumns);
+    }
+
+    // Writes what was changed before it leaves the row.
+    bool Move(int32_t offset, bool notify, VDSMoveType type, bool) override {
+        VTargetList::Walk life(GetTargetListHeader());
+        if (!fIsOpen || (GetRowChanged() && !Update(true, notify)) || !life.IsAlive())
+            return false;
+        fEditMode = kNotEditing;
+        fCurrentRow = std::clamp(FindRow(offset, type), 0, CountRows() + 1);
+        const bool isRow = GetRow();
+        if (notify)
+            DataAvailable(fCurrentRow, kMoved, isRow ? 0u : kNoRow, false);
+        return isRow;
+    }
+
+    bool Edit() override {
+        if (fEditMode)
+            return true;
+        if (!GetRow())
+            return false;
+        fEdited = *GetRow();
+        fEditMode = kEditingRow;
+        DataAvailable(0, kNoAction, kEditModeChanged, false);
+        return true;
+    }
+
+    bool Add(bool = false, bool = false, bool = false) override {
+        if (!fIsOpen || fEditMode)
+            return false;
+        fEdited = {std::vector<VDataValue>(GetColumnCount()), ++fLastBookmark};
+        fEditMode = kAddingRow;
+        DataAvailable(fCurrentRow, kAdding, kRowAvailable, false);
+        return true;
+    }
+
+    bool Update(bool = true, bool notify = true) override {
+        VTargetList::Walk life(GetTargetListHeader());
+        if (GetRowChanged())
+            DataRequest(kNoAction, 0, false);
+        if (!life.IsAlive() || !fEditMode)
+            return false;
+        uint32_t action = fEditMode == kAddingRow ? kInserted : kUpdated;
+        if (fEditMode == kAddingRow)
+            fRows.insert(fRows.begin() + fCurrentRow++, fEdited);
+        else
+            fRows[fCurrentRow - 1] = fEdited;
+        fEditMode = kNotEditing;
+        SetRowChanged(false);
+        if (notify)
+            DataAvailable(fCurrentRow, action, kRowAvailable, true);
+        if (notify && life.IsAlive())
+            DataAvailable(fCurrentRow, kMoved, kRowAvailable, false);
+        return true;
+    }
+
+    bool CancelUpdate(bool notify = true) override {
+        if (!fEditMode)
+            return false;
+        fEditMode = kNotEditing;
+        SetRowChanged(false);
+        if (notify)
+            DataAvailable(fCurrentRow, kCanceled, GetRow() ? kRowAvailable : kNoRow, false);
+        return true;
+    }
+
+    bool Delete(bool = true, bool notify = true) override {
+        if (!GetRow() || fEditMode)
+            return false;
+        VTargetList::Walk life(GetTargetListHeader());
+        fRows.erase(fRows.begin() + fCurrentRow - 1);
+        if (notify)
+            DataAvailable(fCurrentRow, kDeleted, kRowAvailable, true);
+        if (notify && life.IsAlive())
+            DataAvailable(fCurrentRow, kMoved, GetRow() ? kRowAvailable : kNoRow, false);
+        return true;
+    }
+
+    bool DataRequest(uint32_t action, uint32_t reason, bool touchedOnly) override {
+        ++requests;
+        return VDataSource::DataRequest(action, reason, touchedOnly);
+    }
+
+    // Who comes late sees what the others saw.
+    bool AddTarget(VDataTarget* target) override {
+        if (!VDataSource::AddTarget(target))
+            return false;
+        if (!fIsOpen)
+            return true;
+        VDataOpenEventData opened;
+        opened.Source = this;
+        opened.Target = target;
+        VTargetList::Walk life(GetTargetListHeader());
+        target->DataOpen(&opened);
+        if (!life.IsAlive() || !FindTarget(target))
+            return true;
+        VDataAvailableEventData available;
+        available.Source = this;
+        available.Target = target;
+        available.Row = fCurrentRow;
+        available.Reason = GetRow() ? kRowAvailable : kNoRow;
+        return target->DataAvailable(&available);
+    }
+
+private:
+    struct Column : VDataColumnReference {
+        Column(VDataSource& source, short index, const ColumnInfo& info) {
+            fDataSource = &source;
+            fIndex = index;
+            fName = info.name;
+            fType = info.sqlType;
+            fUnsigned = false;
+            fUpdatable = !info.isReadOnly;
+        }
+    };
+
+    int32_t CountRows() const { return fRows.size(); }
+
+    const Row* GetRow() const {
+        return fIsOpen && !GetBOF() && !GetEOF() ? &fRows[fCurrentRow - 1] : nullptr;
+    }
+
+    int32_t FindRow(int32_t offset, VDSMoveType type) const {
+        switch (type) {
+        case kNextRow: return fCurrentRow + 1;
+        case kFirstRow: return 1;
+        case kLastRow: return CountRows();
+        case kPreviousRow: return fCurrentRow - 1;
+        case kAbsoluteRow: return offset;
+        case kRelativeRow: return fCurrentRow + offset;
+        case kBookmarkRow: break;
+        }
+        auto isMarked = [=](const Row& row) { return row.bookmark == uint32_t(offset); };
+        return std::find_if(fRows.begin(), fRows.end(), isMarked) - fRows.begin() + 1;
+    }
+
+    void LoadManyRows() {
+        int32_t top, bottom;
+        DataAvailable(0, kLoaded, kLoadBegins, true);
+        if (!GetTargetRowExtents(top, bottom))
+            return;
+        bottom = bottom ? std::min(bottom, CountRows()) : CountRows();
+        for (fCurrentRow = top; fCurrentRow <= bottom; ++fCurrentRow)
+            DataAvailable(fCurrentRow, kLoaded, kRowAvailable, true);
+        fCurrentRow = 0;
+        DataAvailable(0, kLoaded, kLoadEnds, true);
+    }
+
+    std::vector<VDataColumn> fColumns;
+    std::vector<Row> fRows;
+    uint32_t fLastBookmark = 0;
+    bool fIsOpen = false;
+    VDSEditMode fEditMode = kNotEditing;
+    Row fEdited;
+    VArray<VDataError> fErrors;
+};
