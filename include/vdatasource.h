@@ -13,66 +13,68 @@
 #include "vlist.h"
 
 // What a target shows. Column and table targets show many rows.
-enum VDataTargetType {
-    kCellTarget,       // a column of the current row
-    kColumnTarget,     // one or two columns of all rows
-    kTableTarget,      // several columns of a window of rows
-    kLookupTarget,     // pairs of values to choose from, read once
-    kNavigatorTarget,  // the state of the source
+enum class VDataTargetType {
+    Cell,       // a column of the current row
+    Column,     // one or two columns of all rows
+    Table,      // several columns of a window of rows
+    Lookup,     // pairs of values to choose from, read once
+    Navigator,  // the state of the source
 };
 
 // How a move finds its row; numbered as drivers number their fetches.
-enum VDSMoveType {
-    kNextRow = 1,
-    kFirstRow = 2,
-    kLastRow = 3,
-    kPreviousRow = 4,
-    kAbsoluteRow = 5,  // by its number, from 1
-    kRelativeRow = 6,  // by its distance from the current one
-    kBookmarkRow = 8,
+enum class VDSMoveType {
+    Next = 1,
+    First = 2,
+    Last = 3,
+    Previous = 4,
+    Absolute = 5,  // by its number, from 1
+    Relative = 6,  // by its distance from the current one
+    Bookmark = 8,
 };
 
-enum VDSEditMode {
-    kNotEditing,
-    kEditingRow,
-    kAddingRow,
+enum class VDSEditMode {
+    None,
+    Editing,
+    Adding,
 };
 
-// What DataAvailable tells, and what brought it about.
-enum VDataReason : uint32_t {
-    kRowAvailable = 1,
-    kLoadBegins = 2,  // many rows follow, each with kRowAvailable and kLoaded
-    kLoadEnds = 3,
-    kNoRow = 4,            // there is nothing to show
-    kRowsRenumbered = 5,   // rows were added or deleted elsewhere
-    kEditModeChanged = 6,  // for navigators only
-    kTargetsEnabled = 7,
-    kTargetsDisabled = 8,
-    kTargetsWritable = 9,  // whether or not the source is
-    kTargetsFollow = 10,   // writable as the source and the column are
+// What DataAvailable tells.
+enum class VDataReason : uint32_t {
+    None = 0,  // as RowAvailable
+    RowAvailable = 1,
+    LoadBegins = 2,  // many rows follow, each as RowAvailable
+    LoadEnds = 3,
+    NoRow = 4,            // there is nothing to show
+    RowsRenumbered = 5,   // rows were added or deleted elsewhere
+    EditModeChanged = 6,  // for navigators only
+    TargetsEnabled = 7,
+    TargetsDisabled = 8,
+    TargetsWritable = 9,       // whether or not the source is
+    TargetsFollowSource = 10,  // writable as the source and the column are
 };
 
-enum VDataAction : uint32_t {
-    kNoAction = 0,
-    kMoved = 1,
-    kUpdated = 2,
-    kDeleted = 3,
-    kAdding = 4,
-    kInserted = 5,
-    kLoaded = 6,
-    kCanceled = 7,
-    kCleared = 8,
-    kEnabling = 9,
-    kDisabling = 10,
-    kUnlocking = 11,
-    kLocking = 12,
+// What brought it about.
+enum class VDataAction : uint32_t {
+    None = 0,
+    Moved = 1,
+    Updated = 2,
+    Deleted = 3,
+    Adding = 4,    // the values of a new row are to be given
+    Inserted = 5,  // a new row was stored
+    Loaded = 6,    // one of many rows
+    Canceled = 7,
+    Cleared = 8,
+    Enabling = 9,
+    Disabling = 10,
+    Unlocking = 11,
+    Locking = 12,
 };
 
 // Where a series of rows or items stands.
-enum VDataSeries : uint32_t {
-    kSeriesBegins = 1,
-    kSeriesEnds = 2,
-    kSeriesItem = 3,
+enum class VDataSeries : uint32_t {
+    Begin = 1,
+    End = 2,
+    Item = 3,
 };
 
 // The records of the data events. They exist only while the event is handled.
@@ -84,15 +86,15 @@ struct VDataEventData : VEventData {
 // DataAvailableEvent: a row or the state of the source is to be shown.
 struct VDataAvailableEventData : VDataEventData {
     int32_t Row = 0;
-    uint32_t Action = kNoAction;
-    uint32_t Reason = kRowAvailable;
+    VDataAction Action = VDataAction::None;
+    VDataReason Reason = VDataReason::RowAvailable;
 };
 
 // DataRequestEvent: the value is to be written to the source.
 struct VDataRequestEventData : VDataEventData {
     int32_t Row = 0;
-    uint32_t Action = kNoAction;
-    uint32_t Reason = 0;
+    VDataAction Action = VDataAction::None;
+    VDataReason Reason = VDataReason::None;
 };
 
 // DataOpenEvent and DataCloseEvent. With the flag the same statement runs again, so that the
@@ -108,14 +110,14 @@ struct VDataCloseEventData : VDataEventData {
 struct VDataLookupItemEventData : VDataEventData {
     VDataValue* Value = nullptr;
     VDataValue* DisplayValue = nullptr;
-    uint32_t Kind = kSeriesItem;
+    VDataSeries Kind = VDataSeries::Item;
 };
 
 // DataGuardRowEvent: a row beyond the window of rows that a table shows, before or behind it.
 struct VDataGuardRowEventData : VDataEventData {
     int32_t Row = 0;
     int32_t Index = 0;  // in the series
-    uint32_t Kind = kSeriesItem;
+    VDataSeries Kind = VDataSeries::Item;
     bool Backward = false;
 };
 
@@ -155,22 +157,22 @@ public:
 
     // Move as Move does.
     bool MoveFirst(bool notify = true, bool events = true) {
-        return Move(0, notify, kFirstRow, events);
+        return Move(0, notify, VDSMoveType::First, events);
     }
     bool MoveLast(bool notify = true, bool events = true) {
-        return Move(0, notify, kLastRow, events);
+        return Move(0, notify, VDSMoveType::Last, events);
     }
     bool MoveNext(bool notify = true, bool events = true) {
-        return Move(0, notify, kNextRow, events);
+        return Move(0, notify, VDSMoveType::Next, events);
     }
     bool MovePrevious(bool notify = true, bool events = true) {
-        return Move(0, notify, kPreviousRow, events);
+        return Move(0, notify, VDSMoveType::Previous, events);
     }
     bool MoveRelative(int32_t offset, bool notify = true, bool events = true) {
-        return Move(offset, notify, kRelativeRow, events);
+        return Move(offset, notify, VDSMoveType::Relative, events);
     }
     bool MoveBookmark(uint32_t bookmark, bool notify = true, bool events = true) {
-        return Move(static_cast<int32_t>(bookmark), notify, kBookmarkRow, events);
+        return Move(static_cast<int32_t>(bookmark), notify, VDSMoveType::Bookmark, events);
     }
 
     // The entry of a target; null when it isn't attached.
@@ -209,7 +211,7 @@ public:
     virtual short GetColumnIndex(const VString& name) const;
 
     virtual int32_t GetCurrentRow() const { return fCurrentRow; }
-    virtual VDSEditMode GetEditMode() const { return kNotEditing; }
+    virtual VDSEditMode GetEditMode() const { return VDSEditMode::None; }
     // Whether the source stands behind its last row, and whether it has any.
     virtual bool GetEOF() const { return true; }
     virtual bool GetEmpty() const { return true; }
@@ -274,11 +276,12 @@ public:
     // aren't enabled they are told nothing, and the result is false.
     //
     // Only targets that show many rows, if wanted:
-    virtual bool DataAvailable(int32_t row, uint32_t action, uint32_t reason, bool multiRowOnly);
+    virtual bool DataAvailable(int32_t row, VDataAction action, VDataReason reason,
+                               bool multiRowOnly);
     virtual bool DataClose(bool sameColumns);
     virtual bool DataOpen(bool sameColumns);
     // Only targets with a changed value, or with a touched one:
-    virtual bool DataRequest(uint32_t action, uint32_t reason, bool touchedOnly);
+    virtual bool DataRequest(VDataAction action, VDataReason reason, bool touchedOnly);
 
     virtual bool RemoveAllTargets();
     // Targets call this themselves, and RemoveTarget, when their source is set.

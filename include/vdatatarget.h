@@ -73,7 +73,7 @@ private:
 // A column of the current row.
 class VDataTargetCell : public VDataTarget {
 public:
-    explicit VDataTargetCell(VEventGenerator* owner) : VDataTarget(owner, kCellTarget) {}
+    explicit VDataTargetCell(VEventGenerator* owner) : VDataTarget(owner, VDataTargetType::Cell) {}
 
     // Looks the column up, once for each list of columns; in the target's own source for null.
     bool ParseColumns(VDataSource* source = nullptr) const;
@@ -121,7 +121,8 @@ private:
 // One column of all rows, with another one beside it if two are listed.
 class VDataTargetColumn : public VDataTarget {
 public:
-    explicit VDataTargetColumn(VEventGenerator* owner) : VDataTarget(owner, kColumnTarget) {}
+    explicit VDataTargetColumn(VEventGenerator* owner)
+        : VDataTarget(owner, VDataTargetType::Column) {}
 
     // Whether the control goes along with the source's current row.
     bool GetDataTrackRow() const { return fTrackRow; }
@@ -146,7 +147,8 @@ private:
 // has taken them in.
 class VDataTargetTable : public VDataTarget {
 public:
-    explicit VDataTargetTable(VEventGenerator* owner) : VDataTarget(owner, kTableTarget) {}
+    explicit VDataTargetTable(VEventGenerator* owner)
+        : VDataTarget(owner, VDataTargetType::Table) {}
 
     // The window. A last row of 0 or -1 stands for the end of the result.
     int32_t GetTopRow() const { return fTopRow; }
@@ -188,7 +190,7 @@ public:
     // DataGuardRowEvent for each one. The source then returns to that row, or with `useCurrentRow`
     // to where it stood. The result is the number of rows.
     int32_t FetchGuardRows(int32_t row, bool useCurrentRow);
-    bool SendGuardRowEvent(VDataSource* source, int32_t row, int32_t index, uint32_t kind,
+    bool SendGuardRowEvent(VDataSource* source, int32_t row, int32_t index, VDataSeries kind,
                            bool backward) const;
 
 protected:
@@ -223,7 +225,7 @@ private:
 // DataLookupItemEvents.
 class VDataLookup : public VDataTarget {
 public:
-    explicit VDataLookup(VEventGenerator* owner) : VDataTarget(owner, kLookupTarget) {}
+    explicit VDataLookup(VEventGenerator* owner) : VDataTarget(owner, VDataTargetType::Lookup) {}
 
     bool GetDataChanged() const override { return false; }
     bool SetDataChanged(bool) override { return false; }
@@ -241,7 +243,7 @@ public:
     // Whether the columns are known.
     bool DoFetch(VDataSource* source, bool openedHere);
     bool SendLookupItemEvent(VDataSource* source, VDataValue* value, VDataValue* displayValue,
-                             uint32_t kind) const;
+                             VDataSeries kind) const;
 
 protected:
     void ForgetColumns() override;

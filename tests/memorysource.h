@@ -55,7 +55,7 @@ public:
     VArray<VDataError> GetErrorList() const override { return fErrors; }
 
     VDataValue GetValue(short column, int type = VDataType::Default) const override {
-        const Row* row = fEditMode ? &fEdited : GetRow();
+        const Row* row = IsEditing() ? &fEdited : GetRow();
         if (!row || column < 0 || column > GetColumnCount())
             return {};
         if (column == 0)
@@ -96,7 +96,7 @@ public:
         if (!fIsOpen)
             return false;
         fIsOpen = false;
-        fEditMode = kNotEditing;
+        fEditMode = VDSEditMode::None;
         fCurrentRow = 0;
         return DataClose(sameColumns);
     }
@@ -106,77 +106,81 @@ public:
         VTargetList::Walk life(GetTargetListHeader());
         if (!fIsOpen || (GetRowChanged() && !Update(true, notify)) || !life.IsAlive())
             return false;
-        fEditMode = kNotEditing;
+        fEditMode = VDSEditMode::None;
         fCurrentRow = std::clamp(FindRow(offset, type), 0, CountRows() + 1);
         const bool isRow = GetRow();
         if (notify)
-            DataAvailable(fCurrentRow, kMoved, isRow ? 0u : kNoRow, false);
+            DataAvailable(fCurrentRow, VDataAction::Moved,
+                          isRow ? VDataReason::None : VDataReason::NoRow, false);
         return isRow;
     }
 
     bool Edit() override {
-        if (fEditMode)
+        if (IsEditing())
             return true;
         if (!GetRow())
             return false;
         fEdited = *GetRow();
-        fEditMode = kEditingRow;
-        DataAvailable(0, kNoAction, kEditModeChanged, false);
+        fEditMode = VDSEditMode::Editing;
+        DataAvailable(0, VDataAction::None, VDataReason::EditModeChanged, false);
         return true;
     }
 
     bool Add(bool = false, bool = false, bool = false) override {
-        if (!fIsOpen || fEditMode)
+        if (!fIsOpen || IsEditing())
             return false;
         fEdited = {std::vector<VDataValue>(GetColumnCount()), ++fLastBookmark};
-        fEditMode = kAddingRow;
-        DataAvailable(fCurrentRow, kAdding, kRowAvailable, false);
+        fEditMode = VDSEditMode::Adding;
+        DataAvailable(fCurrentRow, VDataAction::Adding, VDataReason::RowAvailable, false);
         return true;
     }
 
     bool Update(bool = true, bool notify = true) override {
         VTargetList::Walk life(GetTargetListHeader());
         if (GetRowChanged())
-            DataRequest(kNoAction, 0, false);
-        if (!life.IsAlive() || !fEditMode)
+            DataRequest(VDataAction::None, VDataReason::None, false);
+        if (!life.IsAlive() || !IsEditing())
             return false;
-        uint32_t action = fEditMode == kAddingRow ? kInserted : kUpdated;
-        if (fEditMode == kAddingRow)
+        VDataAction action =
+            fEditMode == VDSEditMode::Adding ? VDataAction::Inserted : VDataAction::Updated;
+        if (fEditMode == VDSEditMode::Adding)
             fRows.insert(fRows.begin() + fCurrentRow++, fEdited);
         else
             fRows[fCurrentRow - 1] = fEdited;
-        fEditMode = kNotEditing;
+        fEditMode = VDSEditMode::None;
         SetRowChanged(false);
         if (notify)
-            DataAvailable(fCurrentRow, action, kRowAvailable, true);
+            DataAvailable(fCurrentRow, action, VDataReason::RowAvailable, true);
         if (notify && life.IsAlive())
-            DataAvailable(fCurrentRow, kMoved, kRowAvailable, false);
+            DataAvailable(fCurrentRow, VDataAction::Moved, VDataReason::RowAvailable, false);
         return true;
     }
 
     bool CancelUpdate(bool notify = true) override {
-        if (!fEditMode)
+        if (!IsEditing())
             return false;
-        fEditMode = kNotEditing;
+        fEditMode = VDSEditMode::None;
         SetRowChanged(false);
         if (notify)
-            DataAvailable(fCurrentRow, kCanceled, GetRow() ? kRowAvailable : kNoRow, false);
+            DataAvailable(fCurrentRow, VDataAction::Canceled,
+                          GetRow() ? VDataReason::RowAvailable : VDataReason::NoRow, false);
         return true;
     }
 
     bool Delete(bool = true, bool notify = true) override {
-        if (!GetRow() || fEditMode)
+        if (!GetRow() || IsEditing())
             return false;
         VTargetList::Walk life(GetTargetListHeader());
         fRows.erase(fRows.begin() + fCurrentRow - 1);
         if (notify)
-            DataAvailable(fCurrentRow, kDeleted, kRowAvailable, true);
+            DataAvailable(fCurrentRow, VDataAction::Deleted, VDataReason::RowAvailable, true);
         if (notify && life.IsAlive())
-            DataAvailable(fCurrentRow, kMoved, GetRow() ? kRowAvailable : kNoRow, false);
+            DataAvailable(fCurrentRow, VDataAction::Moved,
+                          GetRow() ? VDataReason::RowAvailable : VDataReason::NoRow, false);
         return true;
     }
 
-    bool DataRequest(uint32_t action, uint32_t reason, bool touchedOnly) override {
+    bool DataRequest(VDataAction action, VDataReason reason, bool touchedOnly) override {
         ++requests;
         return VDataSource::DataRequest(action, reason, touchedOnly);
     }
@@ -198,7 +202,7 @@ public:
         available.Source = this;
         available.Target = target;
         available.Row = fCurrentRow;
-        available.Reason = GetRow() ? kRowAvailable : kNoRow;
+        available.Reason = GetRow() ? VDataReason::RowAvailable : VDataReason::NoRow;
         return target->DataAvailable(&available);
     }
 
@@ -215,6 +219,7 @@ private:
     };
 
     int32_t CountRows() const { return fRows.size(); }
+    bool IsEditing() const { return fEditMode != VDSEditMode::None; }
 
     const Row* GetRow() const {
         return fIsOpen && !GetBOF() && !GetEOF() ? &fRows[fCurrentRow - 1] : nullptr;
@@ -222,13 +227,13 @@ private:
 
     int32_t FindRow(int32_t offset, VDSMoveType type) const {
         switch (type) {
-        case kNextRow: return fCurrentRow + 1;
-        case kFirstRow: return 1;
-        case kLastRow: return CountRows();
-        case kPreviousRow: return fCurrentRow - 1;
-        case kAbsoluteRow: return offset;
-        case kRelativeRow: return fCurrentRow + offset;
-        case kBookmarkRow: break;
+        case VDSMoveType::Next: return fCurrentRow + 1;
+        case VDSMoveType::First: return 1;
+        case VDSMoveType::Last: return CountRows();
+        case VDSMoveType::Previous: return fCurrentRow - 1;
+        case VDSMoveType::Absolute: return offset;
+        case VDSMoveType::Relative: return fCurrentRow + offset;
+        case VDSMoveType::Bookmark: break;
         }
         auto isMarked = [=](const Row& row) { return row.bookmark == uint32_t(offset); };
         return std::find_if(fRows.begin(), fRows.end(), isMarked) - fRows.begin() + 1;
@@ -236,21 +241,21 @@ private:
 
     void LoadManyRows() {
         int32_t top, bottom;
-        DataAvailable(0, kLoaded, kLoadBegins, true);
+        DataAvailable(0, VDataAction::Loaded, VDataReason::LoadBegins, true);
         if (!GetTargetRowExtents(top, bottom))
             return;
         bottom = bottom ? std::min(bottom, CountRows()) : CountRows();
         for (fCurrentRow = top; fCurrentRow <= bottom; ++fCurrentRow)
-            DataAvailable(fCurrentRow, kLoaded, kRowAvailable, true);
+            DataAvailable(fCurrentRow, VDataAction::Loaded, VDataReason::RowAvailable, true);
         fCurrentRow = 0;
-        DataAvailable(0, kLoaded, kLoadEnds, true);
+        DataAvailable(0, VDataAction::Loaded, VDataReason::LoadEnds, true);
     }
 
     std::vector<VDataColumn> fColumns;
     std::vector<Row> fRows;
     uint32_t fLastBookmark = 0;
     bool fIsOpen = false;
-    VDSEditMode fEditMode = kNotEditing;
+    VDSEditMode fEditMode = VDSEditMode::None;
     Row fEdited;
     VArray<VDataError> fErrors;
 };

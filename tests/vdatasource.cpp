@@ -30,7 +30,7 @@ public:
 
 private:
     bool Show(VObject*, VDataAvailableEventData* data) {
-        if (data->Reason == kRowAvailable || data->Reason == kNoRow) {
+        if (data->Reason == VDataReason::RowAvailable || data->Reason == VDataReason::NoRow) {
             fText = fTarget.GetSourceValue().GetCHAR();
             fTarget.SetDataChanged(false);
         }
@@ -72,7 +72,7 @@ struct Listener : VEventGenerator {
         SetEventHandler(DataAvailableEvent, this, &Listener::Available);
     }
     bool Available(VObject*, VDataAvailableEventData* data) {
-        heard += std::to_string(data->Reason) + ' ';
+        heard += std::to_string(static_cast<int>(data->Reason)) + ' ';
         return true;
     }
     std::string heard;
@@ -81,28 +81,30 @@ struct Listener : VEventGenerator {
 
 TEST(VDataSource, TellsOnlyTheTargetsConcerned) {
     MemorySource source{{"A"}};
-    Listener cell(kCellTarget), column(kColumnTarget), navigator(kNavigatorTarget);
+    Listener cell(VDataTargetType::Cell), column(VDataTargetType::Column),
+        navigator(VDataTargetType::Navigator);
     for (Listener* listener : {&cell, &column, &navigator})
         listener->target.SetDataSource(&source);
 
-    EXPECT_TRUE(source.DataAvailable(1, kMoved, 0, false));
-    EXPECT_TRUE(source.DataAvailable(0, kLoaded, kLoadBegins, true));
-    EXPECT_TRUE(source.DataAvailable(0, kNoAction, kEditModeChanged, false));
+    EXPECT_TRUE(source.DataAvailable(1, VDataAction::Moved, VDataReason::None, false));
+    EXPECT_TRUE(source.DataAvailable(0, VDataAction::Loaded, VDataReason::LoadBegins, true));
+    EXPECT_TRUE(source.DataAvailable(0, VDataAction::None, VDataReason::EditModeChanged, false));
     EXPECT_EQ(cell.heard, "1 ");
     EXPECT_EQ(column.heard, "1 2 ");
     EXPECT_EQ(navigator.heard, "1 6 ");
 
     cell.RemoveAllEventHandlers();
-    EXPECT_FALSE(source.DataAvailable(1, kMoved, 0, false));
+    EXPECT_FALSE(source.DataAvailable(1, VDataAction::Moved, VDataReason::None, false));
     EXPECT_EQ(navigator.heard, "1 6 1 ");
     source.SetTargetsEnabled(false);
-    EXPECT_FALSE(source.DataAvailable(1, kMoved, 0, false));
+    EXPECT_FALSE(source.DataAvailable(1, VDataAction::Moved, VDataReason::None, false));
     EXPECT_EQ(navigator.heard, "1 6 1 ");
 }
 
 TEST(VDataSource, KeepsTheColumnsThatTargetsNeed) {
     MemorySource source{{"A"}};
-    VDataTarget a(nullptr, kCellTarget), b(nullptr, kCellTarget), c(nullptr, kCellTarget);
+    VDataTarget a(nullptr, VDataTargetType::Cell), b(nullptr, VDataTargetType::Cell),
+        c(nullptr, VDataTargetType::Cell);
     EXPECT_FALSE(source.BindTarget(&a, 3, VDataType::CHAR));
     for (VDataTarget* target : {&a, &b, &c})
         EXPECT_TRUE(target->SetDataSource(&source));
@@ -173,7 +175,7 @@ protected:
         case 2:
         case 3: fSource.MovePrevious(); break;
         case 4: fSource.MoveRelative(Random(200) - 100); break;
-        case 5: fSource.Move(1 + Random(kRows), true, kAbsoluteRow, true); break;
+        case 5: fSource.Move(1 + Random(kRows), true, VDSMoveType::Absolute, true); break;
         default: fSource.MoveNext(); break;
         }
     }

@@ -89,24 +89,24 @@ struct List : VEventGenerator {
         return true;
     }
     bool Load(VObject*, VDataAvailableEventData* data) {
-        if (data->Action == kLoaded && data->Reason == kRowAvailable)
+        if (data->Action == VDataAction::Loaded && data->Reason == VDataReason::RowAvailable)
             taken += std::to_string(data->Row) + ' ';
         return true;
     }
     bool TakeGuardRow(VObject*, VDataGuardRowEventData* data) {
-        if (data->Kind == kSeriesItem)
+        if (data->Kind == VDataSeries::Item)
             taken += std::to_string(data->Row) + ' ';
-        else if (data->Kind == kSeriesBegins)
+        else if (data->Kind == VDataSeries::Begin)
             taken += data->Backward ? "< " : "> ";
         return !endsAt || data->Row != endsAt || End();
     }
     bool TakeItem(VObject*, VDataLookupItemEventData* data) {
-        if (data->Kind != kSeriesItem)
-            taken += data->Kind == kSeriesBegins ? "( " : ") ";
+        if (data->Kind != VDataSeries::Item)
+            taken += data->Kind == VDataSeries::Begin ? "( " : ") ";
         else
             taken += std::string(data->Value->GetCHAR().GetAnsiText()) + '=' +
                      (data->DisplayValue ? data->DisplayValue->GetCHAR().GetAnsiText() : "") + ' ';
-        return !endsAt || data->Kind != kSeriesItem || End();
+        return !endsAt || data->Kind != VDataSeries::Item || End();
     }
     bool End() {
         target.reset();
@@ -128,7 +128,7 @@ TEST(VDataTargetColumn, GetsAllRows) {
     list.target->SetDataSource(&source);
     source.Open();
     EXPECT_EQ(list.Taken(), "1 2 3 4 ");
-    source.Move(2, false, kAbsoluteRow, false);
+    source.Move(2, false, VDSMoveType::Absolute, false);
     VDataValue name, id;
     EXPECT_TRUE(list.target->GetSourceValues(&name, &id));
     EXPECT_EQ(name.GetCHAR(), "x");
@@ -175,17 +175,17 @@ TEST_F(VDataTargetTableTest, FetchesRowsBeyondTheWindow) {
     };
     for (auto& c : cases) {
         SetWindow(c.top, c.top + 9);
-        source.Move(c.row, true, kAbsoluteRow, true);
+        source.Move(c.row, true, VDSMoveType::Absolute, true);
         EXPECT_EQ(table.Taken(), c.fetched) << c.top << ", " << c.row;
         EXPECT_EQ(source.GetCurrentRow(), c.row);
     }
     SetWindow(11, 15);
-    source.Move(16, true, kAbsoluteRow, true);
+    source.Move(16, true, VDSMoveType::Absolute, true);
     EXPECT_EQ(table.Taken(), "");
 }
 
 TEST_F(VDataTargetTableTest, FetchesAroundAnyRowAndGoesBack) {
-    source.Move(13, false, kAbsoluteRow, false);
+    source.Move(13, false, VDSMoveType::Absolute, false);
     SetWindow(11, 20);
     EXPECT_EQ(table.target->FetchGuardRows(19, true), 3);
     EXPECT_EQ(table.Taken(), "> 21 22 23 ");
@@ -200,15 +200,16 @@ TEST_F(VDataTargetTableTest, FetchesAroundAnyRowAndGoesBack) {
 
 TEST_F(VDataTargetTableTest, TakesOnlyTheRowsOfItsWindowFromALoad) {
     SetWindow(21, 30);
-    source.Move(2, false, kAbsoluteRow, false);
+    source.Move(2, false, VDSMoveType::Absolute, false);
     source.Delete();
     source.Delete();
     table.Taken();
     EXPECT_EQ(table.target->FetchGuardRows(29, false), 0);  // the window waits for the next load
 
-    source.DataAvailable(0, kLoaded, kLoadBegins, true);
+    source.DataAvailable(0, VDataAction::Loaded, VDataReason::LoadBegins, true);
     for (int row = 1; row <= 40; ++row)
-        EXPECT_EQ(source.DataAvailable(row, kLoaded, kRowAvailable, true), row >= 19 && row <= 28);
+        EXPECT_EQ(source.DataAvailable(row, VDataAction::Loaded, VDataReason::RowAvailable, true),
+                  row >= 19 && row <= 28);
     EXPECT_EQ(table.Taken(), "19 20 21 22 23 24 25 26 27 28 ");
 }
 
@@ -272,7 +273,7 @@ TEST_F(VDataLookupTest, ReturnsTheSourceToItsRow) {
     for (bool hasBookmarks : {true, false}) {
         source.hasBookmarks = hasBookmarks;
         for (int row : {0, 2, 3}) {
-            source.Move(row, false, kAbsoluteRow, false);
+            source.Move(row, false, VDSMoveType::Absolute, false);
             EXPECT_TRUE(list.target->FetchLookupItems());
             EXPECT_EQ(source.GetCurrentRow(), row);
         }

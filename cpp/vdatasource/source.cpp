@@ -55,9 +55,9 @@ bool VDataSource::GetRawData(short, int, void*, int32_t, int32_t*) const {
 }
 
 bool VDataSource::SetRowChanged(bool changed) {
-    if (changed && GetEditMode() == kNotEditing && GetAutoEdit())
+    if (changed && GetEditMode() == VDSEditMode::None && GetAutoEdit())
         Edit();
-    fRowChanged = changed && GetEditMode() != kNotEditing;
+    fRowChanged = changed && GetEditMode() != VDSEditMode::None;
     SetRowTargetChanged(changed);
     return true;
 }

@@ -26,7 +26,7 @@ bool TellTargets(VDataSource::VTargetList& targets, Function tell) {
 }
 
 bool ShowsManyRows(const VDataSource::VTargetEntry& entry) {
-    return entry.type == kColumnTarget || entry.type == kTableTarget;
+    return entry.type == VDataTargetType::Column || entry.type == VDataTargetType::Table;
 }
 
 }  // namespace
@@ -100,12 +100,12 @@ void VDataSource::RemoveBindings(const VDataTarget* target) {
 bool VDataSource::GetTargetRowExtents(int32_t& top, int32_t& bottom) const {
     bool isFound = false;
     for (VTargetEntry* entry = fTargets.First(); entry; entry = VTargetList::After(entry)) {
-        if (entry->type == kColumnTarget) {
+        if (entry->type == VDataTargetType::Column) {
             top = 1;
             bottom = 0;
             return true;
         }
-        if (entry->type != kTableTarget)
+        if (entry->type != VDataTargetType::Table)
             continue;
         auto* table = static_cast<const VDataTargetTable*>(entry->target);
         int32_t last = table->GetBottomRow();
@@ -116,15 +116,16 @@ bool VDataSource::GetTargetRowExtents(int32_t& top, int32_t& bottom) const {
     return isFound;
 }
 
-bool VDataSource::DataAvailable(int32_t row, uint32_t action, uint32_t reason, bool multiRowOnly) {
+bool VDataSource::DataAvailable(int32_t row, VDataAction action, VDataReason reason,
+                                bool multiRowOnly) {
     if (!GetTargetsEnabled())
         return false;
-    if (reason == 0)
-        reason = kRowAvailable;
+    if (reason == VDataReason::None)
+        reason = VDataReason::RowAvailable;
     return TellTargets(fTargets, [=, this](VTargetEntry& entry) {
         if (multiRowOnly && !ShowsManyRows(entry))
             return true;
-        if (reason == kEditModeChanged && entry.type != kNavigatorTarget)
+        if (reason == VDataReason::EditModeChanged && entry.type != VDataTargetType::Navigator)
             return true;
         auto data = MakeRecord<VDataAvailableEventData>(this, entry);
         data.Row = row;
@@ -159,7 +160,7 @@ bool VDataSource::DataOpen(bool sameColumns) {
     });
 }
 
-bool VDataSource::DataRequest(uint32_t action, uint32_t reason, bool touchedOnly) {
+bool VDataSource::DataRequest(VDataAction action, VDataReason reason, bool touchedOnly) {
     if (!GetTargetsEnabled())
         return false;
     return TellTargets(fTargets, [=, this](VTargetEntry& entry) {
@@ -180,9 +181,11 @@ bool VDataSource::SetTargetsEnabled(bool enabled) {
 }
 
 bool VDataSource::ClearTargets() {
-    return DataAvailable(GetCurrentRow(), kCleared, kNoRow, false);
+    return DataAvailable(GetCurrentRow(), VDataAction::Cleared, VDataReason::NoRow, false);
 }
 
 bool VDataSource::RefreshTargets(bool requery) {
-    return requery ? Refresh() : DataAvailable(GetCurrentRow(), kMoved, kRowAvailable, false);
+    return requery ? Refresh()
+                   : DataAvailable(GetCurrentRow(), VDataAction::Moved, VDataReason::RowAvailable,
+                                   false);
 }

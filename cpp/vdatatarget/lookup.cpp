@@ -39,22 +39,23 @@ bool VDataLookup::DoFetch(VDataSource* source, bool openedHere) {
 
     Attachment attachment(*this);
     bool isRow = source->MoveFirst(false, false);
-    SendLookupItemEvent(source, nullptr, nullptr, kSeriesBegins);
+    SendLookupItemEvent(source, nullptr, nullptr, VDataSeries::Begin);
     while (isRow && attachment) {
         VDataValue value = source->GetValue(fColumns[0]);
         VDataValue text = GetHasDisplayColumn() ? source->GetValue(fColumns[1]) : VDataValue();
-        SendLookupItemEvent(source, &value, GetHasDisplayColumn() ? &text : nullptr, kSeriesItem);
+        SendLookupItemEvent(source, &value, GetHasDisplayColumn() ? &text : nullptr,
+                            VDataSeries::Item);
         isRow = attachment && source->MoveNext(false, false);
     }
     if (attachment)
-        SendLookupItemEvent(source, nullptr, nullptr, kSeriesEnds);
+        SendLookupItemEvent(source, nullptr, nullptr, VDataSeries::End);
 
     if (openedHere || !attachment.HasSource())
         return true;
     if (bookmark) {
         source->MoveBookmark(bookmark, false, false);
     } else if (row > 0) {
-        source->Move(row, false, kAbsoluteRow, false);
+        source->Move(row, false, VDSMoveType::Absolute, false);
     } else {
         source->MoveFirst(false, false);
         source->MovePrevious(false, false);
@@ -63,7 +64,7 @@ bool VDataLookup::DoFetch(VDataSource* source, bool openedHere) {
 }
 
 bool VDataLookup::SendLookupItemEvent(VDataSource* source, VDataValue* value,
-                                      VDataValue* displayValue, uint32_t kind) const {
+                                      VDataValue* displayValue, VDataSeries kind) const {
     VDataLookupItemEventData data;
     data.Source = source;
     data.Target = const_cast<VDataLookup*>(this);

@@ -93,13 +93,13 @@ bool VDataTargetTable::HasColumn(short position) const {
 bool VDataTargetTable::DataAvailable(VDataAvailableEventData* data) {
     if (!data)
         return false;
-    if (data->Reason == kLoadBegins) {
+    if (data->Reason == VDataReason::LoadBegins) {
         fTopRow = std::max(fTopRow - fDeleted, 1);
         fBottomRow = fTopRow + fKeptRows - 1;
         fInserted = fDeleted = 0;
-    } else if (data->Reason == kRowAvailable) {
+    } else if (data->Reason == VDataReason::RowAvailable) {
         switch (data->Action) {
-        case kMoved:
+        case VDataAction::Moved:
             if (fTrackRow && GetDataSource()) {
                 Attachment attachment(*this);
                 FetchGuardRows(data->Row, false);
@@ -107,14 +107,15 @@ bool VDataTargetTable::DataAvailable(VDataAvailableEventData* data) {
                     return false;
             }
             break;
-        case kDeleted: ++fDeleted; break;
-        case kInserted: ++fInserted; break;
-        case kLoaded:
+        case VDataAction::Deleted: ++fDeleted; break;
+        case VDataAction::Inserted: ++fInserted; break;
+        case VDataAction::Loaded:
             if (fKeptRows > 0 && (data->Row < fTopRow || data->Row > fBottomRow)) {
                 data->result = 0;
                 return false;
             }
             break;
+        default: break;
         }
     }
     return VDataTarget::DataAvailable(data);
@@ -163,18 +164,19 @@ int32_t VDataTargetTable::FetchGuardRows(int32_t row, bool useCurrentRow) {
     const bool isPastBottom = batch.first > fBottomRow;
     Attachment attachment(*this);
     int32_t fetched = 0;
-    SendGuardRowEvent(source, 0, 0, kSeriesBegins, batch.isBackward);
-    bool isRow = attachment && source->Move(batch.first, false, kAbsoluteRow, false);
+    SendGuardRowEvent(source, 0, 0, VDataSeries::Begin, batch.isBackward);
+    bool isRow = attachment && source->Move(batch.first, false, VDSMoveType::Absolute, false);
     while (isRow) {
-        SendGuardRowEvent(source, source->GetCurrentRow(), fetched, kSeriesItem, batch.isBackward);
+        SendGuardRowEvent(source, source->GetCurrentRow(), fetched, VDataSeries::Item,
+                          batch.isBackward);
         ++fetched;
         isRow = attachment && fetched < batch.count && source->MoveNext(false, false);
     }
     if (attachment)
-        SendGuardRowEvent(source, 0, 0, kSeriesEnds, batch.isBackward);
+        SendGuardRowEvent(source, 0, 0, VDataSeries::End, batch.isBackward);
 
     if (attachment.HasSource())
-        source->Move(home, false, kAbsoluteRow, false);
+        source->Move(home, false, VDSMoveType::Absolute, false);
     if (!attachment)
         return fetched;
     fAtTop = fTopRow == 1 || (fetched == 0 && isBeforeTop && !batch.isRebuild);
@@ -183,7 +185,7 @@ int32_t VDataTargetTable::FetchGuardRows(int32_t row, bool useCurrentRow) {
 }
 
 bool VDataTargetTable::SendGuardRowEvent(VDataSource* source, int32_t row, int32_t index,
-                                         uint32_t kind, bool backward) const {
+                                         VDataSeries kind, bool backward) const {
     VDataGuardRowEventData data;
     data.Source = source;
     data.Target = const_cast<VDataTargetTable*>(this);
