@@ -22,4 +22,8 @@ class VApplication {
 public:
     // The kind of system. With a record the system is asked anew and the record filled in.
     static VOSType OSType(VOSVersionInfo* info = nullptr);
+
+    // The program, and this library.
+    static const VModule& GetExecutableModule();
+    static const VModule& GetLibraryModule();
 };

@@ -2,7 +2,9 @@
 #include <cstdio>
 #include <mutex>
 
+#include "vapplication.h"
 #include "vdebug.h"
+#include "vmodule.h"
 #include "vresourceid.h"
 #include "winbase.h"
 
@@ -36,7 +38,8 @@ VString GetSystemText(unsigned long code) {
 VString GetText(unsigned long code) {
     if (code < kFirstLibraryCode || code >= kFirstCodeBeyond)
         return GetSystemText(code);
-    return VString(VResourceID(static_cast<int>(code & 0xFFFF)), ::GetModuleHandle("VANRTL26"));
+    return VString(VResourceID(static_cast<int>(code & 0xFFFF)),
+                   VApplication::GetLibraryModule().GetHandle());
 }
 
 }  // namespace
