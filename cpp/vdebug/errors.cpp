@@ -4,6 +4,7 @@
 
 #include "vapplication.h"
 #include "vdebug.h"
+#include "vdebug/systemtext.h"
 #include "vmodule.h"
 #include "vresourceid.h"
 #include "winbase.h"
@@ -25,19 +26,9 @@ Log& GetLog() {
     return log;
 }
 
-VString GetSystemText(unsigned long code) {
-    char* text = nullptr;
-    ::FormatMessage(FORMAT_MESSAGE_ALLOCATE_BUFFER | FORMAT_MESSAGE_FROM_SYSTEM |
-                        FORMAT_MESSAGE_IGNORE_INSERTS,
-                    nullptr, code, kUserLanguage, reinterpret_cast<char*>(&text), 0, nullptr);
-    VString result = text;
-    ::LocalFree(text);
-    return result;
-}
-
 VString GetText(unsigned long code) {
     if (code < kFirstLibraryCode || code >= kFirstCodeBeyond)
-        return GetSystemText(code);
+        return GetSystemText(code, kUserLanguage);
     return VString(VResourceID(static_cast<int>(code & 0xFFFF)),
                    VApplication::GetLibraryModule().GetHandle());
 }

@@ -1,3 +1,4 @@
+#include "vdebug/systemtext.h"
 #include "vperthread.h"
 #include "vthread.h"
 #include "winbase.h"
@@ -70,13 +71,8 @@ VString VCurrentThread::GetErrorMessage(unsigned long code) {
 }
 
 bool VCurrentThread::GetErrorMessage(VString& text, unsigned long code) {
-    constexpr DWORD kFlags =
-        FORMAT_MESSAGE_ALLOCATE_BUFFER | FORMAT_MESSAGE_FROM_SYSTEM | FORMAT_MESSAGE_IGNORE_INSERTS;
-    char* found = nullptr;
-    ::FormatMessage(kFlags, nullptr, code ? code : ::GetLastError(), ::GetSystemDefaultLangID(),
-                    reinterpret_cast<char*>(&found), 0, nullptr);
-    text = found ? found : "";
-    ::LocalFree(found);
+    VString found = GetSystemText(code ? code : ::GetLastError(), ::GetSystemDefaultLangID());
+    text = found.GetNull() ? "" : found;
     return true;
 }
 
