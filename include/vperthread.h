@@ -32,8 +32,8 @@ public:
     // Destroys the calling thread's value in a slot; in all slots when the ID is negative.
     static void Release(int id);
 
-    // Frees all slots, the library's own as well, and makes no new values meanwhile. This happens
-    // when the process ends.
+    // Frees all slots and makes no new values meanwhile. The library's own slots are among them, so
+    // it can't be used any more.
     static void DeallocateAll();
 };
 

@@ -1,8 +1,8 @@
 #include "vperthread.h"
 
 #include <atomic>
+#include <cstdlib>
 #include <gtest/gtest.h>
-#include <string>
 #include <thread>
 #include <vector>
 
@@ -11,7 +11,7 @@
 namespace {
 
 std::atomic<int> living;
-std::string ended;  // the slots whose values were destroyed
+std::vector<int> ended;  // the slots whose values were destroyed
 
 void* Make(int id, unsigned long threadID) {
     EXPECT_EQ(threadID, ::GetCurrentThreadId());
@@ -25,23 +25,21 @@ void Destroy(int id, unsigned long, void* value) {
     delete static_cast<int*>(value);
 }
 
-void DestroyAndTell(int id, unsigned long threadID, void* value) {
-    EXPECT_EQ(VPerThreadData::Find(id, true), value);
-    if (id > 0)
-        VPerThreadData::Find(id - 1, true);
-    Destroy(id, threadID, value);
-    ended += std::to_string(id);
-}
-
 struct VPerThreadDataTest : testing::Test {
     ~VPerThreadDataTest() override {
-        VPerThreadData::DeallocateAll();
+        for (int id : ids)
+            VPerThreadData::DeallocateID(id);
         EXPECT_EQ(living, 0);
     }
+    int Allocate(VPerThreadData::Creator create, VPerThreadData::Destroyer destroy) {
+        ids.push_back(VPerThreadData::AllocateID(create, destroy));
+        return ids.back();
+    }
+    std::vector<int> ids;
 };
 
 TEST_F(VPerThreadDataTest, MakesEachThreadItsValueOnce) {
-    int id = VPerThreadData::AllocateID(Make, Destroy);
+    int id = Allocate(Make, Destroy);
     EXPECT_EQ(VPerThreadData::Find(id, false), nullptr);
     void* value = VPerThreadData::Find(id, true);
     EXPECT_NE(value, nullptr);
@@ -50,7 +48,7 @@ TEST_F(VPerThreadDataTest, MakesEachThreadItsValueOnce) {
     EXPECT_EQ(living, 1);
 
     static int made;
-    int nullID = VPerThreadData::AllocateID(
+    int nullID = Allocate(
         [](int, unsigned long) -> void* {
             ++made;
             return nullptr;
@@ -64,42 +62,48 @@ TEST_F(VPerThreadDataTest, MakesEachThreadItsValueOnce) {
     EXPECT_EQ(VPerThreadData::Replace(nullID, &other), nullptr);
     EXPECT_EQ(VPerThreadData::Find(nullID, true), &other);
 
-    for (int unknown : {-1, 2, 1000})
+    for (int unknown : {-1, nullID + 1, 1000})
         EXPECT_EQ(VPerThreadData::Find(unknown, true), nullptr);
 }
 
 TEST_F(VPerThreadDataTest, ReleasesFromTheHighestSlotDown) {
+    auto destroy = [](int id, unsigned long threadID, void* value) {
+        EXPECT_EQ(VPerThreadData::Find(id, true), value);
+        if (ended.size() < 2)
+            VPerThreadData::Find(id - 1, true);
+        Destroy(id, threadID, value);
+        ended.push_back(id);
+    };
     for (int i = 0; i < 3; ++i)
-        VPerThreadData::AllocateID(Make, DestroyAndTell);
-    ended.clear();
-    std::thread([] { VPerThreadData::Find(2, true); }).join();
-    EXPECT_EQ(ended, "210");
+        Allocate(Make, destroy);
+    std::thread([last = ids[2]] { VPerThreadData::Find(last, true); }).join();
+    EXPECT_EQ(ended, std::vector(ids.rbegin(), ids.rend()));
 
-    VPerThreadData::Find(1, true);
-    VPerThreadData::Release(1);
-    EXPECT_EQ(VPerThreadData::Find(1, false), nullptr);
-    EXPECT_NE(VPerThreadData::Find(0, false), nullptr);
+    VPerThreadData::Find(ids[0], true);
+    VPerThreadData::Find(ids[1], true);
+    VPerThreadData::Release(ids[1]);
+    EXPECT_EQ(VPerThreadData::Find(ids[1], false), nullptr);
+    EXPECT_NE(VPerThreadData::Find(ids[0], false), nullptr);
 }
 
-TEST_F(VPerThreadDataTest, FreesSlotsWithTheValuesOfAllThreads) {
-    EXPECT_EQ(VPerThreadData::AllocateID(Make, Destroy), 0);
-    EXPECT_EQ(VPerThreadData::AllocateID(Make, Destroy), 1);
+TEST_F(VPerThreadDataTest, FreesASlotWithTheValuesOfAllThreads) {
+    int id = Allocate(Make, Destroy), keptID = Allocate(Make, Destroy);
     std::atomic<int> ready = 0;
     std::atomic<bool> isOver = false;
     std::vector<std::thread> threads;
     for (int i = 0; i < 3; ++i)
         threads.emplace_back([&] {
-            VPerThreadData::Find(0, true);
-            VPerThreadData::Find(1, true);
+            VPerThreadData::Find(id, true);
+            VPerThreadData::Find(keptID, true);
             ++ready;
             isOver.wait(false);
         });
     while (ready < 3)
         std::this_thread::yield();
-    VPerThreadData::DeallocateID(0);
+    VPerThreadData::DeallocateID(id);
     EXPECT_EQ(living, 3);
-    EXPECT_EQ(VPerThreadData::Find(0, true), nullptr);
-    EXPECT_EQ(VPerThreadData::AllocateID(nullptr, nullptr), 0);
+    EXPECT_EQ(VPerThreadData::Find(id, true), nullptr);
+    EXPECT_EQ(VPerThreadData::AllocateID(nullptr, nullptr), id);
 
     isOver = true;
     isOver.notify_all();
@@ -108,19 +112,8 @@ TEST_F(VPerThreadDataTest, FreesSlotsWithTheValuesOfAllThreads) {
     EXPECT_EQ(living, 0);
 }
 
-TEST_F(VPerThreadDataTest, MakesNothingWhileAllSlotsAreFreed) {
-    VPerThreadData::AllocateID(Make, Destroy);
-    VPerThreadData::AllocateID(nullptr, [](int, unsigned long, void*) {
-        EXPECT_EQ(VPerThreadData::Find(0, true), nullptr);
-        ended = "checked";
-    });
-    VPerThreadData::Find(1, true);
-    VPerThreadData::DeallocateAll();
-    EXPECT_EQ(ended, "checked");
-}
-
 TEST_F(VPerThreadDataTest, KeepsNothingOfThreadsThatEnded) {
-    int id = VPerThreadData::AllocateID(Make, Destroy);
+    int id = Allocate(Make, Destroy);
     for (int round = 0; round < 125; ++round) {
         std::vector<std::thread> threads;
         for (int i = 0; i < 8; ++i)
@@ -129,6 +122,21 @@ TEST_F(VPerThreadDataTest, KeepsNothingOfThreadsThatEnded) {
             thread.join();
         EXPECT_EQ(living, 0);
     }
+}
+
+// The library doesn't outlive this, so it has a process of its own.
+TEST(VPerThreadDataDeathTest, MakesNothingWhileAllSlotsAreFreed) {
+    auto freeAll = [] {
+        static int first = VPerThreadData::AllocateID(Make, Destroy);
+        static bool isRefused = false;
+        int second = VPerThreadData::AllocateID(nullptr, [](int, unsigned long, void*) {
+            isRefused = !VPerThreadData::Find(first, true);
+        });
+        VPerThreadData::Find(second, true);
+        VPerThreadData::DeallocateAll();
+        std::_Exit(isRefused ? 0 : 1);
+    };
+    EXPECT_EXIT(freeAll(), testing::ExitedWithCode(0), "");
 }
 
 TEST(VClassPerThreadData, DeletesWhatWaitsForItWhenTheThreadEnds) {
