@@ -85,6 +85,10 @@ TEST(VSimpleString, IsMadeFromNumbersAndItems) {
     EXPECT_TRUE(text.Concatf(".%d", 7));
     EXPECT_EQ(text, "No 5.7");
     EXPECT_EQ(VSimpleString(" 42").GetLong(), 42);
+    EXPECT_EQ(text.Format("%1%2!d!", "a", 1), 2);
+    EXPECT_EQ(text, "a1");
+    EXPECT_EQ(text.Format(0x7FFFFFFFul, 0ul), 0);
+    EXPECT_FALSE(text.GetNull());
     const VArray<VSimpleString> items = VSimpleString("'a b',,c ''").Parse(", ", false, "''");
     ASSERT_EQ(items.GetCount(), 3);
     EXPECT_EQ(items[0], "a b");

@@ -9,7 +9,10 @@
 
 #include "on-system.h"
 #include "varray.h"
+#include "vmodule.h"
 #include "vresourceid.h"
+#include "winbase.h"
+#include "winerror.h"
 
 namespace {
 
@@ -414,6 +417,28 @@ TEST(VString, FormatsLikePrintf) {
     EXPECT_TRUE(text.Concatf(u"%s", u"\u03A9"));
     EXPECT_EQ(text.GetUnicodeText()[text.GetUnicodeLength() - 1], u'\u03A9');
     EXPECT_EQ(text.Sprintf(u"%d %k", 1, 2), 0);
+}
+
+TEST(VString, FormatsMessages) {
+    VString text;
+    EXPECT_EQ(text.Format("%2 has %1!05d!", 42, "She"), 13);
+    EXPECT_EQ(text, "She has 00042");
+    EXPECT_EQ(text.FormatEx(FORMAT_MESSAGE_FROM_SYSTEM, "a%nb\r\nc", 255), 6);
+    EXPECT_EQ(text, "a\r\nb c");
+
+    // Entries of the system's table, which the program's own lacks.
+    EXPECT_NE(text.Format(ERROR_ACCESS_DENIED, 0), VString::kFailed);
+    EXPECT_EQ(text.Right(2), "\r\n");
+    const VModule program;
+    EXPECT_EQ(text.Format(&program, ERROR_ACCESS_DENIED, 0), VString::kFailed);
+    EXPECT_TRUE(text.GetNull());
+    EXPECT_FALSE(text.Create(VMessageID(ERROR_ACCESS_DENIED, 0)));
+
+    text.Sprintf("%1999d", 1);
+    EXPECT_EQ(text.Format(text.GetAnsiText()), 1999);
+    text += '!';
+    EXPECT_EQ(text.Format(text.GetAnsiText()), VString::kFailed);
+    EXPECT_TRUE(text.GetNull());
 }
 
 }  // namespace
