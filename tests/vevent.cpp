@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <deque>
-#include <functional>
 #include <gtest/gtest.h>
 #include <list>
 #include <memory>
 #include <random>
 #include <string>
 #include <thread>
+#include <vector>
 
 #include "vperthread.h"
 
@@ -314,6 +314,28 @@ TEST_P(RandomActions, AgreeWithASimpleModel) {
 }
 
 INSTANTIATE_TEST_SUITE_P(VEventGenerator, RandomActions, testing::Range(1u, 9u));
+
+TEST(VEventGenerator, MayBeFiredByManyThreads) {
+    struct Counter : VObject {
+        bool Count(VObject*, VEventData*) {
+            ++count;
+            return false;
+        }
+        std::atomic<int> count = 0;
+    } counter;
+    VEventGenerator generator;
+    for (int i = 0; i < 3; ++i)
+        generator.SetEventHandler(BeforeProcessingEvent, &counter, &Counter::Count);
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back([&] {
+            for (int n = 0; n < 1000; ++n)
+                generator.CallEventHandler(BeforeProcessingEvent, &generator);
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+    EXPECT_EQ(counter.count, 12000);
+}
 
 TEST(VEventGenerator, NumbersEventsByTheirNames) {
     EXPECT_EQ(VEventGenerator::EventID("clickevent"), ClickEvent);

@@ -20,16 +20,18 @@ bool VDataLookup::FetchLookupItems() {
     Attachment attachment(*this);
     fIsFetching = true;
     bool isOpen = source->Open(true, false);
-    if (!attachment)
-        return false;
-    fIsFetching = false;
-    bool isDone = isOpen && DoFetch(source, true);
+    bool isDone = false;
+    if (attachment) {
+        fIsFetching = false;
+        isDone = isOpen && DoFetch(source, true);
+    }
     if (isOpen && attachment.HasSource())
         source->Close(true, false);
     return isDone;
 }
 
 bool VDataLookup::DoFetch(VDataSource* source, bool openedHere) {
+    ForgetColumns();  // a new result may have them elsewhere
     if (!source || !ParseColumns())
         return false;
     const uint32_t bookmark = openedHere ? 0 : source->GetBookmark();
