@@ -1,0 +1,318 @@
+// Queries: the rows that an SQL statement finds in a database, to be shown, moved through and
+// changed:
+//
+//     VTransaction company;
+//     company.SetDataSource("Company");
+//     company.Connect();
+//     VQuery customers(&company);
+//     customers.SetSQL("select * from customer order by name");
+//     for (bool found = customers.Open() && customers.MoveFirst(); found; found =
+//     customers.MoveNext())
+//         print(customers["Name"].GetValue().GetCHAR());
+//
+// A query's work is done by an implementation, which is chosen by the DBMS name of its transaction.
+// Without a transaction it has no rows, and its operations answer false unless told otherwise.
+#pragma once
+
+#include "vdatasource.h"
+#include "vfactory.h"
+
+class VICursorProxyBase;
+
+// What a query binds by itself besides the columns that its targets need.
+enum class VQueryBindPolicy {
+    All,
+    UpToLast,  // all columns before the last one that is needed
+    None,
+};
+
+enum class VQueryConcurrencyLevel { ReadOnly = 1, Lock, RowVersion, Values };
+
+enum class VQueryCursorType { ForwardOnly, Keyset, Dynamic, Static };
+
+enum class VQueryUpdatePolicy {
+    Automatic,
+    Cursor,       // the driver changes the row that the cursor stands on
+    Statement,    // statements do, with "where current of"
+    Application,  // a handler of ValidateDataEvent does
+};
+
+enum class VQueryParameterType { Input = 1, InputOutput = 2, Output = 4 };
+
+// How a condition of a search joins those before it, and how it compares.
+enum class VStmtCondition { And, Or };
+enum class VStmtCompare {
+    Like,
+    NotLike,
+    Equal,
+    NotEqual,
+    Less,
+    Greater,
+    LessOrEqual,
+    GreaterOrEqual
+};
+
+class VQuery : public VDataSource {
+    VCLASS(VQuery, VDataSource)
+public:
+    // What GetState tells.
+    enum State : unsigned long {
+        Opened = 1,
+        Prepared = 2,
+        LoadsTargets = 4,  // column targets are to be loaded
+        BindsColumns = 8,  // columns are to be bound
+        DescribesColumns = 0x10,
+        TellsTargets = 0x20,  // targets are to be told of the opening
+        NewState = LoadsTargets | BindsColumns | DescribesColumns | TellsTargets,
+    };
+
+    VQuery() = default;
+    explicit VQuery(VTransaction* transaction) { Create(transaction); }
+    ~VQuery() override;
+
+    // Move as Move does, but by the rows that are fetched at a time, and always ask the database.
+    bool FetchFirst(bool notify = true, bool events = true) {
+        return Fetch(0, notify, VDSMoveType::First, events);
+    }
+    bool FetchLast(bool notify = true, bool events = true) {
+        return Fetch(0, notify, VDSMoveType::Last, events);
+    }
+    bool FetchNext(bool notify = true, bool events = true) {
+        return Fetch(0, notify, VDSMoveType::Next, events);
+    }
+    bool FetchPrevious(bool notify = true, bool events = true) {
+        return Fetch(0, notify, VDSMoveType::Previous, events);
+    }
+    bool FetchRelative(int32_t offset, bool notify = true, bool events = true) {
+        return Fetch(offset, notify, VDSMoveType::Relative, events);
+    }
+    bool FetchBookmark(uint32_t bookmark, bool notify = true, bool events = true) {
+        return Fetch(static_cast<int32_t>(bookmark), notify, VDSMoveType::Bookmark, events);
+    }
+
+    // --- As VDataSource tells ---
+
+    void EventNotice(VEventID id, VEventNotice notice) override;
+    bool GetAlwaysReadWriteTargets() const override;
+    bool SetAlwaysReadWriteTargets(bool always) override;
+    bool GetAutoEdit() const override;
+    bool SetAutoEdit(bool autoEdit) override;
+    bool GetAutoRefresh() const override;
+    bool SetAutoRefresh(bool autoRefresh) override;
+    bool GetBOF() const override;
+    uint32_t GetBookmark() const override;
+    const VDataColumn& GetColumn(short index) const override;
+    const VDataColumn& GetColumn(const VString& name) const override;
+    short GetColumnCount() const override;
+    short GetColumnIndex(const VString& name) const override;
+    int32_t GetCurrentRow() const override;
+    VDSEditMode GetEditMode() const override;
+    bool GetEOF() const override;
+    bool GetEmpty() const override;
+    long GetErrorCode(long* native = nullptr) const override;
+    VArray<VDataError> GetErrorList() const override;
+    bool GetForwardOnly() const override;
+    bool GetNull() const override;
+    bool GetOpened() const override;
+    bool GetRawData(short column, int type, void* buffer, int32_t size,
+                    int32_t* length) const override;
+    bool GetReadOnly() const override;
+    bool GetRowChanged() const override;
+    bool SetRowChanged(bool changed) override;
+    int32_t GetRowCount(bool count = false) const override;
+    bool GetRowTargetChanged() const override;
+    bool SetRowTargetChanged(bool changed) override;
+    bool GetTargetsEnabled() const override;
+    bool SetTargetsEnabled(bool enabled) override;
+    bool GetThreadSafe() const override;
+    bool SetThreadSafe(bool threadSafe) override;
+    VDataValue GetValue(short column, int type = VDataType::Default) const override;
+    bool SetValue(short column, const VDataValue& value) override;
+    bool Add(bool copyCurrent = false, bool append = false, bool fillBuffers = false) override;
+    bool CancelUpdate(bool notify = true) override;
+    bool ClearTargets() override;
+    bool Close(bool closeCursor = true, bool sameColumns = false) override;
+    bool Delete(bool events = true, bool notify = true) override;
+    bool Edit() override;
+    bool MoreResults() override;
+    bool Move(int32_t offset, bool notify, VDSMoveType type, bool events) override;
+    bool Open(bool execute = true, bool sameColumns = false) override;
+    bool Refresh() override;
+    bool RefreshTargets(bool requery = false) override;
+    bool RestoreState(const void* state, bool reposition) override;
+    bool SaveState(void*& state) override;
+    bool SearchUsingTargets() override;
+    bool ThreadLock(bool wait, unsigned long timeout) override;
+    bool ThreadUnlock() override;
+    bool Update(bool events = true, bool notify = true) override;
+    bool AddTarget(VDataTarget* target) override;
+
+    // --- The statement and how it runs ---
+
+    // A new text closes the query.
+    virtual VString GetSQL() const;
+    virtual bool SetSQL(const VString& sql);
+    virtual bool Execute(const VString& sql);
+    virtual bool Prepare();
+    virtual bool GetPrepared() const;
+    virtual bool GetAutoPrepare() const;
+    virtual bool SetAutoPrepare(bool autoPrepare);
+    // Runs the same statement again.
+    virtual bool Resubmit(bool events = true, bool notify = true);
+    // How many rows the last statement changed; -1 when it isn't known.
+    virtual int32_t GetUpdateCount() const;
+
+    virtual VTransaction* GetTransactionObject() const;
+    // False when nothing serves the transaction's DBMS, and for null, which detaches the query.
+    virtual bool SetTransactionObject(VTransaction* transaction);
+    virtual bool Create(VTransaction* transaction);
+    virtual bool Destroy();
+    virtual VQuery* Clone();
+
+    // --- Options; a driver may change what it is asked for, and these tell what it took ---
+
+    virtual VQueryCursorType GetCursorType() const;
+    virtual bool SetCursorType(VQueryCursorType type);
+    virtual VQueryConcurrencyLevel GetConcurrencyLevel() const;
+    virtual bool SetConcurrencyLevel(VQueryConcurrencyLevel level);
+    virtual VQueryUpdatePolicy GetUpdatePolicy() const;
+    virtual bool SetUpdatePolicy(VQueryUpdatePolicy policy);
+    virtual VString GetCursorName() const;
+    virtual bool SetCursorName(const VString& name);
+    // How many rows are fetched at a time.
+    virtual int32_t GetRowsetSize() const;
+    virtual bool SetRowsetSize(int32_t size);
+    virtual int32_t GetKeysetSize() const;
+    virtual bool SetKeysetSize(int32_t size);
+    // Limits, with 0 for none; the time is in seconds.
+    virtual uint32_t GetMaxRows() const;
+    virtual bool SetMaxRows(uint32_t rows);
+    virtual uint32_t GetMaxLength() const;
+    virtual bool SetMaxLength(uint32_t length);
+    virtual uint32_t GetQueryTimeout() const;
+    virtual bool SetQueryTimeout(uint32_t seconds);
+    virtual bool GetRetrieveData() const;
+    virtual bool SetRetrieveData(bool retrieve);
+    virtual bool GetUseBookmarks() const;
+    virtual bool SetUseBookmarks(bool use);
+    // Whether options are read from the driver each time, and the row's number, too.
+    virtual bool GetAlwaysFetchOptions() const;
+    virtual bool SetAlwaysFetchOptions(bool always);
+    virtual bool GetAlwaysFetchRowPosition() const;
+    virtual bool SetAlwaysFetchRowPosition(bool always);
+    // Whether the driver's cursor follows each move within the rows fetched.
+    virtual bool GetAlwaysMoveCursor() const;
+    virtual bool SetAlwaysMoveCursor(bool always);
+    // Whether the driver's rows close up after one was deleted.
+    virtual bool GetDriverPacksRows() const;
+    virtual bool SetDriverPacksRows(bool packs);
+    virtual bool GetDisplayErrorDialog() const;
+    virtual bool SetDisplayErrorDialog(bool display);
+    virtual bool GetDisplayWarningDialog() const;
+    virtual bool SetDisplayWarningDialog(bool display);
+    virtual bool GetTraceToLog() const;
+    virtual bool SetTraceToLog(bool trace);
+
+    // Options by number or name. The flag tells whether there is such an option.
+    virtual long GetNumericOption(unsigned long id, bool* ok = nullptr) const;
+    virtual bool SetNumericOption(unsigned long id, long value);
+    virtual VString GetStringOption(unsigned long id) const;
+    virtual bool SetStringOption(unsigned long id, const VString& value);
+    virtual unsigned long GetOptionID(const VString& name, bool* ok = nullptr) const;
+
+    // --- Columns and parameters in the program's own memory ---
+
+    virtual VQueryBindPolicy GetBindPolicy() const;
+    virtual bool SetBindPolicy(VQueryBindPolicy policy);
+    // Columns that are longer aren't bound by themselves; 0 for no limit.
+    virtual uint32_t GetBindLimit() const;
+    virtual bool SetBindLimit(uint32_t size);
+    // How much of a long column is bound.
+    virtual uint32_t GetLongColumnBindSize() const;
+    virtual bool SetLongColumnBindSize(uint32_t size);
+    virtual bool GetUseDefaultBindTypes() const;
+    virtual bool SetUseDefaultBindTypes(bool use);
+
+    // Reads a column into memory whenever a row is fetched; the length becomes -1 for a null value.
+    virtual bool BindColumn(short column, int valueType, void* buffer, int32_t size,
+                            int32_t* length);
+    virtual bool UnbindColumn(short column);
+    // Where a column is bound; each pointer may be null. False when it isn't.
+    virtual bool QueryColumnBinding(short column, int* valueType, void** buffer, int32_t* size,
+                                    int32_t** length);
+    virtual bool FlushUnboundValues();
+    virtual bool MarkColumnForUpdate(short column, bool mark);
+
+    // The values of the statement's "?", from 1.
+    virtual VDataValue GetParameter(short number) const;
+    virtual bool SetParameter(short number, const VDataValue& value, int sqlType = 0,
+                              VQueryParameterType type = VQueryParameterType::Input,
+                              int32_t length = 0);
+    virtual bool BindParameter(short number, VQueryParameterType type, int valueType, int sqlType,
+                               uint32_t columnSize, short decimalDigits, void* buffer, int32_t size,
+                               int32_t* length);
+    // -1 for all.
+    virtual bool UnbindParameter(short number);
+
+    // --- Searching within the statement's rows ---
+
+    // Runs the statement with one more condition.
+    virtual bool Search(const VString& column, VDataValue value,
+                        VStmtCondition condition = VStmtCondition::And,
+                        VStmtCompare compare = VStmtCompare::Equal, bool quote = false);
+    virtual bool Search(short column, VDataValue value,
+                        VStmtCondition condition = VStmtCondition::And,
+                        VStmtCompare compare = VStmtCompare::Equal, bool quote = false);
+    // The same in steps.
+    virtual bool ResetSearch();
+    virtual bool AddSearchParameter(const VString& column, VDataValue value,
+                                    VStmtCondition condition = VStmtCondition::And,
+                                    VStmtCompare compare = VStmtCompare::Equal, bool quote = false);
+    virtual bool AddSearchParameter(short column, VDataValue value,
+                                    VStmtCondition condition = VStmtCondition::And,
+                                    VStmtCompare compare = VStmtCompare::Equal, bool quote = false);
+    virtual bool Search();
+    virtual bool DeleteSearchParameters();
+    // Looks for what the person has typed into the bound controls.
+    virtual bool BoundControlSearch(VStmtCondition condition, VStmtCompare compare, bool quote);
+
+    // --- For implementations, and for whoever watches them ---
+
+    virtual unsigned long GetState() const;
+    virtual uintptr_t GetHandle() const;
+    virtual bool SetHandle(uintptr_t handle);
+    virtual bool Fetch(int32_t offset, bool notify, VDSMoveType type, bool events);
+    // The place of the current row among those fetched, and how many these are.
+    virtual int32_t GetCurrentOffset() const;
+    virtual int32_t GetFetchedRows() const;
+    virtual unsigned short GetRowsetStatus(int32_t row) const;
+    // Finds out the number of rows, by fetching them if there is no other way or if told to.
+    virtual bool CountRows(bool fullScan);
+    virtual bool FetchErrors(long returnCode, long function);
+    virtual bool GetErrorInfo(VString* message, VString* state, long* native) const;
+    virtual bool CopySettingsToDriver(bool onlyChanged);
+
+    // The transaction tells its queries that it connects and disconnects.
+    virtual bool TransactionEvent(VEventID id, VEventData* data);
+    virtual bool Connect(VEventData* data);
+    virtual bool Disconnect(VEventData* data);
+
+    // Binds a target that comes while the query is open.
+    virtual bool LateBindTarget(VQuery* facade, VDataTarget* target);
+
+    virtual long Reference();
+    virtual long Unreference();
+    virtual bool AddClone(VQuery* query);
+    virtual bool RemoveClone(VQuery* query);
+    virtual VICursorProxyBase* GetICursorProxy() const;
+    virtual bool SetICursorProxy(VICursorProxyBase* proxy);
+
+private:
+    VTransaction* fTransaction = nullptr;
+    VQuery* fImplementation = nullptr;
+};
+
+// Makes the implementations of queries.
+class VQueryFactory : public VFactory<VQuery> {
+    VCLASS(VQueryFactory, VObject)
+};
