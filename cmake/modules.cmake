@@ -7,3 +7,21 @@ function(vantrel_module target)
     # Last, so that the module's static objects are built before it starts.
     target_link_libraries(${target} PRIVATE $<TARGET_OBJECTS:VANRTL::startup>)
 endfunction()
+
+# vantrel_resources(target file.rc ...): gives the target the resources that the files describe. They
+# may include the target's headers, for their constants.
+function(vantrel_resources target)
+    list(TRANSFORM ARGN PREPEND ${CMAKE_CURRENT_SOURCE_DIR}/ REGEX "^[^/]")
+    set(object ${CMAKE_CURRENT_BINARY_DIR}/${target}.resources.o)
+    set(folders $<TARGET_PROPERTY:${target},INCLUDE_DIRECTORIES>)
+    add_custom_command(
+        OUTPUT ${object}
+        COMMAND ${CMAKE_COMMAND} -E env CXX=${CMAKE_CXX_COMPILER}
+            $<TARGET_FILE:VANRTL::vantrel-rc> "$<$<BOOL:${folders}>:-I$<JOIN:${folders},;-I>>"
+            -M ${object}.d -o ${object} ${ARGN}
+        DEPENDS ${ARGN} VANRTL::vantrel-rc
+        DEPFILE ${object}.d
+        COMMENT "Compiling the resources of ${target}"
+        COMMAND_EXPAND_LISTS VERBATIM)
+    target_sources(${target} PRIVATE ${object})
+endfunction()

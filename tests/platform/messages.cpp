@@ -7,18 +7,6 @@
 
 namespace {
 
-// A message table in German, as the resource compiler writes it. It has the messages 5 and 6, the
-// second one in UTF-16.
-[[gnu::section("vresources"), gnu::used, gnu::aligned(4)]] const unsigned char records[] = {
-    // clang-format off
-    44, 0, 0, 0, 32, 0, 0, 0,  0xFF, 0xFF, 11, 0,  0xFF, 0xFF, 1, 0,
-    0, 0, 0, 0, 0, 0,  7, 4,  0, 0, 0, 0, 0, 0, 0, 0,
-    1, 0, 0, 0,  5, 0, 0, 0, 6, 0, 0, 0, 16, 0, 0, 0,
-    16, 0, 0, 0,  'E', 'i', 'n', ' ', '%', '1', '\r', '\n', 0, 0, 0, 0,
-    12, 0, 1, 0,  0xD6, 0, 'l', 0, 0, 0, 0, 0,
-    // clang-format on
-};
-
 constexpr DWORD kString = FORMAT_MESSAGE_FROM_STRING;
 
 // The message made of a text and the arguments after it, or the error code.

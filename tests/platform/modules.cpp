@@ -9,19 +9,6 @@
 extern "C" std::string* guestDiary;
 std::string* guestDiary;
 
-// Two records, as the resource compiler writes them: the raw data "ABC" under the name "Data" and
-// the second block of the string table.
-[[gnu::section("vresources"), gnu::used, gnu::aligned(4)]] static const unsigned char records[] = {
-    // clang-format off
-    3, 0, 0, 0, 36, 0, 0, 0,  0xFF, 0xFF, 10, 0,  'd', 0, 'a', 0, 't', 0, 'a', 0, 0, 0,  0, 0,
-    0, 0, 0, 0, 0, 0,  9, 4,  0, 0, 0, 0, 0, 0, 0, 0,  'A', 'B', 'C', 0,
-    42, 0, 0, 0, 32, 0, 0, 0,  0xFF, 0xFF, 6, 0,  0xFF, 0xFF, 2, 0,
-    0, 0, 0, 0, 0, 0,  9, 4,  0, 0, 0, 0, 0, 0, 0, 0,
-    0, 0,  5, 0, 'H', 0, 'e', 0, 'l', 0, 'l', 0, 0xF6, 0,
-    0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0,
-    // clang-format on
-};
-
 namespace {
 
 TEST(Modules, RunTheirMainAroundTheirObjects) {

@@ -1,0 +1,106 @@
+// The resource compiler: makes an object file of resource text, for any program or shared object to
+// link.
+//
+//     vantrel-rc [-I FOLDER] [-D NAME[=VALUE]] [-M DEPENDENCIES] -o OBJECT FILE...
+//
+// The variable CXX names the compiler whose preprocessor is used.
+
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <fstream>
+#include <iostream>
+
+#include "rc/object.h"
+#include "rc/resources.h"
+
+namespace {
+
+struct Options {
+    std::string preprocessor;  // as a command, with its arguments
+    std::vector<std::filesystem::path> folders;
+    std::string dependencies;
+    std::string object;
+    std::vector<std::string> files;
+};
+
+std::string Quoted(const std::string& argument) {
+    std::string quoted = " '";
+    for (char c : argument)
+        quoted += c == '\'' ? "'\\''" : std::string(1, c);
+    return quoted + "'";
+}
+
+bool ReadOptions(int count, char** arguments, Options& options) {
+    const char* compiler = std::getenv("CXX");
+    options.preprocessor = compiler ? compiler : "c++";
+    options.preprocessor += " -E -w -x c++ -std=c++20 -D RC_INVOKED";
+    for (int i = 1; i < count; ++i) {
+        std::string argument = arguments[i];
+        if (!argument.starts_with('-')) {
+            options.files.push_back(argument);
+            continue;
+        }
+        std::string value = argument.size() > 2 ? argument.substr(2)
+                            : ++i < count       ? arguments[i]
+                                                : "";
+        switch (argument[1]) {
+        case 'I': options.folders.push_back(value); [[fallthrough]];
+        case 'D': options.preprocessor += Quoted(argument.substr(0, 2) + value); break;
+        case 'M': options.dependencies = value; break;
+        case 'o': options.object = value; break;
+        default: return false;
+        }
+    }
+    return !options.object.empty() && !options.files.empty();
+}
+
+std::string Preprocess(const std::string& command) {
+    FILE* output = popen(command.c_str(), "r");
+    std::string text;
+    char buffer[0x10000];
+    while (size_t size = output ? std::fread(buffer, 1, sizeof buffer, output) : 0)
+        text.append(buffer, size);
+    if (!output || pclose(output) != 0)
+        throw std::runtime_error("The preprocessor has failed");
+    return text;
+}
+
+void WriteFile(const std::string& path, const std::string& content) {
+    std::ofstream file(path, std::ios::binary);
+    if (!(file << content).flush())
+        throw std::runtime_error("Cannot write " + path);
+}
+
+void Compile(const Options& options) {
+    rc::ResourceList resources(options.folders);
+    std::string dependencies = options.object + ':';
+    for (const std::string& path : options.files) {
+        rc::Source source(Preprocess(options.preprocessor + Quoted(path)));
+        resources.Compile(source);
+        for (const std::string& file : source.GetFiles())
+            dependencies += " \\\n " + file;
+    }
+    for (const std::string& file : resources.GetFiles())
+        dependencies += " \\\n " + file;
+    WriteFile(options.object, rc::MakeObjectFile(resources.Finish()));
+    if (!options.dependencies.empty())
+        WriteFile(options.dependencies, dependencies + '\n');
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    Options options;
+    if (!ReadOptions(count, arguments, options)) {
+        std::cerr
+            << "vantrel-rc [-I FOLDER] [-D NAME[=VALUE]] [-M DEPENDENCIES] -o OBJECT FILE...\n";
+        return 2;
+    }
+    try {
+        Compile(options);
+    } catch (const std::exception& error) {
+        std::cerr << error.what() << '\n';
+        return 1;
+    }
+}
