@@ -16,6 +16,7 @@ TEST(VError, TellsTheReasonOfAFailure) {
         unsigned long code;
         const char* text;
     } cases[] = {
+        {0x20000002, "The window has already been created."},
         {0x2000FFFF, ""},
         {ERROR_FILE_NOT_FOUND, "The file was not found.\r\n"},
         {0x12345678, ""},

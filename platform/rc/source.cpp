@@ -242,11 +242,13 @@ uint32_t Source::TakeBits(uint32_t bits) {
 std::u16string Source::TakeText() {
     if (fNext.kind != Token::kText)
         Refuse("a text");
-    Token token = Take();
-    std::optional<std::u16string> text = WideFromUtf8(token.text);
-    if (!text)
-        throw Mistake(token.place, "This text isn't UTF-8");
-    return *text;
+    Token text = Take();
+    while (fNext.kind == Token::kText && fNext.isLong == text.isLong)
+        text.text += Take().text;
+    std::optional<std::u16string> wide = WideFromUtf8(text.text);
+    if (!wide)
+        throw Mistake(text.place, "This text isn't UTF-8");
+    return *wide;
 }
 
 std::string Source::TakeName() {

@@ -63,6 +63,7 @@ public:
     // Bits joined by |, added to those that are set already; NOT takes them away.
     uint32_t TakeBits(uint32_t bits);
 
+    // Texts in a row are one, as in C++.
     std::u16string TakeText();
 
     // What a resource, its type or a window class is called: a name, or a number as "#123".

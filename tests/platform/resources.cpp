@@ -53,7 +53,8 @@ TEST_F(ResourceCompiler, SharesConstantsWithCode) {
         #include "numbers.h"
         STRINGTABLE DISCARDABLE
         BEGIN
-            FIRST   "First"
+            FIRST   "Fir"
+                    "st"
             kSecond "größer \"als\" ""1""\t"
         END
         #if FIRST > 15

@@ -1,0 +1,12 @@
+// The numbers of the library's own resources. The texts of its error codes have the codes' low 16
+// bits.
+#pragma once
+
+constexpr int kFirstNavigatorTip = 32645;  // one for each button of the data navigator
+constexpr int kFinishText = 32656;
+constexpr int kFirstKeyName = 32657;  // those of the keys in the order of their codes
+constexpr int kNoJDBCConnectionText = 32762;
+constexpr int kNoConnectionText = 32763;
+constexpr int kNoQueryText = 32764;
+constexpr int kNoJDBCTablesText = 32765;
+constexpr int kNoTablesText = 32767;
