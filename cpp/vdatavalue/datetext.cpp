@@ -4,8 +4,34 @@
 #include <cctype>
 #include <cstdint>
 
+// Writes numbers of a fixed width, much faster than printf does.
+class Digits {
+public:
+    Digits& Add(uint32_t number, int width, char separator = 0) {
+        char* end = fEnd + width;
+        for (char* digit = end; digit > fEnd; number /= 10)
+            *--digit = '0' + number % 10;
+        fEnd = end;
+        if (separator)
+            *fEnd++ = separator;
+        return *this;
+    }
+    void WriteTo(VString& text) const { text.CreateAnsi(fText, fEnd - fText); }
+
+private:
+    char fText[32];
+    char* fEnd = fText;
+};
+
+static bool HasUsualWidth(const DATE_STRUCT& date) {
+    return date.year >= 0 && date.year <= 9999 && date.month <= 99 && date.day <= 99;
+}
+
 void VDVWriteText(VString& text, const DATE_STRUCT& date) {
-    text.Sprintf("%04d-%02d-%02d", date.year, date.month, date.day);
+    if (HasUsualWidth(date))
+        Digits().Add(date.year, 4, '-').Add(date.month, 2, '-').Add(date.day, 2).WriteTo(text);
+    else
+        text.Sprintf("%04d-%02d-%02d", date.year, date.month, date.day);
 }
 
 void VDVWriteText(VString& text, const TIME_STRUCT& time) {

@@ -106,12 +106,15 @@ template <int Type, class Number>
 bool VDVNumberRef<Type, Number>::SetCHAR(const VString& text, VDataValue* value) {
     bool isRead;
     if constexpr (std::is_floating_point_v<Number>) {
-        *fData = static_cast<Number>(text.GetDouble(&isRead));
+        double number;
+        isRead = VDVReadTypedNumber(text.GetAnsiText(), number);
+        *fData = static_cast<Number>(number);
         return Report(value, isRead ? VDataValue::NoError : VDataValue::NotConverted);
     } else {
         // Unsigned texts wrap below 0, as they do in the C library.
         constexpr long kMost = Type == VDataType::ULONG ? UINT32_MAX : INT32_MAX;
-        const long read = text.GetLong(&isRead);
+        long read;
+        isRead = VDVReadTypedNumber(text.GetAnsiText(), read);
         const long number = std::clamp<long>(read, INT32_MIN, kMost);
         const bool fits = Convert(number, *fData) || Type == VDataType::ULONG;
         Report(value,

@@ -1,5 +1,6 @@
 #include "vdatavalue/numbertext.h"
 
+#include <climits>
 #include <cmath>
 #include <cstdint>
 
@@ -59,6 +60,22 @@ bool VDVReadNumber(const char* text, uint32_t& number) {
     const auto magnitude = static_cast<uint32_t>(fits ? read.number : UINT32_MAX);
     number = read.isNegative && fits ? -magnitude : magnitude;
     return read.isRead && fits;
+}
+
+bool VDVReadTypedNumber(const char* text, long& number) {
+    text = SkipSpace(text);
+    const bool hasPlus = *text == '+' && text[1] != '-';
+    number = 0;
+    const char* end = text + std::strlen(text);
+    const auto [rest, error] = std::from_chars(text + hasPlus, end, number);
+    if (error == std::errc::result_out_of_range)
+        number = *text == '-' ? LONG_MIN : LONG_MAX;
+    return error == std::errc() && rest == end;
+}
+
+bool VDVReadTypedNumber(const char* text, double& number) {
+    const bool isRead = VDVReadNumber(text, number);
+    return isRead && text[std::strlen(text) - 1] != ' ';
 }
 
 bool VDVReadNumber(const char* text, double& number) {

@@ -26,3 +26,8 @@ void VDVWriteNumber(VString& text, Number number) {
 bool VDVReadNumber(const char* text, int32_t& number);
 bool VDVReadNumber(const char* text, uint32_t& number);
 bool VDVReadNumber(const char* text, double& number);
+
+// The stricter rule for what is put into a number: decimal, and nothing behind it. Whole numbers
+// may have 64 bits.
+bool VDVReadTypedNumber(const char* text, long& number);
+bool VDVReadTypedNumber(const char* text, double& number);
