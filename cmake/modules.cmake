@@ -1,11 +1,12 @@
 # What every program and shared object that uses the platform layer is made with, inside this
 # project and outside it.
 
-# vantrel_module(target): makes the target a module that the platform layer knows.
+# vantrel_module(target): makes the target a module that the platform layer knows. It comes after the
+# target's other libraries, whose static objects belong to the module as well.
 function(vantrel_module target)
-    target_link_libraries(${target} PRIVATE VANRTL::platform)
-    # Last, so that the module's static objects are built before it starts.
-    target_link_libraries(${target} PRIVATE $<TARGET_OBJECTS:VANRTL::startup>)
+    target_link_libraries(${target} PRIVATE VANRTL::startup VANRTL::platform)
+    # Otherwise a shared object with a static object in an inline function would never be unloaded.
+    target_compile_options(${target} PRIVATE -fno-gnu-unique)
 endfunction()
 
 # vantrel_resources(target file.rc ...): gives the target the resources that the files describe. They

@@ -299,7 +299,8 @@ constexpr DWORD DONT_RESOLVE_DLL_REFERENCES = 1;
 constexpr DWORD LOAD_LIBRARY_AS_DATAFILE = 2;
 
 // What a module may define to hear of its own start and end, and of those of threads. Each has its
-// own.
+// own. `reserved` is null when the module comes or goes by LoadLibrary or FreeLibrary. One that
+// returns FALSE at its start isn't loaded, or ends the program that it came with.
 [[gnu::visibility("hidden")]] BOOL DllMain(HINSTANCE module, DWORD reason, void* reserved);
 
 // A module is the program, a shared object, or one of the layer's own libraries, such as "USER32".
@@ -308,9 +309,9 @@ constexpr DWORD LOAD_LIBRARY_AS_DATAFILE = 2;
 // A module that is loaded already; null stands for the program.
 HMODULE GetModuleHandle(const char* name);
 
-// Looks for a shared object in the program's folder, the current one and those of PATH, unless it
-// has a path; "Name", "Name.dll" and "Name.so" all find libName.so, too. It is unloaded when it was
-// freed as often as loaded. With either flag, only its resources are read and none of its code
+// "Name", "Name.dll" and "Name.so" all find libName.so, too. Without a folder it is looked for beside
+// the program, beside this layer, and where the system keeps its libraries. It is unloaded when it
+// was freed as often as loaded. With either flag, only its resources are read and none of its code
 // runs.
 HMODULE LoadLibrary(const char* name);
 HMODULE LoadLibraryEx(const char* name, HANDLE file, DWORD flags);

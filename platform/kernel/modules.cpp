@@ -5,8 +5,12 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <cstring>
+#include <filesystem>
 #include <mutex>
+#include <optional>
+#include <utility>
 
 #include "kernel/paths.h"
 #include "kernel/text.h"
@@ -35,6 +39,17 @@ std::string GetProgramPath() {
     char path[4096];
     const ssize_t length = readlink("/proc/self/exe", path, sizeof path);
     return std::string(path, std::max<ssize_t>(length, 0));
+}
+
+std::string GetLayerPath() {
+    Dl_info info;
+    dladdr(reinterpret_cast<void*>(&::AnnounceModule), &info);
+    return info.dli_fname;
+}
+
+std::string FullPath(const std::string& name) {
+    const std::string path = HostPath(name);
+    return path.empty() ? path : std::filesystem::absolute(path).string();
 }
 
 // "libName.so", "name.dll" and "NAME" are the same module.
@@ -73,29 +88,33 @@ Ref<Module> GetProgram() {  // with the table locked
 Ref<Module> FindByName(const std::string& name) {  // with the table locked
     const std::string wanted = BaseName(name);
     const bool hasPath = name.find_first_of("/\\") != name.npos;
-    const std::string path = hasPath ? HostPath(AnsiFromUtf8(name)) : "";
+    const std::string path = hasPath ? FullPath(AnsiFromUtf8(name)) : "";
     for (const Ref<Module>& module : GetTable().modules)
         if (module->code &&
             (path.empty() ? BaseName(module->path) == wanted : module->path == path))
             return module;
     for (const char* own : kOwnLibraries)
         if (wanted == own) {
-            Dl_info info;
-            dladdr(reinterpret_cast<void*>(&::AnnounceModule), &info);
             Ref<Module> module = Add(own);
-            module->code = dlopen(info.dli_fname, RTLD_NOW);
+            module->code = dlopen(GetLayerPath().c_str(), RTLD_NOW);
             return module;
         }
     return {};
 }
 
-// Where a library may lie, by the name that was asked for.
+std::string FolderOf(const std::string& path) {
+    return OutwardPath(path.substr(0, path.find_last_of('/')));
+}
+
+// Where a library may lie, by the name that was asked for. Without a folder that is beside the
+// program or this layer, but never the current folder, where anybody may have left a file of that
+// name. What isn't there the system's loader looks for.
 std::string FindFile(const std::string& name) {
     auto isFile = [](const std::string& path) {
         return !path.empty() && access(path.c_str(), R_OK) == 0;
     };
     if (name.find_first_of("/\\:") != name.npos) {
-        const std::string path = HostPath(name);
+        const std::string path = FullPath(name);
         const std::string folder = path.substr(0, path.find_last_of('/') + 1);
         std::string base = path.substr(folder.size());
         if (isFile(path))
@@ -108,14 +127,32 @@ std::string FindFile(const std::string& name) {
     }
 
     const std::string base = name.substr(0, name.find_last_of('.'));
+    const std::string folders = FolderOf(GetProgramPath()) + ';' + FolderOf(GetLayerPath());
     for (const std::string& each : {name, base + ".so", "lib" + base + ".so"}) {
         char path[4096];
         const DWORD length =
-            ::SearchPath(nullptr, each.c_str(), ".dll", sizeof path, path, nullptr);
+            ::SearchPath(folders.c_str(), each.c_str(), ".dll", sizeof path, path, nullptr);
         if (length && length < sizeof path)
             return HostPath(path);
     }
-    return {};
+    return "lib" + base + ".so";
+}
+
+// Whether the calling thread is in LoadLibrary or FreeLibrary.
+thread_local bool isLoading = false;
+
+class LoadingScope {
+public:
+    LoadingScope() : fOuter(std::exchange(isLoading, true)) {}
+    ~LoadingScope() { isLoading = fOuter; }
+
+private:
+    const bool fOuter;
+};
+
+// Modules are told whether they come and go through these functions or with the program.
+BOOL CallMain(const Ref<Module>& module, DWORD reason) {
+    return module->main(module->handle, reason, isLoading ? nullptr : module.Get());
 }
 
 }  // namespace
@@ -136,8 +173,8 @@ void TellModules(DWORD reason) {
     if (reason == DLL_THREAD_DETACH)
         std::ranges::reverse(modules);
     for (const Ref<Module>& module : modules)
-        if (auto main = module->main)
-            main(module->handle, reason, nullptr);
+        if (module->isAttached)
+            module->main(module->handle, reason, nullptr);
 }
 
 }  // namespace platform
@@ -163,19 +200,26 @@ HINSTANCE AnnounceModule(const MODULE_START* start) {
 }
 
 void AttachModule(HINSTANCE handle) {
-    if (const Ref<Module> module = FromHandle<Module>(handle))
-        if (module->main)
-            module->main(handle, DLL_PROCESS_ATTACH, nullptr);
+    const Ref<Module> module = FromHandle<Module>(handle);
+    if (!module || !module->main)
+        return;
+    module->isAttached = CallMain(module, DLL_PROCESS_ATTACH);
+    if (module->isAttached)
+        return;
+    CallMain(module, DLL_PROCESS_DETACH);
+    if (!isLoading) {
+        std::fprintf(stderr, "%s cannot start\n", module->path.c_str());
+        _exit(1);
+    }
 }
 
 void DetachModule(HINSTANCE handle) {
     const Ref<Module> module = FromHandle<Module>(handle);
     if (!module)
         return;
-    if (module->main)
-        module->main(handle, DLL_PROCESS_DETACH, nullptr);
+    if (module->isAttached.exchange(false))
+        CallMain(module, DLL_PROCESS_DETACH);
     std::lock_guard lock(GetTable().mutex);
-    module->main = nullptr;
     // The program's resources serve until the process is gone.
     if (module != GetTable().program)
         Remove(module);
@@ -199,31 +243,42 @@ HMODULE LoadLibraryEx(const char* name, HANDLE, DWORD flags) {
     ModuleTable& table = GetTable();
     std::unique_lock lock(table.mutex);
     Ref<Module> module = FindByName(Utf8FromAnsi(name));
-    if (module && module->IsOwnLibrary())
+    const bool justReads = flags & (LOAD_LIBRARY_AS_DATAFILE | DONT_RESOLVE_DLL_REFERENCES);
+    if (module && (module->IsOwnLibrary() || (module == table.program && !justReads)))
         return module->handle;
     const std::string path = module ? module->path : FindFile(name);
     if (path.empty())
         return Fail<HMODULE>(ERROR_MOD_NOT_FOUND);
 
-    if (flags & (LOAD_LIBRARY_AS_DATAFILE | DONT_RESOLVE_DLL_REFERENCES)) {
+    if (justReads) {
+        std::optional<ResourceTable> resources = ResourceTable::FromFile(path);
+        if (!resources)
+            return Fail<HMODULE>(ERROR_BAD_FORMAT);
         module = Add(path);
-        module->resources = ResourceTable::FromFile(path);
+        module->resources = std::move(*resources);
         return module->handle;
     }
 
     // The object's own code runs meanwhile. Loaded once more, it only counts.
     lock.unlock();
+    LoadingScope scope;
     void* code = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
     if (!code)
-        return Fail<HMODULE>(ERROR_BAD_FORMAT);
+        return Fail<HMODULE>(path.find('/') == path.npos ? ERROR_MOD_NOT_FOUND : ERROR_BAD_FORMAT);
     lock.lock();
-    for (const Ref<Module>& each : table.modules)
-        if (each->code == code)
-            return each->handle;
-    // One that was made without the start-up object has not announced itself.
-    module = Add(path);
-    module->code = code;
-    return module->handle;
+    auto found = std::ranges::find(table.modules, code, [](auto& each) { return each->code; });
+    if (found == table.modules.end()) {
+        // One that was made without the start-up object has not announced itself.
+        module = Add(static_cast<link_map*>(code)->l_name);
+        module->code = code;
+        return module->handle;
+    }
+    module = *found;
+    if (!module->main || module->isAttached)
+        return module->handle;
+    lock.unlock();
+    dlclose(code);
+    return Fail<HMODULE>(ERROR_DLL_INIT_FAILED);
 }
 
 BOOL FreeLibrary(HMODULE handle) {
@@ -233,6 +288,7 @@ BOOL FreeLibrary(HMODULE handle) {
     if (module->IsOwnLibrary() || module == GetTable().program)
         return TRUE;
     if (module->code) {
+        LoadingScope scope;
         dlclose(module->code);
         if (void* still = dlopen(module->path.c_str(), RTLD_NOW | RTLD_NOLOAD)) {
             dlclose(still);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <string>
 #include <vector>
 
@@ -22,6 +23,7 @@ public:
     HINSTANCE handle = nullptr;
     void* code = nullptr;  // for dlsym; null for a file that only has resources
     BOOL (*main)(HINSTANCE, DWORD, void*) = nullptr;
+    std::atomic<bool> isAttached = false;  // whether its main function has agreed to start
     ResourceTable resources;
 };
 

@@ -42,7 +42,7 @@ const T* At(const std::vector<unsigned char>& file, uint64_t offset, uint64_t co
 // The section of a program or shared object that holds its resources.
 Bytes FindSection(const std::vector<unsigned char>& file) {
     auto* header = At<Elf64_Ehdr>(file, 0);
-    if (!header || std::memcmp(header->e_ident, ELFMAG, SELFMAG) != 0)
+    if (!header)
         return {};
     auto* sections = At<Elf64_Shdr>(file, header->e_shoff, header->e_shnum);
     if (!sections || header->e_shstrndx >= header->e_shnum)
@@ -87,20 +87,17 @@ ResourceTable::ResourceTable(Bytes records) {
         if (reader.HasFailed())
             return;
         reader.Align();
-        // A file begins with an empty record.
-        if (resource.type != ResourceName())
-            fResources.push_back(std::move(resource));
+        fResources.push_back(std::move(resource));
     }
 }
 
-ResourceTable ResourceTable::FromFile(const std::string& path) {
+std::optional<ResourceTable> ResourceTable::FromFile(const std::string& path) {
     std::ifstream stream(path, std::ios::binary);
     auto file = std::make_shared<std::vector<unsigned char>>(std::istreambuf_iterator(stream),
                                                              std::istreambuf_iterator<char>());
-    const unsigned char kFileStart[] = {0, 0, 0, 0, 32, 0, 0, 0};
-    const bool isCompiled = file->size() >= sizeof kFileStart &&
-                            std::equal(kFileStart, std::end(kFileStart), file->begin());
-    ResourceTable table(isCompiled ? Bytes(*file) : FindSection(*file));
+    if (file->size() < SELFMAG || std::memcmp(file->data(), ELFMAG, SELFMAG) != 0)
+        return std::nullopt;
+    ResourceTable table(FindSection(*file));
     table.fFile = std::move(file);
     return table;
 }

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -37,9 +38,8 @@ public:
     // Reads records that stay where they are. What is damaged ends the table.
     explicit ResourceTable(Bytes records);
 
-    // Reads the resources of a program, a shared object or a compiled resource file; empty when it
-    // has none.
-    static ResourceTable FromFile(const std::string& path);
+    // Reads the resources of a program, a shared object or an object file; nothing for other files.
+    static std::optional<ResourceTable> FromFile(const std::string& path);
 
     const std::vector<Resource>& GetAll() const { return fResources; }
     const Resource* Find(const ResourceName& type, const ResourceName& name) const;

@@ -9,6 +9,9 @@ extern "C" {
 [[gnu::weak]] BOOL DllMain(HINSTANCE, DWORD, void*);
 [[gnu::weak, gnu::visibility("hidden")]] extern const unsigned char __start_vresources[];
 [[gnu::weak, gnu::visibility("hidden")]] extern const unsigned char __stop_vresources[];
+
+// By this name the linker finds the file in its library.
+[[gnu::visibility("hidden")]] char vantrel_startup;
 }
 
 namespace {

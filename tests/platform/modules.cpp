@@ -1,13 +1,31 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <cstring>
+#include <filesystem>
+#include <fstream>
 #include <string>
-#include <thread>
 
 #include "windows.h"
 
 extern "C" std::string* guestDiary;
 std::string* guestDiary;
+
+// The program is a module like others.
+static std::string& ProgramDiary() {
+    static std::string diary;
+    return diary;
+}
+
+static struct Object {
+    Object() { ProgramDiary() += "built "; }
+} object;
+
+BOOL DllMain(HINSTANCE module, DWORD reason, void* reserved) {
+    if (reason == DLL_PROCESS_ATTACH && reserved && module == GetModuleHandle(nullptr))
+        ProgramDiary() += "attached ";
+    return TRUE;
+}
 
 namespace {
 
@@ -41,6 +59,36 @@ TEST(Modules, RunTheirMainAroundTheirObjects) {
     EXPECT_FALSE(GetModuleHandle("guest"));
 }
 
+TEST(Modules, MayRefuseToStart) {
+    std::string diary = "refuse ";
+    guestDiary = &diary;
+    EXPECT_FALSE(LoadLibrary("guest"));
+    EXPECT_EQ(GetLastError(), ERROR_DLL_INIT_FAILED);
+    EXPECT_EQ(diary, "refuse built attach detach destroyed ");
+    EXPECT_FALSE(GetModuleHandle("guest"));
+}
+
+TEST(Modules, ComeFromTheProgramNotFromTheCurrentFolder) {
+    char path[MAX_PATH];
+    GetModuleFileName(nullptr, path, sizeof path);
+    const std::string guest =
+        std::filesystem::path(GetHostPath(path)).parent_path() / "libguest.so";
+    std::filesystem::current_path(std::getenv("HOME"));
+    std::filesystem::copy_file(guest, "libstranger.so");
+    EXPECT_FALSE(LoadLibrary("stranger"));
+    EXPECT_EQ(GetLastError(), ERROR_MOD_NOT_FOUND);
+
+    std::string diary;
+    guestDiary = &diary;
+    HMODULE stranger = LoadLibrary(".\\stranger.dll");
+    EXPECT_TRUE(stranger);
+    EXPECT_TRUE(FreeLibrary(stranger));
+    std::ofstream("libstranger.so") << "nothing";
+    EXPECT_FALSE(LoadLibrary(".\\stranger"));
+    EXPECT_FALSE(LoadLibraryEx(".\\stranger", nullptr, LOAD_LIBRARY_AS_DATAFILE));
+    EXPECT_EQ(GetLastError(), ERROR_BAD_FORMAT);
+}
+
 TEST(Modules, StandForTheLayersOwnLibraries) {
     for (const char* name : {"COMCTL32", "user32.dll", "Kernel32"}) {
         HMODULE module = GetModuleHandle(name);
@@ -55,10 +103,12 @@ TEST(Modules, StandForTheLayersOwnLibraries) {
 }
 
 TEST(Modules, KnowTheProgram) {
+    EXPECT_EQ(ProgramDiary(), "built attached ");
     char path[MAX_PATH];
     DWORD length = GetModuleFileName(nullptr, path, sizeof path);
     EXPECT_TRUE(std::string(path, length).ends_with("\\test-platform-modules")) << path;
     EXPECT_EQ(GetModuleHandle(path), GetModuleHandle(nullptr));
+    EXPECT_EQ(LoadLibrary(path), GetModuleHandle(nullptr));
     EXPECT_EQ(GetModuleFileName(nullptr, path, 4), 3);
     EXPECT_STREQ(path, "C:\\");
 }
