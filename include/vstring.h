@@ -90,8 +90,8 @@ public:
     const char16_t* GetUnicodeText() const;
 
     unsigned long GetLength() const { return GetAnsiLength(); }
-    unsigned long GetAnsiLength() const;
-    unsigned long GetUnicodeLength() const;
+    unsigned long GetAnsiLength() const { return GetLength(VStringType::Ansi); }
+    unsigned long GetUnicodeLength() const { return GetLength(VStringType::Unicode); }
     unsigned long GetAnsiSize() const;
     unsigned long GetUnicodeSize() const;
 

@@ -28,7 +28,13 @@ public:
 
     // These take the text itself, too, or a part of it. Without memory they are false and change
     // nothing.
-    bool Assign(const void* text, unsigned long size);
+    bool Assign(const void* text, unsigned long size) {
+        if (size > fRoom && !Reserve(size))
+            return false;
+        std::memmove(fData, text, size);
+        SetSize(size);
+        return true;
+    }
     bool Append(const void* text, unsigned long size) {
         if (size > fRoom - fSize) [[unlikely]]
             return GrowAndAppend(static_cast<const char*>(text), size);
@@ -103,7 +109,14 @@ public:
     bool SetType(VStringType type);
 
     // Replaces the text by one in that form.
-    bool Assign(VStringType type, const void* text, unsigned long size);
+    bool Assign(VStringType type, const void* text, unsigned long size) {
+        if (!BufferOf(type).Assign(text, size))
+            return false;
+        if (type != GetType())
+            BufferOf(GetType()).Release();
+        Know(type == VStringType::Unicode ? kUnicode : 0);
+        return true;
+    }
 
     // Appends a text of a certain size, or a character, to one that is nothing but ANSI. False when
     // there is more to do.

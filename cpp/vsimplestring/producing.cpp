@@ -38,9 +38,12 @@ unsigned long VSimpleString::Sprintf(const char* format, ...) {
         return 0;
     }
     va_list arguments;
-    va_start(arguments, format);
-    const FormattedText text(format, arguments);
-    va_end(arguments);
+    FormattedText text;
+    do {
+        va_start(arguments, format);
+        text.Format(format, arguments);
+        va_end(arguments);
+    } while (text.IsCut());
     return text.GetText() && CreateAnsi(text.GetText()) ? GetLength() : 0;
 }
 
@@ -48,8 +51,11 @@ bool VSimpleString::Concatf(const char* format, ...) {
     if (!format)
         return true;
     va_list arguments;
-    va_start(arguments, format);
-    const FormattedText text(format, arguments);
-    va_end(arguments);
+    FormattedText text;
+    do {
+        va_start(arguments, format);
+        text.Format(format, arguments);
+        va_end(arguments);
+    } while (text.IsCut());
     return text.GetText() && Concat(text.GetText());
 }

@@ -5,9 +5,19 @@
 
 #include "vstringreference.h"
 
+// A long text takes a second attempt, for which the caller starts the arguments anew: a copy of
+// them would slow down all the short ones.
+//
+//     FormattedText text;
+//     do {
+//         va_start(arguments, format);
+//         text.Format(format, arguments);
+//         va_end(arguments);
+//     } while (text.IsCut());
 class FormattedText {
 public:
-    FormattedText(const char* format, va_list arguments);
+    void Format(const char* format, va_list arguments);
+    bool IsCut() const { return fIsCut; }
 
     // Null when the format is wrong or there is no memory.
     const char* GetText() const { return fText; }
@@ -16,6 +26,7 @@ private:
     char fShort[512];
     VStringBuffer fLong;
     const char* fText = nullptr;
+    bool fIsCut = false;
 };
 
 // Appends the same for UTF-16, which the C library doesn't offer. False when the format is wrong,

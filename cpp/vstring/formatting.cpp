@@ -3,17 +3,12 @@
 #include "vstring.h"
 #include "vstring/formatted.h"
 
-FormattedText::FormattedText(const char* format, va_list arguments) {
-    va_list again;
-    va_copy(again, arguments);
-    const int size = std::vsnprintf(fShort, sizeof fShort, format, arguments);
-    if (size >= 0 && size < static_cast<int>(sizeof fShort)) {
-        fText = fShort;
-    } else if (size >= 0 && fLong.Reserve(size)) {
-        std::vsnprintf(fLong.GetData(), size + 1, format, again);
-        fText = fLong.GetData();
-    }
-    va_end(again);
+void FormattedText::Format(const char* format, va_list arguments) {
+    char* buffer = fIsCut ? fLong.GetData() : fShort;
+    const unsigned long room = fIsCut ? fLong.GetRoom() + 1 : sizeof fShort;
+    const int size = std::vsnprintf(buffer, room, format, arguments);
+    fIsCut = size >= static_cast<long>(room) && fLong.Reserve(size);
+    fText = size >= 0 && size < static_cast<long>(room) ? buffer : nullptr;
 }
 
 unsigned long VString::Sprintf(const char* format, ...) {
@@ -22,9 +17,12 @@ unsigned long VString::Sprintf(const char* format, ...) {
         return 0;
     }
     va_list arguments;
-    va_start(arguments, format);
-    const FormattedText text(format, arguments);
-    va_end(arguments);
+    FormattedText text;
+    do {
+        va_start(arguments, format);
+        text.Format(format, arguments);
+        va_end(arguments);
+    } while (text.IsCut());
     if (!text.GetText() || !CreateAnsi(text.GetText()))
         return 0;
     return GetAnsiLength();
@@ -49,9 +47,12 @@ bool VString::Concatf(const char* format, ...) {
     if (!format)
         return true;
     va_list arguments;
-    va_start(arguments, format);
-    const FormattedText text(format, arguments);
-    va_end(arguments);
+    FormattedText text;
+    do {
+        va_start(arguments, format);
+        text.Format(format, arguments);
+        va_end(arguments);
+    } while (text.IsCut());
     return text.GetText() && Concat(text.GetText());
 }
 

@@ -43,14 +43,6 @@ const char16_t* VString::GetUnicodeText() const {
     return text.size ? reinterpret_cast<const char16_t*>(text.data) : _EmptyUnicodeCString;
 }
 
-unsigned long VString::GetAnsiLength() const {
-    return GetLength(VStringType::Ansi);
-}
-
-unsigned long VString::GetUnicodeLength() const {
-    return GetLength(VStringType::Unicode);
-}
-
 unsigned long VString::GetAnsiSize() const {
     return GetText(VStringType::Ansi).size;
 }

@@ -23,14 +23,6 @@ bool VStringBuffer::Reserve(unsigned long size) {
     return true;
 }
 
-bool VStringBuffer::Assign(const void* text, unsigned long size) {
-    if (!Reserve(size))
-        return false;
-    std::memmove(fData, text, size);
-    SetSize(size);
-    return true;
-}
-
 bool VStringBuffer::GrowAndAppend(const char* text, unsigned long size) {
     const bool isOwn = std::greater_equal<>()(text, fData) && std::less<>()(text, fData + fSize);
     const std::ptrdiff_t offset = isOwn ? text - fData : 0;
@@ -125,15 +117,6 @@ bool VStringReference::SetType(VStringType type) {
         return false;
     if (type != GetType())
         fState ^= kUnicode;
-    return true;
-}
-
-bool VStringReference::Assign(VStringType type, const void* text, unsigned long size) {
-    if (!BufferOf(type).Assign(text, size))
-        return false;
-    if (type != GetType())
-        BufferOf(GetType()).Release();
-    Know(type == VStringType::Unicode ? kUnicode : 0);
     return true;
 }
 
