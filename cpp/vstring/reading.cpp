@@ -3,6 +3,7 @@
 #include "vstring.h"
 #include "vstring/characters.h"
 
+// For a text that isn't there, is only pointed to, or still has to be loaded.
 VString::Text VString::GetUnownedText(VStringType type) const {
     if (fReference || !Load())
         return {type};
