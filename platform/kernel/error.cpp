@@ -69,6 +69,7 @@ const char* ErrorText(DWORD code) {
     case ERROR_MOD_NOT_FOUND: return "The module was not found.";
     case ERROR_PROC_NOT_FOUND: return "The module has no such function.";
     case ERROR_BUSY: return "Another program is still busy with it.";
+    case ERROR_NOT_LOCKED: return "It is not locked.";
     case ERROR_ALREADY_EXISTS: return "It exists already.";
     case ERROR_MORE_DATA: return "There is more data.";
     case ERROR_NO_MORE_ITEMS: return "There are no more items.";
@@ -80,9 +81,11 @@ const char* ErrorText(DWORD code) {
     case ERROR_REGISTRY_IO_FAILED: return "The file of the registry could not be read or written.";
     case ERROR_KEY_DELETED: return "The registry key was deleted.";
     case ERROR_NO_UNICODE_TRANSLATION: return "The text is not valid in the code page.";
+    case ERROR_DLL_INIT_FAILED: return "The module refused to start.";
     case ERROR_PRIVILEGE_NOT_HELD: return "The caller lacks the right to do this.";
     case ERROR_INVALID_WINDOW_HANDLE: return "The window handle is not valid.";
     case ERROR_INVALID_HOOK_HANDLE: return "The hook handle is not valid.";
+    case ERROR_INVALID_THREAD_ID: return "There is no such thread.";
     case ERROR_RESOURCE_DATA_NOT_FOUND: return "The module has no resources.";
     case ERROR_RESOURCE_TYPE_NOT_FOUND: return "The module has no resources of this type.";
     case ERROR_RESOURCE_NAME_NOT_FOUND: return "The module has no resource of this name.";
