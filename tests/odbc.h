@@ -5,7 +5,9 @@
 #include <cstdlib>
 #include <filesystem>
 #include <gtest/gtest.h>
+#include <iterator>
 #include <sqlite3.h>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -13,6 +15,12 @@
 
 inline const UCHAR* Sql(const std::string& text) {
     return reinterpret_cast<const UCHAR*>(text.c_str());
+}
+
+// The rows that the helpers below return as one text.
+inline std::vector<std::string> Split(const std::string& rows) {
+    std::istringstream stream(rows);
+    return {std::istream_iterator<std::string>(stream), {}};
 }
 
 // A connection to a file, with helpers that tell why when something fails.

@@ -186,7 +186,8 @@ RETCODE SQLPutData(HSTMT statement, PTR piece, SDWORD length);
 // --- Cursors ---
 
 // Moves the rowset and fills the bound buffers. Outside the result it answers SQL_NO_DATA_FOUND,
-// with the cursor before the first or after the last row.
+// with the cursor before the first or after the last row. SQLSetPos writes the rows' status too, as
+// long as they are the rowset.
 RETCODE SQLExtendedFetch(HSTMT statement, UWORD direction, SDWORD offset, UDWORD* rows,
                          UWORD* status);
 

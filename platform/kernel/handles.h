@@ -106,6 +106,14 @@ public:
         return *this;
     }
 
+    // The same reference for who knows what the object is, which leaves this one null.
+    template <class Derived>
+    Ref<Derived> As() && {
+        Ref<Derived> derived;
+        derived.fObject = static_cast<Derived*>(std::exchange(fObject, nullptr));
+        return derived;
+    }
+
     T* Get() const { return fObject; }
     T* operator->() const { return fObject; }
     T& operator*() const { return *fObject; }
@@ -113,6 +121,9 @@ public:
     bool operator==(const Ref& other) const { return fObject == other.fObject; }
 
 private:
+    template <class Other>
+    friend class Ref;
+
     T* fObject = nullptr;
 };
 
@@ -135,7 +146,7 @@ Ref<T> FromHandle(HANDLE handle) {
         return {};
     if constexpr (requires { T::kKind; }) {
         if (object->GetKind() == T::kKind)
-            return static_cast<T*>(object.Get());
+            return std::move(object).template As<T>();
     } else {
         if (auto* found = dynamic_cast<T*>(object.Get()))
             return found;

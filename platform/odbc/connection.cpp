@@ -50,6 +50,8 @@ RETCODE Connection::Connect(const std::string& source, const std::string& path) 
         sqlite3_create_function(fDatabase, "odbc_attribute", 2,
                                 SQLITE_UTF8 | SQLITE_DETERMINISTIC | SQLITE_DIRECTONLY, nullptr,
                                 GetAttribute, nullptr, nullptr);
+        sqlite3_create_function(fDatabase, "odbc_take", -1, SQLITE_UTF8 | SQLITE_DIRECTONLY, this,
+                                TakeRow, nullptr, nullptr);
         // A mistyped name in quotes shall be an error, not a text.
         sqlite3_db_config(fDatabase, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
         // Reads the file, which may be anything.
@@ -103,6 +105,25 @@ Query Connection::Compile(const std::string& sql, Diagnostics& diagnostics) {
     return {};
 }
 
+bool Connection::TakeRows(const Query& query, RowTaker& taker, Diagnostics& diagnostics) {
+    fTaker = &taker;
+    odbc::Run run(query);
+    run.Next();
+    fTaker = nullptr;
+    return !run.HasFailed() || Fail(diagnostics);
+}
+
+void Connection::TakeRow(sqlite3_context* context, int count, sqlite3_value** values) {
+    auto& self = *static_cast<Connection*>(sqlite3_user_data(context));
+    if (!self.fTaker)
+        return sqlite3_result_error(context, "odbc_take is not for programs", -1);
+    try {
+        sqlite3_result_int(context, self.fTaker->Take(count, values));
+    } catch (const std::bad_alloc&) {
+        sqlite3_result_error_nomem(context);  // nothing may be thrown through SQLite
+    }
+}
+
 Failure Connection::Fail(Diagnostics& diagnostics) {
     bool isLate =
         sqlite3_errcode(fDatabase) == SQLITE_INTERRUPT && !(fIsCancelled && *fIsCancelled);
@@ -151,11 +172,16 @@ bool Connection::Begin(Diagnostics& diagnostics) {
     // A transaction that began with reading might have to fail when it wants to write.
     if (!Run("begin immediate", diagnostics))
         return false;
+    NoteBegin();
+    return true;
+}
+
+void Connection::NoteBegin() {
+    ++fTransaction;
     fIsInTransaction = true;
     fWasRolledBack = false;
     for (Statement* statement : fStatements)
         statement->BeginTransaction();
-    return true;
 }
 
 bool Connection::End(bool commits, Diagnostics& diagnostics) {
@@ -175,13 +201,9 @@ void Connection::NoteChanges(bool hasSucceeded) {
     bool isInTransaction = !sqlite3_get_autocommit(fDatabase);
     if (isInTransaction == fIsInTransaction)
         return;
-    fIsInTransaction = isInTransaction;
-    if (isInTransaction) {
-        fWasRolledBack = false;
-        for (Statement* statement : fStatements)
-            statement->BeginTransaction();
-        return;
-    }
+    if (isInTransaction)
+        return NoteBegin();
+    fIsInTransaction = false;
     fLostTransaction = !hasSucceeded && !fOptions.autoCommit;
     for (Statement* statement : fStatements)
         statement->EndTransaction(fWasRolledBack);

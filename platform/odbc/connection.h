@@ -16,6 +16,17 @@ namespace platform::odbc {
 
 class Statement;
 
+// Takes the rows of a query that calls odbc_take as its condition, while the query runs. That saves
+// a quarter of the time that it costs to leave SQLite's machine with every row.
+class RowTaker {
+public:
+    // The arguments, which are one row or a part of it. True ends the query.
+    virtual bool Take(int count, sqlite3_value** values) = 0;
+
+protected:
+    ~RowTaker() = default;
+};
+
 // A connection to a database file. Its lock guards it and everything that belongs to its
 // statements; SQLite does no locking of its own.
 class Connection : public Object {
@@ -62,6 +73,7 @@ public:
     sqlite3* GetDatabase() const { return fDatabase; }
     // Nothing, with a record, when the text is not one statement that the database understands.
     Query Compile(const std::string& sql, Diagnostics& diagnostics);
+    bool TakeRows(const Query& query, RowTaker& taker, Diagnostics& diagnostics);
     // Reports the database's last error.
     Failure Fail(Diagnostics& diagnostics);
 
@@ -95,12 +107,16 @@ public:
 
     // Grows with whatever may have changed what this connection reads.
     uint64_t GetChanges() const { return fChanges; }
+    // The number of the transaction under way, in which nobody else changes anything; 0 for none.
+    uint64_t GetTransaction() const { return fIsInTransaction ? fTransaction : 0; }
 
 private:
+    static void TakeRow(sqlite3_context* context, int count, sqlite3_value** values);
     static int WaitForLock(void* connection, int count);
     static int CheckTime(void* connection);
 
     void Close();
+    void NoteBegin();
     bool Begin(Diagnostics& diagnostics);
     bool End(bool commits, Diagnostics& diagnostics);
     bool Run(const char* sql, Diagnostics& diagnostics);
@@ -113,12 +129,14 @@ private:
     std::string fSource;
     sqlite3* fDatabase = nullptr;
     std::vector<Statement*> fStatements;
+    RowTaker* fTaker = nullptr;
 
     const std::atomic<bool>* fIsCancelled = nullptr;
     std::chrono::steady_clock::time_point fDeadline;  // of the work under way; 0 for none
     std::chrono::steady_clock::time_point fLockDeadline;
 
     uint64_t fChanges = 0;
+    uint64_t fTransaction = 0;
     bool fIsInTransaction = false;
     bool fWasRolledBack = false;    // since the transaction began
     bool fLostTransaction = false;  // the database ended what the program still believes in

@@ -90,15 +90,17 @@ bool Fits(const Value& number) {
 
 template <class Number>
 RETCODE StoreNumber(const Value& value, const Target& target, Diagnostics& diagnostics) {
-    std::optional<Value> number = value;
-    if (value.type == Value::kText)
-        number = NumberFrom(value.bytes);
-    if (!number || number->type == Value::kBinary)
-        return diagnostics.Fail("22005", "The value is not a number.");
-    if (!Fits<Number>(*number))
+    if (value.type > Value::kReal) {
+        std::optional<Value> number;
+        if (value.type == Value::kText)
+            number = NumberFrom(value.bytes);
+        return number ? StoreNumber<Number>(*number, target, diagnostics)
+                      : diagnostics.Fail("22005", "The value is not a number.");
+    }
+    if (!Fits<Number>(value))
         return diagnostics.Fail("22003", "The number is too large for the buffer's type.");
-    Number stored = number->type == Value::kInteger ? static_cast<Number>(number->integer)
-                                                    : static_cast<Number>(number->real);
+    Number stored = value.type == Value::kInteger ? static_cast<Number>(value.integer)
+                                                  : static_cast<Number>(value.real);
     std::memcpy(target.buffer, &stored, sizeof stored);
     if (target.length)
         *target.length = sizeof stored;

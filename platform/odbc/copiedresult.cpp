@@ -63,7 +63,7 @@ bool CopiedResult::Read(uint32_t position, uint32_t least, uint32_t most, Rows& 
         if (!LoadPage(position, diagnostics))
             return false;
         for (; position - fFirst < fPage.GetCount() && rows.GetCount() < most; ++position)
-            rows.AddRow(fPage, position - fFirst);
+            rows.Add(fPage, position - fFirst);
     }
     return true;
 }

@@ -5,7 +5,7 @@
 namespace platform::odbc {
 namespace {
 
-constexpr uint32_t kMostAhead = 256;
+constexpr uint32_t kMostAhead = 1024;
 
 // Rows read ahead are shown for a second at most: others change them meanwhile.
 time_t Now() {
@@ -23,35 +23,46 @@ int64_t AtLeastFirst(int64_t target, int64_t distance, uint32_t size) {
 
 RETCODE Cursor::Move(UWORD direction, SDWORD offset, uint32_t size, bool readsValues,
                      Diagnostics& diagnostics) {
+    // By far the most moves go on to rows that were read ahead.
+    if (direction == SQL_FETCH_NEXT && !fRowset.empty() && readsValues && fHasValues &&
+        size == fSize && IsUnchanged() && IsInBlock(fPosition + size, size))
+        return Show(fPosition + size, size, size);
+
     int64_t target;
     if (!FindTarget(direction, offset, size, target, diagnostics))
         return SQL_ERROR;
-    fIsAfter = target == kAfter;
-    uint32_t count = 0;
-    if (target != kBefore && target != kAfter) {
-        auto position = static_cast<uint32_t>(target);
-        if (readsValues) {
-            bool isAgain = direction == SQL_FETCH_RELATIVE && offset == 0;
-            if ((isAgain || !IsInBlock(position, size)) && !Read(position, size, diagnostics)) {
-                fHasValues = false;
-                return SQL_ERROR;
-            }
-            fFirst = position - fBlockPosition;
-            count = std::min(size, fBlock.GetCount() - fFirst);
-        } else {
-            if (!fResult->Count(position + size, count, diagnostics))
-                return SQL_ERROR;
-            count = count > position ? std::min(size, count - position) : 0;
-        }
-        fIsAfter = count == 0;
-        fHasSeenEnd |= count < size;
-        fRowset.resize(count);
-        for (uint32_t row = 0; row < count; ++row)
-            fRowset[row] = fResult->GetBookmark(position + row);
-    }
-    fRowset.resize(count);
     fHasValues = readsValues;
+    fIsAfter = target == kAfter;
+    if (target == kBefore || target == kAfter)
+        return Show(0, size, 0);
+
+    auto position = static_cast<uint32_t>(target);
+    uint32_t count;
+    if (readsValues) {
+        bool isAgain = direction == SQL_FETCH_RELATIVE && offset == 0;
+        if ((isAgain || !IsInBlock(position, size)) && !Read(position, size, diagnostics)) {
+            fHasValues = false;
+            return SQL_ERROR;
+        }
+        count = fBlockPosition + fBlock.GetCount();
+    } else if (!fResult->Count(position + size, count, diagnostics)) {
+        return SQL_ERROR;
+    }
+    count = count > position ? std::min(size, count - position) : 0;
+    fIsAfter = count == 0;
+    fHasSeenEnd |= count < size;
+    return Show(position, size, count);
+}
+
+// Makes rows from a position on the rowset.
+RETCODE Cursor::Show(uint32_t position, uint32_t size, uint32_t count) {
+    fPosition = position;
     fSize = size;
+    fChanges = fConnection.GetChanges();
+    fFirst = position - fBlockPosition;
+    fRowset.resize(count);
+    for (uint32_t row = 0; row < count; ++row)
+        fRowset[row] = fResult->GetBookmark(position + row);
     return count ? SQL_SUCCESS : SQL_NO_DATA_FOUND;
 }
 
@@ -115,16 +126,17 @@ bool Cursor::CountFromEnd(int64_t rows, uint32_t size, int64_t& target, Diagnost
 bool Cursor::IsInBlock(uint32_t position, uint32_t size) const {
     return position >= fBlockPosition &&
            uint64_t{position} + size <= uint64_t{fBlockPosition} + fBlock.GetCount() &&
-           fChanges == fConnection.GetChanges() && fTime == Now();
+           fBlockChanges == fConnection.GetChanges() && fTime == Now();
 }
 
 bool Cursor::Read(uint32_t position, uint32_t size, Diagnostics& diagnostics) {
     bool readsOn = fBlock.GetCount() && position == fBlockPosition + fBlock.GetCount() &&
-                   fChanges == fConnection.GetChanges();
+                   fBlockChanges == fConnection.GetChanges();
     fAhead = readsOn ? std::min(2 * fAhead, kMostAhead) : 1;
     uint32_t most = std::max(size, fAhead - fAhead % size);
     fBlockPosition = position;
-    fChanges = fConnection.GetChanges();
+    fBlockChanges = fConnection.GetChanges();
+    fBlockTransaction = fConnection.GetTransaction();
     fTime = Now();
     return fResult->Read(position, size, most, fBlock, diagnostics);
 }
@@ -136,27 +148,30 @@ bool Cursor::LoadValues(Diagnostics& diagnostics) {
     fFirst = 0;
     fBlockPosition = UINT32_MAX;  // no fetch finds these
     for (uint32_t row = 0; row < GetRowCount(); ++row)
-        fBlock.AddMissingRow();
+        fBlock.AddMissing();
     for (uint32_t row = 0; row < GetRowCount(); ++row)
         if (!Refresh(row, diagnostics))
             return false;
     return fHasValues = true;
 }
 
-bool Cursor::Has(uint32_t row) const {
-    return fResult->Has(fRowset[row]) && !(fHasValues && fBlock.IsMissing(fFirst + row));
+bool Cursor::Refresh(uint32_t row, Diagnostics& diagnostics) {
+    fRefreshed.Clear();
+    if (fResult->Has(fRowset[row]) &&
+        !fResult->Read(fResult->GetPosition(fRowset[row]), 1, 1, fRefreshed, diagnostics))
+        return false;
+    if (!fRefreshed.GetCount())
+        fRefreshed.AddMissing();
+    for (size_t column = 0; column < fBlock.GetColumns(); ++column)
+        fBlock.Set(fFirst + row, column, fRefreshed.Get(0, column));
+    return true;
 }
 
-bool Cursor::Refresh(uint32_t row, Diagnostics& diagnostics) {
-    Rows current(fBlock.GetColumns());
-    if (fResult->Has(fRowset[row]) &&
-        !fResult->Read(fResult->GetPosition(fRowset[row]), 1, 1, current, diagnostics))
-        return false;
-    if (!current.GetCount())
-        current.AddMissingRow();
-    for (size_t column = 0; column < fBlock.GetColumns(); ++column)
-        fBlock.Set(fFirst + row, column, current.Get(0, column));
-    return true;
+void Cursor::KeepOthers() {
+    if (fBlockChanges + 1 == fConnection.GetChanges())
+        ++fBlockChanges;
+    if (fChanges + 1 == fConnection.GetChanges())
+        ++fChanges;
 }
 
 }  // namespace platform::odbc

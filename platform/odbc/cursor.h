@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "odbc/result.h"
+#include "odbc/tableresult.h"
 
 namespace platform::odbc {
 
@@ -12,7 +12,8 @@ namespace platform::odbc {
 class Cursor {
 public:
     Cursor(Connection& connection, std::unique_ptr<Result> result, size_t columns)
-        : fConnection(connection), fResult(std::move(result)), fBlock(columns) {}
+        : fConnection(connection), fResult(std::move(result)), fBlock(columns),
+          fRefreshed(columns) {}
 
     // Moves as SQLExtendedFetch does. Without values only the place of the rows is found, and
     // LoadValues may read them later.
@@ -30,18 +31,28 @@ public:
     uint32_t GetBookmark(uint32_t row) const { return fRowset[row]; }
     uint32_t GetPosition(uint32_t row) const { return fResult->GetPosition(fRowset[row]); }
     // Whether the row is still there, as far as that is known.
-    bool Has(uint32_t row) const;
+    bool Has(uint32_t row) const {
+        return !(fHasValues && fBlock.IsMissing(fFirst + row)) &&
+               (IsUnchanged() || fResult->Has(fRowset[row]));
+    }
     Value Get(uint32_t row, size_t column) const { return fBlock.Get(fFirst + row, column); }
-    const Rows& GetBlock() const { return fBlock; }
-    uint32_t GetIndexInBlock(uint32_t row) const { return fFirst + row; }
+    TableResult::Shown GetShown(uint32_t row) const {
+        return {fRowset[row], fBlock, fFirst + row,
+                fBlockChanges == fConnection.GetChanges() ? fBlockTransaction : 0};
+    }
 
     // Reads a row again.
     bool Refresh(uint32_t row, Diagnostics& diagnostics);
+    // The connection's last change was one of this row and left what was read ahead as it is.
+    void KeepOthers();
 
 private:
     static constexpr int64_t kBefore = -1;
     static constexpr int64_t kAfter = UINT32_MAX;
 
+    RETCODE Show(uint32_t position, uint32_t size, uint32_t count);
+    // Whether this connection has changed nothing since the rowset was fetched.
+    bool IsUnchanged() const { return fChanges == fConnection.GetChanges(); }
     bool FindTarget(UWORD direction, SDWORD offset, uint32_t size, int64_t& target,
                     Diagnostics& diagnostics);
     bool CountFromEnd(int64_t rows, uint32_t size, int64_t& target, Diagnostics& diagnostics);
@@ -53,6 +64,8 @@ private:
 
     std::vector<uint32_t> fRowset;  // bookmarks; empty outside the result
     uint32_t fSize = 0;             // for which it was fetched
+    uint32_t fPosition = 0;         // of its first row, while nothing is changed
+    uint64_t fChanges = 0;          // of the connection when it was fetched
     bool fIsAfter = false;          // outside: after the last row
     bool fHasSeenEnd = false;
     bool fHasValues = false;
@@ -61,8 +74,10 @@ private:
     uint32_t fFirst = 0;          // where the rowset begins in it
     uint32_t fBlockPosition = 0;  // of its first row
     uint32_t fAhead = 0;          // how many rows were wanted in it
-    uint64_t fChanges = 0;        // of the connection when it was read
+    uint64_t fBlockChanges = 0;   // of the connection when it was read
+    uint64_t fBlockTransaction = 0;
     time_t fTime = 0;
+    Rows fRefreshed;
 };
 
 }  // namespace platform::odbc

@@ -1,45 +1,9 @@
 #include <algorithm>
 
 #include "odbc/calls.h"
-#include "odbc/convert.h"
 #include "odbc/statement.h"
 
 namespace platform::odbc {
-namespace {
-
-const Column& GetBookmarkColumn() {
-    static const Column& column = *new Column("Bookmark", "unsigned integer");
-    return column;
-}
-
-}  // namespace
-
-RETCODE Statement::BindColumn(UWORD column, const Binding& binding) {
-    if (column >= fBindings.size()) {
-        if (!binding.buffer)
-            return SQL_SUCCESS;
-        fBindings.resize(column + 1);
-    }
-    fBindings[column] = binding;
-    return SQL_SUCCESS;
-}
-
-// The place for a row's value, and its length.
-Target Statement::GetTarget(size_t column, uint32_t row) const {
-    const Binding& binding = fBindings[column];
-    SWORD type = binding.type;
-    if (type == SQL_C_DEFAULT) {
-        const Column& description = DescribeColumn(column);
-        type = BufferTypeOf(description.type, description.isUnsigned);
-    }
-    size_t width = SizeOf(type) ? SizeOf(type) : binding.size;
-    size_t stride = fOptions.bindType ? fOptions.bindType : width;
-    size_t lengthStride = fOptions.bindType ? fOptions.bindType : sizeof(SDWORD);
-    auto* length = reinterpret_cast<char*>(binding.lengths);
-    return {type, static_cast<char*>(binding.buffer) + row * stride, binding.size,
-            length ? reinterpret_cast<SDWORD*>(length + row * lengthStride) : nullptr};
-}
-
 RETCODE Statement::Fetch(UWORD direction, SDWORD offset, UDWORD* rows, UWORD* status) {
     if (!fCursor)
         return fDiagnostics.Fail("24000", "The statement has no open cursor.");
@@ -76,33 +40,31 @@ RETCODE Statement::MoveRowset(UWORD direction, SDWORD offset, uint32_t size, UDW
     return result;
 }
 
-const Column& Statement::DescribeColumn(size_t column) const {
-    return column ? fColumns[column - 1] : GetBookmarkColumn();
-}
-
-Value Statement::GetValue(uint32_t row, size_t column) const {
-    return column ? fCursor->Get(row, column - 1)
-                  : Value::Integer(int64_t{fCursor->GetBookmark(row)} + 1);
+inline Value Statement::GetValue(uint32_t row, size_t index) const {
+    return index == BoundColumn::kBookmark ? Value::Integer(int64_t{fCursor->GetBookmark(row)} + 1)
+                                           : fCursor->Get(row, index);
 }
 
 // Stores a row in the program's buffers, and its status. A value that can't be stored makes the row
 // one with an error, but not the call.
 RETCODE Statement::ShowRow(uint32_t row) {
-    bool exists = fCursor->Has(row);
-    UWORD status = exists ? SQL_ROW_SUCCESS : SQL_ROW_DELETED;
+    UWORD status = SQL_ROW_SUCCESS;
     RETCODE result = SQL_SUCCESS;
-    size_t columns =
-        exists && fOptions.retrieveData ? std::min(fBindings.size(), fColumns.size() + 1) : 0;
-    for (size_t column = 0; column < columns; ++column) {
-        if (!fBindings[column].buffer)
-            continue;
-        RETCODE stored = Store(GetValue(row, column), DescribeColumn(column),
-                               GetTarget(column, row), fDiagnostics);
-        if (stored == SQL_SUCCESS)
-            continue;
-        result = SQL_SUCCESS_WITH_INFO;
-        if (stored == SQL_ERROR)
-            status = SQL_ROW_ERROR;
+    if (!fCursor->Has(row)) {
+        status = SQL_ROW_DELETED;
+    } else if (fOptions.retrieveData) {
+        for (const BoundColumn& bound : fBindings.Get(fColumns, fOptions.bindType)) {
+            Value value = GetValue(row, bound.index);
+            Target target = bound.At(row);
+            if (StoreAsItIs(value, target))
+                continue;
+            RETCODE stored = Store(value, *bound.column, target, fDiagnostics);
+            if (stored == SQL_SUCCESS)
+                continue;
+            result = SQL_SUCCESS_WITH_INFO;
+            if (stored == SQL_ERROR)
+                status = SQL_ROW_ERROR;
+        }
     }
     if (fStatus)
         fStatus[row] = status;
@@ -119,11 +81,11 @@ RETCODE Statement::GetData(UWORD column, SWORD type, void* buffer, SDWORD size, 
     if (!fCursor->Has(fCurrent))
         return fDiagnostics.Fail("S1109", "The row has been deleted.");
 
-    const Column& description = DescribeColumn(column);
+    const Column& description = column ? fColumns[column - 1] : GetBookmarkColumn();
     if (type == SQL_C_DEFAULT)
         type = BufferTypeOf(description.type, description.isUnsigned);
     if (!fPieces.IsOf(column, type))
-        fPieces.Begin(column, type, GetValue(fCurrent, column), description);
+        fPieces.Begin(column, type, GetValue(fCurrent, size_t{column} - 1), description);
     if (fOptions.maxLength && SizeOf(type) == 0)
         size = std::min(size, static_cast<SDWORD>(fOptions.maxLength));
     return fPieces.Next(buffer, size, length, fDiagnostics);
@@ -135,8 +97,9 @@ using namespace platform::odbc;
 
 RETCODE SQLBindCol(HSTMT statement, UWORD column, SWORD type, PTR buffer, SDWORD size,
                    SDWORD* lengths) {
-    return Call<Statement>(statement, [&](Statement& statement) {
-        return statement.BindColumn(column, {type, buffer, size, lengths});
+    return Call<Statement>(statement, [&](Statement& statement) -> RETCODE {
+        statement.GetBindings().Bind(column, {type, buffer, size, lengths});
+        return SQL_SUCCESS;
     });
 }
 

@@ -13,13 +13,12 @@ bool Inputs::Add(SWORD type, SWORD sqlType, const void* buffer, SDWORD length, v
         if (type == SQL_C_DEFAULT)
             type = BufferTypeOf(sqlType, false);
         fAwaited.push_back({index, type, sqlType, token, {}});
-        fValues.Add(Value::Null());
         return true;
     }
     std::string scratch;
     std::optional<Value> value = Load(type, sqlType, buffer, length, scratch, diagnostics);
     if (value)
-        fValues.Add(*value);
+        fValues.Set(0, index, *value);
     return value.has_value();
 }
 

@@ -11,7 +11,7 @@ namespace platform::odbc {
 // Values on their way from the program into the database. Some of them it may send in pieces.
 class Inputs {
 public:
-    explicit Inputs(size_t count = 0) : fValues(count) {}
+    explicit Inputs(size_t count = 0) : fValues(count) { fValues.AddMissing(); }
 
     // Takes the next value from a buffer. The token is how the program calls the buffer, should the
     // length say that the value is sent later.

@@ -72,6 +72,8 @@ RETCODE Statement::SetOption(UWORD option, uintptr_t value) {
         option == SQL_CURSOR_TYPE || option == SQL_CONCURRENCY || option == SQL_USE_BOOKMARKS;
     if (fCursor && isOfCursor)
         return fDiagnostics.Fail("S1011", "The option can't change while the cursor is open.");
+    if (option == SQL_BIND_TYPE)
+        fBindings.Update();
     if (option == SQL_ROWSET_SIZE)
         fStatus = nullptr;  // the program may give it up now
     return Set(fOptions, option, value, fDiagnostics);

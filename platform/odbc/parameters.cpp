@@ -19,14 +19,6 @@ RETCODE Statement::GetParameterCount(SWORD* count) {
     return SQL_SUCCESS;
 }
 
-// Does the work, now or when the program has sent what it keeps back.
-RETCODE Statement::Start(Work work) {
-    if (!fInputs.IsAwaiting())
-        return work();
-    fWork = std::move(work);
-    return SQL_NEED_DATA;
-}
-
 RETCODE Statement::NextInput(void** token) {
     if (!fWork)
         return fDiagnostics.Fail("S1010", "No value is awaited.");

@@ -20,7 +20,7 @@ RETCODE Statement::SetPosition(UWORD row, UWORD operation) {
     case SQL_REFRESH: return RefreshRows(row);
     case SQL_UPDATE: return WriteRow(row, SQL_UPDATE);
     case SQL_DELETE:
-        if (!CanChange(fDiagnostics) || !fTable->Delete(GetShown(row - 1), fDiagnostics))
+        if (!CanChange(fDiagnostics) || !fTable->Delete(fCursor->GetShown(row - 1), fDiagnostics))
             return SQL_ERROR;
         return NoteChange(row - 1, SQL_ROW_DELETED);
     default: return fDiagnostics.Fail("S1092", "There is no such operation.");
@@ -33,17 +33,16 @@ bool Statement::CanChange(Diagnostics& diagnostics) {
     return fCursor->LoadValues(diagnostics);
 }
 
-TableResult::Shown Statement::GetShown(uint32_t row) const {
-    return {fCursor->GetBookmark(row), fCursor->GetBlock(), fCursor->GetIndexInBlock(row)};
-}
-
 // Takes over how a row is after a change of its own.
 RETCODE Statement::NoteChange(uint32_t row, UWORD status) {
     fPieces.End();
     if (fStatus)
         fStatus[row] = status;
-    return status == SQL_ROW_DELETED || fCursor->Refresh(row, fDiagnostics) ? SQL_SUCCESS
-                                                                            : SQL_SUCCESS_WITH_INFO;
+    if (status == SQL_ROW_DELETED)
+        return SQL_SUCCESS;
+    if (fTable->ChangedOneRow())
+        fCursor->KeepOthers();
+    return fCursor->Refresh(row, fDiagnostics) ? SQL_SUCCESS : SQL_SUCCESS_WITH_INFO;
 }
 
 RETCODE Statement::RefreshRows(UWORD row) {
@@ -68,34 +67,32 @@ RETCODE Statement::WriteRow(UWORD row, UWORD operation) {
     if (!CanChange(fDiagnostics))
         return SQL_ERROR;
 
-    std::vector<size_t> columns;
-    for (size_t column = 1; column < fBindings.size() && column <= fColumns.size(); ++column) {
-        if (!fBindings[column].buffer)
+    std::vector<BoundColumn> columns;
+    for (const BoundColumn& bound : fBindings.Get(fColumns, fOptions.bindType)) {
+        const SDWORD* length = bound.At(row - 1).length;
+        if (bound.index == BoundColumn::kBookmark || (length && *length == SQL_IGNORE))
             continue;
-        const SDWORD* length = GetTarget(column, row - 1).length;
-        if (length && *length == SQL_IGNORE)
-            continue;
-        if (!fColumns[column - 1].isUpdatable)
-            return fDiagnostics.Fail("S1C00", "The column " + fColumns[column - 1].name +
-                                                  " can't be changed.");
-        columns.push_back(column);
+        if (!bound.column->isUpdatable)
+            return fDiagnostics.Fail("S1C00",
+                                     "The column " + bound.column->name + " can't be changed.");
+        columns.push_back(bound);
     }
 
     fInputs = Inputs(columns.size());
-    for (size_t column : columns) {
-        Target source = GetTarget(column, row - 1);
-        if (!fInputs.Add(source.type, fColumns[column - 1].type, source.buffer,
-                         source.length ? *source.length : SQL_NTS, fBindings[column].buffer,
+    for (const BoundColumn& bound : columns) {
+        Target source = bound.At(row - 1);
+        if (!fInputs.Add(source.type, bound.column->type, source.buffer,
+                         source.length ? *source.length : SQL_NTS, bound.first.buffer,
                          fDiagnostics))
             return SQL_ERROR;
     }
     return Start([this, row, operation, columns]() -> RETCODE {
         std::vector<TableResult::Assignment> values;
         for (size_t i = 0; i < columns.size(); ++i)
-            values.emplace_back(&fColumns[columns[i] - 1], fInputs.GetValues().Get(0, i));
+            values.emplace_back(columns[i].column, fInputs.GetValues().Get(0, i));
         if (operation == SQL_ADD)
             return fTable->Insert(values, fDiagnostics) ? SQL_SUCCESS : SQL_ERROR;
-        if (!fTable->Update(GetShown(row - 1), values, fDiagnostics))
+        if (!fTable->Update(fCursor->GetShown(row - 1), values, fDiagnostics))
             return SQL_ERROR;
         return NoteChange(row - 1, SQL_ROW_UPDATED);
     });
@@ -105,7 +102,7 @@ bool Statement::ChangeCurrentRow(Query& change, bool deletes, Diagnostics& diagn
     if (!fCursor->GetRowCount())
         return diagnostics.Fail("24000", "The cursor is not on a row.");
     if (!CanChange(diagnostics) ||
-        !fTable->Change(GetShown(fCurrent), change, deletes, diagnostics))
+        !fTable->Change(fCursor->GetShown(fCurrent), change, deletes, diagnostics))
         return false;
     NoteChange(fCurrent, deletes ? SQL_ROW_DELETED : SQL_ROW_UPDATED);
     return true;

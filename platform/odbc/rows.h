@@ -7,6 +7,7 @@
 #include <vector>
 
 struct sqlite3_stmt;
+struct sqlite3_value;
 
 namespace platform::odbc {
 
@@ -36,25 +37,28 @@ public:
     explicit Rows(size_t columns = 0) : fColumns(columns) {}
 
     size_t GetColumns() const { return fColumns; }
-    uint32_t GetCount() const {
-        return static_cast<uint32_t>(fColumns ? fCells.size() / fColumns : 0);
-    }
-    size_t GetSize() const { return fCells.size() * sizeof(Cell) + fBytes.size(); }
+    uint32_t GetCount() const { return fCount; }
+    size_t GetSize() const { return fCount * fColumns * sizeof(Cell) + fBytes.size(); }
     void Clear();
 
     // Appends the row on which a statement stands.
     void Add(sqlite3_stmt* statement);
-    // Appends a row value by value.
-    void Add(const Value& value);
+    // Appends a row, whose columns must then be filled.
+    void AddRow() { AddCells(); }
+    void Fill(size_t column, int count, sqlite3_value** values);
     // Appends a row of others, or one that stands for a row that no longer exists.
-    void AddRow(const Rows& rows, uint32_t row);
-    void AddMissingRow();
-    bool IsMissing(uint32_t row) const { return fCells[row * fColumns].type == Value::kMissing; }
+    void Add(const Rows& rows, uint32_t row);
+    void AddMissing();
+    bool IsMissing(uint32_t row) const { return GetCell(row, 0).type == Value::kMissing; }
 
-    // What is returned is valid until the rows change.
-    Value Get(uint32_t row, size_t column) const;
-    void Set(uint32_t row, size_t column, const Value& value) {
-        fCells[row * fColumns + column] = Pack(value);
+    void Set(uint32_t row, size_t column, const Value& value);
+    // What it returns is valid until the rows change.
+    Value Get(uint32_t row, size_t column) const {
+        const Cell& cell = GetCell(row, column);
+        Value value{.type = cell.type, .integer = cell.integer};
+        if (cell.type == Value::kText || cell.type == Value::kBinary)
+            value.bytes = {fBytes.data() + cell.offset, cell.length};
+        return value;
     }
 
     // Writes all rows at a file's position, or takes back what was written there.
@@ -72,10 +76,14 @@ private:
         Value::Type type;
     };
 
-    Cell Pack(const Value& value);
+    const Cell& GetCell(uint32_t row, size_t column) const {
+        return fCells[row * fColumns + column];
+    }
+    Cell* AddCells();
 
     size_t fColumns;
-    std::vector<Cell> fCells;
+    uint32_t fCount = 0;
+    std::vector<Cell> fCells;  // more than are in use
     std::string fBytes;
 };
 

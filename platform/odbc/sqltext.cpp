@@ -148,6 +148,15 @@ const Token* FindWord(const Token* first, const Token* end, std::string_view wor
                         [&](const Token& token) { return token.depth == 0 && token.Is(word); });
 }
 
+// Whether nothing in the list has a name of its own, which the order could mean.
+bool ListsColumns(const Token* token, const Token* end) {
+    for (; token != end; ++token)
+        if (IsName(*token) ? IsName(token[1]) && token + 1 != end
+                           : !token->Is(".") && !token->Is(",") && !token->Is("*"))
+            return false;
+    return true;
+}
+
 }  // namespace
 
 SqlText::SqlText(std::string_view sql, bool hasBraces) {
@@ -215,10 +224,15 @@ std::optional<TableSelect> FindTableSelect(std::string_view sql) {
         }))
         return {};
 
+    const Token* order = FindWord(rest, end, "order");
     TableSelect select;
     if (!FindFunctions(first + 1, from, select.functions) ||
-        !FindFunctions(FindWord(rest, end, "order"), end, select.functions))
+        !FindFunctions(order, end, select.functions))
         return {};
+    select.hasPlainList =
+        ListsColumns(first + 1, from) &&
+        std::none_of(order, FindWord(order, end, "limit"),
+                     [](const Token& token) { return token.kind == Kind::Number; });
     select.list = Between(first, from);
     select.source = Between(from + 1, rest);
     select.alias = alias->text;

@@ -28,6 +28,7 @@ struct TableSelect {
     std::string list;    // "select" and what it lists
     std::string source;  // the table, and the name that it has in the statement
     std::string alias;   // what its columns are qualified with
+    bool hasPlainList;   // whether the rest means the same with another list
     std::string rest;    // conditions, order and limit; empty for the whole table
     std::string schema;  // the database and the table, as they are called there
     std::string table;

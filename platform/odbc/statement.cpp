@@ -139,6 +139,11 @@ RETCODE Statement::RunChange() {
     return hasFailed ? SQL_ERROR : SQL_SUCCESS;
 }
 
+void Statement::OpenCursor(std::unique_ptr<Result> result) {
+    fCursor = std::make_unique<Cursor>(*fConnection, std::move(result), fColumns.size());
+    fBindings.Update();
+}
+
 RETCODE Statement::OpenTable() {
     auto table = std::make_unique<TableResult>(*fConnection, *fSource, fColumns,
                                                fInputs.GetValues(), fOptions.maxRows);
@@ -155,7 +160,7 @@ RETCODE Statement::OpenTable() {
                 fColumns[i].SetType(first.Get(0, i).type, 0);
     }
     fTable = table.get();
-    fCursor = std::make_unique<Cursor>(*fConnection, std::move(table), fColumns.size());
+    OpenCursor(std::move(table));
     return SQL_SUCCESS;
 }
 
@@ -169,7 +174,7 @@ RETCODE Statement::OpenCopy() {
         fConnection->NoteChanges(isCopied);
     if (!isCopied)
         return SQL_ERROR;
-    fCursor = std::make_unique<Cursor>(*fConnection, std::move(copy), fColumns.size());
+    OpenCursor(std::move(copy));
     if (fOptions.cursorType != SQL_CURSOR_KEYSET_DRIVEN &&
         fOptions.concurrency == SQL_CONCUR_READ_ONLY)
         return SQL_SUCCESS;
@@ -258,7 +263,7 @@ RETCODE SQLFreeStmt(HSTMT statement, UWORD option) {
         switch (option) {
         case SQL_CLOSE: statement.CloseCursor(); return SQL_SUCCESS;
         case SQL_DROP: statement.Drop(); return SQL_SUCCESS;
-        case SQL_UNBIND: statement.UnbindColumns(); return SQL_SUCCESS;
+        case SQL_UNBIND: statement.GetBindings().Clear(); return SQL_SUCCESS;
         case SQL_RESET_PARAMS: statement.ResetParameters(); return SQL_SUCCESS;
         default: return statement.GetDiagnostics().Fail("S1092", "There is no such option.");
         }

@@ -6,9 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "odbc/column.h"
+#include "odbc/bindings.h"
 #include "odbc/connection.h"
-#include "odbc/convert.h"
 #include "odbc/cursor.h"
 #include "odbc/inputs.h"
 #include "odbc/options.h"
@@ -63,15 +62,7 @@ public:
 
     // --- Results ---
 
-    // The program's buffers for a column.
-    struct Binding {
-        SWORD type;
-        void* buffer = nullptr;
-        SDWORD size;
-        SDWORD* lengths;
-    };
-    RETCODE BindColumn(UWORD column, const Binding& binding);
-    void UnbindColumns() { fBindings.clear(); }
+    Bindings& GetBindings() { return fBindings; }
     const std::vector<Column>& GetColumns() const { return fColumns; }
     RETCODE Fetch(UWORD direction, SDWORD offset, UDWORD* rows, UWORD* status);
     RETCODE FetchNext();
@@ -100,19 +91,24 @@ private:
     bool PreparePositioned(Diagnostics& diagnostics);
     RETCODE RunPositioned();
     RETCODE RunChange();
+    void OpenCursor(std::unique_ptr<Result> result);
     RETCODE OpenTable();
     RETCODE OpenCopy();
 
-    RETCODE Start(Work work);
+    // Does the work, now or when the program has sent what it keeps back.
+    template <class Function>
+    RETCODE Start(Function work) {
+        if (!fInputs.IsAwaiting())
+            return work();
+        fWork = work;
+        return SQL_NEED_DATA;
+    }
 
-    const Column& DescribeColumn(size_t column) const;
-    Value GetValue(uint32_t row, size_t column) const;
-    Target GetTarget(size_t column, uint32_t row) const;
+    Value GetValue(uint32_t row, size_t index) const;
     RETCODE MoveRowset(UWORD direction, SDWORD offset, uint32_t size, UDWORD* rows, UWORD* status);
     RETCODE ShowRow(uint32_t row);
 
     bool CanChange(Diagnostics& diagnostics);
-    TableResult::Shown GetShown(uint32_t row) const;
     RETCODE NoteChange(uint32_t row, UWORD status);
     RETCODE RefreshRows(UWORD row);
     RETCODE WriteRow(UWORD row, UWORD operation);
@@ -134,7 +130,7 @@ private:
     Inputs fInputs;
     Work fWork;  // to be done when the last input has come
 
-    std::vector<Binding> fBindings;  // by column; that of the bookmark is the first
+    Bindings fBindings;
     std::unique_ptr<Cursor> fCursor;
     TableResult* fTable = nullptr;  // its result, when that can be changed
     uint32_t fCurrent = 0;          // row of the rowset

@@ -56,6 +56,22 @@ const char* FindKeyName(Connection& connection, const TableSelect& select) {
     return nullptr;
 }
 
+// A query that hands the rows of a select, which end with their key, to RowTaker::Take. Functions
+// have a limited number of arguments, so that wide rows come in parts.
+std::string TakeRows(const std::string& select, int columns) {
+    constexpr int kMostInPart = 100;
+    std::string names, calls;
+    for (int i = 0; i < columns; ++i) {
+        std::string name = "c" + std::to_string(i);
+        names += name + ", ";
+        if (i % kMostInPart == 0)
+            calls += std::string(i ? ") + " : "") + "odbc_take(k";
+        calls += ", " + name;
+    }
+    return "with \"odbc rows\"(" + names + "k) as (" + select +
+           ") select 1 from \"odbc rows\" where " + calls + ")";
+}
+
 // Several reads see the same state of the database, and pay once for its lock.
 class Snapshot {
 public:
@@ -94,25 +110,27 @@ std::unique_ptr<TableSource> TableSource::Make(Connection& connection, const Sql
     source->firstParameter = static_cast<int>(text.parameters) + 1;
 
     std::string key = select->alias + "." + keyName;
-    std::string from = ", " + key + " from " + select->source + " ";
+    std::string columns = select->list + ", " + key + " from " + select->source + " ";
     std::string range = "where " + key + " between ?" + std::to_string(text.parameters + 1) +
                         " and ?" + std::to_string(text.parameters + 2) + " order by " + key;
     Diagnostics ignored;
-    source->read = connection.Compile(select->list + from + range, ignored);
-    if (!source->read)
+    Query described = connection.Compile(columns + range, ignored);
+    if (!described)
         return nullptr;
-    int keyIndex = source->read.GetColumnCount() - 1;
-    const char* schema = sqlite3_column_database_name(source->read.Get(), keyIndex);
+    int count = described.GetColumnCount() - 1;
+    const char* schema = sqlite3_column_database_name(described.Get(), count);
     if (!schema || !IsRealTable(connection, schema, select->table))
         return nullptr;
-    source->keyColumn = sqlite3_column_origin_name(source->read.Get(), keyIndex);
+    source->keyColumn = sqlite3_column_origin_name(described.Get(), count);
 
+    source->read = connection.Compile(TakeRows(columns + range, count), ignored);
+    std::string keys = "select " + key + " from " + select->source + " ";
     if (select->rest.empty())
-        source->readKeys =
-            connection.Compile("select " + key + " from " + select->source + " " + range, ignored);
+        source->readKeys = connection.Compile(keys + range, ignored);
     else
-        source->collect = connection.Compile(select->list + from + select->rest, ignored);
-    return source->readKeys || source->collect ? std::move(source) : nullptr;
+        source->collect =
+            connection.Compile((select->hasPlainList ? keys : columns) + select->rest, ignored);
+    return source->read && (source->readKeys || source->collect) ? std::move(source) : nullptr;
 }
 
 TableResult::TableResult(Connection& connection, TableSource& source,
@@ -125,10 +143,10 @@ bool TableResult::Open(Diagnostics& diagnostics) {
     fSource.read.Bind(fParameters);
     if (fSource.collect) {
         fSource.collect.Bind(fParameters);
+        int keyIndex = fSource.collect.GetColumnCount() - 1;
         Run run(fSource.collect);
         while (fKeys.GetCount() < fMostRows && run.Next())
-            fKeys.Add(
-                sqlite3_column_int64(fSource.collect.Get(), static_cast<int>(fColumns.size())));
+            fKeys.Add(sqlite3_column_int64(fSource.collect.Get(), keyIndex));
         if (run.HasFailed())
             return fConnection.Fail(diagnostics);
     }
@@ -161,43 +179,36 @@ bool TableResult::Read(uint32_t position, uint32_t least, uint32_t most, Rows& r
     uint32_t known;
     if (!Count(position, known, diagnostics))
         return false;
-    Wanted wanted{least, most};
-    return ReadAgain(position, wanted, rows, diagnostics) &&
-           (rows.GetCount() >= least || ReadOn(wanted, rows, diagnostics));
-}
-
-bool TableResult::Wanted::IsMetBy(const Rows& rows) const {
-    return rows.GetCount() >= most || (rows.GetCount() >= least && rows.GetSize() > kMostBytes);
+    if (position > known)
+        return true;
+    return ReadAgain(position, least, most, rows, diagnostics) &&
+           (rows.GetCount() >= least || ReadOn(least, most, rows, diagnostics));
 }
 
 // Reads rows of a whole table that were not seen before.
-bool TableResult::ReadOn(const Wanted& wanted, Rows& rows, Diagnostics& diagnostics) {
-    if (fSource.collect || fLastKey == kHighestKey)
+bool TableResult::ReadOn(uint32_t least, uint32_t most, Rows& rows, Diagnostics& diagnostics) {
+    most = std::min(most, rows.GetCount() + fMostRows - fKeys.GetCount());
+    if (fSource.collect || fLastKey == kHighestKey || rows.GetCount() == most)
         return true;
-    fSource.read.Bind(fSource.firstParameter, fLastKey + (fLastKey != kLowestKey));
-    fSource.read.Bind(fSource.firstParameter + 1, kHighestKey);
-    Run run(fSource.read);
-    while (!wanted.IsMetBy(rows) && fKeys.GetCount() < fMostRows && run.Next()) {
-        fLastKey = sqlite3_column_int64(fSource.read.Get(), static_cast<int>(fColumns.size()));
-        fKeys.Add(fLastKey);
-        rows.Add(fSource.read.Get());
-    }
-    return CheckEnd(run, fSource.read, diagnostics);
+    fReading = {&rows, least, most};
+    return ReadRange(fLastKey + (fLastKey != kLowestKey), kHighestKey, diagnostics);
 }
 
-bool TableResult::ReadAgain(uint32_t position, const Wanted& wanted, Rows& rows,
+bool TableResult::ReadAgain(uint32_t position, uint32_t least, uint32_t most, Rows& rows,
                             Diagnostics& diagnostics) {
     uint32_t end = fKeys.GetCount();
-    if (end - position > wanted.most)
-        end = position + wanted.most;
+    if (end - position > most)
+        end = position + most;
     std::optional<Snapshot> snapshot;
-    while (position < end && !wanted.IsMetBy(rows)) {
-        uint32_t endOfRun = FindEndOfRun(position, end);
-        if (endOfRun < end && !snapshot)
+    fReading = {&rows, least, most, position};
+    while (fReading.position < end && !fReading.IsMet()) {
+        fReading.end = FindEndOfRun(fReading.position, end);
+        if (fReading.end < end && !snapshot)
             snapshot.emplace(fConnection.GetDatabase());
-        if (!ReadRun(position, endOfRun, wanted, rows, diagnostics))
+        if (!ReadRange(GetKey(fReading.position), GetKey(fReading.end - 1), diagnostics))
             return false;
-        position = endOfRun;
+        for (; fReading.position < fReading.end && !fReading.IsMet(); ++fReading.position)
+            rows.AddMissing();
     }
     return true;
 }
@@ -213,34 +224,37 @@ uint32_t TableResult::FindEndOfRun(uint32_t position, uint32_t end) const {
     return position;
 }
 
-bool TableResult::ReadRun(uint32_t position, uint32_t end, const Wanted& wanted, Rows& rows,
-                          Diagnostics& diagnostics) {
-    fSource.read.Bind(fSource.firstParameter, GetKey(position));
-    fSource.read.Bind(fSource.firstParameter + 1, GetKey(end - 1));
-    Run run(fSource.read);
-    while (position < end && !wanted.IsMetBy(rows) && run.Next()) {
-        int64_t key = sqlite3_column_int64(fSource.read.Get(), static_cast<int>(fColumns.size()));
-        for (; position < end && GetKey(position) < key; ++position)
-            rows.AddMissingRow();
-        if (position == end || GetKey(position) != key)
-            continue;  // somebody added it between
-        rows.Add(fSource.read.Get());
-        ++position;
-    }
-    if (!CheckEnd(run, fSource.read, diagnostics))
-        return false;
-    for (; position < end && !wanted.IsMetBy(rows); ++position)
-        rows.AddMissingRow();
-    return true;
+bool TableResult::ReadRange(int64_t first, int64_t last, Diagnostics& diagnostics) {
+    fSource.read.Bind(fSource.firstParameter, first);
+    fSource.read.Bind(fSource.firstParameter + 1, last);
+    return fConnection.TakeRows(fSource.read, *this, diagnostics);
 }
 
-// After an error, or when the table got further columns, what was read is of no use.
-bool TableResult::CheckEnd(const Run& run, const Query& query, Diagnostics& diagnostics) {
-    if (run.HasFailed())
-        return fConnection.Fail(diagnostics);
-    if (query.GetColumnCount() != static_cast<int>(fColumns.size()) + 1)
-        return diagnostics.Fail("S1000", "The table's columns have changed.");
-    return true;
+bool TableResult::Reading::IsMet() const {
+    return rows->GetCount() >= most || (rows->GetCount() >= least && rows->GetSize() > kMostBytes);
+}
+
+bool TableResult::Take(int count, sqlite3_value** values) {
+    Reading& reading = fReading;
+    if (reading.column == 0) {
+        int64_t key = sqlite3_value_int64(values[0]);
+        if (!reading.end) {
+            fKeys.Add(fLastKey = key);
+        } else {
+            for (; GetKey(reading.position) < key; ++reading.position)
+                reading.rows->AddMissing();
+            if (GetKey(reading.position) != key)
+                return false;  // somebody added it between
+            ++reading.position;
+        }
+        reading.rows->AddRow();
+    }
+    reading.rows->Fill(reading.column, count - 1, values + 1);
+    reading.column += count - 1;
+    if (reading.column < fColumns.size())
+        return false;
+    reading.column = 0;
+    return reading.IsMet() || (reading.end && reading.position == reading.end);
 }
 
 void TableResult::BeginTransaction() {
@@ -261,11 +275,11 @@ void TableResult::EndTransaction(bool wasRolledBack) {
 }
 
 bool TableResult::IsAsShown(const Shown& shown, Diagnostics& diagnostics) {
+    if (shown.transaction && shown.transaction == fConnection.GetTransaction())
+        return true;
     bool exists = fKeys.Has(shown.bookmark) && !shown.rows.IsMissing(shown.row);
     if (exists) {
-        uint32_t position = fKeys.GetPosition(shown.bookmark);
-        fCurrent.Clear();
-        if (!ReadRun(position, position + 1, {1, 1}, fCurrent, diagnostics))
+        if (!Read(fKeys.GetPosition(shown.bookmark), 1, 1, fCurrent, diagnostics))
             return false;
         exists = !fCurrent.IsMissing(0);
     }
@@ -284,14 +298,17 @@ bool TableResult::Change(const Shown& shown, Query& change, bool deletes,
             return false;
         int64_t key = fKeys.Get(shown.bookmark);
         int64_t newKey = key;
+        sqlite3* database = fConnection.GetDatabase();
+        int64_t changesBefore = sqlite3_total_changes64(database);
         change.Bind(sqlite3_bind_parameter_count(change.Get()), key);
         Run run(change);
         while (run.Next())
             newKey = sqlite3_column_int64(change.Get(), 0);
         if (run.HasFailed())
             return fConnection.Fail(diagnostics);
-        if (sqlite3_changes(fConnection.GetDatabase()) != 1)
+        if (sqlite3_changes(database) != 1)
             return diagnostics.Fail("01001", "The database refused to change the row.");
+        fChangedOneRow = sqlite3_total_changes64(database) == changesBefore + 1;
         if (deletes)
             fKeys.Remove(shown.bookmark);
         else if (newKey != key)

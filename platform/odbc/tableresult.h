@@ -10,8 +10,7 @@
 
 namespace platform::odbc {
 
-// A prepared select of one table's rows. What identifies a row is its row ID, which every query
-// here returns after the select's own columns.
+// A prepared select of one table's rows. What identifies a row, its key, is its row ID.
 struct TableSource {
     // Null when the text is anything else.
     static std::unique_ptr<TableSource> Make(Connection& connection, const SqlText& text);
@@ -21,13 +20,13 @@ struct TableSource {
     std::string key;        // likewise
     std::string keyColumn;  // the one that gives the key its value, if there is one
     int firstParameter;     // after those of the program: the lowest key, then the highest one
-    Query read;
+    Query read;             // gives its rows to a RowTaker
     Query readKeys;
     Query collect;  // what the program wrote; none for a whole table
 };
 
 // The rows of a table select: their keys are kept, the rows are read as often as they are shown.
-class TableResult : public Result {
+class TableResult : public Result, private RowTaker {
 public:
     TableResult(Connection& connection, TableSource& source, const std::vector<Column>& columns,
                 Rows parameters, uint32_t mostRows);
@@ -50,6 +49,7 @@ public:
         uint32_t bookmark;
         const Rows& rows;
         uint32_t row;
+        uint64_t transaction;  // in which it was read, if nothing has changed since; otherwise 0
     };
     // What a column gets.
     using Assignment = std::pair<const Column*, Value>;
@@ -62,24 +62,33 @@ public:
     // key that the row then has.
     bool Change(const Shown& shown, Query& change, bool deletes, Diagnostics& diagnostics);
 
+    // Whether the last change left all other rows alone.
+    bool ChangedOneRow() const { return fChangedOneRow; }
+
     // The new row is the last one.
     bool Insert(const std::vector<Assignment>& values, Diagnostics& diagnostics);
 
 private:
-    struct Wanted {
+    // What the rows that are being read are for.
+    struct Reading {
         // Reading ahead stops early when the rows are large.
-        bool IsMetBy(const Rows& rows) const;
+        bool IsMet() const;
+
+        Rows* rows;
         uint32_t least;
         uint32_t most;
+        uint32_t position = 0;  // of the next row, when the keys are known
+        uint32_t end = 0;       // behind the last one; 0 for new rows
+        size_t column = 0;      // of the row that has come in part
     };
 
     int64_t GetKey(uint32_t position) const { return fKeys.Get(fKeys.GetBookmark(position)); }
-    bool ReadOn(const Wanted& wanted, Rows& rows, Diagnostics& diagnostics);
-    bool ReadAgain(uint32_t position, const Wanted& wanted, Rows& rows, Diagnostics& diagnostics);
+    bool ReadOn(uint32_t least, uint32_t most, Rows& rows, Diagnostics& diagnostics);
+    bool ReadAgain(uint32_t position, uint32_t least, uint32_t most, Rows& rows,
+                   Diagnostics& diagnostics);
     uint32_t FindEndOfRun(uint32_t position, uint32_t end) const;
-    bool ReadRun(uint32_t position, uint32_t end, const Wanted& wanted, Rows& rows,
-                 Diagnostics& diagnostics);
-    bool CheckEnd(const Run& run, const Query& query, Diagnostics& diagnostics);
+    bool ReadRange(int64_t first, int64_t last, Diagnostics& diagnostics);
+    bool Take(int count, sqlite3_value** values) override;
     bool IsAsShown(const Shown& shown, Diagnostics& diagnostics);
     Query* Compile(const std::string& sql, Diagnostics& diagnostics);
 
@@ -93,9 +102,11 @@ private:
     int64_t fLastKey = INT64_MIN;  // how far a whole table has been read
     int64_t fMarkedLastKey = INT64_MIN;
 
+    Reading fReading;
     Rows fCurrent;  // a row as it is now
     Query fChange;
     std::string fChangeSql;
+    bool fChangedOneRow = false;
 };
 
 }  // namespace platform::odbc
