@@ -14,7 +14,8 @@ endfunction()
 function(vantrel_resources target)
     list(TRANSFORM ARGN PREPEND ${CMAKE_CURRENT_SOURCE_DIR}/ REGEX "^[^/]")
     set(object ${CMAKE_CURRENT_BINARY_DIR}/${target}.resources.o)
-    set(folders $<TARGET_PROPERTY:${target},INCLUDE_DIRECTORIES>)
+    set(folders $<TARGET_PROPERTY:VANRTL::platform,INTERFACE_INCLUDE_DIRECTORIES>
+        $<TARGET_PROPERTY:${target},INCLUDE_DIRECTORIES>)
     add_custom_command(
         OUTPUT ${object}
         COMMAND ${CMAKE_COMMAND} -E env CXX=${CMAKE_CXX_COMPILER}

@@ -24,8 +24,8 @@ install_packages() {
         apt-get install -y -qq --no-install-recommends $missing >/dev/null
 }
 
-# Configures and builds one of the presets of CMakePresets.json.
+# build PRESET [TARGET]: one of the presets of CMakePresets.json, and everything by default.
 build() {
     [ -f "build/$1/build.ninja" ] || cmake --preset "$1" >/dev/null
-    cmake --build --preset "$1"
+    cmake --build --preset "$1" --target "${2:-all}"
 }
