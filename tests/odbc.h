@@ -34,6 +34,7 @@ public:
                                    SQL_DRIVER_NOPROMPT),
                   SQL_SUCCESS)
             << TakeErrors();
+        Run("pragma synchronous = off");  // nobody pulls the plug
     }
     ~OdbcProgram() {
         SQLDisconnect(connection);
@@ -63,7 +64,7 @@ public:
             << TakeErrors(statement);
     }
     void Run(const std::string& sql) {
-        HSTMT statement = MakeStatement();
+        HSTMT statement = MakeList();
         Run(statement, sql);
         SQLFreeStmt(statement, SQL_DROP);
     }
@@ -118,6 +119,7 @@ public:
     explicit Outsider(const std::string& file) {
         EXPECT_EQ(sqlite3_open(file.c_str(), &fDatabase), SQLITE_OK);
         sqlite3_busy_timeout(fDatabase, 5000);
+        Run("pragma synchronous = off");
     }
     ~Outsider() { sqlite3_close(fDatabase); }
 

@@ -43,6 +43,8 @@ void Statement::Drop() {
 RETCODE Statement::Prepare(std::string_view sql) {
     if (fCursor)
         return fDiagnostics.Fail("24000", "The statement's cursor is open.");
+    if (Trace::Get().IsOn())
+        Trace::Get().Write(std::string(sql));
     fSource = nullptr;
     fColumns.clear();
     fText = std::make_unique<SqlText>(Utf8FromAnsi(sql), !fOptions.noScan);

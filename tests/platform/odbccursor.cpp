@@ -151,8 +151,7 @@ class OdbcSharedTest : public OdbcTest, public testing::WithParamInterface<Shari
 protected:
     OdbcSharedTest() {
         outsider.Run(std::string("pragma journal_mode = ") + GetParam().journalMode);
-        program.Run("pragma synchronous = off");
-        SQLSetConnectOption(program.connection, SQL_AUTOCOMMIT, GetParam().commitsAutomatically);
+            SQLSetConnectOption(program.connection, SQL_AUTOCOMMIT, GetParam().commitsAutomatically);
         outsider.Run("create table t (id integer primary key, name varchar(40));"
                      "create table log (id, before, after);"
                      "create trigger updated after update on t begin "
@@ -166,7 +165,6 @@ protected:
     // Works until the test is over.
     void Disturb() {
         Outsider other(file);
-        other.Run("pragma synchronous = off");
         std::mt19937 random(1);
         for (int i = 0; !isOver; ++i) {
             std::string rows = " where id % 10 = " + std::to_string(random() % 10);
