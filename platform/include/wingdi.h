@@ -3,24 +3,328 @@
 
 #include "windef.h"
 
+constexpr COLORREF RGB(BYTE red, BYTE green, BYTE blue) {
+    return red | green << 8 | blue << 16;
+}
+constexpr COLORREF CLR_INVALID = 0xFFFFFFFF;
+constexpr DWORD GDI_ERROR = 0xFFFFFFFF;
+
 #pragma GCC visibility push(default)
 extern "C" {
 
 // --- Device contexts ---
 
+// A context that draws on the bitmap selected into it, at first a monochrome one of a single pixel.
+// A null context stands for the screen.
+HDC CreateCompatibleDC(HDC dc);
+BOOL DeleteDC(HDC dc);
+
+// What the device is and can do.
+int GetDeviceCaps(HDC dc, int index);
+constexpr int TECHNOLOGY = 2;
+constexpr int HORZSIZE = 4;
+constexpr int VERTSIZE = 6;
+constexpr int HORZRES = 8;
+constexpr int VERTRES = 10;
+constexpr int BITSPIXEL = 12;
+constexpr int PLANES = 14;
+constexpr int NUMCOLORS = 24;
+constexpr int RASTERCAPS = 38;
+constexpr int LOGPIXELSX = 88;
+constexpr int LOGPIXELSY = 90;
+constexpr int COLORRES = 108;
+constexpr int PHYSICALWIDTH = 110;
+constexpr int PHYSICALHEIGHT = 111;
+constexpr int PHYSICALOFFSETX = 112;
+constexpr int PHYSICALOFFSETY = 113;
+
+constexpr int DT_RASDISPLAY = 1;
+constexpr int DT_RASPRINTER = 2;
+constexpr int DT_METAFILE = 5;
+
+constexpr int RC_BITBLT = 0x0001;
+constexpr int RC_BITMAP64 = 0x0008;
+constexpr int RC_DI_BITMAP = 0x0080;
+constexpr int RC_STRETCHBLT = 0x0800;
+constexpr int RC_FLOODFILL = 0x1000;
+constexpr int RC_STRETCHDIB = 0x2000;
+
+// Puts the state aside: selected objects, modes, colours, position, mapping and clip region. The
+// answer, 1 for the first one, is for RestoreDC, which also takes -1 for the newest and drops all
+// that were saved later. It changes nothing when there is no such state.
+int SaveDC(HDC dc);
+BOOL RestoreDC(HDC dc, int saved);
+
+// Each returns the previous value; 0 on failure, CLR_INVALID for a colour, GDI_ERROR for the
+// alignment and 0x80000000 for the spacing.
+COLORREF SetBkColor(HDC dc, COLORREF color);
+COLORREF SetTextColor(HDC dc, COLORREF color);
+int SetBkMode(HDC dc, int mode);
+int SetROP2(HDC dc, int mode);
+int SetPolyFillMode(HDC dc, int mode);
+int SetStretchBltMode(HDC dc, int mode);
+int SetArcDirection(HDC dc, int direction);
+UINT SetTextAlign(HDC dc, UINT flags);
+int SetTextCharacterExtra(HDC dc, int extra);
+
+COLORREF GetBkColor(HDC dc);
+COLORREF GetTextColor(HDC dc);
+int GetBkMode(HDC dc);
+int GetROP2(HDC dc);
+int GetPolyFillMode(HDC dc);
+int GetStretchBltMode(HDC dc);
+int GetArcDirection(HDC dc);
+UINT GetTextAlign(HDC dc);
+int GetTextCharacterExtra(HDC dc);
+
+constexpr int TRANSPARENT = 1;
+constexpr int OPAQUE = 2;
+
+// How a pen or brush mixes with the pixels that are there: bit 2 * pen + pixel of the number below
+// is the result.
+constexpr int R2_BLACK = 1;
+constexpr int R2_NOTMERGEPEN = 2;
+constexpr int R2_MASKNOTPEN = 3;
+constexpr int R2_NOTCOPYPEN = 4;
+constexpr int R2_MASKPENNOT = 5;
+constexpr int R2_NOT = 6;
+constexpr int R2_XORPEN = 7;
+constexpr int R2_NOTMASKPEN = 8;
+constexpr int R2_MASKPEN = 9;
+constexpr int R2_NOTXORPEN = 10;
+constexpr int R2_NOP = 11;
+constexpr int R2_MERGENOTPEN = 12;
+constexpr int R2_COPYPEN = 13;
+constexpr int R2_MERGEPENNOT = 14;
+constexpr int R2_MERGEPEN = 15;
+constexpr int R2_WHITE = 16;
+
+constexpr int ALTERNATE = 1;
+constexpr int WINDING = 2;
+
+constexpr int BLACKONWHITE = 1;
+constexpr int WHITEONBLACK = 2;
+constexpr int COLORONCOLOR = 3;
+constexpr int HALFTONE = 4;
+
+constexpr int AD_COUNTERCLOCKWISE = 1;
+constexpr int AD_CLOCKWISE = 2;
+
+constexpr UINT TA_NOUPDATECP = 0;
+constexpr UINT TA_UPDATECP = 1;
+constexpr UINT TA_LEFT = 0;
+constexpr UINT TA_RIGHT = 2;
+constexpr UINT TA_CENTER = 6;
+constexpr UINT TA_TOP = 0;
+constexpr UINT TA_BOTTOM = 8;
+constexpr UINT TA_BASELINE = 24;
+
+// The units of logical coordinates. All but MM_TEXT count upwards; the last two take their extents
+// from SetWindowExtEx and SetViewportExtEx, which do nothing in the others.
+int SetMapMode(HDC dc, int mode);
+int GetMapMode(HDC dc);
+constexpr int MM_TEXT = 1;
+constexpr int MM_LOMETRIC = 2;
+constexpr int MM_HIMETRIC = 3;
+constexpr int MM_LOENGLISH = 4;
+constexpr int MM_HIENGLISH = 5;
+constexpr int MM_TWIPS = 6;
+constexpr int MM_ISOTROPIC = 7;
+constexpr int MM_ANISOTROPIC = 8;
+
+BOOL SetWindowOrgEx(HDC dc, int x, int y, POINT* previous);
+BOOL SetWindowExtEx(HDC dc, int x, int y, SIZE* previous);
+BOOL SetViewportOrgEx(HDC dc, int x, int y, POINT* previous);
+BOOL SetViewportExtEx(HDC dc, int x, int y, SIZE* previous);
+BOOL LPtoDP(HDC dc, POINT* points, int count);
+BOOL DPtoLP(HDC dc, POINT* points, int count);
+
 // --- Objects: pens, brushes, palettes ---
+
+// Selects a pen, brush, font, bitmap or region and returns the handle of the one before; null when
+// it is none of them, or a bitmap while the context draws on something else. For a region it
+// returns what SelectClipRgn does. A selected object can be deleted: it lasts until it is replaced.
+HGDIOBJ SelectObject(HDC dc, HGDIOBJ object);
+HGDIOBJ GetCurrentObject(HDC dc, UINT type);
+constexpr UINT OBJ_PEN = 1;
+constexpr UINT OBJ_BRUSH = 2;
+constexpr UINT OBJ_PAL = 5;
+constexpr UINT OBJ_FONT = 6;
+constexpr UINT OBJ_BITMAP = 7;
+
+// Leaves stock objects and the brushes of system colours as they are.
+BOOL DeleteObject(HGDIOBJ object);
+
+// Fills in a BITMAP, LOGBRUSH, LOGPEN or LOGFONT, or the number of a palette's entries as a WORD,
+// and returns its size; 0 when the buffer is too small. Without a buffer the size alone.
+int GetObject(HGDIOBJ object, int size, void* buffer);
+
+// Lasts for ever.
+HGDIOBJ GetStockObject(int index);
+constexpr int WHITE_BRUSH = 0;
+constexpr int LTGRAY_BRUSH = 1;
+constexpr int GRAY_BRUSH = 2;
+constexpr int DKGRAY_BRUSH = 3;
+constexpr int BLACK_BRUSH = 4;
+constexpr int NULL_BRUSH = 5;
+constexpr int WHITE_PEN = 6;
+constexpr int BLACK_PEN = 7;
+constexpr int NULL_PEN = 8;
+constexpr int OEM_FIXED_FONT = 10;
+constexpr int ANSI_FIXED_FONT = 11;
+constexpr int ANSI_VAR_FONT = 12;
+constexpr int SYSTEM_FONT = 13;
+constexpr int DEVICE_DEFAULT_FONT = 14;
+constexpr int DEFAULT_PALETTE = 15;
+constexpr int SYSTEM_FIXED_FONT = 16;
+constexpr int DEFAULT_GUI_FONT = 17;
+
+struct LOGPEN {
+    UINT lopnStyle;
+    POINT lopnWidth;  // x
+    COLORREF lopnColor;
+};
+
+// A width of 0 is one pixel in every mapping mode. Only such narrow pens are dashed or dotted.
+HPEN CreatePen(int style, int width, COLORREF color);
+constexpr int PS_SOLID = 0;
+constexpr int PS_DASH = 1;
+constexpr int PS_DOT = 2;
+constexpr int PS_DASHDOT = 3;
+constexpr int PS_DASHDOTDOT = 4;
+constexpr int PS_NULL = 5;
+constexpr int PS_INSIDEFRAME = 6;
+
+struct LOGBRUSH {
+    UINT lbStyle;
+    COLORREF lbColor;
+    ULONG_PTR lbHatch;
+};
+constexpr UINT BS_SOLID = 0;
+constexpr UINT BS_NULL = 1;
+constexpr UINT BS_HATCHED = 2;
+constexpr UINT BS_PATTERN = 3;
+
+HBRUSH CreateSolidBrush(COLORREF color);
+
+// Between the lines is the context's background colour, unless its background mode is TRANSPARENT.
+HBRUSH CreateHatchBrush(int hatch, COLORREF color);
+constexpr int HS_HORIZONTAL = 0;
+constexpr int HS_VERTICAL = 1;
+constexpr int HS_FDIAGONAL = 2;
+constexpr int HS_BDIAGONAL = 3;
+constexpr int HS_CROSS = 4;
+constexpr int HS_DIAGCROSS = 5;
+
+// Repeats a copy of the bitmap. Black and white of a monochrome one become the context's text and
+// background colour.
+HBRUSH CreatePatternBrush(HBITMAP bitmap);
+
+// Where patterns start, in device coordinates.
+BOOL SetBrushOrgEx(HDC dc, int x, int y, POINT* previous);
+
+struct PALETTEENTRY {
+    BYTE peRed;
+    BYTE peGreen;
+    BYTE peBlue;
+    BYTE peFlags;
+};
+
+struct LOGPALETTE {
+    WORD palVersion;  // 0x300
+    WORD palNumEntries;
+    PALETTEENTRY palPalEntry[1];
+};
+
+// The device shows all colours, so palettes only serve GetDIBits and those who ask for them:
+// realising one changes no entries and answers 0.
+HPALETTE CreatePalette(const LOGPALETTE* palette);
+HPALETTE SelectPalette(HDC dc, HPALETTE palette, BOOL forceBackground);
+UINT RealizePalette(HDC dc);
+BOOL UpdateColors(HDC dc);
 
 // --- Bitmaps ---
 
+struct BITMAP {
+    LONG bmType;
+    LONG bmWidth;
+    LONG bmHeight;
+    LONG bmWidthBytes;
+    WORD bmPlanes;
+    WORD bmBitsPixel;
+    void* bmBits;  // null
+};
+
+// A black bitmap in the format of the one that is selected, or else of the device.
+HBITMAP CreateCompatibleBitmap(HDC dc, int width, int height);
+
+// Fills a rectangle with the selected brush, by an operation that needs no source.
+BOOL PatBlt(HDC dc, int x, int y, int width, int height, DWORD operation);
+
+// Raster operations. Bits 16 to 23 are the result of bit 4 * brush + 2 * source + destination.
+constexpr DWORD BLACKNESS = 0x00000042;
+constexpr DWORD NOTSRCERASE = 0x001100A6;
+constexpr DWORD NOTSRCCOPY = 0x00330008;
+constexpr DWORD SRCERASE = 0x00440328;
+constexpr DWORD DSTINVERT = 0x00550009;
+constexpr DWORD PATINVERT = 0x005A0049;
+constexpr DWORD SRCINVERT = 0x00660046;
+constexpr DWORD SRCAND = 0x008800C6;
+constexpr DWORD MERGEPAINT = 0x00BB0226;
+constexpr DWORD MERGECOPY = 0x00C000CA;
+constexpr DWORD SRCCOPY = 0x00CC0020;
+constexpr DWORD SRCPAINT = 0x00EE0086;
+constexpr DWORD PATCOPY = 0x00F00021;
+constexpr DWORD PATPAINT = 0x00FB0A09;
+constexpr DWORD WHITENESS = 0x00FF0062;
+
 // --- Lines and shapes ---
 
+BOOL MoveToEx(HDC dc, int x, int y, POINT* previous);
+BOOL GetCurrentPositionEx(HDC dc, POINT* position);
+
+// The colour that a pixel has now, the nearest one on a monochrome bitmap; CLR_INVALID when it
+// isn't visible.
+COLORREF SetPixel(HDC dc, int x, int y, COLORREF color);
+BOOL SetPixelV(HDC dc, int x, int y, COLORREF color);
+COLORREF GetPixel(HDC dc, int x, int y);
+
 // --- Regions and clipping ---
+
+// What functions answer about the region that results.
+constexpr int ERROR = 0;
+constexpr int NULLREGION = 1;     // empty
+constexpr int SIMPLEREGION = 2;   // a rectangle
+constexpr int COMPLEXREGION = 3;  // more than that
+
+// Regions leave out the right and bottom edges of the rectangles that they are made from.
+HRGN CreateRectRgn(int left, int top, int right, int bottom);
+
+// Sets a region that exists to a combination of others, which it may be one of. RGN_COPY takes the
+// first alone.
+int CombineRgn(HRGN region, HRGN first, HRGN second, int mode);
+constexpr int RGN_AND = 1;
+constexpr int RGN_OR = 2;
+constexpr int RGN_XOR = 3;
+constexpr int RGN_DIFF = 4;
+constexpr int RGN_COPY = 5;
+
+int OffsetRgn(HRGN region, int x, int y);
+int GetRgnBox(HRGN region, RECT* box);
+BOOL EqualRgn(HRGN first, HRGN second);
+BOOL PtInRegion(HRGN region, int x, int y);
+BOOL RectInRegion(HRGN region, const RECT* rectangle);  // whether a part of it is
+
+// Draws only within a copy of the region, in device coordinates; null lifts that.
+int SelectClipRgn(HDC dc, HRGN region);
+
+// The rectangle around all that can be drawn on, in logical coordinates.
+int GetClipBox(HDC dc, RECT* box);
 
 // --- Fonts and text ---
 
 // --- Metafiles ---
 
 // --- Printing ---
-
 }
 #pragma GCC visibility pop

@@ -269,6 +269,22 @@ constexpr int COLOR_INFOBK = 24;
 // Black for what is no system colour.
 COLORREF GetSysColor(int index);
 
+// A brush that follows the system colour and lasts for ever.
+HBRUSH GetSysColorBrush(int index);
+
 // --- Drawing with system colours, text in rectangles ---
+
+// --- Contexts of windows and the screen ---
+
+// Stands for the whole screen, as a null window does in the functions below.
+HWND GetDesktopWindow();
+
+// Contexts that draw on the window's contents, or with its frame and caption. ReleaseDC ends them.
+HDC GetDC(HWND window);
+HDC GetWindowDC(HWND window);
+HDC GetDCEx(HWND window, HRGN clip, DWORD flags);
+int ReleaseDC(HWND window, HDC dc);
+constexpr DWORD DCX_CACHE = 0x0002;
+constexpr DWORD DCX_LOCKWINDOWUPDATE = 0x0400;
 }
 #pragma GCC visibility pop

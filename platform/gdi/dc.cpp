@@ -1,0 +1,126 @@
+#include "gdi/dc.h"
+
+#include <cmath>
+
+#include "gdi/desktop.h"
+
+namespace platform {
+namespace {
+
+Selection Stock(int index) {
+    HGDIOBJ handle = ::GetStockObject(index);
+    return {handle, handle ? FromHandle<GdiObject>(handle) : Ref<GdiObject>()};
+}
+
+// What every memory context holds at first, and others call their bitmap.
+const Selection& DefaultBitmap() {
+    static const auto& bitmap = *[] {
+        Ref<Bitmap> object = new Bitmap(Surface(1, 1, true));
+        object->isPermanent = true;
+        return new Selection{MakeHandle(object), object};
+    }();
+    return bitmap;
+}
+
+}  // namespace
+
+DeviceContext::DeviceContext(const Device& device, std::unique_ptr<Target> target)
+    : Object(kKind), fDevice(device), fTarget(std::move(target)) {
+    state.pen = Stock(BLACK_PEN);
+    state.brush = Stock(WHITE_BRUSH);
+    state.font = Stock(SYSTEM_FONT);
+    state.palette = Stock(DEFAULT_PALETTE);
+    state.bitmap.handle = DefaultBitmap().handle;
+}
+
+Ref<DeviceContext> MakeMemoryContext(const Device& device) {
+    Ref<DeviceContext> context = new DeviceContext(device);
+    context->state.bitmap = DefaultBitmap();
+    return context;
+}
+
+Region DeviceContext::GetVisibleRegion() const {
+    Region region = state.bitmap.object ? static_cast<Bitmap&>(*state.bitmap.object).area
+                    : fTarget           ? fTarget->GetVisibleRegion()
+                                        : Region({0, 0, fDevice.pixels.cx, fDevice.pixels.cy});
+    if (state.clip)
+        region &= *state.clip;
+    return region;
+}
+
+int call::Save::Perform(DeviceContext& context) const {
+    context.saved.push_back(context.state);
+    return static_cast<int>(context.saved.size());
+}
+
+bool call::Restore::Perform(DeviceContext& context) const {
+    const int count = static_cast<int>(context.saved.size());
+    if (back < 1 || back > count)
+        return Fail<bool>(ERROR_INVALID_PARAMETER);
+    context.state = std::move(context.saved[count - back]);
+    context.saved.resize(count - back);
+    return true;
+}
+
+}  // namespace platform
+
+using namespace platform;
+
+HDC CreateCompatibleDC(HDC dc) {
+    const Device* device = &GetScreenDevice();
+    if (dc) {
+        Ref<DeviceContext> context = FromHandle<DeviceContext>(dc);
+        if (!context)
+            return nullptr;
+        device = &context->GetDevice();
+    }
+    return static_cast<HDC>(MakeHandle(MakeMemoryContext(*device)));
+}
+
+BOOL DeleteDC(HDC dc) {
+    return FromHandle<DeviceContext>(dc) && TakeHandle(dc);
+}
+
+int SaveDC(HDC dc) {
+    return Do(dc, call::Save{});
+}
+
+BOOL RestoreDC(HDC dc, int saved) {
+    Ref<DeviceContext> context = FromHandle<DeviceContext>(dc);
+    if (!context)
+        return FALSE;
+    const int count = static_cast<int>(context->saved.size());
+    return context->Do(call::Restore{saved < 0 ? -saved : count + 1 - saved});
+}
+
+static int Millimetres(int pixels, int pixelsPerInch) {
+    return static_cast<int>(std::lround(pixels * 25.4 / pixelsPerInch));
+}
+
+int GetDeviceCaps(HDC dc, int index) {
+    Ref<DeviceContext> context = FromHandle<DeviceContext>(dc);
+    if (!context)
+        return 0;
+    const Device& device = context->GetDevice();
+    switch (index) {
+    case TECHNOLOGY: return device.technology;
+    case HORZSIZE: return Millimetres(device.pixels.cx, device.pixelsPerInch.cx);
+    case VERTSIZE: return Millimetres(device.pixels.cy, device.pixelsPerInch.cy);
+    case HORZRES: return device.pixels.cx;
+    case VERTRES: return device.pixels.cy;
+    case BITSPIXEL: return 32;
+    case PLANES: return 1;
+    case NUMCOLORS: return -1;
+    case RASTERCAPS:
+        return RC_BITBLT | RC_BITMAP64 | RC_DI_BITMAP | RC_STRETCHBLT | RC_FLOODFILL |
+               RC_STRETCHDIB;
+    case LOGPIXELSX: return device.pixelsPerInch.cx;
+    case LOGPIXELSY: return device.pixelsPerInch.cy;
+    case COLORRES: return 24;
+    case PHYSICALWIDTH: return device.paper.cx;
+    case PHYSICALHEIGHT: return device.paper.cy;
+    case PHYSICALOFFSETX: return device.paperOrigin.x;
+    case PHYSICALOFFSETY: return device.paperOrigin.y;
+    default: return 0;
+    }
+}

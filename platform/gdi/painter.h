@@ -1,0 +1,105 @@
+// The lower level of drawing: device coordinates, the pixels of one surface, and the region within
+// which they may change.
+#pragma once
+
+#include <algorithm>
+#include <span>
+
+#include "gdi/region.h"
+#include "gdi/rop.h"
+#include "gdi/surface.h"
+
+namespace platform {
+
+inline RECT Intersection(const RECT& a, const RECT& b) {
+    return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
+            std::min(a.bottom, b.bottom)};
+}
+
+inline bool IsEmpty(const RECT& rectangle) {
+    return rectangle.left >= rectangle.right || rectangle.top >= rectangle.bottom;
+}
+
+inline RECT Union(const RECT& a, const RECT& b) {
+    if (IsEmpty(a))
+        return b;
+    if (IsEmpty(b))
+        return a;
+    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
+            std::max(a.bottom, b.bottom)};
+}
+
+// Calls visit with the parts of the area that lie in the region.
+template <class Visit>
+void ForEachPart(const Region& region, const RECT& area, Visit visit) {
+    std::span<const RECT> parts = region.GetRectangles();
+    auto part = std::partition_point(parts.begin(), parts.end(),
+                                     [&](const RECT& r) { return r.bottom <= area.top; });
+    for (; part != parts.end() && part->top < area.bottom; ++part)
+        if (RECT common = Intersection(*part, area); !IsEmpty(common))
+            visit(common);
+}
+
+// What areas are filled with: one colour, or a pattern that repeats over the whole device.
+struct Ink {
+    uint32_t color = 0;
+    const Surface* pattern = nullptr;  // black and white in it stand for the two colours here when
+    uint32_t background = 0;           // it is monochrome
+    bool transparent = false;          // leaves the destination alone where such a pattern is white
+    POINT origin{};                    // of the pattern
+};
+
+class Painter {
+public:
+    // Device coordinates start at a pixel of the surface. Only what is visible may change and, when
+    // there is a clip region, only within that.
+    Painter(Surface& surface, POINT origin, const Region& visible, const Region* clip);
+
+    bool IsMonochrome() const { return fSurface.IsMonochrome(); }
+
+    // Nothing shows outside of it.
+    const RECT& GetBounds() const { return fBounds; }
+
+    // The pixel at a place that is visible, and those to its right.
+    uint32_t* At(int x, int y) const { return fSurface.GetRow(y + fOrigin.y) + (x + fOrigin.x); }
+
+    inline RECT Union(const RECT& a, const RECT& b) {
+        if (IsEmpty(a))
+            return b;
+        if (IsEmpty(b))
+            return a;
+        return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
+                std::max(a.bottom, b.bottom)};
+    }
+
+    // Calls visit with the parts of the area that may change.
+    template <class Visit>
+    void ForEachVisible(const RECT& area, Visit visit) const {
+        RECT within = Intersection(area, fBounds);
+        if (IsEmpty(within))
+            return;
+        ForEachPart(fVisible, within, [&](const RECT& part) {
+            if (fClip)
+                ForEachPart(*fClip, part, visit);
+            else
+                visit(part);
+        });
+    }
+
+    // Combines the ink with every pixel of the rectangles.
+    void Fill(std::span<const RECT> rectangles, const Ink& ink, Rop rop) const;
+    void Fill(const RECT& rectangle, const Ink& ink, Rop rop) const {
+        Fill(std::span(&rectangle, 1), ink, rop);
+    }
+
+private:
+    void FillPart(const RECT& part, const Ink& ink, Rop rop) const;
+
+    Surface& fSurface;
+    const POINT fOrigin;
+    const Region& fVisible;
+    const Region* fClip;
+    RECT fBounds;
+};
+
+}  // namespace platform

@@ -1,0 +1,30 @@
+#include "gdi/surface.h"
+
+namespace platform {
+namespace {
+
+constexpr int kLargestSide = 1 << 16;
+
+// Rows that lie a multiple of 4,096 bytes apart share their places in the processor's cache.
+ptrdiff_t PitchFor(int width) {
+    constexpr int kAlignment = 16;
+    ptrdiff_t pitch = (ptrdiff_t{width} + kAlignment - 1) & -kAlignment;
+    return pitch % 1024 ? pitch : pitch + kAlignment;
+}
+
+}  // namespace
+
+Surface::Surface(int width, int height, bool monochrome) {
+    if (width < 1 || height < 1 || width > kLargestSide || height > kLargestSide)
+        return;
+    ptrdiff_t pitch = PitchFor(width);
+    fPixels.reset(static_cast<uint32_t*>(std::calloc(pitch * height, sizeof(uint32_t))));
+    if (!fPixels)
+        return;
+    fPitch = pitch;
+    fWidth = width;
+    fHeight = height;
+    fMonochrome = monochrome;
+}
+
+}  // namespace platform
