@@ -1,4 +1,4 @@
-#include "vcolor.h"
+#include "vcolor/systemcolor.h"
 #include "winuser.h"
 
 static constexpr unsigned long kWhite = 0xFFFFFF;
@@ -20,12 +20,18 @@ static constexpr int kSystemColors[] = {
     COLOR_3DDKSHADOW,    COLOR_3DLIGHT,         COLOR_BTNTEXT,
 };
 
+int VGetSystemColorIndex(VColorValue value) {
+    return value >= VColorValue::MenuBackground
+               ? kSystemColors[static_cast<int>(value) -
+                               static_cast<int>(VColorValue::MenuBackground)]
+               : -1;
+}
+
 unsigned long VColor::GetRGB() const {
     if (fValue == VColorValue::Explicit)
         return fRGB;
-    if (fValue >= VColorValue::MenuBackground)
-        return ::GetSysColor(kSystemColors[static_cast<int>(fValue) -
-                                           static_cast<int>(VColorValue::MenuBackground)]);
+    if (const int index = VGetSystemColorIndex(fValue); index >= 0)
+        return ::GetSysColor(index);
     if (fValue >= VColorValue::Red)
         return kNamedColors[static_cast<int>(fValue) - static_cast<int>(VColorValue::Red)];
     return kWhite;
