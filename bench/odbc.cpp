@@ -7,6 +7,7 @@
 #include <fstream>
 #include <sqlite3.h>
 #include <string>
+#include <unistd.h>
 
 #include "sqlext.h"
 
@@ -128,12 +129,27 @@ private:
     HENV fEnvironment;
 };
 
-void PlainFirstRow(benchmark::State& state, const char* sql) {
+constexpr char kAll[] = "select * from t";
+constexpr char kFiltered[] = "select * from t where amount > 200000";
+constexpr char kSorted[] = "select * from t order by name";
+
+void PlainFirstRow(benchmark::State& state) {
     Plain plain;
     Row row;
     for (auto _ : state) {
-        sqlite3_stmt* statement = plain.Prepare(sql);
+        sqlite3_stmt* statement = plain.Prepare(kAll);
         Check(Plain::Fetch(statement, row));
+        sqlite3_finalize(statement);
+    }
+}
+
+// The time in which SQLite itself finds all rows of a result.
+void PlainPass(benchmark::State& state, const char* sql) {
+    Plain plain;
+    for (auto _ : state) {
+        sqlite3_stmt* statement = plain.Prepare(sql);
+        while (sqlite3_step(statement) == SQLITE_ROW) {
+        }
         sqlite3_finalize(statement);
     }
 }
@@ -146,15 +162,11 @@ void OdbcFirstRow(benchmark::State& state, const char* sql) {
     }
 }
 
-constexpr char kAll[] = "select * from t";
-constexpr char kFiltered[] = "select * from t where amount > 200000";
-constexpr char kSorted[] = "select * from t order by name";
-
-BENCHMARK_CAPTURE(PlainFirstRow, all, kAll);
+BENCHMARK(PlainFirstRow);
 BENCHMARK_CAPTURE(OdbcFirstRow, all, kAll);
-BENCHMARK_CAPTURE(PlainFirstRow, filtered, kFiltered)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(PlainPass, filtered, kFiltered)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(OdbcFirstRow, filtered, kFiltered)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(PlainFirstRow, sorted, kSorted)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(PlainPass, sorted, kSorted)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(OdbcFirstRow, sorted, kSorted)->Unit(benchmark::kMillisecond);
 
 void PlainReadAll(benchmark::State& state) {
@@ -170,8 +182,10 @@ void PlainReadAll(benchmark::State& state) {
     }
 }
 
+// Also tells how much memory the process took at most, while it read and then jumped about.
 void OdbcReadAll(benchmark::State& state) {
     Odbc odbc;
+    std::ofstream("/proc/self/clear_refs") << 5;  // begins a new count of the most
     for (auto _ : state) {
         odbc.Open(kAll);
         int count = 0;
@@ -179,6 +193,16 @@ void OdbcReadAll(benchmark::State& state) {
             ++count;
         Check(count == kRows);
     }
+    for (int i = 1; i < 1000; ++i)
+        Check(odbc.Fetch(SQL_FETCH_ABSOLUTE, i * 7919 % kRows + 1));
+
+    std::ifstream status("/proc/self/status");
+    std::string word;
+    while (status >> word && word != "VmHWM:") {
+    }
+    double kilobytes = 0;
+    status >> kilobytes;
+    state.counters["MB"] = kilobytes / 1024;
 }
 
 BENCHMARK(PlainReadAll)->Unit(benchmark::kMillisecond);

@@ -11,8 +11,6 @@
 namespace platform::odbc {
 namespace {
 
-using Clock = std::chrono::steady_clock;
-
 // How long a locked database is waited for when the program sets no time.
 constexpr std::chrono::seconds kLockTime(5);
 constexpr std::chrono::milliseconds kLongestPause(50);
@@ -132,11 +130,6 @@ Failure Connection::Fail(Diagnostics& diagnostics) {
 }
 
 // --- Waiting ---
-
-void Connection::WorkFor(const std::atomic<bool>* isCancelled, UDWORD seconds) {
-    fIsCancelled = isCancelled;
-    fDeadline = seconds ? Clock::now() + std::chrono::seconds(seconds) : Clock::time_point();
-}
 
 int Connection::CheckTime(void* connection) {
     auto& self = *static_cast<Connection*>(connection);

@@ -79,7 +79,10 @@ public:
 
     // Says for whom the database works from now on: who may be cancelled, and how many seconds it
     // has, 0 for any time.
-    void WorkFor(const std::atomic<bool>* isCancelled, UDWORD seconds);
+    void WorkFor(const std::atomic<bool>* isCancelled, UDWORD seconds) {
+        fIsCancelled = isCancelled;
+        fDeadline = seconds ? Clock::now() + std::chrono::seconds(seconds) : Clock::time_point();
+    }
 
     // --- Transactions ---
 
@@ -111,6 +114,8 @@ public:
     uint64_t GetTransaction() const { return fIsInTransaction ? fTransaction : 0; }
 
 private:
+    using Clock = std::chrono::steady_clock;
+
     static void TakeRow(sqlite3_context* context, int count, sqlite3_value** values);
     static int WaitForLock(void* connection, int count);
     static int CheckTime(void* connection);
@@ -132,8 +137,8 @@ private:
     RowTaker* fTaker = nullptr;
 
     const std::atomic<bool>* fIsCancelled = nullptr;
-    std::chrono::steady_clock::time_point fDeadline;  // of the work under way; 0 for none
-    std::chrono::steady_clock::time_point fLockDeadline;
+    Clock::time_point fDeadline;  // of the work under way; 0 for none
+    Clock::time_point fLockDeadline;
 
     uint64_t fChanges = 0;
     uint64_t fTransaction = 0;

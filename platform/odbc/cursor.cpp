@@ -5,7 +5,7 @@
 namespace platform::odbc {
 namespace {
 
-constexpr uint32_t kMostAhead = 1024;
+constexpr uint32_t kMostAhead = 2048;
 
 // Rows read ahead are shown for a second at most: others change them meanwhile.
 time_t Now() {

@@ -4,8 +4,8 @@
 
 namespace platform::odbc {
 
-uint32_t Keys::GetBookmark(uint32_t position) const {
-    // The removed rows before a position are those whose own position would not be behind it.
+// Those are the removed rows whose own position would not be behind it.
+uint32_t Keys::CountRemovedBefore(uint32_t position) const {
     uint32_t low = 0, high = static_cast<uint32_t>(fRemoved.size());
     while (low < high) {
         uint32_t middle = (low + high) / 2;
@@ -14,7 +14,7 @@ uint32_t Keys::GetBookmark(uint32_t position) const {
         else
             high = middle;
     }
-    return position + low;
+    return low;
 }
 
 uint32_t Keys::GetPosition(uint32_t bookmark) const {

@@ -15,7 +15,9 @@ public:
     uint32_t GetCount() const { return static_cast<uint32_t>(fKeys.size() - fRemoved.size()); }
     int64_t Get(uint32_t bookmark) const { return fKeys[bookmark]; }
 
-    uint32_t GetBookmark(uint32_t position) const;
+    uint32_t GetBookmark(uint32_t position) const {
+        return fRemoved.empty() ? position : position + CountRemovedBefore(position);
+    }
     // For a removed row, the position of what followed it.
     uint32_t GetPosition(uint32_t bookmark) const;
     bool Has(uint32_t bookmark) const;
@@ -29,6 +31,8 @@ public:
     void RollBack();
 
 private:
+    uint32_t CountRemovedBefore(uint32_t position) const;
+
     struct Change {
         uint32_t bookmark;
         bool isRemoval;

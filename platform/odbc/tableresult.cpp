@@ -107,12 +107,12 @@ std::unique_ptr<TableSource> TableSource::Make(Connection& connection, const Sql
     source->table =
         (select->schema.empty() ? "" : Quoted(select->schema) + ".") + Quoted(select->table);
     source->key = keyName;
-    source->firstParameter = static_cast<int>(text.parameters) + 1;
+    source->firstKey = static_cast<int>(text.parameters) + 1;
 
     std::string key = select->alias + "." + keyName;
     std::string columns = select->list + ", " + key + " from " + select->source + " ";
-    std::string range = "where " + key + " between ?" + std::to_string(text.parameters + 1) +
-                        " and ?" + std::to_string(text.parameters + 2) + " order by " + key;
+    std::string range =
+        "where " + key + " >= ?" + std::to_string(source->firstKey) + " order by " + key;
     Diagnostics ignored;
     Query described = connection.Compile(columns + range, ignored);
     if (!described)
@@ -161,8 +161,7 @@ bool TableResult::Count(uint32_t limit, uint32_t& count, Diagnostics& diagnostic
     if (fSource.readKeys && fKeys.GetCount() < limit && fLastKey != kHighestKey) {
         uint32_t wanted = std::min(std::max(limit, fKeys.GetCount() + kLeast), fMostRows);
         Query& query = fSource.readKeys;
-        query.Bind(fSource.firstParameter, fLastKey + (fLastKey != kLowestKey));
-        query.Bind(fSource.firstParameter + 1, kHighestKey);
+        query.Bind(fSource.firstKey, fLastKey + (fLastKey != kLowestKey));
         Run run(query);
         while (fKeys.GetCount() < wanted && run.Next())
             fKeys.Add(fLastKey = sqlite3_column_int64(query.Get(), 0));
@@ -191,7 +190,7 @@ bool TableResult::ReadOn(uint32_t least, uint32_t most, Rows& rows, Diagnostics&
     if (fSource.collect || fLastKey == kHighestKey || rows.GetCount() == most)
         return true;
     fReading = {&rows, least, most};
-    return ReadRange(fLastKey + (fLastKey != kLowestKey), kHighestKey, diagnostics);
+    return ReadFrom(fLastKey + (fLastKey != kLowestKey), diagnostics);
 }
 
 bool TableResult::ReadAgain(uint32_t position, uint32_t least, uint32_t most, Rows& rows,
@@ -205,7 +204,7 @@ bool TableResult::ReadAgain(uint32_t position, uint32_t least, uint32_t most, Ro
         fReading.end = FindEndOfRun(fReading.position, end);
         if (fReading.end < end && !snapshot)
             snapshot.emplace(fConnection.GetDatabase());
-        if (!ReadRange(GetKey(fReading.position), GetKey(fReading.end - 1), diagnostics))
+        if (!ReadFrom(GetKey(fReading.position), diagnostics))
             return false;
         for (; fReading.position < fReading.end && !fReading.IsMet(); ++fReading.position)
             rows.AddMissing();
@@ -224,9 +223,8 @@ uint32_t TableResult::FindEndOfRun(uint32_t position, uint32_t end) const {
     return position;
 }
 
-bool TableResult::ReadRange(int64_t first, int64_t last, Diagnostics& diagnostics) {
-    fSource.read.Bind(fSource.firstParameter, first);
-    fSource.read.Bind(fSource.firstParameter + 1, last);
+bool TableResult::ReadFrom(int64_t key, Diagnostics& diagnostics) {
+    fSource.read.Bind(fSource.firstKey, key);
     return fConnection.TakeRows(fSource.read, *this, diagnostics);
 }
 
@@ -241,8 +239,11 @@ bool TableResult::Take(int count, sqlite3_value** values) {
         if (!reading.end) {
             fKeys.Add(fLastKey = key);
         } else {
-            for (; GetKey(reading.position) < key; ++reading.position)
+            for (; reading.position < reading.end && GetKey(reading.position) < key;
+                 ++reading.position)
                 reading.rows->AddMissing();
+            if (reading.position == reading.end)
+                return true;
             if (GetKey(reading.position) != key)
                 return false;  // somebody added it between
             ++reading.position;

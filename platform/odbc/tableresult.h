@@ -19,7 +19,7 @@ struct TableSource {
     std::string table;      // the same as SQL has it
     std::string key;        // likewise
     std::string keyColumn;  // the one that gives the key its value, if there is one
-    int firstParameter;     // after those of the program: the lowest key, then the highest one
+    int firstKey;           // the parameter that says where reading begins
     Query read;             // gives its rows to a RowTaker
     Query readKeys;
     Query collect;  // what the program wrote; none for a whole table
@@ -87,7 +87,7 @@ private:
     bool ReadAgain(uint32_t position, uint32_t least, uint32_t most, Rows& rows,
                    Diagnostics& diagnostics);
     uint32_t FindEndOfRun(uint32_t position, uint32_t end) const;
-    bool ReadRange(int64_t first, int64_t last, Diagnostics& diagnostics);
+    bool ReadFrom(int64_t key, Diagnostics& diagnostics);
     bool Take(int count, sqlite3_value** values) override;
     bool IsAsShown(const Shown& shown, Diagnostics& diagnostics);
     Query* Compile(const std::string& sql, Diagnostics& diagnostics);

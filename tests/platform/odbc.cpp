@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "odbc.h"
+#include "winbase.h"
 #include "winreg.h"
 
 namespace {
@@ -113,6 +114,12 @@ TEST_F(OdbcConnectTest, FindsFilesAndDataSources) {
     EXPECT_EQ(SQLDataSources(program.environment, SQL_FETCH_NEXT, name, sizeof name, nullptr,
                              description, sizeof description, nullptr),
               SQL_NO_DATA_FOUND);
+}
+
+TEST_F(OdbcConnectTest, IsAModuleOfTheSystem) {
+    HMODULE module = LoadLibrary("ODBC32");
+    EXPECT_EQ(GetProcAddress(module, "SQLExtendedFetch"),
+              reinterpret_cast<FARPROC>(&SQLExtendedFetch));
 }
 
 TEST_F(OdbcConnectTest, TellsAboutTheDriver) {

@@ -151,7 +151,7 @@ class OdbcSharedTest : public OdbcTest, public testing::WithParamInterface<Shari
 protected:
     OdbcSharedTest() {
         outsider.Run(std::string("pragma journal_mode = ") + GetParam().journalMode);
-            SQLSetConnectOption(program.connection, SQL_AUTOCOMMIT, GetParam().commitsAutomatically);
+        SQLSetConnectOption(program.connection, SQL_AUTOCOMMIT, GetParam().commitsAutomatically);
         outsider.Run("create table t (id integer primary key, name varchar(40));"
                      "create table log (id, before, after);"
                      "create trigger updated after update on t begin "
@@ -449,6 +449,61 @@ TEST_F(OdbcCursorTest, ShowsTheRowsOfAnySelect) {
         EXPECT_EQ(program.Read(reader), outsider.Run(plain));
         SQLFreeStmt(reader, SQL_CLOSE);
     }
+}
+
+// More columns than a function of the database has arguments.
+TEST_F(OdbcCursorTest, ShowsAndChangesVeryWideRows) {
+    std::string names, values;
+    for (int i = 0; i < 250; ++i) {
+        names += (i ? ", c" : "c") + std::to_string(i);
+        values += (i ? ", n + " : "n + ") + std::to_string(i);
+    }
+    outsider.Run("create table wide (" + names +
+                 "); with r(n) as (values (1) union all select n + 1 from r where n < 50)"
+                 "insert into wide select " +
+                 values + " from r; delete from wide where c0 = 25");
+    SQLFreeStmt(statement, SQL_UNBIND);
+    program.Run(statement, "select * from wide");
+    EXPECT_EQ(program.Read(statement), outsider.Run("select * from wide"));
+    SQLBindCol(statement, 250, SQL_C_SLONG, &id, 0, &idLength);
+    EXPECT_EQ(Fetch(SQL_FETCH_ABSOLUTE, 30), SQL_SUCCESS);
+    EXPECT_EQ(id, 31 + 249);
+    id = -1;
+    EXPECT_EQ(Set(SQL_UPDATE), SQL_SUCCESS) << program.TakeErrors(statement);
+    EXPECT_EQ(outsider.Run("select c0 from wide where c249 = -1"), "31");
+}
+
+// What doesn't fit into memory lies in a file.
+TEST_F(OdbcCursorTest, ScrollsThroughLongCopies) {
+    program.Run("with r(n) as (values (10) union all select n + 1 from r where n < 20009)"
+                "insert into t select n, 'row ' || n from r");
+    SQLSetStmtOption(statement, SQL_ROWSET_SIZE, 1);
+    EXPECT_EQ(SQLExecDirect(statement, Sql("select distinct id, name from t"), SQL_NTS),
+              SQL_SUCCESS_WITH_INFO);
+    for (int row : {20004, 5, 10000, 9999, 20004, 1}) {
+        EXPECT_EQ(Fetch(SQL_FETCH_ABSOLUTE, row), SQL_SUCCESS);
+        EXPECT_EQ(id, row < 5 ? row : row + 5);
+    }
+    EXPECT_EQ(Fetch(SQL_FETCH_ABSOLUTE, 20005), SQL_NO_DATA_FOUND);
+    EXPECT_EQ(Set(SQL_DELETE), SQL_ERROR);
+}
+
+TEST_F(OdbcCursorTest, ReadsOnWhileOthersChangeTheTable) {
+    outsider.Run("with r(n) as (values (10) union all select n + 2 from r where n < 9998)"
+                 "insert into t select n, 'row ' || n from r");
+    program.Run(statement, "select * from t");
+    for (int i = 0; i < 1000; ++i)
+        EXPECT_EQ(SQLFetch(statement), SQL_SUCCESS);
+    outsider.Run("delete from t where id between 5000 and 5999; "
+                 "insert into t select id + 1, 'new' from t where id >= 9000");
+    SDWORD before = id;
+    int count = 0;
+    for (; SQLFetch(statement) == SQL_SUCCESS; ++count, before = id)
+        ASSERT_GT(id, before);
+    EXPECT_EQ(id, 9999);
+    EXPECT_GT(count, 4000 - 500);
+    EXPECT_EQ(Fetch(SQL_FETCH_ABSOLUTE, 500), SQL_SUCCESS);
+    EXPECT_EQ(id, 10 + 2 * (500 - 5));
 }
 
 }  // namespace
