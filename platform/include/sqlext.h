@@ -73,7 +73,7 @@ constexpr UWORD SQL_ADD = 4;
 constexpr UWORD SQL_LOCK_NO_CHANGE = 0;
 
 // Options of statements
-constexpr UWORD SQL_QUERY_TIMEOUT = 0;  // seconds; 0 for no limit
+constexpr UWORD SQL_QUERY_TIMEOUT = 0;  // seconds; 0 for no limit, but 5 seconds for a locked file
 constexpr UWORD SQL_MAX_ROWS = 1;
 constexpr UWORD SQL_NOSCAN = 2;      // 1: texts hold no "{...}" of ODBC
 constexpr UWORD SQL_MAX_LENGTH = 3;  // the most bytes that one SQLGetData returns; 0 for no limit

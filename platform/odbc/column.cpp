@@ -16,6 +16,10 @@ constexpr UDWORD kLongestBound = 8000;
 // What long types without a length tell: as much as a program may sensibly make room for.
 constexpr UDWORD kLongPrecision = 65535;
 
+// Numbers as text
+constexpr UDWORD kLongestInteger = 11;
+constexpr UDWORD kLongestReal = 24;
+
 // Programs add to a precision and multiply it, in 32 bits.
 constexpr UDWORD kLargestPrecision = 1'000'000'000;
 
@@ -63,6 +67,19 @@ std::string TextOf(const char* utf8) {
 }
 
 }  // namespace
+
+void ValueRange::Add(const Value& value) {
+    if (value.type == Value::kNull)
+        return;
+    // The numbers of the types grow with what they hold.
+    type = type == Value::kNull ? value.type : std::max(type, value.type);
+    size_t size = value.bytes.size();
+    if (value.type == Value::kInteger)
+        size = value.integer == static_cast<SDWORD>(value.integer) ? kLongestInteger : 20;
+    else if (value.type == Value::kReal)
+        size = kLongestReal;
+    longest = std::max(longest, static_cast<UDWORD>(size));
+}
 
 void Column::SetType(std::string_view declared) {
     typeName = declared.substr(0, declared.find('('));
@@ -144,7 +161,7 @@ UDWORD Column::GetDisplaySize() const {
     case SQL_SMALLINT:
     case SQL_INTEGER:
     case SQL_BIGINT: return precision + 1;
-    case SQL_DOUBLE: return 24;
+    case SQL_DOUBLE: return kLongestReal;
     case SQL_DECIMAL:
     case SQL_NUMERIC: return precision + 2;
     case SQL_BINARY:
@@ -154,12 +171,13 @@ UDWORD Column::GetDisplaySize() const {
     }
 }
 
-void Column::SetType(Value::Type values, UDWORD longest) {
-    switch (values) {
-    case Value::kInteger: return SetType(longest > sizeof(SDWORD) ? "bigint" : "integer");
+void Column::SetType(const ValueRange& values) {
+    std::string length = "(" + std::to_string(values.longest) + ")";
+    switch (values.type) {
+    case Value::kInteger: return SetType(values.longest > kLongestInteger ? "bigint" : "integer");
     case Value::kReal: return SetType("double");
-    case Value::kText: return SetType("varchar(" + std::to_string(longest) + ")");
-    case Value::kBinary: return SetType("varbinary(" + std::to_string(longest) + ")");
+    case Value::kText: return SetType("varchar" + length);
+    case Value::kBinary: return SetType("varbinary" + length);
     default: return;
     }
 }

@@ -11,6 +11,14 @@ struct sqlite3_stmt;
 
 namespace platform::odbc {
 
+// What the values of a column have in common.
+struct ValueRange {
+    void Add(const Value& value);
+
+    Value::Type type = Value::kNull;
+    UDWORD longest = 1;  // as text, in bytes; 0 when that isn't known
+};
+
 // What a result column, or a type that columns are declared with, is for ODBC.
 struct Column {
     Column(std::string_view name, std::string_view type) : name(name) { SetType(type); }
@@ -20,9 +28,8 @@ struct Column {
     // Takes a declared type, such as "varchar(20)" or "unsigned int". Without a length, texts and
     // binary data are long types, since the database sets no limit to them either.
     void SetType(std::string_view declared);
-    // For columns without one: the type that holds all its values, the longest of which has so many
-    // bytes, or 0 when that isn't known.
-    void SetType(Value::Type values, UDWORD longest);
+    // For columns without one: takes the type that holds all its values.
+    void SetType(const ValueRange& values);
     bool HasType() const { return !typeName.empty(); }
 
     bool IsText() const;

@@ -9,45 +9,28 @@ namespace {
 
 constexpr size_t kPageSize = 64 * 1024;
 
-// What the values of a column have in common. SQLite's numbers of types grow with what they hold.
-struct Range {
-    void Add(const Value& value) {
-        if (value.type == Value::kNull)
-            return;
-        type = type == Value::kNull ? value.type : std::max(type, value.type);
-        size_t size = value.bytes.size();
-        if (value.type == Value::kInteger)
-            size = value.integer == static_cast<SDWORD>(value.integer) ? 4 : 8;
-        longest = std::max(longest, static_cast<UDWORD>(size));
-    }
-
-    size_t column;
-    Value::Type type = Value::kNull;
-    UDWORD longest = 1;
-};
-
 }  // namespace
 
 bool CopiedResult::Copy(Connection& connection, const Query& query, std::vector<Column>& columns,
                         uint32_t mostRows, Diagnostics& diagnostics) {
-    std::vector<Range> ranges;
+    std::vector<std::pair<size_t, ValueRange>> ranges;
     for (size_t i = 0; i < columns.size(); ++i)
         if (!columns[i].HasType())
-            ranges.push_back({i});
+            ranges.emplace_back(i, ValueRange());
 
     Run run(query);
     while ((!mostRows || fCount < mostRows) && run.Next()) {
         fPage.Add(query.Get());
-        for (Range& range : ranges)
-            range.Add(fPage.Get(fPage.GetCount() - 1, range.column));
+        for (auto& [column, range] : ranges)
+            range.Add(fPage.Get(fPage.GetCount() - 1, column));
         ++fCount;
         if (fPage.GetSize() > kPageSize && !StorePage(diagnostics))
             return false;
     }
     if (run.HasFailed())
         return connection.Fail(diagnostics);
-    for (const Range& range : ranges)
-        columns[range.column].SetType(range.type, range.longest);
+    for (const auto& [column, range] : ranges)
+        columns[column].SetType(range);
     return fPages.empty() || StorePage(diagnostics);
 }
 
@@ -89,9 +72,10 @@ bool CopiedResult::LoadPage(uint32_t position, Diagnostics& diagnostics) {
                                  [](uint32_t row, const Page& page) { return row < page.first; }) -
                 1;
     fFirst = page->first;
-    if (std::fseek(fFile.get(), page->offset, SEEK_SET) != 0 || !fPage.Load(fFile.get()))
-        return diagnostics.Fail("S1000", "The result's temporary file can't be read.");
-    return true;
+    if (std::fseek(fFile.get(), page->offset, SEEK_SET) == 0 && fPage.Load(fFile.get()))
+        return true;
+    fPage.Clear();
+    return diagnostics.Fail("S1000", "The result's temporary file can't be read.");
 }
 
 }  // namespace platform::odbc

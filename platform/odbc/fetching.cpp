@@ -4,6 +4,7 @@
 #include "odbc/statement.h"
 
 namespace platform::odbc {
+
 RETCODE Statement::Fetch(UWORD direction, SDWORD offset, UDWORD* rows, UWORD* status) {
     if (!fCursor)
         return fDiagnostics.Fail("24000", "The statement has no open cursor.");
@@ -86,8 +87,10 @@ RETCODE Statement::GetData(UWORD column, SWORD type, void* buffer, SDWORD size, 
         type = BufferTypeOf(description.type, description.isUnsigned);
     if (!fPieces.IsOf(column, type))
         fPieces.Begin(column, type, GetValue(fCurrent, size_t{column} - 1), description);
+    // A text needs room for a character and the terminator to come to its end.
     if (fOptions.maxLength && SizeOf(type) == 0)
-        size = std::min(size, static_cast<SDWORD>(fOptions.maxLength));
+        size =
+            static_cast<SDWORD>(std::min<int64_t>(size, std::max<UDWORD>(fOptions.maxLength, 2)));
     return fPieces.Next(buffer, size, length, fDiagnostics);
 }
 

@@ -45,16 +45,24 @@ RETCODE Statement::Prepare(std::string_view sql) {
         return fDiagnostics.Fail("24000", "The statement's cursor is open.");
     if (Trace::Get().IsOn())
         Trace::Get().Write(std::string(sql));
+    fText = nullptr;
     fSource = nullptr;
     fColumns.clear();
-    fText = std::make_unique<SqlText>(Utf8FromAnsi(sql), !fOptions.noScan);
-    if (!fText->cursor.empty() && !PreparePositioned(fDiagnostics))
-        return SQL_ERROR;
-    fQuery = fConnection->Compile(fText->text, fDiagnostics);
-    if (!fQuery) {
-        fText = nullptr;
-        return SQL_ERROR;
+    auto text = std::make_unique<SqlText>(Utf8FromAnsi(sql), !fOptions.noScan);
+    if (!text->cursor.empty()) {
+        // The key of the cursor's current row stands for it, as the last parameter.
+        Statement* target = FindTarget(*text);
+        if (!target)
+            return SQL_ERROR;
+        const std::string& key = target->fTable->GetSource().key;
+        text->text += " where " + key + " = ?" + std::to_string(text->parameters + 1);
+        if (!text->deletes)
+            text->text += " returning " + key;
     }
+    fQuery = fConnection->Compile(text->text, fDiagnostics);
+    if (!fQuery)
+        return SQL_ERROR;
+    fText = std::move(text);
     if (!fText->cursor.empty())
         return SQL_SUCCESS;
 
@@ -67,20 +75,18 @@ RETCODE Statement::Prepare(std::string_view sql) {
     return SQL_SUCCESS;
 }
 
-// Replaces the cursor by the key of its current row, which is the last parameter.
-bool Statement::PreparePositioned(Diagnostics& diagnostics) {
-    Statement* target = fConnection->FindCursor(fText->cursor);
+// The statement whose current row a positioned one changes; null, with a record, when there is
+// none.
+Statement* Statement::FindTarget(const SqlText& text) {
+    Statement* target = fConnection->FindCursor(text.cursor);
     if (!target)
-        return diagnostics.Fail("34000", "There is no open cursor with this name.");
-    const TableResult* table = target->GetTable();
-    if (!table || strcasecmp(table->GetSource().name.c_str(), fText->table.c_str()) != 0)
-        return diagnostics.Fail("42000",
-                                "The cursor does not show rows of this table that can be changed.");
-    const std::string& key = table->GetSource().key;
-    fText->text += " where " + key + " = ?" + std::to_string(fText->parameters + 1);
-    if (!fText->deletes)
-        fText->text += " returning " + key;
-    return true;
+        fDiagnostics.Add("34000", "There is no open cursor with this name.");
+    else if (!target->fTable ||
+             strcasecmp(target->fTable->GetSource().name.c_str(), text.table.c_str()) != 0)
+        fDiagnostics.Add("42000", "The cursor does not show rows of this table.");
+    else
+        return target;
+    return nullptr;
 }
 
 RETCODE Statement::Execute() {
@@ -112,10 +118,8 @@ RETCODE Statement::Execute() {
 }
 
 RETCODE Statement::RunPositioned() {
-    Statement* target = fConnection->FindCursor(fText->cursor);
-    if (!target)
-        return fDiagnostics.Fail("34000", "There is no open cursor with this name.");
-    if (!target->ChangeCurrentRow(fQuery, fText->deletes, fDiagnostics))
+    Statement* target = FindTarget(*fText);
+    if (!target || !target->ChangeCurrentRow(fQuery, fText->deletes, fDiagnostics))
         return SQL_ERROR;
     fRowCount = 1;
     return SQL_SUCCESS;
@@ -157,9 +161,14 @@ RETCODE Statement::OpenTable() {
         Rows first(fColumns.size());
         if (!table->Read(0, 1, 1, first, fDiagnostics))
             return SQL_ERROR;
-        for (size_t i = 0; first.GetCount() && i < fColumns.size(); ++i)
+        for (size_t i = 0; first.GetCount() && i < fColumns.size(); ++i) {
+            ValueRange range;
+            range.Add(first.Get(0, i));
+            if (range.type > Value::kReal)
+                range.longest = 0;  // others may be longer
             if (!fColumns[i].HasType())
-                fColumns[i].SetType(first.Get(0, i).type, 0);
+                fColumns[i].SetType(range);
+        }
     }
     fTable = table.get();
     OpenCursor(std::move(table));
@@ -219,7 +228,8 @@ void Statement::CloseCursor() {
 RETCODE Statement::SetCursorName(const std::string& name) {
     if (name.empty() || strncasecmp(name.c_str(), "SQL_CUR", 7) == 0)
         return fDiagnostics.Fail("34000", "The name is not one that cursors may have.");
-    if (fConnection->FindCursor(name))
+    Statement* other = fConnection->FindCursor(name);
+    if (other && other != this)
         return fDiagnostics.Fail("3C000", "Another cursor has this name.");
     fCursorName = name;
     return SQL_SUCCESS;

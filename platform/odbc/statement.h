@@ -79,7 +79,6 @@ public:
     // --- What others ask for ---
 
     bool HasCursor(const std::string& name) const;
-    const TableResult* GetTable() const { return fTable; }
     // Runs an update or a delete that another statement has for the cursor's current row.
     bool ChangeCurrentRow(Query& change, bool deletes, Diagnostics& diagnostics);
     void BeginTransaction();
@@ -88,7 +87,7 @@ public:
 private:
     using Work = std::function<RETCODE()>;
 
-    bool PreparePositioned(Diagnostics& diagnostics);
+    Statement* FindTarget(const SqlText& text);
     RETCODE RunPositioned();
     RETCODE RunChange();
     void OpenCursor(std::unique_ptr<Result> result);

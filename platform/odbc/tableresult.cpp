@@ -164,7 +164,7 @@ bool TableResult::Count(uint32_t limit, uint32_t& count, Diagnostics& diagnostic
         query.Bind(fSource.firstKey, fLastKey + (fLastKey != kLowestKey));
         Run run(query);
         while (fKeys.GetCount() < wanted && run.Next())
-            fKeys.Add(fLastKey = sqlite3_column_int64(query.Get(), 0));
+            AddKey(sqlite3_column_int64(query.Get(), 0));
         if (run.HasFailed())
             return fConnection.Fail(diagnostics);
     }
@@ -191,6 +191,15 @@ bool TableResult::ReadOn(uint32_t least, uint32_t most, Rows& rows, Diagnostics&
         return true;
     fReading = {&rows, least, most};
     return ReadFrom(fLastKey + (fLastKey != kLowestKey), diagnostics);
+}
+
+// Notes the next row of a whole table; false when it has its place already.
+bool TableResult::AddKey(int64_t key) {
+    fLastKey = key;
+    if (std::find(fMovedKeys.begin(), fMovedKeys.end(), key) != fMovedKeys.end())
+        return false;
+    fKeys.Add(key);
+    return true;
 }
 
 bool TableResult::ReadAgain(uint32_t position, uint32_t least, uint32_t most, Rows& rows,
@@ -237,7 +246,8 @@ bool TableResult::Take(int count, sqlite3_value** values) {
     if (reading.column == 0) {
         int64_t key = sqlite3_value_int64(values[0]);
         if (!reading.end) {
-            fKeys.Add(fLastKey = key);
+            if (!AddKey(key))
+                return false;
         } else {
             for (; reading.position < reading.end && GetKey(reading.position) < key;
                  ++reading.position)
@@ -261,6 +271,7 @@ bool TableResult::Take(int count, sqlite3_value** values) {
 void TableResult::BeginTransaction() {
     fKeys.Mark();
     fMarkedLastKey = fLastKey;
+    fMarkedMovedKeys = fMovedKeys.size();
 }
 
 void TableResult::EndTransaction(bool wasRolledBack) {
@@ -269,6 +280,7 @@ void TableResult::EndTransaction(bool wasRolledBack) {
     uint32_t count = fKeys.GetCount();
     fKeys.RollBack();
     fLastKey = fMarkedLastKey;
+    fMovedKeys.resize(fMarkedMovedKeys);
     // What a whole table had shown beyond the mark is found again at once, so that rows that the
     // program still looks at keep their places.
     Diagnostics ignored;
@@ -276,10 +288,10 @@ void TableResult::EndTransaction(bool wasRolledBack) {
 }
 
 bool TableResult::IsAsShown(const Shown& shown, Diagnostics& diagnostics) {
-    if (shown.transaction && shown.transaction == fConnection.GetTransaction())
-        return true;
     bool exists = fKeys.Has(shown.bookmark) && !shown.rows.IsMissing(shown.row);
     if (exists) {
+        if (shown.transaction && shown.transaction == fConnection.GetTransaction())
+            return true;
         if (!Read(fKeys.GetPosition(shown.bookmark), 1, 1, fCurrent, diagnostics))
             return false;
         exists = !fCurrent.IsMissing(0);
@@ -310,10 +322,15 @@ bool TableResult::Change(const Shown& shown, Query& change, bool deletes,
         if (sqlite3_changes(database) != 1)
             return diagnostics.Fail("01001", "The database refused to change the row.");
         fChangedOneRow = sqlite3_total_changes64(database) == changesBefore + 1;
-        if (deletes)
+        if (deletes) {
             fKeys.Remove(shown.bookmark);
-        else if (newKey != key)
+            if (key == fLastKey)
+                --fLastKey;  // the next new row may get the same key
+        } else if (newKey != key) {
             fKeys.Replace(shown.bookmark, newKey);
+            if (newKey > fLastKey)
+                fMovedKeys.push_back(newKey);
+        }
         return true;
     });
 }

@@ -86,6 +86,7 @@ private:
     bool ReadOn(uint32_t least, uint32_t most, Rows& rows, Diagnostics& diagnostics);
     bool ReadAgain(uint32_t position, uint32_t least, uint32_t most, Rows& rows,
                    Diagnostics& diagnostics);
+    bool AddKey(int64_t key);
     uint32_t FindEndOfRun(uint32_t position, uint32_t end) const;
     bool ReadFrom(int64_t key, Diagnostics& diagnostics);
     bool Take(int count, sqlite3_value** values) override;
@@ -101,6 +102,8 @@ private:
     Keys fKeys;
     int64_t fLastKey = INT64_MIN;  // how far a whole table has been read
     int64_t fMarkedLastKey = INT64_MIN;
+    std::vector<int64_t> fMovedKeys;  // of rows that were given keys beyond that
+    size_t fMarkedMovedKeys = 0;
 
     Reading fReading;
     Rows fCurrent;  // a row as it is now

@@ -334,7 +334,7 @@ TEST_F(OdbcCursorTest, TellsWhatOthersDidToItsRows) {
 }
 
 TEST_F(OdbcCursorTest, FollowsARowWhoseKeyChanges) {
-    program.Run(statement, "select * from t order by id");
+    program.Run(statement, "select * from t");
     Fetch(SQL_FETCH_ABSOLUTE, 2);
     id = 200;
     nameLength = SQL_IGNORE;
@@ -349,6 +349,10 @@ TEST_F(OdbcCursorTest, FollowsARowWhoseKeyChanges) {
     char cursor[30];
     SQLGetCursorName(statement, reinterpret_cast<UCHAR*>(cursor), sizeof cursor, nullptr);
     program.Run(other, std::string("update t set id = 201 where current of ") + cursor);
+    Fetch(SQL_FETCH_LAST);
+    EXPECT_EQ(id, 4);
+    Fetch(SQL_FETCH_ABSOLUTE, 2);
+    EXPECT_EQ(id, 201);
     EXPECT_EQ(Set(SQL_DELETE), SQL_SUCCESS) << program.TakeErrors(statement);
     EXPECT_EQ(outsider.Run("select id from t"), "1 3 4");
 }
