@@ -27,7 +27,8 @@ RETCODE Pieces::Next(void* buffer, SDWORD size, SDWORD* length, Diagnostics& dia
     }
     Target target{fType, buffer, std::max(size, 0), length};
     RETCODE result = StoreBytes(fRest, target, diagnostics);
-    fIsRead = result == SQL_SUCCESS && size > 0;
+    // Text isn't complete without its terminator, but no binary data is complete without a buffer.
+    fIsRead = result == SQL_SUCCESS && (size > 0 || fType == SQL_C_BINARY);
     fRest.remove_prefix(std::min<size_t>(fRest.size(), std::max(size - (fType == SQL_C_CHAR), 0)));
     return result;
 }

@@ -301,6 +301,29 @@ TEST_F(OdbcValueTest, ArriveWholeHoweverLongTheyAre) {
         }
 }
 
+TEST_F(OdbcValueTest, EndOnceWhenTheyAreEmpty) {
+    program.Run("create table t (a text, b blob)");
+    program.Run("insert into t values ('', x'')");
+    program.Run(statement, "select * from t");
+    SQLFetch(statement);
+    char buffer[10];
+    SDWORD length;
+    struct {
+        UWORD column;
+        SWORD type;
+        SDWORD size;
+        RETCODE result;
+    } calls[] = {{1, SQL_C_CHAR, 0, SQL_SUCCESS},
+                 {1, SQL_C_CHAR, 1, SQL_SUCCESS},
+                 {1, SQL_C_CHAR, 1, SQL_NO_DATA_FOUND},
+                 {2, SQL_C_BINARY, 0, SQL_SUCCESS},
+                 {2, SQL_C_BINARY, 0, SQL_NO_DATA_FOUND}};
+    for (const auto& [column, type, size, result] : calls) {
+        EXPECT_EQ(SQLGetData(statement, column, type, buffer, size, &length), result);
+        EXPECT_EQ(length, 0);
+    }
+}
+
 TEST_F(OdbcValueTest, CanBeHeldBackAndGivenUp) {
     program.Run("create table t (a text)");
     program.Run("insert into t values ('old')");
