@@ -4,6 +4,7 @@
 #pragma once
 
 #include <span>
+#include <string_view>
 #include <variant>
 
 #include "gdi/rop.h"
@@ -60,11 +61,22 @@ struct Fill {
     bool Perform(DeviceContext& context) const;
 };
 
+// A line of text. Options ask for an opaque rectangle, or clip to it.
+struct Text {
+    POINT position;
+    UINT options;
+    RECT rectangle;
+    std::u16string_view text;
+    std::span<const int> distances;  // empty, or one for each character
+
+    bool Perform(DeviceContext& context) const;
+};
+
 }  // namespace call
 
 // Every kind of call.
 using Call = std::variant<call::Set<int>, call::Set<COLORREF>, call::Set<POINT>, call::Set<Mapping>,
                           call::Set<Selection>, call::Save, call::Restore, call::Clip,
-                          call::SetPixel, call::Fill>;
+                          call::SetPixel, call::Fill, call::Text>;
 
 }  // namespace platform

@@ -24,6 +24,7 @@
 #include <vector>
 
 #include "gdi/calls.h"
+#include "gdi/font.h"
 #include "gdi/painter.h"
 
 namespace platform {
@@ -99,6 +100,7 @@ public:
 
     const Pen& GetPen() const { return static_cast<const Pen&>(*state.pen.object); }
     const Brush& GetBrush() const { return static_cast<const Brush&>(*state.brush.object); }
+    const Font& GetFont() const { return static_cast<const Font&>(*state.font.object); }
     Ink InkOf(const Brush& brush) const;
 
     // For the calls' Perform; everybody else changes it through Do.

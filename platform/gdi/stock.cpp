@@ -1,4 +1,4 @@
-#include "gdi/objects.h"
+#include "gdi/font.h"
 #include "winuser.h"
 
 namespace platform {
@@ -18,6 +18,15 @@ HGDIOBJ MakeBrush(BYTE gray) {
 
 HGDIOBJ MakePen(UINT style, COLORREF color) {
     return MakePermanent(new Pen({style, {}, color}));
+}
+
+HGDIOBJ MakeFont(int height, int weight, BYTE pitchAndFamily, const char* face) {
+    LOGFONT font{};
+    font.lfHeight = height;
+    font.lfWeight = weight;
+    font.lfPitchAndFamily = pitchAndFamily;
+    std::strcpy(font.lfFaceName, face);
+    return MakePermanent(new Font(font));
 }
 
 // The 20 colours that a display with few of them always has.
@@ -42,6 +51,15 @@ struct StockObjects {
         handles[WHITE_PEN] = MakePen(PS_SOLID, RGB(255, 255, 255));
         handles[BLACK_PEN] = MakePen(PS_SOLID, RGB(0, 0, 0));
         handles[NULL_PEN] = MakePen(PS_NULL, RGB(0, 0, 0));
+        constexpr BYTE kVariable = VARIABLE_PITCH | FF_SWISS;
+        constexpr BYTE kFixed = FIXED_PITCH | FF_MODERN;
+        handles[OEM_FIXED_FONT] = MakeFont(12, FW_NORMAL, kFixed, "Terminal");
+        handles[ANSI_FIXED_FONT] = MakeFont(12, FW_NORMAL, kFixed, "Courier");
+        handles[ANSI_VAR_FONT] = MakeFont(-11, FW_NORMAL, kVariable, "MS Sans Serif");
+        handles[SYSTEM_FONT] = MakeFont(16, FW_BOLD, kVariable, "System");
+        handles[DEVICE_DEFAULT_FONT] = MakeFont(16, FW_BOLD, kVariable, "System");
+        handles[SYSTEM_FIXED_FONT] = MakeFont(15, FW_NORMAL, kFixed, "Fixedsys");
+        handles[DEFAULT_GUI_FONT] = MakeFont(-11, FW_NORMAL, kVariable, "MS Shell Dlg");
         handles[DEFAULT_PALETTE] = MakePermanent(new Palette(StandardColors()));
     }
 };

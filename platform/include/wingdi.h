@@ -323,6 +323,120 @@ int GetClipBox(HDC dc, RECT* box);
 
 // --- Fonts and text ---
 
+constexpr int LF_FACESIZE = 32;
+
+struct LOGFONT {
+    LONG lfHeight;      // of the em square when negative, of the line when positive, 0 for any
+    LONG lfWidth;       // of the average character; 0 for the font's own
+    LONG lfEscapement;  // of the base line, in tenths of a degree, counter-clockwise
+    LONG lfOrientation;
+    LONG lfWeight;
+    BYTE lfItalic;
+    BYTE lfUnderline;
+    BYTE lfStrikeOut;
+    BYTE lfCharSet;
+    BYTE lfOutPrecision;
+    BYTE lfClipPrecision;
+    BYTE lfQuality;
+    BYTE lfPitchAndFamily;
+    char lfFaceName[LF_FACESIZE];
+};
+
+constexpr int FW_DONTCARE = 0;
+constexpr int FW_THIN = 100;
+constexpr int FW_EXTRALIGHT = 200;
+constexpr int FW_LIGHT = 300;
+constexpr int FW_NORMAL = 400;
+constexpr int FW_MEDIUM = 500;
+constexpr int FW_SEMIBOLD = 600;
+constexpr int FW_BOLD = 700;
+constexpr int FW_EXTRABOLD = 800;
+constexpr int FW_HEAVY = 900;
+
+constexpr BYTE ANSI_CHARSET = 0;
+constexpr BYTE DEFAULT_CHARSET = 1;
+constexpr BYTE SYMBOL_CHARSET = 2;
+constexpr BYTE SHIFTJIS_CHARSET = 128;
+constexpr BYTE OEM_CHARSET = 255;
+
+constexpr BYTE DEFAULT_QUALITY = 0;
+constexpr BYTE NONANTIALIASED_QUALITY = 3;
+
+constexpr BYTE DEFAULT_PITCH = 0;
+constexpr BYTE FIXED_PITCH = 1;
+constexpr BYTE VARIABLE_PITCH = 2;
+
+constexpr BYTE FF_DONTCARE = 0x00;
+constexpr BYTE FF_ROMAN = 0x10;
+constexpr BYTE FF_SWISS = 0x20;
+constexpr BYTE FF_MODERN = 0x30;
+constexpr BYTE FF_SCRIPT = 0x40;
+constexpr BYTE FF_DECORATIVE = 0x50;
+
+struct TEXTMETRIC {
+    LONG tmHeight;
+    LONG tmAscent;
+    LONG tmDescent;
+    LONG tmInternalLeading;
+    LONG tmExternalLeading;
+    LONG tmAveCharWidth;
+    LONG tmMaxCharWidth;
+    LONG tmWeight;
+    LONG tmOverhang;
+    LONG tmDigitizedAspectX;
+    LONG tmDigitizedAspectY;
+    BYTE tmFirstChar;
+    BYTE tmLastChar;
+    BYTE tmDefaultChar;
+    BYTE tmBreakChar;
+    BYTE tmItalic;
+    BYTE tmUnderlined;
+    BYTE tmStruckOut;
+    BYTE tmPitchAndFamily;
+    BYTE tmCharSet;
+};
+
+constexpr BYTE TMPF_FIXED_PITCH = 1;  // set when the pitch is variable, against its name
+constexpr BYTE TMPF_VECTOR = 2;
+constexpr BYTE TMPF_TRUETYPE = 4;
+
+// Any description leads to an installed font: by its face name, or else by character set, pitch and
+// family. Bold and italic are made where the font has none. GetObject returns the description as
+// given.
+HFONT CreateFontIndirect(const LOGFONT* description);
+HFONT CreateFont(int height, int width, int escapement, int orientation, int weight, DWORD italic,
+                 DWORD underline, DWORD strikeOut, DWORD charSet, DWORD outPrecision,
+                 DWORD clipPrecision, DWORD quality, DWORD pitchAndFamily, const char* face);
+
+// The name of the font that was found, and its length with the terminator; without a buffer the
+// length alone.
+int GetTextFace(HDC dc, int size, char* face);
+BOOL GetTextMetrics(HDC dc, TEXTMETRIC* metrics);
+
+// The width and height of a line of text. Both are the same call.
+BOOL GetTextExtentPoint(HDC dc, const char* text, int length, SIZE* size);
+BOOL GetTextExtentPoint32(HDC dc, const char* text, int length, SIZE* size);
+
+// Also tells how many characters fit into a width, and where each ends. Without `fit` the width is
+// ignored and all ends are written.
+BOOL GetTextExtentExPoint(HDC dc, const char* text, int length, int width, int* fit, int* ends,
+                          SIZE* size);
+
+constexpr UINT ETO_OPAQUE = 2;
+constexpr UINT ETO_CLIPPED = 4;
+
+BOOL TextOut(HDC dc, int x, int y, const char* text, int length);
+
+// `distances`, one for each character, tell how far the next one starts.
+BOOL ExtTextOut(HDC dc, int x, int y, UINT options, const RECT* rectangle, const char* text,
+                UINT length, const int* distances);
+
+// Tab stops count from `origin`; a single one repeats, and none means eight average characters. The
+// result holds the width in its low word and the height in its high word.
+LONG GetTabbedTextExtent(HDC dc, const char* text, int length, int tabCount, const int* tabs);
+LONG TabbedTextOut(HDC dc, int x, int y, const char* text, int length, int tabCount,
+                   const int* tabs, int origin);
+
 // --- Metafiles ---
 
 // --- Printing ---

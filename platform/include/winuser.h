@@ -274,6 +274,33 @@ HBRUSH GetSysColorBrush(int index);
 
 // --- Drawing with system colours, text in rectangles ---
 
+constexpr UINT DT_TOP = 0x0;
+constexpr UINT DT_LEFT = 0x0;
+constexpr UINT DT_CENTER = 0x1;
+constexpr UINT DT_RIGHT = 0x2;
+constexpr UINT DT_VCENTER = 0x4;  // this and DT_BOTTOM need DT_SINGLELINE
+constexpr UINT DT_BOTTOM = 0x8;
+constexpr UINT DT_WORDBREAK = 0x10;
+constexpr UINT DT_SINGLELINE = 0x20;
+constexpr UINT DT_EXPANDTABS = 0x40;
+constexpr UINT DT_TABSTOP = 0x80;  // bits 8 to 15 hold the distance of the tab stops in characters
+constexpr UINT DT_NOCLIP = 0x100;
+constexpr UINT DT_EXTERNALLEADING = 0x200;
+constexpr UINT DT_CALCRECT = 0x400;
+constexpr UINT DT_NOPREFIX = 0x800;
+constexpr UINT DT_PATH_ELLIPSIS = 0x4000;
+constexpr UINT DT_END_ELLIPSIS = 0x8000;
+constexpr UINT DT_WORD_ELLIPSIS = 0x40000;
+
+// Draws text into a rectangle, or with DT_CALCRECT moves the rectangle's right and bottom edge to
+// where the text would end. '&' underlines the character after it, unless DT_NOPREFIX is given. A
+// length of -1 reaches to the terminator. The result is the height of the text; 0 on failure.
+int DrawText(HDC dc, const char* text, int length, RECT* rectangle, UINT format);
+
+// The same: parameters are not known, so the last argument has to be null.
+int DrawTextEx(HDC dc, const char* text, int length, RECT* rectangle, UINT format,
+               void* parameters);
+
 // --- Contexts of windows and the screen ---
 
 // Stands for the whole screen, as a null window does in the functions below.

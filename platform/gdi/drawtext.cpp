@@ -1,0 +1,280 @@
+// Text within a rectangle: its lines, tabs and ellipses, and the character that '&' marks.
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+#include "gdi/text.h"
+#include "winuser.h"
+
+using namespace platform;
+
+namespace {
+
+using Text = std::u16string_view;
+
+constexpr Text kDots = u"...";
+constexpr int kUsualTab = 8;  // average characters
+
+// Where tabs lead to.
+class TabStops {
+public:
+    explicit TabStops(int distance, std::span<const int> stops = {})
+        : fDistance(std::max(distance, 1)), fStops(stops) {}
+
+    int After(int x) const {
+        for (int stop : fStops)
+            if (stop > x)
+                return stop;
+        return (x / fDistance + 1) * fDistance;
+    }
+
+private:
+    int fDistance;  // behind the last stop
+    std::span<const int> fStops;
+};
+
+// Calls visit(part, x) for the parts of a line between its tabs, and returns where it ends.
+template <class Visit>
+int WalkTabs(const DeviceContext& context, Text line, const TabStops& stops, int x, Visit visit) {
+    for (;;) {
+        size_t tab = line.find(u'\t');
+        Text part = line.substr(0, tab);
+        visit(part, x);
+        x += TextLine(context, part).GetLogicalWidth();
+        if (tab == Text::npos)
+            return x;
+        x = stops.After(x);
+        line.remove_prefix(tab + 1);
+    }
+}
+
+// Languages without spaces break their lines anywhere.
+bool IsIdeograph(char16_t c) {
+    return c >= 0x2E80 && c < 0xD800;
+}
+
+// The place behind the next word, up to which a line may reach.
+size_t EndOfWord(Text text, size_t from) {
+    size_t end = from;
+    while (end < text.size() && text[end] == u' ')
+        ++end;
+    if (end < text.size() && IsIdeograph(text[end]))
+        return end + 1;
+    while (end < text.size() && text[end] != u' ' && !IsIdeograph(text[end]))
+        ++end;
+    return end;
+}
+
+// A text to be drawn into a rectangle, as its format asks.
+class TextBox {
+public:
+    TextBox(DeviceContext& context, Text text, UINT format);
+
+    // Draws the text, or with DT_CALCRECT makes the rectangle as large as it needs. Returns how far
+    // the text reaches down from the rectangle's top.
+    int Draw(RECT& box);
+
+private:
+    bool Has(UINT flags) const { return (fFormat & flags) == flags; }
+    void RemoveMarks();
+    Text TakeLine(Text& rest, int width) const;
+    Text Shorten(Text line, int width);
+    void DrawLine(Text line, int width, const RECT& box, int y);
+    void DrawMark(Text part, POINT start, const RECT& box);
+
+    int WidthOf(Text line) const {
+        return WalkTabs(fContext, line, fStops, 0, [](Text, int) {});
+    }
+
+    DeviceContext& fContext;
+    const UINT fFormat;
+    std::u16string fText;
+    size_t fMarked = Text::npos;  // the character that is underlined
+    std::u16string fShortened;
+    TabStops fStops{0};
+    int fLineHeight;  // below zero where coordinates grow upwards
+};
+
+TextBox::TextBox(DeviceContext& context, Text text, UINT format)
+    : fContext(context), fFormat(format), fText(text) {
+    const StrikeMeasures& measures = TextLine(context, {}).GetMeasures();
+    Transform toLogical = context.state.mapping.ToDevice().Inverted();
+    int height = measures.ascent + measures.descent;
+    if (Has(DT_EXTERNALLEADING))
+        height += measures.externalLeading;
+    fLineHeight = static_cast<int>(std::lround(height * toLogical.scaleY));
+
+    int tab = Has(DT_TABSTOP) ? HIBYTE(format) : kUsualTab;
+    fStops = TabStops(std::lround(tab * measures.averageWidth * std::abs(toLogical.scaleX)));
+    if (!Has(DT_EXPANDTABS))
+        std::replace(fText.begin(), fText.end(), u'\t', u' ');
+    if (!Has(DT_NOPREFIX))
+        RemoveMarks();
+}
+
+// "&&" is an ampersand; of several marks the last one counts.
+void TextBox::RemoveMarks() {
+    size_t kept = 0;
+    for (size_t i = 0; i < fText.size(); ++i) {
+        if (fText[i] == u'&' && i + 1 < fText.size() && fText[++i] != u'&')
+            fMarked = kept;
+        fText[kept++] = fText[i];
+    }
+    fText.resize(kept);
+}
+
+// The next line, without the line break or the spaces at its end.
+Text TextBox::TakeLine(Text& rest, int width) const {
+    if (Has(DT_SINGLELINE))
+        return std::exchange(rest, {});
+    size_t end = std::min(rest.find_first_of(u"\r\n"), rest.size());
+    Text line = rest.substr(0, end);
+    if (Has(DT_WORDBREAK) && WidthOf(line) > width) {
+        size_t fitting = EndOfWord(line, 0);
+        for (size_t next = fitting; next < line.size(); fitting = next) {
+            next = EndOfWord(line, fitting);
+            if (WidthOf(line.substr(0, next)) > width)
+                break;
+        }
+        line = line.substr(0, fitting);
+        rest.remove_prefix(std::min(rest.find_first_not_of(u' ', fitting), rest.size()));
+        return line;
+    }
+    rest.remove_prefix(end);
+    if (rest.starts_with(u"\r\n"))
+        rest.remove_prefix(1);
+    if (!rest.empty())
+        rest.remove_prefix(1);
+    return line;
+}
+
+// As much of a line as fits, and dots for what is left out: in the middle for paths, whose last
+// part tells most.
+Text TextBox::Shorten(Text line, int width) {
+    if (!(fFormat & (DT_END_ELLIPSIS | DT_WORD_ELLIPSIS | DT_PATH_ELLIPSIS)) ||
+        WidthOf(line) <= width)
+        return line;
+    Text tail;
+    if (Has(DT_PATH_ELLIPSIS))
+        tail = line.substr(std::min(line.find_last_of(u"\\/"), line.size()));
+    Text head = line.substr(0, line.size() - tail.size());
+    auto join = [&] {
+        fShortened = head;
+        fShortened += kDots;
+        fShortened += tail;
+        return WidthOf(fShortened);
+    };
+    while (join() > width && !head.empty())
+        head.remove_suffix(1);
+    return fShortened;
+}
+
+int TextBox::Draw(RECT& box) {
+    int y = box.top;
+    int room = box.bottom - box.top - fLineHeight;
+    if (Has(DT_SINGLELINE) && !Has(DT_CALCRECT))
+        y += Has(DT_BOTTOM) ? room : Has(DT_VCENTER) ? room / 2 : 0;
+    int widest = 0;
+    Text rest = fText;
+    do {
+        Text line = Shorten(TakeLine(rest, box.right - box.left), box.right - box.left);
+        int width = WidthOf(line);
+        widest = std::max(widest, width);
+        if (!Has(DT_CALCRECT))
+            DrawLine(line, width, box, y);
+        y += fLineHeight;
+    } while (!rest.empty());
+
+    int height = std::abs(y - box.top);
+    if (Has(DT_CALCRECT)) {
+        box.right = box.left + widest;
+        box.bottom = y;
+    }
+    return height;
+}
+
+void TextBox::DrawLine(Text line, int width, const RECT& box, int y) {
+    int x = box.left;
+    if (Has(DT_CENTER))
+        x = (box.left + box.right - width) / 2;
+    else if (Has(DT_RIGHT))
+        x = box.right - width;
+    UINT options = Has(DT_NOCLIP) ? 0 : ETO_CLIPPED;
+    WalkTabs(fContext, line, fStops, 0, [&](Text part, int offset) {
+        fContext.Do(call::Text{{x + offset, y}, options, box, part, {}});
+        if (line.data() != fShortened.data())
+            DrawMark(part, {x + offset, y}, box);
+    });
+}
+
+void TextBox::DrawMark(Text part, POINT start, const RECT& box) {
+    size_t index = fMarked - (part.data() - fText.data());
+    if (fMarked == Text::npos || index >= part.size())
+        return;
+    TextLine before(fContext, part.substr(0, index));
+    TextLine marked(fContext, part.substr(index, 1));
+    const StrikeMeasures& measures = marked.GetMeasures();
+    RECT line;
+    line.left = start.x + before.GetLogicalWidth();
+    line.right = line.left + marked.GetLogicalWidth();
+    line.top = start.y + marked.ToLogicalHeight(measures.ascent - measures.underline);
+    line.bottom = line.top + marked.ToLogicalHeight(measures.underlineThickness);
+    if (!Has(DT_NOCLIP))
+        line = Intersection(line, box);
+    Ref<Brush> brush = new Brush({BS_SOLID, fContext.state.textColor, 0});
+    fContext.Do(call::Fill{line, brush.Get(), kPaintPattern});
+}
+
+}  // namespace
+
+int DrawText(HDC dc, const char* text, int length, RECT* rectangle, UINT format) {
+    if (!text || !rectangle)
+        return Fail(ERROR_INVALID_PARAMETER);
+    Ref<DeviceContext> context = FromHandle<DeviceContext>(dc);
+    if (!context)
+        return 0;
+    // The alignment is that of the format alone.
+    int align = context->state.textAlign;
+    if (align)
+        context->Do(call::Set{&State::textAlign, int{TA_LEFT}});
+    WideText wide(text, length < 0 ? strlen(text) : length);
+    int height = TextBox(*context, wide, format).Draw(*rectangle);
+    if (align)
+        context->Do(call::Set{&State::textAlign, align});
+    return height;
+}
+
+int DrawTextEx(HDC dc, const char* text, int length, RECT* rectangle, UINT format,
+               void* parameters) {
+    return parameters ? Fail(ERROR_INVALID_PARAMETER)
+                      : DrawText(dc, text, length, rectangle, format);
+}
+
+// Draws the text when there is a place for it, and measures it anyhow.
+static LONG TabbedText(HDC dc, const POINT* place, const char* text, int length, int tabCount,
+                       const int* tabs, int origin) {
+    Ref<DeviceContext> context = FromHandle<DeviceContext>(dc);
+    if (!context || !text || length < 0 || (tabCount > 0 && !tabs))
+        return 0;
+    TextLine line(*context, {});
+    const int usual = kUsualTab * line.ToLogical(line.GetMeasures().averageWidth);
+    TabStops stops =
+        tabCount == 1 ? TabStops(tabs[0]) : TabStops(usual, {tabs, static_cast<size_t>(tabCount)});
+    WideText wide(text, length);
+    const int start = place ? place->x - origin : 0;
+    int end = WalkTabs(*context, wide, stops, start, [&](Text part, int x) {
+        if (place)
+            context->Do(call::Text{{origin + x, place->y}, 0, {}, part, {}});
+    });
+    return MAKELONG(end - start, line.GetLogicalHeight());
+}
+
+LONG GetTabbedTextExtent(HDC dc, const char* text, int length, int tabCount, const int* tabs) {
+    return TabbedText(dc, nullptr, text, length, tabCount, tabs, 0);
+}
+
+LONG TabbedTextOut(HDC dc, int x, int y, const char* text, int length, int tabCount,
+                   const int* tabs, int origin) {
+    const POINT place = {x, y};
+    return TabbedText(dc, &place, text, length, tabCount, tabs, origin);
+}

@@ -1,0 +1,197 @@
+#include "gdi/typeface.h"
+
+#include <algorithm>
+#include <cstring>
+#include <fontconfig/fontconfig.h>
+#include <ft2build.h>
+#include <map>
+#include FT_FREETYPE_H
+#include FT_ADVANCES_H
+#include FT_MODULE_H
+#include FT_TRUETYPE_TABLES_H
+
+#include "kernel/codepage.h"
+#include "kernel/text.h"
+
+namespace platform {
+namespace {
+
+constexpr const char* kSans = "Liberation Sans";
+constexpr const char* kNarrow = "Liberation Sans Narrow";
+constexpr const char* kSerif = "Liberation Serif";
+constexpr const char* kFixed = "Liberation Mono";
+constexpr const char* kJapanese = "VL PGothic";
+constexpr const char* kJapaneseFixed = "VL Gothic";
+
+// What programs ask for by name, and the installed font of the same widths or purpose.
+constexpr struct {
+    const char* name;
+    const char* family;
+} kStandIns[] = {
+    {"MS Sans Serif", kSans},    {"MS Shell Dlg", kSans}, {"Helv", kSans},
+    {"System", kSans},           {"Arial", kSans},        {"Arial Narrow", kNarrow},
+    {"Times New Roman", kSerif}, {"MS Serif", kSerif},    {"Tms Rmn", kSerif},
+    {"Courier New", kFixed},     {"Courier", kFixed},     {"Fixedsys", kFixed},
+    {"Terminal", kFixed},
+};
+
+const FcChar8* ForFontconfig(const char* text) {
+    return reinterpret_cast<const FcChar8*>(text);
+}
+
+bool SameName(const FcChar8* a, const char* b) {
+    return FcStrCmpIgnoreCase(a, ForFontconfig(b)) == 0;
+}
+
+const char* FindStandIn(const char* name) {
+    for (auto& standIn : kStandIns)
+        if (SameName(ForFontconfig(name), standIn.name))
+            return standIn.family;
+    return nullptr;
+}
+
+bool WantsJapanese(const LOGFONT& description) {
+    return description.lfCharSet == SHIFTJIS_CHARSET ||
+           (description.lfCharSet == DEFAULT_CHARSET && CodePage::Ansi().IsMultiByte());
+}
+
+const char* FamilyFor(const LOGFONT& description) {
+    int style = description.lfPitchAndFamily & 0xF0;
+    bool fixed = (description.lfPitchAndFamily & 3) == FIXED_PITCH || style == FF_MODERN;
+    if (WantsJapanese(description))
+        return fixed ? kJapaneseFixed : kJapanese;
+    if (fixed)
+        return kFixed;
+    return style == FF_ROMAN ? kSerif : kSans;
+}
+
+bool HasSerifs(const TT_OS2& os2) {
+    return os2.panose[1] >= 2 && os2.panose[1] <= 10;
+}
+
+int AverageWidth(FT_Face face) {
+    int sum = 0;
+    for (char c = 'a'; c <= 'z'; ++c) {
+        FT_Fixed advance = 0;
+        FT_Get_Advance(face, FT_Get_Char_Index(face, c), FT_LOAD_NO_SCALE, &advance);
+        sum += static_cast<int>(advance);
+    }
+    return sum / 26;
+}
+
+void ReadMeasures(Typeface& typeface) {
+    FT_Face face = typeface.face;
+    typeface.unitsPerEm = face->units_per_EM;
+    typeface.ascent = face->ascender;
+    typeface.descent = -face->descender;
+    typeface.lineGap = std::max(0, face->height - typeface.ascent - typeface.descent);
+    typeface.averageWidth = AverageWidth(face);
+    typeface.maximumWidth = face->max_advance_width;
+    typeface.underline = face->underline_position + face->underline_thickness / 2;
+    typeface.underlineThickness = face->underline_thickness;
+}
+
+class InstalledFonts {
+public:
+    InstalledFonts() : fConfig(FcInitLoadConfigAndFonts()) {
+        FT_Init_FreeType(&fLibrary);
+        // The classic interpreter puts stems on whole pixels, which keeps 8 points crisp.
+        FT_UInt classic = 35;
+        FT_Property_Set(fLibrary, "truetype", "interpreter-version", &classic);
+    }
+
+    // The typeface of a family that comes closest; null when the family isn't installed, unless any
+    // will do.
+    const Typeface* Find(const char* family, int weight, bool italic, bool any) {
+        FcPattern* wanted =
+            FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, family, FC_WEIGHT, FcTypeDouble,
+                           FcWeightFromOpenTypeDouble(weight), FC_SLANT, FcTypeInteger,
+                           italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN, FC_WIDTH, FcTypeInteger,
+                           FC_WIDTH_NORMAL, FC_SCALABLE, FcTypeBool, FcTrue, nullptr);
+        FcResult result;
+        FcPattern* found = FcFontMatch(fConfig, wanted, &result);
+        const Typeface* typeface =
+            found && (any || IsOfFamily(found, family)) ? Open(found) : nullptr;
+        if (found)
+            FcPatternDestroy(found);
+        FcPatternDestroy(wanted);
+        return typeface;
+    }
+
+private:
+    static bool IsOfFamily(FcPattern* font, const char* family) {
+        FcChar8* name;
+        for (int i = 0; FcPatternGetString(font, FC_FAMILY, i, &name) == FcResultMatch; ++i)
+            if (SameName(name, family))
+                return true;
+        return false;
+    }
+
+    const Typeface* Open(FcPattern* font) {
+        FcChar8* name;
+        int index = 0;
+        if (FcPatternGetString(font, FC_FILE, 0, &name) != FcResultMatch)
+            return nullptr;
+        FcPatternGetInteger(font, FC_INDEX, 0, &index);
+        std::string file = reinterpret_cast<char*>(name);
+
+        Typeface& typeface = fTypefaces[{file, index}];
+        if (typeface.face)
+            return &typeface;
+        FT_Face face;
+        if (FT_New_Face(fLibrary, file.c_str(), index, &face))
+            return nullptr;
+        typeface.face = face;
+        typeface.file = file;
+        typeface.family = AnsiFromUtf8(face->family_name);
+        typeface.bold = face->style_flags & FT_STYLE_FLAG_BOLD;
+        typeface.italic = face->style_flags & FT_STYLE_FLAG_ITALIC;
+        typeface.fixedPitch = FT_IS_FIXED_WIDTH(face);
+        typeface.style = typeface.fixedPitch ? FF_MODERN : FF_SWISS;
+        ReadMeasures(typeface);
+        if (auto* os2 = static_cast<TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2))) {
+            if (!typeface.fixedPitch && HasSerifs(*os2))
+                typeface.style = FF_ROMAN;
+            typeface.strikeOut = os2->yStrikeoutPosition;
+            typeface.strikeOutThickness = os2->yStrikeoutSize;
+        }
+        // Some fonts carry a few instructions that just switch fitting off.
+        auto* profile = static_cast<TT_MaxProfile*>(FT_Get_Sfnt_Table(face, FT_SFNT_MAXP));
+        typeface.fitted = profile && profile->maxSizeOfInstructions > 100;
+        return &typeface;
+    }
+
+    FcConfig* fConfig;
+    FT_Library fLibrary;
+    std::map<std::pair<std::string, int>, Typeface> fTypefaces;
+};
+
+}  // namespace
+
+std::mutex& GetFaceMutex() {
+    static std::mutex& mutex = *new std::mutex;
+    return mutex;
+}
+
+FontMatch MatchFont(const LOGFONT& description) {
+    std::string name =
+        Utf8FromAnsi({description.lfFaceName, strnlen(description.lfFaceName, LF_FACESIZE)});
+    int weight = description.lfWeight > 0 ? description.lfWeight : FW_NORMAL;
+    bool italic = description.lfItalic;
+
+    std::lock_guard lock(GetFaceMutex());
+    static InstalledFonts& fonts = *new InstalledFonts;
+    const Typeface* found = nullptr;
+    const char* standIn = FindStandIn(name.c_str());
+    if (!standIn && !name.empty())
+        found = fonts.Find(name.c_str(), weight, italic, false);
+    else if (standIn && !WantsJapanese(description))
+        found = fonts.Find(standIn, weight, italic, false);
+    if (!found)
+        found = fonts.Find(FamilyFor(description), weight, italic, true);
+    if (!found)
+        return {};
+    return {found, weight >= FW_SEMIBOLD && !found->bold, italic && !found->italic};
+}
+
+}  // namespace platform
