@@ -6,6 +6,7 @@
 #include <condition_variable>
 #include <mutex>
 #include <sstream>
+#include <thread>
 
 #include "virtual-display.h"
 
@@ -97,8 +98,9 @@ std::vector<uint32_t> Part(Screen& screen, RECT part) {
 }
 
 // Windows that cover each other, a part drawn anew, one moved, one minimised: what the desktop
-// looks like at the end.
-std::vector<uint32_t> ArrangeWindows(Screen& screen) {
+// looks like at the end. What was uncovered is drawn a little later, so there is some time for it
+// to look as expected.
+std::vector<uint32_t> ArrangeWindows(Screen& screen, const std::vector<uint32_t>& expected = {}) {
     Diary diary;
     screen.SetListener(&diary);
     std::vector<uint32_t> result;
@@ -121,11 +123,19 @@ std::vector<uint32_t> ArrangeWindows(Screen& screen) {
         upper->PlaceBelow(lower.get());
         EXPECT_EQ(upper->GetPicture().pixels, Pattern(100, 150, 0x804020).pixels);
         EXPECT_EQ(gone->GetState(), HostWindowState::Minimised);
-        screen.GetPointer();  // answered when all requests before have been carried out
-        // Without the corner that no window covers: there the desktops differ.
-        result = Part(screen, {100, 20, 200, 170});
-        auto left = Part(screen, {10, 10, 100, 110});
-        result.insert(result.end(), left.begin(), left.end());
+        auto look = [&] {
+            screen.GetPointer();  // answered when all requests before have been carried out
+            // Without the corner that no window covers: there the desktops differ.
+            std::vector<uint32_t> pixels = Part(screen, {100, 20, 200, 170});
+            auto left = Part(screen, {10, 10, 100, 110});
+            pixels.insert(pixels.end(), left.begin(), left.end());
+            return pixels;
+        };
+        result = look();
+        for (int tries = 0; !expected.empty() && result != expected && tries < 100; ++tries) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+            result = look();
+        }
     }
     screen.SetListener(nullptr);
     return result;
@@ -147,7 +157,8 @@ protected:
 
 TEST_F(OnDisplay, LooksAsItDoesOffscreen) {
     auto offscreen = Screen::MakeOffscreen({1024, 768});
-    EXPECT_EQ(ArrangeWindows(*fScreen), ArrangeWindows(*offscreen));
+    const std::vector<uint32_t> expected = ArrangeWindows(*offscreen);
+    EXPECT_EQ(ArrangeWindows(*fScreen, expected), expected);
 }
 
 TEST_F(OnDisplay, BringsWhatThePersonDoes) {
