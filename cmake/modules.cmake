@@ -10,16 +10,18 @@ function(vantrel_module target)
 endfunction()
 
 # vantrel_resources(target file.rc ...): gives the target the resources that the files describe. They
-# may include the target's headers, for their constants.
+# may include the target's headers, for their constants, and know its definitions.
 function(vantrel_resources target)
     list(TRANSFORM ARGN PREPEND ${CMAKE_CURRENT_SOURCE_DIR}/ REGEX "^[^/]")
     set(object ${CMAKE_CURRENT_BINARY_DIR}/${target}.resources.o)
     set(folders $<TARGET_PROPERTY:VANRTL::platform,INTERFACE_INCLUDE_DIRECTORIES>
         $<TARGET_PROPERTY:${target},INCLUDE_DIRECTORIES>)
+    set(definitions $<TARGET_PROPERTY:${target},COMPILE_DEFINITIONS>)
     add_custom_command(
         OUTPUT ${object}
         COMMAND ${CMAKE_COMMAND} -E env CXX=${CMAKE_CXX_COMPILER}
             $<TARGET_FILE:VANRTL::vantrel-rc> "$<$<BOOL:${folders}>:-I$<JOIN:${folders},;-I>>"
+            "$<$<BOOL:${definitions}>:-D$<JOIN:${definitions},;-D>>"
             -M ${object}.d -o ${object} ${ARGN}
         DEPENDS ${ARGN} VANRTL::vantrel-rc
         DEPFILE ${object}.d

@@ -72,20 +72,29 @@ void WriteFile(const std::string& path, const std::string& content) {
         throw std::runtime_error("Cannot write " + path);
 }
 
+// As build tools read it: the object file, then each file that it was made from.
+std::string ListDependencies(const std::string& object, const std::set<std::string>& files) {
+    std::string list = object + ':';
+    for (const std::string& file : files) {
+        list += " \\\n ";
+        for (char c : file)
+            list += c == ' ' ? "\\ " : std::string(1, c);
+    }
+    return list + '\n';
+}
+
 void Compile(const Options& options) {
     rc::ResourceList resources(options.folders);
-    std::string dependencies = options.object + ':';
+    std::set<std::string> files;
     for (const std::string& path : options.files) {
         rc::Source source(Preprocess(options.preprocessor + Quoted(path)));
         resources.Compile(source);
-        for (const std::string& file : source.GetFiles())
-            dependencies += " \\\n " + file;
+        files.insert(source.GetFiles().begin(), source.GetFiles().end());
     }
-    for (const std::string& file : resources.GetFiles())
-        dependencies += " \\\n " + file;
+    files.insert(resources.GetFiles().begin(), resources.GetFiles().end());
     WriteFile(options.object, rc::MakeObjectFile(resources.Finish()));
     if (!options.dependencies.empty())
-        WriteFile(options.dependencies, dependencies + '\n');
+        WriteFile(options.dependencies, ListDependencies(options.object, files));
 }
 
 }  // namespace

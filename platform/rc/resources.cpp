@@ -1,6 +1,7 @@
 #include "rc/resources.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <fstream>
 #include <sstream>
 
@@ -59,10 +60,12 @@ void SkipAttributes(Source& source) {
 }
 
 void PutName(const std::string& name, Bytes& bytes) {
-    if (!name.starts_with('#'))
+    char* end = nullptr;
+    unsigned long number = name.starts_with('#') ? std::strtoul(&name[1], &end, 10) : 0;
+    if (!end || end == &name[1] || *end)
         return bytes.AppendTerminated(WideFromUtf8(name).value_or(u""));
     bytes.Put<uint16_t>(0xFFFF);
-    bytes.Put<uint16_t>(std::stoul(name.substr(1)));
+    bytes.Put<uint16_t>(number);
 }
 
 Bytes CompileData(Source& source) {
@@ -75,9 +78,7 @@ Bytes CompileData(Source& source) {
             std::u16string text = source.TakeText();
             std::optional<std::string> ansi = AnsiFromWide(text);
             if (!isLong && !ansi)
-                throw Mistake(
-                    place,
-                    "This text needs an L before it, for it has letters that code page 1252 lacks");
+                throw Mistake(place, "Code page 1252 lacks a letter of this text: write L\"...\"");
             isLong ? data.Append(text) : data.Append(*ansi);
         } else if (uint32_t number = source.TakeNumber(); isLong) {
             data.Put<uint32_t>(number);

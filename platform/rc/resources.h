@@ -7,6 +7,7 @@
 #include <set>
 #include <string>
 #include <tuple>
+#include <utility>
 #include <vector>
 
 #include "rc/bytes.h"
@@ -17,7 +18,8 @@ namespace rc {
 class ResourceList {
 public:
     // The folders are searched for files that resources are made of.
-    explicit ResourceList(std::vector<std::filesystem::path> folders) : fFolders(folders) {}
+    explicit ResourceList(std::vector<std::filesystem::path> folders)
+        : fFolders(std::move(folders)) {}
 
     // Adds all resources of a text.
     void Compile(Source& source);

@@ -96,9 +96,10 @@ Token Source::Take() {
 
 void Source::SkipBlanks() {
     for (; fPosition < fText.size(); ++fPosition) {
+        bool isLineStart = fPosition == 0 || fText[fPosition - 1] == '\n';
         if (fText[fPosition] == '\n') {
             ++fPlace.line;
-        } else if (fText[fPosition] == '#') {
+        } else if (fText[fPosition] == '#' && isLineStart) {
             size_t end = fText.find('\n', fPosition);
             if (ReadMarker(std::string_view(fText).substr(fPosition, end - fPosition), fPlace))
                 --fPlace.line;
@@ -195,7 +196,8 @@ bool Source::Is(std::string_view word) const {
     if (word == "END" && fNext.spelling == "}")
         return true;
     return (fNext.kind == Token::kName || fNext.kind == Token::kSymbol) &&
-           strcasecmp(fNext.spelling.c_str(), word.data()) == 0;
+           fNext.spelling.size() == word.size() &&
+           strncasecmp(fNext.spelling.data(), word.data(), word.size()) == 0;
 }
 
 bool Source::TakeIf(std::string_view word) {
@@ -256,7 +258,11 @@ std::string Source::TakeName() {
         return Take().text;
     if (fNext.kind == Token::kName && !fConstants.contains(fNext.spelling))
         return Take().spelling;
-    return '#' + std::to_string(TakeNumber());
+    Place place = fNext.place;
+    uint32_t number = TakeNumber();
+    if (number > 0xFFFF)
+        throw Mistake(place, "Numbers of resources end at 65535");
+    return '#' + std::to_string(number);
 }
 
 std::string Source::TakeFileName() {

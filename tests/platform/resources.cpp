@@ -182,6 +182,8 @@ TEST_F(ResourceCompiler, SaysWhereAMistakeIs) {
         {"1 RCDATA {}\n1 RCDATA {}", "test.rc:2: There is a resource #1 of this type already\n"},
         {"STRINGTABLE { 1 \"a\"\n1 \"b\" }", "test.rc:2: There is a string 1 already\n"},
         {"STRINGTABLE { 65536 \"a\" }", "test.rc:1: Numbers and lengths of strings end at 65535\n"},
+        {"70000 RCDATA {}", "test.rc:1: Numbers of resources end at 65535\n"},
+        {"1 RCDATA {} # 2", "test.rc:1: Expected a number instead of #\n"},
         {"1 MENU {}", "test.rc:1: Expected \"MENUITEM\" instead of }\n"},
     };
     for (auto& c : cases)
