@@ -1,12 +1,14 @@
 #include "kernel/resources.h"
 
 #include <elf.h>
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
-#include <fstream>
-#include <iterator>
 
 #include "kernel/modules.h"
 #include "kernel/reader.h"
@@ -34,13 +36,13 @@ ResourceName ReadName(Reader& reader) {
 }
 
 template <class T>
-const T* At(const std::vector<unsigned char>& file, uint64_t offset, uint64_t count = 1) {
+const T* At(Bytes file, uint64_t offset, uint64_t count = 1) {
     const bool isInside = offset <= file.size() && count <= (file.size() - offset) / sizeof(T);
     return isInside ? reinterpret_cast<const T*>(file.data() + offset) : nullptr;
 }
 
 // The section of a program or shared object that holds its resources.
-Bytes FindSection(const std::vector<unsigned char>& file) {
+Bytes FindSection(Bytes file) {
     auto* header = At<Elf64_Ehdr>(file, 0);
     if (!header)
         return {};
@@ -92,13 +94,21 @@ ResourceTable::ResourceTable(Bytes records) {
 }
 
 std::optional<ResourceTable> ResourceTable::FromFile(const std::string& path) {
-    std::ifstream stream(path, std::ios::binary);
-    auto file = std::make_shared<std::vector<unsigned char>>(std::istreambuf_iterator(stream),
-                                                             std::istreambuf_iterator<char>());
-    if (file->size() < SELFMAG || std::memcmp(file->data(), ELFMAG, SELFMAG) != 0)
+    const int descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    struct stat status = {};
+    if (descriptor < 0 || fstat(descriptor, &status) != 0)
         return std::nullopt;
-    ResourceTable table(FindSection(*file));
-    table.fFile = std::move(file);
+    const size_t size = status.st_size;
+    void* start = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, descriptor, 0);
+    close(descriptor);
+    if (start == MAP_FAILED)
+        return std::nullopt;
+    std::shared_ptr<void> mapping(start, [size](void* start) { munmap(start, size); });
+    const Bytes file(static_cast<unsigned char*>(start), size);
+    if (size < SELFMAG || std::memcmp(start, ELFMAG, SELFMAG) != 0)
+        return std::nullopt;
+    ResourceTable table(FindSection(file));
+    table.fFile = std::move(mapping);
     return table;
 }
 

@@ -46,7 +46,7 @@ public:
     bool HasType(const ResourceName& type) const;
 
 private:
-    std::shared_ptr<std::vector<unsigned char>> fFile;  // what the data lie in, when read from one
+    std::shared_ptr<void> fFile;  // what the data lie in, when read from one
     std::vector<Resource> fResources;
 };
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
@@ -17,13 +18,21 @@ static std::string& ProgramDiary() {
     return diary;
 }
 
+static void TellEnd(const char* text) {
+    if (std::getenv("TELL_END"))
+        std::fputs(text, stderr);
+}
+
 static struct Object {
     Object() { ProgramDiary() += "built "; }
+    ~Object() { TellEnd("destroyed"); }
 } object;
 
 BOOL DllMain(HINSTANCE module, DWORD reason, void* reserved) {
     if (reason == DLL_PROCESS_ATTACH && reserved && module == GetModuleHandle(nullptr))
         ProgramDiary() += "attached ";
+    if (reason == DLL_PROCESS_DETACH && reserved)
+        TellEnd("detached ");
     return TRUE;
 }
 
@@ -57,6 +66,14 @@ TEST(Modules, RunTheirMainAroundTheirObjects) {
     EXPECT_EQ(diary, "detach destroyed ");
     EXPECT_FALSE(FreeLibrary(guest));
     EXPECT_FALSE(GetModuleHandle("guest"));
+}
+
+TEST(ModulesDeathTest, EndBeforeTheirObjects) {
+    auto end = [] {
+        setenv("TELL_END", "1", true);
+        std::exit(0);
+    };
+    EXPECT_EXIT(end(), testing::ExitedWithCode(0), "detached destroyed");
 }
 
 TEST(Modules, MayRefuseToStart) {
