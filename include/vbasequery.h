@@ -78,13 +78,13 @@ public:
     bool SetICursorProxy(VICursorProxyBase* proxy) override;
 
     // Called before the statement's text changes while the query is closed.
-    virtual void ResetState(bool keepPrepared);
+    virtual void ResetState(bool sameColumns);
 
 protected:
     // For VSemaphoreLock; null while the query isn't thread-safe.
     VBaseSemaphore* GetLock() const { return fThreadSafe ? fLock.get() : nullptr; }
 
-    VQuery* const fFacade;
+    VQuery* fFacade;
     VString fSQL = "";
     unsigned long fState = NewState;
 

@@ -2,6 +2,7 @@
 // changed:
 //
 //     VTransaction company;
+//     company.Create("ODBC");
 //     company.SetDataSource("Company");
 //     company.Connect();
 //     VQuery customers(&company);
@@ -50,6 +51,34 @@ enum class VStmtCompare {
     Greater,
     LessOrEqual,
     GreaterOrEqual
+};
+
+// --- The records of a query's own events ---
+
+// ValidateDataEvent: the query is about to leave its row or to write it. What the handler puts in
+// counts if it returns true.
+struct VValidateDataEventData : VEventData {
+    static constexpr int kUpdate = 9;
+    static constexpr int kInsert = 10;
+    static constexpr int kDelete = 11;
+
+    int Kind = 0;          // one of these, or a move as a VDSMoveType
+    int32_t Row = 0;       // the offset of a move
+    bool Cancel = false;   // nothing is to happen
+    bool Perform = true;   // what was changed is to be written
+    bool Handled = false;  // the handler has written it itself
+};
+
+// QueryOpenEvent and QueryCloseEvent, with the flag as in DataOpenEvent.
+struct VQueryOpenEventData : VEventData {
+    bool Flag = false;
+};
+
+// DatabaseErrorEvent: a function of the database's driver didn't do all that it was asked for.
+struct VDatabaseErrorEventData : VEventData {
+    bool Warning = false;  // or there are no more rows
+    int ReturnCode = 0;
+    int Function = 0;
 };
 
 class VQuery : public VDataSource {
@@ -157,8 +186,8 @@ public:
     virtual bool GetPrepared() const;
     virtual bool GetAutoPrepare() const;
     virtual bool SetAutoPrepare(bool autoPrepare);
-    // Runs the same statement again.
-    virtual bool Resubmit(bool events = true, bool notify = true);
+    // Closes the query and opens it again.
+    virtual bool Resubmit(bool execute = true, bool closeCursor = true);
     // How many rows the last statement changed; -1 when it isn't known.
     virtual int32_t GetUpdateCount() const;
 
@@ -306,6 +335,10 @@ public:
     virtual bool RemoveClone(VQuery* query);
     virtual VICursorProxyBase* GetICursorProxy() const;
     virtual bool SetICursorProxy(VICursorProxyBase* proxy);
+
+    // Ends an implementation when its facade does, which may happen while one of its operations
+    // calls a handler.
+    virtual void DeleteSelf() { delete this; }
 
 private:
     VTransaction* fTransaction = nullptr;

@@ -1,6 +1,7 @@
 // Connections to databases. Queries are attached to a transaction and run on it:
 //
 //     VTransaction company;
+//     company.Create("ODBC");
 //     company.SetDataSource("Company");
 //     if (!company.Connect())
 //         tell(company.GetErrorList()[0].GetErrorMessage());
@@ -10,9 +11,7 @@
 // otherwise.
 #pragma once
 
-#include "vdatacolumn.h"
-#include "vevent.h"
-#include "vfactory.h"
+#include "vquery.h"
 #include "vvector.h"
 
 enum class VTAccessMode { Unknown = -1, ReadWrite = 0, ReadOnly = 1 };
@@ -111,8 +110,8 @@ public:
 
     // --- Connecting ---
 
-    // Asks the person, under the parent, for what is missing. Without `driverConnect` only data
-    // source, user and password count.
+    // Asks the person, under the parent, for what is missing. Without `driverConnect` the
+    // application has connected the handle itself, and the queries are told.
     virtual bool Connect(VWindow* parent = nullptr, bool driverConnect = true);
     virtual bool Disconnect(bool callDriver = true);
     virtual bool GetConnected() const;

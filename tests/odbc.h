@@ -146,15 +146,17 @@ private:
     sqlite3* fDatabase = nullptr;
 };
 
+// The path of a database file that isn't there yet.
+inline std::string NewFile() {
+    const std::string file = std::string(std::getenv("HOME")) + "/test.db";
+    for (const char* part : {"", "-journal", "-wal", "-shm"})
+        std::filesystem::remove(file + part);
+    return file;
+}
+
 class OdbcTest : public testing::Test {
 protected:
-    static std::string RemoveOld(const std::string& file) {
-        for (const char* part : {"", "-journal", "-wal", "-shm"})
-            std::filesystem::remove(file + part);
-        return file;
-    }
-
-    const std::string file = RemoveOld(std::string(std::getenv("HOME")) + "/test.db");
+    const std::string file = NewFile();
     Outsider outsider{file};
     OdbcProgram program{file};
 };

@@ -194,8 +194,8 @@ bool VQuery::SetAutoPrepare(bool autoPrepare) {
     return fImplementation && fImplementation->SetAutoPrepare(autoPrepare);
 }
 
-bool VQuery::Resubmit(bool events, bool notify) {
-    return fImplementation && fImplementation->Resubmit(events, notify);
+bool VQuery::Resubmit(bool execute, bool closeCursor) {
+    return fImplementation && fImplementation->Resubmit(execute, closeCursor);
 }
 
 int32_t VQuery::GetUpdateCount() const {

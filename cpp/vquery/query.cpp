@@ -40,7 +40,7 @@ bool VQuery::Destroy() {
     if (VQuery* implementation = fImplementation) {
         implementation->Destroy();
         fImplementation = nullptr;
-        delete implementation;
+        implementation->DeleteSelf();
     }
     if (VTransaction* transaction = fTransaction) {
         fTransaction = nullptr;

@@ -1,6 +1,5 @@
 #include "vtransaction.h"
 
-#include "vquery.h"
 
 VTransaction::~VTransaction() {
     RemoveAllQueries();

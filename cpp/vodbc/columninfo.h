@@ -1,0 +1,73 @@
+#pragma once
+
+#include <memory>
+
+#include "vdatavaluereference.h"
+#include "vodbcdriver.h"
+
+// A column of a query's result: what the driver tells about it, the memory that it is bound to, and
+// its value in the current row.
+class VODBCQueryColumnInfo : public VDataColumnReference {
+public:
+    // Column 0, the bookmark.
+    explicit VODBCQueryColumnInfo(VDataSource* source);
+    VODBCQueryColumnInfo(VDataSource* source, const VODBCDriver& driver, void* statement,
+                         short index);
+
+    // To be called when the result is closed: an application may keep the description.
+    void Forget();
+
+    // --- Bound memory: an element for each row ---
+
+    // Both are 0 for no limit, and none for a long column of no given size.
+    struct Limits {
+        uint32_t size;
+        uint32_t longSize;
+    };
+    // Takes the program's memory, or makes some, with one element more than there are rows. False
+    // when the column can't be bound like that.
+    bool Bind(int valueType, int32_t rows, int32_t size, void* buffer, int32_t* lengths,
+              const Limits& limits);
+    void Unbind();
+
+    int GetValueType() const { return fValueType; }
+    char* GetBuffer() const { return fBuffer; }
+    int32_t GetSize() const { return fSize; }
+    int32_t* GetLengths() const { return fLengths; }
+
+    // The value in a row. It stays in the memory until the row is left.
+    VDataValue GetBoundValue(int32_t row);
+    void SetBoundValue(int32_t row, const VDataValue& value);
+    // Whether the value is longer than its element.
+    bool IsCut(int32_t row) const;
+
+    // The fetches of the query when the column was bound: only later ones fill the memory.
+    int fetchesBefore = 0;
+
+    // --- The current row ---
+
+    // Ends what is known of it. Values that others have been given stay as they are.
+    void LeaveRow();
+
+    VDataValue readValue;  // of a column that isn't bound, once somebody has asked for it
+    bool isRead = false;
+    VDataValue newValue;  // to be written
+    bool isChanged = false;
+    bool isMarked = false;  // the new value is in the bound memory
+
+private:
+    int32_t ChooseSize(int32_t wanted, const Limits& limits) const;
+    void PointTo(int32_t row);
+    void ReleaseBoundValue();
+
+    int fValueType = VDataType::Null;
+    int32_t fSize = 0;
+    char* fBuffer = nullptr;
+    int32_t* fLengths = nullptr;
+    std::unique_ptr<char[]> fOwnBuffer;
+    std::unique_ptr<int32_t[]> fOwnLengths;
+
+    VDataValue fBoundValue;
+    VDataValueReference* fBoundReference = nullptr;  // what it holds
+    int32_t fBoundRow = -1;                          // where it points to
+};

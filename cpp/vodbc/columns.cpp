@@ -1,0 +1,208 @@
+// The columns of a query's result, and the memory that they are bound to.
+
+#include <algorithm>
+
+#include "sqlext.h"
+#include "vodbc/columninfo.h"
+#include "vodbc/parameter.h"
+#include "vodbcquery.h"
+
+bool VODBCQuery::PrepareForFetch(bool autoBind) const {
+    auto& self = const_cast<VODBCQuery&>(*this);
+    if (!GetOpened())
+        return false;
+    if (!self.DescribeColumns())
+        return false;
+    if (fState & TellsTargets) {
+        // A lookup that reads its items at once is no reason to load those that aren't open yet.
+        self.fState &= ~(TellsTargets | LoadsTargets);
+        VQueryOpenEventData data;
+        data.Flag = fSameColumns;
+        CallEvent(QueryOpenEvent, &data);
+        if (fFacade)
+            fFacade->DataOpen(fSameColumns);
+        self.DataOpen(fSameColumns);
+        if (!GetOpened())
+            return false;
+        self.fState |= LoadsTargets | BindsColumns;
+    }
+    if (autoBind && fState & BindsColumns) {
+        self.fState &= ~BindsColumns;
+        self.AutoBind();
+    }
+    return true;
+}
+
+bool VODBCQuery::DescribeColumns() {
+    if (!(fState & DescribesColumns))
+        return true;
+    ForgetColumns();
+    SWORD count = 0;
+    if (!fStatement || !Call(fDriver->SQLNumResultCols, fStatement, &count) || count <= 0)
+        return false;
+    VDataSource* source = fFacade ? fFacade : this;
+    for (short i = 0; i <= count; ++i) {
+        auto* info = i ? new VODBCQueryColumnInfo(source, *fDriver, fStatement, i)
+                       : new VODBCQueryColumnInfo(source);
+        fColumns.emplace_back().Create(info, true);
+        fColumnInfo.push_back(info);
+    }
+    fState &= ~DescribesColumns;
+    return true;
+}
+
+void VODBCQuery::ForgetColumns() {
+    if (!fColumnInfo.empty() && fStatement)
+        fDriver->SQLFreeStmt(fStatement, SQL_UNBIND);
+    for (VODBCQueryColumnInfo* info : fColumnInfo)
+        info->Forget();
+    fColumnInfo.clear();
+    fColumns.clear();
+}
+
+short VODBCQuery::GetColumnCount() const {
+    Operation operation(this);
+    const bool isKnown = GetOpened()
+                             ? PrepareForFetch(false)
+                             : GetPrepared() && const_cast<VODBCQuery*>(this)->DescribeColumns();
+    return isKnown ? static_cast<short>(fColumns.size() - 1) : 0;
+}
+
+const VDataColumn& VODBCQuery::GetColumn(short index) const {
+    const short count = GetColumnCount();
+    return count && index >= 0 && index <= count ? fColumns[index] : VDataColumn::GetNullColumn();
+}
+
+const VDataColumn& VODBCQuery::GetColumn(const VString& name) const {
+    return GetColumn(GetColumnIndex(name));
+}
+
+// Whether a name means the column by its table, as far as it tells the owner and the qualifier.
+static bool IsQualifiedName(const VString& name, const VDataColumn& column,
+                            const VODBCTransaction& connection) {
+    const VString table = column.GetTable();
+    if (table.GetEmpty())
+        return false;
+    const VString separator = connection.GetQualifierSeparator();
+    const VString between = separator.GetEmpty() ? "." : separator;
+    const VString inTable = table + "." + column.GetName();
+    const bool hasOwner =
+        connection.GetFileUsage() == VTFileUsage::None && !column.GetOwner().GetEmpty();
+    const VString owned = hasOwner ? column.GetOwner() + "." + inTable : inTable;
+    const VString qualified = connection.GetQualifierLocation() == VTQualifierLocation::Start
+                                  ? column.GetQualifier() + between + owned
+                                  : owned + between + column.GetQualifier();
+    for (const VString& candidate : {inTable, owned, qualified})
+        if (VString::Compare(name, candidate, false) == 0)
+            return true;
+    return false;
+}
+
+short VODBCQuery::GetColumnIndex(const VString& name) const {
+    Operation operation(this);
+    // By its name alone or its number.
+    if (const short index = VDataSource::GetColumnIndex(name); index >= 0)
+        return GetColumnCount() ? index : -1;
+    for (short i = 1; i <= GetColumnCount(); ++i)
+        if (IsQualifiedName(name, fColumns[i], *fODBCTransaction))
+            return i;
+    return -1;
+}
+
+// --- Binding ---
+
+VODBCQueryColumnInfo* VODBCQuery::FindColumn(short index) const {
+    const bool isThere = index >= 0 && size_t(index) < fColumnInfo.size();
+    return isThere && (index || fUseBookmarks) ? fColumnInfo[index] : nullptr;
+}
+
+bool VODBCQuery::HasBoundColumns() const {
+    return std::ranges::any_of(fColumnInfo, &VODBCQueryColumnInfo::GetBound);
+}
+
+bool VODBCQuery::BindColumn(short column, int valueType, void* buffer, int32_t size,
+                            int32_t* lengths) {
+    Operation operation(this);
+    VODBCQueryColumnInfo* info = PrepareForFetch(false) ? FindColumn(column) : nullptr;
+    if (!info)
+        return false;
+    if (info->GetBound())
+        UnbindColumn(column);
+    if (!info->Bind(valueType, fRowsetSize, size, buffer, lengths,
+                    {fBindLimit, fLongColumnBindSize}))
+        return false;
+    info->fetchesBefore = fFetches;
+    return Check(BindToDriver(*info), fDriver->SQLBindCol.GetNumber());
+}
+
+short VODBCQuery::BindToDriver(const VODBCQueryColumnInfo& column) {
+    return fDriver->SQLBindCol(fStatement, UWORD(column.GetIndex()), SWORD(column.GetValueType()),
+                               column.GetBuffer(), column.GetSize(), column.GetLengths());
+}
+
+bool VODBCQuery::UnbindColumn(short column) {
+    Operation operation(this);
+    if (!fStatement)
+        return false;
+    const bool isDone = column < 0 ? Call(fDriver->SQLFreeStmt, fStatement, SQL_UNBIND)
+                                   : Call(fDriver->SQLBindCol, fStatement, UWORD(column),
+                                          SQL_C_DEFAULT, nullptr, 0, nullptr);
+    if (isDone)
+        for (VODBCQueryColumnInfo* info : fColumnInfo)
+            if (column < 0 || info->GetIndex() == column)
+                info->Unbind();
+    return isDone;
+}
+
+bool VODBCQuery::QueryColumnBinding(short column, int* valueType, void** buffer, int32_t* size,
+                                    int32_t** lengths) {
+    Operation operation(this);
+    const VODBCQueryColumnInfo* info = PrepareForFetch(false) ? FindColumn(column) : nullptr;
+    if (!info || !info->GetBound())
+        return false;
+    if (valueType)
+        *valueType = info->GetValueType();
+    if (buffer)
+        *buffer = info->GetBuffer();
+    if (size)
+        *size = info->GetSize();
+    if (lengths)
+        *lengths = info->GetLengths();
+    return true;
+}
+
+bool VODBCQuery::FlushUnboundValues() {
+    Operation operation(this);
+    for (VODBCQueryColumnInfo* info : fColumnInfo) {
+        info->readValue.Clear();
+        info->isRead = false;
+    }
+    return true;
+}
+
+// Binds what the targets need and, as the policy has it, what stands between that or all: drivers
+// may read unbound columns only behind the bound ones.
+void VODBCQuery::AutoBind() {
+    auto bind = [this](short column, int valueType) {
+        const VODBCQueryColumnInfo* info = FindColumn(column);
+        if (info && !info->GetBound())
+            BindColumn(column, valueType, nullptr, 0, nullptr);
+    };
+    for (VDataSource* source :
+         {static_cast<VDataSource*>(fFacade), static_cast<VDataSource*>(this)})
+        for (vllist_node* node = source ? source->GetBindListHeader().head : nullptr; node;
+             node = node->next) {
+            auto* entry = static_cast<VBindEntry*>(node);
+            bind(entry->column, fUseDefaultBindTypes || entry->column == 0 ? VDataType::Default
+                                                                           : entry->valueType);
+        }
+    if (fBindPolicy == VQueryBindPolicy::None)
+        return;
+    bind(0, VDataType::Default);
+    size_t end = fColumnInfo.size();
+    if (fBindPolicy == VQueryBindPolicy::UpToLast)
+        while (end > 1 && !fColumnInfo[end - 1]->GetBound())
+            --end;
+    for (size_t i = 1; i < end; ++i)
+        bind(static_cast<short>(i), VDataType::Default);
+}

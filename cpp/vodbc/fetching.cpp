@@ -1,0 +1,184 @@
+// How a query fetches rowsets.
+
+#include <algorithm>
+
+#include "sqlext.h"
+#include "vodbc/columninfo.h"
+#include "vodbc/parameter.h"
+#include "vodbcquery.h"
+
+bool VODBCQuery::Fetch(int32_t offset, bool notify, VDSMoveType type, bool events) {
+    Operation operation(this);
+    if ((IsForwardOnly() && type != VDSMoveType::Next) || !PrepareForFetch(true))
+        return false;
+    CancelUpdate(true);
+    if (events)
+        CallEvent(BeginMoveCursorEvent);
+    const int fetchesBefore = fFetches;
+    const bool isFound = GetOpened() && FetchBy(type, offset, events);
+    return FinishMove(operation, isFound, notify, events, fetchesBefore);
+}
+
+bool VODBCQuery::FetchBy(VDSMoveType type, int32_t offset, bool events) {
+    std::optional<int32_t> first;
+    switch (type) {
+    case VDSMoveType::Next: first = FindRow(0, std::max(fRowsFetched, 1)); break;
+    case VDSMoveType::First: first = 1; break;
+    case VDSMoveType::Last: return FetchLast(events);
+    case VDSMoveType::Absolute: first = offset < 0 ? CountFromEnd(offset) : offset; break;
+    case VDSMoveType::Bookmark: return FetchBookmark(offset, events);
+    case VDSMoveType::Previous:
+        if (!IsOnRow() && !fIsBefore)
+            return FetchLast(events);
+        offset = -fRowsetSize;
+        [[fallthrough]];
+    case VDSMoveType::Relative:
+        first = FindRow(0, offset);
+        // Only from the first row on does it lead before it.
+        if (first == 0 && fFirstRow > 1)
+            first = 1;
+        break;
+    }
+    return first && FetchFrom(*first, events);
+}
+
+// The rowset that begins with a row.
+bool VODBCQuery::FetchFrom(int32_t first, bool events) {
+    const int32_t lastKnown = fIsRowDeleted  ? fCurrentRow - 1
+                              : fIsRowsetOld ? fCurrentRow
+                                             : fFirstRow + fRowsFetched - 1;
+    const bool isNext = first == lastKnown + 1 && fRowsFetched == fRowsetSize && !fIsRowsetOld;
+    const bool goesOn = isNext || IsForwardOnly();
+    const short result =
+        FetchRowset(goesOn ? VDSMoveType::Next : VDSMoveType::Absolute, first, events);
+    if (result == SQL_NO_DATA_FOUND) {
+        if (first > 0 && first == std::max(lastKnown, 0) + 1)
+            fLastRow = first - 1;
+        LeaveRowset(first <= 0 || fLastRow == 0, first > 0 || fLastRow == 0);
+    }
+    return Succeeds(result);
+}
+
+bool VODBCQuery::FetchLast(bool events) {
+    const short result = FetchRowset(VDSMoveType::Last, 0, events);
+    if (result == SQL_NO_DATA_FOUND) {
+        fLastRow = 0;
+        LeaveRowset(true, true);
+    }
+    return Succeeds(result);
+}
+
+bool VODBCQuery::FetchBookmark(int32_t bookmark, bool events) {
+    if (!Succeeds(FetchRowset(VDSMoveType::Bookmark, bookmark, events)))
+        return false;
+    TakeRowNumber();
+    return true;
+}
+
+// Fetches, and makes the first row the current one. When that fails, everything stays as it was.
+short VODBCQuery::FetchRowset(VDSMoveType type, int32_t offset, bool events) {
+    if (events)
+        CallEvent(BeginFetchDataEvent);
+    if (!GetOpened())
+        return SQL_ERROR;
+    LeaveRow();
+    fRowStatus.resize(fRowsetSize);
+    uint32_t rows = 0;
+    const short result = CallFetch(type, offset, rows);
+    ++fFetches;
+    if (Check(result, fDriver->SQLExtendedFetch.GetNumber()) && GetOpened()) {
+        fRowsFetched = static_cast<int32_t>(rows);
+        // While the last row's number isn't known it is -1, so that the others count from there.
+        fFirstRow = type == VDSMoveType::Last ? fLastRow - fRowsFetched + 1 : offset;
+        fPositionedIndex = 0;
+        fIsBefore = fIsAfter = fIsRowDeleted = fIsRowsetOld = false;
+        const int32_t last = fFirstRow + fRowsFetched - 1;
+        if (fRowsFetched < fRowsetSize)
+            fLastRow = last;
+        else if (fLastRow >= 0 && last > fLastRow)
+            fLastRow = -1;  // somebody has added rows
+        SelectRow(0);
+        if (fAlwaysFetchRowPosition)
+            TakeRowNumber();
+    }
+    return result;
+}
+
+short VODBCQuery::CallFetch(VDSMoveType type, int32_t offset, uint32_t& rows) {
+    auto fetch = [&](VDSMoveType direction, int32_t distance) {
+        return fDriver->SQLExtendedFetch(fStatement, static_cast<UWORD>(direction), distance, &rows,
+                                         fRowStatus.data());
+    };
+    constexpr uint32_t kFetchesAbsolute = 0x10;
+    if (type != VDSMoveType::Absolute || fODBCTransaction->GetFetchDirection() & kFetchesAbsolute)
+        return fetch(type, offset);
+
+    const short result = fetch(offset < 0 ? VDSMoveType::Last : VDSMoveType::First, 0);
+    if (!Succeeds(result))
+        return result;
+    if (offset == 0)
+        return fetch(VDSMoveType::Previous, 0);
+    const int32_t distance = offset < 0 ? offset + static_cast<int32_t>(rows) : offset - 1;
+    return distance ? fetch(VDSMoveType::Relative, distance) : result;
+}
+
+unsigned short VODBCQuery::GetRowsetStatus(int32_t row) const {
+    return row > 0 && row <= fRowsFetched ? fRowStatus[row - 1] : 0;
+}
+
+bool VODBCQuery::RefreshRowset() {
+    Operation operation(this);
+    if (!PrepareForFetch(false))
+        return false;
+    if (!IsOnRow())
+        return true;
+    LeaveRow();
+    fPositionedIndex = -1;
+    return Call(fDriver->SQLSetPos, fStatement, UWORD{0}, SQL_REFRESH, SQL_LOCK_NO_CHANGE);
+}
+
+// --- The current row ---
+
+void VODBCQuery::SelectRow(int32_t index) {
+    fRowsetIndex = index;
+    fCurrentRow = fFirstRow + index;
+}
+
+void VODBCQuery::LeaveRow() {
+    for (VODBCQueryColumnInfo* column : fColumnInfo)
+        column->LeaveRow();
+    fPositionedIndex = -1;  // so that values that were read can be read again
+    SetRowChanged(false);
+}
+
+void VODBCQuery::LeaveRowset(bool isBefore, bool isAfter) {
+    LeaveRow();
+    fFirstRow = fRowsFetched = fRowsetIndex = 0;
+    fPositionedIndex = -1;
+    fIsRowDeleted = fIsRowsetOld = false;
+    fIsBefore = isBefore;
+    fIsAfter = isAfter;
+    fCurrentRow = isAfter && fLastRow > 0 ? fLastRow + 1 : 0;
+}
+
+bool VODBCQuery::PositionCursor(int32_t index) const {
+    if (fPositionedIndex == index)
+        return true;
+    const bool isDone = Call(fDriver->SQLSetPos, fStatement, static_cast<UWORD>(index + 1),
+                             SQL_POSITION, SQL_LOCK_NO_CHANGE);
+    fPositionedIndex = isDone ? index : -1;
+    return isDone;
+}
+
+// Asks the driver for it, who may not know either.
+void VODBCQuery::TakeRowNumber() {
+    UDWORD number = 0;
+    if (!PositionCursor(fRowsetIndex) ||
+        fDriver->SQLGetStmtOption(fStatement, SQL_ROW_NUMBER, &number) != SQL_SUCCESS || !number)
+        return;
+    const int32_t first = static_cast<int32_t>(number) - fRowsetIndex;
+    if (fFirstRow < 0)
+        fLastRow = first - fFirstRow - 1;
+    fFirstRow = first;
+    SelectRow(fRowsetIndex);
+}

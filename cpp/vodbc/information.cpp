@@ -1,0 +1,248 @@
+// What a connection's driver knows of itself and its database, and the options of the connection.
+
+#include <iterator>
+
+#include "sqlext.h"
+#include "vodbctransaction.h"
+
+// --- Options ---
+
+namespace {
+
+struct Option {
+    VTOptionID id;
+    const char* name;
+    bool isString = false;
+};
+
+constexpr Option kOptions[] = {
+    {VTOptionID::AccessMode, "AccessMode"},
+    {VTOptionID::AutoCommit, "AutoCommit"},
+    {VTOptionID::CurrentQualifier, "CurrentQualifier", true},
+    {VTOptionID::IsolationLevel, "IsolationLevel"},
+    {VTOptionID::LoginTimeout, "LoginTimeout"},
+    {VTOptionID::ODBCCursors, "ODBCCursors"},
+    {VTOptionID::PacketSize, "PacketSize"},
+    {VTOptionID::QuietMode, "QuietMode"},
+    {VTOptionID::Trace, "Trace"},
+    {VTOptionID::TraceFile, "TraceFile", true},
+    {VTOptionID::TranslateDLL, "TranslateDLL", true},
+    {VTOptionID::TranslateOption, "TranslateOption"},
+};
+
+bool IsODBCOption(VTOptionID id) {
+    return id >= VTOptionID::AccessMode && id <= VTOptionID::PacketSize;
+}
+
+}  // namespace
+
+long VODBCTransaction::GetNumericOption(VTOptionID id) const {
+    UDWORD value = 0;
+    const bool isRead = fDriver && IsODBCOption(id) &&
+                        Call(fDriver->SQLGetConnectOption, fConnection, UWORD(id), &value);
+    return isRead ? long{value} : -1;
+}
+
+bool VODBCTransaction::SetNumericOption(VTOptionID id, long value) {
+    return fDriver && IsODBCOption(id) &&
+           Call(fDriver->SQLSetConnectOption, fConnection, UWORD(id), value);
+}
+
+VString VODBCTransaction::GetStringOption(VTOptionID id) const {
+    char text[512] = "";
+    const bool isRead = fDriver && IsODBCOption(id) &&
+                        Call(fDriver->SQLGetConnectOption, fConnection, UWORD(id), text);
+    return isRead ? text : "";
+}
+
+bool VODBCTransaction::SetStringOption(VTOptionID id, const VString& value) {
+    return SetNumericOption(id, reinterpret_cast<long>(value.GetAnsiText()));
+}
+
+long VODBCTransaction::GetMaxOptionIndex() const {
+    return std::size(kOptions) - 1;
+}
+
+bool VODBCTransaction::GetOptionInfo(VTOptionID& id, VString& name, bool* isString,
+                                     long index) const {
+    for (long i = 0; i <= GetMaxOptionIndex(); ++i) {
+        const Option& option = kOptions[i];
+        if (index == -1 ? VString::Compare(name, option.name, false) != 0 : index != i)
+            continue;
+        id = option.id;
+        name = option.name;
+        if (isString)
+            *isString = option.isString;
+        return true;
+    }
+    return false;
+}
+
+bool VODBCTransaction::GetAutoCommit() const {
+    return GetNumericOption(VTOptionID::AutoCommit) == 1;
+}
+
+bool VODBCTransaction::SetAutoCommit(bool autoCommit) {
+    return SetNumericOption(VTOptionID::AutoCommit, autoCommit);
+}
+
+VTAccessMode VODBCTransaction::GetAccessMode() const {
+    return VTAccessMode(GetNumericOption(VTOptionID::AccessMode));
+}
+
+bool VODBCTransaction::SetAccessMode(VTAccessMode mode) {
+    return SetNumericOption(VTOptionID::AccessMode, long(mode));
+}
+
+VTIsolationLevel VODBCTransaction::GetIsolationLevel() const {
+    return fIsConnected ? VTIsolationLevel(GetNumericOption(VTOptionID::IsolationLevel))
+                        : VTIsolationLevel::Unknown;
+}
+
+bool VODBCTransaction::SetIsolationLevel(VTIsolationLevel level) {
+    return fIsConnected && Commit() && SetNumericOption(VTOptionID::IsolationLevel, long(level));
+}
+
+VTCursorDriver VODBCTransaction::GetCursorDriver() const {
+    if (fConnection)
+        fCursorDriver = VTCursorDriver(GetNumericOption(VTOptionID::ODBCCursors));
+    return fCursorDriver;
+}
+
+bool VODBCTransaction::SetCursorDriver(VTCursorDriver driver) {
+    return fConnection && SetNumericOption(VTOptionID::ODBCCursors, long(driver));
+}
+
+// --- Information ---
+
+template <class Value>
+Value VODBCTransaction::Ask(std::optional<Value>& answer, UWORD type, Value unknown) const {
+    if (answer || !fConnection)
+        return answer.value_or(unknown);
+    Value value;
+    if (fDriver->SQLGetInfo(fConnection, type, &value, sizeof value, nullptr) == SQL_SUCCESS)
+        answer = value;
+    return answer.value_or(unknown);
+}
+
+static constexpr UDWORD kNoAnswer = 0x80000000;
+
+uint32_t VODBCTransaction::GetBookmarkPersistence() const {
+    return Ask(fInformation.bookmarkPersistence, SQL_BOOKMARK_PERSISTENCE, kNoAnswer);
+}
+
+uint32_t VODBCTransaction::GetFetchDirection() const {
+    return Ask(fInformation.fetchDirection, SQL_FETCH_DIRECTION, kNoAnswer);
+}
+
+uint32_t VODBCTransaction::GetStaticSensitivity() const {
+    return Ask(fInformation.staticSensitivity, SQL_STATIC_SENSITIVITY, kNoAnswer);
+}
+
+uint32_t VODBCTransaction::GetSupportedCursorTypes() const {
+    return Ask(fInformation.cursorTypes, SQL_SCROLL_OPTIONS, UDWORD{0});
+}
+
+uint32_t VODBCTransaction::GetSupportedUpdateTypes() const {
+    constexpr UDWORD kPositionUpdate = 4, kStatementUpdate = 2;
+    if (!fConnection)
+        return 0;
+    const UDWORD operations = Ask(fInformation.positionOperations, SQL_POS_OPERATIONS, UDWORD{0});
+    const UDWORD statements =
+        Ask(fInformation.positionedStatements, SQL_POSITIONED_STATEMENTS, UDWORD{0});
+    return 8 | (operations & kPositionUpdate ? 2 : 0) | (statements & kStatementUpdate ? 4 : 0);
+}
+
+short VODBCTransaction::GetCursorCommitBehavior() const {
+    return Ask(fInformation.commitBehavior, SQL_CURSOR_COMMIT_BEHAVIOR, SWORD{-1});
+}
+
+short VODBCTransaction::GetCursorRollbackBehavior() const {
+    return Ask(fInformation.rollbackBehavior, SQL_CURSOR_ROLLBACK_BEHAVIOR, SWORD{-1});
+}
+
+VTFileUsage VODBCTransaction::GetFileUsage() const {
+    return VTFileUsage(Ask(fInformation.fileUsage, SQL_FILE_USAGE, SWORD{0}));
+}
+
+VTQualifierLocation VODBCTransaction::GetQualifierLocation() const {
+    return VTQualifierLocation(
+        Ask(fInformation.qualifierLocation, SQL_QUALIFIER_LOCATION, SWORD{1}));
+}
+
+VString VODBCTransaction::GetQualifierSeparator() const {
+    std::optional<VString>& answer = fInformation.qualifierSeparator;
+    if (!answer && fConnection) {
+        char text[100] = "";
+        fDriver->SQLGetInfo(fConnection, SQL_QUALIFIER_NAME_SEPARATOR, text, sizeof text, nullptr);
+        answer = text;
+    }
+    return answer.value_or("");
+}
+
+// --- Lists ---
+
+// A driver may open a list with another kind of cursor than the query has asked for.
+static void TakeCursorType(VQuery& query) {
+    if (query.GetErrorList()[0].GetSQLState() != "01S02")
+        return;
+    const bool alwaysFetches = query.GetAlwaysFetchOptions();
+    query.SetAlwaysFetchOptions(true);
+    query.GetCursorType();
+    query.SetAlwaysFetchOptions(alwaysFetches);
+}
+
+bool VODBCTransaction::List(VQuery& query, VTListType type, const VTListSource* source,
+                            const VTListSource* second, unsigned long flags) {
+    if (!source || !fDriver)
+        return false;
+    query.Close(true, false);
+    auto* statement = reinterpret_cast<void*>(query.GetHandle());
+    if (!statement)
+        return false;
+
+    // Null stands for any name.
+    auto text = [](const VString& name) {
+        return name.GetEmpty() ? nullptr : VODBCDriver::TextOf(name);
+    };
+    bool isListed = false;
+    auto list = [&](const auto& function, auto... arguments) {
+        const short result = function(statement, arguments...);
+        query.FetchErrors(result, function.GetNumber());
+        isListed = result == SQL_SUCCESS || result == SQL_SUCCESS_WITH_INFO;
+    };
+    auto listOf = [&](const auto& function, const VString& name, auto... arguments) {
+        list(function, text(source->Qualifier), SQL_NTS, text(source->Owner), SQL_NTS, text(name),
+             SQL_NTS, arguments...);
+    };
+    const VODBCDriver& driver = *fDriver;
+    const VString &name = source->Name, &column = source->Column;
+    switch (type) {
+    case VTListType::ColumnPrivileges:
+        listOf(driver.SQLColumnPrivileges, name, text(column), SQL_NTS);
+        break;
+    case VTListType::Columns: listOf(driver.SQLColumns, name, text(column), SQL_NTS); break;
+    case VTListType::ForeignKeys:
+        if (second)
+            listOf(driver.SQLForeignKeys, name, text(second->Qualifier), SQL_NTS,
+                   text(second->Owner), SQL_NTS, text(second->Name), SQL_NTS);
+        break;
+    case VTListType::Indexes:
+        listOf(driver.SQLStatistics, name, flags & 1 ? SQL_INDEX_UNIQUE : SQL_INDEX_ALL,
+               flags & 2 ? SQL_ENSURE : SQL_QUICK);
+        break;
+    case VTListType::PrimaryKeys: listOf(driver.SQLPrimaryKeys, name); break;
+    case VTListType::ProcedureColumns:
+        listOf(driver.SQLProcedureColumns, name, text(column), SQL_NTS);
+        break;
+    case VTListType::Procedures: listOf(driver.SQLProcedures, name); break;
+    case VTListType::TablePrivileges: listOf(driver.SQLTablePrivileges, name); break;
+    case VTListType::Tables:
+        listOf(driver.SQLTables, name, text(source->TableType), SQL_NTS);
+        break;
+    }
+    if (!isListed)
+        return false;
+    TakeCursorType(query);
+    return query.Open(false, false);
+}

@@ -1,0 +1,166 @@
+// How a query moves through its rows. A row is found by its number, either among those that were
+// fetched last or by a fetch of its own, so that the same moves reach the same rows whatever the
+// size of the rowset is.
+
+#include <algorithm>
+
+#include "sqlext.h"
+#include "vodbc/columninfo.h"
+#include "vodbc/parameter.h"
+#include "vodbcquery.h"
+
+// As a number of a row: behind all others.
+static constexpr int32_t kBehindLast = INT32_MAX;
+
+bool VODBCQuery::Move(int32_t offset, bool notify, VDSMoveType type, bool events) {
+    Operation operation(this);
+    if ((IsForwardOnly() && type != VDSMoveType::Next) || !PrepareForFetch(true) ||
+        !SaveChanges(offset, type, events))
+        return false;
+    CancelUpdate(true);
+    if (events)
+        CallEvent(BeginMoveCursorEvent);
+    const int fetchesBefore = fFetches;
+    const bool isFound = GetOpened() && GoTo(type, offset, events);
+    const bool goesBack = type == VDSMoveType::Last || type == VDSMoveType::Previous ||
+                          (type == VDSMoveType::Relative && offset < 0) ||
+                          (type == VDSMoveType::Absolute && fCurrentRow == fLastRow);
+    return FinishMove(operation, isFound && SkipDeletedRows(goesBack, events), notify, events,
+                      fetchesBefore);
+}
+
+// Lets a handler have its say, and writes what was changed.
+bool VODBCQuery::SaveChanges(int32_t& offset, VDSMoveType& type, bool events) {
+    bool isChanged = GetRowChanged();
+    if (events) {
+        VValidateDataEventData data;
+        data.Kind = static_cast<int>(type);
+        data.Row = offset;
+        data.Perform = isChanged;
+        if (CallEvent(ValidateDataEvent, &data)) {
+            if (data.Cancel)
+                return false;
+            type = static_cast<VDSMoveType>(data.Kind);
+            offset = data.Row;
+            isChanged = data.Perform;
+        }
+    }
+    return !isChanged || ((fEditMode != VDSEditMode::None || Edit()) && Update(false, true));
+}
+
+bool VODBCQuery::GoTo(VDSMoveType type, int32_t offset, bool events) {
+    std::optional<int32_t> row;
+    switch (type) {
+    case VDSMoveType::Next: row = FindRow(fRowsetIndex, 1); break;
+    case VDSMoveType::First: row = 1; break;
+    case VDSMoveType::Last: return GoToLast(events);
+    case VDSMoveType::Previous: row = FindRow(fRowsetIndex, -1); break;
+    case VDSMoveType::Absolute: row = offset < 0 ? CountFromEnd(offset) : offset; break;
+    case VDSMoveType::Relative: row = FindRow(fRowsetIndex, offset); break;
+    case VDSMoveType::Bookmark: return FetchBookmark(offset, events);
+    }
+    return row && GoToRow(*row, events);
+}
+
+// The number of the row that is so far from one of the rowset; none when that leads nowhere.
+std::optional<int32_t> VODBCQuery::FindRow(int32_t index, int32_t offset) {
+    if (!IsOnRow()) {
+        if (offset < 0 ? fIsBefore : fIsAfter || offset == 0)
+            return {};
+        return offset < 0 ? CountFromEnd(offset) : offset;
+    }
+    if (fIsRowDeleted && offset > 0)
+        --offset;  // the rows behind it have closed up
+    // The driver fills up a rowset that would begin before the first row. Which of its rows is
+    // meant only numbers from the start can tell.
+    if (fFirstRow < 0 && index + offset < 0)
+        TakeRowNumber();
+    const int64_t row = int64_t{fFirstRow} + index + offset;
+    if (fFirstRow < 0)
+        return row < 0 ? static_cast<int32_t>(row) : kBehindLast;
+    return static_cast<int32_t>(std::clamp<int64_t>(row, 0, kBehindLast));
+}
+
+// The number of a row that is given by its distance from the end, as far as that is known.
+int32_t VODBCQuery::CountFromEnd(int32_t offset) const {
+    return fLastRow >= 0 ? std::max(fLastRow + offset + 1, 0) : offset;
+}
+
+bool VODBCQuery::GoToRow(int32_t row, bool events) {
+    const bool isCountedAlike = (row > 0) == (fFirstRow > 0);
+    if (isCountedAlike && !fIsRowsetOld && row >= fFirstRow && row - fFirstRow < fRowsFetched) {
+        const int32_t index = row - fFirstRow;
+        LeaveRow();
+        if (!fAlwaysMoveCursor || PositionCursor(index)) {
+            SelectRow(index);
+            return true;
+        }
+    }
+    // Who steps back will probably go on, and finds the rows before this one fetched as well.
+    const bool stepsBack = row > 0 && row == fFirstRow - 1;
+    const int32_t first = stepsBack ? std::max(row - fRowsetSize + 1, 1) : row;
+    if (!FetchFrom(first, events))
+        return false;
+    // A driver starts with the first row when there are not as many rows before the end.
+    if (row < 0 && fRowsFetched < std::min(-row, fRowsetSize)) {
+        fLastRow = fRowsFetched;
+        LeaveRowset(true, false);
+        return false;
+    }
+    SelectRow(std::min(row - first, fRowsFetched - 1));
+    return true;
+}
+
+bool VODBCQuery::GoToLast(bool events) {
+    if (fLastRow > 0)
+        return GoToRow(fLastRow, events);
+    if (!FetchLast(events))
+        return false;
+    SelectRow(fRowsFetched - 1);
+    return true;
+}
+
+// Those that others have deleted keep their places.
+bool VODBCQuery::SkipDeletedRows(bool backward, bool events) {
+    bool isFound = true;
+    while (isFound && fRowStatus[fRowsetIndex] == SQL_ROW_DELETED)
+        isFound = GoTo(backward ? VDSMoveType::Previous : VDSMoveType::Next, 0, events);
+    return isFound;
+}
+
+bool VODBCQuery::FinishMove(Operation& operation, bool isFound, bool notify, bool events,
+                            int fetchesBefore) {
+    if (fState & LoadsTargets && GetOpened()) {
+        fState &= ~LoadsTargets;
+        LoadColumnTargets();
+    }
+    operation.Unlock();
+    if (events) {
+        CallEvent(AdjustCursorEvent);
+        if (fFetches != fetchesBefore)
+            CallEvent(FetchDataEvent);
+        CallEvent(MoveCursorEvent);
+    }
+    if (notify && GetOpened())
+        NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
+    return isFound;
+}
+
+bool VODBCQuery::Refresh() {
+    Operation operation(this);
+    auto type = VDSMoveType::Absolute;
+    int32_t row = IsOnRow() ? fCurrentRow : 1;
+    if (IsForwardOnly() || !PrepareForFetch(true) || !SaveChanges(row, type, false))
+        return false;
+    CancelUpdate(false);
+    if (!GetOpened())
+        return false;
+    const int fetchesBefore = fFetches;
+    LeaveRowset(true, false);
+    fLastRow = -1;
+    fState |= LoadsTargets;
+    CallEvent(BeginMoveCursorEvent);
+    const bool isFound = (GoTo(type, row, true) && SkipDeletedRows(false, true)) ||
+                         (GoToLast(true) && SkipDeletedRows(true, true));
+    return FinishMove(operation, isFound, true, true, fetchesBefore);
+}

@@ -1,0 +1,232 @@
+// The options of a query's statement. They can be set before there is one, which then gets them.
+
+#include <algorithm>
+#include <string>
+
+#include "sqlext.h"
+#include "vodbc/columninfo.h"
+#include "vodbc/parameter.h"
+#include "vodbcquery.h"
+
+// What the driver has, if it is always to be asked; otherwise what was set.
+template <class Value>
+Value VODBCQuery::ReadOption(UWORD option, Value kept) const {
+    Operation operation(this);
+    UDWORD value = 0;
+    const bool isRead = fAlwaysFetchOptions && fStatement &&
+                        Call(fDriver->SQLGetStmtOption, fStatement, option, &value);
+    return isRead ? static_cast<Value>(value) : kept;
+}
+
+// Keeps what the driver makes of a value; SQL_SUCCESS when it takes it as it is.
+template <class Value>
+short VODBCQuery::WriteOption(UWORD option, Value value, Value& kept) {
+    Operation operation(this);
+    short result = SQL_SUCCESS;
+    if (fStatement) {
+        const auto& set = fDriver->SQLSetStmtOption;
+        result = set(fStatement, option, static_cast<uintptr_t>(value));
+        Check(result, set.GetNumber());
+    }
+    if (result == SQL_SUCCESS) {
+        kept = value;
+        return result;
+    }
+    GetErrorList();  // the next call would take it away
+    UDWORD taken = 0;
+    if (fDriver->SQLGetStmtOption(fStatement, option, &taken) == SQL_SUCCESS)
+        kept = static_cast<Value>(taken);
+    return result;
+}
+
+#define VODBC_OPTION(Value, Name, option)                                                          \
+    Value VODBCQuery::Get##Name() const {                                                          \
+        return ReadOption(option, f##Name);                                                        \
+    }                                                                                              \
+    bool VODBCQuery::Set##Name(Value value) {                                                      \
+        return Succeeds(WriteOption(option, value, f##Name));                                      \
+    }
+
+VODBC_OPTION(uint32_t, QueryTimeout, SQL_QUERY_TIMEOUT)
+VODBC_OPTION(uint32_t, MaxRows, SQL_MAX_ROWS)
+
+uint32_t VODBCQuery::GetMaxLength() const {
+    return ReadOption(SQL_MAX_LENGTH, fMaxLength);
+}
+
+bool VODBCQuery::SetMaxLength(uint32_t length) {
+    constexpr uint32_t kMost = 32765;
+    return Succeeds(WriteOption(SQL_MAX_LENGTH, std::min(length, kMost), fMaxLength)) &&
+           length <= kMost;
+}
+
+bool VODBCQuery::GetRetrieveData() const {
+    return ReadOption(SQL_RETRIEVE_DATA, fRetrieveData);
+}
+
+bool VODBCQuery::SetRetrieveData(bool retrieve) {
+    Operation operation(this);
+    // The memory has no values until the next fetch.
+    for (VODBCQueryColumnInfo* column : fColumnInfo)
+        column->fetchesBefore = fFetches;
+    return Succeeds(WriteOption(SQL_RETRIEVE_DATA, retrieve, fRetrieveData));
+}
+
+bool VODBCQuery::GetUseBookmarks() const {
+    return ReadOption(SQL_USE_BOOKMARKS, fUseBookmarks);
+}
+
+bool VODBCQuery::SetUseBookmarks(bool use) {
+    return fODBCTransaction && fODBCTransaction->GetSupportsBookmarks() &&
+           Succeeds(WriteOption(SQL_USE_BOOKMARKS, use, fUseBookmarks));
+}
+
+VQueryConcurrencyLevel VODBCQuery::GetConcurrencyLevel() const {
+    return ReadOption(SQL_CONCURRENCY, fConcurrencyLevel);
+}
+
+bool VODBCQuery::SetConcurrencyLevel(VQueryConcurrencyLevel level) {
+    return !GetOpened() && Succeeds(WriteOption(SQL_CONCURRENCY, level, fConcurrencyLevel));
+}
+
+VQueryCursorType VODBCQuery::GetCursorType() const {
+    return const_cast<VODBCQuery*>(this)->fCursorType = ReadOption(SQL_CURSOR_TYPE, fCursorType);
+}
+
+bool VODBCQuery::SetCursorType(VQueryCursorType type) {
+    Operation operation(this);
+    if (fODBCTransaction && fODBCTransaction->GetConnected()) {
+        constexpr uint32_t kKeyset = 0x02, kDynamic = 0x04, kMixed = 0x08, kStatic = 0x10;
+        const uint32_t types = fODBCTransaction->GetSupportedCursorTypes();
+        if (type == VQueryCursorType::Dynamic && !(types & kDynamic))
+            type = VQueryCursorType::Keyset;
+        if (type == VQueryCursorType::Keyset && !(types & (fKeysetSize > 0 ? kMixed : kKeyset)))
+            type = VQueryCursorType::Static;
+        if (type == VQueryCursorType::Static && !(types & kStatic))
+            type = VQueryCursorType::ForwardOnly;
+    }
+    return WriteOption(SQL_CURSOR_TYPE, type, fCursorType) == SQL_SUCCESS;
+}
+
+// --- Sizes ---
+
+int32_t VODBCQuery::GetRowsetSize() const {
+    return ReadOption(SQL_ROWSET_SIZE, fRowsetSize);
+}
+
+bool VODBCQuery::SetRowsetSize(int32_t size) {
+    return size >= 1 && !HasBoundColumns() &&
+           Succeeds(WriteOption(SQL_ROWSET_SIZE, size, fRowsetSize));
+}
+
+int32_t VODBCQuery::GetKeysetSize() const {
+    return ReadOption(SQL_KEYSET_SIZE, fKeysetSize);
+}
+
+bool VODBCQuery::SetKeysetSize(int32_t size) {
+    return (size == 0 || size >= fRowsetSize) && !HasBoundColumns() &&
+           Succeeds(WriteOption(SQL_KEYSET_SIZE, size, fKeysetSize));
+}
+
+// --- How rows are written ---
+
+VQueryUpdatePolicy VODBCQuery::ChooseUpdatePolicy(VQueryUpdatePolicy wanted) const {
+    constexpr uint32_t kByCursor = 2, kByStatement = 4;
+    const uint32_t types = fODBCTransaction ? fODBCTransaction->GetSupportedUpdateTypes() : 0;
+    if (wanted == VQueryUpdatePolicy::Application ||
+        (wanted == VQueryUpdatePolicy::Statement && types & kByStatement))
+        return wanted;
+    return types & kByCursor      ? VQueryUpdatePolicy::Cursor
+           : types & kByStatement ? VQueryUpdatePolicy::Statement
+                                  : VQueryUpdatePolicy::Application;
+}
+
+bool VODBCQuery::SetUpdatePolicy(VQueryUpdatePolicy policy) {
+    Operation operation(this);
+    const bool isChosenNow = policy != VQueryUpdatePolicy::Automatic && fODBCTransaction &&
+                             fODBCTransaction->GetConnected();
+    fUpdatePolicy = isChosenNow ? ChooseUpdatePolicy(policy) : policy;
+    return fUpdatePolicy == policy;
+}
+
+bool VODBCQuery::SetDriverPacksRows(bool packs) {
+    fDriverPacksRows = packs;
+    return true;
+}
+
+bool VODBCQuery::SetTraceToLog(bool trace) {
+    fTraceToLog = trace;
+    return true;
+}
+
+// --- The cursor's name ---
+
+VString VODBCQuery::ReadCursorName() const {
+    std::string name;
+    SWORD length = 100;
+    do
+        name.resize(length + 1);
+    while (Call(fDriver->SQLGetCursorName, fStatement,
+                reinterpret_cast<unsigned char*>(name.data()), static_cast<SWORD>(name.size()),
+                &length) &&
+           static_cast<size_t>(length) >= name.size());
+    return name.c_str();
+}
+
+VString VODBCQuery::GetCursorName() const {
+    Operation operation(this);
+    return fAlwaysFetchOptions && fStatement ? ReadCursorName() : fCursorName;
+}
+
+bool VODBCQuery::SetCursorName(const VString& name) {
+    Operation operation(this);
+    fCursorName = name;
+    return fStatement && Call(fDriver->SQLSetCursorName, fStatement, VODBCDriver::TextOf(name),
+                              static_cast<SWORD>(SQL_NTS));
+}
+
+// --- Options by number ---
+
+// The library's own have greater ones.
+static constexpr unsigned long kDriverOptions = 0x10000;
+
+long VODBCQuery::GetNumericOption(unsigned long id, bool* ok) const {
+    bool isKnown = false;
+    long value = VBaseQuery::GetNumericOption(id, &isKnown);
+    if (!isKnown && fStatement && id < kDriverOptions) {
+        Operation operation(this);
+        SDWORD number = 0;
+        isKnown = Call(fDriver->SQLGetStmtOption, fStatement, static_cast<UWORD>(id), &number);
+        value = number;
+    }
+    if (ok)
+        *ok = isKnown;
+    return value;
+}
+
+bool VODBCQuery::SetNumericOption(unsigned long id, long value) {
+    bool isKnown;
+    VBaseQuery::GetNumericOption(id, &isKnown);
+    if (isKnown)
+        return VBaseQuery::SetNumericOption(id, value);
+    Operation operation(this);
+    return fStatement && id < kDriverOptions &&
+           Call(fDriver->SQLSetStmtOption, fStatement, static_cast<UWORD>(id),
+                static_cast<uintptr_t>(value));
+}
+
+bool VODBCQuery::CopySettingsToDriver(bool onlyChanged) {
+    Operation operation(this);
+    if (!fStatement)
+        return false;
+    VBaseQuery::CopySettingsToDriver(onlyChanged);
+    if (!onlyChanged || fMaxLength)
+        SetMaxLength(fMaxLength);
+    if (!onlyChanged || fConcurrencyLevel != VQueryConcurrencyLevel::ReadOnly)
+        SetConcurrencyLevel(fConcurrencyLevel);
+    if (!onlyChanged || fUseBookmarks)
+        SetUseBookmarks(fUseBookmarks);
+    if (!onlyChanged || fUpdatePolicy != VQueryUpdatePolicy::Automatic)
+        SetUpdatePolicy(fUpdatePolicy);
+    return true;
+}

@@ -1,0 +1,287 @@
+#include "vodbcquery.h"
+
+#include <utility>
+
+#include "sqlext.h"
+#include "vodbc/columninfo.h"
+#include "vodbc/parameter.h"
+
+static const bool isRegistered = [] {
+    VQueryFactory::Register([](const VString& name, VQuery* facade) -> VQuery* {
+        return VString::Compare(name, "ODBC", false) == 0 ? new VODBCQuery(facade) : nullptr;
+    });
+    return true;
+}();
+
+VODBCQuery::VODBCQuery(VQuery* facade) : VBaseQuery(facade) {}
+
+VODBCQuery::~VODBCQuery() {
+    VODBCQuery::Destroy();
+}
+
+void VODBCQuery::DeleteSelf() {
+    fFacade = nullptr;
+    fIsAbandoned = true;
+    Operation operation(this);
+}
+
+VODBCQuery::Operation::Operation(const VODBCQuery* query)
+    : fQuery(const_cast<VODBCQuery&>(*query)), fLock(query->GetLock()) {
+    ++fQuery.fOperations;
+}
+
+VODBCQuery::Operation::~Operation() {
+    fLock.Unlock();
+    if (--fQuery.fOperations == 0 && std::exchange(fQuery.fIsAbandoned, false))
+        delete &fQuery;
+}
+
+// --- Calls and events ---
+
+bool VODBCQuery::Check(short returnCode, int function) const {
+    const bool isDone = fErrors.Check(returnCode, function);
+    if (returnCode != SQL_SUCCESS && returnCode != SQL_NEED_DATA)
+        TellError(returnCode, function);
+    return isDone;
+}
+
+void VODBCQuery::TellError(short returnCode, int function) const {
+    VDatabaseErrorEventData data;
+    data.Warning = returnCode == SQL_SUCCESS_WITH_INFO || returnCode == SQL_NO_DATA_FOUND;
+    data.ReturnCode = returnCode;
+    data.Function = function;
+    CallEvent(DatabaseErrorEvent, &data);
+}
+
+bool VODBCQuery::CallEvent(VEventID id, VEventData* data) const {
+    const bool isHandled = fFacade && fFacade->CallEventHandler(id, fFacade, data);
+    return CallEventHandler(id, const_cast<VODBCQuery*>(this), data) || isHandled;
+}
+
+VODBCErrors::Source VODBCQuery::GetErrorSource() const {
+    if (!fDriver || !fStatement)
+        return {};
+    return {fDriver, reinterpret_cast<void*>(fODBCTransaction->GetEnvironmentHandle()),
+            reinterpret_cast<void*>(fODBCTransaction->GetConnectionHandle()), fStatement};
+}
+
+long VODBCQuery::GetErrorCode(long* function) const {
+    return fErrors.GetCode(function);
+}
+
+VArray<VDataError> VODBCQuery::GetErrorList() const {
+    Operation operation(this);
+    return fErrors.GetList(GetErrorSource());
+}
+
+bool VODBCQuery::GetErrorInfo(VString* message, VString* state, long* native) const {
+    Operation operation(this);
+    return fErrors.Take(GetErrorSource(), message, state, native);
+}
+
+bool VODBCQuery::FetchErrors(long returnCode, long function) {
+    Operation operation(this);
+    return fErrors.Fetch(GetErrorSource(), returnCode, function);
+}
+
+// --- The transaction ---
+
+// The connection behind a transaction, which may be one itself.
+static VODBCTransaction* FindConnection(VTransaction* transaction) {
+    if (transaction && !transaction->IsDerivedFrom(VODBCTransaction::ClassID()))
+        transaction = transaction->GetDriver();
+    return transaction && transaction->IsDerivedFrom(VODBCTransaction::ClassID())
+               ? static_cast<VODBCTransaction*>(transaction)
+               : nullptr;
+}
+
+bool VODBCQuery::SetTransactionObject(VTransaction* transaction) {
+    VODBCTransaction* connection = FindConnection(transaction);
+    if (connection == fODBCTransaction && transaction == fTransaction)
+        return fTransaction;
+    Operation operation(this);
+    Destroy();
+    if (!connection || !connection->GetODBCDriver())
+        return false;
+    fTransaction = transaction;
+    fODBCTransaction = connection;
+    fDriver = connection->GetODBCDriver();
+    if (!fFacade)
+        transaction->AddQuery(this);
+    if (connection->GetConnected())
+        Connect(nullptr);
+    return true;
+}
+
+bool VODBCQuery::Destroy() {
+    if (!fDriver)
+        return true;
+    Operation operation(this);
+    Disconnect(nullptr);
+    if (!fFacade && fTransaction)
+        fTransaction->RemoveQuery(this);
+    fErrors = {};
+    fTransaction = fODBCTransaction = nullptr;
+    fDriver = nullptr;
+    return true;
+}
+
+bool VODBCQuery::TransactionEvent(VEventID id, VEventData* data) {
+    switch (id) {
+    case ConnectEvent: return Connect(data);
+    case DisconnectEvent: return Disconnect(data);
+    default: return CallEvent(id, data);
+    }
+}
+
+bool VODBCQuery::Connect(VEventData* data) {
+    Operation operation(this);
+    if (!fDriver)
+        return false;
+    if (fStatement)
+        return true;
+    if (!SetHandle(0))
+        return false;
+    CopySettingsToDriver(true);
+    CallEvent(ConnectEvent, data);
+    return true;
+}
+
+bool VODBCQuery::Disconnect(VEventData* data) {
+    Operation operation(this);
+    if (GetOpened())
+        Close(true, false);
+    else
+        ResetState(false);
+    UnbindParameter(-1);
+    CallEvent(DisconnectEvent, data);
+    FreeStatement();
+    return true;
+}
+
+bool VODBCQuery::SetHandle(uintptr_t handle) {
+    Operation operation(this);
+    Close(true, false);
+    FreeStatement();
+    fStatement = reinterpret_cast<void*>(handle);
+    if (!fStatement && fDriver) {
+        Call(fDriver->SQLAllocStmt,
+             reinterpret_cast<void*>(fODBCTransaction->GetConnectionHandle()), &fStatement);
+        fOwnsStatement = fStatement;
+    }
+    return fStatement;
+}
+
+void VODBCQuery::FreeStatement() {
+    if (std::exchange(fOwnsStatement, false) && fDriver)
+        fDriver->SQLFreeStmt(fStatement, SQL_DROP);
+    fStatement = nullptr;
+}
+
+// --- The result ---
+
+bool VODBCQuery::Prepare() {
+    Operation operation(this);
+    if (GetOpened())
+        Close(true, false);
+    fState &= ~Prepared;
+    if (!fDriver || !fStatement || fSQL.GetEmpty() ||
+        !Call(fDriver->SQLPrepare, fStatement, VODBCDriver::TextOf(fSQL), SDWORD(SQL_NTS)))
+        return false;
+    fState |= Prepared;
+    CallEvent(QueryPrepareEvent);
+    return GetPrepared();
+}
+
+bool VODBCQuery::Open(bool execute, bool sameColumns) {
+    Operation operation(this);
+    if (!fDriver || !fStatement)
+        return false;
+    if (GetOpened())
+        Close(true, sameColumns);
+    fSameColumns = sameColumns;
+    const bool isOpen = !execute || ExecuteStatement();
+    SetRowChanged(false);
+    fState = isOpen ? fState | Opened : fState & ~Opened;
+    LeaveRowset(true, false);
+    fLastRow = -1;
+    PrepareForFetch(false);
+    return GetOpened();
+}
+
+bool VODBCQuery::ExecuteStatement() {
+    // The statement has a result already, such as a list of the transaction's.
+    if (fSQL.GetEmpty())
+        return true;
+    if (fAutoPrepare && !GetPrepared() && !Prepare())
+        return false;
+    if (!DoParameterBinding())
+        return false;
+    const bool isDone = GetPrepared() ? Call(fDriver->SQLExecute, fStatement)
+                                      : Call(fDriver->SQLExecDirect, fStatement,
+                                             VODBCDriver::TextOf(fSQL), SDWORD(SQL_NTS));
+    DoParameterSyncing();
+    return isDone;
+}
+
+bool VODBCQuery::Execute(const VString& sql) {
+    Operation operation(this);
+    if (sql.GetEmpty())
+        return Open(true, false);
+    const VString own = fSQL;
+    fSQL = sql;
+    const bool isOpen = Open(true, false);
+    fSQL = own;
+    return isOpen;
+}
+
+bool VODBCQuery::Close(bool closeCursor, bool sameColumns) {
+    Operation operation(this);
+    if (!GetOpened())
+        return true;
+    if (fFacade)
+        fFacade->DataClose(sameColumns);
+    DataClose(sameColumns);
+    VQueryOpenEventData data;
+    data.Flag = sameColumns;
+    CallEvent(QueryCloseEvent, &data);
+    const bool isClosed =
+        !closeCursor || !fStatement || Call(fDriver->SQLFreeStmt, fStatement, SQL_CLOSE);
+    ResetState(sameColumns);
+    return isClosed;
+}
+
+void VODBCQuery::ResetState(bool) {
+    Operation operation(this);
+    fState = NewState;
+    fEditMode = VDSEditMode::None;
+    ForgetColumns();
+    LeaveRowset(true, true);
+    fLastRow = -1;
+    SetRowChanged(false);
+}
+
+bool VODBCQuery::Resubmit(bool execute, bool closeCursor) {
+    Operation operation(this);
+    Close(closeCursor, true);
+    return Open(execute, true);
+}
+
+bool VODBCQuery::MoreResults() {
+    Operation operation(this);
+    Close(false, false);
+    if (!fDriver || !fStatement)
+        return false;
+    const auto& more = fDriver->SQLMoreResults;
+    const short result = more(fStatement);
+    // That there are none is what one asks to learn.
+    return result != SQL_NO_DATA_FOUND && Check(result, more.GetNumber()) && Open(false, false);
+}
+
+int32_t VODBCQuery::GetUpdateCount() const {
+    Operation operation(this);
+    SDWORD count = -1;
+    if (fDriver && fStatement)
+        Call(fDriver->SQLRowCount, fStatement, &count);
+    return count;
+}

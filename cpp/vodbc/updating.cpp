@@ -1,0 +1,194 @@
+// How a query writes changed rows to the database.
+
+#include <algorithm>
+
+#include "sqlext.h"
+#include "vodbc/columninfo.h"
+#include "vodbc/parameter.h"
+#include "vodbcquery.h"
+#include "vsql.h"
+
+VODBCQuery::Changes VODBCQuery::CollectChanges() const {
+    const bool isNew = fEditMode == VDSEditMode::Adding;
+    Changes changes;
+    for (VODBCQueryColumnInfo* column : fColumnInfo) {
+        if (!column->isChanged && !column->isMarked)
+            continue;
+        VDataValue value = column->isMarked
+                               ? column->GetBoundValue(isNew ? fRowsetSize : fRowsetIndex)
+                               : column->newValue;
+        const bool isNull = value.GetType() == VDataType::Null;
+        if (isNull && isNew)
+            continue;  // the database may know a better value
+        // What can't be converted is sent as it is, and the driver tells what is wrong with it.
+        VDataValue converted;
+        converted.SetType(column->GetNativeType());
+        if (!isNull && converted.CopyInto(value))
+            value = converted;
+        changes.push_back({column, value, {}});
+    }
+    return changes;
+}
+
+bool VODBCQuery::DoUpdate(Changes& changes) {
+    const bool isNew = fEditMode == VDSEditMode::Adding;
+    if (isNew && fFirstRow < 0)
+        TakeRowNumber();  // numbers from the end are about to change
+    const bool byCursor = ChooseUpdatePolicy(fUpdatePolicy) == VQueryUpdatePolicy::Cursor;
+    if (!(byCursor ? WriteByCursor(changes) : WriteByStatement(changes)))
+        return false;
+    if (isNew && !IsForwardOnly()) {
+        fIsRowsetOld = true;
+        fLastRow = -1;
+        fIsAfter = fIsAfter && !fIsBefore;
+    }
+    return true;
+}
+
+// --- By the cursor ---
+
+// The driver takes new values from bound memory. Binding other memory for the call leaves alone
+// what shows the rows, and where the driver is told to wait for a value it may have any length.
+bool VODBCQuery::WriteByCursor(Changes& changes) {
+    const bool isNew = fEditMode == VDSEditMode::Adding;
+    const auto row = static_cast<UWORD>(isNew ? 1 : fRowsetIndex + 1);
+    if (!isNew && !PositionCursor(fRowsetIndex))
+        return false;
+    fDriver->SQLFreeStmt(fStatement, SQL_UNBIND);
+    for (Change& change : changes) {
+        const bool isNull = change.value.GetType() == VDataType::Null;
+        const auto length = static_cast<SDWORD>(change.value.GetLength());
+        change.lengths.assign(row, isNull ? SQL_NULL_DATA : SQL_LEN_DATA_AT_EXEC(length));
+        fDriver->SQLBindCol(fStatement, UWORD(change.column->GetIndex()),
+                            SWORD(isNull ? SQL_C_CHAR : change.value.GetType()), &change,
+                            sizeof change, change.lengths.data());
+    }
+    const auto& set = fDriver->SQLSetPos;
+    const short result = set(fStatement, row, isNew ? SQL_ADD : SQL_UPDATE, SQL_LOCK_NO_CHANGE);
+    const bool isWritten = result == SQL_NEED_DATA ? SendValues() : Check(result, set.GetNumber());
+    if (!isWritten) {
+        GetErrorList();  // the next call would take it away
+        fDriver->SQLCancel(fStatement);
+    }
+    fDriver->SQLFreeStmt(fStatement, SQL_UNBIND);
+    for (const VODBCQueryColumnInfo* column : fColumnInfo)
+        if (column->GetBound())
+            BindToDriver(*column);
+    return isWritten;
+}
+
+bool VODBCQuery::SendValues() {
+    for (;;) {
+        void* awaited = nullptr;
+        const short result = fDriver->SQLParamData(fStatement, &awaited);
+        if (result != SQL_NEED_DATA)
+            return Check(result, fDriver->SQLParamData.GetNumber());
+        if (!SendValue(static_cast<Change*>(awaited)->value))
+            return false;
+    }
+}
+
+bool VODBCQuery::SendValue(const VDataValue& value) {
+    constexpr unsigned long kLongestPiece = 32765;
+    const unsigned long most =
+        fMaxLength ? std::min<unsigned long>(fMaxLength, kLongestPiece) : kLongestPiece;
+    auto* rest = static_cast<char*>(value.GetData());
+    char* const end = rest + value.GetLength();
+    do {
+        const auto length = static_cast<SDWORD>(std::min<unsigned long>(end - rest, most));
+        if (!Call(fDriver->SQLPutData, fStatement, static_cast<void*>(rest), length))
+            return false;
+        rest += length;
+    } while (rest < end);
+    return true;
+}
+
+// --- By statements ---
+
+bool VODBCQuery::WriteByStatement(const Changes& changes) {
+    VString names(""), markers(""), assignments("");
+    const char* separator = "";
+    for (const Change& change : changes) {
+        const VString name = VSQLNameText(change.column->GetName());
+        names += separator + name;
+        markers += VString(separator) + "?";
+        assignments += separator + name + "=?";
+        separator = ",";
+    }
+    const VString table = GetTableNameFromStatement();
+    if (fEditMode == VDSEditMode::Editing)
+        return PerformCursorUpdate("update " + table + " set " + assignments, changes);
+    return RunStatement("insert into " + table +
+                            (changes.empty() ? VString(" default values")
+                                             : "( " + names + ") values(" + markers + ")"),
+                        changes);
+}
+
+// Changes the current row.
+bool VODBCQuery::PerformCursorUpdate(const VString& sql, const Changes& changes) {
+    return PositionCursor(fRowsetIndex) &&
+           RunStatement(sql + " where current of " + VSQLNameText(ReadCursorName()), changes);
+}
+
+bool VODBCQuery::RunStatement(const VString& sql, const Changes& values) {
+    VODBCQuery statement(nullptr);
+    statement.Create(fTransaction);
+    for (size_t i = 0; i < values.size(); ++i)
+        statement.SetParameter(static_cast<short>(i + 1), values[i].value,
+                               values[i].column->GetType(), VQueryParameterType::Input, 0);
+    if (statement.Execute(sql))
+        return true;
+    statement.GetErrorList();
+    fErrors = statement.fErrors;
+    long function;
+    const long returnCode = fErrors.GetCode(&function);
+    TellError(static_cast<short>(returnCode), static_cast<int>(function));
+    return false;
+}
+
+// --- Deleting ---
+
+bool VODBCQuery::Delete(bool events, bool notify) {
+    Operation operation(this);
+    if (fEditMode != VDSEditMode::None || fConcurrencyLevel == VQueryConcurrencyLevel::ReadOnly ||
+        !PrepareForFetch(false))
+        return false;
+    VValidateDataEventData data;
+    data.Kind = data.kDelete;
+    const bool isTaken = events && CallEvent(ValidateDataEvent, &data);
+    if (!IsOnRow())
+        return false;
+    const VQueryUpdatePolicy policy = ChooseUpdatePolicy(fUpdatePolicy);
+    if (policy == VQueryUpdatePolicy::Application)
+        return isTaken && data.Handled;
+    if (isTaken && (data.Cancel || !data.Perform))
+        return false;
+    if (fIsRowDeleted || fRowStatus[fRowsetIndex] == SQL_ROW_DELETED)
+        return true;
+
+    if (fFirstRow < 0)
+        TakeRowNumber();  // numbers from the end are about to change
+    const bool isDeleted =
+        policy == VQueryUpdatePolicy::Cursor
+            ? Call(fDriver->SQLSetPos, fStatement, static_cast<UWORD>(fRowsetIndex + 1), SQL_DELETE,
+                   SQL_LOCK_NO_CHANGE)
+            : PerformCursorUpdate("delete from " + GetTableNameFromStatement(), {});
+    if (!isDeleted)
+        return false;
+    LeaveRow();
+    fRowStatus[fRowsetIndex] = SQL_ROW_DELETED;
+    if (fDriverPacksRows && !IsForwardOnly()) {
+        fIsRowDeleted = fIsRowsetOld = true;
+        if (fLastRow > 0)
+            --fLastRow;
+    }
+    operation.Unlock();
+
+    if (notify)
+        NotifyTargets(fCurrentRow, VDataAction::Deleted, VDataReason::RowAvailable, true);
+    if (fAutoRefresh)
+        Refresh();
+    else if (notify && !Move(fCurrentRow, true, VDSMoveType::Absolute, false))
+        MoveLast(true, false);
+    return true;
+}

@@ -1,0 +1,116 @@
+// How a query reads the values of its current row.
+
+#include <algorithm>
+#include <string>
+
+#include "sqlext.h"
+#include "vodbc/columninfo.h"
+#include "vodbc/parameter.h"
+#include "vodbcquery.h"
+
+// No driver returns more at a time.
+static constexpr SDWORD kLongestPiece = 32765;
+
+bool VODBCQuery::HasValues() const {
+    if (!IsOnRow() || fIsRowDeleted)
+        return false;
+    const UWORD status = fRowStatus[fRowsetIndex];
+    return status != SQL_ROW_DELETED && status != SQL_ROW_ERROR && status != SQL_ROW_NOROW;
+}
+
+VDataValue VODBCQuery::GetValue(short column, int type) const {
+    Operation operation(this);
+    VODBCQueryColumnInfo* info = PrepareForFetch(true) ? FindColumn(column) : nullptr;
+    VDataValue value = info ? FindValue(*info, type) : VDataValue();
+    const bool isWanted = type == VDataType::Default || type == VDataType::Null;
+    if (!isWanted && value.GetType() != VDataType::Null)
+        value.SetType(type);
+    return value;
+}
+
+VDataValue VODBCQuery::FindValue(VODBCQueryColumnInfo& column, int type) const {
+    if (column.isChanged)
+        return column.newValue;
+    if (!HasValues())
+        return {};
+    // Memory that was bound since, or is too small, doesn't have the whole value.
+    const bool isFetched = column.GetBound() && fRetrieveData && column.fetchesBefore < fFetches;
+    if (isFetched && !column.IsCut(fRowsetIndex))
+        return column.GetBoundValue(fRowsetIndex);
+    if (!column.isRead) {
+        column.readValue = ReadValue(column, type);
+        column.readValue.SetColumnType(column.GetType());
+        column.isRead = true;
+    }
+    return column.readValue;
+}
+
+VDataValue VODBCQuery::ReadValue(const VODBCQueryColumnInfo& column, int type) const {
+    // Where the program has read pieces itself, the driver would go on behind them.
+    if (std::exchange(fIsReadRaw, false))
+        fPositionedIndex = -1;
+    if (!PositionCursor(fRowsetIndex))
+        return {};
+    if (type == VDataType::Default || type == VDataType::Null)
+        type = column.GetNativeType();
+    if (type == VDataType::CHAR || type == VDataType::BINARY)
+        return ReadBytes(column, type);
+    VDataValue value;
+    int32_t length = 0;
+    if (!value.SetType(type) ||
+        !Call(fDriver->SQLGetData, fStatement, UWORD(column.GetIndex()), SWORD(type),
+              value.GetData(), static_cast<SDWORD>(value.GetSize()), &length) ||
+        length == SQL_NULL_DATA)
+        return {};
+    return value;
+}
+
+// A text or bytes of any length, in pieces.
+VDataValue VODBCQuery::ReadBytes(const VODBCQueryColumnInfo& column, int type) const {
+    // Texts are read as bytes, too: without a terminator in each piece any maximum length will do.
+    const int sqlType = column.GetType();
+    const bool isText = sqlType == SQL_CHAR || sqlType == SQL_VARCHAR || sqlType == SQL_LONGVARCHAR;
+    const bool isTerminated = type == VDataType::CHAR && !isText;
+    const auto pieceType = static_cast<SWORD>(isTerminated ? VDataType::CHAR : VDataType::BINARY);
+    const SDWORD size = static_cast<SDWORD>(
+        fMaxLength ? std::min<uint32_t>(fMaxLength, kLongestPiece) : kLongestPiece);
+
+    char piece[kLongestPiece];
+    std::string bytes;
+    const auto& read = fDriver->SQLGetData;
+    for (short result = SQL_SUCCESS_WITH_INFO; result == SQL_SUCCESS_WITH_INFO;) {
+        int32_t length = SQL_NULL_DATA;
+        result = read(fStatement, UWORD(column.GetIndex()), pieceType, piece, size, &length);
+        if (result == SQL_NO_DATA_FOUND)
+            break;
+        // That a piece isn't all is no news.
+        if (!Succeeds(result))
+            Check(result, read.GetNumber());
+        if (!Succeeds(result) || length == SQL_NULL_DATA)
+            return {};
+        const bool isLast = length >= 0 && length <= size;
+        const size_t received = isTerminated ? strnlen(piece, size) : isLast ? length : size;
+        bytes.append(piece, received);
+        if (!received)
+            break;
+    }
+    if (type == VDataType::CHAR)
+        return VString(bytes.data(), bytes.size());
+    return VBuffer(bytes.size(), bytes.data());
+}
+
+bool VODBCQuery::GetRawData(short column, int type, void* buffer, int32_t size,
+                            int32_t* length) const {
+    Operation operation(this);
+    if (!buffer || !PrepareForFetch(false) || !FindColumn(column) || !IsOnRow() ||
+        !PositionCursor(fRowsetIndex))
+        return false;
+    fIsReadRaw = true;
+    int32_t ownLength;
+    return Call(fDriver->SQLGetData, fStatement, UWORD(column), SWORD(type), buffer, size,
+                length ? length : &ownLength);
+}
+
+uint32_t VODBCQuery::GetBookmark() const {
+    return fUseBookmarks ? static_cast<uint32_t>(GetValue(0, VDataType::Default).GetBOOKMARK()) : 0;
+}

@@ -1,0 +1,350 @@
+// What a VQuery passes its operations to when its transaction's database is "ODBC": a statement of
+// the ODBC driver manager. The manual of the operations is with VQuery and VDataSource.
+//
+// Rows are fetched by rowsets into memory that the columns are bound to, and read from there.
+// Columns that aren't bound, such as long ones, are read from the driver when somebody asks.
+//
+// Handlers of all events may call the query, close it, and end its facade.
+#pragma once
+
+#include <list>
+#include <vector>
+
+#include "vbasequery.h"
+#include "vodbctransaction.h"
+
+class VODBCQueryColumnInfo;
+struct VQueryParameter;
+
+class VODBCQuery : public VBaseQuery {
+    VCLASS(VODBCQuery, VBaseQuery)
+public:
+    explicit VODBCQuery(VQuery* facade);
+    ~VODBCQuery() override;
+    void DeleteSelf() override;
+
+    // --- The transaction and the statement ---
+
+    VTransaction* GetTransactionObject() const override { return fTransaction; }
+    bool SetTransactionObject(VTransaction* transaction) override;
+    bool Create(VTransaction* transaction) override { return SetTransactionObject(transaction); }
+    bool Destroy() override;
+    bool TransactionEvent(VEventID id, VEventData* data) override;
+    // Gets a statement of the connection's, and frees it.
+    bool Connect(VEventData* data) override;
+    bool Disconnect(VEventData* data) override;
+    uintptr_t GetHandle() const override { return reinterpret_cast<uintptr_t>(fStatement); }
+    // A handle that is given stays the caller's. 0 gets the query one of its own again.
+    bool SetHandle(uintptr_t handle) override;
+
+    bool Prepare() override;
+    // Without a text, or without `execute`, opens the result that the statement has already.
+    bool Open(bool execute, bool sameColumns) override;
+    bool Execute(const VString& sql) override;
+    bool Close(bool closeCursor, bool sameColumns) override;
+    bool Resubmit(bool execute, bool closeCursor) override;
+    bool MoreResults() override;
+    void ResetState(bool sameColumns) override;
+    int32_t GetUpdateCount() const override;
+
+    long GetErrorCode(long* function) const override;
+    VArray<VDataError> GetErrorList() const override;
+    bool GetErrorInfo(VString* message, VString* state, long* native) const override;
+    bool FetchErrors(long returnCode, long function) override;
+
+    // --- Options ---
+
+    VQueryCursorType GetCursorType() const override;
+    bool SetCursorType(VQueryCursorType type) override;
+    VQueryConcurrencyLevel GetConcurrencyLevel() const override;
+    bool SetConcurrencyLevel(VQueryConcurrencyLevel level) override;
+    VQueryUpdatePolicy GetUpdatePolicy() const override { return fUpdatePolicy; }
+    bool SetUpdatePolicy(VQueryUpdatePolicy policy) override;
+    VString GetCursorName() const override;
+    bool SetCursorName(const VString& name) override;
+    int32_t GetRowsetSize() const override;
+    bool SetRowsetSize(int32_t size) override;
+    int32_t GetKeysetSize() const override;
+    bool SetKeysetSize(int32_t size) override;
+    uint32_t GetMaxRows() const override;
+    bool SetMaxRows(uint32_t rows) override;
+    uint32_t GetMaxLength() const override;
+    bool SetMaxLength(uint32_t length) override;
+    uint32_t GetQueryTimeout() const override;
+    bool SetQueryTimeout(uint32_t seconds) override;
+    bool GetRetrieveData() const override;
+    bool SetRetrieveData(bool retrieve) override;
+    bool GetUseBookmarks() const override;
+    bool SetUseBookmarks(bool use) override;
+    bool GetDriverPacksRows() const override { return fDriverPacksRows; }
+    bool SetDriverPacksRows(bool packs) override;
+    bool GetTraceToLog() const override { return fTraceToLog; }
+    bool SetTraceToLog(bool trace) override;
+    long GetNumericOption(unsigned long id, bool* ok) const override;
+    bool SetNumericOption(unsigned long id, long value) override;
+    bool CopySettingsToDriver(bool onlyChanged) override;
+
+    // --- Columns ---
+
+    short GetColumnCount() const override;
+    const VDataColumn& GetColumn(short index) const override;
+    const VDataColumn& GetColumn(const VString& name) const override;
+    // Names may be qualified by the table, the owner and the qualifier.
+    short GetColumnIndex(const VString& name) const override;
+    // The program's memory must have room for all rows of a rowset.
+    bool BindColumn(short column, int valueType, void* buffer, int32_t size,
+                    int32_t* lengths) override;
+    bool UnbindColumn(short column) override;
+    bool QueryColumnBinding(short column, int* valueType, void** buffer, int32_t* size,
+                            int32_t** lengths) override;
+    bool FlushUnboundValues() override;
+
+    // --- Rows ---
+
+    bool Fetch(int32_t offset, bool notify, VDSMoveType type, bool events) override;
+    bool Move(int32_t offset, bool notify, VDSMoveType type, bool events) override;
+    // Fetches the current row again, or the last one if it isn't there any more.
+    bool Refresh() override;
+    bool CountRows(bool fullScan) override;
+    int32_t GetRowCount(bool count) const override;
+    bool GetBOF() const override { return fIsBefore; }
+    bool GetEOF() const override { return fIsAfter; }
+    // An open query moves to its first row to find out.
+    bool GetEmpty() const override;
+    bool GetNull() const override { return GetColumnCount() == 0; }
+    uint32_t GetBookmark() const override;
+    int32_t GetCurrentOffset() const override { return fRowsetIndex; }
+    int32_t GetFetchedRows() const override { return fRowsFetched; }
+    unsigned short GetRowsetStatus(int32_t row) const override;
+    bool SaveState(void*& state) override;
+    bool RestoreState(const void* state, bool reposition) override;
+
+    // --- Values and changes ---
+
+    VDataValue GetValue(short column, int type) const override;
+    bool SetValue(short column, const VDataValue& value) override;
+    bool GetRawData(short column, int type, void* buffer, int32_t size,
+                    int32_t* length) const override;
+    // Whether the program has put a new value into the memory that the column is bound to.
+    bool MarkColumnForUpdate(short column, bool mark) override;
+    bool GetReadOnly() const override;
+    VDSEditMode GetEditMode() const override { return fEditMode; }
+    bool GetAutoEdit() const override { return fAutoEdit; }
+    bool SetAutoEdit(bool autoEdit) override;
+    bool GetAutoRefresh() const override { return fAutoRefresh; }
+    bool SetAutoRefresh(bool autoRefresh) override;
+    bool GetRowChanged() const override;
+    bool SetRowChanged(bool changed) override;
+    bool GetRowTargetChanged() const override;
+    bool SetRowTargetChanged(bool changed) override;
+    bool Edit() override;
+    // With `fillBuffers` the values go into the bound memory as well, into one element more than
+    // the rowset has.
+    bool Add(bool copyCurrent, bool append, bool fillBuffers) override;
+    // What the database refuses stays there, to be corrected or cancelled.
+    bool Update(bool events, bool notify) override;
+    bool CancelUpdate(bool notify) override;
+    bool Delete(bool events, bool notify) override;
+    // Reads the rows that were fetched last again.
+    bool RefreshRowset();
+
+    // --- Parameters and searching ---
+
+    VDataValue GetParameter(short number) const override;
+    bool SetParameter(short number, const VDataValue& value, int sqlType, VQueryParameterType type,
+                      int32_t length) override;
+    bool BindParameter(short number, VQueryParameterType type, int valueType, int sqlType,
+                       uint32_t columnSize, short decimalDigits, void* buffer, int32_t size,
+                       int32_t* length) override;
+    bool UnbindParameter(short number) override;
+
+    bool ResetSearch() override;
+    bool AddSearchParameter(const VString& column, VDataValue value, VStmtCondition condition,
+                            VStmtCompare compare, bool quote) override;
+    bool AddSearchParameter(short column, VDataValue value, VStmtCondition condition,
+                            VStmtCompare compare, bool quote) override;
+    bool DeleteSearchParameters() override;
+    bool Search() override;
+    bool Search(const VString& column, VDataValue value, VStmtCondition condition,
+                VStmtCompare compare, bool quote) override;
+    bool Search(short column, VDataValue value, VStmtCondition condition, VStmtCompare compare,
+                bool quote) override;
+    bool BoundControlSearch(VStmtCondition condition, VStmtCompare compare, bool quote) override;
+
+    // --- Targets ---
+
+    bool ClearTargets() override;
+    bool RefreshTargets(bool requery) override;
+    bool SetTargetsEnabled(bool enabled) override;
+    bool SetAlwaysReadWriteTargets(bool always) override;
+    bool LateBindTarget(VQuery* facade, VDataTarget* target) override;
+
+private:
+    // Is there for the length of an operation: holds the query's lock, and the query, whose facade
+    // a handler may end.
+    class Operation {
+    public:
+        explicit Operation(const VODBCQuery* query);
+        Operation(const Operation&) = delete;
+        Operation& operator=(const Operation&) = delete;
+        ~Operation();
+
+        // For the last steps, which call handlers.
+        void Unlock() { fLock.Unlock(); }
+
+    private:
+        VODBCQuery& fQuery;
+        VSemaphoreLock fLock;
+    };
+
+    struct SavedState {
+        int32_t row;
+        uint32_t bookmark;
+        bool isBefore;
+        bool isAfter;
+    };
+
+    // A value to be written.
+    struct Change {
+        VODBCQueryColumnInfo* column;
+        VDataValue value;
+        std::vector<int32_t> lengths;
+    };
+    using Changes = std::vector<Change>;
+
+    // --- Calls and events ---
+
+    static bool Succeeds(short returnCode) { return returnCode == 0 || returnCode == 1; }
+    // Calls a function of the driver and keeps what it returns; whether it did its work.
+    template <class Function, class... Arguments>
+    bool Call(const Function& function, Arguments... arguments) const {
+        return Check(function(arguments...), function.GetNumber());
+    }
+    bool Check(short returnCode, int function) const;
+    void TellError(short returnCode, int function) const;
+    VODBCErrors::Source GetErrorSource() const;
+    // Fires an event on the facade and on the query itself; whether a handler took it.
+    bool CallEvent(VEventID id, VEventData* data = nullptr) const;
+    // Tells the targets of both.
+    void NotifyTargets(int32_t row, VDataAction action, VDataReason reason, bool multiRowOnly);
+    void RequestValues(bool touchedOnly);
+
+    // --- Opening ---
+
+    void FreeStatement();
+    bool ExecuteStatement();
+    // Makes the columns known and, if wanted, binds them; whether there are any.
+    bool PrepareForFetch(bool autoBind) const;
+    bool DescribeColumns();
+    void ForgetColumns();
+    void AutoBind();
+    short BindToDriver(const VODBCQueryColumnInfo& column);
+    VODBCQueryColumnInfo* FindColumn(short index) const;  // null for a bookmark that isn't used
+
+    bool HasBoundColumns() const;
+
+    template <class Value>
+    Value ReadOption(UWORD option, Value kept) const;
+    template <class Value>
+    short WriteOption(UWORD option, Value value, Value& kept);
+    VQueryUpdatePolicy ChooseUpdatePolicy(VQueryUpdatePolicy wanted) const;
+    VString ReadCursorName() const;
+
+    // --- Rows ---
+
+    bool IsOnRow() const { return fRowsFetched > 0; }
+    bool IsForwardOnly() const { return fCursorType == VQueryCursorType::ForwardOnly; }
+    bool SaveChanges(int32_t& offset, VDSMoveType& type, bool events);
+    // These make a row the current one, and answer whether it is there. With `events` they tell
+    // before they fetch.
+    bool GoTo(VDSMoveType type, int32_t offset, bool events);
+    bool GoToRow(int32_t row, bool events);
+    bool GoToLast(bool events);
+    bool SkipDeletedRows(bool backward, bool events);
+    bool FetchBy(VDSMoveType type, int32_t offset, bool events);
+    bool FetchFrom(int32_t first, bool events);
+    bool FetchLast(bool events);
+    bool FetchBookmark(int32_t bookmark, bool events);
+    short FetchRowset(VDSMoveType type, int32_t offset, bool events);
+    short CallFetch(VDSMoveType type, int32_t offset, uint32_t& rows);
+    bool FinishMove(Operation& operation, bool isFound, bool notify, bool events,
+                    int fetchesBefore);
+
+    std::optional<int32_t> FindRow(int32_t index, int32_t offset);
+    int32_t CountFromEnd(int32_t offset) const;
+    void TakeRowNumber();
+    void SelectRow(int32_t index);
+    void LeaveRow();
+    void LeaveRowset(bool isBefore, bool isAfter);
+    bool PositionCursor(int32_t index) const;
+    bool CountByNumber(int32_t& count);
+    bool CountByFetching(int32_t& count);
+    void LoadColumnTargets();
+
+    // --- Values and changes ---
+
+    // Whether the current row has values to be read.
+    bool HasValues() const;
+    VDataValue FindValue(VODBCQueryColumnInfo& column, int type) const;
+    VDataValue ReadValue(const VODBCQueryColumnInfo& column, int type) const;
+    VDataValue ReadBytes(const VODBCQueryColumnInfo& column, int type) const;
+    void EndEdit();
+    Changes CollectChanges() const;
+    bool DoUpdate(Changes& changes);
+    bool WriteByCursor(Changes& changes);
+    bool SendValues();
+    bool SendValue(const VDataValue& value);
+    bool WriteByStatement(const Changes& changes);
+    bool PerformCursorUpdate(const VString& sql, const Changes& changes);
+    bool RunStatement(const VString& sql, const Changes& values);
+
+    // --- Parameters and searching ---
+
+    bool DoParameterBinding();
+    void DoParameterSyncing();
+    bool BuildSearch(VStmtCondition condition, VStmtCompare compare, bool quote);
+
+    std::atomic<int> fOperations = 0;
+    bool fIsAbandoned = false;  // its facade has ended
+
+    VTransaction* fTransaction = nullptr;
+    VODBCTransaction* fODBCTransaction = nullptr;
+    VODBCDriver* fDriver = nullptr;
+    void* fStatement = nullptr;
+    bool fOwnsStatement = false;
+    mutable VODBCErrors fErrors;
+
+    VQueryConcurrencyLevel fConcurrencyLevel = VQueryConcurrencyLevel::ReadOnly;
+    uint32_t fMaxLength = 0;
+    bool fRetrieveData = true;
+    bool fUseBookmarks = false;
+    bool fDriverPacksRows = true;
+    bool fAutoEdit = true;
+    bool fAutoRefresh = true;
+
+    bool fSameColumns = false;  // as the last result had
+    // Column 0 is the bookmark.
+    std::vector<VDataColumn> fColumns;
+    std::vector<VODBCQueryColumnInfo*> fColumnInfo;
+
+    // The rowset. Rows are numbered from 1, or from the end, where the last one is -1, while their
+    // number isn't known.
+    int32_t fFirstRow = 0;
+    int32_t fRowsFetched = 0;               // 0 before the first and after the last row
+    int32_t fRowsetIndex = 0;               // of the current row
+    mutable int32_t fPositionedIndex = -1;  // of the row on which the driver's cursor stands
+    mutable bool fIsReadRaw = false;        // the program has read from there
+    int32_t fLastRow = -1;
+    std::vector<UWORD> fRowStatus;
+    bool fIsBefore = true;  // both when there are no rows
+    bool fIsAfter = true;
+    bool fIsRowDeleted = false;  // the current one, and the rows behind it have closed up
+    bool fIsRowsetOld = false;   // rows were added or deleted since it was fetched
+    int fFetches = 0;
+
+    VDSEditMode fEditMode = VDSEditMode::None;
+    std::vector<std::unique_ptr<SavedState>> fSavedStates;
+
+    std::list<VQueryParameter> fParameters;
+    VString fSearch = "";  // the conditions that were added
+};

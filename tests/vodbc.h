@@ -1,0 +1,28 @@
+// A connection to a database file, as applications have it, beside somebody else who has the file
+// open too.
+#pragma once
+
+#include "odbc.h"
+#include "vtransaction.h"
+
+class VODBCTest : public testing::Test {
+protected:
+    VODBCTest() {
+        EXPECT_TRUE(transaction.Create("ODBC"));
+        transaction.SetConnectParams(("DATABASE=" + file).c_str());
+        EXPECT_TRUE(transaction.Connect()) << TellErrors(transaction);
+    }
+
+    template <class Source>
+    static std::string TellErrors(const Source& source) {
+        std::string errors;
+        for (const VDataError& error : source.GetErrorList())
+            errors += std::string(error.GetSQLState().GetAnsiText()) + " " +
+                      error.GetErrorMessage().GetAnsiText() + "\n";
+        return errors;
+    }
+
+    const std::string file = NewFile();
+    Outsider outsider{file};
+    VTransaction transaction;
+};
