@@ -1,14 +1,90 @@
+#include <algorithm>
+
 #include "gdi/dc.h"
+#include "gdi/format.h"
+#include "gdi/stretch.h"
+#include "winuser.h"
 
 using namespace platform;
+
+namespace {
+
+constexpr int kAlignment = 2;  // of rows in a device's own format
+
+HBITMAP MakeBitmap(int width, int height, int depth) {
+    Surface surface(width, height, depth == 1);
+    if (!surface)
+        return Fail<HBITMAP>(width < 1 || height < 1 ? ERROR_INVALID_PARAMETER
+                                                     : ERROR_NOT_ENOUGH_MEMORY);
+    return static_cast<HBITMAP>(MakeHandle(new Bitmap(std::move(surface), depth)));
+}
+
+}  // namespace
+
+HBITMAP CreateBitmap(int width, int height, UINT planes, UINT bits, const void* data) {
+    const int depth = static_cast<int>(planes * bits);
+    if (!IsDepth(depth))
+        return Fail<HBITMAP>(ERROR_INVALID_PARAMETER);
+    HBITMAP bitmap = MakeBitmap(width, height, depth);
+    if (!bitmap || !data)
+        return bitmap;
+    Surface& surface = FromHandle<Bitmap>(bitmap)->surface;
+    const PixelFormat format(depth);
+    const auto* row = static_cast<const uint8_t*>(data);
+    for (int y = 0; y < height; ++y, row += GetRowSize(width, depth, kAlignment))
+        ReadRow(format, row, surface.GetPixels(y));
+    return bitmap;
+}
 
 HBITMAP CreateCompatibleBitmap(HDC dc, int width, int height) {
     Ref<DeviceContext> context = FromHandle<DeviceContext>(dc);
     if (!context)
         return nullptr;
     auto* selected = static_cast<Bitmap*>(context->state.bitmap.object.Get());
-    Surface surface(width, height, selected && selected->surface.IsMonochrome());
-    if (!surface)
-        return Fail<HBITMAP>(ERROR_NOT_ENOUGH_MEMORY);
-    return static_cast<HBITMAP>(MakeHandle(new Bitmap(std::move(surface))));
+    return MakeBitmap(width, height, selected ? selected->depth : 32);
+}
+
+LONG GetBitmapBits(HBITMAP handle, LONG size, void* data) {
+    Ref<Bitmap> bitmap = FromHandle<Bitmap>(handle);
+    if (!bitmap)
+        return 0;
+    const Surface& surface = bitmap->surface;
+    const size_t rowSize = GetRowSize(surface.GetWidth(), bitmap->depth, kAlignment);
+    const size_t all = rowSize * surface.GetHeight();
+    if (!data)
+        return static_cast<LONG>(all);
+
+    std::vector<uint8_t> bytes(all);
+    const PixelFormat format(bitmap->depth);
+    RowWriter writer(format);
+    for (int y = 0; y < surface.GetHeight(); ++y)
+        writer.Write(surface.GetPixels(y), &bytes[y * rowSize]);
+    const size_t count = std::min(all, static_cast<size_t>(std::max(size, 0)));
+    std::copy_n(bytes.begin(), count, static_cast<uint8_t*>(data));
+    return static_cast<LONG>(count);
+}
+
+HANDLE CopyImage(HANDLE image, UINT type, int width, int height, UINT) {
+    if (type != IMAGE_BITMAP)
+        return Fail<HANDLE>(ERROR_INVALID_PARAMETER);
+    Ref<Bitmap> bitmap = FromHandle<Bitmap>(image);
+    if (!bitmap)
+        return nullptr;
+    const RECT from = bitmap->surface.GetBounds();
+    const RECT to{0, 0, width ? width : from.right, height ? height : from.bottom};
+    Surface copy = Stretch(bitmap->surface, from, to, to, COLORONCOLOR);
+    if (!copy)
+        return Fail<HANDLE>(ERROR_NOT_ENOUGH_MEMORY);
+    return MakeHandle(new Bitmap(std::move(copy), bitmap->depth));
+}
+
+HBRUSH CreatePatternBrush(HBITMAP handle) {
+    Ref<Bitmap> bitmap = FromHandle<Bitmap>(handle);
+    if (!bitmap)
+        return nullptr;
+    const RECT all = bitmap->surface.GetBounds();
+    Surface copy = Stretch(bitmap->surface, all, all, all, COLORONCOLOR);
+    if (!copy)
+        return Fail<HBRUSH>(ERROR_NOT_ENOUGH_MEMORY);
+    return static_cast<HBRUSH>(MakeHandle(new Brush({BS_PATTERN, 0, 0}, std::move(copy))));
 }

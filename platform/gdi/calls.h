@@ -52,11 +52,85 @@ struct SetPixel {
     COLORREF Perform(DeviceContext& context) const;  // as the function
 };
 
-// Fills with a brush; null means the selected one.
+// Lines from point to point, or from the current position, which then moves to the last point.
+struct Lines {
+    std::span<const POINT> points;
+    bool fromPosition;
+
+    bool Perform(DeviceContext& context) const;
+};
+
+// The same with curves, each of which has two more points that it only bends towards.
+struct Beziers {
+    std::span<const POINT> points;
+    bool fromPosition;
+
+    bool Perform(DeviceContext& context) const;
+};
+
+// `counts` tells how many points belong to each polygon. They are filled as one figure.
+struct Polygons {
+    std::span<const POINT> points;
+    std::span<const int> counts;
+
+    bool Perform(DeviceContext& context) const;
+};
+
+// A rectangle whose corners are quarters of an ellipse: a plain one when that has no size, an
+// ellipse when it fills the rectangle.
+struct RoundRectangle {
+    RECT box;
+    SIZE corner;
+
+    bool Perform(DeviceContext& context) const;
+};
+
+// A part of an ellipse between two directions from its centre.
+struct Arc {
+    enum Kind { kOpen, kFromPosition, kChord, kPie };
+
+    Kind kind;
+    RECT box;
+    POINT start;
+    POINT end;
+
+    bool Perform(DeviceContext& context) const;
+};
+
+// Fills a rectangle or a region with a brush; null means the selected one.
 struct Fill {
     RECT area;
     const Brush* brush;
     Rop rop;
+
+    bool Perform(DeviceContext& context) const;
+};
+
+struct FillRegion {
+    const Region* region;
+    const Brush* brush;
+    Rop rop;
+
+    bool Perform(DeviceContext& context) const;
+};
+
+// Copies pixels, stretched to the size of the area. Rectangles whose edges are not in order are
+// turned over.
+struct Blit {
+    RECT to;
+    const Surface* source;
+    RECT from;  // in pixels of the source
+    COLORREF sourceBackground;
+    Rop rop;
+
+    bool Perform(DeviceContext& context) const;
+};
+
+// Fills around a place: up to a colour, or as far as there is nothing but that colour.
+struct FloodFill {
+    POINT start;
+    COLORREF color;
+    bool toBorder;
 
     bool Perform(DeviceContext& context) const;
 };
@@ -75,8 +149,10 @@ struct Text {
 }  // namespace call
 
 // Every kind of call.
-using Call = std::variant<call::Set<int>, call::Set<COLORREF>, call::Set<POINT>, call::Set<Mapping>,
-                          call::Set<Selection>, call::Save, call::Restore, call::Clip,
-                          call::SetPixel, call::Fill, call::Text>;
+using Call =
+    std::variant<call::Set<int>, call::Set<COLORREF>, call::Set<POINT>, call::Set<Mapping>,
+                 call::Set<Selection>, call::Save, call::Restore, call::Clip, call::SetPixel,
+                 call::Lines, call::Beziers, call::Polygons, call::RoundRectangle, call::Arc,
+                 call::Fill, call::FillRegion, call::Blit, call::FloodFill, call::Text>;
 
 }  // namespace platform

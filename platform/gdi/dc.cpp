@@ -15,7 +15,7 @@ Selection Stock(int index) {
 // What every memory context holds at first, and others call their bitmap.
 const Selection& DefaultBitmap() {
     static const auto& bitmap = *[] {
-        Ref<Bitmap> object = new Bitmap(Surface(1, 1, true));
+        Ref<Bitmap> object = new Bitmap(Surface(1, 1, true), 1);
         object->isPermanent = true;
         return new Selection{MakeHandle(object), object};
     }();
@@ -46,6 +46,30 @@ Region DeviceContext::GetVisibleRegion() const {
     if (state.clip)
         region &= *state.clip;
     return region;
+}
+
+Surface DeviceContext::Read(RECT& area) const {
+    Surface copy;
+    auto read = [&](const Painter& painter) {
+        painter.ForEachVisible(area, [&](const RECT& part) {
+            for (int y = part.top; y < part.bottom; ++y)
+                std::copy_n(painter.At(part.left, y), part.right - part.left,
+                            copy.GetRow(y - area.top) + (part.left - area.left));
+        });
+    };
+    if (auto* bitmap = static_cast<Bitmap*>(state.bitmap.object.Get())) {
+        area = Intersection(area, bitmap->surface.GetBounds());
+        copy =
+            Surface(area.right - area.left, area.bottom - area.top, bitmap->surface.IsMonochrome());
+        if (copy)
+            read(Painter(bitmap->surface, {}, bitmap->area, nullptr));
+    } else if (fTarget) {
+        area = Intersection(area, fTarget->GetVisibleRegion().GetBounds());
+        copy = Surface(area.right - area.left, area.bottom - area.top);
+        if (copy)
+            fTarget->Paint(area, nullptr, std::ref(read));
+    }
+    return copy;
 }
 
 int call::Save::Perform(DeviceContext& context) const {

@@ -89,6 +89,10 @@ public:
     template <class PaintPart>
     bool Paint(const RECT& area, PaintPart paint);
 
+    // A copy of what an area of the device shows, which is cut to what there is; empty when there
+    // is nothing to read.
+    Surface Read(RECT& area) const;
+
     // Where drawing shows at the moment.
     Region GetVisibleRegion() const;
 

@@ -8,9 +8,9 @@ constexpr uint8_t kHatches[][8] = {
     {0x00, 0x00, 0x00, 0x00, 0xFF, 0x00, 0x00, 0x00},
     {0x08, 0x08, 0x08, 0x08, 0x08, 0x08, 0x08, 0x08},
     {0x80, 0x40, 0x20, 0x10, 0x08, 0x04, 0x02, 0x01},
-    {0x01, 0x02, 0x04, 0x08, 0x10, 0x20, 0x40, 0x80},
+    {0x80, 0x01, 0x02, 0x04, 0x08, 0x10, 0x20, 0x40},
     {0x08, 0x08, 0x08, 0x08, 0xFF, 0x08, 0x08, 0x08},
-    {0x81, 0x42, 0x24, 0x18, 0x18, 0x24, 0x42, 0x81},
+    {0x80, 0x41, 0x22, 0x14, 0x08, 0x14, 0x22, 0x41},
 };
 
 const Surface& HatchPattern(int hatch) {
@@ -51,6 +51,16 @@ bool call::Fill::Perform(DeviceContext& context) const {
     const RECT pixels = context.ToDevice().Apply(area);
     return context.Paint(pixels,
                          [&](Painter& painter) { painter.Fill(pixels, context.InkOf(used), rop); });
+}
+
+bool call::FillRegion::Perform(DeviceContext& context) const {
+    const Brush& used = brush ? *brush : context.GetBrush();
+    if (used.IsNull() && NeedsPattern(rop))
+        return true;
+    const Region pixels = context.ToDevice().Apply(*region);
+    return context.Paint(pixels.GetBounds(), [&](Painter& painter) {
+        painter.Fill(pixels.GetRectangles(), context.InkOf(used), rop);
+    });
 }
 
 COLORREF call::SetPixel::Perform(DeviceContext& context) const {

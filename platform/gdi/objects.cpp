@@ -21,7 +21,6 @@ int Palette::Describe(void* buffer, int size) const {
 }
 
 int Bitmap::Describe(void* buffer, int size) const {
-    const int depth = surface.IsMonochrome() ? 1 : 32;
     BITMAP description{};
     description.bmWidth = surface.GetWidth();
     description.bmHeight = surface.GetHeight();

@@ -91,12 +91,13 @@ private:
 class Bitmap : public GdiObject {
 public:
     static constexpr Kind kKind = Kind::Bitmap;
-    explicit Bitmap(Surface pixels)
-        : GdiObject(kKind), surface(std::move(pixels)), area(surface.GetBounds()) {}
+    Bitmap(Surface pixels, int depth)
+        : GdiObject(kKind), surface(std::move(pixels)), area(surface.GetBounds()), depth(depth) {}
     int Describe(void* buffer, int size) const override;
 
     Surface surface;
     const Region area;  // all of it
+    const int depth;    // bits per pixel, as callers see them
 };
 
 class RegionObject : public GdiObject {

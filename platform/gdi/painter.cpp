@@ -28,6 +28,19 @@ void LayOut(const Ink& ink, bool monochrome, int x, int y, std::span<uint32_t> p
     }
 }
 
+const uint32_t* Convert(const PixelSource& source, std::span<const uint32_t> pixels,
+                        uint32_t* converted) {
+    if (source.pixels.IsMonochrome())
+        std::transform(pixels.begin(), pixels.end(), converted, [&](uint32_t pixel) {
+            return pixel & kColorMask ? source.background : source.color;
+        });
+    else
+        std::transform(pixels.begin(), pixels.end(), converted, [&](uint32_t pixel) {
+            return (pixel & kColorMask) == source.background ? kWhite : kBlack;
+        });
+    return converted;
+}
+
 Ink MonochromeInk(Ink ink) {
     ink.color = MonochromePixel(ink.color);
     ink.background = MonochromePixel(ink.background);
@@ -65,31 +78,58 @@ Painter::Painter(Surface& surface, POINT origin, const Region& visible, const Re
 void Painter::Fill(std::span<const RECT> rectangles, const Ink& anyInk, Rop rop) const {
     const Ink ink = IsMonochrome() ? MonochromeInk(anyInk) : anyInk;
     for (const RECT& rectangle : rectangles)
-        ForEachVisible(rectangle, [&](const RECT& part) { FillPart(part, ink, rop); });
+        ForEachVisible(rectangle, [&](const RECT& part) {
+            if (!ink.pattern && rop == kPaintPattern) {
+                for (int y = part.top; y < part.bottom; ++y)
+                    std::fill_n(At(part.left, y), part.right - part.left, ink.color);
+            } else {
+                CombinePart(part, nullptr, ink, rop);
+            }
+        });
 }
 
-void Painter::FillPart(const RECT& part, const Ink& ink, Rop rop) const {
-    const int width = part.right - part.left;
-    if (!ink.pattern && rop == kPaintPattern) {
-        for (int y = part.top; y < part.bottom; ++y)
-            std::fill_n(At(part.left, y), width, ink.color);
-        return;
-    }
+void Painter::Copy(const RECT& area, const PixelSource& source, const Ink& anyInk, Rop rop) const {
+    const Ink ink = IsMonochrome() ? MonochromeInk(anyInk) : anyInk;
+    const Surface& pixels = source.pixels;
+    const POINT origin = source.origin;
+    const RECT within = Intersection(
+        area, {origin.x, origin.y, origin.x + pixels.GetWidth(), origin.y + pixels.GetHeight()});
+    ForEachVisible(within, [&](const RECT& part) {
+        if (rop == kCopySource && pixels.IsMonochrome() == IsMonochrome()) {
+            for (int y = part.top; y < part.bottom; ++y)
+                std::copy_n(pixels.GetRow(y - origin.y) + (part.left - origin.x),
+                            part.right - part.left, At(part.left, y));
+        } else {
+            CombinePart(part, &source, ink, rop);
+        }
+    });
+}
 
-    RowOperation combine = GetRowOperation(rop);
-    std::array<uint32_t, kChunk> pattern;
-    if (!ink.pattern || ink.transparent)
-        std::fill_n(pattern.begin(), std::min(width, kChunk), ink.color);
+void Painter::CombinePart(const RECT& part, const PixelSource* source, const Ink& ink,
+                          Rop rop) const {
+    const int width = part.right - part.left;
+    const bool hasPattern = ink.pattern && !ink.transparent;
+    std::array<uint32_t, kChunk> patternPixels, sourcePixels;
+    if (!hasPattern)
+        std::fill_n(patternPixels.begin(), std::min(width, kChunk), ink.color);
+
+    const RowOperation combine = GetRowOperation(rop);
     auto combineRun = [&](int x, int y, int count) {
         for (; count > 0; x += kChunk, count -= kChunk) {
-            auto pixels = std::span(pattern).first(std::min(count, kChunk));
-            if (ink.pattern && !ink.transparent)
-                LayOut(ink, IsMonochrome(), x, y, pixels);
-            combine(At(x, y), pattern.data(), pattern.data(), pixels.size());
+            const auto length = static_cast<size_t>(std::min(count, kChunk));
+            if (hasPattern)
+                LayOut(ink, IsMonochrome(), x, y, std::span(patternPixels).first(length));
+            const uint32_t* from = patternPixels.data();
+            if (source) {
+                from = source->pixels.GetRow(y - source->origin.y) + (x - source->origin.x);
+                if (source->pixels.IsMonochrome() != IsMonochrome())
+                    from = Convert(*source, {from, length}, sourcePixels.data());
+            }
+            combine(At(x, y), from, patternPixels.data(), length);
         }
     };
     for (int y = part.top; y < part.bottom; ++y) {
-        if (ink.transparent)
+        if (ink.transparent && NeedsPattern(rop))
             ForEachBlackRun(ink, y, part.left, part.right,
                             [&](int x, int count) { combineRun(x, y, count); });
         else

@@ -5,29 +5,12 @@
 #include <algorithm>
 #include <span>
 
+#include "gdi/rectangle.h"
 #include "gdi/region.h"
 #include "gdi/rop.h"
 #include "gdi/surface.h"
 
 namespace platform {
-
-inline RECT Intersection(const RECT& a, const RECT& b) {
-    return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
-            std::min(a.bottom, b.bottom)};
-}
-
-inline bool IsEmpty(const RECT& rectangle) {
-    return rectangle.left >= rectangle.right || rectangle.top >= rectangle.bottom;
-}
-
-inline RECT Union(const RECT& a, const RECT& b) {
-    if (IsEmpty(a))
-        return b;
-    if (IsEmpty(b))
-        return a;
-    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
-            std::max(a.bottom, b.bottom)};
-}
 
 // Calls visit with the parts of the area that lie in the region.
 template <class Visit>
@@ -49,6 +32,15 @@ struct Ink {
     POINT origin{};                    // of the pattern
 };
 
+// Pixels to copy. Where only one side is monochrome, black and white stand for the two colours: of
+// coloured pixels, those in the background colour become white and all others black.
+struct PixelSource {
+    const Surface& pixels;
+    POINT origin;  // where they go on the device
+    uint32_t color = kBlack;
+    uint32_t background = kWhite;
+};
+
 class Painter {
 public:
     // Device coordinates start at a pixel of the surface. Only what is visible may change and, when
@@ -62,15 +54,6 @@ public:
 
     // The pixel at a place that is visible, and those to its right.
     uint32_t* At(int x, int y) const { return fSurface.GetRow(y + fOrigin.y) + (x + fOrigin.x); }
-
-    inline RECT Union(const RECT& a, const RECT& b) {
-        if (IsEmpty(a))
-            return b;
-        if (IsEmpty(b))
-            return a;
-        return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
-                std::max(a.bottom, b.bottom)};
-    }
 
     // Calls visit with the parts of the area that may change.
     template <class Visit>
@@ -92,8 +75,11 @@ public:
         Fill(std::span(&rectangle, 1), ink, rop);
     }
 
+    // Combines the source's pixels, and the ink if the operation needs one, with those of an area.
+    void Copy(const RECT& area, const PixelSource& source, const Ink& ink, Rop rop) const;
+
 private:
-    void FillPart(const RECT& part, const Ink& ink, Rop rop) const;
+    void CombinePart(const RECT& part, const PixelSource* source, const Ink& ink, Rop rop) const;
 
     Surface& fSurface;
     const POINT fOrigin;

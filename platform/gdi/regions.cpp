@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "gdi/dc.h"
+#include "gdi/path.h"
 
 using namespace platform;
 
@@ -10,15 +11,36 @@ HRGN MakeRegion(Region region) {
     return static_cast<HRGN>(MakeHandle(new RegionObject(std::move(region))));
 }
 
-RECT Ordered(const RECT& r) {
-    return {std::min(r.left, r.right), std::min(r.top, r.bottom), std::max(r.left, r.right),
-            std::max(r.top, r.bottom)};
-}
-
 }  // namespace
 
 HRGN CreateRectRgn(int left, int top, int right, int bottom) {
     return MakeRegion(Region(Ordered({left, top, right, bottom})));
+}
+
+HRGN CreateRoundRectRgn(int left, int top, int right, int bottom, int width, int height) {
+    const SIZE corner{std::abs(width), std::abs(height)};
+    return MakeRegion(Region(FillRoundBox({Ordered({left, top, right, bottom}), corner})));
+}
+
+HRGN CreateEllipticRgn(int left, int top, int right, int bottom) {
+    return CreateRoundRectRgn(left, top, right, bottom, right - left, bottom - top);
+}
+
+HRGN CreatePolygonRgn(const POINT* points, int count, int mode) {
+    return CreatePolyPolygonRgn(points, &count, 1, mode);
+}
+
+HRGN CreatePolyPolygonRgn(const POINT* points, const int* counts, int polygons, int mode) {
+    if (mode != ALTERNATE && mode != WINDING)
+        return Fail<HRGN>(ERROR_INVALID_PARAMETER);
+    Path path;
+    for (int i = 0; i < polygons; ++i) {
+        if (counts[i] < 2)
+            return Fail<HRGN>(ERROR_INVALID_PARAMETER);
+        path.emplace_back().Add({points, static_cast<size_t>(counts[i])});
+        points += counts[i];
+    }
+    return MakeRegion(Region(FillPath(path, mode, GetBounds(path))));
 }
 
 int CombineRgn(HRGN target, HRGN first, HRGN second, int mode) {
@@ -60,6 +82,48 @@ int GetRgnBox(HRGN handle, RECT* box) {
         return ERROR;
     *box = object->region.GetBounds();
     return object->region.GetComplexity();
+}
+
+static BOOL Fill(HDC dc, const Region& region, const Brush* brush, std::optional<Rop> rop = {}) {
+    Ref<DeviceContext> context = FromHandle<DeviceContext>(dc);
+    if (!context)
+        return FALSE;
+    return context->Do(
+        call::FillRegion{&region, brush, rop.value_or(RopFromMixMode(context->state.mixMode))});
+}
+
+BOOL FillRgn(HDC dc, HRGN handle, HBRUSH fill) {
+    Ref<RegionObject> object = FromHandle<RegionObject>(handle);
+    Ref<Brush> brush = FromHandle<Brush>(fill);
+    return object && brush && Fill(dc, object->region, brush.Get());
+}
+
+BOOL PaintRgn(HDC dc, HRGN handle) {
+    Ref<RegionObject> object = FromHandle<RegionObject>(handle);
+    return object && Fill(dc, object->region, nullptr);
+}
+
+BOOL InvertRgn(HDC dc, HRGN handle) {
+    Ref<RegionObject> object = FromHandle<RegionObject>(handle);
+    return object && Fill(dc, object->region, nullptr, RopFromCode(DSTINVERT));
+}
+
+BOOL FrameRgn(HDC dc, HRGN handle, HBRUSH fill, int width, int height) {
+    Ref<RegionObject> object = FromHandle<RegionObject>(handle);
+    Ref<Brush> brush = FromHandle<Brush>(fill);
+    if (!object || !brush)
+        return FALSE;
+    // The inside is what stays within the region when it is moved by the frame's size to any side.
+    Region inside = object->region;
+    for (int x : {-width, 0, width})
+        for (int y : {-height, 0, height}) {
+            Region moved = object->region;
+            moved.Move(x, y);
+            inside &= moved;
+        }
+    Region frame = object->region;
+    frame -= inside;
+    return Fill(dc, frame, brush.Get());
 }
 
 BOOL EqualRgn(HRGN first, HRGN second) {

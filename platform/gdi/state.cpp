@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "gdi/rectangle.h"
+
 namespace platform {
 namespace {
 
 LONG Round(double coordinate) {
-    constexpr double kFarthest = 1 << 26;
+    constexpr double kFarthest = 1 << 22;
     return static_cast<LONG>(std::floor(std::clamp(coordinate, -kFarthest, kFarthest) + 0.5));
 }
 
@@ -20,7 +22,7 @@ POINT Transform::Apply(POINT point) const {
 RECT Transform::Apply(const RECT& rectangle) const {
     POINT a = Apply(POINT{rectangle.left, rectangle.top});
     POINT b = Apply(POINT{rectangle.right, rectangle.bottom});
-    return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
+    return Ordered({a.x, a.y, b.x, b.y});
 }
 
 Region Transform::Apply(const Region& region) const {

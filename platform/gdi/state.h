@@ -7,7 +7,7 @@
 
 namespace platform {
 
-// Scales and shifts coordinates. Results stay within 2^26 of the origin, so that differences and
+// Scales and shifts coordinates. Results stay within 2^22 of the origin, so that differences and
 // products of them can't overflow.
 struct Transform {
     double scaleX = 1;

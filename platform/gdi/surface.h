@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <cstdlib>
 #include <memory>
+#include <span>
 
 #include "windef.h"
 
@@ -44,6 +45,10 @@ public:
 
     uint32_t* GetRow(int y) { return fPixels.get() + y * fPitch; }
     const uint32_t* GetRow(int y) const { return fPixels.get() + y * fPitch; }
+    std::span<uint32_t> GetPixels(int y) { return {GetRow(y), static_cast<size_t>(fWidth)}; }
+    std::span<const uint32_t> GetPixels(int y) const {
+        return {GetRow(y), static_cast<size_t>(fWidth)};
+    }
 
 private:
     struct Free {

@@ -255,8 +255,71 @@ struct BITMAP {
     void* bmBits;  // null
 };
 
+// With 1, 4, 8, 16, 24 or 32 bits per pixel. `bits` holds rows from the top, each an even number of
+// bytes long; without it the bitmap is black.
+HBITMAP CreateBitmap(int width, int height, UINT planes, UINT bitsPerPixel, const void* bits);
+
 // A black bitmap in the format of the one that is selected, or else of the device.
 HBITMAP CreateCompatibleBitmap(HDC dc, int width, int height);
+
+// Copies the rows as CreateBitmap takes them, and returns the number of bytes; without a buffer,
+// all that there are.
+LONG GetBitmapBits(HBITMAP bitmap, LONG size, void* bits);
+
+struct BITMAPINFOHEADER {
+    DWORD biSize;
+    LONG biWidth;
+    LONG biHeight;  // rows start at the bottom, or at the top when it is negative
+    WORD biPlanes;
+    WORD biBitCount;
+    DWORD biCompression;
+    DWORD biSizeImage;  // of compressed images
+    LONG biXPelsPerMeter;
+    LONG biYPelsPerMeter;
+    DWORD biClrUsed;  // 0 for all that the bit count allows
+    DWORD biClrImportant;
+};
+static_assert(sizeof(BITMAPINFOHEADER) == 40);
+constexpr DWORD BI_RGB = 0;
+constexpr DWORD BI_RLE8 = 1;
+constexpr DWORD BI_RLE4 = 2;
+constexpr DWORD BI_BITFIELDS = 3;
+
+struct RGBQUAD {
+    BYTE rgbBlue;
+    BYTE rgbGreen;
+    BYTE rgbRed;
+    BYTE rgbReserved;
+};
+
+struct BITMAPINFO {
+    BITMAPINFOHEADER bmiHeader;
+    RGBQUAD bmiColors[1];  // or, with BI_BITFIELDS, the masks of red, green and blue
+};
+
+// Makes a bitmap in the context's format, with CBM_INIT from an image. Its rows are multiples of 4
+// bytes long; biSizeImage only matters when it is compressed.
+HBITMAP CreateDIBitmap(HDC dc, const BITMAPINFOHEADER* header, DWORD options, const void* bits,
+                       const BITMAPINFO* info, UINT usage);
+constexpr DWORD CBM_INIT = 4;
+constexpr UINT DIB_RGB_COLORS = 0;
+
+// Writes rows of a bitmap in the format that the header asks for, counted from the bottom unless
+// its height is negative, and returns their number. With 8 bits or fewer it also writes all
+// colours: those of the selected palette, or else the usual ones. Without a buffer it only
+// completes the header, except for biClrUsed; a bit count of 0 asks for the bitmap's own size and
+// format.
+int GetDIBits(HDC dc, HBITMAP bitmap, UINT start, UINT lines, void* bits, BITMAPINFO* info,
+              UINT usage);
+
+// Combine pixels of another context with those of a rectangle. StretchBlt fits them in, and turns
+// them over where only one size is negative. Between monochrome bitmaps and others, black and white
+// stand for the text and the background colour; pixels in the source's background colour become
+// white and all others black.
+BOOL BitBlt(HDC dc, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
+            DWORD operation);
+BOOL StretchBlt(HDC dc, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
+                int sourceWidth, int sourceHeight, DWORD operation);
 
 // Fills a rectangle with the selected brush, by an operation that needs no source.
 BOOL PatBlt(HDC dc, int x, int y, int width, int height, DWORD operation);
@@ -283,6 +346,42 @@ constexpr DWORD WHITENESS = 0x00FF0062;
 BOOL MoveToEx(HDC dc, int x, int y, POINT* previous);
 BOOL GetCurrentPositionEx(HDC dc, POINT* position);
 
+// Lines are drawn with the selected pen. Narrow ones leave out their last point. The functions that
+// end in To start at the current position and move it to the end.
+BOOL LineTo(HDC dc, int x, int y);
+BOOL Polyline(HDC dc, const POINT* points, int count);
+BOOL PolylineTo(HDC dc, const POINT* points, DWORD count);
+
+// Curves with two points each that they only bend towards: the last point of one is the first of
+// the next.
+BOOL PolyBezier(HDC dc, const POINT* points, DWORD count);
+BOOL PolyBezierTo(HDC dc, const POINT* points, DWORD count);
+
+// Parts of an ellipse, from the direction of one point to that of another as seen from its centre,
+// in the context's arc direction. The last two are closed and filled.
+BOOL Arc(HDC dc, int left, int top, int right, int bottom, int startX, int startY, int endX,
+         int endY);
+BOOL ArcTo(HDC dc, int left, int top, int right, int bottom, int startX, int startY, int endX,
+           int endY);
+BOOL Chord(HDC dc, int left, int top, int right, int bottom, int startX, int startY, int endX,
+           int endY);
+BOOL Pie(HDC dc, int left, int top, int right, int bottom, int startX, int startY, int endX,
+         int endY);
+
+// Shapes are outlined with the selected pen and filled with the selected brush. They leave out the
+// right and bottom edges of their rectangle, and one pixel more when there is no pen.
+BOOL Rectangle(HDC dc, int left, int top, int right, int bottom);
+BOOL Ellipse(HDC dc, int left, int top, int right, int bottom);
+BOOL RoundRect(HDC dc, int left, int top, int right, int bottom, int width, int height);
+BOOL Polygon(HDC dc, const POINT* points, int count);
+BOOL PolyPolygon(HDC dc, const POINT* points, const int* counts, int polygons);
+
+// Fills with the selected brush around a place: as far as pixels have the colour, or up to a border
+// of it. False when the place isn't visible or none of those.
+BOOL ExtFloodFill(HDC dc, int x, int y, COLORREF color, UINT type);
+constexpr UINT FLOODFILLBORDER = 0;
+constexpr UINT FLOODFILLSURFACE = 1;
+
 // The colour that a pixel has now, the nearest one on a monochrome bitmap; CLR_INVALID when it
 // isn't visible.
 COLORREF SetPixel(HDC dc, int x, int y, COLORREF color);
@@ -299,6 +398,10 @@ constexpr int COMPLEXREGION = 3;  // more than that
 
 // Regions leave out the right and bottom edges of the rectangles that they are made from.
 HRGN CreateRectRgn(int left, int top, int right, int bottom);
+HRGN CreateEllipticRgn(int left, int top, int right, int bottom);
+HRGN CreateRoundRectRgn(int left, int top, int right, int bottom, int width, int height);
+HRGN CreatePolygonRgn(const POINT* points, int count, int mode);
+HRGN CreatePolyPolygonRgn(const POINT* points, const int* counts, int polygons, int mode);
 
 // Sets a region that exists to a combination of others, which it may be one of. RGN_COPY takes the
 // first alone.
@@ -314,6 +417,13 @@ int GetRgnBox(HRGN region, RECT* box);
 BOOL EqualRgn(HRGN first, HRGN second);
 BOOL PtInRegion(HRGN region, int x, int y);
 BOOL RectInRegion(HRGN region, const RECT* rectangle);  // whether a part of it is
+
+// These draw in the mix mode: with a brush, or with the selected one.
+BOOL FillRgn(HDC dc, HRGN region, HBRUSH brush);
+BOOL PaintRgn(HDC dc, HRGN region);
+// Fills a border of that size along the inside of the region's edges.
+BOOL FrameRgn(HDC dc, HRGN region, HBRUSH brush, int width, int height);
+BOOL InvertRgn(HDC dc, HRGN region);
 
 // Draws only within a copy of the region, in device coordinates; null lifts that.
 int SelectClipRgn(HDC dc, HRGN region);

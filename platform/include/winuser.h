@@ -238,6 +238,11 @@ int LoadString(HINSTANCE module, UINT id, char* buffer, int size);
 
 // --- Icons and cursors ---
 
+// A bitmap like another one, stretched to a size; a width or height of 0 keeps its own.
+HANDLE CopyImage(HANDLE image, UINT type, int width, int height, UINT flags);
+constexpr UINT IMAGE_BITMAP = 0;
+constexpr UINT LR_COLOR = 0x0002;
+
 // --- System colours and sizes ---
 
 constexpr int COLOR_SCROLLBAR = 0;
@@ -273,6 +278,14 @@ COLORREF GetSysColor(int index);
 HBRUSH GetSysColorBrush(int index);
 
 // --- Drawing with system colours, text in rectangles ---
+
+// Brushes may be COLOR_... + 1 here. The mix mode doesn't matter, nor does the selected brush.
+int FillRect(HDC dc, const RECT* rectangle, HBRUSH brush);
+int FrameRect(HDC dc, const RECT* rectangle, HBRUSH brush);  // one unit wide
+BOOL InvertRect(HDC dc, const RECT* rectangle);
+
+// A dotted frame; drawn once more it is gone.
+BOOL DrawFocusRect(HDC dc, const RECT* rectangle);
 
 constexpr UINT DT_TOP = 0x0;
 constexpr UINT DT_LEFT = 0x0;

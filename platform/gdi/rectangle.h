@@ -1,0 +1,34 @@
+#pragma once
+
+#include <algorithm>
+
+#include "windef.h"
+
+namespace platform {
+
+inline bool IsEmpty(const RECT& r) {
+    return r.left >= r.right || r.top >= r.bottom;
+}
+
+// The same rectangle with its left before its right and its top above its bottom.
+inline RECT Ordered(const RECT& r) {
+    return {std::min(r.left, r.right), std::min(r.top, r.bottom), std::max(r.left, r.right),
+            std::max(r.top, r.bottom)};
+}
+
+inline RECT Intersection(const RECT& a, const RECT& b) {
+    return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
+            std::min(a.bottom, b.bottom)};
+}
+
+// The smallest rectangle around both; empty ones don't count.
+inline RECT Union(const RECT& a, const RECT& b) {
+    if (IsEmpty(a))
+        return b;
+    if (IsEmpty(b))
+        return a;
+    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
+            std::max(a.bottom, b.bottom)};
+}
+
+}  // namespace platform

@@ -1,0 +1,167 @@
+#include <cstdlib>
+#include <numeric>
+
+#include "gdi/stroke.h"
+
+namespace platform {
+namespace {
+
+// Draws the outline with the selected pen and fills the inside, which getInside tells for the rows
+// that matter, with the selected brush.
+template <class GetInside>
+bool DrawShape(DeviceContext& context, const Path& outline, GetInside getInside) {
+    return context.Paint(GetStrokeBounds(context, outline), [&](Painter& painter) {
+        const Rop rop = RopFromMixMode(context.state.mixMode);
+        const Stroke stroke = StrokePath(context, outline, painter.GetBounds());
+        if (const Brush& brush = context.GetBrush(); !brush.IsNull()) {
+            std::vector<RECT> inside = getInside(painter.GetBounds());
+            if (NeedsDestination(rop)) {
+                // No pixel may change twice.
+                Region rest(inside);
+                rest -= Region(stroke.line);
+                rest -= Region(stroke.gaps);
+                painter.Fill(rest.GetRectangles(), context.InkOf(brush), rop);
+            } else {
+                painter.Fill(inside, context.InkOf(brush), rop);
+            }
+        }
+        PaintStroke(context, painter, stroke);
+    });
+}
+
+// The rectangle on the device that a shape is drawn in. Without a pen it is a pixel smaller, and
+// pens that stay inside the frame make room for their width.
+RECT GetShapeBounds(const DeviceContext& context, const RECT& box) {
+    RECT bounds = context.ToDevice().Apply(box);
+    const int style = context.GetPen().GetStyle();
+    const int width = GetPenWidth(context);
+    if (style == PS_NULL) {
+        --bounds.right;
+        --bounds.bottom;
+    } else if (style == PS_INSIDEFRAME && width > 1) {
+        bounds.left += width / 2;
+        bounds.top += width / 2;
+        bounds.right -= (width - 1) / 2;
+        bounds.bottom -= (width - 1) / 2;
+    }
+    return bounds;
+}
+
+bool HasNarrowPen(const DeviceContext& context) {
+    return GetPenWidth(context) <= 1;
+}
+
+}  // namespace
+
+bool call::Polygons::Perform(DeviceContext& context) const {
+    const Transform toDevice = context.ToDevice();
+    Path path;
+    auto next = points.begin();
+    for (int count : counts) {
+        Figure& figure = path.emplace_back();
+        figure.isClosed = true;
+        for (; count > 0; --count)
+            figure.points.push_back(FixedPoint::FromPixel(toDevice.Apply(*next++)));
+    }
+    return DrawShape(context, path, [&](const RECT& within) {
+        return FillPath(path, context.state.fillMode, within);
+    });
+}
+
+bool call::RoundRectangle::Perform(DeviceContext& context) const {
+    const RECT corners = context.ToDevice().Apply(
+        RECT{box.left, box.top, box.left + corner.cx, box.top + corner.cy});
+    const RoundBox shape{GetShapeBounds(context, box),
+                         {corners.right - corners.left, corners.bottom - corners.top}};
+    const bool isNarrow = HasNarrowPen(context);
+    const Path path{OutlineOf(shape, isNarrow)};
+    return DrawShape(context, path, [&](const RECT& within) {
+        return isNarrow ? FillRoundBox(shape) : FillPath(path, ALTERNATE, within);
+    });
+}
+
+bool call::Arc::Perform(DeviceContext& context) const {
+    const Transform toDevice = context.ToDevice();
+    const RECT bounds = GetShapeBounds(context, box);
+    POINT from = toDevice.Apply(start), to = toDevice.Apply(end);
+    const bool isClockwise = context.state.arcDirection == AD_CLOCKWISE;
+    if (isClockwise)
+        std::swap(from, to);
+    Figure figure = ArcOf(bounds, from, to, HasNarrowPen(context));
+    std::vector<FixedPoint>& points = figure.points;
+    if (points.empty())
+        return true;
+    if (isClockwise)
+        std::reverse(points.begin(), points.end());
+
+    if (kind == kFromPosition) {
+        const POINT last = points.back().GetPixel();
+        points.insert(points.begin(),
+                      FixedPoint::FromPixel(toDevice.Apply(context.state.position)));
+        context.state.position = toDevice.Inverted().Apply(last);
+    }
+    if (kind == kOpen || kind == kFromPosition)
+        return DrawPath(context, {std::move(figure)});
+
+    figure.isClosed = true;
+    if (kind == kPie)
+        points.push_back({(bounds.left + bounds.right - 1) * FixedPoint::kPixel / 2,
+                          (bounds.top + bounds.bottom - 1) * FixedPoint::kPixel / 2});
+    const Path path{std::move(figure)};
+    return DrawShape(context, path,
+                     [&](const RECT& within) { return FillPath(path, ALTERNATE, within); });
+}
+
+}  // namespace platform
+
+using namespace platform;
+
+BOOL Polygon(HDC dc, const POINT* points, int count) {
+    return PolyPolygon(dc, points, &count, 1);
+}
+
+BOOL PolyPolygon(HDC dc, const POINT* points, const int* counts, int polygons) {
+    if (polygons < 1 || std::any_of(counts, counts + polygons, [](int n) { return n < 2; }))
+        return Fail(ERROR_INVALID_PARAMETER);
+    const size_t total = std::accumulate(counts, counts + polygons, size_t{0});
+    return Do(dc, call::Polygons{{points, total}, {counts, static_cast<size_t>(polygons)}});
+}
+
+BOOL RoundRect(HDC dc, int left, int top, int right, int bottom, int width, int height) {
+    return Do(dc, call::RoundRectangle{{left, top, right, bottom}, {width, height}});
+}
+
+BOOL Rectangle(HDC dc, int left, int top, int right, int bottom) {
+    return RoundRect(dc, left, top, right, bottom, 0, 0);
+}
+
+BOOL Ellipse(HDC dc, int left, int top, int right, int bottom) {
+    return RoundRect(dc, left, top, right, bottom, right - left, bottom - top);
+}
+
+static BOOL DrawArc(HDC dc, call::Arc::Kind kind, const RECT& box, POINT start, POINT end) {
+    return Do(dc, call::Arc{kind, box, start, end});
+}
+
+BOOL Arc(HDC dc, int left, int top, int right, int bottom, int startX, int startY, int endX,
+         int endY) {
+    return DrawArc(dc, call::Arc::kOpen, {left, top, right, bottom}, {startX, startY},
+                   {endX, endY});
+}
+
+BOOL ArcTo(HDC dc, int left, int top, int right, int bottom, int startX, int startY, int endX,
+           int endY) {
+    return DrawArc(dc, call::Arc::kFromPosition, {left, top, right, bottom}, {startX, startY},
+                   {endX, endY});
+}
+
+BOOL Chord(HDC dc, int left, int top, int right, int bottom, int startX, int startY, int endX,
+           int endY) {
+    return DrawArc(dc, call::Arc::kChord, {left, top, right, bottom}, {startX, startY},
+                   {endX, endY});
+}
+
+BOOL Pie(HDC dc, int left, int top, int right, int bottom, int startX, int startY, int endX,
+         int endY) {
+    return DrawArc(dc, call::Arc::kPie, {left, top, right, bottom}, {startX, startY}, {endX, endY});
+}

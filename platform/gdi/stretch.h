@@ -1,0 +1,13 @@
+#pragma once
+
+#include "gdi/surface.h"
+
+namespace platform {
+
+// A part of a picture as it looks when `from` is stretched to the size of `to`: the part within
+// `wanted`, which lies in `to`. Rectangles whose edges are not in order turn it over. Pixels that
+// fall together are combined as the mode of SetStretchBltMode tells.
+Surface Stretch(const Surface& source, const RECT& from, const RECT& to, const RECT& wanted,
+                int mode);
+
+}  // namespace platform

@@ -1,0 +1,56 @@
+#include "gdi/dc.h"
+#include "winuser.h"
+
+using namespace platform;
+
+namespace {
+
+Ref<Brush> BrushFrom(HBRUSH handle) {
+    const auto number = reinterpret_cast<uintptr_t>(handle);
+    const bool isSystemColor = number > 0 && number <= COLOR_INFOBK + 1;
+    return FromHandle<Brush>(isSystemColor ? GetSysColorBrush(static_cast<int>(number) - 1)
+                                           : handle);
+}
+
+BOOL FillFrame(HDC dc, const RECT& r, const Brush& brush, Rop rop) {
+    if (r.left >= r.right || r.top >= r.bottom)
+        return FALSE;
+    // Each corner belongs to one side only.
+    const RECT sides[] = {{r.left, r.top, r.right, r.top + 1},
+                          {r.left, r.bottom - 1, r.right, r.bottom},
+                          {r.left, r.top + 1, r.left + 1, r.bottom - 1},
+                          {r.right - 1, r.top + 1, r.right, r.bottom - 1}};
+    const Region frame(sides);
+    return Do(dc, call::FillRegion{&frame, &brush, rop});
+}
+
+// Black and white pixels in turn. In 32 bits, since those of a monochrome pattern would take the
+// context's colours.
+const Brush& GetDottedBrush() {
+    static const Ref<Brush>& brush = *[] {
+        Surface pattern(2, 2);
+        pattern.GetRow(0)[0] = pattern.GetRow(1)[1] = kWhite;
+        return new Ref<Brush>(new Brush({BS_PATTERN, 0, 0}, std::move(pattern)));
+    }();
+    return *brush;
+}
+
+}  // namespace
+
+int FillRect(HDC dc, const RECT* rectangle, HBRUSH handle) {
+    Ref<Brush> brush = BrushFrom(handle);
+    return brush && Do(dc, call::Fill{*rectangle, brush.Get(), kPaintPattern});
+}
+
+int FrameRect(HDC dc, const RECT* rectangle, HBRUSH handle) {
+    Ref<Brush> brush = BrushFrom(handle);
+    return brush && FillFrame(dc, *rectangle, *brush, kPaintPattern);
+}
+
+BOOL InvertRect(HDC dc, const RECT* rectangle) {
+    return Do(dc, call::Fill{*rectangle, nullptr, RopFromCode(DSTINVERT)});
+}
+
+BOOL DrawFocusRect(HDC dc, const RECT* rectangle) {
+    return FillFrame(dc, *rectangle, GetDottedBrush(), RopFromCode(PATINVERT));
+}
