@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "vbitmap.h"
 #include "vcolor/systemcolor.h"
 #include "wingdi.h"
 #include "winuser.h"
@@ -63,6 +64,10 @@ bool VBrush::Create(const VColor& color, VBrushPattern pattern) {
     if (color.GetColorValue() == VColorValue::Explicit)
         return Create(::CreateSolidBrush(color.GetRGB()), true);
     return Create(GetSharedBrush(color.GetColorValue()), false);
+}
+
+bool VBrush::Create(const VBitmap& bitmap) {
+    return Create(::CreatePatternBrush(bitmap.GetHandle()), true);
 }
 
 bool VBrush::Clear() {

@@ -1,6 +1,7 @@
 #include "gdi/desktop.h"
 
 #include <mutex>
+#include <strings.h>
 
 #include "screen/screen.h"
 #include "winuser.h"
@@ -75,6 +76,20 @@ HDC GetWindowDC(HWND window) {
 
 HDC GetDCEx(HWND window, HRGN, DWORD) {
     return GetDC(window);
+}
+
+static bool IsScreen(const char* driver) {
+    return (driver && strcasecmp(driver, "DISPLAY") == 0) || Fail<bool>(ERROR_INVALID_PARAMETER);
+}
+
+HDC CreateDC(const char* driver, const char*, const char*, const DEVMODE*) {
+    return IsScreen(driver) ? GetDC(nullptr) : nullptr;
+}
+
+HDC CreateIC(const char* driver, const char*, const char*, const DEVMODE*) {
+    if (!IsScreen(driver))
+        return nullptr;
+    return static_cast<HDC>(MakeHandle(new DeviceContext(GetScreenDevice())));
 }
 
 int ReleaseDC(HWND, HDC dc) {

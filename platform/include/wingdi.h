@@ -9,6 +9,8 @@ constexpr COLORREF RGB(BYTE red, BYTE green, BYTE blue) {
 constexpr COLORREF CLR_INVALID = 0xFFFFFFFF;
 constexpr DWORD GDI_ERROR = 0xFFFFFFFF;
 
+struct DEVMODE;
+
 #pragma GCC visibility push(default)
 extern "C" {
 
@@ -17,6 +19,11 @@ extern "C" {
 // A context that draws on the bitmap selected into it, at first a monochrome one of a single pixel.
 // A null context stands for the screen.
 HDC CreateCompatibleDC(HDC dc);
+
+// For a device by its driver's name; the screen is "DISPLAY". Information contexts measure and tell
+// about the device, but draw nothing.
+HDC CreateDC(const char* driver, const char* device, const char* output, const DEVMODE* mode);
+HDC CreateIC(const char* driver, const char* device, const char* output, const DEVMODE* mode);
 BOOL DeleteDC(HDC dc);
 
 // What the device is and can do.

@@ -1,0 +1,159 @@
+#include "vcanvas.h"
+
+#include <gtest/gtest.h>
+
+#include "pictures.h"
+#include "varray.h"
+#include "vbitmap.h"
+#include "vbrush.h"
+#include "vcolor.h"
+#include "vpalette.h"
+
+namespace {
+
+// A canvas on a white bitmap, whose pixels can be looked at.
+class VCanvasTest : public testing::Test {
+protected:
+    Drawing drawing{40, 20};
+    VCanvas canvas{drawing, false};
+};
+
+TEST_F(VCanvasTest, KeepsWhatIsSelectedAlive) {
+    const HGDIOBJ first = GetCurrentObject(drawing, OBJ_BRUSH);
+    HBRUSH handle;
+    {
+        VBrush red(VColor(255, 0, 0));
+        handle = red.GetHandle();
+        ASSERT_TRUE(canvas.SetBrush(VBrush(VColor(1, 2, 3))));
+        ASSERT_TRUE(canvas.SetBrush(red));
+    }
+    canvas.FillRectangle(VRect(0, 0, 1, 1));
+    EXPECT_EQ(canvas.GetPixel({0, 0}), VColor(255, 0, 0));
+
+    // A null brush brings back the first one, not the one in between.
+    EXPECT_TRUE(canvas.SetBrush(VBrush::GetNullBrush()));
+    EXPECT_EQ(GetCurrentObject(drawing, OBJ_BRUSH), first);
+    EXPECT_EQ(canvas.GetBrush().GetHandle(), first);
+    EXPECT_FALSE(VBrush::IsValidHandle(handle, true));
+}
+
+TEST_F(VCanvasTest, RestoresStatesByLevel) {
+    const VPen pens[] = {VPen(VColorValue::Red), VPen(VColorValue::Green), VPen(VColorValue::Blue)};
+    auto saveAll = [&] {
+        for (int i = 0; i < 3; i++) {
+            canvas.SetPen(pens[i]);
+            canvas.SetPolygonFillMode(i % 2 ? WINDING : ALTERNATE);
+            EXPECT_EQ(canvas.Save(), i + 1);
+        }
+        canvas.SetPen(VPen::GetNullPen());
+    };
+    auto isCurrent = [&](const VPen& pen) {
+        return canvas.GetPen() == pen && GetCurrentObject(drawing, OBJ_PEN) == pen.GetHandle();
+    };
+    saveAll();
+    EXPECT_FALSE(canvas.Restore(4));
+    EXPECT_FALSE(canvas.Restore(0));
+    EXPECT_TRUE(canvas.Restore(-1));
+    EXPECT_TRUE(isCurrent(pens[2]));
+    EXPECT_TRUE(canvas.Restore(1));
+    EXPECT_TRUE(isCurrent(pens[0]));
+    EXPECT_EQ(canvas.GetPolygonFillMode(), ALTERNATE);
+    EXPECT_FALSE(canvas.Restore(1));
+
+    saveAll();
+    EXPECT_TRUE(canvas.Restore(-2));
+    EXPECT_TRUE(isCurrent(pens[1]));
+    EXPECT_EQ(canvas.GetPolygonFillMode(), WINDING);
+    EXPECT_TRUE(canvas.Reset(true));
+    EXPECT_EQ(SaveDC(drawing), 1);
+}
+
+TEST_F(VCanvasTest, LeavesAContextAsItWas) {
+    const HGDIOBJ before = GetCurrentObject(drawing, OBJ_PEN);
+    {
+        VCanvas copy = canvas;
+        canvas.Clear();
+        copy.Save();
+        copy.SetPen(VPen(VColorValue::Red));
+    }
+    EXPECT_EQ(GetCurrentObject(drawing, OBJ_PEN), before);
+    EXPECT_EQ(SaveDC(drawing), 1);
+}
+
+TEST_F(VCanvasTest, DrawsShapesWithAndWithoutABrush) {
+    canvas.SetBrush(VBrush(VColor(255, 0, 0)));
+    canvas.DrawRectangle(VRect(0, 0, 6, 4), true);
+    canvas.DrawRectangle(VRect(7, 0, 6, 4), false);
+    canvas.SetClippingRectangle(VRect(0, 0, 40, 6));
+    canvas.DrawLine({14, 0}, {14, 20});
+    EXPECT_EQ(canvas.GetClippingRectangle(), VRect(0, 0, 40, 6));
+    const std::string text = drawing.GetText();
+    const char* const rows[] = {"######.######.#.", "#++++#.#....#.#.", "#++++#.#....#.#.",
+                                "######.######.#.", "..............#.", "..............#.",
+                                "................"};
+    for (int y = 0; y < 7; y++)
+        EXPECT_EQ(text.substr(y * 41, 16), rows[y]) << y;
+}
+
+TEST_F(VCanvasTest, DrawsBitmapsWholeOrStretched) {
+    VBitmap bitmap(canvas.GetHandle(), 2, 1);
+    {
+        VCanvas memory(canvas, true);
+        memory.SetBitmap(bitmap);
+        VColor red(255, 0, 0);
+        memory.SetPixel({1, 0}, red);
+    }
+    EXPECT_TRUE(canvas.DrawBitmap(bitmap, VRect(1, 0, 0, 0), false, SRCCOPY));
+    EXPECT_TRUE(canvas.DrawBitmap(bitmap, VRect(4, 0, 4, 2), true, SRCCOPY));
+    EXPECT_EQ(drawing.GetText().substr(0, 9), ".#+.##++.");
+    EXPECT_EQ(drawing.GetText().substr(41, 9), "....##++.");
+}
+
+TEST_F(VCanvasTest, MeasuresTextWhereItWouldBe) {
+    VRect plain, spaced;
+    EXPECT_TRUE(canvas.DrawText(VPoint(3, 4), "abc", -1, &plain));
+    EXPECT_TRUE(canvas.DrawText(VPoint(3, 4), "abc", -1, &spaced, 5));
+    EXPECT_EQ(plain.x, 3);
+    EXPECT_EQ(plain.height, canvas.GetTextMetrics().height);
+    EXPECT_EQ(spaced.width, plain.width + 3 * 5);
+    EXPECT_EQ(drawing.GetText().find('#'), std::string::npos);
+
+    // The array gets one element for each character, and one that is too short is completed.
+    VArray<int> ends;
+    EXPECT_TRUE(canvas.DrawText({0, 0}, "abc", 3, 0u, VRect(), &ends, &plain));
+    ASSERT_EQ(ends.GetCount(), 3);
+    EXPECT_EQ(ends[2], plain.width);
+    EXPECT_EQ(canvas.CalculateWrapLength(ends[1], "abc", 3, nullptr), 2);
+    Drawing other(40, 20);
+    ends.SetCount(1);
+    EXPECT_TRUE(canvas.DrawText({0, 0}, "abc", 3, 0u, VRect(), &ends));
+    EXPECT_TRUE(VCanvas(other, false).DrawText({0, 0}, "abc"));
+    EXPECT_EQ(drawing.GetPixels(), other.GetPixels());
+}
+
+TEST(VCanvas, DoesNothingWithoutAContext) {
+    VCanvas canvas;
+    VColor color;
+    EXPECT_FALSE(canvas.SetBrush(VBrush::GetBlackBrush()));
+    EXPECT_FALSE(canvas.DrawRectangle(VRect(0, 0, 5, 5), false));
+    EXPECT_FALSE(canvas.SetPixel({0, 0}, color));
+    EXPECT_EQ(canvas.Save(), 0);
+    EXPECT_EQ(canvas.RealizePalette(), -1);
+    EXPECT_EQ(canvas.GetBackMode(), OPAQUE);
+    EXPECT_EQ(canvas.GetBackColor().GetRGB(), CLR_INVALID);
+    EXPECT_EQ(canvas.GetSize(), VRect());
+    EXPECT_FALSE(canvas.GetBrush().GetHandle());
+    EXPECT_TRUE(canvas.Create(VCanvas(), true)) << "a memory context like the screen";
+}
+
+TEST(VInfoCanvas, TellsAboutTheScreen) {
+    VInfoCanvas screen("DISPLAY", nullptr, nullptr);
+    EXPECT_EQ(screen.QueryCapability(LOGPIXELSY), 96);
+    EXPECT_GT(screen.GetSize().width, 0);
+    const HDC dc = screen.GetHandle();
+    EXPECT_TRUE(VInfoCanvas::IsValidHandle(dc, false));
+    screen.Clear();
+    EXPECT_FALSE(VInfoCanvas::IsValidHandle(dc, true));
+}
+
+}  // namespace
