@@ -1,11 +1,22 @@
 #include "gdi/painter.h"
 
 #include <array>
+#include <cwchar>
 
 namespace platform {
 namespace {
 
 constexpr int kChunk = 512;  // pixels of a pattern that are laid out at once
+
+// The C library's function for wide characters, which are as large as pixels, uses the widest
+// registers that the processor has; the compiler can't count on them.
+void FillRow(uint32_t* pixels, uint32_t color, int count) {
+    static_assert(sizeof(wchar_t) == sizeof(uint32_t));
+    if (count == 1)
+        *pixels = color;
+    else
+        std::wmemset(reinterpret_cast<wchar_t*>(pixels), static_cast<wchar_t>(color), count);
+}
 
 int Modulo(int value, int divisor) {
     int rest = value % divisor;
@@ -69,7 +80,8 @@ void ForEachBlackRun(const Ink& ink, int y, int left, int right, Visit visit) {
 }  // namespace
 
 Painter::Painter(Surface& surface, POINT origin, const Region& visible, const Region* clip)
-    : fSurface(surface), fOrigin(origin), fVisible(visible), fClip(clip),
+    : fSurface(surface), fOrigin(origin), fVisible(visible.GetRectangles()),
+      fClip(clip ? clip->GetRectangles() : std::span<const RECT>()), fHasClip(clip),
       fBounds(visible.GetBounds()) {
     if (clip)
         fBounds = Intersection(fBounds, clip->GetBounds());
@@ -81,7 +93,7 @@ void Painter::Fill(std::span<const RECT> rectangles, const Ink& anyInk, Rop rop)
         ForEachVisible(rectangle, [&](const RECT& part) {
             if (!ink.pattern && rop == kPaintPattern) {
                 for (int y = part.top; y < part.bottom; ++y)
-                    std::fill_n(At(part.left, y), part.right - part.left, ink.color);
+                    FillRow(At(part.left, y), ink.color, part.right - part.left);
             } else {
                 CombinePart(part, nullptr, ink, rop);
             }

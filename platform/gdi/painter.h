@@ -12,10 +12,9 @@
 
 namespace platform {
 
-// Calls visit with the parts of the area that lie in the region.
+// Calls visit with the parts of the area that lie in a region's rectangles.
 template <class Visit>
-void ForEachPart(const Region& region, const RECT& area, Visit visit) {
-    std::span<const RECT> parts = region.GetRectangles();
+void ForEachPart(std::span<const RECT> parts, const RECT& area, Visit visit) {
     auto part = std::partition_point(parts.begin(), parts.end(),
                                      [&](const RECT& r) { return r.bottom <= area.top; });
     for (; part != parts.end() && part->top < area.bottom; ++part)
@@ -62,8 +61,8 @@ public:
         if (IsEmpty(within))
             return;
         ForEachPart(fVisible, within, [&](const RECT& part) {
-            if (fClip)
-                ForEachPart(*fClip, part, visit);
+            if (fHasClip)
+                ForEachPart(fClip, part, visit);
             else
                 visit(part);
         });
@@ -83,8 +82,9 @@ private:
 
     Surface& fSurface;
     const POINT fOrigin;
-    const Region& fVisible;
-    const Region* fClip;
+    const std::span<const RECT> fVisible;
+    const std::span<const RECT> fClip;
+    const bool fHasClip;
     RECT fBounds;
 };
 
