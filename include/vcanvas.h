@@ -214,3 +214,28 @@ public:
     bool Create(const char* driver, const char* device, const void* data) override;
     virtual bool Create(const VCanvas& other, bool duplicate);
 };
+
+// Draws on a window, or on whatever else a context is for. It knows the window that it was made
+// for, which has to outlive it.
+class VDisplayCanvas : public VCanvas {
+    VCLASS(VDisplayCanvas, VCanvas)
+public:
+    VDisplayCanvas() = default;
+    VDisplayCanvas(const VDisplayCanvas& other);
+    VDisplayCanvas(HDC dc, bool owns, const VWindow* window);
+    VDisplayCanvas(const char* driver, const char* device, const void* data);
+    VDisplayCanvas& operator=(const VDisplayCanvas& other) {
+        Create(other);
+        return *this;
+    }
+
+    const VWindow* GetWindow() const { return fWindow; }
+
+    void Clear() override;
+    using VCanvas::Create;
+    virtual bool Create(const VDisplayCanvas& other);
+    virtual bool Create(HDC dc, bool owns, const VWindow* window);
+
+private:
+    const VWindow* fWindow = nullptr;
+};

@@ -146,6 +146,20 @@ TEST(VCanvas, DoesNothingWithoutAContext) {
     EXPECT_TRUE(canvas.Create(VCanvas(), true)) << "a memory context like the screen";
 }
 
+TEST_F(VCanvasTest, OfAWindowRemembersIt) {
+    int place;
+    const auto* window = reinterpret_cast<const VWindow*>(&place);
+    VDisplayCanvas display(drawing, false, window);
+    VDisplayCanvas copy;
+    copy = display;
+    EXPECT_EQ(copy.GetWindow(), window);
+    EXPECT_EQ(copy.GetHandle(), display.GetHandle());
+    EXPECT_TRUE(copy.Create(drawing, false));
+    EXPECT_EQ(copy.GetWindow(), nullptr) << "made anew";
+    EXPECT_FALSE(display.Create(display));
+    EXPECT_EQ(display.GetWindow(), window);
+}
+
 TEST(VInfoCanvas, TellsAboutTheScreen) {
     VInfoCanvas screen("DISPLAY", nullptr, nullptr);
     EXPECT_EQ(screen.QueryCapability(LOGPIXELSY), 96);
