@@ -71,7 +71,9 @@ TEST_F(VCanvasTest, RestoresStatesByLevel) {
 TEST_F(VCanvasTest, LeavesAContextAsItWas) {
     const HGDIOBJ before = GetCurrentObject(drawing, OBJ_PEN);
     {
-        VCanvas copy = canvas;
+        canvas.SetPen(VPen(VColorValue::Blue));
+        VCanvas copy;
+        copy.Create(static_cast<const VInfoCanvas&>(canvas));
         canvas.Clear();
         copy.Save();
         copy.SetPen(VPen(VColorValue::Red));

@@ -6,6 +6,8 @@ bool VCanvasReference::StoreDefaults() {
     const VOSType system = VApplication::OSType();
     if (!dc || system == kUnknownSystem || system == kWin32s)
         return false;
+    if (fDefaults.brush)
+        return true;
     fDefaults = {static_cast<HBRUSH>(::GetCurrentObject(dc, OBJ_BRUSH)),
                  static_cast<HPEN>(::GetCurrentObject(dc, OBJ_PEN)),
                  static_cast<HPALETTE>(::GetCurrentObject(dc, OBJ_PAL)),

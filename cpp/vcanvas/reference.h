@@ -19,7 +19,7 @@ public:
     bool owns = true;
     bool automaticReset = true;
 
-    // Remembers what is selected as what to come back to.
+    // Remembers what is selected as what to come back to, unless that is known already.
     bool StoreDefaults();
 
     // Select an object and keep it alive; without a handle, these bring the default back.
