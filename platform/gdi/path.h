@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "windef.h"
+#include "gdi/rectangle.h"
 
 namespace platform {
 
@@ -15,7 +15,10 @@ struct FixedPoint {
 
     static constexpr int32_t kPixel = 16;
 
-    static FixedPoint FromPixel(POINT pixel) { return {pixel.x * kPixel, pixel.y * kPixel}; }
+    static FixedPoint FromPixel(POINT pixel) {
+        return {std::clamp(pixel.x, -kFarthest, kFarthest) * kPixel,
+                std::clamp(pixel.y, -kFarthest, kFarthest) * kPixel};
+    }
     POINT GetPixel() const { return {(x + kPixel / 2) >> 4, (y + kPixel / 2) >> 4}; }
     bool operator==(const FixedPoint&) const = default;
 };

@@ -6,6 +6,15 @@
 
 namespace platform {
 
+// Coordinates on a device stay this close to its origin, so that differences and products of them
+// can't overflow, and curves don't take more memory than there is.
+constexpr LONG kFarthest = 1 << 22;
+
+inline RECT Limited(const RECT& r) {
+    auto limit = [](LONG coordinate) { return std::clamp(coordinate, -kFarthest, kFarthest); };
+    return {limit(r.left), limit(r.top), limit(r.right), limit(r.bottom)};
+}
+
 inline bool IsEmpty(const RECT& r) {
     return r.left >= r.right || r.top >= r.bottom;
 }

@@ -18,12 +18,13 @@ HRGN CreateRectRgn(int left, int top, int right, int bottom) {
 }
 
 HRGN CreateRoundRectRgn(int left, int top, int right, int bottom, int width, int height) {
-    const SIZE corner{std::abs(width), std::abs(height)};
-    return MakeRegion(Region(FillRoundBox({Ordered({left, top, right, bottom}), corner})));
+    const RECT box = Limited(Ordered({left, top, right, bottom}));
+    return MakeRegion(Region(FillRoundBox({box, {std::abs(width), std::abs(height)}})));
 }
 
 HRGN CreateEllipticRgn(int left, int top, int right, int bottom) {
-    return CreateRoundRectRgn(left, top, right, bottom, right - left, bottom - top);
+    const RECT box = Limited(Ordered({left, top, right, bottom}));
+    return MakeRegion(Region(FillRoundBox({box, {box.right - box.left, box.bottom - box.top}})));
 }
 
 HRGN CreatePolygonRgn(const POINT* points, int count, int mode) {

@@ -9,8 +9,8 @@ namespace platform {
 namespace {
 
 LONG Round(double coordinate) {
-    constexpr double kFarthest = 1 << 22;
-    return static_cast<LONG>(std::floor(std::clamp(coordinate, -kFarthest, kFarthest) + 0.5));
+    constexpr double kMost = kFarthest;
+    return static_cast<LONG>(std::floor(std::clamp(coordinate, -kMost, kMost) + 0.5));
 }
 
 }  // namespace

@@ -7,8 +7,7 @@
 
 namespace platform {
 
-// Scales and shifts coordinates. Results stay within 2^22 of the origin, so that differences and
-// products of them can't overflow.
+// Scales and shifts coordinates. Results stay within kFarthest of the origin.
 struct Transform {
     double scaleX = 1;
     double scaleY = 1;

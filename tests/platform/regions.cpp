@@ -61,6 +61,16 @@ TEST(Regions, HaveTheFormOfTheShapesWithTheirEdges) {
     EXPECT_EQ(box.bottom, 7);
 }
 
+TEST(Regions, MayReachFartherThanAnyDevice) {
+    const POINT corners[] = {{-2000000000, -5}, {2000000000, 0}, {-2000000000, 5}};
+    for (HRGN region : {CreateRectRgn(-2000000000, -5, 2000000000, 5),
+                        CreateRoundRectRgn(-2000000000, -5, 2000000000, 5, 4, 4),
+                        CreatePolygonRgn(corners, 3, ALTERNATE)}) {
+        EXPECT_TRUE(PtInRegion(region, -1000, 0));
+        DeleteObject(region);
+    }
+}
+
 TEST(Regions, AnswerWhatLiesInThem) {
     const Area region = CreateRectRgn(5, 5, 1, 1), same = CreateRectRgn(0, 0, 4, 4);
     EXPECT_FALSE(EqualRgn(region, same));
