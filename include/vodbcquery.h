@@ -22,6 +22,7 @@ public:
     explicit VODBCQuery(VQuery* facade);
     ~VODBCQuery() override;
     void DeleteSelf() override;
+    void EventNotice(VEventID id, VEventNotice notice) override;
 
     // --- The transaction and the statement ---
 
@@ -184,17 +185,37 @@ private:
     // a handler may end.
     class Operation {
     public:
-        explicit Operation(const VODBCQuery* query);
+        explicit Operation(const VODBCQuery* query)
+            : fQuery(const_cast<VODBCQuery&>(*query)), fLock(query->GetLock()) {
+            Lock();
+            ++fQuery.fOperations;
+        }
         Operation(const Operation&) = delete;
         Operation& operator=(const Operation&) = delete;
-        ~Operation();
+        ~Operation() {
+            Lock();
+            if (--fQuery.fOperations == 0 && fQuery.fIsAbandoned)
+                EndQuery();
+            else
+                Unlock();
+        }
 
         // For the last steps, which call handlers.
-        void Unlock() { fLock.Unlock(); }
+        void Unlock() {
+            if (std::exchange(fIsLocked, false))
+                fLock->Unlock();
+        }
 
     private:
+        void Lock() {
+            if (fLock && !std::exchange(fIsLocked, true))
+                fLock->Lock(kForever);
+        }
+        void EndQuery();
+
         VODBCQuery& fQuery;
-        VSemaphoreLock fLock;
+        VBaseSemaphore* const fLock;
+        bool fIsLocked = false;
     };
 
     struct SavedState {
@@ -223,14 +244,16 @@ private:
     bool Check(short returnCode, int function) const;
     void TellError(short returnCode, int function) const;
     VODBCErrors::Source GetErrorSource() const;
-    // Fires an event on the facade and on the query itself; whether a handler took it.
+    // Whose handlers and targets are those of the query: the query itself when it has no facade.
+    VQuery& GetFacade() const { return fFacade ? *fFacade : const_cast<VODBCQuery&>(*this); }
+    void AdjustEventMask();
     bool CallEvent(VEventID id, VEventData* data = nullptr) const;
-    // Tells the targets of both.
     void NotifyTargets(int32_t row, VDataAction action, VDataReason reason, bool multiRowOnly);
     void RequestValues(bool touchedOnly);
 
     // --- Opening ---
 
+    bool IsOpen() const { return fState & Opened; }
     void FreeStatement();
     bool ExecuteStatement();
     // Makes the columns known and, if wanted, binds them; whether there are any.
@@ -304,12 +327,13 @@ private:
     void DoParameterSyncing();
     bool BuildSearch(VStmtCondition condition, VStmtCompare compare, bool quote);
 
-    std::atomic<int> fOperations = 0;
-    bool fIsAbandoned = false;  // its facade has ended
+    int fOperations = 0;
+    bool fIsAbandoned = false;    // its facade has ended
+    uint32_t fWatchedEvents = 0;  // a bit for each that has handlers
 
     VTransaction* fTransaction = nullptr;
     VODBCTransaction* fODBCTransaction = nullptr;
-    VODBCDriver* fDriver = nullptr;
+    VODBCDriver* fDriver = nullptr;  // stays, so that calls without a statement simply fail
     void* fStatement = nullptr;
     bool fOwnsStatement = false;
     mutable VODBCErrors fErrors;

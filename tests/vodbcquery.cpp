@@ -1,5 +1,6 @@
 #include <random>
 
+#include "vdatatarget.h"
 #include "vodbc.h"
 
 namespace {
@@ -79,6 +80,92 @@ TEST_P(VODBCMoveTest, MovesReachTheSameRowsWithAddsAndDeletesBetween) {
             rows.push_back(nextId++);
         }
     }
+}
+
+TEST_P(VODBCMoveTest, CountsFromTheEndUntilTheLastRowIsKnown) {
+    auto place = [&] {
+        return std::to_string(query.GetCurrentRow()) + " of " + std::to_string(query.GetRowCount());
+    };
+    EXPECT_EQ(place(), "0 of -1");
+    EXPECT_TRUE(query.MoveLast());
+    EXPECT_EQ(place(), "-1 of -1");
+    EXPECT_TRUE(query.Move(-24, true, VDSMoveType::Relative, true));
+    EXPECT_EQ(query.GetValue(1).GetSLONG(), 3);
+    EXPECT_FALSE(query.MovePrevious());
+    EXPECT_EQ(query.GetRowCount(true), 25);
+    EXPECT_TRUE(query.Move(-3, true, VDSMoveType::Absolute, true));
+    EXPECT_EQ(query.GetValue(1).GetSLONG(), 69);
+    EXPECT_EQ(place(), "23 of 25");
+    EXPECT_TRUE(query.MoveLast());
+    EXPECT_FALSE(query.MoveNext());
+    EXPECT_EQ(place(), "26 of 25");
+}
+
+TEST_P(VODBCMoveTest, GoesBackToSavedPlaces) {
+    query.Close();
+    EXPECT_TRUE(query.SetUseBookmarks(true));
+    query.Open();
+    query.Move(8, true, VDSMoveType::Absolute, true);
+    void *eighth, *outside, *closed;
+    EXPECT_TRUE(query.SaveState(eighth));
+    const uint32_t bookmark = query.GetBookmark();
+    query.MoveLast();
+    query.MoveNext();
+    EXPECT_TRUE(query.SaveState(outside));
+    EXPECT_TRUE(query.MoveBookmark(bookmark));
+    EXPECT_EQ(query.GetValue(1).GetSLONG(), 24);
+    query.MoveFirst();
+    query.Delete();
+    EXPECT_TRUE(query.RestoreState(eighth, true));
+    EXPECT_EQ(query.GetValue(1).GetSLONG(), 24);
+    EXPECT_EQ(query.GetCurrentRow(), 7);
+    EXPECT_FALSE(query.RestoreState(eighth, true));
+    EXPECT_TRUE(query.RestoreState(outside, true));
+    EXPECT_TRUE(query.GetEOF());
+    EXPECT_TRUE(query.MovePrevious());
+    EXPECT_EQ(query.GetValue(1).GetSLONG(), 75);
+    query.Close();
+    EXPECT_TRUE(query.SaveState(closed));
+    EXPECT_EQ(closed, nullptr);
+}
+
+TEST_P(VODBCMoveTest, FetchesByRowsets) {
+    const int size = GetParam();
+    for (int first = 1; first <= 25; first += size) {
+        EXPECT_TRUE(query.FetchNext());
+        EXPECT_EQ(query.GetCurrentRow(), first);
+        EXPECT_EQ(query.GetFetchedRows(), std::min(size, 26 - first));
+        EXPECT_EQ(query.GetValue(1).GetSLONG(), first * 3);
+    }
+    EXPECT_FALSE(query.FetchNext());
+    EXPECT_TRUE(query.FetchPrevious());
+    EXPECT_EQ(query.GetFetchedRows(), size);
+    EXPECT_EQ(query.GetValue(1).GetSLONG(), (26 - size) * 3);
+    EXPECT_TRUE(query.FetchRelative(size - 3));
+    EXPECT_EQ(query.GetValue(1).GetSLONG(), 23 * 3);
+    EXPECT_TRUE(query.FetchFirst());
+    EXPECT_FALSE(query.FetchPrevious());
+    EXPECT_TRUE(query.GetBOF());
+    EXPECT_TRUE(query.FetchLast());
+    EXPECT_EQ(query.GetFetchedRows(), size);
+}
+
+TEST_P(VODBCMoveTest, OnlyMovesForwardWithAForwardOnlyCursor) {
+    query.Close();
+    EXPECT_TRUE(query.SetCursorType(VQueryCursorType::ForwardOnly));
+    query.Open();
+    EXPECT_FALSE(query.MoveFirst());
+    std::string rows;
+    while (query.MoveNext()) {
+        if (query.GetValue(1).GetSLONG() % 2)
+            EXPECT_TRUE(query.Delete()) << TellErrors(query);
+        else
+            rows += TextOf(query.GetValue(1)) + " ";
+    }
+    EXPECT_EQ(rows, "6 12 18 24 30 36 42 48 54 60 66 72 ");
+    EXPECT_FALSE(query.MovePrevious());
+    transaction.Commit();
+    EXPECT_EQ(outsider.Run("select id from t") + " ", rows);
 }
 
 INSTANTIATE_TEST_SUITE_P(RowsetSizes, VODBCMoveTest, testing::Values(1, 7, 10));
@@ -181,24 +268,57 @@ TEST_F(VODBCEditTest, LeavesNoTraceOfACancelledEdit) {
 }
 
 TEST_F(VODBCEditTest, KeepsWhatTheDatabaseRefusesAndTellsWhy) {
-    for (auto policy : {VQueryUpdatePolicy::Cursor, VQueryUpdatePolicy::Statement}) {
-        query.SetUpdatePolicy(policy);
-        OpenAtFifth();
-        EXPECT_TRUE(query.SetValue(1, 6));
-        EXPECT_TRUE(query.SetValue(2, "typed"));
-        EXPECT_FALSE(query.Update());
-        EXPECT_EQ(TellErrors(query),
-                  "23000 [Vantrel][ODBC] UNIQUE constraint failed: customer.id\n");
-        EXPECT_FALSE(query.MoveNext());
-        EXPECT_EQ(query.GetEditMode(), VDSEditMode::Editing);
-        EXPECT_EQ(TextOf(query.GetValue(2)), "typed");
-        EXPECT_TRUE(query.SetValue(1, "many"));
-        EXPECT_FALSE(query.Update());
-        EXPECT_EQ(TellErrors(query), "22005 [Vantrel][ODBC] \"many\" is not a number.\n");
-        EXPECT_TRUE(query.SetValue(1, 5));
-        EXPECT_TRUE(query.Update()) << TellErrors(query);
-        EXPECT_EQ(outsider.Run("select name from customer where id = 5"), "typed");
-    }
+    const struct {
+        short column;
+        VDataValue value;
+        const char* before;  // what makes the database refuse it
+        const char* why;
+        const char* after;
+    } cases[] = {
+        {1, 6, "", "23000 [Vantrel][ODBC] UNIQUE constraint failed: customer.id\n", ""},
+        {2, {}, "", "23000 [Vantrel][ODBC] NOT NULL constraint failed: customer.name\n", ""},
+        {1, "many", "", "22005 [Vantrel][ODBC] \"many\" is not a number.\n", ""},
+        {2, "new", "pragma query_only = on",
+         "42000 [Vantrel][ODBC] attempt to write a readonly database\n", "pragma query_only = off"},
+        {4, std::string(50'000, 'x').c_str(), "pragma max_page_count = 3",
+         "S1000 [Vantrel][ODBC] database or disk is full\n", "pragma max_page_count = 1000"},
+    };
+    VQuery setting(&transaction);
+    for (auto policy : {VQueryUpdatePolicy::Cursor, VQueryUpdatePolicy::Statement})
+        for (auto& c : cases) {
+            SCOPED_TRACE(c.why);
+            query.SetUpdatePolicy(policy);
+            OpenAtFifth();
+            setting.Execute(c.before);
+            EXPECT_TRUE(query.SetValue(3, "2000-01-01"));
+            EXPECT_TRUE(query.SetValue(c.column, c.value));
+            EXPECT_FALSE(query.Update());
+            EXPECT_EQ(TellErrors(query), c.why);
+            EXPECT_FALSE(query.MoveNext());
+            EXPECT_EQ(query.GetEditMode(), VDSEditMode::Editing);
+            EXPECT_EQ(TextOf(query.GetValue(3)), "2000-01-01");
+            EXPECT_EQ(outsider.Run("select name, \"born on\" from customer where id = 5"),
+                      "name 5|1990-01-05");
+            setting.Execute(c.after);
+            EXPECT_TRUE(query.SetValue(c.column, c.column == 1 ? "5" : "better"));
+            EXPECT_TRUE(query.Update()) << TellErrors(query);
+            EXPECT_EQ(outsider.Run("select \"born on\" from customer where id = 5"), "2000-01-01");
+            outsider.Run("update customer set name = 'name 5', \"born on\" = '1990-01-05' "
+                         "where id = 5");
+        }
+}
+
+TEST_F(VODBCEditTest, ReportsThatSomebodyElseHasChangedTheRow) {
+    OpenAtFifth();
+    outsider.Run("update customer set name = 'theirs' where id = 5");
+    query.SetValue(2, "mine");
+    EXPECT_FALSE(query.Update());
+    EXPECT_EQ(TellErrors(query), "01001 [Vantrel][ODBC] Somebody else has changed the row.\n");
+    EXPECT_TRUE(query.CancelUpdate());
+    EXPECT_EQ(TextOf(query.GetValue(2)), "theirs");
+    EXPECT_TRUE(query.SetValue(2, "mine"));
+    EXPECT_TRUE(query.Update());
+    EXPECT_EQ(outsider.Run("select name from customer where id = 5"), "mine");
 }
 
 TEST_F(VODBCEditTest, BringsLongValuesWholeAtEveryMaximumLength) {
@@ -219,6 +339,491 @@ TEST_F(VODBCEditTest, BringsLongValuesWholeAtEveryMaximumLength) {
         EXPECT_EQ(query.GetValue(5).GetBINARY(), picture) << length;
         outsider.Run("update customer set memo = null, picture = null");
     }
+}
+
+// --- Searching ---
+
+class VODBCSearchTest : public VODBCTest {
+protected:
+    VODBCSearchTest() {
+        outsider.Run("create table dept (id integer primary key, city varchar(20));"
+                     "create table emp (id integer primary key, ename varchar(20), \"pay.max\" "
+                     "double, dept integer);"
+                     "insert into dept values (1, 'Lund'), (2, 'Oslo'), (3, 'Lund');"
+                     "with n(i) as (values (1) union all select i + 1 from n where i < 30)"
+                     "insert into emp select i, 'name' || i % 10, i * 100, i % 3 + 1 from n");
+    }
+
+    std::string Read() {
+        std::string rows;
+        for (bool isRow = query.MoveFirst(); isRow; isRow = query.MoveNext())
+            rows += TextOf(query.GetValue(1)) + " ";
+        return rows;
+    }
+    // What somebody else finds who asks for it all in one statement.
+    std::string Ask(const std::string& sql) {
+        const std::string rows = outsider.Run(sql);
+        return rows.empty() ? rows : rows + " ";
+    }
+
+    VQuery query{&transaction};
+};
+
+TEST_F(VODBCSearchTest, FindsRowsOfTheStatementOnly) {
+    const struct {
+        const char* sql;
+        const char* searched;  // with the parameters' values, and the new condition in its place
+    } cases[] = {
+        {"select id from emp", "select id from emp where ename = 'name4'"},
+        {"select id from emp where dept = ? or dept = ?",
+         "select id from emp where (dept = 1 or dept = 2) and ename = 'name4'"},
+        {"select e.id from emp e join dept d on e.dept = d.id and d.id <> ? where d.city = 'Lund'",
+         "select e.id from emp e join dept d on e.dept = d.id and d.id <> 1 where d.city = 'Lund' "
+         "and ename = 'name4'"},
+        {"select dept, count(*) from emp where dept <> ? group by dept having count(*) > ? "
+         "order by dept",
+         "select dept from emp where dept <> 1 and ename = 'name4' group by dept having count(*) > "
+         "2 order by dept"},
+        {"select id from emp where dept in (select id from dept where id > ?) and '?' <> ?",
+         "select id from emp where dept in (select id from dept where id > 1) and ename = 'name4'"},
+        {"select e.id from emp e join dept d on e.dept = d.id and d.id <> ?, "
+         "(select id from dept where id = ?) f",
+         "select id from emp where dept <> 1 and ename = 'name4'"},
+    };
+    for (auto& c : cases) {
+        query.SetSQL(c.sql);
+        query.SetParameter(1, 1);
+        query.SetParameter(2, 2);
+        ASSERT_TRUE(query.Open()) << c.sql << TellErrors(query);
+        const std::string all = Read();
+        EXPECT_TRUE(query.Search("ename", "name4")) << TellErrors(query);
+        EXPECT_EQ(Read(), Ask(c.searched)) << c.sql;
+        EXPECT_TRUE(query.Open());
+        EXPECT_EQ(Read(), all) << c.sql;
+        query.UnbindParameter(-1);
+    }
+}
+
+TEST_F(VODBCSearchTest, JoinsConditionsAmongThemselves) {
+    query.SetSQL("select * from emp where dept = 2");
+    ASSERT_TRUE(query.Open());
+    EXPECT_TRUE(query.ResetSearch());
+    EXPECT_TRUE(
+        query.AddSearchParameter("emp.ename", "name4", VStmtCondition::Or, VStmtCompare::Like));
+    EXPECT_TRUE(query.AddSearchParameter(3, 2000, VStmtCondition::Or, VStmtCompare::Greater));
+    EXPECT_TRUE(query.AddSearchParameter("ID", 29, VStmtCondition::And, VStmtCompare::NotEqual));
+    EXPECT_FALSE(query.AddSearchParameter("", 1));
+    EXPECT_TRUE(query.Search()) << TellErrors(query);
+    EXPECT_EQ(Read(), Ask("select id from emp where dept = 2 and (ename = 'name4' or "
+                          "\"pay.max\" > 2000 and id <> 29)"));
+    EXPECT_TRUE(query.DeleteSearchParameters());
+    EXPECT_FALSE(query.Search("name\" = 'x' or \"1", "name4"));
+    EXPECT_FALSE(query.GetOpened());
+}
+
+// --- Targets ---
+
+// Shows a column, and takes what a person types.
+class Box : public VEventGenerator {
+public:
+    Box(VDataSource& source, const char* column) {
+        SetEventHandler(DataAvailableEvent, this, &Box::Show);
+        SetEventHandler(DataCloseEvent, this, &Box::Empty);
+        SetEventHandler(DataRequestEvent, this, &Box::Store);
+        target.SetDataColumns(column);
+        target.SetDataSource(&source);
+    }
+
+    void Type(const char* typed) {
+        text = typed;
+        target.SetDataChanged(true);
+    }
+    bool Show(VObject*, VDataAvailableEventData* data) {
+        text = data->Reason == VDataReason::NoRow ? "" : TextOf(target.GetSourceValue());
+        target.SetDataChanged(false);
+        return true;
+    }
+    bool Empty(VObject*, VEventData*) {
+        text = "closed";
+        return true;
+    }
+    bool Store(VObject*, VEventData*) { return target.SetSourceValue(text.c_str()); }
+
+    std::string text;
+    VDataTargetCell target{this};
+};
+
+// Shows some columns of many rows.
+class Table : public VEventGenerator {
+public:
+    explicit Table(VDataSource& source, int32_t keptRows = 0) {
+        SetEventHandler(DataOpenEvent, this, &Table::Bind);
+        SetEventHandler(DataAvailableEvent, this, &Table::Load);
+        target.SetDataKeptRows(keptRows);
+        target.SetDataColumns("name id");
+        target.SetDataSource(&source);
+    }
+
+    bool Bind(VObject*, VEventData*) { return target.BindToSource(); }
+    bool Load(VObject*, VDataAvailableEventData* data) {
+        if (data->Reason == VDataReason::LoadBegins)
+            rows.clear();
+        else if (data->Action == VDataAction::Loaded && data->Reason == VDataReason::RowAvailable)
+            rows += std::to_string(data->Row) + TextOf(target.GetSourceValue(0)) + " ";
+        return true;
+    }
+
+    std::string rows;
+    VDataTargetTable target{this};
+};
+
+class VODBCTargetTest : public VODBCTest, public testing::WithParamInterface<int> {
+protected:
+    VODBCTargetTest() {
+        outsider.Run("create table t (id integer primary key, name varchar(20));"
+                     "insert into t values (1, 'a'), (2, 'b'), (3, 'c'), (4, 'd')");
+        query.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
+        query.SetRowsetSize(GetParam());
+        query.SetSQL("select id, name from t");
+    }
+
+    VQuery query{&transaction};
+};
+
+TEST_P(VODBCTargetTest, ShowEveryRowAndWriteWhatIsTyped) {
+    Box id(query, "id"), name(query, "name");
+    ASSERT_TRUE(query.Open()) << TellErrors(query);
+    std::string shown;
+    while (query.MoveNext())
+        shown += id.text + name.text;
+    EXPECT_EQ(shown, "1a2b3c4d");
+    EXPECT_EQ(id.text + name.text, "");
+
+    query.MoveFirst();
+    name.Type("first");
+    EXPECT_TRUE(query.MoveNext()) << TellErrors(query);
+    EXPECT_EQ(id.text + name.text, "2b");
+    name.Type("second");
+    EXPECT_TRUE(query.Update());
+    name.Type("never");
+    EXPECT_TRUE(query.CancelUpdate());
+    EXPECT_EQ(id.text + name.text, "2second");
+    EXPECT_EQ(outsider.Run("select name from t"), "first second c d");
+
+    Box late(query, "name");
+    EXPECT_EQ(late.text, "second");
+    EXPECT_TRUE(query.Delete());
+    EXPECT_EQ(id.text + late.text, "3c");
+    query.Close();
+    EXPECT_EQ(id.text + late.text, "closedclosed");
+}
+
+TEST_P(VODBCTargetTest, LoadTheRowsOfATable) {
+    Table all(query), window(query, 2);
+    ASSERT_TRUE(query.Open());
+    EXPECT_TRUE(query.MoveFirst());
+    EXPECT_EQ(all.rows, "1a 2b 3c 4d ");
+    EXPECT_EQ(window.rows, "1a 2b ");
+    EXPECT_EQ(query.GetCurrentRow(), 1);
+    EXPECT_TRUE(query.MoveNext());
+    EXPECT_TRUE(query.Delete());
+    EXPECT_EQ(all.rows, "1a 2c 3d ");
+    Table late(query);
+    EXPECT_EQ(late.rows, all.rows);
+    EXPECT_EQ(query.GetValue(1).GetSLONG(), 3);
+}
+
+TEST_P(VODBCTargetTest, SearchForWhatIsTyped) {
+    Box id(query, "id"), name(query, "name");
+    query.Open();
+    query.MoveFirst();
+    name.Type("c");
+    EXPECT_TRUE(query.SearchUsingTargets()) << TellErrors(query);
+    EXPECT_EQ(id.text + name.text, "3c");
+    EXPECT_FALSE(query.MoveNext());
+    EXPECT_EQ(outsider.Run("select name from t"), "a b c d");
+    EXPECT_FALSE(query.SearchUsingTargets());
+    EXPECT_EQ(id.text + name.text, "1a");
+    EXPECT_EQ(query.GetRowCount(true), 4);
+}
+
+INSTANTIATE_TEST_SUITE_P(RowsetSizes, VODBCTargetTest, testing::Values(1, 3));
+
+// --- Memory of the program's own ---
+
+TEST_F(VODBCEditTest, ReadsRowsIntoMemoryAndWritesFromThere) {
+    query.SetSQL("select id, name, memo, \"born on\" from customer");
+    ASSERT_TRUE(query.Open());
+    int32_t ids[7], idLengths[7], nameLengths[7];
+    char names[7][7];
+    DATE_STRUCT dates[7];
+    EXPECT_TRUE(query.BindColumn(1, SQL_C_LONG, ids, 0, idLengths));
+    EXPECT_TRUE(query.BindColumn(2, VDataType::CHAR, names, sizeof *names, nameLengths));
+    EXPECT_TRUE(query.BindColumn(4, VDataType::Default, dates, 0, nullptr));
+    EXPECT_FALSE(query.BindColumn(0, VDataType::Default, nullptr, 0, nullptr));
+    EXPECT_FALSE(query.BindColumn(3, VDataType::Default, nullptr, 0, nullptr));
+    EXPECT_FALSE(query.SetRowsetSize(2));
+    EXPECT_TRUE(query.FetchNext());
+    EXPECT_TRUE(query.FetchNext());
+    EXPECT_EQ(query.GetFetchedRows(), 2);
+    EXPECT_EQ(ids[1], 9);
+    EXPECT_STREQ(names[1], "name 9");
+    EXPECT_EQ(dates[1].day, 9);
+    const VDataValue kept = query.GetValue(2);
+
+    EXPECT_TRUE(query.MoveNext());
+    std::strcpy(names[1], "nine");
+    nameLengths[1] = 4;
+    EXPECT_TRUE(query.MarkColumnForUpdate(2, true));
+    EXPECT_TRUE(query.Update()) << TellErrors(query);
+    EXPECT_EQ(outsider.Run("select group_concat(name) from customer where id > 7"), "name 8,nine");
+    EXPECT_EQ(kept.GetCHAR(), "name 8");
+
+    int type;
+    void* buffer;
+    EXPECT_TRUE(query.QueryColumnBinding(2, &type, &buffer, nullptr, nullptr));
+    EXPECT_EQ(buffer, names);
+    EXPECT_TRUE(query.UnbindColumn(2));
+    EXPECT_FALSE(query.QueryColumnBinding(2, nullptr, nullptr, nullptr, nullptr));
+    outsider.Run("update customer set name = 'much longer than that'");
+    EXPECT_TRUE(query.BindColumn(2, VDataType::CHAR, names, sizeof *names, nameLengths));
+    EXPECT_TRUE(query.Refresh());
+    EXPECT_STREQ(names[0], "much l");
+    EXPECT_EQ(TextOf(query.GetValue(2)), "much longer than that");
+}
+
+// --- Events ---
+
+class VODBCEventTest : public VODBCEditTest, public VObject {
+protected:
+    ~VODBCEventTest() override { query.RemoveAllEventHandlers(); }
+
+    // Notes what happens to a query, and may do something about it.
+    void Watch(VQuery& query) {
+        for (VEventID id = ConnectEvent; id <= DatabaseErrorEvent; ++id)
+            query.SetEventHandler(id, this, &VODBCEventTest::Note);
+    }
+    bool Note(VObject*, VEventData* data) {
+        events += std::string(VEventGeneratorSpy::EventName(data->eventID)) + " ";
+        if (data->eventID == DatabaseErrorEvent) {
+            auto* error = static_cast<VDatabaseErrorEventData*>(data);
+            events += std::to_string(error->ReturnCode) + (error->Warning ? "? " : "! ");
+        }
+        return react && react(data);
+    }
+
+    std::string events;
+    std::function<bool(VEventData*)> react;
+};
+
+TEST_F(VODBCEventTest, TellWhatHappens) {
+    Watch(query);
+    query.SetSQL("select * from customer");
+    query.Open();
+    query.MoveFirst();
+    query.MoveNext();
+    EXPECT_EQ(std::exchange(events, ""),
+              "QueryOpenEvent ValidateDataEvent BeginMoveCursorEvent BeginFetchDataEvent "
+              "QueryBusyEvent AdjustCursorEvent FetchDataEvent MoveCursorEvent ValidateDataEvent "
+              "BeginMoveCursorEvent AdjustCursorEvent MoveCursorEvent ");
+    query.MoveLast(true, false);
+    EXPECT_EQ(std::exchange(events, ""), "");
+    EXPECT_FALSE(query.MoveNext(true, false));
+    EXPECT_EQ(std::exchange(events, ""), "DatabaseErrorEvent 100? ");
+    query.SetSQL("select * from nothing");
+    EXPECT_FALSE(query.Open());
+    transaction.Disconnect();
+    EXPECT_EQ(events, "QueryCloseEvent DatabaseErrorEvent -1! DisconnectEvent ");
+    EXPECT_EQ(TellErrors(query), "");
+}
+
+TEST_F(VODBCEventTest, AskHandlersBeforeRowsAreLeftAndWritten) {
+    OpenAtFifth();
+    Watch(query);
+    auto validate = [&](auto decide) {
+        react = [=](VEventData* data) {
+            if (data->eventID != ValidateDataEvent)
+                return false;
+            decide(*static_cast<VValidateDataEventData*>(data));
+            return true;
+        };
+    };
+    validate([](auto& data) { data.Cancel = true; });
+    query.SetValue(2, "typed");
+    EXPECT_FALSE(query.MoveNext());
+    EXPECT_EQ(TextOf(query.GetValue(2)), "typed");
+    EXPECT_FALSE(query.Update());
+    EXPECT_FALSE(query.Delete());
+    EXPECT_EQ(TextOf(query.GetValue(2)), "name 5");
+
+    validate([](auto& data) { data.Perform = false; });
+    query.SetValue(2, "typed");
+    EXPECT_TRUE(query.MoveNext());
+    validate([](auto& data) { data.Kind = static_cast<int>(VDSMoveType::Last); });
+    EXPECT_TRUE(query.MoveFirst());
+    EXPECT_EQ(query.GetValue(1).GetSLONG(), 9);
+
+    EXPECT_TRUE(query.SetUpdatePolicy(VQueryUpdatePolicy::Application));
+    validate([](auto& data) { data.Handled = data.Kind != data.kDelete; });
+    query.SetValue(2, "typed");
+    EXPECT_TRUE(query.Update());
+    EXPECT_FALSE(query.Delete());
+    EXPECT_EQ(outsider.Run("select count(*) from customer where name like 'name%'"), "9");
+}
+
+TEST_F(VODBCEventTest, LetHandlersCloseAndEndTheQuery) {
+    for (bool ends : {false, true})
+        for (VEventID id = ConnectEvent; id <= DatabaseErrorEvent; ++id)
+            for (int call = 1; call < 5; ++call) {
+                SCOPED_TRACE(std::to_string(id) + " " + std::to_string(call));
+                auto victim = std::make_unique<VQuery>(&transaction);
+                victim->SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
+                victim->SetSQL("select * from customer");
+                Watch(*victim);
+                int calls = 0;
+                react = [&](VEventData* data) {
+                    if (data->eventID != id || ++calls != call)
+                        return false;
+                    if (ends)
+                        victim.reset();
+                    else
+                        victim->Close();
+                    return false;
+                };
+                std::function<void()> steps[] = {
+                    [&] { victim->Open(); },
+                    [&] { victim->MoveNext(); },
+                    [&] { victim->SetValue(2, "new"); },
+                    [&] { victim->MoveLast(); },
+                    [&] { victim->MoveNext(); },
+                    [&] { victim->FetchPrevious(); },
+                    [&] { victim->Add(true); },
+                    [&] { victim->Update(); },
+                    [&] { victim->CancelUpdate(); },
+                    [&] { victim->Search("name", "new"); },
+                    [&] { victim->Close(); },
+                };
+                for (auto& step : steps)
+                    if (victim)
+                        step();
+                react = nullptr;
+            }
+    EXPECT_EQ(outsider.Run("select count(*) from customer"), "9");
+}
+
+// --- Statements, columns and options ---
+
+class VODBCQueryTest : public VODBCTest {
+protected:
+    VODBCQueryTest() {
+        outsider.Run(
+            "create table t (id integer primary key, price decimal(8, 2), text varchar(5));"
+            "insert into t values (1, 2.5, 'a'), (2, null, 'b')");
+    }
+
+    VQuery query{&transaction};
+};
+
+TEST_F(VODBCQueryTest, DescribesColumnsAndFindsThemByName) {
+    query.SetSQL("select t.*, x.text as other, 1 + 1 from t join t x using (id)");
+    EXPECT_EQ(query.GetColumnCount(), 0);
+    EXPECT_TRUE(query.Prepare()) << TellErrors(query);
+    EXPECT_EQ(query.GetColumnCount(), 5);
+    EXPECT_TRUE(query.Open());
+    EXPECT_TRUE(query.GetReadOnly());
+    const VDataColumn price = query["PRICE"];
+    EXPECT_EQ(price.GetIndex(), 2);
+    EXPECT_EQ(price.GetType(), SQL_DECIMAL);
+    EXPECT_EQ(price.GetScale(), 2);
+    EXPECT_EQ(price.GetTable(), "t");
+    const struct {
+        const char* name;
+        short index;
+    } cases[] = {{"T.price", 2}, {"2", 2}, {"0", 0},       {"6", -1},
+                 {"other", 4},   {"", -1}, {"x.text", -1}, {".t.id", 1}};
+    for (auto& c : cases)
+        EXPECT_EQ(query.GetColumnIndex(c.name), c.index) << c.name;
+
+    query.MoveFirst();
+    EXPECT_EQ(price.GetValue().GetCHAR(), "2.50");
+    EXPECT_EQ(query.GetValue(2, VDataType::DOUBLE).GetType(), VDataType::DOUBLE);
+    query.MoveNext();
+    EXPECT_EQ(price.GetValue().GetType(), VDataType::Null);
+    query.Destroy();
+    EXPECT_EQ(price.GetName(), "price");
+    EXPECT_EQ(price.GetValue().GetType(), VDataType::Null);
+}
+
+TEST_F(VODBCQueryTest, TakesParametersOfAnyTypeAndRunsAgain) {
+    outsider.Run("create table all_types (a, b, c, d, e, f)");
+    query.SetSQL("insert into all_types values (?, ?, ?, ?, ?, ?)");
+    query.SetAutoPrepare(true);
+    query.SetParameter(1, "O'Hara; drop table t");
+    query.SetParameter(2, 2.5);
+    query.SetParameter(3, VDataValue());
+    query.SetParameter(4, VBuffer(3, "a\0b"));
+    VDataValue date;
+    date.SetDATE({2001, 2, 3});
+    query.SetParameter(5, date);
+    int32_t number = 7;
+    query.BindParameter(6, VQueryParameterType::Input, VDataType::SLONG, 0, 0, 0, &number, 0,
+                        nullptr);
+    EXPECT_TRUE(query.Open()) << TellErrors(query);
+    number = 8;
+    EXPECT_TRUE(query.Resubmit()) << TellErrors(query);
+    EXPECT_EQ(
+        outsider.Run("select b, c, hex(d), e, f from all_types where a = 'O''Hara; drop table "
+                     "t'"),
+        "2.5|null|610062|2001-02-03|7 2.5|null|610062|2001-02-03|8");
+    EXPECT_TRUE(query.UnbindParameter(6));
+    EXPECT_FALSE(query.Open());
+    EXPECT_EQ(TellErrors(query), "07001 [Vantrel][ODBC] A parameter has no value.\n");
+}
+
+TEST_F(VODBCQueryTest, KeepsItsOptionsForTheStatementsToCome) {
+    query.SetRowsetSize(20);
+    query.SetConcurrencyLevel(VQueryConcurrencyLevel::RowVersion);
+    query.SetCursorName("mine");
+    query.SetMaxRows(1);
+    EXPECT_EQ(query.GetConcurrencyLevel(), VQueryConcurrencyLevel::Values);
+    EXPECT_EQ(query.GetCursorType(), VQueryCursorType::Keyset);
+    transaction.Disconnect();
+    EXPECT_FALSE(query.SetMaxLength(100'000));
+    EXPECT_EQ(query.GetMaxLength(), 32765);
+    EXPECT_TRUE(transaction.Connect());
+
+    query.SetAlwaysFetchOptions(true);
+    EXPECT_EQ(query.GetRowsetSize(), 20);
+    EXPECT_EQ(query.GetConcurrencyLevel(), VQueryConcurrencyLevel::Values);
+    EXPECT_EQ(query.GetCursorName(), "mine");
+    EXPECT_EQ(query.GetMaxLength(), 32765);
+    EXPECT_FALSE(query.SetKeysetSize(5));
+    EXPECT_TRUE(query.SetKeysetSize(0));
+    EXPECT_FALSE(query.SetRowsetSize(0));
+    bool isThere = false;
+    EXPECT_EQ(query.GetNumericOption(SQL_NOSCAN, &isThere), 0);
+    EXPECT_TRUE(isThere);
+    EXPECT_TRUE(query.SetNumericOption(SQL_NOSCAN, 1));
+    query.GetNumericOption(0x20000, &isThere);
+    EXPECT_FALSE(isThere);
+
+    query.SetSQL("select * from t");
+    query.Open();
+    EXPECT_EQ(query.GetRowCount(true), 1);
+    EXPECT_FALSE(query.SetConcurrencyLevel(VQueryConcurrencyLevel::ReadOnly));
+}
+
+TEST_F(VODBCQueryTest, WorksOnAStatementOfTheProgram) {
+    OdbcProgram program(file);
+    HSTMT statement = program.MakeStatement();
+    program.Run(statement, "select id from t");
+    EXPECT_TRUE(query.SetHandle(reinterpret_cast<uintptr_t>(statement)));
+    EXPECT_TRUE(query.Open(false));
+    EXPECT_TRUE(query.MoveLast());
+    EXPECT_EQ(query.GetValue(1).GetSLONG(), 2);
+    EXPECT_TRUE(query.SetHandle(0));
+    EXPECT_FALSE(query.GetOpened());
+    program.Run(statement, "select id from t");
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <new>
+#include <utility>
 
 #include "sqlext.h"
 
@@ -173,7 +174,9 @@ void VODBCQueryColumnInfo::ReleaseBoundValue() {
 
 void VODBCQueryColumnInfo::LeaveRow() {
     ReleaseBoundValue();
-    readValue.Clear();
-    newValue.Clear();
-    isRead = isChanged = isMarked = false;
+    if (std::exchange(isRead, false))
+        readValue.Clear();
+    if (std::exchange(isChanged, false))
+        newValue.Clear();
+    isMarked = false;
 }

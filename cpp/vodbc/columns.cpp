@@ -9,7 +9,7 @@
 
 bool VODBCQuery::PrepareForFetch(bool autoBind) const {
     auto& self = const_cast<VODBCQuery&>(*this);
-    if (!GetOpened())
+    if (!IsOpen())
         return false;
     if (!self.DescribeColumns())
         return false;
@@ -19,10 +19,8 @@ bool VODBCQuery::PrepareForFetch(bool autoBind) const {
         VQueryOpenEventData data;
         data.Flag = fSameColumns;
         CallEvent(QueryOpenEvent, &data);
-        if (fFacade)
-            fFacade->DataOpen(fSameColumns);
-        self.DataOpen(fSameColumns);
-        if (!GetOpened())
+        GetFacade().DataOpen(fSameColumns);
+        if (!IsOpen())
             return false;
         self.fState |= LoadsTargets | BindsColumns;
     }
@@ -40,10 +38,9 @@ bool VODBCQuery::DescribeColumns() {
     SWORD count = 0;
     if (!fStatement || !Call(fDriver->SQLNumResultCols, fStatement, &count) || count <= 0)
         return false;
-    VDataSource* source = fFacade ? fFacade : this;
     for (short i = 0; i <= count; ++i) {
-        auto* info = i ? new VODBCQueryColumnInfo(source, *fDriver, fStatement, i)
-                       : new VODBCQueryColumnInfo(source);
+        auto* info = i ? new VODBCQueryColumnInfo(&GetFacade(), *fDriver, fStatement, i)
+                       : new VODBCQueryColumnInfo(&GetFacade());
         fColumns.emplace_back().Create(info, true);
         fColumnInfo.push_back(info);
     }
@@ -62,7 +59,7 @@ void VODBCQuery::ForgetColumns() {
 
 short VODBCQuery::GetColumnCount() const {
     Operation operation(this);
-    const bool isKnown = GetOpened()
+    const bool isKnown = IsOpen()
                              ? PrepareForFetch(false)
                              : GetPrepared() && const_cast<VODBCQuery*>(this)->DescribeColumns();
     return isKnown ? static_cast<short>(fColumns.size() - 1) : 0;
@@ -188,14 +185,11 @@ void VODBCQuery::AutoBind() {
         if (info && !info->GetBound())
             BindColumn(column, valueType, nullptr, 0, nullptr);
     };
-    for (VDataSource* source :
-         {static_cast<VDataSource*>(fFacade), static_cast<VDataSource*>(this)})
-        for (vllist_node* node = source ? source->GetBindListHeader().head : nullptr; node;
-             node = node->next) {
-            auto* entry = static_cast<VBindEntry*>(node);
-            bind(entry->column, fUseDefaultBindTypes || entry->column == 0 ? VDataType::Default
-                                                                           : entry->valueType);
-        }
+    for (vllist_node* node = GetFacade().GetBindListHeader().head; node; node = node->next) {
+        auto* entry = static_cast<VBindEntry*>(node);
+        bind(entry->column,
+             fUseDefaultBindTypes || entry->column == 0 ? VDataType::Default : entry->valueType);
+    }
     if (fBindPolicy == VQueryBindPolicy::None)
         return;
     bind(0, VDataType::Default);

@@ -51,7 +51,7 @@ bool VODBCQuery::SetRowTargetChanged(bool changed) {
 
 bool VODBCQuery::SetValue(short column, const VDataValue& value) {
     Operation operation(this);
-    if (!GetOpened())
+    if (!IsOpen())
         return false;
     if (fEditMode == VDSEditMode::None && fAutoEdit)
         Edit();
@@ -68,7 +68,7 @@ bool VODBCQuery::SetValue(short column, const VDataValue& value) {
 
 bool VODBCQuery::MarkColumnForUpdate(short column, bool mark) {
     Operation operation(this);
-    if (!GetOpened())
+    if (!IsOpen())
         return false;
     if (fEditMode == VDSEditMode::None && fAutoEdit)
         Edit();

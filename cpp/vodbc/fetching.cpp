@@ -15,7 +15,7 @@ bool VODBCQuery::Fetch(int32_t offset, bool notify, VDSMoveType type, bool event
     if (events)
         CallEvent(BeginMoveCursorEvent);
     const int fetchesBefore = fFetches;
-    const bool isFound = GetOpened() && FetchBy(type, offset, events);
+    const bool isFound = IsOpen() && FetchBy(type, offset, events);
     return FinishMove(operation, isFound, notify, events, fetchesBefore);
 }
 
@@ -79,14 +79,14 @@ bool VODBCQuery::FetchBookmark(int32_t bookmark, bool events) {
 short VODBCQuery::FetchRowset(VDSMoveType type, int32_t offset, bool events) {
     if (events)
         CallEvent(BeginFetchDataEvent);
-    if (!GetOpened())
+    if (!IsOpen())
         return SQL_ERROR;
     LeaveRow();
     fRowStatus.resize(fRowsetSize);
     uint32_t rows = 0;
     const short result = CallFetch(type, offset, rows);
     ++fFetches;
-    if (Check(result, fDriver->SQLExtendedFetch.GetNumber()) && GetOpened()) {
+    if (Check(result, fDriver->SQLExtendedFetch.GetNumber()) && IsOpen()) {
         fRowsFetched = static_cast<int32_t>(rows);
         // While the last row's number isn't known it is -1, so that the others count from there.
         fFirstRow = type == VDSMoveType::Last ? fLastRow - fRowsFetched + 1 : offset;
@@ -148,7 +148,8 @@ void VODBCQuery::LeaveRow() {
     for (VODBCQueryColumnInfo* column : fColumnInfo)
         column->LeaveRow();
     fPositionedIndex = -1;  // so that values that were read can be read again
-    SetRowChanged(false);
+    if (VDataSource::GetRowChanged() || VDataSource::GetRowTargetChanged())
+        SetRowChanged(false);
 }
 
 void VODBCQuery::LeaveRowset(bool isBefore, bool isAfter) {

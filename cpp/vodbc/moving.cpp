@@ -21,7 +21,7 @@ bool VODBCQuery::Move(int32_t offset, bool notify, VDSMoveType type, bool events
     if (events)
         CallEvent(BeginMoveCursorEvent);
     const int fetchesBefore = fFetches;
-    const bool isFound = GetOpened() && GoTo(type, offset, events);
+    const bool isFound = IsOpen() && GoTo(type, offset, events);
     const bool goesBack = type == VDSMoveType::Last || type == VDSMoveType::Previous ||
                           (type == VDSMoveType::Relative && offset < 0) ||
                           (type == VDSMoveType::Absolute && fCurrentRow == fLastRow);
@@ -31,7 +31,7 @@ bool VODBCQuery::Move(int32_t offset, bool notify, VDSMoveType type, bool events
 
 // Lets a handler have its say, and writes what was changed.
 bool VODBCQuery::SaveChanges(int32_t& offset, VDSMoveType& type, bool events) {
-    bool isChanged = GetRowChanged();
+    bool isChanged = VDataSource::GetRowChanged();
     if (events) {
         VValidateDataEventData data;
         data.Kind = static_cast<int>(type);
@@ -130,7 +130,7 @@ bool VODBCQuery::SkipDeletedRows(bool backward, bool events) {
 
 bool VODBCQuery::FinishMove(Operation& operation, bool isFound, bool notify, bool events,
                             int fetchesBefore) {
-    if (fState & LoadsTargets && GetOpened()) {
+    if (fState & LoadsTargets && IsOpen()) {
         fState &= ~LoadsTargets;
         LoadColumnTargets();
     }
@@ -141,7 +141,7 @@ bool VODBCQuery::FinishMove(Operation& operation, bool isFound, bool notify, boo
             CallEvent(FetchDataEvent);
         CallEvent(MoveCursorEvent);
     }
-    if (notify && GetOpened())
+    if (notify && IsOpen())
         NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
     return isFound;
 }
@@ -153,7 +153,7 @@ bool VODBCQuery::Refresh() {
     if (IsForwardOnly() || !PrepareForFetch(true) || !SaveChanges(row, type, false))
         return false;
     CancelUpdate(false);
-    if (!GetOpened())
+    if (!IsOpen())
         return false;
     const int fetchesBefore = fFetches;
     LeaveRowset(true, false);

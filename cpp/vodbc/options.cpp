@@ -86,7 +86,7 @@ VQueryConcurrencyLevel VODBCQuery::GetConcurrencyLevel() const {
 }
 
 bool VODBCQuery::SetConcurrencyLevel(VQueryConcurrencyLevel level) {
-    return !GetOpened() && Succeeds(WriteOption(SQL_CONCURRENCY, level, fConcurrencyLevel));
+    return !IsOpen() && Succeeds(WriteOption(SQL_CONCURRENCY, level, fConcurrencyLevel));
 }
 
 VQueryCursorType VODBCQuery::GetCursorType() const {

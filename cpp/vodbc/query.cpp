@@ -13,7 +13,9 @@ static const bool isRegistered = [] {
     return true;
 }();
 
-VODBCQuery::VODBCQuery(VQuery* facade) : VBaseQuery(facade) {}
+VODBCQuery::VODBCQuery(VQuery* facade) : VBaseQuery(facade) {
+    AdjustEventMask();
+}
 
 VODBCQuery::~VODBCQuery() {
     VODBCQuery::Destroy();
@@ -25,15 +27,10 @@ void VODBCQuery::DeleteSelf() {
     Operation operation(this);
 }
 
-VODBCQuery::Operation::Operation(const VODBCQuery* query)
-    : fQuery(const_cast<VODBCQuery&>(*query)), fLock(query->GetLock()) {
-    ++fQuery.fOperations;
-}
-
-VODBCQuery::Operation::~Operation() {
-    fLock.Unlock();
-    if (--fQuery.fOperations == 0 && std::exchange(fQuery.fIsAbandoned, false))
-        delete &fQuery;
+void VODBCQuery::Operation::EndQuery() {
+    fQuery.fIsAbandoned = false;
+    Unlock();
+    delete &fQuery;
 }
 
 // --- Calls and events ---
@@ -53,13 +50,29 @@ void VODBCQuery::TellError(short returnCode, int function) const {
     CallEvent(DatabaseErrorEvent, &data);
 }
 
+// Most events have no handlers, and some happen with every row.
+static constexpr VEventID kFirstMasked = FetchDataEvent;
+static constexpr VEventID kLastMasked = QueryPrepareEvent;
+
+void VODBCQuery::EventNotice(VEventID, VEventNotice) {
+    AdjustEventMask();
+}
+
+void VODBCQuery::AdjustEventMask() {
+    fWatchedEvents = 0;
+    for (VEventID id = kFirstMasked; id <= kLastMasked; ++id)
+        fWatchedEvents |= GetFacade().HasEventHandler(id) << (id - kFirstMasked);
+}
+
 bool VODBCQuery::CallEvent(VEventID id, VEventData* data) const {
-    const bool isHandled = fFacade && fFacade->CallEventHandler(id, fFacade, data);
-    return CallEventHandler(id, const_cast<VODBCQuery*>(this), data) || isHandled;
+    if (id >= kFirstMasked && id <= kLastMasked && !(fWatchedEvents >> (id - kFirstMasked) & 1))
+        return false;
+    VQuery& facade = GetFacade();
+    return facade.CallEventHandler(id, &facade, data);
 }
 
 VODBCErrors::Source VODBCQuery::GetErrorSource() const {
-    if (!fDriver || !fStatement)
+    if (!fStatement)
         return {};
     return {fDriver, reinterpret_cast<void*>(fODBCTransaction->GetEnvironmentHandle()),
             reinterpret_cast<void*>(fODBCTransaction->GetConnectionHandle()), fStatement};
@@ -114,7 +127,7 @@ bool VODBCQuery::SetTransactionObject(VTransaction* transaction) {
 }
 
 bool VODBCQuery::Destroy() {
-    if (!fDriver)
+    if (!fODBCTransaction)
         return true;
     Operation operation(this);
     Disconnect(nullptr);
@@ -122,7 +135,6 @@ bool VODBCQuery::Destroy() {
         fTransaction->RemoveQuery(this);
     fErrors = {};
     fTransaction = fODBCTransaction = nullptr;
-    fDriver = nullptr;
     return true;
 }
 
@@ -136,7 +148,7 @@ bool VODBCQuery::TransactionEvent(VEventID id, VEventData* data) {
 
 bool VODBCQuery::Connect(VEventData* data) {
     Operation operation(this);
-    if (!fDriver)
+    if (!fODBCTransaction)
         return false;
     if (fStatement)
         return true;
@@ -149,7 +161,7 @@ bool VODBCQuery::Connect(VEventData* data) {
 
 bool VODBCQuery::Disconnect(VEventData* data) {
     Operation operation(this);
-    if (GetOpened())
+    if (IsOpen())
         Close(true, false);
     else
         ResetState(false);
@@ -164,7 +176,7 @@ bool VODBCQuery::SetHandle(uintptr_t handle) {
     Close(true, false);
     FreeStatement();
     fStatement = reinterpret_cast<void*>(handle);
-    if (!fStatement && fDriver) {
+    if (!fStatement && fODBCTransaction) {
         Call(fDriver->SQLAllocStmt,
              reinterpret_cast<void*>(fODBCTransaction->GetConnectionHandle()), &fStatement);
         fOwnsStatement = fStatement;
@@ -173,7 +185,7 @@ bool VODBCQuery::SetHandle(uintptr_t handle) {
 }
 
 void VODBCQuery::FreeStatement() {
-    if (std::exchange(fOwnsStatement, false) && fDriver)
+    if (std::exchange(fOwnsStatement, false))
         fDriver->SQLFreeStmt(fStatement, SQL_DROP);
     fStatement = nullptr;
 }
@@ -182,10 +194,10 @@ void VODBCQuery::FreeStatement() {
 
 bool VODBCQuery::Prepare() {
     Operation operation(this);
-    if (GetOpened())
+    if (IsOpen())
         Close(true, false);
     fState &= ~Prepared;
-    if (!fDriver || !fStatement || fSQL.GetEmpty() ||
+    if (!fStatement || fSQL.GetEmpty() ||
         !Call(fDriver->SQLPrepare, fStatement, VODBCDriver::TextOf(fSQL), SDWORD(SQL_NTS)))
         return false;
     fState |= Prepared;
@@ -195,9 +207,9 @@ bool VODBCQuery::Prepare() {
 
 bool VODBCQuery::Open(bool execute, bool sameColumns) {
     Operation operation(this);
-    if (!fDriver || !fStatement)
+    if (!fStatement)
         return false;
-    if (GetOpened())
+    if (IsOpen())
         Close(true, sameColumns);
     fSameColumns = sameColumns;
     const bool isOpen = !execute || ExecuteStatement();
@@ -206,7 +218,7 @@ bool VODBCQuery::Open(bool execute, bool sameColumns) {
     LeaveRowset(true, false);
     fLastRow = -1;
     PrepareForFetch(false);
-    return GetOpened();
+    return IsOpen();
 }
 
 bool VODBCQuery::ExecuteStatement() {
@@ -237,11 +249,9 @@ bool VODBCQuery::Execute(const VString& sql) {
 
 bool VODBCQuery::Close(bool closeCursor, bool sameColumns) {
     Operation operation(this);
-    if (!GetOpened())
+    if (!IsOpen())
         return true;
-    if (fFacade)
-        fFacade->DataClose(sameColumns);
-    DataClose(sameColumns);
+    GetFacade().DataClose(sameColumns);
     VQueryOpenEventData data;
     data.Flag = sameColumns;
     CallEvent(QueryCloseEvent, &data);
@@ -270,7 +280,7 @@ bool VODBCQuery::Resubmit(bool execute, bool closeCursor) {
 bool VODBCQuery::MoreResults() {
     Operation operation(this);
     Close(false, false);
-    if (!fDriver || !fStatement)
+    if (!fStatement)
         return false;
     const auto& more = fDriver->SQLMoreResults;
     const short result = more(fStatement);
@@ -281,7 +291,7 @@ bool VODBCQuery::MoreResults() {
 int32_t VODBCQuery::GetUpdateCount() const {
     Operation operation(this);
     SDWORD count = -1;
-    if (fDriver && fStatement)
+    if (fStatement)
         Call(fDriver->SQLRowCount, fStatement, &count);
     return count;
 }

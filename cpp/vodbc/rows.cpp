@@ -73,7 +73,7 @@ bool VODBCQuery::CountByFetching(int32_t& count) {
 bool VODBCQuery::SaveState(void*& state) {
     Operation operation(this);
     state = nullptr;
-    if (GetOpened()) {
+    if (IsOpen()) {
         fSavedStates.push_back(std::make_unique<SavedState>(
             SavedState{fCurrentRow, GetBookmark(), fIsBefore, fIsAfter}));
         state = fSavedStates.back().get();
@@ -108,8 +108,7 @@ void VODBCQuery::LoadColumnTargets() {
     CallEvent(QueryBusyEvent);
     NotifyTargets(0, VDataAction::Loaded, VDataReason::LoadBegins, true);
     int32_t top = 1, bottom = 0;
-    const bool isWanted = fFacade && fFacade->GetTargetRowExtents(top, bottom);
-    if (!GetTargetRowExtents(top, bottom) && !isWanted)
+    if (!GetFacade().GetTargetRowExtents(top, bottom))
         return;
 
     void* state;

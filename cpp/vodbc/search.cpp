@@ -4,6 +4,7 @@
 #include "vodbc/parameter.h"
 #include "vodbcquery.h"
 #include "vsql.h"
+#include "vsql/tokenizer.h"
 
 static constexpr const char* kComparisons[] = {"LIKE", "NOT LIKE", "=", "<>", "<", ">", "<=", ">="};
 
@@ -33,7 +34,7 @@ bool VODBCQuery::AddSearchParameter(const VString& column, VDataValue value,
 
 bool VODBCQuery::AddSearchParameter(short column, VDataValue value, VStmtCondition condition,
                                     VStmtCompare compare, bool quote) {
-    const VString name = GetOpened() ? GetColumn(column).GetName() : VString();
+    const VString name = IsOpen() ? GetColumn(column).GetName() : VString();
     return !name.GetEmpty() &&
            AddSearchParameter(VSQLQuoteName(name), value, condition, compare, quote);
 }
@@ -45,25 +46,51 @@ bool VODBCQuery::DeleteSearchParameters() {
     return ResetSearch();
 }
 
+// Writes something else for the tokens for which the function returns a text.
+template <class Function>
+static VString ReplaceTokens(const VString& sql, Function replacementOf) {
+    VString text("");
+    unsigned long copied = 0;
+    for (SQLTokenizer tokens(sql);
+         !tokens.IsAtEnd() && tokens.GetKind() != SQLTokenizer::Kind::Error; tokens.Next()) {
+        const VString replacement = replacementOf(tokens.GetToken());
+        if (replacement.GetEmpty())
+            continue;
+        text += sql.Substring(copied, tokens.GetStart() - copied) + replacement;
+        copied = tokens.GetEnd();
+    }
+    return text + sql.Substring(copied);
+}
+
+// The statement is put together anew, where its parameters may get other places. Literals with
+// their numbers stand for them meanwhile.
 bool VODBCQuery::Search() {
     Operation operation(this);
+    int number = 0;
+    auto numbered = [&](const VString& token) {
+        VString literal;
+        if (token == "?")
+            literal.Sprintf("'\1%d'", ++number);
+        return literal;
+    };
     VSQLStatement statement;
-    if (!statement.Parse(fSQL).GetEmpty())
+    if (!statement.Parse(ReplaceTokens(fSQL, numbered)).GetEmpty())
         return false;
-    const int added = VSQLCountMarkers(fSearch);
-    if (added) {
-        // The rows are to be among those of the statement, so the new conditions belong together.
-        const int before = VSQLCountMarkers(statement.build_select()) +
-                           VSQLCountMarkers(statement.build_from()) +
-                           VSQLCountMarkers(statement.build_where());
-        const int own = VSQLCountMarkers(fSQL);
-        for (VQueryParameter& parameter : fParameters)
-            if (parameter.number > before)
-                parameter.place += parameter.number > own ? before - own : added;
-        statement.AddWhere(added == 1 ? fSearch : "( " + fSearch + " )", "AND",
+    // The rows are to be among those of the statement, whatever the conditions are joined by.
+    if (!fSearch.GetEmpty())
+        statement.AddWhere("( " + ReplaceTokens(fSearch, numbered) + " )", "AND",
                            statement.HasAlternatives());
-    }
-    const bool isOpen = Execute(statement.Compose());
+    short place = 0;
+    const VString sql = ReplaceTokens(statement.Compose(), [&](const VString& token) -> VString {
+        if (token[0] != '\'' || token[1] != '\1')
+            return {};
+        ++place;
+        for (VQueryParameter& parameter : fParameters)
+            if (parameter.number == token.Substring(2).GetLong())
+                parameter.place = place;
+        return "?";
+    });
+    const bool isOpen = Execute(sql);
     for (VQueryParameter& parameter : fParameters)
         parameter.place = parameter.number;
     if (isOpen)
@@ -89,7 +116,7 @@ bool VODBCQuery::Search(short column, VDataValue value, VStmtCondition condition
 
 // Looks for the values that were set and not written.
 bool VODBCQuery::BuildSearch(VStmtCondition condition, VStmtCompare compare, bool quote) {
-    if (!GetOpened() || !ResetSearch())
+    if (!IsOpen() || !ResetSearch())
         return false;
     for (const VODBCQueryColumnInfo* column : fColumnInfo)
         if (column->isChanged &&

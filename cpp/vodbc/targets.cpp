@@ -1,5 +1,4 @@
-// How a query tells its targets. They are attached to its facade, or to the query itself when it
-// has none.
+// How a query tells its targets.
 
 #include "vdatatarget.h"
 #include "vodbc/parameter.h"
@@ -9,15 +8,11 @@ void VODBCQuery::NotifyTargets(int32_t row, VDataAction action, VDataReason reas
                                bool multiRowOnly) {
     if (reason == VDataReason::None)
         reason = IsOnRow() ? VDataReason::RowAvailable : VDataReason::NoRow;
-    if (fFacade)
-        fFacade->DataAvailable(row, action, reason, multiRowOnly);
-    DataAvailable(row, action, reason, multiRowOnly);
+    GetFacade().DataAvailable(row, action, reason, multiRowOnly);
 }
 
 void VODBCQuery::RequestValues(bool touchedOnly) {
-    if (fFacade)
-        fFacade->DataRequest(VDataAction::None, VDataReason::None, touchedOnly);
-    DataRequest(VDataAction::None, VDataReason::None, touchedOnly);
+    GetFacade().DataRequest(VDataAction::None, VDataReason::None, touchedOnly);
 }
 
 bool VODBCQuery::ClearTargets() {
@@ -66,7 +61,7 @@ bool VODBCQuery::LateBindTarget(VQuery* facade, VDataTarget* target) {
     opened.Source = facade;
     opened.Target = target;
     target->DataOpen(&opened);
-    if (!GetOpened() || !facade->FindTarget(target))
+    if (!IsOpen() || !facade->FindTarget(target))
         return false;
     if (!(fState & BindsColumns))
         AutoBind();
