@@ -115,7 +115,8 @@ public:
     VSQLStatement& operator=(const VSQLStatement&) = delete;
 
     // Takes a statement apart. The result tells what is wrong with it, and is empty when nothing
-    // is; an empty text gives an empty statement.
+    // is; an empty text gives an empty statement. A connection is asked for the columns of the
+    // tables, now and by Update.
     VString Parse(const VString& text, VSQLConnection* connection = nullptr);
 
     // Puts the statement together, one clause to a line. Tables without a name of their own in the
@@ -185,6 +186,7 @@ private:
     VString GetColumn(int index, bool computed) const;
     void RemoveColumns(bool computed);
 
+    void ReadTableColumns();
     VString NameTableIn(const VString& expression) const;
     void NameTables();
     VString substitute_correlation_names(const VString& text) const;
@@ -198,6 +200,7 @@ private:
     VVector<VSQLGroupExpr> fGroups{true};
     VVector<VSQLOrderExpr> fOrders{true};
     VVector<VSQLCorrelation> fRemembered{true};  // the names of deleted tables
+    VSQLConnection* fConnection = nullptr;
 };
 
 // The place of a word, in lower case, among the words that SQL keeps for itself; -1 for others.

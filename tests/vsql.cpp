@@ -7,6 +7,9 @@
 #include <string>
 #include <vector>
 
+#include "odbc.h"
+#include "vsqlconnection.h"
+
 namespace {
 
 std::string Text(const VString& text) {
@@ -187,6 +190,68 @@ TEST(VSQLNames, AreQuotedWhereTheyNeedIt) {
         EXPECT_EQ(Text(VSQLUnquoteName(c.text)), c.name);
     }
     EXPECT_EQ(VSQLCountMarkers("a = ? and b = 'it''s ?' -- ?\n or \"?\" > ?"), 2);
+}
+
+// --- The connection ---
+
+class VSQLConnectionTest : public testing::Test {
+protected:
+    VSQLConnectionTest() {
+        outsider.Run("create table customer (id integer primary key, \"born on\" date, city);"
+                     "insert into customer values (1, '1990-01-01', 'Lund'), (2, null, 'Oslo');"
+                     "create view v as select 1");
+    }
+
+    bool Open() { return connection.Open("", "", "", ("DATABASE=" + file).c_str()); }
+
+    const std::string file = NewFile();
+    Outsider outsider{file};
+    VSQLConnection connection;
+};
+
+TEST_F(VSQLConnectionTest, ListsTablesAndReadsRows) {
+    ASSERT_TRUE(Open()) << Text(connection.GetError());
+    VVector<VSQLTable> tables(true);
+    for (const char* type : {"VIEW", "TABLE"}) {
+        EXPECT_TRUE(connection.EnumTables(tables, "", "", type));
+        ASSERT_EQ(tables.GetCount(), 1);
+        EXPECT_EQ(Text(tables[0]->type), type);
+    }
+    EXPECT_EQ(Text(tables[0]->name), "customer");
+
+    VVector<VSQLColumn> columns(true);
+    connection.SetParameter(1, 0);
+    EXPECT_TRUE(connection.OpenCursor("select * from customer where id > ? order by id"));
+    for (int i = 0; i < 2; ++i)
+        connection.BindColumns(columns);
+    ASSERT_EQ(columns.GetCount(), 3);
+    EXPECT_EQ(Text(columns[1]->GetName()), "born on");
+    EXPECT_TRUE(connection.Fetch());
+    EXPECT_STREQ(columns[1]->GetText(), "1990-01-01");
+    EXPECT_TRUE(connection.Fetch());
+    EXPECT_STREQ(columns[1]->GetText(), "");
+    EXPECT_TRUE(columns[1]->GetNull());
+    EXPECT_STREQ(columns[2]->GetText(), "Oslo");
+    EXPECT_FALSE(connection.Fetch());
+    EXPECT_EQ(connection.GetRowsFetched(), 2);
+    EXPECT_EQ(Text(connection.GetError()), "");
+    EXPECT_FALSE(connection.OpenCursor("select * from nowhere"));
+    EXPECT_EQ(Text(connection.GetError()), "[Vantrel][ODBC] no such table: nowhere\r\n");
+    connection.Close();
+    EXPECT_FALSE(connection.Open("Nowhere", "", ""));
+    EXPECT_TRUE(Text(connection.GetError())
+                    .starts_with("[Vantrel][ODBC] There is no data source \"Nowhere\".\r\n\r\n"
+                                 "A connection could not be made to the database."));
+    EXPECT_FALSE(connection.Open("", "", "", "", "JDBC"));
+    EXPECT_TRUE(Text(connection.GetError()).ends_with("Tools/Options menu)."));
+}
+
+TEST_F(VSQLConnectionTest, TellsStatementsTheColumnsOfTheirTables) {
+    ASSERT_TRUE(Open());
+    VSQLStatement statement;
+    EXPECT_EQ(Text(statement.Parse("select * from customer c", &connection)), "");
+    statement.AddWhere("customer.city = 'Oslo'", "");
+    EXPECT_EQ(Text(statement.build_where()), "WHERE c.\"city\"  = 'Oslo'");
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "vsql.h"
 #include "vsql/parser.h"
+#include "vsqlconnection.h"
 
 namespace {
 
@@ -60,7 +61,8 @@ VSQLWhereExpr::VSQLWhereExpr(const VString& text, const VString& connector, bool
     }
 }
 
-VString VSQLStatement::Parse(const VString& text, VSQLConnection*) {
+VString VSQLStatement::Parse(const VString& text, VSQLConnection* connection) {
+    fConnection = connection;
     fDistinct = false;
     fColumns.ClearAndDestroy();
     fTables.ClearAndDestroy();
@@ -74,6 +76,7 @@ VString VSQLStatement::Parse(const VString& text, VSQLConnection*) {
 
     SQLParser parser(text);
     if (parser.ReadStatement(*this)) {
+        ReadTableColumns();
         for (VSQLColumnExpr* column : fColumns)
             *column = NameTableIn(*column);
         for (VSQLGroupExpr* group : fGroups)
@@ -206,7 +209,24 @@ void VSQLStatement::DeleteJoinConds(int join) {
         found->conditions.ClearAndDestroy();
 }
 
+void VSQLStatement::ReadTableColumns() {
+    if (!fConnection)
+        return;
+    for (VSQLTableExpr* table : fTables) {
+        table->columns.ClearAndDestroy();
+        if (table->IsSelect() ||
+            !fConnection->OpenCursor("select * from " + table->GetText() + " where 1 = 2"))
+            continue;
+        VVector<VSQLColumn> columns(true);
+        fConnection->BindColumns(columns);
+        for (const VSQLColumn* column : columns)
+            table->columns.Append(new VString(column->GetName()));
+        fConnection->CloseCursor();
+    }
+}
+
 void VSQLStatement::Update() {
+    ReadTableColumns();
     for (int i = fJoins.GetCount(); i-- > 0;) {
         VSQLJoinExpr& join = *fJoins[i];
         join.leftTable = get_table_index(join.left);
