@@ -70,18 +70,20 @@ void DrawGlyph(const Painter& painter, const Glyph& glyph, POINT pen, const RECT
     int left = pen.x + glyph.left;
     int top = pen.y - glyph.top;
     RECT shown = Intersection(part, {left, top, left + glyph.width, top + glyph.height});
-    bool whole = left >= part.left && left + glyph.pitch <= part.right;
-    for (int y = shown.top; y < shown.bottom; ++y) {
-        const uint8_t* coverage = glyph.coverage.get() + (y - top) * glyph.pitch;
-        if (whole) {
-            uint32_t* pixels = painter.At(left, y);
-            for (int i = 0; i < glyph.pitch; i += 4)
-                blender.BlendFour(pixels + i, coverage + i);
-        } else {
-            for (int x = shown.left; x < shown.right; ++x)
-                blender.Blend(painter.At(x, y), coverage[x - left]);
-        }
+    if (IsEmpty(shown))
+        return;
+    const uint8_t* coverage = glyph.coverage.get() + (shown.top - top) * glyph.pitch;
+    if (left >= part.left && left + glyph.pitch <= part.right) {
+        uint32_t* row = painter.At(left, shown.top);
+        const ptrdiff_t pitch = painter.At(left, shown.top + 1) - row;
+        for (int y = shown.top; y < shown.bottom; ++y, row += pitch)
+            for (uint32_t* pixels = row; pixels < row + glyph.pitch; pixels += 4, coverage += 4)
+                blender.BlendFour(pixels, coverage);
+        return;
     }
+    for (int y = shown.top; y < shown.bottom; ++y, coverage += glyph.pitch)
+        for (int x = shown.left; x < shown.right; ++x)
+            blender.Blend(painter.At(x, y), coverage[x - left]);
 }
 
 RECT BoundsOf(std::span<const POINT> corners) {
