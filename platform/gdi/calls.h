@@ -13,6 +13,7 @@
 namespace platform {
 
 class DeviceContext;
+struct Metafile;
 
 namespace call {
 
@@ -87,7 +88,7 @@ struct RoundRectangle {
 
 // A part of an ellipse between two directions from its centre.
 struct Arc {
-    enum Kind { kOpen, kFromPosition, kChord, kPie };
+    enum Kind : int { kOpen, kFromPosition, kChord, kPie };
 
     Kind kind;
     RECT box;
@@ -146,13 +147,22 @@ struct Text {
     bool Perform(DeviceContext& context) const;
 };
 
+// A metafile. Its frame fills the destination; the older kind has neither.
+struct Play {
+    const Metafile* metafile;
+    RECT destination;
+
+    bool Perform(DeviceContext& context) const;
+};
+
 }  // namespace call
 
-// Every kind of call.
+// Every kind of call. Metafiles hold their numbers and fields (calllog.h): any change to those that
+// are here makes another format, whose number is in metafile.cpp.
 using Call =
     std::variant<call::Set<int>, call::Set<COLORREF>, call::Set<POINT>, call::Set<Mapping>,
                  call::Set<Selection>, call::Save, call::Restore, call::Clip, call::SetPixel,
                  call::Lines, call::Beziers, call::Polygons, call::RoundRectangle, call::Arc,
-                 call::Fill, call::FillRegion, call::Blit, call::FloodFill, call::Text>;
+                 call::Fill, call::FillRegion, call::Blit, call::FloodFill, call::Text, call::Play>;
 
 }  // namespace platform

@@ -75,6 +75,8 @@ public:
         return std::exchange(fRecording, std::move(recording));
     }
 
+    Recording* GetRecording() const { return fRecording.get(); }
+
     // Performs a call and has it recorded.
     template <class AnyCall>
     auto Do(const AnyCall& call) {

@@ -28,11 +28,13 @@ Ref<Font> Font::Get(LOGFONT description) {
 
 StrikeDescription Font::At(double scaleX, double scaleY, int pixelsPerInch) const {
     const Typeface& typeface = GetTypeface();
-    int height = static_cast<int>(std::lround(fDescription.lfHeight * std::abs(scaleY)));
+    const double scaled = fDescription.lfHeight * std::abs(scaleY);
+    const int height =
+        static_cast<int>(std::lround(std::clamp<double>(scaled, -kLargestEm, kLargestEm)));
     int em = height < 0 ? -height : EmFromLineHeight(typeface, height);
     if (!fDescription.lfHeight)
         em = pixelsPerInch * kUsualPoints / 72;
-    double width = std::abs(fDescription.lfWidth * scaleX);
+    const double width = std::min<double>(std::abs(fDescription.lfWidth * scaleX), kLargestEm);
 
     StrikeDescription strike;
     strike.typeface = &typeface;

@@ -47,6 +47,12 @@ RECT GetShapeBounds(const DeviceContext& context, const RECT& box) {
     return bounds;
 }
 
+// Callers may ask for any size.
+LONG Sum(LONG a, LONG b) {
+    LONG sum;
+    return __builtin_add_overflow(a, b, &sum) ? (b < 0 ? INT32_MIN : INT32_MAX) : sum;
+}
+
 bool HasNarrowPen(const DeviceContext& context) {
     return GetPenWidth(context) <= 1;
 }
@@ -70,7 +76,7 @@ bool call::Polygons::Perform(DeviceContext& context) const {
 
 bool call::RoundRectangle::Perform(DeviceContext& context) const {
     const RECT corners = context.ToDevice().Apply(
-        RECT{box.left, box.top, box.left + corner.cx, box.top + corner.cy});
+        RECT{box.left, box.top, Sum(box.left, corner.cx), Sum(box.top, corner.cy)});
     const RoundBox shape{GetShapeBounds(context, box),
                          {corners.right - corners.left, corners.bottom - corners.top}};
     const bool isNarrow = HasNarrowPen(context);

@@ -15,8 +15,6 @@
 namespace platform {
 namespace {
 
-constexpr int kLargestEm = 4000;
-
 // Edges are drawn a little darker than they cover their pixels, or thin strokes would look pale.
 constexpr double kContrast = 1.2;
 

@@ -31,6 +31,9 @@ enum class GlyphPictures : uint16_t {
     Smooth,  // with grey edges
 };
 
+// Beyond this many pixels fonts don't grow.
+constexpr int kLargestEm = 4000;
+
 // How far a slanted typeface leans to the right for its height.
 constexpr double kSlant = 0.2126;
 

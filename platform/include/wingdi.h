@@ -556,6 +556,33 @@ LONG TabbedTextOut(HDC dc, int x, int y, const char* text, int length, int tabCo
 
 // --- Metafiles ---
 
+// What is drawn on the context that comes back is kept instead of shown: in memory, or in a file
+// when one is named. The frame, in hundredths of a millimetre on the reference device (null: the
+// screen), is what fills the rectangle that the metafile is played into; null: all that was drawn.
+// The description has two texts, of the application and the picture, and a zero after them.
+HDC CreateEnhMetaFile(HDC reference, const char* file, const RECT* frame, const char* description);
+HENHMETAFILE CloseEnhMetaFile(HDC dc);
+HENHMETAFILE GetEnhMetaFile(const char* file);
+// Into a file, or in memory when that is null.
+HENHMETAFILE CopyEnhMetaFile(HENHMETAFILE metafile, const char* file);
+BOOL PlayEnhMetaFile(HDC dc, HENHMETAFILE metafile, const RECT* destination);
+// Files stay.
+BOOL DeleteEnhMetaFile(HENHMETAFILE metafile);
+
+// The older kind has no frame: whoever plays it sets up the context's viewport.
+HDC CreateMetaFile(const char* file);
+HMETAFILE CloseMetaFile(HDC dc);
+BOOL PlayMetaFile(HDC dc, HMETAFILE metafile);
+BOOL DeleteMetaFile(HMETAFILE metafile);
+
+// How programs exchange one, in global memory.
+struct METAFILEPICT {
+    LONG mm;    // its mapping mode
+    LONG xExt;  // its size in the units of that mode
+    LONG yExt;
+    HMETAFILE hMF;
+};
+
 // --- Printing ---
 }
 #pragma GCC visibility pop

@@ -1,0 +1,32 @@
+// Calls kept as bytes that need nothing else: what metafiles and printed pages are made of.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "gdi/dc.h"
+
+namespace platform {
+
+// Writes down every call on a context.
+class CallLog : public Recording {
+public:
+    CallLog();
+    ~CallLog() override;
+
+    void Add(const Call& call) override;
+    const std::string& GetBytes() const;
+
+private:
+    std::unique_ptr<class CallWriter> fWriter;
+};
+
+// Hands the calls over one after another. False when the bytes are damaged: the calls before that
+// have been handed over.
+bool ReadCalls(std::string_view bytes, const std::function<void(const Call&)>& perform);
+
+void Perform(const Call& call, DeviceContext& context);
+
+}  // namespace platform

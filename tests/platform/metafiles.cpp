@@ -1,0 +1,179 @@
+#include <cstdio>
+#include <fstream>
+#include <iterator>
+#include <string>
+
+#include "pictures.h"
+
+namespace {
+
+constexpr RECT kAll = {0, 0, 120, 80};
+constexpr RECT kFrame = {0, 0, 120 * 2540 / 96, 80 * 2540 / 96};  // the same, at 96 pixels an inch
+
+// A bit of everything; the objects are gone before anybody can play it.
+void DrawFigure(HDC dc) {
+    auto with = [dc](HGDIOBJ object, auto draw) {
+        HGDIOBJ before = SelectObject(dc, object);
+        draw();
+        SelectObject(dc, before);
+        DeleteObject(object);
+    };
+    with(CreateHatchBrush(HS_DIAGCROSS, RGB(0, 128, 0)), [&] { Rectangle(dc, 2, 2, 50, 40); });
+    with(CreatePen(PS_DOT, 0, RGB(255, 0, 0)), [&] { Ellipse(dc, 30, 20, 80, 70); });
+    with(CreatePen(PS_SOLID, 5, RGB(0, 0, 255)), [&] {
+        POINT points[] = {{60, 10}, {110, 30}, {70, 50}};
+        Polyline(dc, points, 3);
+    });
+    int saved = SaveDC(dc);
+    SetTextColor(dc, RGB(128, 0, 0));
+    SetBkMode(dc, TRANSPARENT);
+    HRGN clip = CreateRectRgn(0, 0, 50, 80);
+    SelectClipRgn(dc, clip);
+    DeleteObject(clip);
+    with(CreateFont(-13, 0, 0, 0, FW_BOLD, 0, 0, 0, 0, 0, 0, 0, 0, "Arial"),
+         [&] { TextOut(dc, 4, 52, "Invoices", 8); });
+    RestoreDC(dc, saved);
+    TextOut(dc, 58, 62, "Total", 5);
+
+    Drawing picture(4, 4);
+    SetPixelV(picture, 1, 2, RGB(1, 2, 3));
+    StretchBlt(dc, 100, 60, 16, 16, picture, 0, 0, 4, 4, NOTSRCCOPY);
+    PatBlt(dc, 90, 2, 20, 20, DSTINVERT);
+}
+
+HENHMETAFILE MakeMetafile(const char* file = nullptr) {
+    HDC dc = CreateEnhMetaFile(nullptr, file, &kFrame, "Report\0Figure\0");
+    DrawFigure(dc);
+    return CloseEnhMetaFile(dc);
+}
+
+TEST(Metafiles, PlayWhatWasDrawn) {
+    Drawing drawn(120, 80), played(120, 80);
+    DrawFigure(drawn);
+    HENHMETAFILE metafile = MakeMetafile();
+    HPEN pen = CreatePen(PS_SOLID, 3, 0);
+    HGDIOBJ before = SelectObject(played, pen);
+    EXPECT_TRUE(PlayEnhMetaFile(played, metafile, &kAll));
+    EXPECT_EQ(SelectObject(played, before), pen) << "the context's own state is as it was";
+    EXPECT_EQ(played.GetPixels(), drawn.GetPixels());
+    DeleteObject(pen);
+    EXPECT_TRUE(DeleteEnhMetaFile(metafile));
+    EXPECT_FALSE(PlayEnhMetaFile(played, metafile, &kAll));
+}
+
+TEST(Metafiles, GrowWithTheirRectangle) {
+    Drawing played(250, 170);
+    HENHMETAFILE metafile = MakeMetafile();
+    constexpr RECT twice = {5, 5, 245, 165};
+    PlayEnhMetaFile(played, metafile, &twice);
+    EXPECT_TRUE(played.IsStoredAs("metafile-twice"));
+    DeleteEnhMetaFile(metafile);
+}
+
+TEST(Metafiles, StayWithinTheClipRegionOfTheirPlayer) {
+    Drawing drawn(120, 80), played(120, 80);
+    HENHMETAFILE metafile = MakeMetafile();
+    HRGN clip = CreateRectRgn(20, 10, 100, 70);
+    SelectClipRgn(played, clip);
+    PlayEnhMetaFile(played, metafile, &kAll);
+    DrawFigure(drawn);
+    SelectClipRgn(drawn, nullptr);
+    for (RECT outside :
+         {RECT{0, 0, 120, 10}, RECT{0, 70, 120, 80}, RECT{0, 0, 20, 80}, RECT{100, 0, 120, 80}})
+        FillRect(drawn, &outside, static_cast<HBRUSH>(GetStockObject(WHITE_BRUSH)));
+    EXPECT_EQ(played.GetPixels(), drawn.GetPixels());
+    DeleteObject(clip);
+    DeleteEnhMetaFile(metafile);
+}
+
+TEST(Metafiles, MayBePartsOfOthers) {
+    constexpr RECT half = {10, 10, 70, 50};
+    HENHMETAFILE part = MakeMetafile();
+    Drawing drawn(120, 80), played(120, 80);
+    PlayEnhMetaFile(drawn, part, &half);
+
+    HDC dc = CreateEnhMetaFile(nullptr, nullptr, &kFrame, nullptr);
+    PlayEnhMetaFile(dc, part, &half);
+    DeleteEnhMetaFile(part);
+    HENHMETAFILE whole = CloseEnhMetaFile(dc);
+    PlayEnhMetaFile(played, whole, &kAll);
+    EXPECT_EQ(played.GetPixels(), drawn.GetPixels());
+    DeleteEnhMetaFile(whole);
+}
+
+TEST(Metafiles, WithoutAFrameAreAsLargeAsWhatWasDrawn) {
+    HDC dc = CreateEnhMetaFile(nullptr, nullptr, nullptr, nullptr);
+    PatBlt(dc, 5, 5, 20, 10, BLACKNESS);
+    HENHMETAFILE metafile = CloseEnhMetaFile(dc);
+    Drawing drawn(60, 40), played(60, 40);
+    PatBlt(drawn, 10, 10, 40, 20, BLACKNESS);
+    constexpr RECT twice = {10, 10, 50, 30};
+    PlayEnhMetaFile(played, metafile, &twice);
+    EXPECT_EQ(played.GetText(), drawn.GetText());
+    DeleteEnhMetaFile(metafile);
+}
+
+TEST(Metafiles, OfTheOlderKindGoWhereTheViewportIs) {
+    HDC dc = CreateMetaFile(nullptr);
+    SetMapMode(dc, MM_ANISOTROPIC);
+    SetWindowOrgEx(dc, 0, 0, nullptr);
+    SetWindowExtEx(dc, 100, 100, nullptr);
+    Rectangle(dc, 0, 0, 100, 100);
+    EXPECT_FALSE(CloseEnhMetaFile(dc));
+    HMETAFILE metafile = CloseMetaFile(dc);
+    ASSERT_TRUE(metafile);
+
+    Drawing drawn(40, 30), played(40, 30);
+    Rectangle(drawn, 5, 6, 35, 26);
+    SetMapMode(played, MM_ANISOTROPIC);
+    SetViewportOrgEx(played, 5, 6, nullptr);
+    SetViewportExtEx(played, 30, 20, nullptr);
+    EXPECT_TRUE(PlayMetaFile(played, metafile));
+    EXPECT_EQ(played.GetPixels(), drawn.GetPixels());
+    EXPECT_TRUE(DeleteMetaFile(metafile));
+}
+
+std::string ReadFile(const char* name) {
+    std::ifstream file(name, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+TEST(Metafiles, AreKeptInFiles) {
+    constexpr const char *kFirst = "first.emf", *kCopy = "copy.emf";
+    HENHMETAFILE made = MakeMetafile(kFirst);
+    HENHMETAFILE copy = CopyEnhMetaFile(made, kCopy);
+    EXPECT_TRUE(copy);
+    DeleteEnhMetaFile(copy);
+    DeleteEnhMetaFile(made);
+
+    Drawing drawn(120, 80), played(120, 80);
+    DrawFigure(drawn);
+    HENHMETAFILE loaded = GetEnhMetaFile(kCopy);
+    ASSERT_TRUE(loaded);
+    PlayEnhMetaFile(played, loaded, &kAll);
+    EXPECT_EQ(played.GetPixels(), drawn.GetPixels());
+    DeleteEnhMetaFile(loaded);
+
+    EXPECT_FALSE(GetEnhMetaFile("missing.emf"));
+    EXPECT_FALSE(CreateEnhMetaFile(nullptr, "missing/folder.emf", nullptr, nullptr));
+
+    // Whatever happened to a file, it is refused or played as far as it makes sense.
+    const std::string bytes = ReadFile(kFirst);
+    for (size_t place = 0; place < bytes.size(); place += 11)
+        for (bool cut : {false, true}) {
+            std::string damaged = cut ? bytes.substr(0, place) : bytes;
+            if (!cut)
+                damaged[place] = static_cast<char>(~damaged[place]);
+            std::ofstream(kCopy, std::ios::binary) << damaged;
+            if (HENHMETAFILE metafile = GetEnhMetaFile(kCopy)) {
+                Drawing ignored(20, 20);
+                constexpr RECT small = {0, 0, 20, 20};
+                PlayEnhMetaFile(ignored, metafile, &small);
+                DeleteEnhMetaFile(metafile);
+            }
+        }
+    std::remove(kFirst);
+    std::remove(kCopy);
+}
+
+}  // namespace
