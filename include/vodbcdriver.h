@@ -40,6 +40,9 @@ public:
     static bool GetLockFetchCalls() { return _lockFetchCalls; }
     static void SetLockFetchCalls(bool lock) { _lockFetchCalls = lock; }
 
+    // Whether a function has done its work, which it may have something to say about.
+    static bool Succeeds(short returnCode) { return returnCode == 0 || returnCode == 1; }
+
     // The names behind the numbers in errors: of functions, empty for an unknown one, and of what
     // they return, the number itself for an unknown one.
     static VString GetAPIName(int function);

@@ -7,6 +7,7 @@
 // Handlers of all events may call the query, close it, and end its facade.
 #pragma once
 
+#include <algorithm>
 #include <list>
 #include <vector>
 
@@ -225,6 +226,12 @@ private:
         bool isAfter;
     };
 
+    // No more is read from the driver or sent to it at a time.
+    static constexpr uint32_t kLongestPiece = 32765;
+    uint32_t GetPieceSize() const {
+        return fMaxLength ? std::min(fMaxLength, kLongestPiece) : kLongestPiece;
+    }
+
     // A value to be written.
     struct Change {
         VODBCQueryColumnInfo* column;
@@ -235,7 +242,6 @@ private:
 
     // --- Calls and events ---
 
-    static bool Succeeds(short returnCode) { return returnCode == 0 || returnCode == 1; }
     // Calls a function of the driver and keeps what it returns; whether it did its work.
     template <class Function, class... Arguments>
     bool Call(const Function& function, Arguments... arguments) const {
@@ -263,7 +269,6 @@ private:
     void AutoBind();
     short BindToDriver(const VODBCQueryColumnInfo& column);
     VODBCQueryColumnInfo* FindColumn(short index) const;  // null for a bookmark that isn't used
-
     bool HasBoundColumns() const;
 
     template <class Value>
@@ -276,7 +281,7 @@ private:
     // --- Rows ---
 
     bool IsOnRow() const { return fRowsFetched > 0; }
-    bool IsForwardOnly() const { return fCursorType == VQueryCursorType::ForwardOnly; }
+    bool IsForwardOnly() const { return fOpenCursorType == VQueryCursorType::ForwardOnly; }
     bool SaveChanges(int32_t& offset, VDSMoveType& type, bool events);
     // These make a row the current one, and answer whether it is there. With `events` they tell
     // before they fetch.
@@ -287,7 +292,6 @@ private:
     bool FetchBy(VDSMoveType type, int32_t offset, bool events);
     bool FetchFrom(int32_t first, bool events);
     bool FetchLast(bool events);
-    bool FetchBookmark(int32_t bookmark, bool events);
     short FetchRowset(VDSMoveType type, int32_t offset, bool events);
     short CallFetch(VDSMoveType type, int32_t offset, uint32_t& rows);
     bool FinishMove(Operation& operation, bool isFound, bool notify, bool events,
@@ -302,6 +306,7 @@ private:
     bool PositionCursor(int32_t index) const;
     bool CountByNumber(int32_t& count);
     bool CountByFetching(int32_t& count);
+    void NoteRollbacks();
     void LoadColumnTargets();
 
     // --- Values and changes ---
@@ -347,6 +352,7 @@ private:
     bool fAutoRefresh = true;
 
     bool fSameColumns = false;  // as the last result had
+    mutable VQueryCursorType fOpenCursorType = VQueryCursorType::Dynamic;
     // Column 0 is the bookmark.
     std::vector<VDataColumn> fColumns;
     std::vector<VODBCQueryColumnInfo*> fColumnInfo;
@@ -365,6 +371,7 @@ private:
     bool fIsRowDeleted = false;  // the current one, and the rows behind it have closed up
     bool fIsRowsetOld = false;   // rows were added or deleted since it was fetched
     int fFetches = 0;
+    int fRollbacks = 0;  // of the transaction, when the rows were last looked at
 
     VDSEditMode fEditMode = VDSEditMode::None;
     std::vector<std::unique_ptr<SavedState>> fSavedStates;

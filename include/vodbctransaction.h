@@ -56,6 +56,8 @@ public:
 
     bool Commit() override;
     bool Rollback() override;
+    // How many there were: rows of open queries may have come back or gone since the last one.
+    int GetRollbacks() const { return fRollbacks; }
 
     // --- Errors ---
 
@@ -147,6 +149,7 @@ private:
     bool fOwnsEnvironment = false;
     bool fOwnsConnection = false;
     bool fIsConnected = false;
+    int fRollbacks = 0;
     mutable VODBCErrors fErrors;
     mutable Information fInformation;
 

@@ -124,9 +124,29 @@ TEST_P(VODBCMoveTest, GoesBackToSavedPlaces) {
     EXPECT_TRUE(query.GetEOF());
     EXPECT_TRUE(query.MovePrevious());
     EXPECT_EQ(query.GetValue(1).GetSLONG(), 75);
+    EXPECT_TRUE(query.MoveBookmark(query.GetBookmark()));
+    EXPECT_EQ(query.GetCurrentRow(), 24);
+    EXPECT_FALSE(query.MoveNext());
+    EXPECT_EQ(query.GetRowCount(), 24);
     query.Close();
     EXPECT_TRUE(query.SaveState(closed));
     EXPECT_EQ(closed, nullptr);
+}
+
+TEST_P(VODBCMoveTest, KeepsItsPlaceInARollback) {
+    query.SetAutoRefresh(false);
+    query.MoveLast();
+    for (int row : {3, 8, 15}) {
+        EXPECT_TRUE(query.Move(row, true, VDSMoveType::Absolute, true));
+        EXPECT_TRUE(query.Delete());
+    }
+    EXPECT_EQ(query.GetValue(1).GetSLONG(), 18 * 3);
+    EXPECT_TRUE(transaction.Rollback());
+    EXPECT_TRUE(query.MoveNext());
+    EXPECT_EQ(query.GetValue(1).GetSLONG(), 19 * 3);
+    EXPECT_EQ(query.GetCurrentRow(), 19);
+    EXPECT_TRUE(query.MoveLast());
+    EXPECT_EQ(query.GetValue(1).GetSLONG(), 75);
 }
 
 TEST_P(VODBCMoveTest, FetchesByRowsets) {
@@ -214,9 +234,11 @@ TEST_P(VODBCPolicyTest, WritesExactlyTheCurrentRow) {
     OpenAtFifth();
     const std::string others = Others();
     EXPECT_TRUE(query.SetValue(2, "O'Hara?"));
-    EXPECT_TRUE(query.SetValue(3, VDataValue()));
+    EXPECT_TRUE(query.SetValue(3, ""));
+    EXPECT_TRUE(query.SetValue(5, VBuffer(0)));
     EXPECT_TRUE(query.Update()) << TellErrors(query);
-    EXPECT_EQ(outsider.Run("select name, \"born on\" from customer where id = 5"), "O'Hara?|null");
+    EXPECT_EQ(outsider.Run("select name, \"born on\", typeof(picture) from customer where id = 5"),
+              "O'Hara?|null|blob");
     EXPECT_EQ(TextOf(query.GetValue(2)), "O'Hara?");
     EXPECT_EQ(query.GetCurrentRow(), 5);
     EXPECT_EQ(Others(), others);

@@ -4,7 +4,6 @@
 
 #include "sqlext.h"
 #include "vodbc/columninfo.h"
-#include "vodbc/parameter.h"
 #include "vodbcquery.h"
 
 bool VODBCQuery::PrepareForFetch(bool autoBind) const {
@@ -24,6 +23,8 @@ bool VODBCQuery::PrepareForFetch(bool autoBind) const {
             return false;
         self.fState |= LoadsTargets | BindsColumns;
     }
+    if (autoBind)
+        self.NoteRollbacks();
     if (autoBind && fState & BindsColumns) {
         self.fState &= ~BindsColumns;
         self.AutoBind();
@@ -41,6 +42,10 @@ bool VODBCQuery::DescribeColumns() {
     for (short i = 0; i <= count; ++i) {
         auto* info = i ? new VODBCQueryColumnInfo(&GetFacade(), *fDriver, fStatement, i)
                        : new VODBCQueryColumnInfo(&GetFacade());
+        if (!info) {
+            ForgetColumns();
+            return false;
+        }
         fColumns.emplace_back().Create(info, true);
         fColumnInfo.push_back(info);
     }
@@ -174,6 +179,7 @@ bool VODBCQuery::FlushUnboundValues() {
         info->readValue.Clear();
         info->isRead = false;
     }
+    fPositionedIndex = -1;  // so that they can be read again
     return true;
 }
 

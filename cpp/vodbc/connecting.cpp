@@ -179,6 +179,7 @@ bool VODBCTransaction::Commit() {
 }
 
 bool VODBCTransaction::Rollback() {
+    ++fRollbacks;
     return Transact(SQL_ROLLBACK);
 }
 

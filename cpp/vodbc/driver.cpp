@@ -129,9 +129,8 @@ VArray<VDataError> VODBCDriver::FetchErrors(void* environment, void* connection,
     for (;;) {
         unsigned char state[12] = "", message[513] = "";
         SDWORD native = 0;
-        const short result = SQLError(environment, connection, statement, state, &native, message,
-                                      sizeof message, nullptr);
-        if (result != SQL_SUCCESS && result != SQL_SUCCESS_WITH_INFO)
+        if (!Succeeds(SQLError(environment, connection, statement, state, &native, message,
+                               sizeof message, nullptr)))
             return errors;
         const int count = errors.GetCount();
         errors.SetCount(count + 1);
@@ -163,7 +162,7 @@ bool VODBCErrors::Check(short returnCode, long function) {
     fReturnCode = returnCode;
     fFunction = function;
     fIsFetched = false;
-    return returnCode == SQL_SUCCESS || returnCode == SQL_SUCCESS_WITH_INFO;
+    return VODBCDriver::Succeeds(returnCode);
 }
 
 long VODBCErrors::GetCode(long* function) const {

@@ -2,7 +2,6 @@
 
 #include "sqlext.h"
 #include "vodbc/columninfo.h"
-#include "vodbc/parameter.h"
 #include "vodbcquery.h"
 
 bool VODBCQuery::GetReadOnly() const {
@@ -152,15 +151,13 @@ bool VODBCQuery::Update(bool events, bool notify) {
     if (fEditMode == VDSEditMode::None)
         return false;  // a handler has ended it
 
-    if (ChooseUpdatePolicy(fUpdatePolicy) == VQueryUpdatePolicy::Application) {
-        if (!data.Handled) {
-            CancelUpdate(false);
-            return false;
-        }
-    } else if (isTaken && (data.Cancel || (isChanged && !data.Perform))) {
+    const bool isHandled = ChooseUpdatePolicy(fUpdatePolicy) == VQueryUpdatePolicy::Application;
+    const bool isVetoed = isTaken && (data.Cancel || (isChanged && !data.Perform));
+    if (isHandled ? !data.Handled : isVetoed) {
         CancelUpdate(false);
         return false;
-    } else {
+    }
+    if (!isHandled) {
         Changes changes = CollectChanges();
         if (!isNew && changes.empty())
             return CancelUpdate(false);
@@ -175,9 +172,7 @@ bool VODBCQuery::Update(bool events, bool notify) {
         NotifyTargets(fCurrentRow, isNew ? VDataAction::Inserted : VDataAction::Updated,
                       VDataReason::RowAvailable, true);
     NotifyTargets(0, VDataAction::None, VDataReason::EditModeChanged, false);
-    if (fAutoRefresh)
-        Refresh();
-    else if (notify)
+    if (!(fAutoRefresh && Refresh()) && notify)
         NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
     return true;
 }

@@ -4,7 +4,6 @@
 
 #include "sqlext.h"
 #include "vodbc/columninfo.h"
-#include "vodbc/parameter.h"
 #include "vodbcquery.h"
 
 bool VODBCQuery::Fetch(int32_t offset, bool notify, VDSMoveType type, bool events) {
@@ -26,7 +25,7 @@ bool VODBCQuery::FetchBy(VDSMoveType type, int32_t offset, bool events) {
     case VDSMoveType::First: first = 1; break;
     case VDSMoveType::Last: return FetchLast(events);
     case VDSMoveType::Absolute: first = offset < 0 ? CountFromEnd(offset) : offset; break;
-    case VDSMoveType::Bookmark: return FetchBookmark(offset, events);
+    case VDSMoveType::Bookmark: return VODBCDriver::Succeeds(FetchRowset(type, offset, events));
     case VDSMoveType::Previous:
         if (!IsOnRow() && !fIsBefore)
             return FetchLast(events);
@@ -56,7 +55,7 @@ bool VODBCQuery::FetchFrom(int32_t first, bool events) {
             fLastRow = first - 1;
         LeaveRowset(first <= 0 || fLastRow == 0, first > 0 || fLastRow == 0);
     }
-    return Succeeds(result);
+    return VODBCDriver::Succeeds(result);
 }
 
 bool VODBCQuery::FetchLast(bool events) {
@@ -65,14 +64,7 @@ bool VODBCQuery::FetchLast(bool events) {
         fLastRow = 0;
         LeaveRowset(true, true);
     }
-    return Succeeds(result);
-}
-
-bool VODBCQuery::FetchBookmark(int32_t bookmark, bool events) {
-    if (!Succeeds(FetchRowset(VDSMoveType::Bookmark, bookmark, events)))
-        return false;
-    TakeRowNumber();
-    return true;
+    return VODBCDriver::Succeeds(result);
 }
 
 // Fetches, and makes the first row the current one. When that fails, everything stays as it was.
@@ -85,22 +77,26 @@ short VODBCQuery::FetchRowset(VDSMoveType type, int32_t offset, bool events) {
     fRowStatus.resize(fRowsetSize);
     uint32_t rows = 0;
     const short result = CallFetch(type, offset, rows);
-    ++fFetches;
-    if (Check(result, fDriver->SQLExtendedFetch.GetNumber()) && IsOpen()) {
-        fRowsFetched = static_cast<int32_t>(rows);
-        // While the last row's number isn't known it is -1, so that the others count from there.
-        fFirstRow = type == VDSMoveType::Last ? fLastRow - fRowsFetched + 1 : offset;
-        fPositionedIndex = 0;
-        fIsBefore = fIsAfter = fIsRowDeleted = fIsRowsetOld = false;
-        const int32_t last = fFirstRow + fRowsFetched - 1;
-        if (fRowsFetched < fRowsetSize)
-            fLastRow = last;
-        else if (fLastRow >= 0 && last > fLastRow)
-            fLastRow = -1;  // somebody has added rows
-        SelectRow(0);
-        if (fAlwaysFetchRowPosition)
-            TakeRowNumber();
-    }
+    fFetches += result != SQL_ERROR;
+    const bool isFetched = Check(result, fDriver->SQLExtendedFetch.GetNumber());
+    if (!IsOpen())
+        return SQL_ERROR;
+    if (!isFetched)
+        return result;
+
+    fRowsFetched = static_cast<int32_t>(rows);
+    // While the last row's number isn't known it is -1, so that the others count from there.
+    fFirstRow = type == VDSMoveType::Last ? fLastRow - fRowsFetched + 1 : offset;
+    fPositionedIndex = 0;
+    fIsBefore = fIsAfter = fIsRowDeleted = fIsRowsetOld = false;
+    SelectRow(0);
+    if (fAlwaysFetchRowPosition || type == VDSMoveType::Bookmark)
+        TakeRowNumber();
+    const int32_t last = fFirstRow + fRowsFetched - 1;
+    if (fRowsFetched < fRowsetSize)
+        fLastRow = last;
+    else if (fLastRow >= 0 && last > fLastRow)
+        fLastRow = -1;  // somebody has added rows
     return result;
 }
 
@@ -114,7 +110,7 @@ short VODBCQuery::CallFetch(VDSMoveType type, int32_t offset, uint32_t& rows) {
         return fetch(type, offset);
 
     const short result = fetch(offset < 0 ? VDSMoveType::Last : VDSMoveType::First, 0);
-    if (!Succeeds(result))
+    if (!VODBCDriver::Succeeds(result))
         return result;
     if (offset == 0)
         return fetch(VDSMoveType::Previous, 0);

@@ -182,16 +182,6 @@ VString VODBCTransaction::GetQualifierSeparator() const {
 
 // --- Lists ---
 
-// A driver may open a list with another kind of cursor than the query has asked for.
-static void TakeCursorType(VQuery& query) {
-    if (query.GetErrorList()[0].GetSQLState() != "01S02")
-        return;
-    const bool alwaysFetches = query.GetAlwaysFetchOptions();
-    query.SetAlwaysFetchOptions(true);
-    query.GetCursorType();
-    query.SetAlwaysFetchOptions(alwaysFetches);
-}
-
 bool VODBCTransaction::List(VQuery& query, VTListType type, const VTListSource* source,
                             const VTListSource* second, unsigned long flags) {
     if (!source || !fDriver)
@@ -207,42 +197,40 @@ bool VODBCTransaction::List(VQuery& query, VTListType type, const VTListSource* 
     };
     bool isListed = false;
     auto list = [&](const auto& function, auto... arguments) {
-        const short result = function(statement, arguments...);
+        const short result =
+            function(statement, text(source->Qualifier), SQL_NTS, text(source->Owner), SQL_NTS,
+                     text(source->Name), SQL_NTS, arguments...);
         query.FetchErrors(result, function.GetNumber());
-        isListed = result == SQL_SUCCESS || result == SQL_SUCCESS_WITH_INFO;
-    };
-    auto listOf = [&](const auto& function, const VString& name, auto... arguments) {
-        list(function, text(source->Qualifier), SQL_NTS, text(source->Owner), SQL_NTS, text(name),
-             SQL_NTS, arguments...);
+        isListed = VODBCDriver::Succeeds(result);
     };
     const VODBCDriver& driver = *fDriver;
-    const VString &name = source->Name, &column = source->Column;
+    const auto* column = text(source->Column);
     switch (type) {
-    case VTListType::ColumnPrivileges:
-        listOf(driver.SQLColumnPrivileges, name, text(column), SQL_NTS);
-        break;
-    case VTListType::Columns: listOf(driver.SQLColumns, name, text(column), SQL_NTS); break;
+    case VTListType::ColumnPrivileges: list(driver.SQLColumnPrivileges, column, SQL_NTS); break;
+    case VTListType::Columns: list(driver.SQLColumns, column, SQL_NTS); break;
     case VTListType::ForeignKeys:
         if (second)
-            listOf(driver.SQLForeignKeys, name, text(second->Qualifier), SQL_NTS,
-                   text(second->Owner), SQL_NTS, text(second->Name), SQL_NTS);
+            list(driver.SQLForeignKeys, text(second->Qualifier), SQL_NTS, text(second->Owner),
+                 SQL_NTS, text(second->Name), SQL_NTS);
         break;
     case VTListType::Indexes:
-        listOf(driver.SQLStatistics, name, flags & 1 ? SQL_INDEX_UNIQUE : SQL_INDEX_ALL,
-               flags & 2 ? SQL_ENSURE : SQL_QUICK);
+        list(driver.SQLStatistics, flags & 1 ? SQL_INDEX_UNIQUE : SQL_INDEX_ALL,
+             flags & 2 ? SQL_ENSURE : SQL_QUICK);
         break;
-    case VTListType::PrimaryKeys: listOf(driver.SQLPrimaryKeys, name); break;
-    case VTListType::ProcedureColumns:
-        listOf(driver.SQLProcedureColumns, name, text(column), SQL_NTS);
-        break;
-    case VTListType::Procedures: listOf(driver.SQLProcedures, name); break;
-    case VTListType::TablePrivileges: listOf(driver.SQLTablePrivileges, name); break;
-    case VTListType::Tables:
-        listOf(driver.SQLTables, name, text(source->TableType), SQL_NTS);
-        break;
+    case VTListType::PrimaryKeys: list(driver.SQLPrimaryKeys); break;
+    case VTListType::ProcedureColumns: list(driver.SQLProcedureColumns, column, SQL_NTS); break;
+    case VTListType::Procedures: list(driver.SQLProcedures); break;
+    case VTListType::TablePrivileges: list(driver.SQLTablePrivileges); break;
+    case VTListType::Tables: list(driver.SQLTables, text(source->TableType), SQL_NTS); break;
     }
-    if (!isListed)
+    const bool hasOtherCursor = query.GetErrorList()[0].GetSQLState() == "01S02";
+    if (!isListed || !query.Open(false, false))
         return false;
-    TakeCursorType(query);
-    return query.Open(false, false);
+    if (hasOtherCursor) {
+        const bool alwaysFetches = query.GetAlwaysFetchOptions();
+        query.SetAlwaysFetchOptions(true);
+        query.GetCursorType();  // which the query then knows
+        query.SetAlwaysFetchOptions(alwaysFetches);
+    }
+    return true;
 }

@@ -6,7 +6,6 @@
 
 #include "sqlext.h"
 #include "vodbc/columninfo.h"
-#include "vodbc/parameter.h"
 #include "vodbcquery.h"
 
 // As a number of a row: behind all others.
@@ -57,7 +56,7 @@ bool VODBCQuery::GoTo(VDSMoveType type, int32_t offset, bool events) {
     case VDSMoveType::Previous: row = FindRow(fRowsetIndex, -1); break;
     case VDSMoveType::Absolute: row = offset < 0 ? CountFromEnd(offset) : offset; break;
     case VDSMoveType::Relative: row = FindRow(fRowsetIndex, offset); break;
-    case VDSMoveType::Bookmark: return FetchBookmark(offset, events);
+    case VDSMoveType::Bookmark: return VODBCDriver::Succeeds(FetchRowset(type, offset, events));
     }
     return row && GoToRow(*row, events);
 }
@@ -102,7 +101,7 @@ bool VODBCQuery::GoToRow(int32_t row, bool events) {
     if (!FetchFrom(first, events))
         return false;
     // A driver starts with the first row when there are not as many rows before the end.
-    if (row < 0 && fRowsFetched < std::min(-row, fRowsetSize)) {
+    if (row < -fRowsFetched && fRowsFetched < fRowsetSize) {
         fLastRow = fRowsFetched;
         LeaveRowset(true, false);
         return false;
@@ -148,19 +147,19 @@ bool VODBCQuery::FinishMove(Operation& operation, bool isFound, bool notify, boo
 
 bool VODBCQuery::Refresh() {
     Operation operation(this);
-    auto type = VDSMoveType::Absolute;
-    int32_t row = IsOnRow() ? fCurrentRow : 1;
-    if (IsForwardOnly() || !PrepareForFetch(true) || !SaveChanges(row, type, false))
+    if (IsForwardOnly() || !PrepareForFetch(true) ||
+        (VDataSource::GetRowChanged() && !Update(false, true)))
         return false;
     CancelUpdate(false);
     if (!IsOpen())
         return false;
     const int fetchesBefore = fFetches;
+    const int32_t row = IsOnRow() ? fCurrentRow : 1;
     LeaveRowset(true, false);
     fLastRow = -1;
     fState |= LoadsTargets;
     CallEvent(BeginMoveCursorEvent);
-    const bool isFound = (GoTo(type, row, true) && SkipDeletedRows(false, true)) ||
+    const bool isFound = (GoTo(VDSMoveType::Absolute, row, true) && SkipDeletedRows(false, true)) ||
                          (GoToLast(true) && SkipDeletedRows(true, true));
     return FinishMove(operation, isFound, true, true, fetchesBefore);
 }

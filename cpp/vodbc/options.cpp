@@ -5,7 +5,6 @@
 
 #include "sqlext.h"
 #include "vodbc/columninfo.h"
-#include "vodbc/parameter.h"
 #include "vodbcquery.h"
 
 // What the driver has, if it is always to be asked; otherwise what was set.
@@ -42,26 +41,44 @@ short VODBCQuery::WriteOption(UWORD option, Value value, Value& kept) {
 #define VODBC_OPTION(Value, Name, option)                                                          \
     Value VODBCQuery::Get##Name() const {                                                          \
         return ReadOption(option, f##Name);                                                        \
-    }                                                                                              \
-    bool VODBCQuery::Set##Name(Value value) {                                                      \
-        return Succeeds(WriteOption(option, value, f##Name));                                      \
     }
 
 VODBC_OPTION(uint32_t, QueryTimeout, SQL_QUERY_TIMEOUT)
 VODBC_OPTION(uint32_t, MaxRows, SQL_MAX_ROWS)
+VODBC_OPTION(uint32_t, MaxLength, SQL_MAX_LENGTH)
+VODBC_OPTION(VQueryConcurrencyLevel, ConcurrencyLevel, SQL_CONCURRENCY)
+VODBC_OPTION(int32_t, KeysetSize, SQL_KEYSET_SIZE)
+VODBC_OPTION(int32_t, RowsetSize, SQL_ROWSET_SIZE)
+VODBC_OPTION(bool, RetrieveData, SQL_RETRIEVE_DATA)
+VODBC_OPTION(bool, UseBookmarks, SQL_USE_BOOKMARKS)
 
-uint32_t VODBCQuery::GetMaxLength() const {
-    return ReadOption(SQL_MAX_LENGTH, fMaxLength);
+bool VODBCQuery::SetQueryTimeout(uint32_t seconds) {
+    return VODBCDriver::Succeeds(WriteOption(SQL_QUERY_TIMEOUT, seconds, fQueryTimeout));
+}
+
+bool VODBCQuery::SetMaxRows(uint32_t rows) {
+    return VODBCDriver::Succeeds(WriteOption(SQL_MAX_ROWS, rows, fMaxRows));
 }
 
 bool VODBCQuery::SetMaxLength(uint32_t length) {
-    constexpr uint32_t kMost = 32765;
-    return Succeeds(WriteOption(SQL_MAX_LENGTH, std::min(length, kMost), fMaxLength)) &&
-           length <= kMost;
+    const short result = WriteOption(SQL_MAX_LENGTH, std::min(length, kLongestPiece), fMaxLength);
+    return VODBCDriver::Succeeds(result) && length <= kLongestPiece;
 }
 
-bool VODBCQuery::GetRetrieveData() const {
-    return ReadOption(SQL_RETRIEVE_DATA, fRetrieveData);
+bool VODBCQuery::SetConcurrencyLevel(VQueryConcurrencyLevel level) {
+    return !IsOpen() &&
+           VODBCDriver::Succeeds(WriteOption(SQL_CONCURRENCY, level, fConcurrencyLevel));
+}
+
+bool VODBCQuery::SetKeysetSize(int32_t size) {
+    return (size == 0 || size >= fRowsetSize) && !HasBoundColumns() &&
+           VODBCDriver::Succeeds(WriteOption(SQL_KEYSET_SIZE, size, fKeysetSize));
+}
+
+// Drivers know the rows of a rowset by numbers of 16 bits.
+bool VODBCQuery::SetRowsetSize(int32_t size) {
+    return size >= 1 && size <= UINT16_MAX && !HasBoundColumns() &&
+           VODBCDriver::Succeeds(WriteOption(SQL_ROWSET_SIZE, size, fRowsetSize));
 }
 
 bool VODBCQuery::SetRetrieveData(bool retrieve) {
@@ -69,28 +86,20 @@ bool VODBCQuery::SetRetrieveData(bool retrieve) {
     // The memory has no values until the next fetch.
     for (VODBCQueryColumnInfo* column : fColumnInfo)
         column->fetchesBefore = fFetches;
-    return Succeeds(WriteOption(SQL_RETRIEVE_DATA, retrieve, fRetrieveData));
-}
-
-bool VODBCQuery::GetUseBookmarks() const {
-    return ReadOption(SQL_USE_BOOKMARKS, fUseBookmarks);
+    return VODBCDriver::Succeeds(WriteOption(SQL_RETRIEVE_DATA, retrieve, fRetrieveData));
 }
 
 bool VODBCQuery::SetUseBookmarks(bool use) {
     return fODBCTransaction && fODBCTransaction->GetSupportsBookmarks() &&
-           Succeeds(WriteOption(SQL_USE_BOOKMARKS, use, fUseBookmarks));
+           VODBCDriver::Succeeds(WriteOption(SQL_USE_BOOKMARKS, use, fUseBookmarks));
 }
 
-VQueryConcurrencyLevel VODBCQuery::GetConcurrencyLevel() const {
-    return ReadOption(SQL_CONCURRENCY, fConcurrencyLevel);
-}
+// --- The type of the cursor ---
 
-bool VODBCQuery::SetConcurrencyLevel(VQueryConcurrencyLevel level) {
-    return !IsOpen() && Succeeds(WriteOption(SQL_CONCURRENCY, level, fConcurrencyLevel));
-}
-
+// An open result may have another one than was asked for.
 VQueryCursorType VODBCQuery::GetCursorType() const {
-    return const_cast<VODBCQuery*>(this)->fCursorType = ReadOption(SQL_CURSOR_TYPE, fCursorType);
+    return IsOpen() ? fOpenCursorType = ReadOption(SQL_CURSOR_TYPE, fOpenCursorType)
+                    : ReadOption(SQL_CURSOR_TYPE, fCursorType);
 }
 
 bool VODBCQuery::SetCursorType(VQueryCursorType type) {
@@ -106,26 +115,6 @@ bool VODBCQuery::SetCursorType(VQueryCursorType type) {
             type = VQueryCursorType::ForwardOnly;
     }
     return WriteOption(SQL_CURSOR_TYPE, type, fCursorType) == SQL_SUCCESS;
-}
-
-// --- Sizes ---
-
-int32_t VODBCQuery::GetRowsetSize() const {
-    return ReadOption(SQL_ROWSET_SIZE, fRowsetSize);
-}
-
-bool VODBCQuery::SetRowsetSize(int32_t size) {
-    return size >= 1 && !HasBoundColumns() &&
-           Succeeds(WriteOption(SQL_ROWSET_SIZE, size, fRowsetSize));
-}
-
-int32_t VODBCQuery::GetKeysetSize() const {
-    return ReadOption(SQL_KEYSET_SIZE, fKeysetSize);
-}
-
-bool VODBCQuery::SetKeysetSize(int32_t size) {
-    return (size == 0 || size >= fRowsetSize) && !HasBoundColumns() &&
-           Succeeds(WriteOption(SQL_KEYSET_SIZE, size, fKeysetSize));
 }
 
 // --- How rows are written ---

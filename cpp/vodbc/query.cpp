@@ -131,7 +131,7 @@ bool VODBCQuery::Destroy() {
         return true;
     Operation operation(this);
     Disconnect(nullptr);
-    if (!fFacade && fTransaction)
+    if (!fFacade)
         fTransaction->RemoveQuery(this);
     fErrors = {};
     fTransaction = fODBCTransaction = nullptr;
@@ -215,6 +215,7 @@ bool VODBCQuery::Open(bool execute, bool sameColumns) {
     const bool isOpen = !execute || ExecuteStatement();
     SetRowChanged(false);
     fState = isOpen ? fState | Opened : fState & ~Opened;
+    fOpenCursorType = fCursorType;
     LeaveRowset(true, false);
     fLastRow = -1;
     PrepareForFetch(false);

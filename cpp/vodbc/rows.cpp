@@ -4,7 +4,6 @@
 #include <algorithm>
 
 #include "sqlext.h"
-#include "vodbc/parameter.h"
 #include "vodbcquery.h"
 
 bool VODBCQuery::GetEmpty() const {
@@ -49,7 +48,7 @@ bool VODBCQuery::CountRows(bool fullScan) {
 bool VODBCQuery::CountByNumber(int32_t& count) {
     uint32_t rows = 0;
     UDWORD first = 0;
-    if (!Succeeds(CallFetch(VDSMoveType::Last, 0, rows)) ||
+    if (!VODBCDriver::Succeeds(CallFetch(VDSMoveType::Last, 0, rows)) ||
         fDriver->SQLGetStmtOption(fStatement, SQL_ROW_NUMBER, &first) != SQL_SUCCESS || !first)
         return false;
     count = static_cast<int32_t>(first + rows - 1);
@@ -59,13 +58,25 @@ bool VODBCQuery::CountByNumber(int32_t& count) {
 bool VODBCQuery::CountByFetching(int32_t& count) {
     uint32_t rows = 0;
     short result = CallFetch(VDSMoveType::First, 0, rows);
-    for (; Succeeds(result); result = CallFetch(VDSMoveType::Next, 0, rows))
+    for (; VODBCDriver::Succeeds(result); result = CallFetch(VDSMoveType::Next, 0, rows))
         count += static_cast<int32_t>(rows);
     if (result == SQL_NO_DATA_FOUND)
         return true;
     Check(result, fDriver->SQLExtendedFetch.GetNumber());
     GetErrorList();  // the next call would take it away
     return false;
+}
+
+// Rows that came back or went have moved the others. Where the current one is the driver knows.
+void VODBCQuery::NoteRollbacks() {
+    const int rollbacks = fODBCTransaction->GetRollbacks();
+    if (std::exchange(fRollbacks, rollbacks) == rollbacks)
+        return;
+    if (IsOnRow())
+        TakeRowNumber();
+    fIsRowDeleted = false;
+    fIsRowsetOld = IsOnRow() && !IsForwardOnly();
+    fLastRow = -1;
 }
 
 // --- Saved places ---
@@ -114,9 +125,9 @@ void VODBCQuery::LoadColumnTargets() {
     void* state;
     SaveState(state);
     bool isRow = Move(top, false, VDSMoveType::Absolute, false);
-    for (int32_t loaded = 1; isRow; ++loaded) {
+    while (isRow) {
         NotifyTargets(fCurrentRow, VDataAction::Loaded, VDataReason::RowAvailable, true);
-        if (loaded % (fRowsetSize + 1) == 1)
+        if (fRowsetIndex == 0)
             CallEvent(QueryBusyEvent);
         isRow = (bottom <= 0 || fCurrentRow < bottom) && MoveNext(false, false);
     }

@@ -1,7 +1,6 @@
 // How a query tells its targets.
 
 #include "vdatatarget.h"
-#include "vodbc/parameter.h"
 #include "vodbcquery.h"
 
 void VODBCQuery::NotifyTargets(int32_t row, VDataAction action, VDataReason reason,

@@ -4,9 +4,21 @@
 
 #include "sqlext.h"
 #include "vodbc/columninfo.h"
-#include "vodbc/parameter.h"
 #include "vodbcquery.h"
 #include "vsql.h"
+
+// What can't be converted stays as it is, and the driver tells what is wrong with it. An empty text
+// is what a person leaves of a number or a date that is to go.
+static void ConvertTo(int type, VDataValue& value) {
+    if (value.GetType() == type || value.GetType() == VDataType::Null)
+        return;
+    VDataValue converted;
+    converted.SetType(type);
+    if (converted.CopyInto(value))
+        value = converted;
+    else if (value.GetCHAR().GetEmpty())
+        value.Clear();
+}
 
 VODBCQuery::Changes VODBCQuery::CollectChanges() const {
     const bool isNew = fEditMode == VDSEditMode::Adding;
@@ -17,14 +29,9 @@ VODBCQuery::Changes VODBCQuery::CollectChanges() const {
         VDataValue value = column->isMarked
                                ? column->GetBoundValue(isNew ? fRowsetSize : fRowsetIndex)
                                : column->newValue;
-        const bool isNull = value.GetType() == VDataType::Null;
-        if (isNull && isNew)
+        ConvertTo(column->GetNativeType(), value);
+        if (isNew && value.GetType() == VDataType::Null)
             continue;  // the database may know a better value
-        // What can't be converted is sent as it is, and the driver tells what is wrong with it.
-        VDataValue converted;
-        converted.SetType(column->GetNativeType());
-        if (!isNull && converted.CopyInto(value))
-            value = converted;
         changes.push_back({column, value, {}});
     }
     return changes;
@@ -89,13 +96,10 @@ bool VODBCQuery::SendValues() {
 }
 
 bool VODBCQuery::SendValue(const VDataValue& value) {
-    constexpr unsigned long kLongestPiece = 32765;
-    const unsigned long most =
-        fMaxLength ? std::min<unsigned long>(fMaxLength, kLongestPiece) : kLongestPiece;
     auto* rest = static_cast<char*>(value.GetData());
     char* const end = rest + value.GetLength();
     do {
-        const auto length = static_cast<SDWORD>(std::min<unsigned long>(end - rest, most));
+        const auto length = static_cast<SDWORD>(std::min<long>(end - rest, GetPieceSize()));
         if (!Call(fDriver->SQLPutData, fStatement, static_cast<void*>(rest), length))
             return false;
         rest += length;

@@ -5,11 +5,11 @@
 
 #include "sqlext.h"
 #include "vodbc/columninfo.h"
-#include "vodbc/parameter.h"
 #include "vodbcquery.h"
 
-// No driver returns more at a time.
-static constexpr SDWORD kLongestPiece = 32765;
+static bool IsOwnType(int type) {
+    return type == VDataType::Default || type == VDataType::Null;
+}
 
 bool VODBCQuery::HasValues() const {
     if (!IsOnRow() || fIsRowDeleted)
@@ -22,8 +22,7 @@ VDataValue VODBCQuery::GetValue(short column, int type) const {
     Operation operation(this);
     VODBCQueryColumnInfo* info = PrepareForFetch(true) ? FindColumn(column) : nullptr;
     VDataValue value = info ? FindValue(*info, type) : VDataValue();
-    const bool isWanted = type == VDataType::Default || type == VDataType::Null;
-    if (!isWanted && value.GetType() != VDataType::Null)
+    if (!IsOwnType(type) && value.GetType() != VDataType::Null)
         value.SetType(type);
     return value;
 }
@@ -51,7 +50,7 @@ VDataValue VODBCQuery::ReadValue(const VODBCQueryColumnInfo& column, int type) c
         fPositionedIndex = -1;
     if (!PositionCursor(fRowsetIndex))
         return {};
-    if (type == VDataType::Default || type == VDataType::Null)
+    if (IsOwnType(type))
         type = column.GetNativeType();
     if (type == VDataType::CHAR || type == VDataType::BINARY)
         return ReadBytes(column, type);
@@ -72,8 +71,7 @@ VDataValue VODBCQuery::ReadBytes(const VODBCQueryColumnInfo& column, int type) c
     const bool isText = sqlType == SQL_CHAR || sqlType == SQL_VARCHAR || sqlType == SQL_LONGVARCHAR;
     const bool isTerminated = type == VDataType::CHAR && !isText;
     const auto pieceType = static_cast<SWORD>(isTerminated ? VDataType::CHAR : VDataType::BINARY);
-    const SDWORD size = static_cast<SDWORD>(
-        fMaxLength ? std::min<uint32_t>(fMaxLength, kLongestPiece) : kLongestPiece);
+    const auto size = static_cast<SDWORD>(GetPieceSize());
 
     char piece[kLongestPiece];
     std::string bytes;
@@ -84,9 +82,9 @@ VDataValue VODBCQuery::ReadBytes(const VODBCQueryColumnInfo& column, int type) c
         if (result == SQL_NO_DATA_FOUND)
             break;
         // That a piece isn't all is no news.
-        if (!Succeeds(result))
-            Check(result, read.GetNumber());
-        if (!Succeeds(result) || length == SQL_NULL_DATA)
+        if (result != SQL_SUCCESS_WITH_INFO && !Check(result, read.GetNumber()))
+            return {};
+        if (length == SQL_NULL_DATA)
             return {};
         const bool isLast = length >= 0 && length <= size;
         const size_t received = isTerminated ? strnlen(piece, size) : isLast ? length : size;
