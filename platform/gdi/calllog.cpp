@@ -348,6 +348,16 @@ void CallLog::Add(const Call& call) {
     std::visit([this](const auto& fields) { fWriter->Put(fields); }, call);
 }
 
+void CallLog::Add(const State& state) {
+    auto add = [&](auto& fields) {
+        for (auto field : fields)
+            Add(call::Set{field, state.*field});
+    };
+    add(kFields<int>), add(kFields<COLORREF>), add(kFields<POINT>);
+    add(kFields<Mapping>), add(kFields<Selection>);
+    Add(call::Clip{state.clip ? &*state.clip : nullptr});
+}
+
 const std::string& CallLog::GetBytes() const {
     return fWriter->GetBytes();
 }

@@ -17,6 +17,8 @@ public:
     ~CallLog() override;
 
     void Add(const Call& call) override;
+    // Writes calls that lead to a state, but for its bitmap.
+    void Add(const State& state);
     const std::string& GetBytes() const;
 
 private:

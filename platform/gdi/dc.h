@@ -26,6 +26,7 @@
 #include "gdi/calls.h"
 #include "gdi/font.h"
 #include "gdi/painter.h"
+#include "gdi/path.h"
 
 namespace platform {
 
@@ -50,6 +51,11 @@ public:
 
     // All that shows at the moment, in device coordinates.
     virtual Region GetVisibleRegion() = 0;
+
+    // Devices such as printers draw lines and shapes themselves, with the context's pen and, when
+    // they are filled, its brush. For all others their pixels are painted.
+    virtual bool DrawsFigures() const { return false; }
+    virtual void Draw(const Path&, bool /*filled*/) {}
 };
 
 // Takes the calls on a context as they are made.
@@ -90,6 +96,15 @@ public:
     // part of it, and not at all on a recording. False when the context can't be drawn on.
     template <class PaintPart>
     bool Paint(const RECT& area, PaintPart paint);
+
+    // Whether figures go to Draw instead.
+    bool DrawsFigures() const {
+        return !fRecording && fTarget && fTarget->DrawsFigures() && state.mixMode == R2_COPYPEN;
+    }
+    bool Draw(const Path& path, bool filled) {
+        fTarget->Draw(path, filled);
+        return true;
+    }
 
     // A copy of what an area of the device shows, which is cut to what there is; empty when there
     // is nothing to read.

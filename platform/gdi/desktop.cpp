@@ -3,6 +3,7 @@
 #include <mutex>
 #include <strings.h>
 
+#include "gdi/printing.h"
 #include "screen/screen.h"
 #include "winuser.h"
 
@@ -79,17 +80,16 @@ HDC GetDCEx(HWND window, HRGN, DWORD) {
 }
 
 static bool IsScreen(const char* driver) {
-    return (driver && strcasecmp(driver, "DISPLAY") == 0) || Fail<bool>(ERROR_INVALID_PARAMETER);
+    return driver && strcasecmp(driver, "DISPLAY") == 0;
 }
 
-HDC CreateDC(const char* driver, const char*, const char*, const DEVMODE*) {
-    return IsScreen(driver) ? GetDC(nullptr) : nullptr;
+HDC CreateDC(const char* driver, const char* device, const char* output, const DEVMODE* mode) {
+    return IsScreen(driver) ? GetDC(nullptr) : OpenPrinter(driver, device, output, mode);
 }
 
-HDC CreateIC(const char* driver, const char*, const char*, const DEVMODE*) {
-    if (!IsScreen(driver))
-        return nullptr;
-    return static_cast<HDC>(MakeHandle(new DeviceContext(GetScreenDevice())));
+HDC CreateIC(const char* driver, const char* device, const char* output, const DEVMODE* mode) {
+    return IsScreen(driver) ? static_cast<HDC>(MakeHandle(new DeviceContext(GetScreenDevice())))
+                            : OpenPrinter(driver, device, output, mode);
 }
 
 int ReleaseDC(HWND, HDC dc) {

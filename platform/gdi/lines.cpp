@@ -36,7 +36,7 @@ bool call::Beziers::Perform(DeviceContext& context) const {
     figure.Add(std::span(pixels).first(1));
     for (size_t i = 0; i + 3 < pixels.size(); i += 3)
         AddBezier(figure, {pixels[i], pixels[i + 1], pixels[i + 2], pixels[i + 3]},
-                  GetPenWidth(context) <= 1);
+                  FollowsPixels(context));
     if (fromPosition)
         context.state.position = points.back();
     return DrawPath(context, {std::move(figure)});

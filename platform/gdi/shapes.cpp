@@ -10,6 +10,8 @@ namespace {
 // that matter, with the selected brush.
 template <class GetInside>
 bool DrawShape(DeviceContext& context, const Path& outline, GetInside getInside) {
+    if (context.DrawsFigures())
+        return context.Draw(outline, true);
     return context.Paint(GetStrokeBounds(context, outline), [&](Painter& painter) {
         const Rop rop = RopFromMixMode(context.state.mixMode);
         const Stroke stroke = StrokePath(context, outline, painter.GetBounds());
@@ -53,10 +55,6 @@ LONG Sum(LONG a, LONG b) {
     return __builtin_add_overflow(a, b, &sum) ? (b < 0 ? INT32_MIN : INT32_MAX) : sum;
 }
 
-bool HasNarrowPen(const DeviceContext& context) {
-    return GetPenWidth(context) <= 1;
-}
-
 }  // namespace
 
 bool call::Polygons::Perform(DeviceContext& context) const {
@@ -79,10 +77,10 @@ bool call::RoundRectangle::Perform(DeviceContext& context) const {
         RECT{box.left, box.top, Sum(box.left, corner.cx), Sum(box.top, corner.cy)});
     const RoundBox shape{GetShapeBounds(context, box),
                          {corners.right - corners.left, corners.bottom - corners.top}};
-    const bool isNarrow = HasNarrowPen(context);
-    const Path path{OutlineOf(shape, isNarrow)};
+    const bool followsPixels = FollowsPixels(context);
+    const Path path{OutlineOf(shape, followsPixels)};
     return DrawShape(context, path, [&](const RECT& within) {
-        return isNarrow ? FillRoundBox(shape) : FillPath(path, ALTERNATE, within);
+        return followsPixels ? FillRoundBox(shape) : FillPath(path, ALTERNATE, within);
     });
 }
 
@@ -93,7 +91,7 @@ bool call::Arc::Perform(DeviceContext& context) const {
     const bool isClockwise = context.state.arcDirection == AD_CLOCKWISE;
     if (isClockwise)
         std::swap(from, to);
-    Figure figure = ArcOf(bounds, from, to, HasNarrowPen(context));
+    Figure figure = ArcOf(bounds, from, to, FollowsPixels(context));
     std::vector<FixedPoint>& points = figure.points;
     if (points.empty())
         return true;

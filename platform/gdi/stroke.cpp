@@ -8,21 +8,6 @@
 namespace platform {
 namespace {
 
-// Lengths of dashes and gaps in turn.
-std::span<const int> DashesOf(int style) {
-    static constexpr int kDash[] = {18, 6};
-    static constexpr int kDot[] = {3, 3};
-    static constexpr int kDashDot[] = {9, 6, 3, 6};
-    static constexpr int kDashDotDot[] = {9, 3, 3, 3, 3, 3};
-    switch (style) {
-    case PS_DASH: return kDash;
-    case PS_DOT: return kDot;
-    case PS_DASHDOT: return kDashDot;
-    case PS_DASHDOTDOT: return kDashDotDot;
-    default: return {};
-    }
-}
-
 // Puts pixels that follow one another in a row or column together.
 void AddPixel(std::vector<RECT>& pixels, int x, int y) {
     if (!pixels.empty()) {
@@ -203,6 +188,20 @@ Path Widen(const Path& path, int width) {
 
 }  // namespace
 
+std::span<const int> DashesOf(int style) {
+    static constexpr int kDash[] = {18, 6};
+    static constexpr int kDot[] = {3, 3};
+    static constexpr int kDashDot[] = {9, 6, 3, 6};
+    static constexpr int kDashDotDot[] = {9, 3, 3, 3, 3, 3};
+    switch (style) {
+    case PS_DASH: return kDash;
+    case PS_DOT: return kDot;
+    case PS_DASHDOT: return kDashDot;
+    case PS_DASHDOTDOT: return kDashDotDot;
+    default: return {};
+    }
+}
+
 int GetPenWidth(const DeviceContext& context) {
     const double scale = std::abs(context.ToDevice().scaleX);
     return static_cast<int>(std::lround(context.GetPen().GetWidth() * scale));
@@ -236,7 +235,13 @@ RECT GetStrokeBounds(const DeviceContext& context, const Path& path) {
     return {bounds.left - reach, bounds.top - reach, bounds.right + reach, bounds.bottom + reach};
 }
 
+bool FollowsPixels(const DeviceContext& context) {
+    return GetPenWidth(context) <= 1 && !context.DrawsFigures();
+}
+
 bool DrawPath(DeviceContext& context, const Path& path) {
+    if (context.DrawsFigures())
+        return context.Draw(path, false);
     return context.Paint(GetStrokeBounds(context, path), [&](Painter& painter) {
         PaintStroke(context, painter, StrokePath(context, path, painter.GetBounds()));
     });

@@ -11,6 +11,12 @@ namespace platform {
 // In pixels; 0 and 1 are the narrow pens, which alone have styles.
 int GetPenWidth(const DeviceContext& context);
 
+// Whether outlines go from pixel to pixel, as narrow pens want it, and not along smooth lines.
+bool FollowsPixels(const DeviceContext& context);
+
+// Lengths of dashes and gaps in turn, in pixels, by the style of a pen; none for a solid one.
+std::span<const int> DashesOf(int style);
+
 struct Stroke {
     std::vector<RECT> line;
     std::vector<RECT> gaps;  // between dashes and dots

@@ -8,6 +8,7 @@
 #include <numeric>
 #include <vector>
 
+#include "gdi/path.h"
 #include "kernel/codepage.h"
 
 using namespace platform;
@@ -104,9 +105,16 @@ uint32_t PixelOn(const Painter& painter, COLORREF color) {
 
 void FillStripe(Painter& painter, const PlacedText& text, std::optional<PlacedText::Stripe> stripe,
                 const RECT& area, COLORREF color) {
-    if (stripe && text.IsLevel())
-        painter.Fill(Intersection(BoundsOf(text.GetCorners(*stripe)), area),
-                     {PixelOn(painter, color)}, kPaintPattern);
+    if (!stripe)
+        return;
+    const Ink ink = {PixelOn(painter, color)};
+    const std::array<POINT, 4> corners = text.GetCorners(*stripe);
+    if (text.IsLevel())
+        return painter.Fill(Intersection(BoundsOf(corners), area), ink, kPaintPattern);
+    Figure figure;
+    figure.Add(corners);
+    for (const RECT& row : FillPath({std::move(figure)}, WINDING, area))
+        painter.Fill(Intersection(row, area), ink, kPaintPattern);
 }
 
 // The pictures for a surface: grey edges need a colour surface, and a recording may be played at

@@ -359,6 +359,9 @@ void OutputDebugString(const char* text);
 
 // --- The system ---
 
+// a * b / c, rounded, without overflow in between; -1 when the result is too large.
+int MulDiv(int a, int b, int c);
+
 // Fills in the version; false when the record's size isn't set.
 BOOL GetVersionEx(OSVERSIONINFO* info);
 

@@ -584,5 +584,64 @@ struct METAFILEPICT {
 };
 
 // --- Printing ---
+
+// The printer is the device "PDF" of the driver "WINSPOOL": it writes a file for each document, by
+// the output's name or, without one, into the folder PDF in the user's home folder.
+
+constexpr DWORD DM_ORIENTATION = 0x0001;
+constexpr DWORD DM_PAPERSIZE = 0x0002;
+constexpr DWORD DM_PAPERLENGTH = 0x0004;
+constexpr DWORD DM_PAPERWIDTH = 0x0008;
+constexpr DWORD DM_COPIES = 0x0100;
+constexpr DWORD DM_COLLATE = 0x8000;
+
+constexpr SHORT DMORIENT_PORTRAIT = 1;
+constexpr SHORT DMORIENT_LANDSCAPE = 2;
+
+constexpr SHORT DMPAPER_LETTER = 1;
+constexpr SHORT DMPAPER_LEGAL = 5;
+constexpr SHORT DMPAPER_A3 = 8;
+constexpr SHORT DMPAPER_A4 = 9;
+constexpr SHORT DMPAPER_A5 = 11;
+
+// How to print. The printer follows the paper's size, A4 when it isn't given, and its orientation.
+struct DEVMODE {
+    BYTE dmDeviceName[32];
+    WORD dmSpecVersion;
+    WORD dmDriverVersion;
+    WORD dmSize;
+    WORD dmDriverExtra;
+    DWORD dmFields;  // which of those below count
+    SHORT dmOrientation;
+    SHORT dmPaperSize;
+    SHORT dmPaperLength;  // in tenths of a millimetre
+    SHORT dmPaperWidth;
+    SHORT dmScale;
+    SHORT dmCopies;
+    SHORT dmDefaultSource;
+    SHORT dmPrintQuality;
+    SHORT dmColor;
+    SHORT dmDuplex;
+    SHORT dmYResolution;
+    SHORT dmTTOption;
+    SHORT dmCollate;
+};
+
+struct DOCINFO {
+    int cbSize;
+    const char* lpszDocName;
+    const char* lpszOutput;
+    const char* lpszDatatype;
+    DWORD fwType;
+};
+
+// The number of the print job; 0 or less when it can't start. What is drawn shows between
+// StartPage, which selects the default objects and modes, and EndPage. The others are above 0 on
+// success.
+int StartDoc(HDC dc, const DOCINFO* document);
+int StartPage(HDC dc);
+int EndPage(HDC dc);
+int EndDoc(HDC dc);
+int AbortDoc(HDC dc);  // leaves no file
 }
 #pragma GCC visibility pop

@@ -94,14 +94,18 @@ std::string OutwardPath(std::string_view hostPath) {
     return AnsiFromUtf8(path);
 }
 
+std::string HomeFolder() {
+    if (const char* home = std::getenv("HOME"))
+        return home;
+    const passwd* user = getpwuid(getuid());
+    return user ? user->pw_dir : "";
+}
+
 std::string SettingsFolder() {
-    std::filesystem::path folder;
-    if (const char* configured = std::getenv("XDG_CONFIG_HOME"); configured && *configured)
-        folder = configured;
-    else if (const char* home = std::getenv("HOME"))
-        folder = std::filesystem::path(home) / ".config";
-    else if (const passwd* user = getpwuid(getuid()))
-        folder = std::filesystem::path(user->pw_dir) / ".config";
+    const char* configured = std::getenv("XDG_CONFIG_HOME");
+    std::filesystem::path folder = configured && *configured
+                                       ? std::filesystem::path(configured)
+                                       : std::filesystem::path(HomeFolder()) / ".config";
     folder /= "vantrel";
     std::error_code ignored;
     if (std::filesystem::create_directories(folder, ignored))

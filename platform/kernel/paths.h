@@ -15,6 +15,9 @@ std::string HostPath(std::string_view path);
 // The outward form of a name of the file system.
 std::string OutwardPath(std::string_view hostPath);
 
+// The file system's name of the user's home folder; empty when the user has none.
+std::string HomeFolder();
+
 // The file system's name of the folder where the user's settings live. It is made when missing.
 std::string SettingsFolder();
 

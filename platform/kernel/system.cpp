@@ -33,3 +33,12 @@ void GetLocalTime(SYSTEMTIME* time) {
              .wSecond = static_cast<WORD>(std::min(local.tm_sec, 59)),
              .wMilliseconds = static_cast<WORD>(now.tv_nsec / 1'000'000)};
 }
+
+int MulDiv(int a, int b, int c) {
+    if (c == 0)
+        return -1;
+    const int64_t product = int64_t{a} * b;
+    const int64_t half = (product < 0) == (c < 0) ? c / 2 : -(c / 2);
+    const int64_t result = (product + half) / c;
+    return result == static_cast<int>(result) ? static_cast<int>(result) : -1;
+}

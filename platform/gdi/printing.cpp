@@ -1,0 +1,199 @@
+// The printer: a device that writes each document as a PDF file.
+#include "gdi/printing.h"
+
+#include <atomic>
+#include <filesystem>
+#include <list>
+#include <mutex>
+#include <strings.h>
+
+#include "gdi/calllog.h"
+#include "gdi/pdfpage.h"
+#include "kernel/paths.h"
+#include "kernel/text.h"
+#include "winbase.h"
+
+namespace platform {
+namespace {
+
+constexpr int kPixelsPerInch = 600;
+
+// In tenths of a millimetre, the usual one first.
+constexpr struct {
+    SHORT paper;
+    SIZE size;
+} kPapers[] = {
+    {DMPAPER_A4, {2100, 2970}}, {DMPAPER_LETTER, {2159, 2794}}, {DMPAPER_LEGAL, {2159, 3556}},
+    {DMPAPER_A3, {2970, 4200}}, {DMPAPER_A5, {1480, 2100}},
+};
+
+SIZE GetPaperSize(const DEVMODE* mode) {
+    SIZE size = kPapers[0].size;
+    if (!mode)
+        return size;
+    for (auto& known : kPapers)
+        if (mode->dmFields & DM_PAPERSIZE && mode->dmPaperSize == known.paper)
+            size = known.size;
+    if (mode->dmFields & DM_PAPERWIDTH && mode->dmPaperWidth > 0)
+        size.cx = mode->dmPaperWidth;
+    if (mode->dmFields & DM_PAPERLENGTH && mode->dmPaperLength > 0)
+        size.cy = mode->dmPaperLength;
+    if (mode->dmFields & DM_ORIENTATION && mode->dmOrientation == DMORIENT_LANDSCAPE)
+        std::swap(size.cx, size.cy);
+    return size;
+}
+
+// Contexts refer to their device, so all that were ever asked for stay.
+const Device& GetPrinter(SIZE paper) {
+    const SIZE pixels = {::MulDiv(paper.cx, kPixelsPerInch, 254),
+                         ::MulDiv(paper.cy, kPixelsPerInch, 254)};
+    static std::mutex& mutex = *new std::mutex;
+    static auto& devices = *new std::list<Device>;
+    std::lock_guard lock(mutex);
+    for (const Device& device : devices)
+        if (device.paper.cx == pixels.cx && device.paper.cy == pixels.cy)
+            return device;
+    return devices.emplace_back(
+        Device{DT_RASPRINTER, pixels, {kPixelsPerInch, kPixelsPerInch}, pixels, {}});
+}
+
+// A new name in the folder of printed documents.
+std::string GetSpoolPath(std::string title) {
+    namespace fs = std::filesystem;
+    for (char& c : title)
+        if (static_cast<unsigned char>(c) < ' ' || c == '/' || c == '\\')
+            c = '_';
+    if (title.empty() || title[0] == '.')
+        title.insert(title.begin(), '_');
+    const fs::path folder = fs::path(HomeFolder()) / "PDF";
+    std::error_code ignored;
+    fs::create_directories(folder, ignored);
+    fs::path path = folder / (title + ".pdf");
+    for (int number = 2; fs::exists(path, ignored); ++number)
+        path = folder / (title + " " + std::to_string(number) + ".pdf");
+    return path;
+}
+
+class PrinterContext : public DeviceContext {
+public:
+    PrinterContext(const Device& device, std::string output)
+        : DeviceContext(device), fOutput(std::move(output)) {}
+    ~PrinterContext() override { Abort(); }
+
+    // These tell whether they did it. There is one document at a time, and one page.
+    bool StartDocument(const DOCINFO& document);
+    bool EndDocument();
+    bool StartPage();
+    bool EndPage();
+    bool Abort();
+
+private:
+    const std::string fOutput;  // where documents go that don't tell
+    std::u16string fTitle;
+    std::string fPath;
+    std::unique_ptr<PdfDocument> fDocument;
+};
+
+bool PrinterContext::StartDocument(const DOCINFO& document) {
+    if (fDocument)
+        return Fail<bool>(ERROR_INVALID_FUNCTION);
+    const std::string title = document.lpszDocName ? document.lpszDocName : "Document";
+    const std::string output = document.lpszOutput ? document.lpszOutput : fOutput;
+    // Ports such as "FILE:" are no files.
+    const bool isSpooled = output.empty() || output.back() == ':';
+    fTitle = WideFromAnsi(title);
+    fPath = isSpooled ? GetSpoolPath(Utf8FromAnsi(title)) : HostPath(output);
+    fDocument = std::make_unique<PdfDocument>(fPath);
+    if (!fDocument->HasFailed())
+        return true;
+    fDocument.reset();
+    return Fail<bool>(ERROR_PATH_NOT_FOUND);
+}
+
+bool PrinterContext::StartPage() {
+    if (!fDocument || GetRecording())
+        return Fail<bool>(ERROR_INVALID_FUNCTION);
+    state = DeviceContext(GetDevice()).state;
+    // States that were saved before can still be restored on the page.
+    auto log = std::make_unique<CallLog>();
+    for (const State& earlier : saved) {
+        log->Add(earlier);
+        log->Add(call::Save{});
+    }
+    log->Add(state);
+    SetRecording(std::move(log));
+    return true;
+}
+
+bool PrinterContext::EndPage() {
+    std::unique_ptr<Recording> page = SetRecording(nullptr);
+    if (!page)
+        return Fail<bool>(ERROR_INVALID_FUNCTION);
+    AddPdfPage(*fDocument, GetDevice(), static_cast<CallLog&>(*page).GetBytes());
+    return !fDocument->HasFailed() || Fail<bool>(ERROR_WRITE_FAULT);
+}
+
+bool PrinterContext::EndDocument() {
+    if (!fDocument)
+        return Fail<bool>(ERROR_INVALID_FUNCTION);
+    if (GetRecording())
+        EndPage();
+    const bool isWritten = std::exchange(fDocument, nullptr)->Finish(fTitle);
+    return isWritten || Fail<bool>(ERROR_WRITE_FAULT);
+}
+
+bool PrinterContext::Abort() {
+    if (!fDocument)
+        return Fail<bool>(ERROR_INVALID_FUNCTION);
+    SetRecording(nullptr);
+    fDocument.reset();
+    std::error_code ignored;
+    std::filesystem::remove(fPath, ignored);
+    return true;
+}
+
+}  // namespace
+
+HDC OpenPrinter(const char* driver, const char* device, const char* output, const DEVMODE* mode) {
+    if (!driver || strcasecmp(driver, "WINSPOOL") != 0 ||
+        (device && strcasecmp(device, "PDF") != 0))
+        return Fail<HDC>(ERROR_INVALID_PARAMETER);
+    return static_cast<HDC>(
+        MakeHandle(new PrinterContext(GetPrinter(GetPaperSize(mode)), output ? output : "")));
+}
+
+}  // namespace platform
+
+using namespace platform;
+
+// Lets the printer behind a context do something.
+static int Print(HDC dc, bool (PrinterContext::*action)()) {
+    Ref<DeviceContext> context = FromHandle<DeviceContext>(dc);
+    auto* printer = dynamic_cast<PrinterContext*>(context.Get());
+    return printer ? (printer->*action)() : Fail<int>(ERROR_INVALID_HANDLE);
+}
+
+int StartDoc(HDC dc, const DOCINFO* document) {
+    static std::atomic<int> jobs;
+    Ref<DeviceContext> context = FromHandle<DeviceContext>(dc);
+    auto* printer = dynamic_cast<PrinterContext*>(context.Get());
+    if (!printer || !document)
+        return Fail<int>(printer ? ERROR_INVALID_PARAMETER : ERROR_INVALID_HANDLE);
+    return printer->StartDocument(*document) ? ++jobs : 0;
+}
+
+int StartPage(HDC dc) {
+    return Print(dc, &PrinterContext::StartPage);
+}
+
+int EndPage(HDC dc) {
+    return Print(dc, &PrinterContext::EndPage);
+}
+
+int EndDoc(HDC dc) {
+    return Print(dc, &PrinterContext::EndDocument);
+}
+
+int AbortDoc(HDC dc) {
+    return Print(dc, &PrinterContext::Abort);
+}

@@ -1,0 +1,120 @@
+#include <cstdio>
+#include <filesystem>
+#include <sstream>
+#include <string>
+
+#include "pictures.h"
+
+namespace {
+
+// What a program writes to its output.
+std::string OutputOf(const std::string& command) {
+    std::string output;
+    FILE* pipe = popen(command.c_str(), "r");
+    for (int c; (c = fgetc(pipe)) != EOF;)
+        output += static_cast<char>(c);
+    EXPECT_EQ(pclose(pipe), 0) << command;
+    return output;
+}
+
+// Paper of 60 x 40 millimetres.
+DEVMODE SmallPaper() {
+    DEVMODE mode{};
+    mode.dmFields = DM_PAPERWIDTH | DM_PAPERLENGTH;
+    mode.dmPaperWidth = 600;
+    mode.dmPaperLength = 400;
+    return mode;
+}
+
+class Printing : public testing::Test {
+protected:
+    ~Printing() override {
+        DeleteDC(dc);
+        std::remove(kFile);
+    }
+
+    int Start(const char* output, const char* name = nullptr) {
+        DOCINFO document{sizeof document, name, output, nullptr, 0};
+        return StartDoc(dc, &document);
+    }
+
+    static constexpr const char* kFile = "printed.pdf";
+    const DEVMODE mode = SmallPaper();
+    HDC dc = CreateDC("WINSPOOL", "PDF", nullptr, &mode);
+};
+
+TEST_F(Printing, TellsAboutThePaper) {
+    EXPECT_EQ(GetDeviceCaps(dc, TECHNOLOGY), DT_RASPRINTER);
+    EXPECT_EQ(GetDeviceCaps(dc, HORZSIZE), 60);
+    EXPECT_EQ(GetDeviceCaps(dc, VERTSIZE), 40);
+    EXPECT_EQ(GetDeviceCaps(dc, PHYSICALWIDTH), 60 * GetDeviceCaps(dc, LOGPIXELSX) * 10 / 254);
+    HDC usual = CreateDC("WINSPOOL", "PDF", nullptr, nullptr);
+    EXPECT_EQ(GetDeviceCaps(usual, VERTSIZE), 297);
+    DeleteDC(usual);
+    EXPECT_FALSE(CreateDC("WINSPOOL", "Another", nullptr, nullptr));
+}
+
+TEST_F(Printing, ShowsTextShapesAndPictures) {
+    const int inch = GetDeviceCaps(dc, LOGPIXELSX);
+    ASSERT_GT(Start(kFile), 0);
+    // What was selected before the page can be brought back on it.
+    HFONT font = CreateFont(-inch / 6, 0, 0, 0, FW_BOLD, 0, 1, 0, 0, 0, 0, 0, 0, "Arial");
+    SelectObject(dc, font);
+    const int saved = SaveDC(dc);
+    EXPECT_GT(StartPage(dc), 0);
+    EXPECT_EQ(GetCurrentObject(dc, OBJ_FONT), GetStockObject(SYSTEM_FONT));
+    EXPECT_TRUE(RestoreDC(dc, saved));
+    TextOut(dc, inch / 5, inch / 8, "Invoice 5", 9);
+
+    SelectObject(dc, GetStockObject(GRAY_BRUSH));
+    Rectangle(dc, inch / 5, inch / 2, inch, inch * 5 / 4);
+    HPEN pen = CreatePen(PS_SOLID, inch / 20, RGB(200, 0, 0));
+    SelectObject(dc, pen);
+    Pie(dc, inch * 5 / 4, inch / 2, inch * 2, inch * 5 / 4, inch * 2, inch / 2, inch * 5 / 4, 0);
+    Drawing picture(4, 4);
+    SetPixelV(picture, 0, 3, RGB(0, 0, 255));
+    StretchBlt(dc, inch * 7 / 4, inch / 8, inch / 4, inch / 4, picture, 0, 0, 4, 4, SRCCOPY);
+    PatBlt(dc, inch / 2, inch / 4, inch, inch / 2, DSTINVERT);
+    EXPECT_GT(EndPage(dc), 0);
+    EXPECT_GT(EndDoc(dc), 0);
+    DeleteObject(font);
+    DeleteObject(pen);
+
+    EXPECT_EQ(OutputOf(std::string("pdftotext ") + kFile + " -").substr(0, 9), "Invoice 5");
+    std::istringstream page(OutputOf(std::string("pdftoppm -r 96 ") + kFile));
+    std::string format;
+    int width, height, most;
+    page >> format >> width >> height >> most;
+    page.get();
+    Drawing rendered(width, height);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            const int red = page.get(), green = page.get(), blue = page.get();
+            SetPixelV(rendered, x, y, RGB(red, green, blue));
+        }
+    EXPECT_TRUE(rendered.IsStoredAs("printed"));
+}
+
+TEST_F(Printing, GoesIntoAFolderWithoutAName) {
+    const std::filesystem::path folder = std::filesystem::path(getenv("HOME")) / "PDF";
+    for (const char* expected : {"Orders_March.pdf", "Orders_March 2.pdf"}) {
+        EXPECT_GT(Start(nullptr, "Orders/March"), 0);
+        EXPECT_GT(StartPage(dc), 0);
+        EXPECT_GT(EndDoc(dc), 0) << "ends the page, too";
+        EXPECT_TRUE(exists(folder / expected));
+    }
+}
+
+TEST_F(Printing, FailsOutOfOrder) {
+    EXPECT_LE(StartPage(dc), 0);
+    EXPECT_LE(EndPage(dc), 0);
+    EXPECT_LE(EndDoc(dc), 0);
+    EXPECT_LE(Start("missing/printed.pdf"), 0);
+    EXPECT_GT(Start(kFile), 0);
+    EXPECT_GT(StartPage(dc), 0);
+    EXPECT_GT(AbortDoc(dc), 0);
+    EXPECT_FALSE(std::filesystem::exists(kFile));
+    EXPECT_GT(Start(kFile), 0) << "a new one may follow";
+}
+
+}  // namespace
