@@ -119,6 +119,10 @@ bool VCanvas::SetPen(const VPen& pen) {
     return fReference && fReference->SetPen(pen);
 }
 
+bool VCanvas::SetFont(const VFont& font) {
+    return fReference && fReference->SetFont(font);
+}
+
 bool VCanvas::SetPalette(const VPalette& palette, bool forceBackground) {
     return fReference && fReference->SetPalette(palette, forceBackground);
 }
@@ -133,6 +137,10 @@ VBrush VCanvas::GetBrush() const {
 
 VPen VCanvas::GetPen() const {
     return fReference ? fReference->GetPen() : VPen();
+}
+
+VFont VCanvas::GetFont() const {
+    return fReference ? fReference->GetFont() : VFont();
 }
 
 VPalette VCanvas::GetPalette() const {

@@ -10,6 +10,7 @@ bool VCanvasReference::StoreDefaults() {
         return true;
     fDefaults = {static_cast<HBRUSH>(::GetCurrentObject(dc, OBJ_BRUSH)),
                  static_cast<HPEN>(::GetCurrentObject(dc, OBJ_PEN)),
+                 static_cast<HFONT>(::GetCurrentObject(dc, OBJ_FONT)),
                  static_cast<HPALETTE>(::GetCurrentObject(dc, OBJ_PAL)),
                  static_cast<HBITMAP>(::GetCurrentObject(dc, OBJ_BITMAP))};
     fSelected.fillMode = ::GetPolyFillMode(dc);
@@ -72,6 +73,7 @@ bool VCanvasReference::Reset(bool restoreSaved) {
     Deselect(fSelected.brush, fDefaults.brush);
     ResetPalette();
     Deselect(fSelected.pen, fDefaults.pen);
+    Deselect(fSelected.font, fDefaults.font);
     return Deselect(fSelected.bitmap, fDefaults.bitmap);
 }
 

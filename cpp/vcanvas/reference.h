@@ -4,6 +4,7 @@
 
 #include "vbitmap.h"
 #include "vbrush.h"
+#include "vfont.h"
 #include "vgdi/cache.h"
 #include "vpalette.h"
 #include "vregion.h"
@@ -25,6 +26,7 @@ public:
     // Select an object and keep it alive; without a handle, these bring the default back.
     bool SetBrush(const VBrush& brush) { return Select(fSelected.brush, fDefaults.brush, brush); }
     bool SetPen(const VPen& pen) { return Select(fSelected.pen, fDefaults.pen, pen); }
+    bool SetFont(const VFont& font) { return Select(fSelected.font, fDefaults.font, font); }
     bool SetBitmap(const VBitmap& bitmap) {
         return Select(fSelected.bitmap, fDefaults.bitmap, bitmap);
     }
@@ -32,6 +34,7 @@ public:
 
     VBrush GetBrush() const { return Get(fSelected.brush, fDefaults.brush); }
     VPen GetPen() const { return Get(fSelected.pen, fDefaults.pen); }
+    VFont GetFont() const { return Get(fSelected.font, fDefaults.font); }
     VBitmap GetBitmap() const { return Get(fSelected.bitmap, fDefaults.bitmap); }
     VPalette GetPalette() const { return Get(fSelected.palette, fDefaults.palette); }
 
@@ -46,6 +49,7 @@ private:
     struct Selected {
         VBrush brush;
         VPen pen;
+        VFont font;
         VPalette palette;
         VBitmap bitmap;
         VPolygonFillMode fillMode = WINDING;
@@ -58,6 +62,7 @@ private:
     struct Defaults {
         HBRUSH brush = nullptr;
         HPEN pen = nullptr;
+        HFONT font = nullptr;
         HPALETTE palette = nullptr;
         HBITMAP bitmap = nullptr;
     };
