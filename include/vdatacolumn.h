@@ -113,7 +113,9 @@ public:
 
     // The value in the current row.
     VDataValue GetValue() const { return Get().GetValue(); }
-    bool SetValue(const VDataValue& value) { return fReference && fReference->SetValue(value); }
+    bool SetValue(const VDataValue& value) const {
+        return fReference && fReference->SetValue(value);
+    }
 
     // What else a certain kind of source knows of its columns.
     long QueryNumericAttribute(unsigned short attribute) const {

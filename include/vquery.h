@@ -202,6 +202,7 @@ public:
 
     virtual VQueryCursorType GetCursorType() const;
     virtual bool SetCursorType(VQueryCursorType type);
+    // Rows can be changed if another level than ReadOnly, the first one, is set before opening.
     virtual VQueryConcurrencyLevel GetConcurrencyLevel() const;
     virtual bool SetConcurrencyLevel(VQueryConcurrencyLevel level);
     virtual VQueryUpdatePolicy GetUpdatePolicy() const;
