@@ -1,15 +1,14 @@
-#include <gtest/gtest.h>
 #include <string>
 #include <vector>
 
-#include "../on-system.h"
-#include "windows.h"
+#include "on-system.h"
+#include "pictures.h"
 
 namespace {
 
 constexpr int kWidth = 160;
 constexpr int kHeight = 60;
-constexpr COLORREF kWhite = RGB(255, 255, 255);
+constexpr uint32_t kWhite = 0xFFFFFF;
 
 LOGFONT Describe(const char* face, int height, int weight = FW_NORMAL, BYTE pitchAndFamily = 0) {
     LOGFONT font{};
@@ -20,57 +19,49 @@ LOGFONT Describe(const char* face, int height, int weight = FW_NORMAL, BYTE pitc
     return font;
 }
 
-// Text on a white bitmap, in the font of most dialogs.
-class Page {
+// A drawing with text in the font of most dialogs.
+class Page : public Drawing {
 public:
-    explicit Page(const LOGFONT& font = Describe("MS Sans Serif", -11), bool monochrome = false) {
-        HDC screen = GetDC(nullptr);
-        bitmap = CreateCompatibleBitmap(monochrome ? dc : screen, kWidth, kHeight);
-        ReleaseDC(nullptr, screen);
-        SelectObject(dc, bitmap);
-        PatBlt(dc, 0, 0, kWidth, kHeight, WHITENESS);
-        this->font = CreateFontIndirect(&font);
-        SelectObject(dc, this->font);
-        SetBkMode(dc, TRANSPARENT);
+    explicit Page(const LOGFONT& font = Describe("MS Sans Serif", -11), bool monochrome = false)
+        : Drawing(kWidth, kHeight, monochrome), fFont(CreateFontIndirect(&font)) {
+        SelectObject(*this, fFont);
+        SetBkMode(*this, TRANSPARENT);
     }
-    Page(const Page&) = delete;
-    ~Page() {
-        DeleteDC(dc);
-        DeleteObject(font);
-        DeleteObject(bitmap);
-    }
-    operator HDC() const { return dc; }
+    ~Page() { DeleteObject(fFont); }
 
     void Write(int x, int y, const std::string& text) const {
-        EXPECT_TRUE(TextOut(dc, x, y, text.c_str(), static_cast<int>(text.size())));
+        EXPECT_TRUE(TextOut(*this, x, y, text.c_str(), static_cast<int>(text.size())));
     }
     SIZE Measure(const std::string& text) const {
         SIZE size{};
-        EXPECT_TRUE(GetTextExtentPoint32(dc, text.c_str(), static_cast<int>(text.size()), &size));
+        EXPECT_TRUE(
+            GetTextExtentPoint32(*this, text.c_str(), static_cast<int>(text.size()), &size));
         return size;
     }
-    std::vector<COLORREF> GetPixels(RECT area = {0, 0, kWidth, kHeight}) const {
-        std::vector<COLORREF> pixels;
+
+    using Drawing::GetPixels;
+    std::vector<uint32_t> GetPixels(const RECT& area) const {
+        const std::vector<uint32_t> all = GetPixels();
+        std::vector<uint32_t> pixels;
         for (int y = area.top; y < area.bottom; ++y)
-            for (int x = area.left; x < area.right; ++x)
-                pixels.push_back(GetPixel(dc, x, y));
+            pixels.insert(pixels.end(), &all[y * kWidth + area.left],
+                          &all[y * kWidth + area.right]);
         return pixels;
     }
     // The smallest rectangle around all that isn't white.
     RECT GetInk() const {
+        const std::vector<uint32_t> pixels = GetPixels();
         RECT ink = {kWidth, kHeight, 0, 0};
         for (int y = 0; y < kHeight; ++y)
             for (int x = 0; x < kWidth; ++x)
-                if (GetPixel(dc, x, y) != kWhite)
+                if (pixels[y * kWidth + x] != kWhite)
                     ink = {std::min(ink.left, x), std::min(ink.top, y), std::max(ink.right, x + 1),
                            std::max(ink.bottom, y + 1)};
         return ink;
     }
 
 private:
-    HDC dc = CreateCompatibleDC(nullptr);
-    HBITMAP bitmap;
-    HFONT font;
+    const HFONT fFont;
 };
 
 TEST(Fonts, AreFoundByNameOrElseByPitchAndFamily) {
@@ -126,6 +117,45 @@ TEST(Fonts, MeasureAsDialogsWereLaidOutFor) {
     EXPECT_EQ(metrics.tmAveCharWidth, 5);
 }
 
+TEST(Text, IsCrisp) {
+    Drawing page(250, 150);
+    int y = 2;
+    auto write = [&](const LOGFONT& font, const std::string& text) {
+        const HFONT made = CreateFontIndirect(&font);
+        const HGDIOBJ before = SelectObject(page, made);
+        TextOut(page, 3, y, text.c_str(), static_cast<int>(text.size()));
+        TEXTMETRIC metrics;
+        GetTextMetrics(page, &metrics);
+        y += metrics.tmHeight + 1;
+        SelectObject(page, before);
+        DeleteObject(made);
+    };
+    write(Describe("MS Sans Serif", -11), "Customer 12345, Quantity & Price (8%)");
+    write(Describe("MS Sans Serif", -11, FW_BOLD), "Customer 12345, Quantity & Price");
+    SetTextColor(page, RGB(255, 255, 255));
+    SetBkColor(page, RGB(0, 0, 128));
+    write(Describe("MS Sans Serif", -11), "Selected: Wave, fjord, igloo");
+    SetTextColor(page, RGB(0, 0, 0));
+    SetBkMode(page, TRANSPARENT);
+    LOGFONT marked = Describe("Times New Roman", -16);
+    marked.lfItalic = marked.lfUnderline = true;
+    write(marked, "Italic and underlined");
+    marked = Describe("Courier New", -13);
+    marked.lfStrikeOut = true;
+    write(marked, "Struck out");
+    write(Describe("Arial", -24), "Orders");
+    LOGFONT turned = Describe("Arial", -13);
+    turned.lfEscapement = 300;
+    turned.lfUnderline = true;
+    SetBkMode(page, OPAQUE);
+    SetBkColor(page, RGB(255, 255, 160));
+    SetTextAlign(page, TA_BASELINE);
+    y = 145;
+    SetViewportOrgEx(page, 130, 0, nullptr);
+    write(turned, "Thirty degrees");
+    EXPECT_TRUE(page.IsStoredAs("text"));
+}
+
 TEST(Text, LiesWhereItsAlignmentPutsIt) {
     constexpr int kX = 80, kY = 30;
     Page left;
@@ -172,8 +202,8 @@ TEST(Text, FillsItsLineWhenOpaque) {
     EXPECT_EQ(ink.top, 10);
     EXPECT_EQ(ink.right, 20 + size.cx);
     EXPECT_EQ(ink.bottom, 10 + size.cy);
-    for (COLORREF pixel : page.GetPixels(ink))
-        ASSERT_EQ(pixel, RGB(0, 0, 128));
+    for (uint32_t pixel : page.GetPixels(ink))
+        ASSERT_EQ(pixel, 0x000080u);
 }
 
 TEST(Text, StaysWithinItsClipRectangle) {
@@ -193,7 +223,7 @@ TEST(Text, IsBlackAndWhiteOnMonochromeBitmaps) {
     Page page(Describe("Arial", -24), true);
     page.Write(5, 5, "W\xE9ight");
     int black = 0;
-    for (COLORREF pixel : page.GetPixels()) {
+    for (uint32_t pixel : page.GetPixels()) {
         ASSERT_TRUE(pixel == 0 || pixel == kWhite);
         black += !pixel;
     }
