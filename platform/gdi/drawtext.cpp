@@ -127,24 +127,24 @@ void TextBox::RemoveMarks() {
 Text TextBox::TakeLine(Text& rest, int width) const {
     if (Has(DT_SINGLELINE))
         return std::exchange(rest, {});
-    size_t end = std::min(rest.find_first_of(u"\r\n"), rest.size());
+    const size_t end = std::min(rest.find_first_of(u"\r\n"), rest.size());
     Text line = rest.substr(0, end);
-    if (Has(DT_WORDBREAK) && WidthOf(line) > width) {
-        size_t fitting = EndOfWord(line, 0);
-        for (size_t next = fitting; next < line.size(); fitting = next) {
-            next = EndOfWord(line, fitting);
-            if (WidthOf(line.substr(0, next)) > width)
+    size_t next = end;
+    if (Has(DT_WORDBREAK)) {
+        size_t fitting = 0;
+        for (size_t word = EndOfWord(line, 0); word > fitting; word = EndOfWord(line, fitting)) {
+            if (fitting && WidthOf(line.substr(0, word)) > width)
                 break;
+            fitting = word;
         }
-        line = line.substr(0, fitting);
-        rest.remove_prefix(std::min(rest.find_first_not_of(u' ', fitting), rest.size()));
-        return line;
+        if (fitting < end) {
+            line = line.substr(0, fitting);
+            next = std::min(rest.find_first_not_of(u' ', fitting), end);
+        }
     }
-    rest.remove_prefix(end);
-    if (rest.starts_with(u"\r\n"))
-        rest.remove_prefix(1);
-    if (!rest.empty())
-        rest.remove_prefix(1);
+    rest.remove_prefix(next);
+    if (next == end && !rest.empty())
+        rest.remove_prefix(rest.starts_with(u"\r\n") ? 2 : 1);
     return line;
 }
 

@@ -290,6 +290,8 @@ void PageWriter::WriteStripe(const PlacedText& text, std::optional<PlacedText::S
 // Each character stands where it was measured, but the line stays one text.
 void PageWriter::WriteCharacters(const PlacedText& text) {
     const StrikeDescription& strike = text.line.GetDescription();
+    if (!strike.typeface->face)
+        return;
     PdfDocument::Font& font = fDocument.GetFont(*strike.typeface);
     const double size = strike.width;
     std::string characters = "[<";

@@ -105,7 +105,8 @@ Ref<const Strike> Strike::Get(const StrikeDescription& description) {
 Strike::Strike(const StrikeDescription& description)
     : Object(Kind::Font), fDescription(description), fMeasures(Measure(description)) {
     std::lock_guard lock(GetFaceMutex());
-    FT_New_Size(description.typeface->face, &fSize);
+    if (FT_New_Size(description.typeface->face, &fSize))
+        return;
     FT_Activate_Size(fSize);
     FT_Set_Pixel_Sizes(fSize->face, std::clamp(description.width, 1, kLargestEm),
                        std::clamp(description.height, 1, kLargestEm));
@@ -113,7 +114,8 @@ Strike::Strike(const StrikeDescription& description)
 
 Strike::~Strike() {
     std::lock_guard lock(GetFaceMutex());
-    FT_Done_Size(fSize);
+    if (fSize)
+        FT_Done_Size(fSize);
     for (auto& page : fPages)
         delete page.load(std::memory_order_relaxed);
 }
@@ -131,6 +133,10 @@ const Glyph& Strike::MakeGlyph(char16_t character) const {
 
 std::unique_ptr<Glyph> Strike::Draw(char16_t character) const {
     auto glyph = std::make_unique<Glyph>();
+    if (!fSize) {
+        glyph->advance = fMeasures.averageWidth;
+        return glyph;
+    }
     FT_Face face = fSize->face;
     FT_GlyphSlot slot = face->glyph;
     FT_Activate_Size(fSize);

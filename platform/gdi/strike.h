@@ -93,7 +93,7 @@ private:
 
     const StrikeDescription fDescription;
     const StrikeMeasures fMeasures;
-    FT_Size fSize = nullptr;
+    FT_Size fSize = nullptr;  // stays null without a font or memory
     mutable std::atomic<Page*> fPages[256] = {};
 };
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <climits>
 #include <cstring>
 #include <emmintrin.h>
 #include <numbers>
@@ -160,6 +161,8 @@ TextLine::TextLine(const DeviceContext& context, std::u16string_view text,
     fScaleY = std::abs(mapping.scaleY);
     fSpacing = Round(context.state.textSpacing * fScaleX);
     fDescription = context.GetFont().At(fScaleX, fScaleY, context.GetDevice().pixelsPerInch.cy);
+    if (context.GetDevice().technology != DT_RASDISPLAY)
+        fDescription.pictures = GlyphPictures::None;
     fStrike = Strike::Get(fDescription);
 }
 
@@ -250,7 +253,7 @@ BOOL TextOut(HDC dc, int x, int y, const char* text, int length) {
 
 BOOL ExtTextOut(HDC dc, int x, int y, UINT options, const RECT* rectangle, const char* text,
                 UINT length, const int* distances) {
-    if (!text && length)
+    if ((!text && length) || length > INT_MAX)
         return Fail(ERROR_INVALID_PARAMETER);
     WideText wide(text, length);
     std::u16string_view characters = wide;

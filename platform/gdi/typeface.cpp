@@ -9,6 +9,7 @@
 #include FT_ADVANCES_H
 #include FT_MODULE_H
 #include FT_TRUETYPE_TABLES_H
+#include FT_TRUETYPE_TAGS_H
 
 #include "kernel/codepage.h"
 #include "kernel/text.h"
@@ -141,8 +142,13 @@ private:
         FT_Face face;
         if (FT_New_Face(fLibrary, file.c_str(), index, &face))
             return nullptr;
+        // Printed documents can only hold outlines of this kind.
+        FT_ULong outlines = 0;
+        if (FT_Load_Sfnt_Table(face, TTAG_glyf, 0, nullptr, &outlines)) {
+            FT_Done_Face(face);
+            return nullptr;
+        }
         typeface.face = face;
-        typeface.file = file;
         typeface.family = AnsiFromUtf8(face->family_name);
         typeface.bold = face->style_flags & FT_STYLE_FLAG_BOLD;
         typeface.italic = face->style_flags & FT_STYLE_FLAG_ITALIC;
@@ -189,8 +195,9 @@ FontMatch MatchFont(const LOGFONT& description) {
         found = fonts.Find(standIn, weight, italic, false);
     if (!found)
         found = fonts.Find(FamilyFor(description), weight, italic, true);
+    static const Typeface none;
     if (!found)
-        return {};
+        found = &none;
     return {found, weight >= FW_SEMIBOLD && !found->bold, italic && !found->italic};
 }
 

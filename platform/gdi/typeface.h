@@ -12,9 +12,8 @@ namespace platform {
 
 // One font of the machine. It is opened when it is first chosen, and stays.
 struct Typeface {
-    FT_Face face = nullptr;
-    std::string file;
-    std::string family;  // in the ANSI code page
+    FT_Face face = nullptr;  // null only on a machine without fonts, where no text shows
+    std::string family;      // in the ANSI code page
     bool bold = false;
     bool italic = false;
     bool fixedPitch = false;
@@ -22,11 +21,11 @@ struct Typeface {
     bool fitted = false;  // its outlines carry instructions that fit them to pixels
 
     // In units of its design, counted upwards from the base line.
-    int unitsPerEm = 1;
-    int ascent = 0;
+    int unitsPerEm = 2;
+    int ascent = 2;
     int descent = 0;  // positive
     int lineGap = 0;
-    int averageWidth = 0;
+    int averageWidth = 1;
     int maximumWidth = 0;
     int underline = 0;  // the upper edge
     int underlineThickness = 0;
@@ -36,7 +35,7 @@ struct Typeface {
 
 // What a description leads to, and what has to be made since the typeface lacks it.
 struct FontMatch {
-    const Typeface* typeface = nullptr;  // null only when the machine has no fonts at all
+    const Typeface* typeface = nullptr;
     bool embolden = false;
     bool slant = false;
 };

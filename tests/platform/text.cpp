@@ -301,6 +301,7 @@ TEST(DrawText, MeasuresLinesWordsAndTabs) {
         {"First\nSecond", DT_SINGLELINE | DT_NOPREFIX, 10, "First\nSecond", 1},
         {"one two three", DT_WORDBREAK, 45, "one two", 2},
         {"Unbreakable", DT_WORDBREAK, 5, "Unbreakable", 1},
+        {"one        \ntwo", DT_WORDBREAK, 30, "two", 2},
         {"&Save && close", 0, 0, "Save & close", 1},
         {"&Save", DT_NOPREFIX, 0, "&Save", 1},
         {"", 0, 50, "", 1},
