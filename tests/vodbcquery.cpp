@@ -2,6 +2,8 @@
 
 #include "vdatatarget.h"
 #include "vodbc.h"
+#include "vodbcquery.h"
+#include "vodbctransaction.h"
 
 namespace {
 
@@ -147,6 +149,38 @@ TEST_P(VODBCMoveTest, KeepsItsPlaceInARollback) {
     EXPECT_EQ(query.GetCurrentRow(), 19);
     EXPECT_TRUE(query.MoveLast());
     EXPECT_EQ(query.GetValue(1).GetSLONG(), 75);
+}
+
+// A connection whose driver can't fetch rows by their number.
+class CountingConnection : public VODBCTransaction {
+public:
+    explicit CountingConnection(const VTransaction& other) : VODBCTransaction(nullptr) {
+        EXPECT_TRUE(Create(other.GetEnvironmentHandle(), other.GetConnectionHandle()));
+        EXPECT_TRUE(Connect(nullptr, false));
+    }
+    ~CountingConnection() override { Disconnect(false); }
+    uint32_t GetFetchDirection() const override {
+        return VODBCTransaction::GetFetchDirection() & ~0x10U;
+    }
+};
+
+TEST_P(VODBCMoveTest, FindsNumberedRowsWithoutTheDriver) {
+    CountingConnection connection(transaction);
+    VODBCQuery counting(nullptr);
+    ASSERT_TRUE(counting.SetTransactionObject(&connection));
+    counting.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
+    counting.SetRowsetSize(GetParam());
+    counting.SetSQL("select * from t");
+    ASSERT_TRUE(counting.Open(true, false)) << TellErrors(counting);
+    for (int row : {20, 2, -1, 25, -25, 1, -3, 26, 12, 0, 9, -26, 24}) {
+        SCOPED_TRACE(row);
+        const bool isFound = row != 0 && std::abs(row) <= 25;
+        EXPECT_EQ(counting.Move(row, true, VDSMoveType::Absolute, true), isFound);
+        if (isFound) {
+            EXPECT_EQ(counting.GetValue(1, VDataType::Default).GetSLONG(),
+                      rows[row < 0 ? 25 + row : row - 1]);
+        }
+    }
 }
 
 TEST_P(VODBCMoveTest, FetchesByRowsets) {
