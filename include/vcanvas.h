@@ -239,3 +239,34 @@ public:
 private:
     const VWindow* fWindow = nullptr;
 };
+
+// Prints documents, page by page. Copies share the document; it ends with the last of them, or when
+// that is used for something else.
+class VPrinterCanvas : public VCanvas {
+    VCLASS(VPrinterCanvas, VCanvas)
+public:
+    VPrinterCanvas() = default;
+    VPrinterCanvas(const VPrinterCanvas& other);
+    VPrinterCanvas(HDC dc, bool owns);
+    VPrinterCanvas(const char* driver, const char* device, const void* data);
+    VPrinterCanvas& operator=(const VPrinterCanvas& other) {
+        Create(other);
+        return *this;
+    }
+
+    // Ends an open document first. Without an output file the printer decides where it goes.
+    bool StartDocument(const char* name = nullptr, const char* output = nullptr);
+    // Ends an open page first. A new page has the context's first objects and modes, or with
+    // keepState those that are in force now.
+    bool StartPage(bool keepState = false);
+    bool EndPage();
+    bool EndDocument();
+    // Prints nothing more of the document.
+    bool AbortDocument();
+
+    int GetJobID() const;       // 0 when no document is open
+    int GetPageNumber() const;  // how many pages were started
+
+    using VCanvas::Create;
+    virtual bool Create(const VPrinterCanvas& other);
+};

@@ -1,5 +1,7 @@
 #include "vcanvas.h"
 
+#include <filesystem>
+#include <fstream>
 #include <gtest/gtest.h>
 
 #include "pictures.h"
@@ -160,6 +162,53 @@ TEST_F(VCanvasTest, OfAWindowRemembersIt) {
     EXPECT_EQ(copy.GetWindow(), nullptr) << "made anew";
     EXPECT_FALSE(display.Create(display));
     EXPECT_EQ(display.GetWindow(), window);
+}
+
+class VPrinterCanvasTest : public testing::Test {
+protected:
+    ~VPrinterCanvasTest() override { std::filesystem::remove(kFile); }
+
+    static bool IsComplete() {
+        std::ifstream file(kFile);
+        const std::string text{std::istreambuf_iterator<char>(file), {}};
+        return text.find("%%EOF") != std::string::npos;
+    }
+
+    static constexpr const char* kFile = "canvas.pdf";
+    VPrinterCanvas canvas{"WINSPOOL", "PDF", nullptr};
+};
+
+TEST_F(VPrinterCanvasTest, EndsItsDocumentWithTheLastCopy) {
+    ASSERT_TRUE(canvas.StartDocument(nullptr, kFile));
+    ASSERT_TRUE(canvas.StartPage());
+    {
+        VPrinterCanvas copy = canvas;
+        EXPECT_EQ(copy.GetJobID(), canvas.GetJobID());
+        EXPECT_TRUE(copy.StartPage()) << "ends the first one";
+    }
+    EXPECT_EQ(canvas.GetPageNumber(), 2);
+    EXPECT_TRUE(canvas.DrawRectangle(VRect(0, 0, 100, 100), true));
+    EXPECT_FALSE(IsComplete());
+    canvas.Clear();
+    EXPECT_TRUE(IsComplete());
+    EXPECT_EQ(canvas.GetJobID(), 0);
+}
+
+TEST_F(VPrinterCanvasTest, KeepsItsStateOnANewPageWhenAsked) {
+    const VPen red(VColorValue::Red);
+    EXPECT_FALSE(canvas.StartPage()) << "no document";
+    canvas.StartDocument("Invoice", kFile);
+    for (bool keepState : {true, false}) {
+        canvas.SetPen(red);
+        ASSERT_TRUE(canvas.StartPage(keepState));
+        EXPECT_EQ(GetCurrentObject(canvas.GetHandle(), OBJ_PEN) == red.GetHandle(), keepState);
+    }
+    EXPECT_TRUE(canvas.EndPage());
+    EXPECT_FALSE(canvas.EndPage());
+    EXPECT_TRUE(canvas.AbortDocument());
+    EXPECT_EQ(canvas.GetPageNumber(), 0);
+    EXPECT_FALSE(std::filesystem::exists(kFile));
+    EXPECT_FALSE(VPrinterCanvas().AbortDocument());
 }
 
 TEST(VInfoCanvas, TellsAboutTheScreen) {

@@ -78,6 +78,8 @@ bool VCanvasReference::Reset(bool restoreSaved) {
 }
 
 void VCanvasReference::Release() {
+    if (fJob.id)
+        EndDocument();
     if (automaticReset)
         Reset(true);
     if (dc && owns)

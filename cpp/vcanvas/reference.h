@@ -45,6 +45,14 @@ public:
     bool Restore(int level);
     bool Reset(bool restoreSaved);
 
+    bool StartDocument(const char* name, const char* output);
+    bool StartPage(bool keepState);
+    bool EndPage();
+    bool EndDocument();
+    bool AbortDocument();
+    int GetJobID() const { return fJob.id; }
+    int GetPageNumber() const { return fJob.page; }
+
 private:
     struct Selected {
         VBrush brush;
@@ -57,6 +65,13 @@ private:
 
     struct Saved : Selected {
         int level;
+    };
+
+    // What is being printed.
+    struct Job {
+        int id = 0;  // 0 for nothing
+        int page = 0;
+        bool isPageOpen = false;
     };
 
     struct Defaults {
@@ -101,4 +116,5 @@ private:
     Selected fSelected;
     Defaults fDefaults;
     std::vector<Saved> fSaved;  // the latest at the end
+    Job fJob;
 };
