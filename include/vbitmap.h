@@ -6,6 +6,7 @@
 #include "vvalues.h"
 
 class VBitmapReference;
+class VDIB;
 
 // The pictures that the system has for its own controls.
 enum class VStockBitmap : int {
@@ -139,6 +140,9 @@ public:
 private:
     // Makes the bitmap one of a new handle. Null when there is no memory.
     VBitmapReference* Renew(HBITMAP handle, bool owns);
+    // Makes it one of an image; without an image there is no picture.
+    bool Take(const VDIB* image, HDC dc, bool monochrome);
+    bool Read(const VBuffer& file, bool monochrome);
 
     VBitmapReference* fReference = nullptr;
 };

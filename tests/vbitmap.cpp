@@ -1,8 +1,16 @@
 #include "vbitmap.h"
 
+#include <cstring>
+
 #include "pictures.h"
+#include "varray.h"
+#include "vbuffer.h"
 #include "vcanvas.h"
 #include "vcolor.h"
+#include "vfilepath.h"
+#include "vpalette.h"
+
+using namespace std::string_literals;
 
 namespace {
 
@@ -53,6 +61,139 @@ TEST(VBitmap, ReplacesAColourForAllCopies) {
 
     EXPECT_FALSE(VBitmap(3, 1, 1, 1).MapColor(VColorValue::White, VColorValue::Black));
     EXPECT_FALSE(VBitmap().MapColor(VColorValue::White, VColorValue::Black));
+}
+
+// All pixels as 0xRRGGBB, row by row.
+std::vector<uint32_t> GetPixels(const VBitmap& bitmap) {
+    Drawing drawing(bitmap.GetWidth(), bitmap.GetHeight());
+    VCanvas(drawing, false).DrawBitmap(bitmap, VRect(), false, SRCCOPY);
+    return drawing.GetPixels();
+}
+
+TEST(VBitmap, SavesAndLoadsEveryDepth) {
+    const VFilePath path = "saved.bmp";
+    for (unsigned int bits : {1, 4, 8, 16, 24, 32}) {
+        SCOPED_TRACE(bits);
+        Drawing drawing(7, 3);
+        SetPixelV(drawing, 1, 0, 0);
+        SetPixelV(drawing, 6, 2, bits > 1 ? RGB(255, 0, 255) : 0);
+        const VBitmap bitmap(drawing.GetBitmap(), false);
+        ASSERT_TRUE(bitmap.Save(path, bits));
+        const VBitmap loaded(path.GetAnsiText(), false);
+        EXPECT_EQ(GetPixels(loaded), drawing.GetPixels());
+        EXPECT_EQ(loaded.GetOriginalBitCount(), bits);
+        EXPECT_EQ(loaded.GetPalette().GetHandle() != nullptr, bits == 8);
+
+        VBuffer again;
+        ASSERT_TRUE(loaded.Save(again, 0));
+        EXPECT_EQ(GetPixels(VBitmap(again)), drawing.GetPixels());
+    }
+    std::remove("saved.bmp");
+    EXPECT_FALSE(VBitmap("saved.bmp", false).GetValid());
+    EXPECT_FALSE(VBitmap(2, 2, 1, 32).Save(VFilePath(), 24));
+    EXPECT_FALSE(VBitmap(2, 2, 1, 32).Save("missing/saved.bmp", 24));
+}
+
+TEST(VBitmap, KeepsThePaletteOfItsImage) {
+    Drawing drawing(16, 16);
+    for (int i = 0; i < 256; ++i)
+        SetPixelV(drawing, i % 16, i / 16, RGB(i, 255 - i, 7));
+    VArray<VColor> colors;
+    colors.SetCount(256);
+    for (int i = 0; i < 256; ++i)
+        colors[i] = VColor(i, 255 - i, 7);
+    const VPalette palette(colors);
+    VCanvas screen("DISPLAY", nullptr, nullptr);
+    VBuffer image;
+    VBitmap original(drawing.GetBitmap(), false);
+    ASSERT_TRUE(original.Save(image, 8, screen.GetHandle()));
+    EXPECT_NE(GetPixels(VBitmap(image)), drawing.GetPixels()) << "the usual colours";
+    // Replaces the colours in the file, and sets each pixel to the number of its own.
+    unsigned char* bytes = image.Lock(0);
+    for (int i = 0; i < 256; ++i) {
+        const unsigned char color[] = {7, static_cast<unsigned char>(255 - i),
+                                       static_cast<unsigned char>(i), 0};
+        std::memcpy(bytes + 54 + 4 * i, color, 4);
+        bytes[1078 + (15 - i / 16) * 16 + i % 16] = static_cast<unsigned char>(i);
+    }
+    const VBitmap loaded(image);
+    EXPECT_EQ(GetPixels(loaded), drawing.GetPixels());
+    VBuffer saved;
+    ASSERT_TRUE(loaded.Save(saved, 0));
+    EXPECT_EQ(saved, image);
+}
+
+// A BMP file of 2 x 2 pixels: red and green below, blue and white above.
+struct File {
+    BITMAPFILEHEADER file{'B' | 'M' << 8, 0, 0, 0, 0};
+    BITMAPINFOHEADER header{sizeof header, 2, 2, 1, 24};
+    std::string rest = "\0\0\xFF\0\xFF\0\0\0\xFF\0\0\xFF\xFF\xFF\0\0"s;
+
+    VBitmap Load() const {
+        const std::string bytes = std::string(reinterpret_cast<const char*>(&file), sizeof file) +
+                                  std::string(reinterpret_cast<const char*>(&header), 40) + rest;
+        return VBitmap(VBuffer(bytes.size(), bytes.data()));
+    }
+};
+
+TEST(VBitmap, LoadsImagesAsFarAsTheyAreSound) {
+    using Pixels = std::vector<uint32_t>;
+    const Pixels whole{0x0000FF, 0xFFFFFF, 0xFF0000, 0x00FF00}, none;
+    const struct {
+        const char* what;
+        void (*change)(File& file);
+        Pixels pixels;
+    } cases[] = {
+        {"as it is", [](File&) {}, whole},
+        {"a wrong size", [](File& file) { file.header.biSizeImage = 1; }, whole},
+        {"a gap before the rows",
+         [](File& file) {
+             file.rest.insert(0, "gap");
+             file.file.bfOffBits = 57;
+         },
+         whole},
+        {"an end within the rows",
+         [](File& file) { file.rest.resize(8); },
+         {0, 0, 0xFF0000, 0x00FF00}},
+        {"masks",
+         [](File& file) {
+             file.header.biBitCount = 16;
+             file.header.biCompression = BI_BITFIELDS;
+             file.rest = "\x0F\0\0\0\xF0\0\0\0\0\x0F\0\0"s + "\x0F\0\xF0\0\0\x0F\xFF\x0F"s;
+         },
+         whole},
+        {"rows from the top", [](File& file) { file.header.biHeight = -2; }, none},
+        {"a header of another size", [](File& file) { file.header.biSize = 108; }, none},
+        {"no size", [](File& file) { file.header.biWidth = 0; }, none},
+        {"a table beyond the end", [](File& file) { file.header.biClrUsed = 999; }, none},
+        {"a size that isn't there",
+         [](File& file) { file.header.biWidth = file.header.biHeight = 60000; }, none},
+        {"an unknown depth", [](File& file) { file.header.biBitCount = 7; }, none},
+    };
+    for (auto& c : cases) {
+        File file;
+        c.change(file);
+        const VBitmap bitmap = file.Load();
+        EXPECT_EQ(bitmap.GetValid() ? GetPixels(bitmap) : none, c.pixels) << c.what;
+    }
+    EXPECT_FALSE(VBitmap(VBuffer()).GetValid());
+}
+
+TEST(VBitmap, LoadsTheOldestHeader) {
+    // 12 bytes, two colours of 3 bytes, and a row; followed by what makes it long enough.
+    const std::string bytes =
+        "\x0C\0\0\0\2\0\1\0\1\0\1\0"s + "\0\0\xFF\xFF\0\0"s + "\x40"s + std::string(21, 0);
+    const VBitmap bitmap(VBuffer(bytes.size(), bytes.data()));
+    EXPECT_EQ(bitmap.GetWidth(), 2u);
+    EXPECT_EQ(bitmap.GetOriginalBitCount(), 1u);
+}
+
+TEST(VBitmap, LoadsResources) {
+    const VBitmap checker(VResourceID("CHECKER"));
+    EXPECT_EQ(GetPixels(checker), (std::vector<uint32_t>{0, 0xFFFFFF, 0xFFFFFF, 0}));
+    EXPECT_EQ(checker.GetOriginalBitCount(), 1u);
+    EXPECT_FALSE(VBitmap(VResourceID("MISSING")).GetValid());
+    EXPECT_FALSE(VBitmap("missing.so", VResourceID("CHECKER"), true).GetValid());
 }
 
 }  // namespace

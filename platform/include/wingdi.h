@@ -299,10 +299,27 @@ struct RGBQUAD {
     BYTE rgbReserved;
 };
 
+// A colour of images in the oldest BMP files.
+struct RGBTRIPLE {
+    BYTE rgbtBlue;
+    BYTE rgbtGreen;
+    BYTE rgbtRed;
+};
+
 struct BITMAPINFO {
     BITMAPINFOHEADER bmiHeader;
     RGBQUAD bmiColors[1];  // or, with BI_BITFIELDS, the masks of red, green and blue
 };
+
+// What BMP files begin with; a BITMAPINFO follows.
+struct [[gnu::packed]] BITMAPFILEHEADER {
+    WORD bfType;  // the letters "BM"
+    DWORD bfSize;
+    WORD bfReserved1;
+    WORD bfReserved2;
+    DWORD bfOffBits;  // from the start of the file to the image
+};
+static_assert(sizeof(BITMAPFILEHEADER) == 14);
 
 // Makes a bitmap in the context's format, with CBM_INIT from an image. Its rows are multiples of 4
 // bytes long; biSizeImage only matters when it is compressed.

@@ -1,0 +1,180 @@
+#include "vbitmap/dib.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "varray.h"
+#include "vcolor.h"
+#include "winuser.h"
+
+namespace {
+
+constexpr WORD kFileType = 'B' | 'M' << 8;
+constexpr size_t kMasksSize = 3 * sizeof(DWORD);
+
+// How much of an image may be missing.
+constexpr uint64_t kMostMissing = 16 << 20;
+
+// The header that the first BMP files had; colours take 3 bytes after it.
+struct CoreHeader {
+    DWORD size;
+    WORD width;
+    WORD height;
+    WORD planes;
+    WORD bitCount;
+};
+
+bool HasMasks(const BITMAPINFOHEADER& header) {
+    return header.biCompression == BI_BITFIELDS;
+}
+
+size_t CountColors(const BITMAPINFOHEADER& header) {
+    if (header.biClrUsed)
+        return static_cast<WORD>(header.biClrUsed);
+    return header.biBitCount <= 8 ? size_t{1} << header.biBitCount : 0;
+}
+
+uint64_t GetImageSize(const BITMAPINFOHEADER& header) {
+    const uint64_t row = (uint64_t{header.biBitCount} * header.biWidth + 31) / 32 * 4;
+    return row * header.biHeight;
+}
+
+BITMAPINFOHEADER Widen(const CoreHeader& core) {
+    BITMAPINFOHEADER header{sizeof header, core.width, core.height, core.planes, core.bitCount};
+    header.biClrUsed = header.biClrImportant = static_cast<DWORD>(CountColors(header));
+    return header;
+}
+
+}  // namespace
+
+std::optional<VDIB> VDIB::Read(Bytes image) {
+    BITMAPFILEHEADER file{};
+    Bytes rest = image;
+    if (image.size() >= sizeof file) {
+        std::memcpy(&file, image.data(), sizeof file);
+        if (file.bfType == kFileType)
+            rest = image.subspan(sizeof file);
+        else
+            file.bfOffBits = 0;
+    }
+
+    BITMAPINFOHEADER header;
+    if (rest.size() < sizeof header)
+        return {};
+    std::memcpy(&header, rest.data(), sizeof header);
+    const bool isCore = header.biSize == sizeof(CoreHeader);
+    if (isCore) {
+        CoreHeader core;
+        std::memcpy(&core, rest.data(), sizeof core);
+        header = Widen(core);
+        rest = rest.subspan(sizeof core);
+    } else if (header.biSize == sizeof header) {
+        rest = rest.subspan(sizeof header);
+    } else {
+        return {};
+    }
+    const uint64_t imageSize = header.biCompression == BI_RGB || !header.biSizeImage
+                                   ? GetImageSize(header)
+                                   : header.biSizeImage;
+    const size_t masksSize = HasMasks(header) ? kMasksSize : 0;
+    const size_t colorCount = CountColors(header);
+    const size_t tableSize =
+        masksSize + colorCount * (isCore ? sizeof(RGBTRIPLE) : sizeof(RGBQUAD));
+    if (header.biWidth <= 0 || header.biHeight <= 0 || rest.size() < tableSize)
+        return {};
+    Bytes rows = rest.subspan(tableSize);
+    if (file.bfOffBits)
+        rows = image.subspan(std::min<size_t>(file.bfOffBits, image.size()));
+    if (imageSize > rows.size() + kMostMissing)
+        return {};
+
+    VDIB dib;
+    header.biSizeImage = static_cast<DWORD>(imageSize);
+    header.biClrUsed = static_cast<DWORD>(colorCount);
+    dib.fRows = sizeof header + masksSize + colorCount * sizeof(RGBQUAD);
+    dib.fBlock.resize(dib.fRows + imageSize);
+    unsigned char* block = dib.fBlock.data();
+    std::memcpy(block, &header, sizeof header);
+    block += sizeof header;
+    if (isCore)
+        for (size_t i = 0; i < colorCount; ++i)
+            std::memcpy(block + i * sizeof(RGBQUAD), &rest[i * sizeof(RGBTRIPLE)],
+                        sizeof(RGBTRIPLE));
+    else
+        std::copy_n(rest.begin(), tableSize, block);
+    std::copy_n(rows.begin(), std::min<size_t>(rows.size(), imageSize), &dib.fBlock[dib.fRows]);
+    return dib;
+}
+
+std::optional<VDIB> VDIB::Read(HBITMAP bitmap, unsigned int bitCount, const VPalette& palette,
+                               HDC dc) {
+    BITMAP description;
+    if (!::GetObject(bitmap, sizeof description, &description))
+        return {};
+    if (!bitCount)
+        bitCount = description.bmPlanes * description.bmBitsPixel;
+    BITMAPINFOHEADER header{sizeof header, description.bmWidth, description.bmHeight, 1,
+                            static_cast<WORD>(bitCount)};
+
+    VDIB dib;
+    dib.fRows = sizeof header + CountColors(header) * sizeof(RGBQUAD);
+    dib.fBlock.resize(dib.fRows + GetImageSize(header));
+    std::memcpy(dib.fBlock.data(), &header, sizeof header);
+
+    const HDC device = dc ? dc : ::GetDC(nullptr);
+    const HPALETTE colors = palette.GetHandle()
+                                ? palette.GetHandle()
+                                : static_cast<HPALETTE>(::GetStockObject(DEFAULT_PALETTE));
+    const HPALETTE previous = ::SelectPalette(device, colors, false);
+    const int lines = ::GetDIBits(device, bitmap, 0, description.bmHeight, &dib.fBlock[dib.fRows],
+                                  reinterpret_cast<BITMAPINFO*>(dib.fBlock.data()), DIB_RGB_COLORS);
+    ::SelectPalette(device, previous, false);
+    if (!dc)
+        ::ReleaseDC(nullptr, device);
+    return lines ? std::optional(std::move(dib)) : std::nullopt;
+}
+
+std::span<const RGBQUAD> VDIB::GetColors() const {
+    const size_t masks = HasMasks(GetHeader()) ? kMasksSize / sizeof(RGBQUAD) : 0;
+    return {GetInfo().bmiColors + masks, CountColors(GetHeader())};
+}
+
+VPalette VDIB::MakePalette() const {
+    constexpr size_t kMostWithoutPalette = 16;
+    const std::span<const RGBQUAD> table = GetColors();
+    if (table.size() <= kMostWithoutPalette)
+        return {};
+    VArray<VColor> colors;
+    if (VColor* color = colors.Lock(static_cast<int>(table.size())))
+        std::ranges::transform(table, color, [](const RGBQUAD& entry) {
+            return VColor(entry.rgbRed, entry.rgbGreen, entry.rgbBlue);
+        });
+    return VPalette(colors);
+}
+
+bool VDIB::IsBlackAndWhite() const {
+    auto levels = GetColors();
+    return levels.size() == 2 && std::ranges::all_of(levels, [](const RGBQUAD& color) {
+               return color.rgbRed == color.rgbGreen && color.rgbGreen == color.rgbBlue &&
+                      (color.rgbRed == 0 || color.rgbRed == 255);
+           });
+}
+
+HBITMAP VDIB::MakeBitmap(HDC dc, bool monochrome) const {
+    // What is compatible with a new memory context is black and white.
+    const HDC device = monochrome ? ::CreateCompatibleDC(dc) : dc ? dc : ::GetDC(nullptr);
+    const HBITMAP bitmap = ::CreateDIBitmap(device, &GetHeader(), CBM_INIT, &fBlock[fRows],
+                                            &GetInfo(), DIB_RGB_COLORS);
+    if (monochrome)
+        ::DeleteDC(device);
+    else if (!dc)
+        ::ReleaseDC(nullptr, device);
+    return bitmap;
+}
+
+void VDIB::Write(unsigned char* file) const {
+    const BITMAPFILEHEADER header{kFileType, static_cast<DWORD>(GetFileSize()), 0, 0,
+                                  static_cast<DWORD>(sizeof header + fRows)};
+    std::memcpy(file, &header, sizeof header);
+    std::ranges::copy(fBlock, file + sizeof header);
+}
