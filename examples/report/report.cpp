@@ -1,69 +1,133 @@
-// Prints the orders in the database file beside the program, which is given a few first if it has
-// none.
+// Reports a year's sales from a database: on the console, as a picture, on paper and as a metafile.
+// The files lie beside the program. A name that it is started with becomes the company's, for the
+// next times, too.
 #include <cstdio>
-#include <filesystem>
 
-#include "vtransaction.h"
+#include "page.h"
+#include "vapplication.h"
+#include "vbrush.h"
+#include "vfilepath.h"
+#include "vmetafile.h"
+#include "vmodule.h"
+#include "vregistry.h"
+#include "vthread.h"
+#include "winbase.h"
+#include "window.h"
+#include "winreg.h"
 
 namespace {
 
-struct Order {
-    const char* Day;
-    const char* Customer;
-    double Amount;
-};
-
-constexpr Order kSamples[] = {
-    {"1998-03-02", "Baker & Sons", 120.5},
-    {"1998-03-02", "Harbour Inn", 1980},
-    {"1998-03-05", "O'Neill", 64.25},
-};
-
-template <class Source>
-int Fail(const Source& source) {
-    for (const VDataError& error : source.GetErrorList())
-        std::fprintf(stderr, "%s\n", error.GetErrorMessage().GetAnsiText());
-    return 1;
+VFilePath GetFile(const char* name) {
+    const VFilePath program = VApplication::GetExecutableModule().GetName();
+    return program.GetFileParts(VFilePath::kDrive | VFilePath::kDirectory) + name;
 }
 
-bool AddSamples(VQuery& orders) {
-    for (const Order& order : kSamples) {
-        if (!orders.Add() || !orders["Day"].SetValue(order.Day) ||
-            !orders["Customer"].SetValue(order.Customer) ||
-            !orders["Amount"].SetValue(order.Amount) || !orders.Update())
-            return false;
+VString GetCompany(const char* changed) {
+    VRegistryKey settings;
+    settings.Create(HKEY_CURRENT_USER, "Software\\Vantrel\\Report");
+    if (changed)
+        settings.SetStringValue("Company", changed);
+    const VString company = settings.GetStringValue("Company");
+    return company.GetEmpty() ? "Harbour Garden Supplies" : company;
+}
+
+void Print(const Sales& sales) {
+    std::printf("%-30s%8s%14s\n", "Customer", "Orders", "Amount");
+    for (const Customer& customer : sales.Customers)
+        std::printf("%-30s%8d%14.2f\n", customer.Name.GetAnsiText(), customer.Orders,
+                    customer.Amount);
+    std::printf("%-30s%8d%14.2f\n\n", "Total", sales.Orders, sales.Amount);
+}
+
+// White, in the screen's format. Sizes are in points.
+VBitmap MakeSheet(VCanvas& canvas, int width, int height) {
+    const Page page(canvas, 0);
+    const VRect area(0, 0, page.GetPixels(width), page.GetPixels(height));
+    const VBitmap sheet(area.width, area.height, 1, 32);
+    canvas.SetBitmap(sheet);
+    canvas.FillRectangle(area, &VBrush::GetWhiteBrush());
+    return sheet;
+}
+
+// The files that are made of the sales, each on a thread of its own. The results are exit codes.
+class Output : public VObject {
+    VCLASS(Output, VObject)
+public:
+    Output(const Sales& sales, const VString& company) : fSales(sales), fCompany(company) {}
+
+    unsigned long SavePicture(void*) {
+        VCanvas canvas(VCanvas(), true);
+        fPicture = MakeSheet(canvas, Page::kWidth + 2 * kMargin, Page::kHeight + 2 * kMargin);
+        Page(canvas, kMargin).Draw(fSales, fCompany);
+        return !fPicture.Save(GetFile("sales.bmp"), 24);
     }
-    return orders.Resubmit();
-}
 
-void Print(VQuery& orders) {
-    double total = 0;
-    for (bool found = orders.MoveFirst(); found; found = orders.MoveNext()) {
-        const double amount = orders["Amount"].GetValue().GetDOUBLE();
-        std::printf("%-12s%-20s%10.2f\n", orders["Day"].GetValue().GetCHAR().GetAnsiText(),
-                    orders["Customer"].GetValue().GetCHAR().GetAnsiText(), amount);
-        total += amount;
+    unsigned long SaveDocument(void*) {
+        constexpr int kPaperMargin = 57;
+        VPrinterCanvas printer("WINSPOOL", "PDF", nullptr);
+        const VFilePath file = GetFile("sales.pdf");
+        if (!printer.StartDocument("Sales", file.GetAnsiText()) || !printer.StartPage())
+            return 1;
+        Page(printer, kPaperMargin).Draw(fSales, fCompany);
+        return !printer.EndPage() || !printer.EndDocument();
     }
-    std::printf("%-32s%10.2f\n", "Total", total);
-}
+
+    // Also plays the metafile back, at half its size.
+    unsigned long SaveMetafile(void*) {
+        constexpr int kWidth = Page::kWidth, kHeight = Page::kHeight;
+        const VRect frame(0, 0, kWidth * 2540 / 72, kHeight * 2540 / 72);
+        VMetafile metafile;
+        VCanvas* recording =
+            metafile.Create(GetFile("sales.vmf").GetAnsiText(), "Sales", "Report", nullptr, &frame);
+        if (!recording)
+            return 1;
+        Page(*recording, 0).Draw(fSales, fCompany);
+        if (!metafile.Close(true))
+            return 1;
+        VCanvas canvas(VCanvas(), true);
+        const VBitmap preview = MakeSheet(canvas, kWidth / 2, kHeight / 2);
+        return !metafile.Play(canvas, VRect(0, 0, preview.GetWidth(), preview.GetHeight())) ||
+               !preview.Save(GetFile("preview.bmp"), 24);
+    }
+
+    const VBitmap& GetPicture() const { return fPicture; }
+
+private:
+    static constexpr int kMargin = 24;
+
+    const Sales& fSales;
+    const VString fCompany;
+    VBitmap fPicture;
+};
 
 }  // namespace
 
-int main(int, char** argv) {
-    std::filesystem::current_path(std::filesystem::absolute(argv[0]).parent_path());
-    VTransaction company;
-    company.Create("ODBC");
-    company.SetConnectParams("DATABASE=orders.db");
-    if (!company.Connect())
-        return Fail(company);
+int main(int count, char** arguments) {
+    const Sales sales = ReadSales(GetFile("orders.db"));
+    if (!sales.Orders)
+        return 1;
+    Print(sales);
 
-    VQuery orders(&company);
-    orders.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
-    if (!orders.Execute("create table if not exists orders (number integer primary key, "
-                        "day date, customer varchar(40), amount double)"))
-        return Fail(orders);
-    orders.SetSQL("select * from orders order by day, number");
-    if (!orders.Open() || (orders.GetEmpty() && !AddSamples(orders)))
-        return Fail(orders);
-    Print(orders);
+    Output output(sales, GetCompany(count > 1 ? arguments[1] : nullptr));
+    struct {
+        const char* Name;
+        VThread Thread;
+    } files[] = {
+        {"sales.bmp", VCurrentThread::Create(&output, &Output::SavePicture)},
+        {"sales.pdf", VCurrentThread::Create(&output, &Output::SaveDocument)},
+        {"sales.vmf", VCurrentThread::Create(&output, &Output::SaveMetafile)},
+    };
+    int result = 0;
+    for (auto& [name, thread] : files) {
+        if (thread.Wait() && thread.GetExitCode() == 0)
+            continue;
+        std::fprintf(stderr, "Could not save %s\n", name);
+        result = 1;
+    }
+    if (!result)
+        std::printf("sales.bmp, sales.pdf, sales.vmf and, drawn from that, preview.bmp are in %s\n",
+                    ::GetHostPath(GetFile("").GetAnsiText()));
+    std::fflush(stdout);
+    ShowPicture(output.GetPicture(), "Sales");
+    return result;
 }

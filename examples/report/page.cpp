@@ -1,0 +1,140 @@
+#include "page.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "vbrush.h"
+#include "vfont.h"
+#include "wingdi.h"
+
+namespace {
+
+const VColor kInk(45, 50, 60);
+const VColor kFaded(125, 130, 140);
+const VColor kLine(222, 225, 230);
+const VColor kStripe(244, 246, 249);
+const VColor kAccent(32, 84, 147);
+const VColor kBar(143, 176, 214);
+
+constexpr const char* kMonths[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
+                                   "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
+
+// With commas between the thousands.
+VString FormatAmount(double amount, int decimals) {
+    VString digits, text;
+    digits.Sprintf("%.*f", decimals, amount);
+    const unsigned long whole = digits.GetLength() - (decimals ? decimals + 1 : 0);
+    for (unsigned long place = 0; place < digits.GetLength(); ++place) {
+        if (place && place < whole && (whole - place) % 3 == 0)
+            text += ",";
+        text += digits[place];
+    }
+    return text;
+}
+
+// A step of 1, 2 or 5 and zeros, so that about four of them reach a value.
+double GetStep(double value) {
+    const double power = std::pow(10, std::floor(std::log10(value / 4)));
+    for (double factor : {1.0, 2.0, 5.0})
+        if (value <= 5 * factor * power)
+            return factor * power;
+    return 10 * power;
+}
+
+}  // namespace
+
+void Page::Draw(const Sales& sales, const VString& company) {
+    fCanvas.SetBackMode(TRANSPARENT);
+    fCanvas.SetFont(VFont("16.Arial.Bold", &fCanvas));
+    fCanvas.SetTextColor(kAccent);
+    Write(0, 0, company);
+    fCanvas.SetFont(VFont("9.Arial", &fCanvas));
+    fCanvas.SetTextColor(kFaded);
+    VString subject;
+    subject.Sprintf("Sales %d", sales.Year);
+    Write(kWidth, 7, subject, TA_RIGHT);
+    Fill(0, 24, kWidth, 25.5, kAccent);
+
+    fCanvas.SetFont(VFont("8.Arial", &fCanvas));
+    DrawMonths(sales, 42, 130);
+    DrawCustomers(sales, 206);
+}
+
+// Bars on a grid; the best month stands out and tells its amount.
+void Page::DrawMonths(const Sales& sales, double top, double height) {
+    constexpr double kLeft = 36;
+    constexpr double kColumn = (kWidth - kLeft) / 12;
+    const double bottom = top + height;
+    const double most = *std::ranges::max_element(sales.Months);
+    if (most <= 0)
+        return;
+    const double step = GetStep(most);
+    const double perUnit = height / (step * std::ceil(most / step));
+
+    fCanvas.SetTextColor(kFaded);
+    for (double amount = 0; amount * perUnit <= height + 1; amount += step) {
+        const double y = bottom - amount * perUnit;
+        Fill(kLeft, y, kWidth, y + 0.75, kLine);
+        Write(kLeft - 6, y - 5, FormatAmount(amount, 0), TA_RIGHT);
+    }
+    for (int month = 0; month < 12; ++month) {
+        const double amount = sales.Months[month];
+        const double left = kLeft + month * kColumn;
+        const double y = bottom - amount * perUnit;
+        Fill(left + 6, y, left + kColumn - 6, bottom, amount == most ? kAccent : kBar);
+        fCanvas.SetTextColor(amount == most ? kAccent : kFaded);
+        Write(left + kColumn / 2, bottom + 4, kMonths[month], TA_CENTER);
+        if (amount == most)
+            Write(left + kColumn / 2, y - 12, FormatAmount(amount, 0), TA_CENTER);
+    }
+}
+
+void Page::DrawCustomers(const Sales& sales, double top) {
+    constexpr double kRow = 16;
+    constexpr double kColumns[] = {6, 280, 390, kWidth - 6};
+    auto writeRow = [&](const VString& name, int orders, double amount) {
+        VString count, share;
+        count.Sprintf("%d", orders);
+        share.Sprintf("%.1f %%", sales.Amount ? 100 * amount / sales.Amount : 0);
+        Write(kColumns[0], top + 3, name);
+        Write(kColumns[1], top + 3, count, TA_RIGHT);
+        Write(kColumns[2], top + 3, FormatAmount(amount, 2), TA_RIGHT);
+        Write(kColumns[3], top + 3, share, TA_RIGHT);
+        top += kRow;
+    };
+
+    fCanvas.SetTextColor(kFaded);
+    Write(kColumns[0], top + 3, "Customer");
+    Write(kColumns[1], top + 3, "Orders", TA_RIGHT);
+    Write(kColumns[2], top + 3, "Amount", TA_RIGHT);
+    Write(kColumns[3], top + 3, "Share", TA_RIGHT);
+    top += kRow;
+    fCanvas.SetTextColor(kInk);
+    bool isStriped = true;
+    for (const Customer& customer : sales.Customers) {
+        if (isStriped)
+            Fill(0, top, kWidth, top + kRow, kStripe);
+        isStriped = !isStriped;
+        writeRow(customer.Name, customer.Orders, customer.Amount);
+    }
+    Fill(0, top, kWidth, top + 0.75, kInk);
+    fCanvas.SetFont(VFont("8.Arial.Bold", &fCanvas));
+    writeRow("Total", sales.Orders, sales.Amount);
+}
+
+int Page::GetPixels(double points) const {
+    return static_cast<int>(std::lround(points * fCanvas.QueryCapability(LOGPIXELSY) / 72));
+}
+
+void Page::Fill(double left, double top, double right, double bottom, const VColor& color) {
+    const VPoint corner(GetPixels(fMargin + left), GetPixels(fMargin + top));
+    const VBrush brush(color);
+    fCanvas.FillRectangle(VRect(corner.x, corner.y, GetPixels(fMargin + right) - corner.x,
+                                GetPixels(fMargin + bottom) - corner.y),
+                          &brush);
+}
+
+void Page::Write(double x, double top, const VString& text, unsigned long alignment) {
+    fCanvas.SetTextAlignment(alignment);
+    fCanvas.DrawText(VPoint(GetPixels(fMargin + x), GetPixels(fMargin + top)), text.GetAnsiText());
+}
