@@ -70,9 +70,8 @@ HANDLE CopyImage(HANDLE image, UINT type, int width, int height, UINT) {
     Ref<Bitmap> bitmap = FromHandle<Bitmap>(image);
     if (!bitmap)
         return nullptr;
-    const RECT from = bitmap->surface.GetBounds();
-    const RECT to{0, 0, width ? width : from.right, height ? height : from.bottom};
-    Surface copy = Stretch(bitmap->surface, from, to, to, COLORONCOLOR);
+    Surface copy = Resized(bitmap->surface, {width ? width : bitmap->surface.GetWidth(),
+                                             height ? height : bitmap->surface.GetHeight()});
     if (!copy)
         return Fail<HANDLE>(ERROR_NOT_ENOUGH_MEMORY);
     return MakeHandle(new Bitmap(std::move(copy), bitmap->depth));
@@ -82,8 +81,7 @@ HBRUSH CreatePatternBrush(HBITMAP handle) {
     Ref<Bitmap> bitmap = FromHandle<Bitmap>(handle);
     if (!bitmap)
         return nullptr;
-    const RECT all = bitmap->surface.GetBounds();
-    Surface copy = Stretch(bitmap->surface, all, all, all, COLORONCOLOR);
+    Surface copy = Copy(bitmap->surface);
     if (!copy)
         return Fail<HBRUSH>(ERROR_NOT_ENOUGH_MEMORY);
     return static_cast<HBRUSH>(MakeHandle(new Brush({BS_PATTERN, 0, 0}, std::move(copy))));

@@ -91,9 +91,7 @@ void ReadImage(Surface& surface, const BITMAPINFO& info, const uint8_t* bits) {
         for (int line = 0; line < layout.height; ++line, bits += layout.GetRowSize())
             ReadRow(format, bits, surface.GetPixels(layout.GetRow(line)));
     if (surface.IsMonochrome())
-        for (int y = 0; y < layout.height; ++y)
-            for (uint32_t& pixel : surface.GetPixels(y))
-                pixel = MonochromePixel(pixel);
+        surface.MakeMonochrome();
 }
 
 bool IsReadable(const BITMAPINFOHEADER& header) {

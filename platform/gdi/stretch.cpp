@@ -77,4 +77,9 @@ Surface Stretch(const Surface& source, const RECT& from, const RECT& to, const R
     return result;
 }
 
+Surface Resized(const Surface& source, SIZE size) {
+    const RECT all{0, 0, size.cx, size.cy};
+    return Stretch(source, source.GetBounds(), all, all, COLORONCOLOR);
+}
+
 }  // namespace platform

@@ -27,4 +27,11 @@ Surface::Surface(int width, int height, bool monochrome) {
     fMonochrome = monochrome;
 }
 
+void Surface::MakeMonochrome() {
+    fMonochrome = true;
+    for (int y = 0; y < fHeight; ++y)
+        for (uint32_t& pixel : GetPixels(y))
+            pixel = MonochromePixel(pixel);
+}
+
 }  // namespace platform

@@ -43,6 +43,9 @@ public:
     RECT GetBounds() const { return {0, 0, fWidth, fHeight}; }
     bool IsMonochrome() const { return fMonochrome; }
 
+    // Makes every pixel black or white, whichever is nearer.
+    void MakeMonochrome();
+
     uint32_t* GetRow(int y) { return fPixels.get() + y * fPitch; }
     const uint32_t* GetRow(int y) const { return fPixels.get() + y * fPitch; }
     std::span<uint32_t> GetPixels(int y) { return {GetRow(y), static_cast<size_t>(fWidth)}; }

@@ -238,6 +238,36 @@ int LoadString(HINSTANCE module, UINT id, char* buffer, int size);
 
 // --- Icons and cursors ---
 
+// Both are the same thing: any function takes either.
+struct ICONINFO {
+    BOOL fIcon;  // false for a cursor
+    DWORD xHotspot;
+    DWORD yHotspot;
+    HBITMAP hbmMask;   // white where the icon is transparent; see below
+    HBITMAP hbmColor;  // black there, since other colours invert what is under the icon
+};
+
+// Without hbmColor the icon is black and white: the mask has twice its height, and holds the
+// picture in its lower half. Both calls copy the bitmaps: GetIconInfo's belong to the caller.
+HICON CreateIconIndirect(const ICONINFO* info);
+BOOL GetIconInfo(HICON icon, ICONINFO* info);
+
+// Those that are shared, because they belong to the system or a module, stay.
+BOOL DestroyIcon(HICON icon);
+BOOL DestroyCursor(HCURSOR cursor);
+
+// In the size of the system's icons, whatever the icon's own is.
+BOOL DrawIcon(HDC dc, int x, int y, HICON icon);
+
+// A width or height of 0 stands for the icon's own, or with DI_DEFAULTSIZE for that of the system's
+// icons. A brush fills the background first, without a flicker. No icon has steps.
+BOOL DrawIconEx(HDC dc, int x, int y, HICON icon, int width, int height, UINT step,
+                HBRUSH background, UINT flags);
+constexpr UINT DI_MASK = 1;
+constexpr UINT DI_IMAGE = 2;
+constexpr UINT DI_NORMAL = DI_MASK | DI_IMAGE;
+constexpr UINT DI_DEFAULTSIZE = 8;
+
 // A bitmap like another one, stretched to a size; a width or height of 0 keeps its own.
 HANDLE CopyImage(HANDLE image, UINT type, int width, int height, UINT flags);
 constexpr UINT IMAGE_BITMAP = 0;
@@ -276,6 +306,13 @@ COLORREF GetSysColor(int index);
 
 // A brush that follows the system colour and lasts for ever.
 HBRUSH GetSysColorBrush(int index);
+
+// A size in pixels; 0 for what is unknown.
+int GetSystemMetrics(int index);
+constexpr int SM_CXICON = 11;
+constexpr int SM_CYICON = 12;
+constexpr int SM_CXCURSOR = 13;
+constexpr int SM_CYCURSOR = 14;
 
 // --- Drawing with system colours, text in rectangles ---
 

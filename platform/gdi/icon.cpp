@@ -1,0 +1,135 @@
+#include "gdi/icon.h"
+
+#include "gdi/stretch.h"
+#include "winuser.h"
+
+namespace platform {
+namespace {
+
+constexpr COLORREF kBlackColor = RGB(0, 0, 0);
+constexpr COLORREF kWhiteColor = RGB(255, 255, 255);
+
+HBITMAP MakeBitmap(Surface surface, int depth) {
+    return surface ? static_cast<HBITMAP>(MakeHandle(new Bitmap(std::move(surface), depth)))
+                   : Fail<HBITMAP>(ERROR_NOT_ENOUGH_MEMORY);
+}
+
+Surface CopyRows(const Surface& source, int top, int bottom) {
+    const RECT rows{0, top, source.GetWidth(), bottom};
+    const RECT all{0, 0, source.GetWidth(), bottom - top};
+    return Stretch(source, rows, all, all, COLORONCOLOR);
+}
+
+Surface Stacked(const Surface& upper, const Surface& lower) {
+    Surface both(upper.GetWidth(), upper.GetHeight() + lower.GetHeight(), upper.IsMonochrome());
+    for (int y = 0; y < both.GetHeight(); ++y)
+        std::ranges::copy(y < upper.GetHeight() ? upper.GetPixels(y)
+                                                : lower.GetPixels(y - upper.GetHeight()),
+                          both.GetRow(y));
+    return both;
+}
+
+}  // namespace
+
+bool Icon::Draw(DeviceContext& context, const RECT& place, UINT flags) const {
+    const SIZE size = GetSize();
+    const RECT all{0, 0, size.cx, size.cy};
+    const bool hasMask = flags & DI_MASK, hasPicture = flags & DI_IMAGE;
+    auto draw = [&](const Surface& surface, DWORD operation) {
+        return context.Do(call::Blit{place, &surface, all, kWhiteColor, RopFromCode(operation)});
+    };
+    context.Do(call::Save{});
+    context.Do(call::Set{&State::textColor, kBlackColor});
+    context.Do(call::Set{&State::backColor, kWhiteColor});
+    context.Do(call::Set{&State::stretchMode, int{COLORONCOLOR}});
+    const bool isDrawn = (!hasMask || draw(fDescription.mask, hasPicture ? SRCAND : SRCCOPY)) &&
+                         (!hasPicture || draw(fDescription.picture, hasMask ? SRCINVERT : SRCCOPY));
+    context.Do(call::Restore{1});
+    return isDrawn;
+}
+
+}  // namespace platform
+
+using namespace platform;
+
+HICON CreateIconIndirect(const ICONINFO* info) {
+    Ref<Bitmap> mask = FromHandle<Bitmap>(info->hbmMask);
+    Ref<Bitmap> colors = info->hbmColor ? FromHandle<Bitmap>(info->hbmColor) : Ref<Bitmap>();
+    if (!mask || (info->hbmColor && !colors))
+        return nullptr;
+    const int rows = mask->surface.GetHeight();
+    const int height = colors ? rows : rows / 2;
+    if (!height)
+        return Fail<HICON>(ERROR_INVALID_PARAMETER);
+
+    Icon::Description icon{!info->fIcon,
+                           {static_cast<LONG>(info->xHotspot), static_cast<LONG>(info->yHotspot)}};
+    icon.mask = CopyRows(mask->surface, 0, height);
+    icon.mask.MakeMonochrome();
+    if (colors) {
+        icon.picture = Resized(colors->surface, {mask->surface.GetWidth(), height});
+        icon.depth = colors->depth;
+    } else {
+        icon.picture = CopyRows(mask->surface, height, 2 * height);
+        icon.picture.MakeMonochrome();
+    }
+    if (!icon.mask || !icon.picture)
+        return Fail<HICON>(ERROR_NOT_ENOUGH_MEMORY);
+    return static_cast<HICON>(MakeHandle(new Icon(std::move(icon))));
+}
+
+BOOL GetIconInfo(HICON handle, ICONINFO* info) {
+    Ref<Icon> icon = FromHandle<Icon>(handle);
+    if (!icon)
+        return FALSE;
+    const auto& [isCursor, hotSpot, mask, picture, depth] = icon->GetDescription();
+    const bool hasColors = depth > 1;
+    *info = {!isCursor, static_cast<DWORD>(hotSpot.x), static_cast<DWORD>(hotSpot.y),
+             MakeBitmap(hasColors ? Copy(mask) : Stacked(mask, picture), 1),
+             hasColors ? MakeBitmap(Copy(picture), depth) : nullptr};
+    if (info->hbmMask && (info->hbmColor || !hasColors))
+        return TRUE;
+    ::DeleteObject(info->hbmMask ? info->hbmMask : info->hbmColor);
+    return FALSE;
+}
+
+BOOL DestroyIcon(HICON handle) {
+    Ref<Icon> icon = FromHandle<Icon>(handle);
+    return icon && (icon->isPermanent || TakeHandle(handle));
+}
+
+BOOL DestroyCursor(HCURSOR handle) {
+    return DestroyIcon(handle);
+}
+
+BOOL DrawIcon(HDC dc, int x, int y, HICON icon) {
+    return DrawIconEx(dc, x, y, icon, 0, 0, 0, nullptr, DI_NORMAL | DI_DEFAULTSIZE);
+}
+
+BOOL DrawIconEx(HDC dc, int x, int y, HICON handle, int width, int height, UINT, HBRUSH background,
+                UINT flags) {
+    Ref<DeviceContext> context = FromHandle<DeviceContext>(dc);
+    Ref<Icon> icon = FromHandle<Icon>(handle);
+    Ref<Brush> brush = background ? FromHandle<Brush>(background) : Ref<Brush>();
+    if (!context || !icon || (background && !brush))
+        return FALSE;
+    const bool hasDefaultSize = flags & DI_DEFAULTSIZE;
+    if (!width)
+        width = hasDefaultSize ? ::GetSystemMetrics(SM_CXICON) : icon->GetSize().cx;
+    if (!height)
+        height = hasDefaultSize ? ::GetSystemMetrics(SM_CYICON) : icon->GetSize().cy;
+    const RECT place{x, y, x + width, y + height};
+    if (!brush)
+        return icon->Draw(*context, place, flags);
+
+    // Put together out of sight, so that the background never shows alone.
+    const RECT all{0, 0, width, height};
+    Ref<Bitmap> bitmap = new Bitmap(Surface(width, height), 32);
+    if (!bitmap->surface)
+        return Fail(ERROR_NOT_ENOUGH_MEMORY);
+    Ref<DeviceContext> memory = MakeMemoryContext(context->GetDevice());
+    memory->state.bitmap.object = bitmap;
+    memory->Do(call::Fill{all, brush.Get(), kPaintPattern});
+    icon->Draw(*memory, all, flags);
+    return context->Do(call::Blit{place, &bitmap->surface, all, kWhiteColor, kCopySource});
+}

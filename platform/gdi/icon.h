@@ -1,0 +1,34 @@
+#pragma once
+
+#include "gdi/dc.h"
+
+namespace platform {
+
+// An icon or a cursor; both can be used in the place of the other.
+class Icon : public Object {
+public:
+    static constexpr Kind kKind = Kind::Icon;
+
+    struct Description {
+        bool isCursor = false;
+        POINT hotSpot{};
+        Surface mask;     // white where what lies under the icon shows through, or is inverted if
+        Surface picture;  // the picture isn't black there; both have the same size
+        int depth = 1;    // of the picture
+    };
+    explicit Icon(Description description) : Object(kKind), fDescription(std::move(description)) {}
+
+    const Description& GetDescription() const { return fDescription; }
+    SIZE GetSize() const { return {fDescription.mask.GetWidth(), fDescription.mask.GetHeight()}; }
+
+    // Stretched to a rectangle. Flags ask for the mask, the picture or both.
+    bool Draw(DeviceContext& context, const RECT& place, UINT flags) const;
+
+    // Those that belong to the system or a module survive DestroyIcon.
+    bool isPermanent = false;
+
+private:
+    const Description fDescription;
+};
+
+}  // namespace platform
