@@ -131,13 +131,40 @@ Ref<const Strike> PicturesFor(const Painter& painter, const DeviceContext& conte
     return description == line.GetDescription() ? line.GetStrike() : Strike::Get(description);
 }
 
+// Where characters go that are played larger than they were measured. Their widths were rounded to
+// coarser pixels then, which would show as uneven gaps: so the line keeps its ends, and all
+// characters share the room between them. Empty when they go where they were measured.
+std::vector<POINT> ShareRoom(const PlacedText& text, const Strike& strike, double scale) {
+    std::vector<POINT> places;
+    if (scale <= 1 || text.line.HasDistances())
+        return places;
+    std::vector<double> starts;
+    double end = 0;
+    const int width = text.line.Walk([&](char16_t character, int) {
+        starts.push_back(end);
+        end += strike.GetGlyph(character).advance + text.line.GetSpacing() * scale;
+    });
+    const POINT first = text.At(0, 0);
+    const POINT last = text.At(width, 0);
+    for (double start : starts) {
+        const double part = end > 0 ? start / end : 0;
+        places.push_back({first.x + Round((last.x - first.x) * part),
+                          first.y + Round((last.y - first.y) * part)});
+    }
+    return places;
+}
+
 void DrawGlyphs(const Painter& painter, const DeviceContext& context, const PlacedText& text,
                 const RECT& area) {
     Ref<const Strike> strike = PicturesFor(painter, context, text.line);
+    const std::vector<POINT> places =
+        ShareRoom(text, *strike.Get(), std::abs(context.playback.scaleX));
     Blender blender(PixelOn(painter, context.state.textColor));
     painter.ForEachVisible(area, [&](const RECT& part) {
+        size_t index = 0;
         text.line.Walk([&](char16_t character, int offset) {
-            DrawGlyph(painter, strike->GetGlyph(character), text.At(offset, 0), part, blender);
+            const POINT place = places.empty() ? text.At(offset, 0) : places[index++];
+            DrawGlyph(painter, strike->GetGlyph(character), place, part, blender);
         });
     });
 }

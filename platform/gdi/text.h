@@ -39,6 +39,8 @@ public:
     const StrikeDescription& GetDescription() const { return fDescription; }
     const Ref<const Strike>& GetStrike() const { return fStrike; }
     const StrikeMeasures& GetMeasures() const { return fStrike->GetMeasures(); }
+    bool HasDistances() const { return !fDistances.empty(); }
+    int GetSpacing() const { return fSpacing; }
 
     // Calls visit(character, offset) with the place of each character on the base line, and returns
     // the width of them all.
