@@ -1,5 +1,6 @@
 // Text within a rectangle: its lines, tabs and ellipses, and the character that '&' marks.
 #include <algorithm>
+#include <bit>
 #include <cstdlib>
 #include <cstring>
 
@@ -158,14 +159,17 @@ Text TextBox::Shorten(Text line, int width) {
     if (Has(DT_PATH_ELLIPSIS))
         tail = line.substr(std::min(line.find_last_of(u"\\/"), line.size()));
     Text head = line.substr(0, line.size() - tail.size());
-    auto join = [&] {
-        fShortened = head;
+    auto fits = [&](size_t length) {
+        fShortened = head.substr(0, length);
         fShortened += kDots;
         fShortened += tail;
-        return WidthOf(fShortened);
+        return WidthOf(fShortened) <= width;
     };
-    while (join() > width && !head.empty())
-        head.remove_suffix(1);
+    size_t fitting = 0;
+    for (size_t step = std::bit_floor(head.size()); step; step /= 2)
+        if (fitting + step <= head.size() && fits(fitting + step))
+            fitting += step;
+    fits(fitting);
     return fShortened;
 }
 
