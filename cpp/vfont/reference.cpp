@@ -59,9 +59,9 @@ SIZE VFontReference::GetSize() {
     const HFONT font = GetHandle();
     if (!font)
         return {};
-    if (!fDevice.GetHandle())
-        fDevice.Create(::CreateCompatibleDC(nullptr), true);
-    return fSize = Measure(fDevice.GetHandle(), font);
+    const VInfoCanvas device =
+        fDevice.GetHandle() ? fDevice : VInfoCanvas(::CreateCompatibleDC(nullptr), true);
+    return fSize = Measure(device.GetHandle(), font);
 }
 
 VString VFontReference::GetName() {
