@@ -336,6 +336,7 @@ TEST(DrawText, PlacesShortensAndUnderlines) {
         const char* shown;
     } cases[] = {
         {"A customer's name", DT_END_ELLIPSIS, "A customer..."},
+        {"Total", DT_END_ELLIPSIS, "..."},
         {"C:\\Orders\\March\\list.txt", DT_PATH_ELLIPSIS, "C:\\Orde...\\list.txt"},
     };
     for (auto& c : cases) {
