@@ -155,8 +155,9 @@ TEST(VBitmap, LoadsImagesAsFarAsTheyAreSound) {
         {"an end within the rows",
          [](File& file) { file.rest.resize(8); },
          {0, 0, 0xFF0000, 0x00FF00}},
-        {"masks",
+        {"masks, and a wrong size",
          [](File& file) {
+             file.header.biSizeImage = 1;
              file.header.biBitCount = 16;
              file.header.biCompression = BI_BITFIELDS;
              file.rest = "\x0F\0\0\0\xF0\0\0\0\0\x0F\0\0"s + "\x0F\0\xF0\0\0\x0F\xFF\x0F"s;
@@ -166,8 +167,22 @@ TEST(VBitmap, LoadsImagesAsFarAsTheyAreSound) {
         {"a header of another size", [](File& file) { file.header.biSize = 108; }, none},
         {"no size", [](File& file) { file.header.biWidth = 0; }, none},
         {"a table beyond the end", [](File& file) { file.header.biClrUsed = 999; }, none},
+        {"more colours than there can be",
+         [](File& file) {
+             file.header.biBitCount = 8;
+             file.header.biClrUsed = 0x10000;
+         },
+         none},
         {"a size that isn't there",
          [](File& file) { file.header.biWidth = file.header.biHeight = 60000; }, none},
+        {"a size that can't be packed into so little",
+         [](File& file) {
+             file.header.biWidth = file.header.biHeight = 60000;
+             file.header.biBitCount = 8;
+             file.header.biCompression = BI_RLE8;
+             file.rest.resize(2000);
+         },
+         none},
         {"an unknown depth", [](File& file) { file.header.biBitCount = 7; }, none},
     };
     for (auto& c : cases) {

@@ -67,6 +67,7 @@ TEST_F(VCanvasTest, RestoresStatesByLevel) {
     EXPECT_TRUE(isCurrent(pens[1]));
     EXPECT_EQ(canvas.GetPolygonFillMode(), WINDING);
     EXPECT_TRUE(canvas.Reset(true));
+    EXPECT_EQ(canvas.GetPolygonFillMode(), ALTERNATE);
     EXPECT_EQ(SaveDC(drawing), 1);
 }
 

@@ -12,7 +12,7 @@ namespace {
 constexpr WORD kFileType = 'B' | 'M' << 8;
 constexpr size_t kMasksSize = 3 * sizeof(DWORD);
 
-// How much of an image may be missing.
+// How many pixels of an image may be missing.
 constexpr uint64_t kMostMissing = 16 << 20;
 
 // The header that the first BMP files had; colours take 3 bytes after it.
@@ -28,10 +28,19 @@ bool HasMasks(const BITMAPINFOHEADER& header) {
     return header.biCompression == BI_BITFIELDS;
 }
 
+bool IsPacked(const BITMAPINFOHEADER& header) {
+    return header.biCompression == BI_RLE4 || header.biCompression == BI_RLE8;
+}
+
 size_t CountColors(const BITMAPINFOHEADER& header) {
-    if (header.biClrUsed)
-        return static_cast<WORD>(header.biClrUsed);
+    if (const auto used = static_cast<WORD>(header.biClrUsed))
+        return used;
     return header.biBitCount <= 8 ? size_t{1} << header.biBitCount : 0;
+}
+
+// How many pixels so many bytes of rows may hold; packed ones have up to 255 in a pair.
+uint64_t CountPixels(const BITMAPINFOHEADER& header, uint64_t size) {
+    return IsPacked(header) ? size * 128 : size * 8 / header.biBitCount;
 }
 
 uint64_t GetImageSize(const BITMAPINFOHEADER& header) {
@@ -73,20 +82,20 @@ std::optional<VDIB> VDIB::Read(Bytes image) {
     } else {
         return {};
     }
-    const uint64_t imageSize = header.biCompression == BI_RGB || !header.biSizeImage
-                                   ? GetImageSize(header)
-                                   : header.biSizeImage;
     const size_t masksSize = HasMasks(header) ? kMasksSize : 0;
     const size_t colorCount = CountColors(header);
     const size_t tableSize =
         masksSize + colorCount * (isCore ? sizeof(RGBTRIPLE) : sizeof(RGBQUAD));
-    if (header.biWidth <= 0 || header.biHeight <= 0 || rest.size() < tableSize)
+    if (header.biWidth <= 0 || header.biHeight <= 0 || header.biBitCount < 1 ||
+        header.biBitCount > 32 || rest.size() < tableSize)
         return {};
     Bytes rows = rest.subspan(tableSize);
     if (file.bfOffBits)
         rows = image.subspan(std::min<size_t>(file.bfOffBits, image.size()));
-    if (imageSize > rows.size() + kMostMissing)
+    if (uint64_t{1} * header.biWidth * header.biHeight >
+        CountPixels(header, rows.size()) + kMostMissing)
         return {};
+    const uint64_t imageSize = IsPacked(header) ? rows.size() : GetImageSize(header);
 
     VDIB dib;
     header.biSizeImage = static_cast<DWORD>(imageSize);
@@ -154,7 +163,8 @@ VPalette VDIB::MakePalette() const {
 
 bool VDIB::IsBlackAndWhite() const {
     auto levels = GetColors();
-    return levels.size() == 2 && std::ranges::all_of(levels, [](const RGBQUAD& color) {
+    return GetBitCount() == 1 && levels.size() == 2 &&
+           std::ranges::all_of(levels, [](const RGBQUAD& color) {
                return color.rgbRed == color.rgbGreen && color.rgbGreen == color.rgbBlue &&
                       (color.rgbRed == 0 || color.rgbRed == 255);
            });

@@ -27,7 +27,7 @@ public:
     // Only images of more than 16 colours have palettes; theirs has no handle otherwise.
     VPalette MakePalette() const;
 
-    // Whether there are two colours, black and white.
+    // Whether its pixels are bits that stand for black and white.
     bool IsBlackAndWhite() const;
 
     // In the context's format, or black and white.

@@ -68,6 +68,7 @@ bool VCanvasReference::Reset(bool restoreSaved) {
     if (restoreSaved && !fSaved.empty()) {
         if (dc)
             ::RestoreDC(dc, fSaved.front().level);
+        fSelected.fillMode = fSaved.front().fillMode;
         fSaved.clear();
     }
     Deselect(fSelected.brush, fDefaults.brush);

@@ -49,8 +49,7 @@ void Unpack(Surface& surface, const PixelFormat& format, std::span<const uint8_t
     int x = 0, y = surface.GetHeight() - 1;
     auto put = [&](size_t color) {
         if (x < surface.GetWidth())
-            surface.GetRow(y)[x] = color < format.colors.size() ? format.colors[color] : kBlack;
-        ++x;
+            surface.GetRow(y)[x++] = color < format.colors.size() ? format.colors[color] : kBlack;
     };
     auto half = [](uint8_t byte, int i) { return i % 2 ? byte & 15 : byte >> 4; };
     for (size_t at = 0; at + 1 < data.size() && y >= 0;) {
@@ -67,7 +66,7 @@ void Unpack(Surface& surface, const PixelFormat& format, std::span<const uint8_t
         } else if (value == 2) {  // a step to the right and up
             if (at + 1 >= data.size())
                 return;
-            x += data[at];
+            x = std::min(x + data[at], surface.GetWidth());
             y -= data[at + 1];
             at += 2;
         } else {  // pixels one by one

@@ -66,7 +66,7 @@ bool call::FillRegion::Perform(DeviceContext& context) const {
 COLORREF call::SetPixel::Perform(DeviceContext& context) const {
     const POINT place = context.ToDevice().Apply(at);
     const RECT area{place.x, place.y, place.x + 1, place.y + 1};
-    COLORREF result = CLR_INVALID;
+    COLORREF result = context.GetRecording() ? color : CLR_INVALID;
     context.Paint(area, [&](Painter& painter) {
         painter.Fill(area, {PixelFromColor(color)}, kPaintPattern);
         painter.ForEachVisible(area, [&](const RECT&) {
@@ -97,7 +97,7 @@ BOOL SetPixelV(HDC dc, int x, int y, COLORREF color) {
 
 COLORREF GetPixel(HDC dc, int x, int y) {
     Ref<DeviceContext> context = FromHandle<DeviceContext>(dc);
-    if (!context)
+    if (!context || context->GetRecording())
         return CLR_INVALID;
     const POINT place = context->ToDevice().Apply(POINT{x, y});
     const RECT area{place.x, place.y, place.x + 1, place.y + 1};

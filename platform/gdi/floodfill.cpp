@@ -68,6 +68,8 @@ private:
 }  // namespace
 
 bool call::FloodFill::Perform(DeviceContext& context) const {
+    if (context.GetRecording())
+        return true;  // it stays within what was drawn before
     const POINT place = context.ToDevice().Apply(start);
     bool isFilled = false;
     const RECT everything = context.GetVisibleRegion().GetBounds();

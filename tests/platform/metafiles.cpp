@@ -104,6 +104,9 @@ TEST(Metafiles, MayBePartsOfOthers) {
 TEST(Metafiles, WithoutAFrameAreAsLargeAsWhatWasDrawn) {
     HDC dc = CreateEnhMetaFile(nullptr, nullptr, nullptr, nullptr);
     PatBlt(dc, 5, 5, 20, 10, BLACKNESS);
+    EXPECT_TRUE(SetPixelV(dc, 7, 7, 0));
+    EXPECT_TRUE(ExtFloodFill(dc, 7, 7, 0, FLOODFILLBORDER));
+    EXPECT_EQ(GetPixel(dc, 50, 50), CLR_INVALID);
     HENHMETAFILE metafile = CloseEnhMetaFile(dc);
     Drawing drawn(60, 40), played(60, 40);
     PatBlt(drawn, 10, 10, 40, 20, BLACKNESS);

@@ -8,6 +8,7 @@
 #include <sstream>
 #include <thread>
 
+#include "pictures.h"
 #include "virtual-display.h"
 
 using namespace platform;
@@ -95,6 +96,13 @@ std::vector<uint32_t> Part(Screen& screen, RECT part) {
         pixels.insert(pixels.end(), &desktop.At(part.left, y),
                       &desktop.At(part.left, y) + part.right - part.left);
     return pixels;
+}
+
+// What is drawn on a display shows a little later, so there is some time for it to come.
+bool Shows(Screen& screen, RECT part, const std::vector<uint32_t>& pixels) {
+    for (int tries = 0; tries < 100 && Part(screen, part) != pixels; ++tries)
+        usleep(20000);
+    return Part(screen, part) == pixels;
 }
 
 // Windows that cover each other, a part drawn anew, one moved, one minimised: what the desktop
@@ -217,9 +225,28 @@ TEST_F(OnDisplay, ShowsWhatWasPresentedBeforeTheWindow) {
     const Picture picture = Pattern(50, 50, 0x123456);
     window->Present(picture.Rows(), {0, 0, 50, 50});
     window->SetState(HostWindowState::Normal);
-    for (int i = 0; i < 100 && Part(*fScreen, {0, 0, 50, 50}) != picture.pixels; i++)
-        usleep(10000);
-    EXPECT_EQ(Part(*fScreen, {0, 0, 50, 50}), picture.pixels);
+    EXPECT_TRUE(Shows(*fScreen, {0, 0, 50, 50}, picture.pixels));
+}
+
+TEST_F(OnDisplay, ShowsDrawingsAsTheyLookInABitmap) {
+    Drawing page(300, 200);
+    SelectObject(page, GetStockObject(LTGRAY_BRUSH));
+    RoundRect(page, 10, 10, 140, 90, 20, 20);
+    Ellipse(page, 100, 40, 290, 190);
+    SelectObject(page, GetStockObject(DEFAULT_GUI_FONT));
+    SetTextColor(page, RGB(0, 0, 160));
+    TextOut(page, 20, 120, "Customer 12345", 14);
+    StretchBlt(page, 160, 5, 130, 30, page, 20, 120, 65, 15, SRCCOPY);
+    Picture picture(300, 200);
+    picture.pixels = page.GetPixels();
+
+    auto offscreen = Screen::MakeOffscreen({1024, 768});
+    const RECT place{50, 60, 350, 260};
+    for (Screen* screen : {offscreen.get(), fScreen.get()}) {
+        auto window = screen->MakeWindow({.window = Named(1), .bounds = place});
+        Show(*window, picture);
+        EXPECT_TRUE(Shows(*screen, place, picture.pixels));
+    }
 }
 
 class Offer : public ClipboardSource {
