@@ -1,3 +1,5 @@
+#include "gdi/dib.h"
+
 #include <algorithm>
 #include <cstring>
 
@@ -80,11 +82,15 @@ void Unpack(Surface& surface, const PixelFormat& format, std::span<const uint8_t
     }
 }
 
+bool IsPacked(const BITMAPINFOHEADER& header) {
+    return header.biCompression == BI_RLE4 || header.biCompression == BI_RLE8;
+}
+
 // The surface has the image's size.
 void ReadImage(Surface& surface, const BITMAPINFO& info, const uint8_t* bits) {
     const Layout layout(info.bmiHeader);
     const PixelFormat format = ReadFormat(info);
-    if (info.bmiHeader.biCompression == BI_RLE4 || info.bmiHeader.biCompression == BI_RLE8)
+    if (IsPacked(info.bmiHeader))
         Unpack(surface, format, {bits, info.bmiHeader.biSizeImage});
     else
         for (int line = 0; line < layout.height; ++line, bits += layout.GetRowSize())
@@ -117,6 +123,53 @@ PixelFormat MakeFormat(const DeviceContext& context, int bits) {
 }
 
 }  // namespace
+
+bool ImageInfo::IsBlackAndWhite() const {
+    auto isGray = [](const RGBQUAD& color, int level) {
+        return color.rgbRed == level && color.rgbGreen == level && color.rgbBlue == level;
+    };
+    return header.biBitCount == 1 && ((isGray(colors[0], 0) && isGray(colors[1], 255)) ||
+                                      (isGray(colors[0], 255) && isGray(colors[1], 0)));
+}
+
+std::optional<ImageInfo> ReadImageInfo(Reader& reader) {
+    ImageInfo info;
+    BITMAPINFOHEADER& header = info.header;
+    const Bytes bytes = reader.Read(sizeof header);
+    if (bytes.empty())
+        return {};
+    std::memcpy(&header, bytes.data(), sizeof header);
+    const bool hasMasks = header.biCompression == BI_BITFIELDS;
+    if (header.biSize < sizeof header || !Layout(header).IsSound() || !IsReadable(header) ||
+        IsPacked(header))
+        return {};
+
+    // Newer headers are longer, and start with the same fields. The masks are part of them.
+    Bytes more = reader.Read(header.biSize - sizeof header);
+    constexpr size_t kMasksSize = 3 * sizeof(DWORD);
+    if (hasMasks && more.size() < kMasksSize)
+        more = reader.Read(kMasksSize);
+    const size_t most = header.biBitCount <= 8 ? size_t{1} << header.biBitCount : 0;
+    const size_t count = header.biClrUsed ? header.biClrUsed : most;
+    const Bytes table = reader.Read(count * sizeof(RGBQUAD));
+    if (reader.HasFailed())
+        return {};
+    const Bytes& used = hasMasks ? more.first(kMasksSize) : table;
+    std::memcpy(info.colors, used.data(), std::min(used.size(), sizeof info.colors));
+    return info;
+}
+
+Surface ReadImageRows(Reader& reader, const ImageInfo& info) {
+    const Layout layout(info.header);
+    const Bytes rows = reader.Read(layout.GetRowSize() * layout.height);
+    if (reader.HasFailed())
+        return {};
+    Surface surface(layout.width, layout.height, info.IsBlackAndWhite());
+    if (surface)
+        ReadImage(surface, info.Get(), rows.data());
+    return surface;
+}
+
 }  // namespace platform
 
 using namespace platform;

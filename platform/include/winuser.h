@@ -268,10 +268,95 @@ constexpr UINT DI_IMAGE = 2;
 constexpr UINT DI_NORMAL = DI_MASK | DI_IMAGE;
 constexpr UINT DI_DEFAULTSIZE = 8;
 
+// From a module's resources, or the system's own without a module. Bitmaps belong to the caller;
+// icons and cursors have the system's size, and everybody who asks shares them.
+HBITMAP LoadBitmap(HINSTANCE module, const char* name);
+HICON LoadIcon(HINSTANCE module, const char* name);
+HCURSOR LoadCursor(HINSTANCE module, const char* name);
+
+// The same in any size and always for the caller alone; also icons and cursors from files. Of
+// several images the nearest one is taken, and stretched. A width or height of 0 stands for the
+// image's own.
+HANDLE LoadImage(HINSTANCE module, const char* name, UINT type, int width, int height, UINT flags);
+constexpr UINT IMAGE_BITMAP = 0;
+constexpr UINT IMAGE_ICON = 1;
+constexpr UINT IMAGE_CURSOR = 2;
+constexpr UINT LR_MONOCHROME = 0x0001;
+constexpr UINT LR_COLOR = 0x0002;
+constexpr UINT LR_LOADFROMFILE = 0x0010;
+constexpr UINT LR_DEFAULTSIZE = 0x0040;      // icons and cursors: 0 stands for the system's size
+constexpr UINT LR_LOADMAP3DCOLORS = 0x1000;  // three grays become the colours of buttons
+
+// An icon of a program, a library or an ICO file, whose images all count as icons; null when there
+// are fewer. The index -1 asks for their number instead.
+HICON ExtractIcon(HINSTANCE module, const char* file, UINT index);
+
+#define IDI_APPLICATION MAKEINTRESOURCE(32512)
+#define IDI_HAND MAKEINTRESOURCE(32513)
+#define IDI_QUESTION MAKEINTRESOURCE(32514)
+#define IDI_EXCLAMATION MAKEINTRESOURCE(32515)
+#define IDI_ASTERISK MAKEINTRESOURCE(32516)
+
+#define IDC_ARROW MAKEINTRESOURCE(32512)
+#define IDC_IBEAM MAKEINTRESOURCE(32513)
+#define IDC_WAIT MAKEINTRESOURCE(32514)
+#define IDC_CROSS MAKEINTRESOURCE(32515)
+#define IDC_SIZENWSE MAKEINTRESOURCE(32642)
+#define IDC_SIZENESW MAKEINTRESOURCE(32643)
+#define IDC_SIZEWE MAKEINTRESOURCE(32644)
+#define IDC_SIZENS MAKEINTRESOURCE(32645)
+#define IDC_SIZEALL MAKEINTRESOURCE(32646)
+#define IDC_NO MAKEINTRESOURCE(32648)
+#define IDC_APPSTARTING MAKEINTRESOURCE(32650)
+#define IDC_HELP MAKEINTRESOURCE(32651)
+
+// Buttons of captions and scroll bars, also pressed and inactive, and other pieces of windows.
+#define OBM_LFARROWI MAKEINTRESOURCE(32734)
+#define OBM_RGARROWI MAKEINTRESOURCE(32735)
+#define OBM_DNARROWI MAKEINTRESOURCE(32736)
+#define OBM_UPARROWI MAKEINTRESOURCE(32737)
+#define OBM_COMBO MAKEINTRESOURCE(32738)
+#define OBM_MNARROW MAKEINTRESOURCE(32739)
+#define OBM_LFARROWD MAKEINTRESOURCE(32740)
+#define OBM_RGARROWD MAKEINTRESOURCE(32741)
+#define OBM_DNARROWD MAKEINTRESOURCE(32742)
+#define OBM_UPARROWD MAKEINTRESOURCE(32743)
+#define OBM_RESTORED MAKEINTRESOURCE(32744)
+#define OBM_ZOOMD MAKEINTRESOURCE(32745)
+#define OBM_REDUCED MAKEINTRESOURCE(32746)
+#define OBM_RESTORE MAKEINTRESOURCE(32747)
+#define OBM_ZOOM MAKEINTRESOURCE(32748)
+#define OBM_REDUCE MAKEINTRESOURCE(32749)
+#define OBM_LFARROW MAKEINTRESOURCE(32750)
+#define OBM_RGARROW MAKEINTRESOURCE(32751)
+#define OBM_DNARROW MAKEINTRESOURCE(32752)
+#define OBM_UPARROW MAKEINTRESOURCE(32753)
+#define OBM_CLOSE MAKEINTRESOURCE(32754)
+#define OBM_BTNCORNERS MAKEINTRESOURCE(32758)
+#define OBM_CHECKBOXES MAKEINTRESOURCE(32759)  // 4 columns of 3 kinds
+#define OBM_CHECK MAKEINTRESOURCE(32760)
+#define OBM_BTSIZE MAKEINTRESOURCE(32761)
+#define OBM_SIZE MAKEINTRESOURCE(32766)
+
 // A bitmap like another one, stretched to a size; a width or height of 0 keeps its own.
 HANDLE CopyImage(HANDLE image, UINT type, int width, int height, UINT flags);
-constexpr UINT IMAGE_BITMAP = 0;
-constexpr UINT LR_COLOR = 0x0002;
+
+// --- The pointer ---
+
+// The process has one pointer. Its shape is the cursor, or nothing when that is null; the previous
+// one comes back.
+HCURSOR SetCursor(HCURSOR cursor);
+
+// Shows the pointer as long as it was shown no less often than it was hidden; returns the
+// difference.
+int ShowCursor(BOOL show);
+
+BOOL GetCursorPos(POINT* position);
+BOOL SetCursorPos(int x, int y);
+
+// Keeps the pointer inside a rectangle of the screen; null lets it go.
+BOOL ClipCursor(const RECT* area);
+BOOL GetClipCursor(RECT* area);
 
 // --- System colours and sizes ---
 

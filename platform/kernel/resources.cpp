@@ -14,6 +14,12 @@
 #include "kernel/reader.h"
 #include "kernel/text.h"
 
+// The linker marks where the layer's own resources begin and end.
+extern "C" {
+[[gnu::visibility("hidden")]] extern const unsigned char __start_vresources[];
+[[gnu::visibility("hidden")]] extern const unsigned char __stop_vresources[];
+}
+
 namespace platform {
 namespace {
 
@@ -121,6 +127,11 @@ const Resource* ResourceTable::Find(const ResourceName& type, const ResourceName
 
 bool ResourceTable::HasType(const ResourceName& type) const {
     return std::ranges::find(fResources, type, &Resource::type) != fResources.end();
+}
+
+const ResourceTable& GetSystemResources() {
+    static const auto& table = *new ResourceTable({__start_vresources, __stop_vresources});
+    return table;
 }
 
 }  // namespace platform

@@ -50,4 +50,7 @@ private:
     std::vector<Resource> fResources;
 };
 
+// The system's own: its icons, cursors and bitmaps.
+const ResourceTable& GetSystemResources();
+
 }  // namespace platform

@@ -24,6 +24,7 @@ static void ChangeKey(int key, bool pressed) {
 namespace testing_platform {
 
 void MovePointer(int x, int y) {
+    SetCursorPos(x, y);
     AddInput({PointerMove(), {x, y}, GetTickCount()});
 }
 

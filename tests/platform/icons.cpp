@@ -1,4 +1,6 @@
+#include <fstream>
 #include <map>
+#include <random>
 
 #include "pictures.h"
 
@@ -6,6 +8,12 @@ namespace {
 
 constexpr COLORREF kRed = RGB(255, 0, 0);
 constexpr COLORREF kBlue = RGB(0, 0, 255);
+
+BITMAP Describe(HBITMAP bitmap) {
+    BITMAP description{};
+    GetObject(bitmap, sizeof description, &description);
+    return description;
+}
 
 // The pixels of the first row by letters: Yellow is inverted Blue, and Cyan inverted Red.
 std::string GetLetters(const Drawing& drawing, size_t count) {
@@ -104,6 +112,189 @@ TEST(Icons, GiveCopiesOfTheirBitmaps) {
     ICONINFO info{TRUE, 0, 0, nullptr, nullptr};
     EXPECT_FALSE(CreateIconIndirect(&info));
     EXPECT_FALSE(GetIconInfo(nullptr, &info));
+}
+
+// Draws an icon in its own size, or a bitmap, and releases it.
+void DrawAndRelease(HDC dc, int x, int y, HICON icon) {
+    EXPECT_TRUE(DrawIconEx(dc, x, y, icon, 0, 0, 0, nullptr, DI_NORMAL));
+    EXPECT_TRUE(DestroyIcon(icon));
+}
+
+void DrawAndRelease(HDC dc, int x, int y, HBITMAP bitmap) {
+    const HDC memory = CreateCompatibleDC(dc);
+    const HGDIOBJ first = SelectObject(memory, bitmap);
+    const BITMAP size = Describe(bitmap);
+    EXPECT_TRUE(BitBlt(dc, x, y, size.bmWidth, size.bmHeight, memory, 0, 0, SRCCOPY));
+    SelectObject(memory, first);
+    DeleteDC(memory);
+    EXPECT_TRUE(DeleteObject(bitmap));
+}
+
+TEST(Icons, ComeWithTheSystem) {
+    const char* const icons[] = {IDI_APPLICATION, IDI_HAND, IDI_QUESTION, IDI_EXCLAMATION,
+                                 IDI_ASTERISK};
+    const char* const cursors[] = {IDC_ARROW,    IDC_IBEAM,    IDC_WAIT,        IDC_CROSS,
+                                   IDC_SIZENWSE, IDC_SIZENESW, IDC_SIZEWE,      IDC_SIZENS,
+                                   IDC_SIZEALL,  IDC_NO,       IDC_APPSTARTING, IDC_HELP};
+    const char* const bitmaps[] = {
+        OBM_CLOSE,      OBM_REDUCE,    OBM_ZOOM,     OBM_RESTORE,  OBM_UPARROW,  OBM_DNARROW,
+        OBM_LFARROW,    OBM_RGARROW,   OBM_COMBO,    OBM_MNARROW,  OBM_CHECK,    OBM_SIZE,
+        OBM_BTSIZE,     OBM_REDUCED,   OBM_ZOOMD,    OBM_RESTORED, OBM_UPARROWD, OBM_DNARROWD,
+        OBM_LFARROWD,   OBM_RGARROWD,  OBM_UPARROWI, OBM_DNARROWI, OBM_LFARROWI, OBM_RGARROWI,
+        OBM_BTNCORNERS, OBM_CHECKBOXES};
+    constexpr int kCell = 34, kColumns = 13;
+    Drawing drawing((kColumns + 1) * kCell, 4 * kCell + 6);
+    const RECT upper{0, 0, (kColumns + 1) * kCell, 2 * kCell};
+    FillRect(drawing, &upper, GetSysColorBrush(COLOR_BTNFACE));
+    int place = 0;
+    auto draw = [&](auto picture) {
+        DrawAndRelease(drawing, 1 + place % kColumns * kCell, 1 + place / kColumns * kCell,
+                       picture);
+        ++place;
+    };
+    for (const char* name : icons) {
+        draw(LoadIcon(nullptr, name));
+        draw(static_cast<HICON>(LoadImage(nullptr, name, IMAGE_ICON, 16, 16, 0)));
+    }
+    place = kColumns;
+    for (const char* name : cursors)
+        draw(LoadCursor(nullptr, name));
+    place = 2 * kColumns;
+    for (const char* name : bitmaps)
+        draw(LoadBitmap(nullptr, name));
+    EXPECT_TRUE(drawing.IsStoredAs("system"));
+
+    EXPECT_TRUE(LoadIcon(nullptr, IDI_HAND)) << "shared, and never destroyed";
+    EXPECT_EQ(LoadIcon(nullptr, IDI_HAND), LoadIcon(nullptr, IDI_HAND));
+    EXPECT_NE(LoadIcon(nullptr, IDI_APPLICATION), LoadCursor(nullptr, IDC_ARROW));
+    EXPECT_FALSE(LoadIcon(nullptr, MAKEINTRESOURCE(1)));
+    EXPECT_EQ(GetLastError(), DWORD{ERROR_RESOURCE_NAME_NOT_FOUND});
+}
+
+SIZE GetSize(HANDLE icon) {
+    ICONINFO info{};
+    EXPECT_TRUE(GetIconInfo(static_cast<HICON>(icon), &info));
+    const BITMAP mask = Describe(info.hbmMask);
+    const SIZE size{mask.bmWidth, info.hbmColor ? mask.bmHeight : mask.bmHeight / 2};
+    DeleteObject(info.hbmMask);
+    DeleteObject(info.hbmColor);
+    return size;
+}
+
+const std::string kFolder = PICTURES "/../../platform/res/";
+
+TEST(LoadImage, FindsTheBestImageAndStretchesIt) {
+    const HINSTANCE program = GetModuleHandle(nullptr);
+    const std::string hand = kFolder + "hand.ico", help = kFolder + "help.cur";
+    const struct {
+        const char* name;
+        UINT type;
+        int width, height;
+        UINT flags;
+        SIZE size;
+    } cases[] = {
+        {"HAND", IMAGE_ICON, 0, 0, 0, {32, 32}},
+        {"hand", IMAGE_ICON, 16, 16, 0, {16, 16}},
+        {"HAND", IMAGE_ICON, 20, 0, LR_DEFAULTSIZE, {20, 32}},
+        {"#2", IMAGE_ICON, 48, 40, LR_MONOCHROME, {48, 40}},
+        {"HELP", IMAGE_CURSOR, 0, 0, 0, {32, 32}},
+        {hand.c_str(), IMAGE_ICON, 0, 0, LR_LOADFROMFILE, {32, 32}},
+        {hand.c_str(), IMAGE_ICON, 15, 15, LR_LOADFROMFILE, {15, 15}},
+        {help.c_str(), IMAGE_CURSOR, 0, 0, LR_LOADFROMFILE | LR_DEFAULTSIZE, {32, 32}},
+    };
+    for (auto& c : cases) {
+        const HANDLE icon = LoadImage(program, c.name, c.type, c.width, c.height, c.flags);
+        ASSERT_TRUE(icon) << c.name;
+        EXPECT_EQ(GetSize(icon).cx, c.size.cx);
+        EXPECT_EQ(GetSize(icon).cy, c.size.cy);
+        DestroyIcon(static_cast<HICON>(icon));
+    }
+    const HANDLE button = LoadImage(program, "BUTTON", IMAGE_BITMAP, 0, 28, 0);
+    EXPECT_EQ(Describe(static_cast<HBITMAP>(button)).bmWidth, 16);
+    EXPECT_EQ(Describe(static_cast<HBITMAP>(button)).bmHeight, 28);
+    DeleteObject(button);
+    EXPECT_FALSE(LoadImage(program, "HELP", IMAGE_ICON, 0, 0, 0));
+    EXPECT_FALSE(LoadImage(program, "missing.ico", IMAGE_ICON, 0, 0, LR_LOADFROMFILE));
+}
+
+TEST(LoadImage, ReadsDamagedFilesAsFarAsTheyAreSound) {
+    std::ifstream file(kFolder + "hand.ico", std::ios::binary);
+    const std::string whole(std::istreambuf_iterator<char>(file), {});
+    auto load = [](const std::string& bytes, int size) {
+        std::ofstream("damaged.ico", std::ios::binary) << bytes;
+        const HANDLE icon =
+            LoadImage(nullptr, "damaged.ico", IMAGE_ICON, size, size, LR_LOADFROMFILE);
+        const int width = icon ? GetSize(icon).cx : 0;
+        DestroyIcon(static_cast<HICON>(icon));
+        return width;
+    };
+    EXPECT_EQ(load(whole, 0), 32);
+    EXPECT_EQ(load(whole.substr(0, whole.size() - 1), 32), 32) << "only the second one is damaged";
+    EXPECT_EQ(load(whole.substr(0, whole.size() - 1), 16), 0);
+    std::string large = whole;
+    large.replace(38 + 4, 8, "\xFF\xFF\0\0\xFE\xFF\1\0", 8);
+    EXPECT_EQ(load(large, 0), 0) << "a size that isn't there";
+
+    for (size_t size = 0; size < whole.size(); size += 199)
+        load(whole.substr(0, size), 32);
+    std::mt19937 random(1);
+    for (int i = 0; i < 200; ++i) {
+        std::string damaged = whole;
+        for (int change = 0; change < 3; ++change)
+            damaged[random() % 80] = static_cast<char>(random());
+        load(damaged, random() % 2 * 16);
+    }
+    std::filesystem::remove("damaged.ico");
+}
+
+TEST(ExtractIcon, NumbersTheIconsOfAFile) {
+    const HINSTANCE program = GetModuleHandle(nullptr);
+    char path[MAX_PATH];
+    GetModuleFileName(nullptr, path, sizeof path);
+    const std::string icons = kFolder + "hand.ico", none = kFolder + "close.bmp";
+    const struct {
+        const char* file;
+        std::vector<int> sizes;
+    } cases[] = {{path, {32, 32}}, {icons.c_str(), {32, 16}}, {none.c_str(), {}}, {"missing", {}}};
+    for (auto& c : cases) {
+        EXPECT_EQ(reinterpret_cast<size_t>(ExtractIcon(program, c.file, -1)), c.sizes.size());
+        for (size_t i = 0; i < c.sizes.size(); ++i) {
+            const HICON icon = ExtractIcon(program, c.file, i);
+            EXPECT_EQ(GetSize(icon).cx, c.sizes[i]);
+            DestroyIcon(icon);
+        }
+        EXPECT_FALSE(ExtractIcon(program, c.file, c.sizes.size()));
+    }
+}
+
+TEST(Pointer, StaysWhereItMay) {
+    EXPECT_TRUE(SetCursorPos(50, 60));
+    POINT position;
+    EXPECT_TRUE(GetCursorPos(&position));
+    EXPECT_EQ(position.x, 50);
+    EXPECT_EQ(position.y, 60);
+
+    const RECT area{100, 100, 200, 150}, nothing{5, 5, 5, 9};
+    EXPECT_TRUE(ClipCursor(&area));
+    EXPECT_FALSE(ClipCursor(&nothing));
+    RECT clip;
+    EXPECT_TRUE(GetClipCursor(&clip));
+    EXPECT_EQ(clip.right, 200);
+    SetCursorPos(500, 0);
+    GetCursorPos(&position);
+    EXPECT_EQ(position.x, 199);
+    EXPECT_EQ(position.y, 100);
+    EXPECT_TRUE(ClipCursor(nullptr));
+    GetClipCursor(&clip);
+    EXPECT_GT(clip.right, 200);
+}
+
+TEST(Pointer, HasTheShapeOfACursor) {
+    const HCURSOR arrow = LoadCursor(nullptr, IDC_ARROW);
+    EXPECT_FALSE(SetCursor(arrow));
+    EXPECT_EQ(SetCursor(nullptr), arrow);
+    EXPECT_EQ(ShowCursor(FALSE), -1);
+    EXPECT_EQ(ShowCursor(TRUE), 0);
 }
 
 }  // namespace

@@ -1,0 +1,288 @@
+// Bitmaps, icons and cursors from resources and files.
+#include <algorithm>
+#include <fstream>
+#include <iterator>
+#include <mutex>
+#include <tuple>
+
+#include "gdi/dib.h"
+#include "gdi/icon.h"
+#include "gdi/stretch.h"
+#include "kernel/modules.h"
+#include "kernel/paths.h"
+#include "winuser.h"
+
+namespace platform {
+namespace {
+
+// One of the images of an icon, which has several for different sizes and numbers of colours.
+struct IconImage {
+    Bytes bytes;
+    SIZE size;
+    int depth;
+    std::optional<POINT> hotSpot;  // of a cursor
+};
+
+// What can't be read is left out.
+void Add(std::vector<IconImage>& images, Bytes bytes, std::optional<POINT> hotSpot) {
+    Reader reader(bytes);
+    if (const auto info = ReadImageInfo(reader); info && info->header.biHeight >= 2)
+        images.push_back({bytes,
+                          {info->header.biWidth, info->header.biHeight / 2},
+                          info->header.biBitCount,
+                          hotSpot});
+}
+
+POINT ReadPoint(Reader& reader) {
+    const LONG x = reader.ReadWord();
+    return {x, reader.ReadWord()};
+}
+
+// Files and resources both start with a list of images.
+constexpr WORD kIcons = 1, kCursors = 2;
+
+int ReadCount(Reader& reader) {
+    const WORD reserved = reader.ReadWord(), type = reader.ReadWord(), count = reader.ReadWord();
+    return !reserved && (type == kIcons || type == kCursors) ? count : 0;
+}
+
+std::vector<IconImage> FindImages(Bytes file) {
+    std::vector<IconImage> images;
+    Reader reader(file);
+    const int count = ReadCount(reader);
+    const bool isCursor = count && file[2] == kCursors;
+    for (int i = 0; i < count; ++i) {
+        reader.Read(4);  // the size and number of colours, which the image tells as well
+        const POINT hotSpot = ReadPoint(reader);
+        reader.Read(4);  // how many bytes, likewise
+        const DWORD offset = reader.ReadDword();
+        if (reader.HasFailed())
+            break;
+        if (offset < file.size())
+            Add(images, file.subspan(offset), isCursor ? std::optional(hotSpot) : std::nullopt);
+    }
+    return images;
+}
+
+std::vector<IconImage> FindImages(const ResourceTable& resources, const Resource& group) {
+    std::vector<IconImage> images;
+    Reader reader(group.data);
+    const bool isCursor = group.type == ResourceName(RT_GROUP_CURSOR);
+    for (int count = ReadCount(reader); count > 0 && !reader.HasFailed(); --count) {
+        reader.Read(12);
+        const ResourceName name(MAKEINTRESOURCE(reader.ReadWord()));
+        const Resource* image = resources.Find(ResourceName(isCursor ? RT_CURSOR : RT_ICON), name);
+        if (!image)
+            continue;
+        Reader data(image->data);
+        const auto hotSpot = isCursor ? std::optional(ReadPoint(data)) : std::nullopt;
+        Add(images, image->data.subspan(data.GetPlace()), hotSpot);
+    }
+    return images;
+}
+
+// The nearest size, rather a larger one than a smaller one, and then the most colours.
+const IconImage& Choose(const std::vector<IconImage>& images, SIZE wanted) {
+    return *std::ranges::min_element(images, {}, [&](const IconImage& image) {
+        const int wider = image.size.cx - wanted.cx, higher = image.size.cy - wanted.cy;
+        return std::tuple(std::abs(wider) + std::abs(higher), wider < 0 || higher < 0,
+                          -image.depth);
+    });
+}
+
+// Grays become the colours that buttons have now.
+void MapColors(ImageInfo& info) {
+    constexpr std::pair<BYTE, int> kColors[] = {
+        {0x80, COLOR_BTNSHADOW}, {0xC0, COLOR_BTNFACE}, {0xDF, COLOR_3DLIGHT}};
+    if (info.header.biBitCount > 8)
+        return;
+    for (RGBQUAD& color : info.colors)
+        for (auto [gray, index] : kColors)
+            if (color.rgbRed == gray && color.rgbGreen == gray && color.rgbBlue == gray) {
+                const uint32_t pixel = PixelFromColor(::GetSysColor(index));
+                color = {BYTE(pixel), BYTE(pixel >> 8), BYTE(pixel >> 16)};
+                break;
+            }
+}
+
+Surface ReadPicture(Reader& reader, ImageInfo& info, UINT flags) {
+    if (flags & LR_LOADMAP3DCOLORS)
+        MapColors(info);
+    Surface surface = ReadImageRows(reader, info);
+    if (flags & LR_MONOCHROME)
+        surface.MakeMonochrome();
+    return surface;
+}
+
+// In its own size where the wanted one is 0.
+Ref<Icon> ReadIcon(const IconImage& image, bool isCursor, SIZE wanted, UINT flags) {
+    Reader reader(image.bytes);
+    ImageInfo info = *ReadImageInfo(reader);
+    info.header.biHeight /= 2;
+    ImageInfo maskInfo{info.header, {{}, {255, 255, 255}}};
+    maskInfo.header.biBitCount = 1;
+    maskInfo.header.biCompression = BI_RGB;
+
+    Icon::Description icon{isCursor};
+    icon.picture = ReadPicture(reader, info, flags);
+    icon.mask = ReadImageRows(reader, maskInfo);
+    if (!icon.picture || !icon.mask)
+        return Fail<Ref<Icon>>(ERROR_INVALID_DATA);
+    // Two colours other than black and white need a bitmap of more.
+    icon.depth = icon.picture.IsMonochrome() ? 1 : std::max(image.depth, 4);
+
+    const SIZE size{wanted.cx ? wanted.cx : image.size.cx, wanted.cy ? wanted.cy : image.size.cy};
+    if (size.cx != image.size.cx || size.cy != image.size.cy) {
+        icon.picture = Resized(icon.picture, size);
+        icon.mask = Resized(icon.mask, size);
+    }
+    if (!icon.picture || !icon.mask)
+        return Fail<Ref<Icon>>(ERROR_NOT_ENOUGH_MEMORY);
+    const POINT hotSpot = image.hotSpot.value_or(POINT{image.size.cx / 2, image.size.cy / 2});
+    icon.hotSpot = {::MulDiv(hotSpot.x, size.cx, image.size.cx),
+                    ::MulDiv(hotSpot.y, size.cy, image.size.cy)};
+    return new Icon(std::move(icon));
+}
+
+Ref<Icon> ReadIcon(const std::vector<IconImage>& images, bool isCursor, SIZE wanted, UINT flags) {
+    if (images.empty())
+        return Fail<Ref<Icon>>(ERROR_INVALID_DATA);
+    if (flags & LR_DEFAULTSIZE) {
+        if (!wanted.cx)
+            wanted.cx = ::GetSystemMetrics(isCursor ? SM_CXCURSOR : SM_CXICON);
+        if (!wanted.cy)
+            wanted.cy = ::GetSystemMetrics(isCursor ? SM_CYCURSOR : SM_CYICON);
+    }
+    const SIZE first = images[0].size;
+    const IconImage& image =
+        Choose(images, {wanted.cx ? wanted.cx : first.cx, wanted.cy ? wanted.cy : first.cy});
+    return ReadIcon(image, isCursor, wanted, flags);
+}
+
+std::string ReadWholeFile(const char* path) {
+    std::ifstream file(HostPath(path), std::ios::binary);
+    return file ? std::string(std::istreambuf_iterator<char>(file), {})
+                : Fail<std::string>(ERROR_FILE_NOT_FOUND);
+}
+
+Bytes AsBytes(const std::string& text) {
+    return {reinterpret_cast<const unsigned char*>(text.data()), text.size()};
+}
+
+Ref<Object> ReadBitmap(const Resource& resource, SIZE wanted, UINT flags) {
+    Reader reader(resource.data);
+    std::optional<ImageInfo> info = ReadImageInfo(reader);
+    Surface surface = info ? ReadPicture(reader, *info, flags) : Surface();
+    if (!surface)
+        return Fail<Ref<Object>>(ERROR_INVALID_DATA);
+    if (wanted.cx || wanted.cy)
+        surface = Resized(surface, {wanted.cx ? wanted.cx : surface.GetWidth(),
+                                    wanted.cy ? wanted.cy : surface.GetHeight()});
+    if (!surface)
+        return Fail<Ref<Object>>(ERROR_NOT_ENOUGH_MEMORY);
+    const int depth = surface.IsMonochrome() ? 1 : 32;
+    return new Bitmap(std::move(surface), depth);
+}
+
+const char* GetResourceType(UINT imageType) {
+    return imageType == IMAGE_BITMAP ? RT_BITMAP
+           : imageType == IMAGE_ICON ? RT_GROUP_ICON
+                                     : RT_GROUP_CURSOR;
+}
+
+// From a module's resources, or the system's own without one.
+Ref<Object> ReadFromResources(HINSTANCE handle, const char* name, UINT type, SIZE wanted,
+                              UINT flags) {
+    const Ref<Module> module = handle ? FindModule(handle) : Ref<Module>();
+    if (handle && !module)
+        return {};
+    const ResourceTable& resources = module ? module->resources : GetSystemResources();
+    const Resource* resource =
+        resources.Find(ResourceName(GetResourceType(type)), ResourceName(name));
+    if (!resource)
+        return Fail<Ref<Object>>(ERROR_RESOURCE_NAME_NOT_FOUND);
+    if (type == IMAGE_BITMAP)
+        return ReadBitmap(*resource, wanted, module ? flags : flags | LR_LOADMAP3DCOLORS);
+    return ReadIcon(FindImages(resources, *resource), type == IMAGE_CURSOR, wanted, flags);
+}
+
+// Whoever asks for the same icon gets the same handle, which stays for ever.
+HICON LoadShared(HINSTANCE module, const char* name, UINT type) {
+    struct Entry {
+        HINSTANCE module;
+        UINT type;
+        ResourceName name;
+        HICON icon;
+    };
+    struct Table {
+        std::mutex mutex;
+        std::vector<Entry> entries;
+    };
+    static Table& table = *new Table;
+    const ResourceName wanted(name);
+    std::lock_guard lock(table.mutex);
+    for (const Entry& entry : table.entries)
+        if (entry.module == module && entry.type == type && entry.name == wanted)
+            return entry.icon;
+    Ref<Icon> icon = ReadFromResources(module, name, type, {}, LR_DEFAULTSIZE).As<Icon>();
+    if (!icon)
+        return nullptr;
+    icon->isPermanent = true;
+    const HICON handle = static_cast<HICON>(MakeHandle(icon));
+    table.entries.push_back({module, type, wanted, handle});
+    return handle;
+}
+
+}  // namespace
+}  // namespace platform
+
+using namespace platform;
+
+HANDLE LoadImage(HINSTANCE module, const char* name, UINT type, int width, int height, UINT flags) {
+    Ref<Object> image;
+    if (type > IMAGE_CURSOR || (type == IMAGE_BITMAP && flags & LR_LOADFROMFILE))
+        return Fail<HANDLE>(ERROR_INVALID_PARAMETER);
+    if (flags & LR_LOADFROMFILE) {
+        const std::string file = ReadWholeFile(name);
+        if (!file.empty())
+            image =
+                ReadIcon(FindImages(AsBytes(file)), type == IMAGE_CURSOR, {width, height}, flags);
+    } else {
+        image = ReadFromResources(module, name, type, {width, height}, flags);
+    }
+    return image ? MakeHandle(image) : nullptr;
+}
+
+HBITMAP LoadBitmap(HINSTANCE module, const char* name) {
+    return static_cast<HBITMAP>(LoadImage(module, name, IMAGE_BITMAP, 0, 0, 0));
+}
+
+HICON LoadIcon(HINSTANCE module, const char* name) {
+    return LoadShared(module, name, IMAGE_ICON);
+}
+
+HCURSOR LoadCursor(HINSTANCE module, const char* name) {
+    return LoadShared(module, name, IMAGE_CURSOR);
+}
+
+HICON ExtractIcon(HINSTANCE, const char* path, UINT index) {
+    constexpr UINT kCount = -1;
+    auto answer = [&](size_t count, auto read) {
+        if (index == kCount)
+            return reinterpret_cast<HICON>(count);
+        Ref<Icon> icon = index < count ? read() : Fail<Ref<Icon>>(ERROR_RESOURCE_NAME_NOT_FOUND);
+        return icon ? static_cast<HICON>(MakeHandle(icon)) : nullptr;
+    };
+    if (const auto resources = ResourceTable::FromFile(HostPath(path))) {
+        std::vector<const Resource*> groups;
+        for (const Resource& resource : resources->GetAll())
+            if (resource.type == ResourceName(RT_GROUP_ICON))
+                groups.push_back(&resource);
+        return answer(groups.size(), [&] {
+            return ReadIcon(FindImages(*resources, *groups[index]), false, {}, LR_DEFAULTSIZE);
+        });
+    }
+    const std::string file = ReadWholeFile(path);
+    const std::vector<IconImage> images = FindImages(AsBytes(file));
+    return answer(images.size(), [&] { return ReadIcon(images[index], false, {}, 0); });
+}
