@@ -230,6 +230,8 @@ public:
 
     // Notes what a function returned; whether it did its work.
     bool Check(short returnCode, long function);
+    // Takes an error that is none of the driver's; false.
+    bool Fail(const VString& message);
 
     long GetCode(long* function) const;
     const VArray<VDataError>& GetList(const Source& source);

@@ -181,6 +181,7 @@ public:
     // A new text closes the query.
     virtual VString GetSQL() const;
     virtual bool SetSQL(const VString& sql);
+    // Runs a text once, and opens the query when that has rows. GetSQL stays as it is.
     virtual bool Execute(const VString& sql);
     virtual bool Prepare();
     virtual bool GetPrepared() const;

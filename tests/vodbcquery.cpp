@@ -66,6 +66,11 @@ TEST_P(VODBCMoveTest, MovesReachTheSameRowsWithAddsAndDeletesBetween) {
                 << int(type) << " " << offset << " " << TellErrors(query);
             ASSERT_EQ(TextOf(query.GetValue(1)), isFound ? std::to_string(rows[place]) : "null")
                 << int(type) << " " << offset;
+            if (isFound) {
+                const int row = query.GetCurrentRow();
+                ASSERT_EQ(row > 0 ? row - 1 : row + int(rows.size()), place)
+                    << int(type) << " " << offset;
+            }
             ASSERT_EQ(query.GetBOF(), place < 0);
             ASSERT_EQ(query.GetEOF(), place == count);
         } else if (count > 20) {
@@ -475,6 +480,11 @@ TEST_F(VODBCSearchTest, JoinsConditionsAmongThemselves) {
     EXPECT_TRUE(query.DeleteSearchParameters());
     EXPECT_FALSE(query.Search("name\" = 'x' or \"1", "name4"));
     EXPECT_FALSE(query.GetOpened());
+    query.SetSQL("select id from emp where id < 3 union select id from dept where id < 3");
+    EXPECT_TRUE(query.Open());
+    EXPECT_FALSE(query.Search("id", 1));
+    EXPECT_EQ(TellErrors(query), " Expecting end-of-string\n");
+    EXPECT_EQ(Read(), "1 2 ");
 }
 
 // --- Targets ---
@@ -834,6 +844,17 @@ TEST_F(VODBCQueryTest, TakesParametersOfAnyTypeAndRunsAgain) {
     EXPECT_TRUE(query.UnbindParameter(6));
     EXPECT_FALSE(query.Open());
     EXPECT_EQ(TellErrors(query), "07001 [Vantrel][ODBC] A parameter has no value.\n");
+}
+
+TEST_F(VODBCQueryTest, IsOpenOnlyWhenAStatementHasRows) {
+    EXPECT_TRUE(query.Execute("insert into t values (3, 1, 'c')"));
+    EXPECT_EQ(query.GetUpdateCount(), 1);
+    EXPECT_FALSE(query.GetOpened());
+    EXPECT_TRUE(query.GetEOF());
+    EXPECT_TRUE(query.SetConcurrencyLevel(VQueryConcurrencyLevel::Values));
+    EXPECT_TRUE(query.Execute("select * from t where id > 3"));
+    EXPECT_TRUE(query.GetOpened());
+    EXPECT_TRUE(query.Add());
 }
 
 TEST_F(VODBCQueryTest, KeepsItsOptionsForTheStatementsToCome) {

@@ -1,4 +1,8 @@
 #include "vodbctransaction.h"
+
+#include <csignal>
+#include <sys/wait.h>
+
 #include "testing.h"
 #include "vodbc.h"
 #include "vregistry.h"
@@ -129,6 +133,39 @@ TEST_F(VODBCTransactionTest, EndsTransactions) {
     EXPECT_EQ(outsider.Run("select * from t"), "2");
     EXPECT_TRUE(transaction.Connect());
     EXPECT_TRUE(query.Execute("insert into t values (4)"));
+}
+
+TEST_F(VODBCTransactionTest, LosesNothingCommittedWhenTheProgramIsKilled) {
+    outsider.Run("create table t (id integer primary key, name text);"
+                 "insert into t values (1, 'old'), (2, 'old')");
+    const pid_t child = fork();
+    if (child == 0) {
+        VTransaction other;
+        other.Create("ODBC");
+        other.SetConnectParams(("DATABASE=" + file).c_str());
+        other.Connect();
+        VQuery query(&other);
+        query.Execute("pragma cache_size = 1");  // so that changes reach the file early
+        query.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
+        other.SetAutoCommit(false);
+        query.SetSQL("select * from t");
+        query.Open();
+        query.MoveFirst();
+        query.SetValue(2, "new");
+        query.Update();
+        other.Commit();
+        query.Delete();
+        for (int i = 0; i < 100; ++i) {
+            query.Add();
+            query.SetValue(2, std::string(1000, 'x').c_str());
+            query.Update();
+        }
+        raise(SIGKILL);
+    }
+    waitpid(child, nullptr, 0);
+    VQuery query(&transaction);
+    EXPECT_TRUE(query.Execute("select * from t")) << TellErrors(query);
+    EXPECT_EQ(Read(query), "1|new 2|old ");
 }
 
 TEST_F(VODBCTransactionTest, ListsWhatThereIs) {

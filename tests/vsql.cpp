@@ -106,7 +106,12 @@ TEST(VSQLStatement, TellsWhatIsWrong) {
         {"select a from t join u on", "Join condition expected following 'ON'"},
         {"select a from t left", "End-of-string encountered"},
         {"select * from {oj a left outer join b on a.x = b.x}", "Invalid character encountered"},
-        {"select a from t union select b from u", "Expecting a comma but found'select'"},
+        {"select a b, c d e from t, u v w", "Expecting a comma but found'w'"},
+        {"select a from t; select b from u", "Invalid character encountered"},
+        {"select 1 union select b from u", "Expecting a comma but found'union'"},
+        {"select a from t where b = 1 union select a from t where b = 2",
+         "Expecting end-of-string"},
+        {"select a from t where b = 1 limit 2", "Expecting end-of-string"},
     };
     for (auto& c : cases)
         EXPECT_EQ(Composed(c.sql), c.error) << c.sql;

@@ -165,6 +165,14 @@ bool VODBCErrors::Check(short returnCode, long function) {
     return VODBCDriver::Succeeds(returnCode);
 }
 
+bool VODBCErrors::Fail(const VString& message) {
+    fReturnCode = VDataError::kMessageOnly;
+    fFunction = 0;
+    fIsFetched = true;
+    fList = VDataError(message);
+    return false;
+}
+
 long VODBCErrors::GetCode(long* function) const {
     if (function)
         *function = fFunction;

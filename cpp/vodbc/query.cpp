@@ -212,14 +212,19 @@ bool VODBCQuery::Open(bool execute, bool sameColumns) {
     if (IsOpen())
         Close(true, sameColumns);
     fSameColumns = sameColumns;
-    const bool isOpen = !execute || ExecuteStatement();
+    const bool isDone = !execute || ExecuteStatement();
     SetRowChanged(false);
-    fState = isOpen ? fState | Opened : fState & ~Opened;
+    fState = isDone ? fState | Opened : fState & ~Opened;
     fOpenCursorType = fCursorType;
     LeaveRowset(true, false);
     fLastRow = -1;
     PrepareForFetch(false);
-    return IsOpen();
+    if (!IsOpen() || !fColumns.empty())
+        return IsOpen();
+    // A statement without rows leaves nothing open that would keep options from being set.
+    fState &= ~Opened;
+    LeaveRowset(true, true);
+    return true;
 }
 
 bool VODBCQuery::ExecuteStatement() {

@@ -11,7 +11,8 @@ static constexpr const char* kComparisons[] = {"LIKE", "NOT LIKE", "=", "<>", "<
 bool VODBCQuery::ResetSearch() {
     Operation operation(this);
     fSearch = "";
-    return VSQLStatement().Parse(fSQL).GetEmpty();
+    const VString error = VSQLStatement().Parse(fSQL);
+    return error.GetEmpty() || fErrors.Fail(error);
 }
 
 bool VODBCQuery::AddSearchParameter(const VString& column, VDataValue value,
@@ -74,8 +75,9 @@ bool VODBCQuery::Search() {
         return literal;
     };
     VSQLStatement statement;
-    if (!statement.Parse(ReplaceTokens(fSQL, numbered)).GetEmpty())
-        return false;
+    const VString error = statement.Parse(ReplaceTokens(fSQL, numbered));
+    if (!error.GetEmpty())
+        return fErrors.Fail(error);
     // The rows are to be among those of the statement, whatever the conditions are joined by.
     if (!fSearch.GetEmpty())
         statement.AddWhere("( " + ReplaceTokens(fSearch, numbered) + " )", "AND",

@@ -8,13 +8,15 @@ namespace {
 
 // The words that end an item, by what is being read.
 constexpr const char* kAfterColumns[] = {"from"};
-constexpr const char* kInTables[] = {"cross", "natural", "key",   "inner",  "outer",
-                                     "left",  "right",   "full",  "join",   "on",
-                                     "==",    "where",   "group", "having", "order"};
-constexpr const char* kAfterTables[] = {"where", "group", "having", "order"};
-constexpr const char* kAfterWhere[] = {"group", "having", "order"};
+constexpr const char* kInTables[] = {"cross", "natural", "key",   "inner", "outer", "left",
+                                     "right", "full",    "join",  "on",    "==",    "where",
+                                     "group", "having",  "order", "limit"};
+constexpr const char* kAfterTables[] = {"where", "group", "having", "order", "limit"};
+constexpr const char* kAfterWhere[] = {"group", "having", "order", "limit"};
 constexpr const char* kAfterGroups[] = {"having", "order"};
 constexpr const char* kAfterHaving[] = {"order"};
+// These end any clause. Conditions that are added here wouldn't hold for the other select.
+constexpr const char* kBeforeOtherSelects[] = {"union", "except", "intersect"};
 
 bool IsWordLike(Kind kind) {
     return kind != Kind::Operator;
@@ -27,6 +29,11 @@ bool SQLParser::Fail(const char* error) {
     return false;
 }
 
+bool SQLParser::FailAt(const VString& token) {
+    fError = "Expecting a comma but found'" + token + "'";
+    return false;
+}
+
 bool SQLParser::Next() {
     return fTokens.Next() || Fail(fTokens.GetError());
 }
@@ -35,7 +42,8 @@ bool SQLParser::IsOneOf(Words words) const {
     // There are functions of these names, too.
     if (fTokens.IsCall() && (fTokens.Is("left") || fTokens.Is("right")))
         return false;
-    return std::ranges::any_of(words, [&](const char* word) { return fTokens.Is(word); });
+    auto isNext = [&](const char* word) { return fTokens.Is(word); };
+    return std::ranges::any_of(words, isNext) || std::ranges::any_of(kBeforeOtherSelects, isNext);
 }
 
 VString SQLParser::ReadItem(int stop, Words words) {
@@ -107,6 +115,8 @@ bool SQLParser::ReadColumns(VSQLStatement& statement) {
         if (fTokens.IsAtEnd())
             return Fail("End-of-string encountered");
         const bool isLast = fTokens.Is("from");
+        if (!isLast && !fTokens.Is(","))
+            return FailAt(fTokens.GetToken());
         if (!Next())
             return false;
         if (isLast)
@@ -191,7 +201,7 @@ int SQLParser::ReadTable(VSQLStatement& statement) {
     const VString correlation = VSQLUnquoteName(tokens.GetToken());
     tokens.Next();
     if (!tokens.IsAtEnd()) {
-        fError = "Expecting a comma but found'" + tokens.GetToken() + "'";
+        FailAt(tokens.GetToken());
         return -1;
     }
 

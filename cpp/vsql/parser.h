@@ -24,6 +24,7 @@ private:
     enum Stop { AtWords = 0, AtComma = 1, AtAndOr = 2 };
 
     bool Fail(const char* error);
+    bool FailAt(const VString& token);
     bool Next();
     bool IsOneOf(Words words) const;
     VString TakeConnector();

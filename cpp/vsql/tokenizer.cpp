@@ -46,6 +46,10 @@ SQLTokenizer::Kind SQLTokenizer::Read() {
         fNext--;
         return Kind::End;
     }
+    if (first == ';') {
+        SkipBlanks();
+        return At(fNext) ? Fail("Invalid character encountered") : Kind::End;
+    }
     if (first == '"' || first == '\'')
         return ReadQuoted(first);
 

@@ -3,7 +3,7 @@
 #include "vstring.h"
 
 // Goes through the words, names, literals and operators of an SQL text. Blanks and comments stand
-// between them.
+// between them, and a semicolon may stand at the end.
 class SQLTokenizer {
 public:
     enum class Kind { End, Word, Number, QuotedName, Literal, Operator, Error };
