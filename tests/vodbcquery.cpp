@@ -846,6 +846,29 @@ TEST_F(VODBCQueryTest, TakesParametersOfAnyTypeAndRunsAgain) {
     EXPECT_EQ(TellErrors(query), "07001 [Vantrel][ODBC] A parameter has no value.\n");
 }
 
+TEST_F(VODBCQueryTest, ShowsValuesThatDontSuitTheirColumns) {
+    outsider.Run("create table loose (id integer, small smallint, day date);"
+                 "insert into loose values (5000000000, 100000, 'soon'), (2, 3, '2001-02-03')");
+    query.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
+    for (auto policy : {VQueryBindPolicy::None, VQueryBindPolicy::All}) {
+        query.SetBindPolicy(policy);
+        query.SetSQL("select * from loose");
+        query.Open();
+        std::string rows;
+        while (query.MoveNext())
+            for (short column = 1; column <= 3; ++column)
+                rows += TextOf(query.GetValue(column)) + " ";
+        EXPECT_EQ(rows, "5000000000 100000 soon 2 3 2001-02-03 ");
+        query.MoveFirst();
+        EXPECT_TRUE(query.SetValue(2, int(policy)));
+        EXPECT_TRUE(query.Update()) << TellErrors(query);
+        EXPECT_EQ(
+            outsider.Run("select id, day from loose where small = " + std::to_string(int(policy))),
+            "5000000000|soon");
+        outsider.Run("update loose set small = 100000 where id <> 2");
+    }
+}
+
 TEST_F(VODBCQueryTest, IsOpenOnlyWhenAStatementHasRows) {
     EXPECT_TRUE(query.Execute("insert into t values (3, 1, 'c')"));
     EXPECT_EQ(query.GetUpdateCount(), 1);

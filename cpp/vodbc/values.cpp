@@ -15,7 +15,7 @@ bool VODBCQuery::HasValues() const {
     if (!IsOnRow() || fIsRowDeleted)
         return false;
     const UWORD status = fRowStatus[fRowsetIndex];
-    return status != SQL_ROW_DELETED && status != SQL_ROW_ERROR && status != SQL_ROW_NOROW;
+    return status != SQL_ROW_DELETED && status != SQL_ROW_NOROW;
 }
 
 VDataValue VODBCQuery::GetValue(short column, int type) const {
@@ -32,8 +32,10 @@ VDataValue VODBCQuery::FindValue(VODBCQueryColumnInfo& column, int type) const {
         return column.newValue;
     if (!HasValues())
         return {};
-    // Memory that was bound since, or is too small, doesn't have the whole value.
-    const bool isFetched = column.GetBound() && fRetrieveData && column.fetchesBefore < fFetches;
+    // Memory that was bound since, or is too small, doesn't have the whole value. In a row with an
+    // error nobody knows which values are right.
+    const bool isFetched = column.GetBound() && fRetrieveData && column.fetchesBefore < fFetches &&
+                           fRowStatus[fRowsetIndex] != SQL_ROW_ERROR;
     if (isFetched && !column.IsCut(fRowsetIndex))
         return column.GetBoundValue(fRowsetIndex);
     if (!column.isRead) {
@@ -50,18 +52,22 @@ VDataValue VODBCQuery::ReadValue(const VODBCQueryColumnInfo& column, int type) c
         fPositionedIndex = -1;
     if (!PositionCursor(fRowsetIndex))
         return {};
-    if (IsOwnType(type))
+    const bool isOwnType = IsOwnType(type);
+    if (isOwnType)
         type = column.GetNativeType();
     if (type == VDataType::CHAR || type == VDataType::BINARY)
         return ReadBytes(column, type);
     VDataValue value;
     int32_t length = 0;
-    if (!value.SetType(type) ||
-        !Call(fDriver->SQLGetData, fStatement, UWORD(column.GetIndex()), SWORD(type),
-              value.GetData(), static_cast<SDWORD>(value.GetSize()), &length) ||
-        length == SQL_NULL_DATA)
+    if (!value.SetType(type))
         return {};
-    return value;
+    const auto& read = fDriver->SQLGetData;
+    const short result = read(fStatement, UWORD(column.GetIndex()), SWORD(type), value.GetData(),
+                              static_cast<SDWORD>(value.GetSize()), &length);
+    // A number too large for the column's type, or a date that is none, is still a text.
+    if (result == SQL_ERROR && isOwnType)
+        return ReadBytes(column, VDataType::CHAR);
+    return Check(result, read.GetNumber()) && length != SQL_NULL_DATA ? value : VDataValue();
 }
 
 // A text or bytes of any length, in pieces.
