@@ -37,20 +37,19 @@ bool Drag::Float(const RECT& place) {
         return true;
     const RECT left = std::exchange(covered, {});
     const Surface restored = std::exchange(under, {});
-    const HDC dc = ::GetWindowDC(window);
+    const HDC dc = ::GetDC(window);
     const Ref<DeviceContext> context = FromHandle<DeviceContext>(dc);
     if (!context)
         return false;
 
     const Ref<Bitmap> picture = new Bitmap(context->Read(area), 32);
     if (picture->surface) {
-        const COLORREF anyColor = CLR_NONE;
         const RECT all = picture->surface.GetBounds();
         const Ref<DeviceContext> memory = MakeMemoryContext(context->GetDevice());
         memory->state.bitmap.object = picture;
         memory->state.mapping.windowOrigin = {area.left, area.top};
         if (restored)
-            memory->Do(call::Blit{left, &restored, restored.GetBounds(), anyColor, kCopySource});
+            memory->Do(call::Blit{left, &restored, restored.GetBounds(), {}, kCopySource});
         covered = Intersection(place, area);
         if (!IsEmpty(covered)) {
             RECT part{covered.left - area.left, covered.top - area.top, covered.right - area.left,
@@ -58,7 +57,7 @@ bool Drag::Float(const RECT& place) {
             under = memory->Read(part);
             image->Draw(*memory, place, DI_NORMAL);
         }
-        context->Do(call::Blit{area, &picture->surface, all, anyColor, kCopySource});
+        context->Do(call::Blit{area, &picture->surface, all, {}, kCopySource});
     }
     ::ReleaseDC(window, dc);
     return true;

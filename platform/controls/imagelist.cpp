@@ -226,6 +226,25 @@ HIMAGELIST ImageList_Create(int width, int height, UINT flags, int, int) {
     return static_cast<HIMAGELIST>(MakeHandle(new ImageList({width, height}, flags & ILC_MASK)));
 }
 
+HIMAGELIST ImageList_LoadImage(HINSTANCE module, const char* name, int width, int grow,
+                               COLORREF transparent, UINT type, UINT flags) {
+    if (type != IMAGE_BITMAP)
+        return Fail<HIMAGELIST>(ERROR_INVALID_PARAMETER);
+    const auto bitmap = static_cast<HBITMAP>(::LoadImage(module, name, type, 0, 0, flags));
+    BITMAP size;
+    if (!::GetObject(bitmap, sizeof size, &size))
+        return nullptr;
+    const HIMAGELIST list =
+        ImageList_Create(width ? width : size.bmHeight, size.bmHeight,
+                         transparent == CLR_NONE ? ILC_COLOR : ILC_MASK, 0, grow);
+    const bool isFilled = ImageList_AddMasked(list, bitmap, transparent) >= 0;
+    ::DeleteObject(bitmap);
+    if (isFilled)
+        return list;
+    ImageList_Destroy(list);
+    return nullptr;
+}
+
 BOOL ImageList_Destroy(HIMAGELIST list) {
     return FromHandle<ImageList>(list) && TakeHandle(list);
 }

@@ -64,8 +64,16 @@ HWND GetDesktopWindow() {
     return window;
 }
 
+static bool IsDesktop(HWND window) {
+    return !window || window == GetDesktopWindow();
+}
+
+int MapWindowPoints(HWND from, HWND to, POINT*, UINT) {
+    return IsDesktop(from) && IsDesktop(to) ? 0 : Fail<int>(ERROR_INVALID_WINDOW_HANDLE);
+}
+
 HDC GetDC(HWND window) {
-    if (window && window != GetDesktopWindow())
+    if (!IsDesktop(window))
         return Fail<HDC>(ERROR_INVALID_WINDOW_HANDLE);
     Ref<DeviceContext> context = new DeviceContext(GetScreenDevice(), MakeScreenTarget());
     return static_cast<HDC>(MakeHandle(context));

@@ -22,6 +22,13 @@ constexpr UINT ILC_COLOR24 = 0x18;
 constexpr UINT ILC_COLOR32 = 0x20;
 constexpr UINT ILC_COLORDDB = 0xFE;
 
+// The pictures of a bitmap resource, as ImageList_AddMasked cuts them; with CLR_NONE as the colour
+// they have no masks. A width of 0 makes them as wide as they are high. The type is IMAGE_BITMAP.
+HIMAGELIST ImageList_LoadImage(HINSTANCE module, const char* name, int width, int grow,
+                               COLORREF transparent, UINT type, UINT flags);
+constexpr COLORREF CLR_NONE = 0xFFFFFFFF;
+constexpr COLORREF CLR_DEFAULT = 0xFF000000;
+
 BOOL ImageList_Destroy(HIMAGELIST list);
 
 // Cut a bitmap, which stays the caller's, into as many pictures as lie side by side in it. They are
@@ -30,8 +37,6 @@ BOOL ImageList_Destroy(HIMAGELIST list);
 int ImageList_Add(HIMAGELIST list, HBITMAP bitmap, HBITMAP mask);
 int ImageList_AddMasked(HIMAGELIST list, HBITMAP bitmap, COLORREF transparent);
 BOOL ImageList_Replace(HIMAGELIST list, int index, HBITMAP bitmap, HBITMAP mask);
-constexpr COLORREF CLR_NONE = 0xFFFFFFFF;
-constexpr COLORREF CLR_DEFAULT = 0xFF000000;
 
 // Copies an icon, stretched to the list's size. An index of -1 adds it.
 int ImageList_ReplaceIcon(HIMAGELIST list, int index, HICON icon);
@@ -98,8 +103,8 @@ BOOL ImageList_BeginDrag(HIMAGELIST list, int index, int hotSpotX, int hotSpotY)
 void ImageList_EndDrag();
 
 // Shows the picture over a window, null for the whole screen, and hides it. What it covers comes
-// back, so nobody else should draw there until it is gone. Positions count from the window's upper
-// left corner.
+// back, so nobody else should draw there until it is gone. Positions count from the upper left corner
+// of the window's contents.
 BOOL ImageList_DragEnter(HWND window, int x, int y);
 BOOL ImageList_DragMove(int x, int y);
 BOOL ImageList_DragLeave(HWND window);

@@ -441,6 +441,10 @@ int DrawTextEx(HDC dc, const char* text, int length, RECT* rectangle, UINT forma
 // Stands for the whole screen, as a null window does in the functions below.
 HWND GetDesktopWindow();
 
+// Turns points that count from the corner of one window's contents into those of another one, and
+// returns the distance, its x in the low word.
+int MapWindowPoints(HWND from, HWND to, POINT* points, UINT count);
+
 // Contexts that draw on the window's contents, or with its frame and caption. ReleaseDC ends them.
 HDC GetDC(HWND window);
 HDC GetWindowDC(HWND window);
