@@ -7,6 +7,7 @@
 
 #include "../cpp/vmemory/threadrecord.h"
 #include "vobject.h"
+#include "vperthread.h"
 
 namespace {
 
@@ -94,6 +95,14 @@ TEST(VMemory, ServesEachThreadFromItsOwnHeaps) {
 
     EXPECT_TRUE(VMemory::SetHeap(nullptr));
     EXPECT_EQ(VMemory::GetHeap(), defaultHeap);
+}
+
+TEST(VMemory, LetsEveryThreadThatUsesTheLibraryChooseHeaps) {
+    for (int i = 0; i < 2; ++i)
+        std::thread([] {
+            VGetClassPerThreadData(true);
+            EXPECT_TRUE(VMemory::SetHeap(nullptr));
+        }).join();
 }
 
 TEST(VTrace, ListsTheScopesThatAThreadIsIn) {

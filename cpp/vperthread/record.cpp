@@ -13,20 +13,14 @@ VClassPerThreadData::~VClassPerThreadData() {
         ::UnhookWindowsHookEx(messageHook);
 }
 
-static int AllocateSlot() {
-    // Its slot comes first, so that it is released last.
+VClassPerThreadData* VClassPerThreadData::Create() {
+    // Its slot is older than this one, so that it is released last.
     VGetMemoryThreadRecord(true);
-    return VPerThreadData::AllocateID(
-        [](int, unsigned long) -> void* {
-            return VClassPerThreadData::current = new VClassPerThreadData;
-        },
+    static const int slot = VPerThreadData::AllocateID(
+        [](int, unsigned long) -> void* { return current = new VClassPerThreadData; },
         [](int, unsigned long, void* record) {
             delete static_cast<VClassPerThreadData*>(record);
-            VClassPerThreadData::current = nullptr;
+            current = nullptr;
         });
-}
-
-VClassPerThreadData* VClassPerThreadData::Create() {
-    static const int slot = AllocateSlot();
     return static_cast<VClassPerThreadData*>(VPerThreadData::Find(slot, true));
 }

@@ -61,10 +61,16 @@ struct Counter {
             Sleep(0);
         }
     }
-    bool IsRunning() {
+    bool GoesOn() {
+        int before = count;
+        for (int i = 0; i < 10'000 && count == before; ++i)
+            Sleep(1);
+        return count != before;
+    }
+    bool Rests() {
         int before = count;
         Sleep(20);
-        return count != before;
+        return count == before;
     }
     std::atomic<int> count = 0;
 };
@@ -72,20 +78,20 @@ struct Counter {
 TEST(Threads, StopAndGoOnAndAreStoppedForGood) {
     static Counter counter;
     HANDLE thread = CreateThread(nullptr, 0, Counter::Run, &counter, 0, nullptr);
-    EXPECT_TRUE(counter.IsRunning());
+    EXPECT_TRUE(counter.GoesOn());
     for (int i = 0; i < 100; ++i) {
         EXPECT_EQ(SuspendThread(thread), 0);
         EXPECT_EQ(SuspendThread(thread), 1);
         EXPECT_EQ(ResumeThread(thread), 2);
         if (i % 50 == 0) {
-            EXPECT_FALSE(counter.IsRunning());
+            EXPECT_TRUE(counter.Rests());
         }
         EXPECT_EQ(ResumeThread(thread), 1);
     }
-    EXPECT_TRUE(counter.IsRunning());
+    EXPECT_TRUE(counter.GoesOn());
 
     EXPECT_TRUE(TerminateThread(thread, 5));
-    EXPECT_FALSE(counter.IsRunning());
+    EXPECT_TRUE(counter.Rests());
     EXPECT_EQ(ExitCodeOf(thread), 5);
     EXPECT_EQ(WaitForSingleObject(thread, 0), WAIT_OBJECT_0);
     EXPECT_EQ(ResumeThread(thread), 0xFFFFFFFF);

@@ -1,8 +1,10 @@
+#include <algorithm>
 #include <atomic>
-#include <chrono>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <string>
 #include <thread>
+#include <unistd.h>
 #include <vector>
 
 #include "windows.h"
@@ -17,32 +19,42 @@ struct Handle {
     HANDLE handle;
 };
 
+// Whether the system has put a thread of this process to sleep.
+bool IsAsleep(pid_t thread) {
+    std::ifstream file("/proc/self/task/" + std::to_string(thread) + "/stat");
+    std::string state;
+    std::getline(file, state);
+    return state.find(") S ") != state.npos;
+}
+
 // Threads that wait for one object, each counted when it got it.
 class Waiters {
 public:
-    Waiters(HANDLE object, int count) {
-        for (int i = 0; i < count; ++i)
-            fThreads.emplace_back([this, object] {
-                ++fStarted;
+    Waiters(HANDLE object, int count) : fIds(count) {
+        for (auto& id : fIds)
+            fThreads.emplace_back([this, object, &id] {
+                id = gettid();
                 if (WaitForSingleObject(object, 10'000) == WAIT_OBJECT_0)
                     ++fReleased;
             });
-        while (fStarted < count)
+        // On its way there, too, a thread may sleep for a moment.
+        for (int times = 0; times < 3; times = std::ranges::all_of(fIds, IsAsleep) ? times + 1 : 0)
             Sleep(1);
-        Sleep(30);  // until all wait
     }
     ~Waiters() {
         for (auto& thread : fThreads)
             thread.join();
     }
-    // How many were released once things have settled.
-    int Count() {
-        Sleep(30);
-        return fReleased;
+    // Whether so many were released, and no more.
+    bool HasReleased(int count) {
+        for (int i = 0; i < 10'000 && fReleased < count; ++i)
+            Sleep(1);
+        Sleep(20);
+        return fReleased == count;
     }
 
 private:
-    std::atomic<int> fStarted = 0;
+    std::vector<std::atomic<pid_t>> fIds;
     std::atomic<int> fReleased = 0;
     std::vector<std::thread> fThreads;
 };
@@ -53,9 +65,9 @@ TEST(Event, ReleasesOneThreadWhenItResetsItselfAndAllOtherwise) {
         Waiters waiters(automatic, 3);
         SetEvent(automatic);
         SetEvent(automatic);  // before the first one has run
-        EXPECT_EQ(waiters.Count(), 2);
+        EXPECT_TRUE(waiters.HasReleased(2));
         PulseEvent(automatic);
-        EXPECT_EQ(waiters.Count(), 3);
+        EXPECT_TRUE(waiters.HasReleased(3));
     }
     SetEvent(automatic);
     SetEvent(automatic);
@@ -66,7 +78,7 @@ TEST(Event, ReleasesOneThreadWhenItResetsItselfAndAllOtherwise) {
     {
         Waiters waiters(manual, 3);
         PulseEvent(manual);
-        EXPECT_EQ(waiters.Count(), 3);
+        EXPECT_TRUE(waiters.HasReleased(3));
     }
     EXPECT_EQ(WaitForSingleObject(manual, 0), WAIT_TIMEOUT);
     SetEvent(manual);
@@ -80,14 +92,14 @@ TEST(Semaphore, ReleasesAsManyThreadsAsItCounts) {
     Handle semaphore = CreateSemaphore(nullptr, 0, 3, nullptr);
     Waiters waiters(semaphore, 3);
     EXPECT_TRUE(ReleaseSemaphore(semaphore, 2, nullptr));
-    EXPECT_EQ(waiters.Count(), 2);
+    EXPECT_TRUE(waiters.HasReleased(2));
     EXPECT_FALSE(ReleaseSemaphore(semaphore, 4, nullptr));
     EXPECT_EQ(GetLastError(), ERROR_TOO_MANY_POSTS);
-    EXPECT_EQ(waiters.Count(), 2);
+    EXPECT_TRUE(waiters.HasReleased(2));
     LONG previous = -1;
     EXPECT_TRUE(ReleaseSemaphore(semaphore, 3, &previous));
     EXPECT_EQ(previous, 0);
-    EXPECT_EQ(waiters.Count(), 3);
+    EXPECT_TRUE(waiters.HasReleased(3));
     EXPECT_TRUE(ReleaseSemaphore(semaphore, 1, &previous));
     EXPECT_EQ(previous, 2);
 }
@@ -106,9 +118,9 @@ TEST(Mutex, GoesFromADeadThreadToTheNext) {
     // The next owner may be waiting already, and isn't told of an end that is over.
     EXPECT_EQ(WaitForSingleObject(mutex, 0), WAIT_OBJECT_0);
     Waiters waiters(mutex, 1);
-    EXPECT_EQ(waiters.Count(), 0);
+    EXPECT_TRUE(waiters.HasReleased(0));
     EXPECT_TRUE(ReleaseMutex(mutex));
-    EXPECT_EQ(waiters.Count(), 1);
+    EXPECT_TRUE(waiters.HasReleased(1));
 }
 
 TEST(KernelObjects, ShareTheirNames) {
