@@ -1,6 +1,7 @@
 #include "kernel/processes.h"
 
 #include <cerrno>
+#include <climits>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -83,7 +84,7 @@ std::vector<std::string> SplitCommandLine(std::string_view line) {
 std::string FindProgram(const std::string& name) {
     if (name.find_first_of("/\\:") != name.npos)
         return HostPath(name);
-    char path[MAX_PATH];
+    char path[PATH_MAX];
     DWORD length = SearchPath(nullptr, name.c_str(), nullptr, sizeof path, path, nullptr);
     return length && length < sizeof path ? HostPath(path) : "";
 }
