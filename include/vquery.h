@@ -7,8 +7,8 @@
 //     company.Connect();
 //     VQuery customers(&company);
 //     customers.SetSQL("select * from customer order by name");
-//     for (bool found = customers.Open() && customers.MoveFirst(); found; found =
-//     customers.MoveNext())
+//     customers.Open();
+//     while (customers.MoveNext())
 //         print(customers["Name"].GetValue().GetCHAR());
 //
 // A query's work is done by an implementation, which is chosen by the DBMS name of its transaction.

@@ -738,7 +738,12 @@ TEST_F(VODBCEventTest, AskHandlersBeforeRowsAreLeftAndWritten) {
 }
 
 TEST_F(VODBCEventTest, LetHandlersCloseAndEndTheQuery) {
-    for (bool ends : {false, true})
+    const std::function<void(std::unique_ptr<VQuery>&)> ends[] = {
+        [](auto& query) { query->Close(); },
+        [](auto& query) { query->Destroy(); },
+        [](auto& query) { query.reset(); },
+    };
+    for (auto& end : ends)
         for (VEventID id = ConnectEvent; id <= DatabaseErrorEvent; ++id)
             for (int call = 1; call < 5; ++call) {
                 SCOPED_TRACE(std::to_string(id) + " " + std::to_string(call));
@@ -750,10 +755,7 @@ TEST_F(VODBCEventTest, LetHandlersCloseAndEndTheQuery) {
                 react = [&](VEventData* data) {
                     if (data->eventID != id || ++calls != call)
                         return false;
-                    if (ends)
-                        victim.reset();
-                    else
-                        victim->Close();
+                    end(victim);
                     return false;
                 };
                 std::function<void()> steps[] = {
@@ -768,6 +770,8 @@ TEST_F(VODBCEventTest, LetHandlersCloseAndEndTheQuery) {
                     [&] { victim->CancelUpdate(); },
                     [&] { victim->Search("name", "new"); },
                     [&] { victim->Close(); },
+                    [&] { victim->Open(); },
+                    [&] { victim->Destroy(); },
                 };
                 for (auto& step : steps)
                     if (victim)

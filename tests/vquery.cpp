@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <memory>
 #include <string>
 
 #include "vbasequery.h"
@@ -133,6 +134,35 @@ TEST(VQuery, ChangesItsDatabaseUnderItsTargets) {
     EXPECT_EQ(first.GetTransactionObject(), nullptr);
     EXPECT_TRUE(firstLabel.text.GetEmpty());
     EXPECT_EQ(firstLabel.target.GetDataSource(), &first);
+}
+
+TEST(VQuery, MayEndWhileItLosesItsDatabase) {
+    struct Form : VEventGenerator {
+        explicit Form(VTransaction& transaction) {
+            for (auto& query : queries) {
+                query = std::make_unique<VQuery>(&transaction);
+                query->Open();
+            }
+            SetEventHandler(DataCloseEvent, this, &Form::End);
+            target.SetDataSource(queries[1].get());
+        }
+        bool End(VObject*, VEventData*) {
+            for (auto& query : queries)
+                query.reset();
+            return true;
+        }
+        VDataTarget target{this, VDataTargetType::Navigator};
+        std::unique_ptr<VQuery> queries[3];
+    };
+    VTransaction transaction;
+    transaction.SetDBMSName("B");
+    Form form(transaction), other(transaction);
+    EXPECT_TRUE(transaction.SetDBMSName("R"));
+    EXPECT_EQ(SmallQuery<'B'>::living + SmallQuery<'R'>::living, 0);
+
+    Form last(transaction);
+    last.queries[1]->SetTransactionObject(nullptr);
+    EXPECT_EQ(SmallQuery<'R'>::living, 0);
 }
 
 TEST(VBaseQuery, FindsTheTableOfItsStatement) {

@@ -131,7 +131,8 @@ bool VODBCQuery::Destroy() {
         return true;
     Operation operation(this);
     Disconnect(nullptr);
-    if (!fFacade)
+    // Unless a handler has destroyed it meanwhile.
+    if (!fFacade && fTransaction)
         fTransaction->RemoveQuery(this);
     fErrors = {};
     fTransaction = fODBCTransaction = nullptr;

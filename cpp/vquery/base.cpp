@@ -2,6 +2,7 @@
 #include <string>
 
 #include "vbasequery.h"
+#include "vstring/characters.h"
 
 VBaseQuery::~VBaseQuery() {
     SetICursorProxy(nullptr);
@@ -147,7 +148,7 @@ VString VBaseQuery::GetTableNameFromStatement() const {
     const char* name = nullptr;
     for (const char* at = text; *at && !name; at++) {
         isQuoted ^= *at == '"';
-        if (!isQuoted && at > text && isSpace(at[-1]) && strncasecmp(at, "from", 4) == 0 &&
+        if (!isQuoted && at > text && isSpace(at[-1]) && CompareAnsi(at, "from", false, 4) == 0 &&
             isSpace(at[4]))
             name = at + 4;
     }

@@ -1,5 +1,7 @@
 #include "vquery.h"
 
+#include <utility>
+
 #include "vbasequery.h"
 #include "vtransaction.h"
 
@@ -18,9 +20,10 @@ VTransaction* VQuery::GetTransactionObject() const {
 bool VQuery::SetTransactionObject(VTransaction* transaction) {
     if (transaction == fTransaction)
         return fTransaction;
+    VTargetList::Walk life(GetTargetListHeader());
     if (fTransaction)
         Destroy();
-    if (!transaction)
+    if (!transaction || !life.IsAlive())
         return false;
 
     VString name = transaction->GetDBMSName();
@@ -36,12 +39,15 @@ bool VQuery::SetTransactionObject(VTransaction* transaction) {
 }
 
 bool VQuery::Destroy() {
+    // Whoever is told of this may do it, too, or end the query.
+    VTargetList::Walk life(GetTargetListHeader());
     Close(true, false);
-    if (VQuery* implementation = fImplementation) {
-        implementation->Destroy();
-        fImplementation = nullptr;
+    if (life.IsAlive() && fImplementation)
+        fImplementation->Destroy();
+    if (!life.IsAlive())
+        return true;
+    if (VQuery* implementation = std::exchange(fImplementation, nullptr))
         implementation->DeleteSelf();
-    }
     if (VTransaction* transaction = fTransaction) {
         fTransaction = nullptr;
         transaction->RemoveQuery(this);

@@ -1,5 +1,6 @@
 #include "vtransaction.h"
 
+#include <utility>
 
 VTransaction::~VTransaction() {
     RemoveAllQueries();
@@ -44,15 +45,17 @@ bool VTransaction::AllocateTransaction(uintptr_t environment, uintptr_t connecti
 // Queries work with the implementation, so they are detached while it changes, and get new ones of
 // their own.
 void VTransaction::Replace(VTransaction* implementation) {
-    VVector<VQuery> queries;
-    while (VQuery* query = fQueries[0]) {
-        query->SetTransactionObject(nullptr);
-        queries.Append(query);
+    VQuery* last = fQueries[fQueries.GetCount() - 1];
+    if (!last) {
+        delete std::exchange(fImplementation, implementation);
+        return;
     }
-    delete fImplementation;
-    fImplementation = implementation;
-    for (VQuery* query : queries)
-        query->SetTransactionObject(this);
+    // Whoever is told that a query closes may end this one or another.
+    VDataSource::VTargetList::Walk life(last->GetTargetListHeader());
+    last->SetTransactionObject(nullptr);
+    Replace(implementation);
+    if (life.IsAlive())
+        last->SetTransactionObject(this);
 }
 
 bool VTransaction::Destroy() {
