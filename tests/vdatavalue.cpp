@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "vdatavaluereference.h"
 
@@ -22,30 +23,78 @@ struct Reading {
     bool isRead;
 };
 
-bool ReadAs(const VDataValue& value, int type, VDataValue& result) {
-    result.SetType(type);
-    auto read = [&]<class T>(bool (VDataValue::*get)(T&) const, auto set) {
+// Calls a function with the getter and the setter of a type.
+template <class Function>
+bool WithAccess(int type, Function function) {
+    switch (type) {
+    case VDataType::CHAR: return function(&VDataValue::GetCHAR, &VDataValue::SetCHAR);
+    case VDataType::SSHORT: return function(&VDataValue::GetSSHORT, &VDataValue::SetSSHORT);
+    case VDataType::USHORT: return function(&VDataValue::GetUSHORT, &VDataValue::SetUSHORT);
+    case VDataType::SLONG: return function(&VDataValue::GetSLONG, &VDataValue::SetSLONG);
+    case VDataType::ULONG: return function(&VDataValue::GetULONG, &VDataValue::SetULONG);
+    case VDataType::FLOAT: return function(&VDataValue::GetFLOAT, &VDataValue::SetFLOAT);
+    case VDataType::DOUBLE: return function(&VDataValue::GetDOUBLE, &VDataValue::SetDOUBLE);
+    case VDataType::BIT: return function(&VDataValue::GetBIT, &VDataValue::SetBIT);
+    case VDataType::STINYINT: return function(&VDataValue::GetSTINYINT, &VDataValue::SetSTINYINT);
+    case VDataType::UTINYINT: return function(&VDataValue::GetUTINYINT, &VDataValue::SetUTINYINT);
+    case VDataType::DATE: return function(&VDataValue::GetDATE, &VDataValue::SetDATE);
+    case VDataType::TIME: return function(&VDataValue::GetTIME, &VDataValue::SetTIME);
+    case VDataType::TIMESTAMP:
+        return function(&VDataValue::GetTIMESTAMP, &VDataValue::SetTIMESTAMP);
+    default: return function(&VDataValue::GetBINARY, &VDataValue::SetBINARY);
+    }
+}
+
+// Gets a value as a certain type and sets another one to that; whether it could be got.
+bool Pass(const VDataValue& value, int type, VDataValue& result) {
+    return WithAccess(type, [&]<class T>(bool (VDataValue::*get)(T&) const, auto set) {
         T got{};
         const bool isRead = (value.*get)(got);
         (result.*set)(got);
         return isRead;
+    });
+}
+
+TEST(VDataValue, ConvertsEachTypeOrRefusesIt) {
+    using T = VDataType;
+    const int numbers[] = {T::SSHORT,   T::USHORT, T::SLONG, T::ULONG, T::STINYINT,
+                           T::UTINYINT, T::BIT,    T::FLOAT, T::DOUBLE};
+    // For text, numbers, bytes, dates, times and timestamps: whether a value of the type can be got
+    // as that, and set to that. "x" refuses with an error code, "-" without one, as there is no
+    // such conversion; "!" gives the digits of the bytes, and an error code.
+    const struct {
+        std::vector<int> types;
+        VDataValue value;
+        const char* got;
+        const char* set;
+    } rows[] = {
+        {{T::CHAR}, "12", "+++xxx", "++++++"},
+        {{std::begin(numbers), std::end(numbers)}, 12, "++----", "++----"},
+        {{T::BINARY}, VBuffer(1, "a"), "!x+---", "xx+---"},
+        {{T::DATE}, "2001-02-03", "+--+-+", "x--+-+"},
+        {{T::TIME}, "04:05:06", "+---++", "x---++"},
+        {{T::TIMESTAMP}, "2001-02-03 04:05:06", "+--+++", "x--+++"},
     };
-    switch (type) {
-    case VDataType::CHAR: return read(&VDataValue::GetCHAR, &VDataValue::SetCHAR);
-    case VDataType::SSHORT: return read(&VDataValue::GetSSHORT, &VDataValue::SetSSHORT);
-    case VDataType::USHORT: return read(&VDataValue::GetUSHORT, &VDataValue::SetUSHORT);
-    case VDataType::SLONG: return read(&VDataValue::GetSLONG, &VDataValue::SetSLONG);
-    case VDataType::ULONG: return read(&VDataValue::GetULONG, &VDataValue::SetULONG);
-    case VDataType::FLOAT: return read(&VDataValue::GetFLOAT, &VDataValue::SetFLOAT);
-    case VDataType::DOUBLE: return read(&VDataValue::GetDOUBLE, &VDataValue::SetDOUBLE);
-    case VDataType::BIT: return read(&VDataValue::GetBIT, &VDataValue::SetBIT);
-    case VDataType::STINYINT: return read(&VDataValue::GetSTINYINT, &VDataValue::SetSTINYINT);
-    case VDataType::UTINYINT: return read(&VDataValue::GetUTINYINT, &VDataValue::SetUTINYINT);
-    case VDataType::DATE: return read(&VDataValue::GetDATE, &VDataValue::SetDATE);
-    case VDataType::TIME: return read(&VDataValue::GetTIME, &VDataValue::SetTIME);
-    case VDataType::TIMESTAMP: return read(&VDataValue::GetTIMESTAMP, &VDataValue::SetTIMESTAMP);
-    default: return read(&VDataValue::GetBINARY, &VDataValue::SetBINARY);
-    }
+    auto result = [](bool isDone, const VDataValue& value) {
+        return value.GetErrorCode() ? isDone ? '!' : 'x' : isDone ? '+' : '-';
+    };
+    for (auto& row : rows)
+        for (int type : row.types)
+            for (int i = 0; i < 6; ++i)
+                for (int other : rows[i].types) {
+                    VDataValue value = row.value, given = rows[i].value, unused;
+                    value.SetType(type);
+                    given.SetType(other);
+                    const bool isGot = Pass(value, other, unused);
+                    EXPECT_EQ(result(isGot, value), row.got[i]) << type << " as " << other;
+                    const bool isSet = WithAccess(
+                        other, [&]<class G>(bool (VDataValue::*get)(G&) const, auto set) {
+                            G got{};
+                            (given.*get)(got);
+                            return (value.*set)(got);
+                        });
+                    EXPECT_EQ(result(isSet, value), row.set[i]) << type << " from " << other;
+                }
 }
 
 TEST(VDataValue, ConvertsWhatItHolds) {
@@ -103,7 +152,8 @@ TEST(VDataValue, ConvertsWhatItHolds) {
         VDataValue from, to;
         from.SetType(reading.fromType);
         from.SetCHAR(reading.from);
-        EXPECT_EQ(ReadAs(from, reading.toType, to), reading.isRead)
+        to.SetType(reading.toType);
+        EXPECT_EQ(Pass(from, reading.toType, to), reading.isRead)
             << reading.from << " as " << reading.toType;
         EXPECT_EQ(Text(to), reading.text) << reading.from << " as " << reading.toType;
     }
@@ -128,6 +178,9 @@ TEST(VDataValue, TellsWhatDidNotFit) {
         {VDataType::ULONG, [](auto& v) { return v.SetCHAR("-1"); }, "4294967295", true, 0},
         {VDataType::ULONG, [](auto& v) { return v.SetDOUBLE(3e9); }, "3000000000", true, 0},
         {VDataType::DOUBLE, [](auto& v) { return v.SetCHAR("1.5e3"); }, "1500.000000", true, 0},
+        {VDataType::DOUBLE, [](auto& v) { return v.SetCHAR("1e-400"); }, "0.000000", false, 4},
+        {VDataType::DOUBLE, [](auto& v) { return v.SetCHAR("-1e400"); }, "-inf", false, 4},
+        {VDataType::CHAR, [](auto& v) { return v.SetSLONG(5000000000); }, "5000000000", true, 0},
         {VDataType::DATE, [](auto& v) { return v.SetSLONG(1); }, "0000-00-00", false, 0},
         {VDataType::BINARY, [](auto& v) { return v.SetSLONG(1); }, "", false, 4},
     };

@@ -149,19 +149,19 @@ bool VDVCharRef::GetInRange(Result& result, VDataValue* value) const {
     return Report(value, isRead ? VDataValue::NoError : VDataValue::NotConverted);
 }
 
-#define VDATA_TEXT_NUMBER(Name, Value, Exact)                                                      \
+#define VDATA_TEXT_NUMBER(Name, Value)                                                             \
     bool VDVCharRef::Get##Name(Value& result, VDataValue* value) const {                           \
         return GetInRange(result, value);                                                          \
     }                                                                                              \
     bool VDVCharRef::Set##Name(Value number, VDataValue* value) {                                  \
-        return SetNumber(static_cast<Exact>(number), value);                                       \
+        return SetNumber(number, value);                                                           \
     }
 
-VDATA_TEXT_NUMBER(SSHORT, short, int32_t)
-VDATA_TEXT_NUMBER(USHORT, unsigned short, int32_t)
-VDATA_TEXT_NUMBER(SLONG, long, int32_t)
-VDATA_TEXT_NUMBER(STINYINT, signed char, int32_t)
-VDATA_TEXT_NUMBER(UTINYINT, unsigned char, int32_t)
+VDATA_TEXT_NUMBER(SSHORT, short)
+VDATA_TEXT_NUMBER(USHORT, unsigned short)
+VDATA_TEXT_NUMBER(SLONG, long)
+VDATA_TEXT_NUMBER(STINYINT, signed char)
+VDATA_TEXT_NUMBER(UTINYINT, unsigned char)
 
 bool VDVCharRef::GetULONG(unsigned long& result, VDataValue* value) const {
     uint32_t number;
@@ -171,7 +171,7 @@ bool VDVCharRef::GetULONG(unsigned long& result, VDataValue* value) const {
 }
 
 bool VDVCharRef::SetULONG(unsigned long number, VDataValue* value) {
-    return SetNumber(static_cast<uint32_t>(number), value);
+    return SetNumber(number, value);
 }
 
 bool VDVCharRef::GetDOUBLE(double& result, VDataValue* value) const {

@@ -1,4 +1,3 @@
-
 #include "vdatavalue/binary.h"
 #include "vdatavalue/character.h"
 #include "vdatavalue/datetime.h"

@@ -84,7 +84,11 @@ bool VDVReadNumber(const char* text, double& number) {
     const char* end = text + std::strlen(text);
     number = 0;
     const auto [rest, error] = std::from_chars(text + hasPlus, end, number);
-    if (error == std::errc::result_out_of_range)
-        number = *text == '-' ? -HUGE_VAL : HUGE_VAL;
+    if (error == std::errc::result_out_of_range) {
+        // A wider number tells whether it is too large or too close to 0.
+        long double wide = *text == '-' ? -HUGE_VALL : HUGE_VALL;
+        std::from_chars(text + hasPlus, end, wide);
+        number = static_cast<double>(wide);
+    }
     return error == std::errc() && IsRest(rest);
 }
