@@ -316,6 +316,7 @@ private:
     VDataValue FindValue(VODBCQueryColumnInfo& column, int type) const;
     VDataValue ReadValue(const VODBCQueryColumnInfo& column, int type) const;
     VDataValue ReadBytes(const VODBCQueryColumnInfo& column, int type) const;
+    bool RefuseChange();
     void EndEdit();
     Changes CollectChanges() const;
     bool DoUpdate(Changes& changes);

@@ -106,6 +106,8 @@ TEST_P(VODBCMoveTest, CountsFromTheEndUntilTheLastRowIsKnown) {
     EXPECT_TRUE(query.MoveLast());
     EXPECT_FALSE(query.MoveNext());
     EXPECT_EQ(place(), "26 of 25");
+    query.Close();
+    EXPECT_EQ(place(), "0 of -1");
 }
 
 TEST_P(VODBCMoveTest, GoesBackToSavedPlaces) {
@@ -878,9 +880,14 @@ TEST_F(VODBCQueryTest, IsOpenOnlyWhenAStatementHasRows) {
     EXPECT_EQ(query.GetUpdateCount(), 1);
     EXPECT_FALSE(query.GetOpened());
     EXPECT_TRUE(query.GetEOF());
-    EXPECT_TRUE(query.SetConcurrencyLevel(VQueryConcurrencyLevel::Values));
-    EXPECT_TRUE(query.Execute("select * from t where id > 3"));
+    EXPECT_TRUE(query.Execute("select * from t"));
     EXPECT_TRUE(query.GetOpened());
+    EXPECT_FALSE(query.SetConcurrencyLevel(VQueryConcurrencyLevel::Values));
+    EXPECT_FALSE(query.Add());
+    EXPECT_EQ(TellErrors(query), " The rows can only be read.\n");
+    EXPECT_TRUE(query.Execute("delete from t"));
+    EXPECT_TRUE(query.SetConcurrencyLevel(VQueryConcurrencyLevel::Values));
+    EXPECT_TRUE(query.Execute("select * from t"));
     EXPECT_TRUE(query.Add());
 }
 

@@ -80,12 +80,19 @@ bool VODBCQuery::MarkColumnForUpdate(short column, bool mark) {
 
 // --- Editing ---
 
+// Nothing else would tell who has forgotten the concurrency level; false.
+bool VODBCQuery::RefuseChange() {
+    return fErrors.Fail("The rows can only be read.");
+}
+
 bool VODBCQuery::Edit() {
     Operation operation(this);
     if (fEditMode != VDSEditMode::None)
         return fEditMode == VDSEditMode::Editing;
-    if (GetReadOnly() || !HasValues())
+    if (!HasValues())
         return false;
+    if (GetReadOnly())
+        return RefuseChange();
     fEditMode = VDSEditMode::Editing;
     NotifyTargets(0, VDataAction::None, VDataReason::EditModeChanged, false);
     return true;
@@ -95,8 +102,10 @@ bool VODBCQuery::Add(bool copyCurrent, bool append, bool fillBuffers) {
     Operation operation(this);
     if (fEditMode != VDSEditMode::None)
         return fEditMode == VDSEditMode::Adding;
-    if (!PrepareForFetch(true) || GetReadOnly())
+    if (!PrepareForFetch(true))
         return false;
+    if (GetReadOnly())
+        return RefuseChange();
     if (fState & LoadsTargets)
         MoveNext(true, true);
     for (size_t i = 1; i < fColumnInfo.size(); ++i) {

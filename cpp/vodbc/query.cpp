@@ -273,8 +273,8 @@ void VODBCQuery::ResetState(bool) {
     fState = NewState;
     fEditMode = VDSEditMode::None;
     ForgetColumns();
-    LeaveRowset(true, true);
     fLastRow = -1;
+    LeaveRowset(true, true);
     SetRowChanged(false);
 }
 

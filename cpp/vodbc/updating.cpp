@@ -154,9 +154,10 @@ bool VODBCQuery::RunStatement(const VString& sql, const Changes& values) {
 
 bool VODBCQuery::Delete(bool events, bool notify) {
     Operation operation(this);
-    if (fEditMode != VDSEditMode::None || fConcurrencyLevel == VQueryConcurrencyLevel::ReadOnly ||
-        !PrepareForFetch(false))
+    if (fEditMode != VDSEditMode::None || !PrepareForFetch(false))
         return false;
+    if (fConcurrencyLevel == VQueryConcurrencyLevel::ReadOnly)
+        return RefuseChange();
     VValidateDataEventData data;
     data.Kind = data.kDelete;
     const bool isTaken = events && CallEvent(ValidateDataEvent, &data);
