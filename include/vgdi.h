@@ -11,9 +11,13 @@ class VGDIReference;
 // them to own. Copies may be held by different threads.
 class VGDIHandle {
 public:
+    // How an owned object is deleted.
+    using Destroy = BOOL (*)(HGDIOBJ);
+
     VGDIHandle() = default;
-    // Stays null when there is no memory; an owned object is deleted then.
-    VGDIHandle(HGDIOBJ handle, bool owns);
+    // Stays null when there is no memory; an owned object is deleted then. That is done by
+    // DeleteObject, unless another function is given.
+    VGDIHandle(HGDIOBJ handle, bool owns, Destroy destroy = nullptr);
     VGDIHandle(const VGDIHandle& other);
     VGDIHandle(VGDIHandle&& other) noexcept
         : fReference(std::exchange(other.fReference, nullptr)) {}

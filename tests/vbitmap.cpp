@@ -4,10 +4,12 @@
 
 #include "pictures.h"
 #include "varray.h"
+#include "vbrush.h"
 #include "vbuffer.h"
 #include "vcanvas.h"
 #include "vcolor.h"
 #include "vfilepath.h"
+#include "vicon.h"
 #include "vpalette.h"
 
 using namespace std::string_literals;
@@ -209,6 +211,29 @@ TEST(VBitmap, LoadsResources) {
     EXPECT_EQ(checker.GetOriginalBitCount(), 1u);
     EXPECT_FALSE(VBitmap(VResourceID("MISSING")).GetValid());
     EXPECT_FALSE(VBitmap("missing.so", VResourceID("CHECKER"), true).GetValid());
+}
+
+TEST(VBitmap, ShowsIconsOverCanvasesAndColours) {
+    Drawing drawing(40, 40);
+    VCanvas canvas(drawing, false);
+    const VBrush red{VColor(VColorValue::Red)};
+    canvas.FillRectangle(VRect(8, 0, 1, 40), &red);
+    const VIcon icon(VStockIcon::Hand);
+    const VBitmap over(icon, &canvas, VPoint(8, 3));
+    EXPECT_EQ(VSize(over.GetWidth(), over.GetHeight()), VSize(32, 32));
+    EXPECT_EQ(GetPixels(over).front(), 0xFF0000u);
+    EXPECT_EQ(GetPixels(over)[31], 0xFFFFFFu);
+
+    const VColor blue(0, 0, 255);
+    const auto gray = GetPixels(VBitmap(icon, static_cast<const VColor*>(nullptr)));
+    const auto colored = GetPixels(VBitmap(icon, &blue));
+    EXPECT_EQ(gray.front(), 0xC0C0C0u);
+    EXPECT_EQ(colored.front(), 0x0000FFu);
+    EXPECT_EQ(gray[16 * 32 + 16], colored[16 * 32 + 16]);
+
+    VCanvas none;
+    EXPECT_FALSE(VBitmap(icon, &none).GetValid());
+    EXPECT_FALSE(VBitmap(icon, static_cast<VCanvas*>(nullptr)).GetValid());
 }
 
 }  // namespace

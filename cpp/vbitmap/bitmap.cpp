@@ -1,5 +1,7 @@
 #include "vbitmap.h"
 
+#include <iterator>
+
 #include "vbitmap/reference.h"
 #include "vcolor.h"
 #include "winbase.h"
@@ -59,6 +61,18 @@ bool VBitmap::Create(const VBitmap& source, unsigned int width, unsigned int hei
     fReference->originalBitCount = original.GetOriginalBitCount();
     fReference->palette = original.GetPalette();
     return GetValid();
+}
+
+bool VBitmap::Create(VStockBitmap stock) {
+    const char* const names[] = {
+        OBM_CLOSE,      OBM_UPARROW,    OBM_DNARROW, OBM_LFARROW,  OBM_RGARROW,  OBM_REDUCE,
+        OBM_ZOOM,       OBM_RESTORE,    OBM_COMBO,   OBM_MNARROW,  OBM_SIZE,     OBM_CHECK,
+        OBM_CHECKBOXES, OBM_BTNCORNERS, OBM_BTSIZE,  OBM_UPARROWD, OBM_DNARROWD, OBM_LFARROWD,
+        OBM_RGARROWD,   OBM_REDUCED,    OBM_ZOOMD,   OBM_RESTORED, OBM_UPARROWI, OBM_DNARROWI,
+        OBM_LFARROWI,   OBM_RGARROWI,
+    };
+    const auto index = static_cast<size_t>(stock);
+    return Create(index < std::size(names) ? ::LoadBitmap(nullptr, names[index]) : nullptr, true);
 }
 
 bool VBitmap::Create(HBITMAP handle, bool owns) {

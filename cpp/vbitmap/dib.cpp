@@ -48,6 +48,18 @@ uint64_t GetImageSize(const BITMAPINFOHEADER& header) {
     return row * header.biHeight;
 }
 
+// Shown while large images are converted.
+class WaitCursor {
+public:
+    WaitCursor() = default;
+    WaitCursor(const WaitCursor&) = delete;
+    WaitCursor& operator=(const WaitCursor&) = delete;
+    ~WaitCursor() { ::SetCursor(fPrevious); }
+
+private:
+    const HCURSOR fPrevious = ::SetCursor(::LoadCursor(nullptr, IDC_WAIT));
+};
+
 BITMAPINFOHEADER Widen(const CoreHeader& core) {
     BITMAPINFOHEADER header{sizeof header, core.width, core.height, core.planes, core.bitCount};
     header.biClrUsed = header.biClrImportant = static_cast<DWORD>(CountColors(header));
@@ -171,6 +183,7 @@ bool VDIB::IsBlackAndWhite() const {
 }
 
 HBITMAP VDIB::MakeBitmap(HDC dc, bool monochrome) const {
+    const WaitCursor waiting;
     // What is compatible with a new memory context is black and white.
     const HDC device = monochrome ? ::CreateCompatibleDC(dc) : dc ? dc : ::GetDC(nullptr);
     const HBITMAP bitmap = ::CreateDIBitmap(device, &GetHeader(), CBM_INIT, &fBlock[fRows],

@@ -33,6 +33,10 @@ public:
     // In the context's format, or black and white.
     HBITMAP MakeBitmap(HDC dc, bool monochrome) const;
 
+    // A BITMAPINFO with all colours, and the rows behind it; or just these.
+    Bytes GetBytes() const { return fBlock; }
+    Bytes GetRows() const { return GetBytes().subspan(fRows); }
+
     // As a BMP file holds it.
     size_t GetFileSize() const { return sizeof(BITMAPFILEHEADER) + fBlock.size(); }
     void Write(unsigned char* file) const;

@@ -6,7 +6,7 @@
 
 class VGDICache {
 public:
-    enum Kind { kCanvas, kHandle, kCursor, kBitmap, kKinds };
+    enum Kind { kCanvas, kHandle, kBitmap, kKinds };
 
     // An object that the caller holds, as good as new; null when there is no memory. Its class has
     // a Kind named kKind, and its DeleteSelf lets go of what it has and calls Store.

@@ -9,25 +9,29 @@ public:
     static constexpr VGDICache::Kind kKind = VGDICache::kHandle;
 
     HGDIOBJ handle = nullptr;
-    bool owns = false;
+    VGDIHandle::Destroy destroy = nullptr;  // null for an object of somebody else
 
 private:
     void DeleteSelf() override {
-        if (owns)
-            ::DeleteObject(handle);
+        if (destroy)
+            destroy(handle);
         VGDICache::Store(kKind, this);
     }
 };
 
-VGDIHandle::VGDIHandle(HGDIOBJ handle, bool owns) {
+VGDIHandle::VGDIHandle(HGDIOBJ handle, bool owns, Destroy destroy) {
     if (!handle)
         return;
+    if (!owns)
+        destroy = nullptr;
+    else if (!destroy)
+        destroy = ::DeleteObject;
     fReference = VGDICache::Allocate<VGDIReference>();
     if (fReference) {
         fReference->handle = handle;
-        fReference->owns = owns;
-    } else if (owns) {
-        ::DeleteObject(handle);
+        fReference->destroy = destroy;
+    } else if (destroy) {
+        destroy(handle);
     }
 }
 

@@ -325,12 +325,6 @@ DWORD GetModuleFileName(HMODULE module, char* buffer, DWORD size);
 // Types and names of resources are numbers below 0x10000, texts in any letter case, or "#12" for a
 // number. Null and ERROR_RESOURCE_..._NOT_FOUND when the module, null for the program, has no such
 // resource. The data stay where they are while the module is loaded.
-#ifdef RC_INVOKED
-#define MAKEINTRESOURCE(number) number
-#else
-#define MAKEINTRESOURCE(number) (reinterpret_cast<const char*>(uintptr_t{WORD(number)}))
-#endif
-
 HRSRC FindResource(HMODULE module, const char* name, const char* type);
 HGLOBAL LoadResource(HMODULE module, HRSRC resource);
 void* LockResource(HGLOBAL data);

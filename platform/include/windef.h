@@ -129,3 +129,10 @@ constexpr BYTE HIBYTE(DWORD_PTR value) {
 constexpr LONG MAKELONG(DWORD_PTR low, DWORD_PTR high) {
     return static_cast<LONG>(LOWORD(low) | static_cast<DWORD>(LOWORD(high)) << 16);
 }
+
+// A number in the place of a resource's name or type.
+#ifdef RC_INVOKED
+#define MAKEINTRESOURCE(number) number
+#else
+#define MAKEINTRESOURCE(number) (reinterpret_cast<const char*>(uintptr_t{WORD(number)}))
+#endif

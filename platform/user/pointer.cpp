@@ -8,9 +8,9 @@
 namespace platform {
 namespace {
 
-struct PointerState {
+struct Pointer {
     std::mutex mutex;
-    HCURSOR cursor = nullptr;
+    HCURSOR cursor = ::LoadCursor(nullptr, IDC_ARROW);
     int showCount = 0;
     std::optional<RECT> clip;
 
@@ -38,7 +38,10 @@ struct PointerState {
     }
 };
 
-constinit PointerState pointer;
+Pointer& GetPointer() {
+    static Pointer& pointer = *new Pointer;
+    return pointer;
+}
 
 RECT GetScreenBounds() {
     const SIZE size = Screen::Get().GetSize();
@@ -53,6 +56,7 @@ using namespace platform;
 HCURSOR SetCursor(HCURSOR cursor) {
     if (cursor && !FromHandle<Icon>(cursor))
         return nullptr;
+    Pointer& pointer = GetPointer();
     std::lock_guard lock(pointer.mutex);
     const HCURSOR previous = std::exchange(pointer.cursor, cursor);
     if (previous != cursor)
@@ -61,6 +65,7 @@ HCURSOR SetCursor(HCURSOR cursor) {
 }
 
 int ShowCursor(BOOL show) {
+    Pointer& pointer = GetPointer();
     std::lock_guard lock(pointer.mutex);
     pointer.showCount += show ? 1 : -1;
     pointer.Show();
@@ -83,6 +88,7 @@ BOOL ClipCursor(const RECT* area) {
     if (IsEmpty(bounds))
         return Fail(ERROR_INVALID_PARAMETER);
     {
+        Pointer& pointer = GetPointer();
         std::lock_guard lock(pointer.mutex);
         pointer.clip = area ? std::optional(bounds) : std::nullopt;
     }
@@ -91,6 +97,7 @@ BOOL ClipCursor(const RECT* area) {
 }
 
 BOOL GetClipCursor(RECT* area) {
+    Pointer& pointer = GetPointer();
     std::lock_guard lock(pointer.mutex);
     *area = pointer.clip.value_or(GetScreenBounds());
     return TRUE;

@@ -291,7 +291,9 @@ TEST(Pointer, StaysWhereItMay) {
 
 TEST(Pointer, HasTheShapeOfACursor) {
     const HCURSOR arrow = LoadCursor(nullptr, IDC_ARROW);
-    EXPECT_FALSE(SetCursor(arrow));
+    EXPECT_EQ(SetCursor(LoadCursor(nullptr, IDC_WAIT)), arrow);
+    EXPECT_NE(SetCursor(arrow), arrow);
+    EXPECT_EQ(SetCursor(HCURSOR(GetDesktopWindow())), nullptr) << "no cursor";
     EXPECT_EQ(SetCursor(nullptr), arrow);
     EXPECT_EQ(ShowCursor(FALSE), -1);
     EXPECT_EQ(ShowCursor(TRUE), 0);
