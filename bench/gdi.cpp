@@ -120,6 +120,15 @@ void Line(benchmark::State& state) {
     }
 }
 
+// The same pixels as an area, which a level or upright line should come near to.
+void FillLine(benchmark::State& state) {
+    const POINT end = EndOfLine(state.range(0));
+    Target target;
+    SelectObject(target, GetStockObject(BLACK_BRUSH));
+    for (auto _ : state)
+        PatBlt(target, 10, 10, std::max<int>(end.x - 10, 1), std::max<int>(end.y - 10, 1), PATCOPY);
+}
+
 void DrawRectangle(benchmark::State& state) {
     Target target;
     for (auto _ : state)
@@ -129,9 +138,13 @@ void DrawRectangle(benchmark::State& state) {
 // Allocates nothing from the second time on.
 void MakeSelectAndDropObjects(benchmark::State& state) {
     Target target;
+    LOGFONT font{};
+    font.lfHeight = -13;
+    std::strcpy(font.lfFaceName, "Arial");
     auto makeAll = [&] {
-        for (HGDIOBJ object : {HGDIOBJ(CreatePen(PS_SOLID, 1, RGB(1, 2, 3))),
-                               HGDIOBJ(CreateSolidBrush(RGB(1, 2, 3)))}) {
+        for (HGDIOBJ object :
+             {HGDIOBJ(CreatePen(PS_SOLID, 1, RGB(1, 2, 3))),
+              HGDIOBJ(CreateSolidBrush(RGB(1, 2, 3))), HGDIOBJ(CreateFontIndirect(&font))}) {
             HGDIOBJ before = SelectObject(target, object);
             SelectObject(target, before);
             DeleteObject(object);
@@ -150,6 +163,7 @@ BENCHMARK(CopyWithMemcpy);
 BENCHMARK(Blit)->Arg(0xCC)->Arg(0x66)->Arg(0x88)->Arg(0xE2)->Arg(0x52);
 BENCHMARK(LineWithCairo)->DenseRange(0, 2);
 BENCHMARK(Line)->DenseRange(0, 2);
+BENCHMARK(FillLine)->DenseRange(0, 1);
 BENCHMARK(DrawRectangle);
 BENCHMARK(MakeSelectAndDropObjects);
 

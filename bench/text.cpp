@@ -71,18 +71,4 @@ void BM_DrawText(benchmark::State& state) {
 }
 BENCHMARK(BM_DrawText);
 
-void BM_MakeSelectAndDropFont(benchmark::State& state) {
-    Page page(TRANSPARENT);
-    LOGFONT font{};
-    font.lfHeight = -13;
-    strcpy(font.lfFaceName, "Arial");
-    for (auto _ : state) {
-        HFONT made = CreateFontIndirect(&font);
-        HGDIOBJ before = SelectObject(page, made);
-        SelectObject(page, before);
-        DeleteObject(made);
-    }
-}
-BENCHMARK(BM_MakeSelectAndDropFont);
-
 }  // namespace

@@ -55,7 +55,7 @@ public:
     // Devices such as printers draw lines and shapes themselves, with the context's pen and, when
     // they are filled, its brush. For all others their pixels are painted.
     virtual bool DrawsFigures() const { return false; }
-    virtual void Draw(const Path&, bool /*filled*/) {}
+    virtual void Draw(Path, bool /*filled*/) {}
 };
 
 // Takes the calls on a context as they are made.
@@ -101,7 +101,7 @@ public:
     bool DrawsFigures() const {
         return !fRecording && fTarget && fTarget->DrawsFigures() && state.mixMode == R2_COPYPEN;
     }
-    bool Draw(const Path& path, bool filled) {
+    bool Draw(Path path, bool filled) {
         fTarget->Draw(path, filled);
         return true;
     }
@@ -132,6 +132,7 @@ public:
     // that its own clip regions stay within.
     Transform playback;
     std::optional<Region> playbackClip;
+    int playbackDepth = 0;  // how many recordings are being played, each within the one before
 
 private:
     const Device& fDevice;

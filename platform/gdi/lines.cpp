@@ -25,7 +25,7 @@ bool call::Lines::Perform(DeviceContext& context) const {
     figure.Add(ToPixels(context, points, fromPosition));
     if (fromPosition)
         context.state.position = points.back();
-    return DrawPath(context, {std::move(figure)});
+    return DrawPath(context, {&figure, 1});
 }
 
 bool call::Beziers::Perform(DeviceContext& context) const {
@@ -39,7 +39,7 @@ bool call::Beziers::Perform(DeviceContext& context) const {
                   FollowsPixels(context));
     if (fromPosition)
         context.state.position = points.back();
-    return DrawPath(context, {std::move(figure)});
+    return DrawPath(context, {&figure, 1});
 }
 
 }  // namespace platform

@@ -18,6 +18,9 @@ constexpr uint32_t kMagic = 'V' | 'M' << 8 | 'F' << 16 | 1 << 24;
 
 constexpr double kPerInch = 2540;  // hundredths of a millimetre
 
+// Metafiles may be parts of others, but a damaged file must not use up the stack with them.
+constexpr int kDeepest = 100;
+
 double Inches(int from, int to) {
     return (static_cast<double>(to) - from) / kPerInch;
 }
@@ -97,6 +100,9 @@ bool PlayCalls(DeviceContext& context, const call::Play& play,
         Inches(metafile.frame.top, metafile.frame.bottom) * metafile.pixelsPerInch.cy;
     if (metafile.enhanced && (width <= 0 || height <= 0))
         return true;  // nothing was drawn
+    if (context.playbackDepth == kDeepest)
+        return Fail<bool>(ERROR_INVALID_DATA);
+    ++context.playbackDepth;
     State before = context.state;
     std::vector<State> saved = std::exchange(context.saved, {});
     const Transform playback = context.playback;
@@ -131,6 +137,7 @@ bool PlayCalls(DeviceContext& context, const call::Play& play,
     context.saved = std::move(saved);
     context.playback = playback;
     context.playbackClip = std::move(clip);
+    --context.playbackDepth;
     return isWhole || Fail<bool>(ERROR_INVALID_DATA);
 }
 

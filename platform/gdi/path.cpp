@@ -56,7 +56,7 @@ void Figure::Add(std::span<const POINT> pixels) {
         points.push_back(FixedPoint::FromPixel(pixel));
 }
 
-RECT GetBounds(const Path& path) {
+RECT GetBounds(Path path) {
     RECT bounds{};
     for (const Figure& figure : path)
         for (FixedPoint point : figure.points) {
@@ -66,7 +66,7 @@ RECT GetBounds(const Path& path) {
     return bounds;
 }
 
-std::vector<RECT> FillPath(const Path& path, int mode, const RECT& within) {
+std::vector<RECT> FillPath(Path path, int mode, const RECT& within) {
     std::vector<Edge> edges;
     for (const Figure& figure : path)
         for (size_t i = 0; i < figure.points.size(); ++i) {

@@ -30,14 +30,15 @@ struct Figure {
     void Add(std::span<const POINT> pixels);
 };
 
-using Path = std::vector<Figure>;
+// Figures that are drawn together.
+using Path = std::span<const Figure>;
 
-RECT GetBounds(const Path& path);  // in pixels, around all points
+RECT GetBounds(Path path);  // in pixels, around all points
 
 // The pixels whose centres lie inside the figures, closed or not: those on a left or upper edge do,
 // those on a right or lower one don't. The mode is ALTERNATE or WINDING. Rows outside of `within`
 // are left out.
-std::vector<RECT> FillPath(const Path& path, int mode, const RECT& within);
+std::vector<RECT> FillPath(Path path, int mode, const RECT& within);
 
 // The curve from the first of four points to the last, without the first one: as smooth lines, or
 // as pixels that touch one another.

@@ -38,7 +38,7 @@ private:
         }
         Region GetVisibleRegion() override { return Region(fWriter.fBounds); }
         bool DrawsFigures() const override { return true; }
-        void Draw(const Path& path, bool filled) override { fWriter.WriteFigures(path, filled); }
+        void Draw(Path path, bool filled) override { fWriter.WriteFigures(path, filled); }
 
     private:
         PageWriter& fWriter;
@@ -62,7 +62,7 @@ private:
     bool Write(const call::Text& text);
 
     bool WriteAreas(std::span<const RECT> areas, const Brush* brush, Rop rop);
-    void WriteFigures(const Path& path, bool filled);
+    void WriteFigures(Path path, bool filled);
     void WriteStripe(const PlacedText& text, std::optional<PlacedText::Stripe> stripe,
                      COLORREF color);
     void WriteCharacters(const PlacedText& text);
@@ -165,7 +165,7 @@ bool PageWriter::Write(const call::SetPixel& pixel) {
     return true;
 }
 
-void PageWriter::WriteFigures(const Path& path, bool filled) {
+void PageWriter::WriteFigures(Path path, bool filled) {
     // Lines go through the centres of pixels.
     PdfText figures;
     auto add = [&](FixedPoint point, const char* how) {

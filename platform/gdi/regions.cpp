@@ -34,7 +34,7 @@ HRGN CreatePolygonRgn(const POINT* points, int count, int mode) {
 HRGN CreatePolyPolygonRgn(const POINT* points, const int* counts, int polygons, int mode) {
     if (mode != ALTERNATE && mode != WINDING)
         return Fail<HRGN>(ERROR_INVALID_PARAMETER);
-    Path path;
+    std::vector<Figure> path;
     for (int i = 0; i < polygons; ++i) {
         if (counts[i] < 2)
             return Fail<HRGN>(ERROR_INVALID_PARAMETER);

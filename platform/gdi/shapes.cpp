@@ -9,7 +9,7 @@ namespace {
 // Draws the outline with the selected pen and fills the inside, which getInside tells for the rows
 // that matter, with the selected brush.
 template <class GetInside>
-bool DrawShape(DeviceContext& context, const Path& outline, GetInside getInside) {
+bool DrawShape(DeviceContext& context, Path outline, GetInside getInside) {
     if (context.DrawsFigures())
         return context.Draw(outline, true);
     return context.Paint(GetStrokeBounds(context, outline), [&](Painter& painter) {
@@ -59,7 +59,7 @@ LONG Sum(LONG a, LONG b) {
 
 bool call::Polygons::Perform(DeviceContext& context) const {
     const Transform toDevice = context.ToDevice();
-    Path path;
+    std::vector<Figure> path;
     auto next = points.begin();
     for (int count : counts) {
         Figure& figure = path.emplace_back();
@@ -78,7 +78,8 @@ bool call::RoundRectangle::Perform(DeviceContext& context) const {
     const RoundBox shape{GetShapeBounds(context, box),
                          {corners.right - corners.left, corners.bottom - corners.top}};
     const bool followsPixels = FollowsPixels(context);
-    const Path path{OutlineOf(shape, followsPixels)};
+    const Figure outline = OutlineOf(shape, followsPixels);
+    const Path path{&outline, 1};
     return DrawShape(context, path, [&](const RECT& within) {
         return followsPixels ? FillRoundBox(shape) : FillPath(path, ALTERNATE, within);
     });
@@ -105,13 +106,13 @@ bool call::Arc::Perform(DeviceContext& context) const {
         context.state.position = toDevice.Inverted().Apply(last);
     }
     if (kind == kOpen || kind == kFromPosition)
-        return DrawPath(context, {std::move(figure)});
+        return DrawPath(context, {&figure, 1});
 
     figure.isClosed = true;
     if (kind == kPie)
         points.push_back({(bounds.left + bounds.right - 1) * FixedPoint::kPixel / 2,
                           (bounds.top + bounds.bottom - 1) * FixedPoint::kPixel / 2});
-    const Path path{std::move(figure)};
+    const Path path{&figure, 1};
     return DrawShape(context, path,
                      [&](const RECT& within) { return FillPath(path, ALTERNATE, within); });
 }

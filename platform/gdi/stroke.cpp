@@ -132,7 +132,7 @@ private:
 
 // Adds a convex figure, turned clockwise as all others are, so that together they cover the area of
 // all of them.
-void AddConvex(Path& path, std::vector<FixedPoint> points) {
+void AddConvex(std::vector<Figure>& path, std::vector<FixedPoint> points) {
     int64_t area = 0;
     for (size_t i = 0; i < points.size(); ++i) {
         const FixedPoint& a = points[i];
@@ -146,7 +146,7 @@ void AddConvex(Path& path, std::vector<FixedPoint> points) {
 
 // The area that a round pen passes over. One whose width is even reaches a pixel further to the
 // left and up; it is moved by half a pixel, so that its corners look alike.
-Path Widen(const Path& path, int width) {
+std::vector<Figure> Widen(Path path, int width) {
     const double radius = width * FixedPoint::kPixel / 2.0;
     const int32_t shift = width % 2 ? 0 : -FixedPoint::kPixel / 2;
     const int sides = 4 * (2 + static_cast<int>(std::sqrt(width)));
@@ -157,7 +157,7 @@ Path Widen(const Path& path, int width) {
                        static_cast<int32_t>(std::lround(radius * std::sin(angle)))});
     }
 
-    Path wide;
+    std::vector<Figure> wide;
     for (Figure figure : path) {
         for (FixedPoint& point : figure.points)
             point = {point.x + shift, point.y + shift};
@@ -207,7 +207,7 @@ int GetPenWidth(const DeviceContext& context) {
     return static_cast<int>(std::lround(context.GetPen().GetWidth() * scale));
 }
 
-Stroke StrokePath(const DeviceContext& context, const Path& path, const RECT& within) {
+Stroke StrokePath(const DeviceContext& context, Path path, const RECT& within) {
     Stroke stroke;
     const int style = context.GetPen().GetStyle();
     if (style == PS_NULL)
@@ -229,7 +229,7 @@ void PaintStroke(const DeviceContext& context, const Painter& painter, const Str
         painter.Fill(stroke.gaps, {PixelFromColor(context.state.backColor)}, rop);
 }
 
-RECT GetStrokeBounds(const DeviceContext& context, const Path& path) {
+RECT GetStrokeBounds(const DeviceContext& context, Path path) {
     const RECT bounds = GetBounds(path);
     const int reach = GetPenWidth(context) / 2 + 1;
     return {bounds.left - reach, bounds.top - reach, bounds.right + reach, bounds.bottom + reach};
@@ -239,7 +239,7 @@ bool FollowsPixels(const DeviceContext& context) {
     return GetPenWidth(context) <= 1 && !context.DrawsFigures();
 }
 
-bool DrawPath(DeviceContext& context, const Path& path) {
+bool DrawPath(DeviceContext& context, Path path) {
     if (context.DrawsFigures())
         return context.Draw(path, false);
     return context.Paint(GetStrokeBounds(context, path), [&](Painter& painter) {

@@ -25,15 +25,15 @@ struct Stroke {
 // The selected pen's pixels. Narrow lines leave out the last one of open figures; a line that
 // passes right between two pixels takes the upper or left one, whichever way it is drawn. Wide
 // lines have round ends and corners.
-Stroke StrokePath(const DeviceContext& context, const Path& path, const RECT& within);
+Stroke StrokePath(const DeviceContext& context, Path path, const RECT& within);
 
 // Paints them: the gaps in the background colour, unless the background mode is TRANSPARENT.
 void PaintStroke(const DeviceContext& context, const Painter& painter, const Stroke& stroke);
 
 // Both for a figure without an inside.
-bool DrawPath(DeviceContext& context, const Path& path);
+bool DrawPath(DeviceContext& context, Path path);
 
 // The rectangle around everything that the pen paints along a path.
-RECT GetStrokeBounds(const DeviceContext& context, const Path& path);
+RECT GetStrokeBounds(const DeviceContext& context, Path path);
 
 }  // namespace platform

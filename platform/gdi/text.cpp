@@ -114,7 +114,7 @@ void FillStripe(Painter& painter, const PlacedText& text, std::optional<PlacedTe
         return painter.Fill(Intersection(BoundsOf(corners), area), ink, kPaintPattern);
     Figure figure;
     figure.Add(corners);
-    for (const RECT& row : FillPath({std::move(figure)}, WINDING, area))
+    for (const RECT& row : FillPath({&figure, 1}, WINDING, area))
         painter.Fill(Intersection(row, area), ink, kPaintPattern);
 }
 
