@@ -270,6 +270,7 @@ private:
     short BindToDriver(const VODBCQueryColumnInfo& column);
     VODBCQueryColumnInfo* FindColumn(short index) const;  // null for a bookmark that isn't used
     bool HasBoundColumns() const;
+    VString GetTableText() const;  // the table of the rows, for statements that change them
 
     template <class Value>
     Value ReadOption(UWORD option, Value kept) const;

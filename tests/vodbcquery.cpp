@@ -301,6 +301,33 @@ TEST_P(VODBCPolicyTest, WritesExactlyTheCurrentRow) {
     EXPECT_EQ(Others(), others);
 }
 
+TEST_P(VODBCPolicyTest, WritesToTheTableThatIsShown) {
+    ASSERT_TRUE(query.SetUpdatePolicy(GetParam().policy));
+    outsider.Run("create table other (id integer primary key, name text);"
+                 "insert into other values (1, 'one'), (2, 'two')");
+    query.SetSQL("select * from customer");
+    VQuery(&transaction).Execute("attach ':memory:' as more");
+    VQuery(&transaction).Execute("create table more.other as select * from other");
+    for (const char* sql : {"select * from other -- not from customer",
+                            "select id, name, ' from customer ' from more.other"}) {
+        ASSERT_TRUE(query.Execute(sql)) << TellErrors(query);
+        EXPECT_TRUE(query.MoveFirst());
+        EXPECT_TRUE(query.SetValue(2, "changed"));
+        EXPECT_TRUE(query.Update()) << TellErrors(query);
+        EXPECT_TRUE(query.Add());
+        EXPECT_TRUE(query.SetValue(2, "new"));
+        EXPECT_TRUE(query.Update()) << TellErrors(query);
+        EXPECT_TRUE(query.Move(2, true, VDSMoveType::Absolute, true));
+        EXPECT_TRUE(query.Delete()) << TellErrors(query);
+        std::string names;
+        for (bool isRow = query.MoveFirst(); isRow; isRow = query.MoveNext())
+            names += TextOf(query.GetValue(2)) + " ";
+        EXPECT_EQ(names, "changed new ");
+        EXPECT_EQ(outsider.Run("select group_concat(name) from other"), "changed,new");
+    }
+    EXPECT_EQ(outsider.Run("select count(*) from customer"), "9");
+}
+
 INSTANTIATE_TEST_SUITE_P(Policies, VODBCPolicyTest,
                          testing::Values(Policy{VQueryUpdatePolicy::Automatic, true},
                                          Policy{VQueryUpdatePolicy::Cursor, false},

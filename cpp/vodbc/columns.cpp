@@ -5,6 +5,7 @@
 #include "sqlext.h"
 #include "vodbc/columninfo.h"
 #include "vodbcquery.h"
+#include "vsql.h"
 
 bool VODBCQuery::PrepareForFetch(bool autoBind) const {
     auto& self = const_cast<VODBCQuery&>(*this);
@@ -79,21 +80,26 @@ const VDataColumn& VODBCQuery::GetColumn(const VString& name) const {
     return GetColumn(GetColumnIndex(name));
 }
 
+static VString Qualified(const VString& name, const VString& qualifier,
+                         const VODBCTransaction& connection) {
+    const VString separator = connection.GetQualifierSeparator();
+    const VString between = separator.GetEmpty() ? "." : separator;
+    return connection.GetQualifierLocation() == VTQualifierLocation::Start
+               ? qualifier + between + name
+               : name + between + qualifier;
+}
+
 // Whether a name means the column by its table, as far as it tells the owner and the qualifier.
 static bool IsQualifiedName(const VString& name, const VDataColumn& column,
                             const VODBCTransaction& connection) {
     const VString table = column.GetTable();
     if (table.GetEmpty())
         return false;
-    const VString separator = connection.GetQualifierSeparator();
-    const VString between = separator.GetEmpty() ? "." : separator;
     const VString inTable = table + "." + column.GetName();
     const bool hasOwner =
         connection.GetFileUsage() == VTFileUsage::None && !column.GetOwner().GetEmpty();
     const VString owned = hasOwner ? column.GetOwner() + "." + inTable : inTable;
-    const VString qualified = connection.GetQualifierLocation() == VTQualifierLocation::Start
-                                  ? column.GetQualifier() + between + owned
-                                  : owned + between + column.GetQualifier();
+    const VString qualified = Qualified(owned, column.GetQualifier(), connection);
     for (const VString& candidate : {inTable, owned, qualified})
         if (VString::Compare(name, candidate, false) == 0)
             return true;
@@ -109,6 +115,22 @@ short VODBCQuery::GetColumnIndex(const VString& name) const {
         if (IsQualifiedName(name, fColumns[i], *fODBCTransaction))
             return i;
     return -1;
+}
+
+// The text of the query may be another one than has run, and have "from" in other places, too: the
+// driver knows best.
+VString VODBCQuery::GetTableText() const {
+    for (const VDataColumn& column : fColumns) {
+        if (column.GetReadOnly() || column.GetTable().GetEmpty())
+            continue;
+        const VString table = VSQLNameText(column.GetTable());
+        const VString owned =
+            column.GetOwner().GetEmpty() ? table : VSQLNameText(column.GetOwner()) + "." + table;
+        return column.GetQualifier().GetEmpty()
+                   ? owned
+                   : Qualified(owned, VSQLNameText(column.GetQualifier()), *fODBCTransaction);
+    }
+    return GetTableNameFromStatement();
 }
 
 // --- Binding ---

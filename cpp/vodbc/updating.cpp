@@ -119,7 +119,7 @@ bool VODBCQuery::WriteByStatement(const Changes& changes) {
         assignments += separator + name + "=?";
         separator = ",";
     }
-    const VString table = GetTableNameFromStatement();
+    const VString table = GetTableText();
     if (fEditMode == VDSEditMode::Editing)
         return PerformCursorUpdate("update " + table + " set " + assignments, changes);
     return RunStatement("insert into " + table +
@@ -177,7 +177,7 @@ bool VODBCQuery::Delete(bool events, bool notify) {
         policy == VQueryUpdatePolicy::Cursor
             ? Call(fDriver->SQLSetPos, fStatement, static_cast<UWORD>(fRowsetIndex + 1), SQL_DELETE,
                    SQL_LOCK_NO_CHANGE)
-            : PerformCursorUpdate("delete from " + GetTableNameFromStatement(), {});
+            : PerformCursorUpdate("delete from " + GetTableText(), {});
     if (!isDeleted)
         return false;
     LeaveRow();
