@@ -6,6 +6,7 @@
 #include <tuple>
 
 #include "gdi/dib.h"
+#include "gdi/format.h"
 #include "gdi/icon.h"
 #include "gdi/stretch.h"
 #include "kernel/modules.h"
@@ -23,14 +24,19 @@ struct IconImage {
     std::optional<POINT> hotSpot;  // of a cursor
 };
 
-// What can't be read is left out.
+// What makes no sense or isn't all there is left out.
 void Add(std::vector<IconImage>& images, Bytes bytes, std::optional<POINT> hotSpot) {
+    constexpr int kAlignment = 4;
     Reader reader(bytes);
-    if (const auto info = ReadImageInfo(reader); info && info->header.biHeight >= 2)
-        images.push_back({bytes,
-                          {info->header.biWidth, info->header.biHeight / 2},
-                          info->header.biBitCount,
-                          hotSpot});
+    const auto info = ReadImageInfo(reader);
+    if (!info || info->header.biHeight < 2)
+        return;
+    const SIZE size{info->header.biWidth, info->header.biHeight / 2};
+    const int depth = info->header.biBitCount;
+    reader.Read(size.cy * (GetRowSize(size.cx, depth, kAlignment) +  // of the picture
+                           GetRowSize(size.cx, 1, kAlignment)));     // and the mask
+    if (!reader.HasFailed())
+        images.push_back({bytes, size, depth, hotSpot});
 }
 
 POINT ReadPoint(Reader& reader) {
@@ -126,8 +132,6 @@ Ref<Icon> ReadIcon(const IconImage& image, bool isCursor, SIZE wanted, UINT flag
     Icon::Description icon{isCursor};
     icon.picture = ReadPicture(reader, info, flags);
     icon.mask = ReadImageRows(reader, maskInfo);
-    if (!icon.picture || !icon.mask)
-        return Fail<Ref<Icon>>(ERROR_INVALID_DATA);
     // Two colours other than black and white need a bitmap of more.
     icon.depth = icon.picture.IsMonochrome() ? 1 : std::max(image.depth, 4);
 

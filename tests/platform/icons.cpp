@@ -229,11 +229,11 @@ TEST(LoadImage, ReadsDamagedFilesAsFarAsTheyAreSound) {
         return width;
     };
     EXPECT_EQ(load(whole, 0), 32);
-    EXPECT_EQ(load(whole.substr(0, whole.size() - 1), 32), 32) << "only the second one is damaged";
-    EXPECT_EQ(load(whole.substr(0, whole.size() - 1), 16), 0);
+    EXPECT_EQ(load(whole.substr(0, whole.size() - 1), 16), 16) << "from the larger image";
+    EXPECT_EQ(load(whole.substr(0, 200), 32), 0);
     std::string large = whole;
     large.replace(38 + 4, 8, "\xFF\xFF\0\0\xFE\xFF\1\0", 8);
-    EXPECT_EQ(load(large, 0), 0) << "a size that isn't there";
+    EXPECT_EQ(load(large, 0), 16) << "the other image";
 
     for (size_t size = 0; size < whole.size(); size += 199)
         load(whole.substr(0, size), 32);
