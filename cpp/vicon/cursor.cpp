@@ -3,13 +3,10 @@
 #include "vapplication.h"
 #include "vicon.h"
 #include "vicon/frombitmap.h"
+#include "vicon/handle.h"
 #include "vmodule.h"
 #include "winbase.h"
 #include "winuser.h"
-
-static BOOL Destroy(HGDIOBJ cursor) {
-    return ::DestroyCursor(static_cast<HCURSOR>(cursor));
-}
 
 bool VCursor::Create(const VCursor& other) {
     *this = other;
@@ -23,7 +20,7 @@ bool VCursor::Create(const VResourceID& id, HINSTANCE module) {
 }
 
 bool VCursor::Create(HICON handle, bool owns) {
-    fHandle = VGDIHandle(handle, owns, Destroy);
+    fHandle = HoldIcon(handle, owns);
     return GetValid();
 }
 

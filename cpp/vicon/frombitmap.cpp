@@ -2,6 +2,7 @@
 
 #include "vbitmap.h"
 #include "vcanvas.h"
+#include "winbase.h"
 #include "wingdi.h"
 #include "winuser.h"
 
@@ -16,13 +17,6 @@ bool Stretch(const VBitmap& source, const VBitmap& target, const VRect& place,
     return canvas.DrawBitmap(source, place, true, operation);
 }
 
-VBitmap MakeColors(const VSize& size) {
-    const HDC screen = ::GetDC(nullptr);
-    const VBitmap colors(screen, size.width, size.height);
-    ::ReleaseDC(nullptr, screen);
-    return colors;
-}
-
 }  // namespace
 
 HICON MakeIcon(const VBitmap& bitmap, VSize size, VPoint hotSpot, VCursorColor color, bool isIcon) {
@@ -32,21 +26,18 @@ HICON MakeIcon(const VBitmap& bitmap, VSize size, VPoint hotSpot, VCursorColor c
         hotSpot.y = 0;
 
     // New bitmaps are black, and what is black in a mask is opaque.
-    const VRect upper(0, 0, size.width, size.height),
-        lower(0, size.height, size.width, size.height);
+    const int width = size.width, height = size.height;
+    const VRect upper(0, 0, width, height), lower(0, height, width, height);
     const bool isFull = color == VCursorColor::Full;
-    const VBitmap mask(size.width, isFull ? size.height : 2 * size.height, 1, 1);
-    VBitmap colors;
-    bool isMade;
-    if (isFull) {
-        colors = MakeColors(size);
-        isMade = Stretch(bitmap, colors, upper, SRCCOPY);
-    } else if (color == VCursorColor::White) {
-        isMade = Stretch(bitmap, mask, upper, NOTSRCCOPY) && Stretch(bitmap, mask, lower, SRCCOPY);
-    } else {
-        isMade = Stretch(bitmap, mask, upper, SRCCOPY);
-    }
+    const VBitmap mask(width, isFull ? height : 2 * height, 1, 1);
+    const VBitmap colors = isFull ? VBitmap(width, height, 1, 32) : VBitmap();
+    const bool isMade = isFull                         ? Stretch(bitmap, colors, upper, SRCCOPY)
+                        : color == VCursorColor::White ? Stretch(bitmap, mask, upper, NOTSRCCOPY) &&
+                                                             Stretch(bitmap, mask, lower, SRCCOPY)
+                                                       : Stretch(bitmap, mask, upper, SRCCOPY);
     const ICONINFO info{isIcon, static_cast<DWORD>(hotSpot.x), static_cast<DWORD>(hotSpot.y),
                         mask.GetHandle(), colors.GetHandle()};
-    return isMade ? ::CreateIconIndirect(&info) : nullptr;
+    const HICON icon = isMade ? ::CreateIconIndirect(&info) : nullptr;
+    ::SetLastError(0);
+    return icon;
 }

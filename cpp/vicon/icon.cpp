@@ -6,13 +6,10 @@
 #include "vapplication.h"
 #include "vicon/file.h"
 #include "vicon/frombitmap.h"
+#include "vicon/handle.h"
 #include "vicon/info.h"
 #include "vmodule.h"
 #include "winbase.h"
-
-static BOOL Destroy(HGDIOBJ icon) {
-    return ::DestroyIcon(static_cast<HICON>(icon));
-}
 
 // Older systems have no LoadImage.
 static bool IsOldSystem() {
@@ -27,7 +24,7 @@ bool VIcon::Create(const VIcon& other) {
 }
 
 bool VIcon::Create(HICON handle, bool owns) {
-    fHandle = VGDIHandle(handle, owns, Destroy);
+    fHandle = HoldIcon(handle, owns);
     return GetValid();
 }
 

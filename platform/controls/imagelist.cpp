@@ -284,9 +284,9 @@ int ImageList_ReplaceIcon(HIMAGELIST handle, int index, HICON iconHandle) {
     if (!list || !icon)
         return -1;
     const SIZE size = list->GetSize();
-    const Surface mask = Resized(icon->GetDescription().mask, size);
-    const Ref<Icon> image = Finish(
-        MakeImage(Resized(icon->GetDescription().picture, size), &mask, {0, 0, size.cx, size.cy}));
+    const Icon::Description fitting = Resized(icon->GetDescription(), size);
+    const Ref<Icon> image =
+        Finish(MakeImage(fitting.picture, &fitting.mask, {0, 0, size.cx, size.cy}));
     if (!image)
         return -1;
     return index == -1 ? list->Add({image}) : list->Replace(index, image);

@@ -29,10 +29,51 @@ Surface Stacked(const Surface& upper, const Surface& lower) {
     return both;
 }
 
+bool IsSmaller(SIZE a, SIZE b) {
+    return a.cx < b.cx || a.cy < b.cy;
+}
+
+// Makes a picture and its mask smaller, with the average of the pixels that are opaque.
+void Shrink(const Icon::Description& icon, Surface& picture, Surface& mask) {
+    Surface opacity(icon.mask.GetWidth(), icon.mask.GetHeight());
+    for (int y = 0; y < opacity.GetHeight(); ++y)
+        std::ranges::transform(icon.mask.GetPixels(y), opacity.GetRow(y),
+                               [](uint32_t pixel) { return ~pixel & kColorMask; });
+    const RECT all = mask.GetBounds();
+    opacity = Stretch(opacity, opacity.GetBounds(), all, all, HALFTONE);
+    picture = Stretch(icon.picture, icon.picture.GetBounds(), all, all, HALFTONE);
+    for (int y = 0; y < opacity.GetHeight(); ++y)
+        for (int x = 0; x < opacity.GetWidth(); ++x) {
+            const uint32_t part = opacity.GetRow(y)[x] & 0xFF;
+            const bool isOpaque = part >= 0x80;
+            uint32_t color = 0;
+            for (int shift = 0; isOpaque && shift < 24; shift += 8)
+                color |= std::min((picture.GetRow(y)[x] >> shift & 0xFF) * 0xFF / part, 0xFFu)
+                         << shift;
+            picture.GetRow(y)[x] = color;
+            mask.GetRow(y)[x] = isOpaque ? kBlack : kWhite;
+        }
+}
+
 }  // namespace
 
+Icon::Description Resized(const Icon::Description& icon, SIZE size) {
+    const SIZE before{icon.mask.GetWidth(), icon.mask.GetHeight()};
+    Icon::Description result{icon.isCursor,
+                             {::MulDiv(icon.hotSpot.x, size.cx, before.cx),
+                              ::MulDiv(icon.hotSpot.y, size.cy, before.cy)},
+                             Resized(icon.mask, size),
+                             Resized(icon.picture, size),
+                             icon.depth};
+    if (IsSmaller(size, before) && !icon.picture.IsMonochrome() && result.mask && result.picture)
+        Shrink(icon, result.picture, result.mask);
+    return result;
+}
+
 bool Icon::Draw(DeviceContext& context, const RECT& place, UINT flags) const {
-    const SIZE size = GetSize();
+    const SIZE size = GetSize(), wanted{place.right - place.left, place.bottom - place.top};
+    if (IsSmaller(wanted, size) && wanted.cx > 0 && wanted.cy > 0)
+        return Icon(Resized(fDescription, wanted)).Draw(context, place, flags);
     const RECT all{0, 0, size.cx, size.cy};
     const bool hasMask = flags & DI_MASK, hasPicture = flags & DI_IMAGE;
     auto draw = [&](const Surface& surface, DWORD operation) {

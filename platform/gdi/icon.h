@@ -31,4 +31,8 @@ private:
     const Description fDescription;
 };
 
+// The same icon in another size. A smaller one has the average of the colours that it leaves out,
+// unless it is black and white.
+Icon::Description Resized(const Icon::Description& icon, SIZE size);
+
 }  // namespace platform

@@ -135,17 +135,12 @@ Ref<Icon> ReadIcon(const IconImage& image, bool isCursor, SIZE wanted, UINT flag
     // Two colours other than black and white need a bitmap of more.
     icon.depth = icon.picture.IsMonochrome() ? 1 : std::max(image.depth, 4);
 
+    icon.hotSpot = image.hotSpot.value_or(POINT{image.size.cx / 2, image.size.cy / 2});
     const SIZE size{wanted.cx ? wanted.cx : image.size.cx, wanted.cy ? wanted.cy : image.size.cy};
-    if (size.cx != image.size.cx || size.cy != image.size.cy) {
-        icon.picture = Resized(icon.picture, size);
-        icon.mask = Resized(icon.mask, size);
-    }
-    if (!icon.picture || !icon.mask)
-        return Fail<Ref<Icon>>(ERROR_NOT_ENOUGH_MEMORY);
-    const POINT hotSpot = image.hotSpot.value_or(POINT{image.size.cx / 2, image.size.cy / 2});
-    icon.hotSpot = {::MulDiv(hotSpot.x, size.cx, image.size.cx),
-                    ::MulDiv(hotSpot.y, size.cy, image.size.cy)};
-    return new Icon(std::move(icon));
+    if (icon.picture && icon.mask && (size.cx != image.size.cx || size.cy != image.size.cy))
+        icon = Resized(icon, size);
+    return icon.picture && icon.mask ? new Icon(std::move(icon))
+                                     : Fail<Ref<Icon>>(ERROR_NOT_ENOUGH_MEMORY);
 }
 
 Ref<Icon> ReadIcon(const std::vector<IconImage>& images, bool isCursor, SIZE wanted, UINT flags) {

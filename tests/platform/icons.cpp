@@ -15,10 +15,12 @@ BITMAP Describe(HBITMAP bitmap) {
     return description;
 }
 
-// The pixels of the first row by letters: Yellow is inverted Blue, and Cyan inverted Red.
+// The pixels of the first row by letters: Yellow is inverted Blue, Cyan inverted Red,
+// and Pink between Red and White.
 std::string GetLetters(const Drawing& drawing, size_t count) {
     std::map<uint32_t, char> letters = {{0xFF0000, 'R'}, {0x0000FF, 'B'}, {0xFFFF00, 'Y'},
-                                        {0xFFFFFF, 'W'}, {0x000000, '-'}, {0x00FFFF, 'C'}};
+                                        {0xFFFFFF, 'W'}, {0x000000, '-'}, {0x00FFFF, 'C'},
+                                        {0xFF8080, 'P'}};
     std::string text;
     for (uint32_t pixel : drawing.GetPixels())
         if (text.size() < count)
@@ -55,7 +57,7 @@ TEST(Icons, ShowThemselvesOrWhatIsUnderThem) {
         {icon, 0, nullptr, DI_IMAGE, "RW-WBBBB"},
         {plain, 0, nullptr, DI_IMAGE, "-W-WBBBB"},
         {icon, 8, nullptr, DI_NORMAL, "RRWWBBYY"},
-        {icon, 2, nullptr, DI_NORMAL, "RBBBBBBB"},
+        {icon, 2, nullptr, DI_NORMAL, "PBBBBBBB"},
         {icon, 0, red, DI_MASK, "--WWBBBB"},
         {icon, 4, red, DI_NORMAL | DI_DEFAULTSIZE, "RWRCBBBB"},
         {icon, 0, nullptr, DI_IMAGE | DI_DEFAULTSIZE, "RRRRRRRR"},

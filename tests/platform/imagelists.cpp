@@ -157,7 +157,8 @@ TEST_F(ImageLists, TakeAndGiveIcons) {
 
     const HIMAGELIST small = ImageList_Create(2, 1, ILC_MASK, 0, 0);
     EXPECT_EQ(ImageList_ReplaceIcon(small, -1, icon), 0);
-    EXPECT_EQ(Draw(small, 0), (Pixels{kRed, kRed, kUnder, kUnder}));
+    constexpr uint32_t kBetweenRedAndGreen = 0x808000;
+    EXPECT_EQ(Draw(small, 0), (Pixels{kRed, kBetweenRedAndGreen, kUnder, kUnder}));
     ImageList_Destroy(small);
     EXPECT_TRUE(DestroyIcon(icon));
     EXPECT_EQ(ImageList_ReplaceIcon(fList, -1, icon), -1);
