@@ -162,7 +162,8 @@ public:
     // --- The database system and its implementation ---
 
     // A name that nothing serves is false, and everything stays as it was. Otherwise the attached
-    // queries are closed and get new implementations, too.
+    // queries are closed and get new implementations, too, which know nothing of their statements
+    // and options. Connect makes one as well if there is none yet, so call Create before it.
     virtual VString GetDBMSName() const;
     virtual bool SetDBMSName(const VString& name);
     virtual bool Create(const VString& dbmsName);

@@ -101,6 +101,9 @@ TEST(VQuery, AnswersWithoutADatabase) {
     bool isThere = true;
     EXPECT_EQ(query.GetNumericOption(9, &isThere), 0);
     EXPECT_FALSE(isThere);
+    isThere = true;
+    EXPECT_EQ(query.GetOptionID("Timeout", &isThere), 0);
+    EXPECT_FALSE(isThere);
 
     VTransaction transaction;
     EXPECT_FALSE(transaction.SetDBMSName("unheard of"));
@@ -124,6 +127,7 @@ TEST(VQuery, ChangesItsDatabaseUnderItsTargets) {
     EXPECT_FALSE(transaction->SetDBMSName("G"));
     EXPECT_EQ(SmallQuery<'B'>::living, 2);
     EXPECT_TRUE(transaction->SetDBMSName("R"));
+    EXPECT_EQ(first.GetTransactionObject(), transaction);
     EXPECT_EQ(SmallQuery<'B'>::living, 0);
     EXPECT_TRUE(firstLabel.text.GetEmpty());
     EXPECT_FALSE(first.GetOpened());

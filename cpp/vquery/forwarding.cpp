@@ -370,6 +370,8 @@ bool VQuery::SetStringOption(unsigned long id, const VString& value) {
 }
 
 unsigned long VQuery::GetOptionID(const VString& name, bool* ok) const {
+    if (ok)
+        *ok = false;
     return fImplementation ? fImplementation->GetOptionID(name, ok) : 0;
 }
 

@@ -14,7 +14,7 @@ bool VQuery::Create(VTransaction* transaction) {
 }
 
 VTransaction* VQuery::GetTransactionObject() const {
-    return fImplementation ? fImplementation->GetTransactionObject() : fTransaction;
+    return fTransaction;
 }
 
 bool VQuery::SetTransactionObject(VTransaction* transaction) {
