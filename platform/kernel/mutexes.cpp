@@ -58,30 +58,28 @@ void Mutex::Free() {
         fSystemLock->Unlock();
 }
 
-// Only a thread can wait for a lock of the system, so one does for all who wait for the mutex.
+// Only a thread can wait for a lock of the system, so one does for all who wait for the mutex. It
+// knows the name alone: if it kept the mutex, others would find that after its last handle is
+// closed.
 void Mutex::Awaited() {
     if (fOwner || fWaitingForOtherProcess)
         return;
     fWaitingForOtherProcess = true;
-    std::thread([mutex = Ref(this)]() mutable { WaitForOtherProcess(std::move(mutex)); }).detach();
+    std::thread([name = GetName()] {
+        SystemLock::CallWhenFree(name, [&] {
+            WithNamed(name, [](Named& object) {
+                if (object.GetKind() == kKind)
+                    static_cast<Mutex&>(object).OtherProcessLetGo();
+            });
+        });
+    }).detach();
 }
 
-void Mutex::WaitForOtherProcess(Ref<Mutex> reference) {
-    Mutex& mutex = *reference;
-    for (;;) {
-        mutex.fSystemLock->Lock();
-        std::lock_guard lock(waitLock);
-        bool isWanted = !mutex.fOwner && mutex.IsAwaited();
-        if (isWanted && !mutex.fSystemLock->TryLock())
-            continue;  // a thread of this process has had it meanwhile
-        mutex.fWaitingForOtherProcess = false;
-        // Those who wait keep the mutex, and with it its name, as long as they want.
-        if (isWanted)
-            reference = nullptr;
-        if (!mutex.fOwner)
-            mutex.Free();
-        return;
-    }
+void Mutex::OtherProcessLetGo() {
+    std::lock_guard lock(waitLock);
+    fWaitingForOtherProcess = false;
+    if (!fOwner)
+        Free();
 }
 
 }  // namespace platform

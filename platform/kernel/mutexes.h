@@ -30,7 +30,7 @@ public:
 
 private:
     void Free();
-    static void WaitForOtherProcess(Ref<Mutex> mutex);
+    void OtherProcessLetGo();
 
     std::optional<SystemLock> fSystemLock;
     Thread* fOwner = nullptr;

@@ -81,6 +81,13 @@ HANDLE OpenNamed(Kind kind, const char* name) {
     return object ? Open(kind, object) : Fail<HANDLE>(ERROR_FILE_NOT_FOUND);
 }
 
+void WithNamed(const std::string& name, const std::function<void(Named&)>& function) {
+    Names& names = GetNames();
+    std::lock_guard lock(names.mutex);
+    if (Ref<Named> object = names.Find(name.c_str()))
+        function(*object);
+}
+
 }  // namespace platform
 
 using namespace platform;

@@ -26,6 +26,8 @@ public:
     using Waitable::Waitable;
     ~Named() override;
 
+    const std::string& GetName() const { return fName; }
+
 private:
     friend HANDLE CreateNamed(Kind, const char*, const std::function<Named*()>&);
     std::string fName;
@@ -38,5 +40,8 @@ HANDLE CreateNamed(Kind kind, const char* name, const std::function<Named*()>& m
 
 // ERROR_FILE_NOT_FOUND when there is no such name.
 HANDLE OpenNamed(Kind kind, const char* name);
+
+// Calls the function with the object of that name, if there is one. Nobody opens it meanwhile.
+void WithNamed(const std::string& name, const std::function<void(Named&)>& function);
 
 }  // namespace platform

@@ -3,8 +3,11 @@
 #include <cerrno>
 #include <cstdint>
 #include <fcntl.h>
+#include <mutex>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <unordered_map>
+#include <utility>
 
 namespace platform {
 namespace {
@@ -41,13 +44,12 @@ long PlaceOf(const std::string& name) {
     return static_cast<long>(hash >> 4 << 2);
 }
 
-// Takes, releases or asks for one of a name's locks. They belong to the open file, so that other
-// threads of the process never conflict.
-bool Control(int command, long place, Byte byte, short& type) {
+// Takes, releases or asks for the lock of one byte.
+bool Control(int command, long byte, short& type) {
     struct flock lock = {};
     lock.l_type = type;
     lock.l_whence = SEEK_SET;
-    lock.l_start = place + byte;
+    lock.l_start = byte;
     lock.l_len = 1;
     int result;
     while ((result = fcntl(GetFile(), command, &lock)) < 0 && errno == EINTR)
@@ -56,21 +58,56 @@ bool Control(int command, long place, Byte byte, short& type) {
     return result == 0;
 }
 
-bool Set(int command, long place, Byte byte, short type) {
-    return Control(command, place, byte, type);
+bool Set(int command, long byte, short type) {
+    return Control(command, byte, type);
 }
+
+// The system gives its locks to the open file, and so to the process as a whole. How often that has
+// taken each of them is counted here.
+struct TakenLocks {
+    std::mutex mutex;
+    std::unordered_map<long, int> counts;  // by byte
+};
+
+TakenLocks& GetTakenLocks() {
+    static TakenLocks& locks = *new TakenLocks;
+    return locks;
+}
+
+bool Take(long byte, short type) {
+    TakenLocks& taken = GetTakenLocks();
+    std::lock_guard lock(taken.mutex);
+    if (auto found = taken.counts.find(byte); found != taken.counts.end())
+        return ++found->second;
+    return Set(F_OFD_SETLK, byte, type) && taken.counts.emplace(byte, 1).second;
+}
+
+void GiveBack(long byte) {
+    TakenLocks& taken = GetTakenLocks();
+    std::lock_guard lock(taken.mutex);
+    auto found = taken.counts.find(byte);
+    if (found == taken.counts.end() || --found->second > 0)
+        return;
+    taken.counts.erase(found);
+    Set(F_OFD_SETLK, byte, F_UNLCK);
+}
+
+constinit std::mutex gateMutex;  // for the threads of this process
 
 class Gate {
 public:
-    explicit Gate(long place) : fPlace(place) { Set(F_OFD_SETLKW, place, kGate, F_WRLCK); }
-    ~Gate() { Set(F_OFD_SETLK, fPlace, kGate, F_UNLCK); }
+    explicit Gate(long place) : fLock(gateMutex), fPlace(place) {
+        Set(F_OFD_SETLKW, place + kGate, F_WRLCK);
+    }
+    ~Gate() { Set(F_OFD_SETLK, fPlace + kGate, F_UNLCK); }
 
     bool IsInUse() const {
         short type = F_WRLCK;
-        return Control(F_OFD_GETLK, fPlace, kUse, type) && type != F_UNLCK;
+        return Control(F_OFD_GETLK, fPlace + kUse, type) && type != F_UNLCK;
     }
 
 private:
+    const std::lock_guard<std::mutex> fLock;
     const long fPlace;
 };
 
@@ -84,29 +121,35 @@ bool SystemLock::IsInUse(const std::string& name) {
     return Gate(PlaceOf(name)).IsInUse();
 }
 
+void SystemLock::CallWhenFree(const std::string& name, const std::function<void()>& function) {
+    const long byte = PlaceOf(name) + kHold;
+    do
+        Set(F_OFD_SETLKW, byte, F_WRLCK);
+    while (!Take(byte, F_WRLCK));  // the process may have given it back meanwhile
+    function();
+    GiveBack(byte);
+}
+
 SystemLock::SystemLock(const std::string& name, bool locked) : fPlace(PlaceOf(name)) {
     Gate gate(fPlace);
     fWasInUse = gate.IsInUse();
-    Set(F_OFD_SETLK, fPlace, kUse, F_RDLCK);
+    Take(fPlace + kUse, F_RDLCK);
     if (locked && !fWasInUse)
         TryLock();
 }
 
 SystemLock::~SystemLock() {
     Unlock();
-    Set(F_OFD_SETLK, fPlace, kUse, F_UNLCK);
+    GiveBack(fPlace + kUse);
 }
 
 bool SystemLock::TryLock() {
-    return Set(F_OFD_SETLK, fPlace, kHold, F_WRLCK);
-}
-
-void SystemLock::Lock() {
-    Set(F_OFD_SETLKW, fPlace, kHold, F_WRLCK);
+    return fIsLocked = fIsLocked || Take(fPlace + kHold, F_WRLCK);
 }
 
 void SystemLock::Unlock() {
-    Set(F_OFD_SETLK, fPlace, kHold, F_UNLCK);
+    if (std::exchange(fIsLocked, false))
+        GiveBack(fPlace + kHold);
 }
 
 }  // namespace platform

@@ -2,6 +2,7 @@
 // that holds it. All threads of a process count as one holder.
 #pragma once
 
+#include <functional>
 #include <string>
 
 namespace platform {
@@ -14,6 +15,10 @@ public:
     // Whether another process has a SystemLock of that name.
     static bool IsInUse(const std::string& name);
 
+    // Waits until no other process has the lock of that name, and calls the function before one can
+    // have it again.
+    static void CallWhenFree(const std::string& name, const std::function<void()>& function);
+
     // Locked at once when asked for, unless another process has one of that name.
     SystemLock(const std::string& name, bool locked);
     SystemLock(const SystemLock&) = delete;
@@ -23,14 +28,13 @@ public:
     // Whether another process had one of that name when this one was made.
     bool WasInUse() const { return fWasInUse; }
 
-    // Both do nothing when the process holds it already.
     bool TryLock();
-    void Lock();
     void Unlock();
 
 private:
     const long fPlace;
     bool fWasInUse;
+    bool fIsLocked = false;
 };
 
 }  // namespace platform

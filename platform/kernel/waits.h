@@ -40,8 +40,6 @@ protected:
     // Lets waiting threads go while the object admits them, in the order in which they came.
     void Admit();
 
-    bool IsAwaited() const { return !fPlaces.empty(); }
-
 private:
     friend DWORD WaitFor(std::span<Waitable* const> objects, Clock::time_point deadline);
     struct Waiter;
