@@ -67,6 +67,7 @@ PixelFormat::PixelFormat(int bits) : bits(bits) {
 
 void ReadRow(const PixelFormat& format, const uint8_t* row, std::span<uint32_t> pixels) {
     const int bits = format.bits;
+    const bool isPlain = format.IsPlain();
     for (size_t i = 0; i < pixels.size(); ++i) {
         if (bits <= 8) {
             const size_t place = i * bits;
@@ -80,14 +81,16 @@ void ReadRow(const PixelFormat& format, const uint8_t* row, std::span<uint32_t> 
             pixel |= bytes[2] << 16;
         if (bits == 32)
             pixel |= uint32_t{bytes[3]} << 24;
-        pixels[i] = ReadComponent(pixel, format.masks[0]) << 16 |
-                    ReadComponent(pixel, format.masks[1]) << 8 |
-                    ReadComponent(pixel, format.masks[2]);
+        pixels[i] = isPlain ? pixel & kColorMask
+                            : ReadComponent(pixel, format.masks[0]) << 16 |
+                                  ReadComponent(pixel, format.masks[1]) << 8 |
+                                  ReadComponent(pixel, format.masks[2]);
     }
 }
 
 void RowWriter::Write(std::span<const uint32_t> pixels, uint8_t* row) {
     const int bits = fFormat.bits;
+    const bool isPlain = fFormat.IsPlain();
     for (size_t i = 0; i < pixels.size(); ++i) {
         const uint32_t pixel = pixels[i] & kColorMask;
         if (bits <= 8) {
@@ -95,9 +98,10 @@ void RowWriter::Write(std::span<const uint32_t> pixels, uint8_t* row) {
             row[place / 8] |= FindNearest(pixel) << (8 - bits - place % 8);
             continue;
         }
-        const uint32_t value = WriteComponent(pixel >> 16, fFormat.masks[0]) |
-                               WriteComponent(pixel >> 8 & 0xFF, fFormat.masks[1]) |
-                               WriteComponent(pixel & 0xFF, fFormat.masks[2]);
+        const uint32_t value = isPlain ? pixel
+                                       : WriteComponent(pixel >> 16, fFormat.masks[0]) |
+                                             WriteComponent(pixel >> 8 & 0xFF, fFormat.masks[1]) |
+                                             WriteComponent(pixel & 0xFF, fFormat.masks[2]);
         for (int byte = 0; byte < bits / 8; ++byte)
             row[i * bits / 8 + byte] = static_cast<uint8_t>(value >> 8 * byte);
     }

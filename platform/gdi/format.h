@@ -26,6 +26,9 @@ struct PixelFormat {
 
     // Black and white, the usual 16 or 256 colours, or 5 bits for each component.
     explicit PixelFormat(int bits);
+
+    // Whether colours lie in numbers of 24 bits or more as they do in pixels of surfaces.
+    bool IsPlain() const { return masks[0] == 0xFF0000 && masks[1] == 0xFF00 && masks[2] == 0xFF; }
 };
 
 // Turns a row into pixels of a surface. What has no colour is black.
