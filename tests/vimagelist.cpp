@@ -4,6 +4,7 @@
 #include "pictures.h"
 #include "vcanvas.h"
 #include "vcolor.h"
+#include "vicon.h"
 
 namespace {
 
@@ -83,6 +84,10 @@ TEST(VImageList, HoldsAndCombinesImages) {
     EXPECT_EQ(Draw(other, 1), (Pixels{0, kRed}));
     EXPECT_EQ(Draw(other, 3), (Pixels{kWhite, kRed}));
     EXPECT_EQ(Draw(other, 4), (Pixels{kRed, kWhite}));
+    EXPECT_EQ(other.AddIcon(list.ExtractIcon(1, ILD_NORMAL)), 6);
+    EXPECT_TRUE(other.Replace(0, list.ExtractIcon(1, ILD_NORMAL)));
+    EXPECT_FALSE(other.Replace(7, list.ExtractIcon(1, ILD_NORMAL)));
+    EXPECT_EQ(Draw(other, 0), Draw(other, 6));
     EXPECT_TRUE(other.Replace(1, pair.image, VBitmap()));
     EXPECT_EQ(Draw(other, 1), (Pixels{kRed, kGreen}));
 
@@ -94,7 +99,7 @@ TEST(VImageList, HoldsAndCombinesImages) {
     EXPECT_FALSE(other.Merge(list, 0, VImageList(), 1, 2, 0).GetHandle());
 
     EXPECT_TRUE(other.Delete(0));
-    EXPECT_EQ(other.GetCount(), 5);
+    EXPECT_EQ(other.GetCount(), 6);
     EXPECT_TRUE(other.DeleteAll());
     EXPECT_FALSE(other.Delete(0));
     EXPECT_FALSE(other.ExtractImageInformation(0, &pair));

@@ -1,7 +1,9 @@
+#include "vimagelist.h"
+
 #include "commctrl.h"
 #include "vcanvas.h"
 #include "vcolor.h"
-#include "vimagelist.h"
+#include "vicon.h"
 
 static COLORREF ColorOf(const VColor& color) {
     return static_cast<COLORREF>(color.GetRGB());
@@ -15,8 +17,16 @@ int VImageList::Add(const VBitmap& image, const VColor& mask) {
     return ::ImageList_AddMasked(GetHandle(), image.GetHandle(), ColorOf(mask));
 }
 
+int VImageList::Add(const VIcon& icon) {
+    return ::ImageList_ReplaceIcon(GetHandle(), -1, icon.GetHandle());
+}
+
 bool VImageList::Replace(int index, const VBitmap& image, const VBitmap& mask) {
     return ::ImageList_Replace(GetHandle(), index, image.GetHandle(), mask.GetHandle());
+}
+
+bool VImageList::Replace(int index, const VIcon& icon) {
+    return ::ImageList_ReplaceIcon(GetHandle(), index, icon.GetHandle()) >= 0;
 }
 
 bool VImageList::Delete(int index) {
@@ -64,6 +74,10 @@ VColor VImageList::GetBackColor() const {
 
 bool VImageList::SetBackColor(const VColor& color) {
     return ::ImageList_SetBkColor(GetHandle(), ColorOf(color)) != CLR_NONE;
+}
+
+VIcon VImageList::ExtractIcon(int index, VILDrawingStyle style) const {
+    return VIcon(::ImageList_GetIcon(GetHandle(), index, style), true);
 }
 
 bool VImageList::ExtractImageInformation(int index, VImageInformation* information) const {

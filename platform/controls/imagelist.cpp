@@ -8,20 +8,6 @@
 namespace platform {
 namespace {
 
-// What lies outside of the source is black.
-Surface CopyPart(const Surface& source, const RECT& part, bool monochrome) {
-    Surface copy(part.right - part.left, part.bottom - part.top, monochrome);
-    const RECT common = Intersection(part, source.GetBounds());
-    if (!copy || IsEmpty(common))
-        return copy;
-    for (int y = common.top; y < common.bottom; ++y)
-        std::copy_n(source.GetRow(y) + common.left, common.right - common.left,
-                    copy.GetRow(y - part.top) + (common.left - part.left));
-    if (monochrome && !source.IsMonochrome())
-        copy.MakeMonochrome();
-    return copy;
-}
-
 // An image in colours, even if the picture has none. Without a mask it is opaque.
 Icon::Description MakeImage(const Surface& picture, const Surface* mask, const RECT& part) {
     Icon::Description image;

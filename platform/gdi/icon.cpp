@@ -14,12 +14,6 @@ HBITMAP MakeBitmap(Surface surface, int depth) {
                    : Fail<HBITMAP>(ERROR_NOT_ENOUGH_MEMORY);
 }
 
-Surface CopyRows(const Surface& source, int top, int bottom) {
-    const RECT rows{0, top, source.GetWidth(), bottom};
-    const RECT all{0, 0, source.GetWidth(), bottom - top};
-    return Stretch(source, rows, all, all, COLORONCOLOR);
-}
-
 Surface Stacked(const Surface& upper, const Surface& lower) {
     Surface both(upper.GetWidth(), upper.GetHeight() + lower.GetHeight(), upper.IsMonochrome());
     for (int y = 0; y < both.GetHeight(); ++y)
@@ -98,21 +92,19 @@ HICON CreateIconIndirect(const ICONINFO* info) {
     Ref<Bitmap> colors = info->hbmColor ? FromHandle<Bitmap>(info->hbmColor) : Ref<Bitmap>();
     if (!mask || (info->hbmColor && !colors))
         return nullptr;
-    const int rows = mask->surface.GetHeight();
+    const int width = mask->surface.GetWidth(), rows = mask->surface.GetHeight();
     const int height = colors ? rows : rows / 2;
     if (!height)
         return Fail<HICON>(ERROR_INVALID_PARAMETER);
 
     Icon::Description icon{!info->fIcon,
                            {static_cast<LONG>(info->xHotspot), static_cast<LONG>(info->yHotspot)}};
-    icon.mask = CopyRows(mask->surface, 0, height);
-    icon.mask.MakeMonochrome();
+    icon.mask = CopyPart(mask->surface, {0, 0, width, height}, true);
     if (colors) {
-        icon.picture = Resized(colors->surface, {mask->surface.GetWidth(), height});
+        icon.picture = Resized(colors->surface, {width, height});
         icon.depth = colors->depth;
     } else {
-        icon.picture = CopyRows(mask->surface, height, 2 * height);
-        icon.picture.MakeMonochrome();
+        icon.picture = CopyPart(mask->surface, {0, height, width, 2 * height}, true);
     }
     if (!icon.mask || !icon.picture)
         return Fail<HICON>(ERROR_NOT_ENOUGH_MEMORY);

@@ -12,8 +12,5 @@ Surface Stretch(const Surface& source, const RECT& from, const RECT& to, const R
 
 // The whole picture in another size. Pixels that fall together are those of the first one.
 Surface Resized(const Surface& source, SIZE size);
-inline Surface Copy(const Surface& source) {
-    return Resized(source, {source.GetWidth(), source.GetHeight()});
-}
 
 }  // namespace platform

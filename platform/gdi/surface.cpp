@@ -1,5 +1,7 @@
 #include "gdi/surface.h"
 
+#include "gdi/rectangle.h"
+
 namespace platform {
 namespace {
 
@@ -32,6 +34,19 @@ void Surface::MakeMonochrome() {
     for (int y = 0; y < fHeight; ++y)
         for (uint32_t& pixel : GetPixels(y))
             pixel = MonochromePixel(pixel);
+}
+
+Surface CopyPart(const Surface& source, const RECT& part, bool monochrome) {
+    Surface copy(part.right - part.left, part.bottom - part.top, monochrome);
+    const RECT common = Intersection(part, source.GetBounds());
+    if (!copy || IsEmpty(common))
+        return copy;
+    for (int y = common.top; y < common.bottom; ++y)
+        std::copy_n(source.GetRow(y) + common.left, common.right - common.left,
+                    copy.GetRow(y - part.top) + (common.left - part.left));
+    if (monochrome && !source.IsMonochrome())
+        copy.MakeMonochrome();
+    return copy;
 }
 
 }  // namespace platform

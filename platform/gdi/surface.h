@@ -65,4 +65,10 @@ private:
     bool fMonochrome = false;
 };
 
+// A part of a picture, in colours or in black and white. What lies outside of it is black.
+Surface CopyPart(const Surface& source, const RECT& part, bool monochrome);
+inline Surface Copy(const Surface& source) {
+    return CopyPart(source, source.GetBounds(), source.IsMonochrome());
+}
+
 }  // namespace platform

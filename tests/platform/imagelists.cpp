@@ -224,6 +224,8 @@ TEST_F(DragImages, FloatOverTheScreen) {
     EXPECT_EQ(GetScreen(), fEmpty);
     EXPECT_FALSE(ImageList_DragLeave(nullptr));
     EXPECT_FALSE(ImageList_DragShowNolock(true));
+    EXPECT_FALSE(ImageList_DragEnter(reinterpret_cast<HWND>(1), 1, 0));
+    EXPECT_FALSE(ImageList_DragMove(2, 0));
 
     EXPECT_TRUE(ImageList_DragEnter(nullptr, 1, 0));
     EXPECT_EQ(GetScreen(), atTheLeft);
