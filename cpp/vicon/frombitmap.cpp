@@ -6,18 +6,14 @@
 #include "wingdi.h"
 #include "winuser.h"
 
-namespace {
-
-bool Stretch(const VBitmap& source, const VBitmap& target, const VRect& place,
-             unsigned long operation) {
+static bool Stretch(const VBitmap& source, const VBitmap& target, const VRect& place,
+                    unsigned long operation) {
     VCanvas canvas(VCanvas(), true);
     if (!canvas.SetBitmap(target))
         return false;
     ::SetStretchBltMode(canvas.GetHandle(), HALFTONE);
     return canvas.DrawBitmap(source, place, true, operation);
 }
-
-}  // namespace
 
 HICON MakeIcon(const VBitmap& bitmap, VSize size, VPoint hotSpot, VCursorColor color, bool isIcon) {
     if (hotSpot.x < 0 || hotSpot.x > size.width)
@@ -31,10 +27,14 @@ HICON MakeIcon(const VBitmap& bitmap, VSize size, VPoint hotSpot, VCursorColor c
     const bool isFull = color == VCursorColor::Full;
     const VBitmap mask(width, isFull ? height : 2 * height, 1, 1);
     const VBitmap colors = isFull ? VBitmap(width, height, 1, 32) : VBitmap();
-    const bool isMade = isFull                         ? Stretch(bitmap, colors, upper, SRCCOPY)
-                        : color == VCursorColor::White ? Stretch(bitmap, mask, upper, NOTSRCCOPY) &&
-                                                             Stretch(bitmap, mask, lower, SRCCOPY)
-                                                       : Stretch(bitmap, mask, upper, SRCCOPY);
+    bool isMade;
+    switch (color) {
+    case VCursorColor::Full: isMade = Stretch(bitmap, colors, upper, SRCCOPY); break;
+    case VCursorColor::White:
+        isMade = Stretch(bitmap, mask, upper, NOTSRCCOPY) && Stretch(bitmap, mask, lower, SRCCOPY);
+        break;
+    default: isMade = Stretch(bitmap, mask, upper, SRCCOPY);
+    }
     const ICONINFO info{isIcon, static_cast<DWORD>(hotSpot.x), static_cast<DWORD>(hotSpot.y),
                         mask.GetHandle(), colors.GetHandle()};
     const HICON icon = isMade ? ::CreateIconIndirect(&info) : nullptr;
