@@ -127,6 +127,9 @@ struct VDataGuardRowEventData : VDataEventData {
 //
 // Rows are numbered from 1. Columns are, too; column 0 is the bookmark of the row.
 //
+// A row is changed by Edit, SetValue for its new values, and Update; a new one begins with Add
+// instead. CancelUpdate gives them up.
+//
 // Whoever is told of something may attach and detach targets, destroy them, move the source or
 // destroy it. All that happens on one thread.
 class VDataSource : public VEventGenerator {
@@ -192,9 +195,10 @@ public:
     virtual bool GetAlwaysReadWriteTargets() const { return fAlwaysReadWriteTargets; }
     virtual bool SetAlwaysReadWriteTargets(bool always);
 
-    // Whether a change of a value starts to edit the row by itself.
+    // Whether SetValue starts to edit the row by itself.
     virtual bool GetAutoEdit() const { return false; }
     virtual bool SetAutoEdit(bool autoEdit);
+    // Whether a changed source reads its rows again by itself, and has its targets show them.
     virtual bool GetAutoRefresh() const { return false; }
     virtual bool SetAutoRefresh(bool autoRefresh);
 
@@ -216,11 +220,12 @@ public:
     virtual bool GetEOF() const { return true; }
     virtual bool GetEmpty() const { return true; }
 
-    virtual long GetErrorCode(long* native = nullptr) const;
+    // What the driver's last function returned, 0 if all went well, and the function's number.
+    virtual long GetErrorCode(long* function = nullptr) const;
     virtual VArray<VDataError> GetErrorList() const;
 
     virtual bool GetForwardOnly() const { return false; }
-    // Whether there is no current row.
+    // Whether there are no columns.
     virtual bool GetNull() const { return true; }
     virtual bool GetOpened() const { return false; }
     virtual bool GetRawData(short column, int type, void* buffer, int32_t size,
@@ -245,6 +250,8 @@ public:
     virtual VDataValue GetValue(short column, int type = VDataType::Default) const = 0;
     virtual bool SetValue(short column, const VDataValue& value) = 0;
 
+    // The new row begins empty or with the current one's values. Targets show it before the current
+    // row or, with `append`, at the end. `fillBuffers` also puts the values into bound memory.
     virtual bool Add(bool copyCurrent = false, bool append = false, bool fillBuffers = false);
     virtual bool CancelUpdate(bool notify = true);
     // Makes the targets show nothing.
@@ -256,9 +263,11 @@ public:
     // Closes the current result and opens the next one.
     virtual bool MoreResults();
     // With `notify` the targets are told of the new row, with `events` the source fires its own
-    // events. The offset counts for moves by number, distance or bookmark.
+    // events. The offset counts for moves by number, distance or bookmark. What was changed in the
+    // row is written first; if that fails, the source stays there. False when there is no such row.
     virtual bool Move(int32_t offset, bool notify, VDSMoveType type, bool events);
     virtual bool Open(bool execute = true, bool sameColumns = false);
+    // Reads the rows again, and goes back to the same one.
     virtual bool Refresh();
     // Makes the targets show the current row again; with `requery` after a refresh.
     virtual bool RefreshTargets(bool requery = false);

@@ -138,7 +138,7 @@ public:
     VDSEditMode GetEditMode() const override;
     bool GetEOF() const override;
     bool GetEmpty() const override;
-    long GetErrorCode(long* native = nullptr) const override;
+    long GetErrorCode(long* function = nullptr) const override;
     VArray<VDataError> GetErrorList() const override;
     bool GetForwardOnly() const override;
     bool GetNull() const override;

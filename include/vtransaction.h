@@ -138,8 +138,12 @@ public:
 
     // --- Changes ---
 
+    // Whether each change is kept at once, as it is at first. Otherwise Commit keeps all since the
+    // last one; what isn't committed is lost when the transaction disconnects.
     virtual bool GetAutoCommit() const;
     virtual bool SetAutoCommit(bool autoCommit);
+    // Open queries keep their places. After a Rollback they show their rows as before until
+    // Refresh.
     virtual bool Commit();
     virtual bool Rollback();
     virtual VTIsolationLevel GetIsolationLevel() const;
@@ -149,7 +153,8 @@ public:
 
     // --- Errors ---
 
-    virtual long GetErrorCode(long* native = nullptr) const;
+    // What the driver's last function returned, 0 if all went well, and the function's number.
+    virtual long GetErrorCode(long* function = nullptr) const;
     virtual VArray<VDataError> GetErrorList() const;
     virtual bool GetErrorInfo(VString* message, VString* state, long* native) const;
     virtual bool GetDisplayErrorDialog() const;

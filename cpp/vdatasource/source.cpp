@@ -40,9 +40,9 @@ short VDataSource::GetColumnIndex(const VString& name) const {
     return isNumber && number >= 0 && number <= count ? number : -1;
 }
 
-long VDataSource::GetErrorCode(long* native) const {
-    if (native)
-        *native = 0;
+long VDataSource::GetErrorCode(long* function) const {
+    if (function)
+        *function = 0;
     return 0;
 }
 

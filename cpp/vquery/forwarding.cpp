@@ -59,10 +59,10 @@ bool VQuery::GetEmpty() const {
     return !fImplementation || fImplementation->GetEmpty();
 }
 
-long VQuery::GetErrorCode(long* native) const {
-    if (native)
-        *native = 0;
-    return fImplementation ? fImplementation->GetErrorCode(native) : long{};
+long VQuery::GetErrorCode(long* function) const {
+    if (function)
+        *function = 0;
+    return fImplementation ? fImplementation->GetErrorCode(function) : long{};
 }
 
 VArray<VDataError> VQuery::GetErrorList() const {

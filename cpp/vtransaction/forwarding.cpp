@@ -112,10 +112,10 @@ bool VTransaction::SetAccessMode(VTAccessMode mode) {
     return fImplementation && fImplementation->SetAccessMode(mode);
 }
 
-long VTransaction::GetErrorCode(long* native) const {
-    if (native)
-        *native = 0;
-    return fImplementation ? fImplementation->GetErrorCode(native) : 0;
+long VTransaction::GetErrorCode(long* function) const {
+    if (function)
+        *function = 0;
+    return fImplementation ? fImplementation->GetErrorCode(function) : 0;
 }
 
 VArray<VDataError> VTransaction::GetErrorList() const {
