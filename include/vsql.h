@@ -92,7 +92,7 @@ public:
     VString text;        // "left outer join"
     int leftTable = -1;  // their places among the tables
     int rightTable = -1;
-    VVector<VString> conditions{true};
+    VVector<VString> conditions{true};  // or only the columns that are equal: "using (id)"
 };
 
 using VSQLGroupExpr = VString;

@@ -111,7 +111,7 @@ TEST(VSQLStatement, TellsWhatIsWrong) {
         {"select 1 union select b from u", "Expecting a comma but found'union'"},
         {"select a from t where b = 1 union select a from t where b = 2",
          "Expecting end-of-string"},
-        {"select a from t where b = 1 limit 2", "Expecting end-of-string"},
+        {"select a from t order by a limit 2", "Expecting end-of-string"},
     };
     for (auto& c : cases)
         EXPECT_EQ(Composed(c.sql), c.error) << c.sql;
@@ -144,6 +144,9 @@ TEST(VSQLStatement, KeepsTheMeaningOfRealSelects) {
              "select \"Unit Price\" from \"Order Details\" where \"from\" = 'employee.id'",
              "select x.n from (select name n, dept from employee) as x where x.dept = 1",
              "select name from employee where salary = 300 or dept = 1 and salary < 900",
+             "select * from employee e join dept using (id) join dept d using (id) where e.id % 2 "
+             "= 1 "
+             "order by 1 desc",
              "select cast(salary as text) || name from employee where dept is null or 1 = 1",
          }) {
         auto rows = company.Select(sql);

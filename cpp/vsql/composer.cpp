@@ -172,7 +172,8 @@ VString VSQLStatement::build_from() const {
             chain = &chains.emplace_back(Chain{{join->leftTable}, nameOf(join->leftTable)});
         chain->tables.push_back(join->rightTable);
         chain->text += " " + join->text + " " + nameOf(join->rightTable);
-        const char* separator = " ON ";
+        const VString* first = join->conditions[0];
+        const char* separator = first && SQLTokenizer(*first).Is("using") ? " " : " ON ";
         for (const VString* condition : join->conditions) {
             chain->text += separator + substitute_correlation_names(*condition);
             separator = " ";

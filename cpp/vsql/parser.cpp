@@ -8,15 +8,16 @@ namespace {
 
 // The words that end an item, by what is being read.
 constexpr const char* kAfterColumns[] = {"from"};
-constexpr const char* kInTables[] = {"cross", "natural", "key",   "inner", "outer", "left",
-                                     "right", "full",    "join",  "on",    "==",    "where",
-                                     "group", "having",  "order", "limit"};
-constexpr const char* kAfterTables[] = {"where", "group", "having", "order", "limit"};
-constexpr const char* kAfterWhere[] = {"group", "having", "order", "limit"};
+constexpr const char* kInTables[] = {
+    "cross", "natural", "key",   "inner", "outer", "left",  "right",  "full",
+    "join",  "on",      "using", "==",    "where", "group", "having", "order"};
+constexpr const char* kAfterTables[] = {"where", "group", "having", "order"};
+constexpr const char* kAfterWhere[] = {"group", "having", "order"};
 constexpr const char* kAfterGroups[] = {"having", "order"};
 constexpr const char* kAfterHaving[] = {"order"};
-// These end any clause. Conditions that are added here wouldn't hold for the other select.
-constexpr const char* kBeforeOtherSelects[] = {"union", "except", "intersect"};
+// These end any clause. With conditions that are added here the statement would find rows that it
+// hasn't found without them.
+constexpr const char* kAfterAll[] = {"union", "except", "intersect", "limit"};
 
 bool IsWordLike(Kind kind) {
     return kind != Kind::Operator;
@@ -43,7 +44,7 @@ bool SQLParser::IsOneOf(Words words) const {
     if (fTokens.IsCall() && (fTokens.Is("left") || fTokens.Is("right")))
         return false;
     auto isNext = [&](const char* word) { return fTokens.Is(word); };
-    return std::ranges::any_of(words, isNext) || std::ranges::any_of(kBeforeOtherSelects, isNext);
+    return std::ranges::any_of(words, isNext) || std::ranges::any_of(kAfterAll, isNext);
 }
 
 VString SQLParser::ReadItem(int stop, Words words) {
@@ -141,11 +142,12 @@ bool SQLParser::ReadTables(VSQLStatement& statement) {
         left = table;
         joinText.Clear();
 
-        if (fTokens.Is("on")) {
+        const bool hasConditions = fTokens.Is("on");
+        if (hasConditions || fTokens.Is("using")) {
             if (statement.fJoins.GetCount() == 0)
                 return Fail("'ON' encountered but no tables have been joined");
             auto* join = statement.fJoins[statement.fJoins.GetCount() - 1];
-            if (!Next() || !ReadJoinConditions(join->conditions))
+            if ((hasConditions && !Next()) || !ReadJoinConditions(join->conditions))
                 return false;
         }
         if (fTokens.IsAtEnd() || IsOneOf(kAfterTables))
@@ -269,6 +271,10 @@ bool SQLParser::ReadGroups(VSQLStatement& statement) {
 bool SQLParser::ReadOrders(VSQLStatement& statement) {
     if (!ReadBy("'by' expected after 'order'"))
         return false;
+    int numbered = 0;
+    while (numbered < statement.fColumns.GetCount() &&
+           statement.fColumns[numbered]->Right(1) != "*")
+        numbered++;
     for (;;) {
         VString item = ReadItem(AtComma, {});
         if (item.GetNull())
@@ -281,10 +287,10 @@ bool SQLParser::ReadOrders(VSQLStatement& statement) {
         if (descending || ends(" asc", 4))
             item.Chop(descending ? -5 : -4);
 
-        // A number stands for a column.
+        // A number stands for a column; behind a "*" only the database knows for which.
         bool isNumber;
         const unsigned long column = item.GetULong(&isNumber);
-        if (isNumber && column >= 1 && column <= (unsigned long)statement.fColumns.GetCount())
+        if (isNumber && column >= 1 && column <= (unsigned long)numbered)
             item = *statement.fColumns[column - 1];
         else
             item = SQLNormalize(item);

@@ -84,7 +84,7 @@ SQLTokenizer::Kind SQLTokenizer::Read() {
             fNext++;
             return Kind::Operator;
         }
-    if (first < 0x80 && std::strchr("+-*/().=<>,?", first))
+    if (first < 0x80 && std::strchr("+-*/%&|~().=<>,?", first))
         return Kind::Operator;
     return Fail("Invalid character encountered");
 }
