@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "gdi/dc.h"
 #include "gdi/format.h"
 #include "gdi/stretch.h"
@@ -42,26 +40,6 @@ HBITMAP CreateCompatibleBitmap(HDC dc, int width, int height) {
         return nullptr;
     auto* selected = static_cast<Bitmap*>(context->state.bitmap.object.Get());
     return MakeBitmap(width, height, selected ? selected->depth : 32);
-}
-
-LONG GetBitmapBits(HBITMAP handle, LONG size, void* data) {
-    Ref<Bitmap> bitmap = FromHandle<Bitmap>(handle);
-    if (!bitmap)
-        return 0;
-    const Surface& surface = bitmap->surface;
-    const size_t rowSize = GetRowSize(surface.GetWidth(), bitmap->depth, kAlignment);
-    const size_t all = rowSize * surface.GetHeight();
-    if (!data)
-        return static_cast<LONG>(all);
-
-    std::vector<uint8_t> bytes(all);
-    const PixelFormat format(bitmap->depth);
-    RowWriter writer(format);
-    for (int y = 0; y < surface.GetHeight(); ++y)
-        writer.Write(surface.GetPixels(y), &bytes[y * rowSize]);
-    const size_t count = std::min(all, static_cast<size_t>(std::max(size, 0)));
-    std::copy_n(bytes.begin(), count, static_cast<uint8_t*>(data));
-    return static_cast<LONG>(count);
 }
 
 HANDLE CopyImage(HANDLE image, UINT type, int width, int height, UINT) {

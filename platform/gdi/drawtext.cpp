@@ -16,35 +16,17 @@ using Text = std::u16string_view;
 constexpr Text kDots = u"...";
 constexpr int kUsualTab = 8;  // average characters
 
-// Where tabs lead to.
-class TabStops {
-public:
-    explicit TabStops(int distance, std::span<const int> stops = {})
-        : fDistance(std::max(distance, 1)), fStops(stops) {}
-
-    int After(int x) const {
-        for (int stop : fStops)
-            if (stop > x)
-                return stop;
-        return (x / fDistance + 1) * fDistance;
-    }
-
-private:
-    int fDistance;  // behind the last stop
-    std::span<const int> fStops;
-};
-
 // Calls visit(part, x) for the parts of a line between its tabs, and returns where it ends.
 template <class Visit>
-int WalkTabs(const DeviceContext& context, Text line, const TabStops& stops, int x, Visit visit) {
-    for (;;) {
+int WalkTabs(const DeviceContext& context, Text line, int tabWidth, Visit visit) {
+    for (int x = 0;;) {
         size_t tab = line.find(u'\t');
         Text part = line.substr(0, tab);
         visit(part, x);
         x += TextLine(context, part).GetLogicalWidth();
         if (tab == Text::npos)
             return x;
-        x = stops.After(x);
+        x = (x / tabWidth + 1) * tabWidth;
         line.remove_prefix(tab + 1);
     }
 }
@@ -84,7 +66,7 @@ private:
     void DrawMark(Text part, POINT start, const RECT& box);
 
     int WidthOf(Text line) const {
-        return WalkTabs(fContext, line, fStops, 0, [](Text, int) {});
+        return WalkTabs(fContext, line, fTabWidth, [](Text, int) {});
     }
 
     DeviceContext& fContext;
@@ -92,7 +74,7 @@ private:
     std::u16string fText;
     size_t fMarked = Text::npos;  // the character that is underlined
     std::u16string fShortened;
-    TabStops fStops{0};
+    int fTabWidth;
     int fLineHeight;  // below zero where coordinates grow upwards
 };
 
@@ -105,8 +87,8 @@ TextBox::TextBox(DeviceContext& context, Text text, UINT format)
         height += measures.externalLeading;
     fLineHeight = static_cast<int>(std::lround(height * toLogical.scaleY));
 
-    int tab = Has(DT_TABSTOP) ? HIBYTE(format) : kUsualTab;
-    fStops = TabStops(std::lround(tab * measures.averageWidth * std::abs(toLogical.scaleX)));
+    const int tab = (Has(DT_TABSTOP) ? HIBYTE(format) : kUsualTab) * measures.averageWidth;
+    fTabWidth = std::max(static_cast<int>(std::lround(tab * std::abs(toLogical.scaleX))), 1);
     if (!Has(DT_EXPANDTABS))
         std::replace(fText.begin(), fText.end(), u'\t', u' ');
     if (!Has(DT_NOPREFIX))
@@ -204,7 +186,7 @@ void TextBox::DrawLine(Text line, int width, const RECT& box, int y) {
     else if (Has(DT_RIGHT))
         x = box.right - width;
     UINT options = Has(DT_NOCLIP) ? 0 : ETO_CLIPPED;
-    WalkTabs(fContext, line, fStops, 0, [&](Text part, int offset) {
+    WalkTabs(fContext, line, fTabWidth, [&](Text part, int offset) {
         fContext.Do(call::Text{{x + offset, y}, options, box, part, {}});
         if (line.data() != fShortened.data())
             DrawMark(part, {x + offset, y}, box);
@@ -252,33 +234,4 @@ int DrawTextEx(HDC dc, const char* text, int length, RECT* rectangle, UINT forma
                void* parameters) {
     return parameters ? Fail(ERROR_INVALID_PARAMETER)
                       : DrawText(dc, text, length, rectangle, format);
-}
-
-// Draws the text when there is a place for it, and measures it anyhow.
-static LONG TabbedText(HDC dc, const POINT* place, const char* text, int length, int tabCount,
-                       const int* tabs, int origin) {
-    Ref<DeviceContext> context = FromHandle<DeviceContext>(dc);
-    if (!context || !text || length < 0 || (tabCount > 0 && !tabs))
-        return 0;
-    TextLine line(*context, {});
-    const int usual = kUsualTab * line.ToLogical(line.GetMeasures().averageWidth);
-    TabStops stops =
-        tabCount == 1 ? TabStops(tabs[0]) : TabStops(usual, {tabs, static_cast<size_t>(tabCount)});
-    WideText wide(text, length);
-    const int start = place ? place->x - origin : 0;
-    int end = WalkTabs(*context, wide, stops, start, [&](Text part, int x) {
-        if (place)
-            context->Do(call::Text{{origin + x, place->y}, 0, {}, part, {}});
-    });
-    return MAKELONG(end - start, line.GetLogicalHeight());
-}
-
-LONG GetTabbedTextExtent(HDC dc, const char* text, int length, int tabCount, const int* tabs) {
-    return TabbedText(dc, nullptr, text, length, tabCount, tabs, 0);
-}
-
-LONG TabbedTextOut(HDC dc, int x, int y, const char* text, int length, int tabCount,
-                   const int* tabs, int origin) {
-    const POINT place = {x, y};
-    return TabbedText(dc, &place, text, length, tabCount, tabs, origin);
 }

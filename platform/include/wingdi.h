@@ -269,10 +269,6 @@ HBITMAP CreateBitmap(int width, int height, UINT planes, UINT bitsPerPixel, cons
 // A black bitmap in the format of the one that is selected, or else of the device.
 HBITMAP CreateCompatibleBitmap(HDC dc, int width, int height);
 
-// Copies the rows as CreateBitmap takes them, and returns the number of bytes; without a buffer,
-// all that there are.
-LONG GetBitmapBits(HBITMAP bitmap, LONG size, void* bits);
-
 struct BITMAPINFOHEADER {
     DWORD biSize;
     LONG biWidth;
@@ -564,12 +560,6 @@ BOOL TextOut(HDC dc, int x, int y, const char* text, int length);
 // `distances`, one for each character, tell how far the next one starts.
 BOOL ExtTextOut(HDC dc, int x, int y, UINT options, const RECT* rectangle, const char* text,
                 UINT length, const int* distances);
-
-// Tab stops count from `origin`; a single one repeats, and none means eight average characters. The
-// result holds the width in its low word and the height in its high word.
-LONG GetTabbedTextExtent(HDC dc, const char* text, int length, int tabCount, const int* tabs);
-LONG TabbedTextOut(HDC dc, int x, int y, const char* text, int length, int tabCount,
-                   const int* tabs, int origin);
 
 // --- Metafiles ---
 

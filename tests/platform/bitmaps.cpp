@@ -1,5 +1,3 @@
-#include <cstring>
-#include <numeric>
 #include <random>
 
 #include "pictures.h"
@@ -187,16 +185,17 @@ TEST(Bitmaps, DescribeThemselves) {
     EXPECT_EQ(description.header.biWidth, 5);
     EXPECT_EQ(description.header.biHeight, 7);
     EXPECT_EQ(description.header.biBitCount, 4);
-    EXPECT_EQ(GetBitmapBits(bitmap, 0, nullptr), 7 * 4);
     DeleteObject(bitmap);
     EXPECT_FALSE(CreateBitmap(0, 7, 1, 1, nullptr));
     EXPECT_FALSE(CreateBitmap(5, 7, 1, 5, nullptr));
 
     const BYTE rows[] = {0xA0, 0, 0x40, 0};
     const HBITMAP checks = CreateBitmap(3, 2, 1, 1, rows);
-    BYTE copy[4];
-    EXPECT_EQ(GetBitmapBits(checks, 4, copy), 4);
-    EXPECT_EQ(std::memcmp(rows, copy, 4), 0);
+    Description fromTop(3, -2, 1);
+    BYTE copy[8];
+    EXPECT_EQ(GetDIBits(any, checks, 0, 2, copy, fromTop, DIB_RGB_COLORS), 2);
+    EXPECT_EQ(copy[0], 0xA0);
+    EXPECT_EQ(copy[4], 0x40);
     DeleteObject(checks);
 }
 
