@@ -8,7 +8,9 @@
 // of the first thing that it is set to. Copies share their contents until one of them is set.
 #pragma once
 
+#include <compare>
 #include <cstdint>
+#include <type_traits>
 
 #include "sqltypes.h"
 #include "vbuffer.h"
@@ -203,6 +205,21 @@ public:
     friend bool operator<=(const VDataValue& a, const VDataValue& b) { return a == b || a < b; }
     friend bool operator>(const VDataValue& a, const VDataValue& b);
     friend bool operator>=(const VDataValue& a, const VDataValue& b) { return a == b || a > b; }
+
+    // The same with a number, which could become a value as well as the value a number.
+    template <class Number>
+    requires std::is_arithmetic_v<Number>
+    friend bool operator==(const VDataValue& a, Number b) {
+        return a == VDataValue(static_cast<double>(b));
+    }
+    template <class Number>
+    requires std::is_arithmetic_v<Number>
+    friend std::weak_ordering operator<=>(const VDataValue& a, Number b) {
+        const VDataValue number = static_cast<double>(b);
+        return a == number  ? std::weak_ordering::equivalent
+               : a < number ? std::weak_ordering::less
+                            : std::weak_ordering::greater;
+    }
 
 private:
     friend VDataValueReference;

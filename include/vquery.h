@@ -265,6 +265,7 @@ public:
     virtual bool SetUseDefaultBindTypes(bool use);
 
     // Reads a column into memory whenever a row is fetched; the length becomes -1 for a null value.
+    // Types have their exact widths there: an SLONG fills an int32_t, not a long.
     virtual bool BindColumn(short column, int valueType, void* buffer, int32_t size,
                             int32_t* length);
     virtual bool UnbindColumn(short column);

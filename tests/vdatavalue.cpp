@@ -237,6 +237,10 @@ TEST(VDataValue, ComparesByValue) {
             signs += '>';
         EXPECT_EQ(signs, c.signs) << Text(c.a) << " and " << Text(c.b);
     }
+
+    const VDataValue amount = "7.5";
+    EXPECT_TRUE(amount == 7.5 && amount != 7 && amount > 7 && 8u >= amount);
+    EXPECT_TRUE(amount < 5000000000 && null < 0);
 }
 
 TEST(VDataValue, SharesItsContentsUntilOneIsSet) {

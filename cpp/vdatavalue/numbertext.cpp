@@ -85,10 +85,9 @@ bool VDVReadNumber(const char* text, double& number) {
     number = 0;
     const auto [rest, error] = std::from_chars(text + hasPlus, end, number);
     if (error == std::errc::result_out_of_range) {
-        // A wider number tells whether it is too large or too close to 0.
-        long double wide = *text == '-' ? -HUGE_VALL : HUGE_VALL;
-        std::from_chars(text + hasPlus, end, wide);
-        number = static_cast<double>(wide);
+        // Too large, or too close to 0 when the exponent is negative.
+        const bool isTiny = std::memchr(text + 1, '-', rest - text - 1);
+        number = isTiny ? 0 : *text == '-' ? -HUGE_VAL : HUGE_VAL;
     }
     return error == std::errc() && IsRest(rest);
 }
