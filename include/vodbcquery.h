@@ -314,8 +314,8 @@ private:
 
     // Whether the current row has values to be read.
     bool HasValues() const;
-    VDataValue FindValue(VODBCQueryColumnInfo& column, int type) const;
-    VDataValue ReadValue(const VODBCQueryColumnInfo& column, int type) const;
+    VDataValue FindValue(VODBCQueryColumnInfo& column) const;
+    VDataValue ReadValue(const VODBCQueryColumnInfo& column) const;
     VDataValue ReadBytes(const VODBCQueryColumnInfo& column, int type) const;
     bool RefuseChange();
     void EndEdit();

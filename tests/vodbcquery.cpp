@@ -846,6 +846,8 @@ TEST_F(VODBCQueryTest, DescribesColumnsAndFindsThemByName) {
     query.MoveFirst();
     EXPECT_EQ(price.GetValue().GetCHAR(), "2.50");
     EXPECT_EQ(query.GetValue(2, VDataType::DOUBLE).GetType(), VDataType::DOUBLE);
+    query.GetValue(3, VDataType::SLONG);
+    EXPECT_EQ(query.GetValue(3).GetCHAR(), "a");
     query.MoveNext();
     EXPECT_EQ(price.GetValue().GetType(), VDataType::Null);
     query.Destroy();

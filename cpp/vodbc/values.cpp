@@ -7,10 +7,6 @@
 #include "vodbc/columninfo.h"
 #include "vodbcquery.h"
 
-static bool IsOwnType(int type) {
-    return type == VDataType::Default || type == VDataType::Null;
-}
-
 bool VODBCQuery::HasValues() const {
     if (!IsOnRow() || fIsRowDeleted)
         return false;
@@ -21,13 +17,14 @@ bool VODBCQuery::HasValues() const {
 VDataValue VODBCQuery::GetValue(short column, int type) const {
     Operation operation(this);
     VODBCQueryColumnInfo* info = PrepareForFetch(true) ? FindColumn(column) : nullptr;
-    VDataValue value = info ? FindValue(*info, type) : VDataValue();
-    if (!IsOwnType(type) && value.GetType() != VDataType::Null)
+    VDataValue value = info ? FindValue(*info) : VDataValue();
+    const bool isOwnType = type == VDataType::Default || type == VDataType::Null;
+    if (!isOwnType && value.GetType() != VDataType::Null)
         value.SetType(type);
     return value;
 }
 
-VDataValue VODBCQuery::FindValue(VODBCQueryColumnInfo& column, int type) const {
+VDataValue VODBCQuery::FindValue(VODBCQueryColumnInfo& column) const {
     if (column.isChanged)
         return column.newValue;
     if (!HasValues())
@@ -39,22 +36,20 @@ VDataValue VODBCQuery::FindValue(VODBCQueryColumnInfo& column, int type) const {
     if (isFetched && !column.IsCut(fRowsetIndex))
         return column.GetBoundValue(fRowsetIndex);
     if (!column.isRead) {
-        column.readValue = ReadValue(column, type);
+        column.readValue = ReadValue(column);
         column.readValue.SetColumnType(column.GetType());
         column.isRead = true;
     }
     return column.readValue;
 }
 
-VDataValue VODBCQuery::ReadValue(const VODBCQueryColumnInfo& column, int type) const {
+VDataValue VODBCQuery::ReadValue(const VODBCQueryColumnInfo& column) const {
     // Where the program has read pieces itself, the driver would go on behind them.
     if (std::exchange(fIsReadRaw, false))
         fPositionedIndex = -1;
     if (!PositionCursor(fRowsetIndex))
         return {};
-    const bool isOwnType = IsOwnType(type);
-    if (isOwnType)
-        type = column.GetNativeType();
+    const int type = column.GetNativeType();
     if (type == VDataType::CHAR || type == VDataType::BINARY)
         return ReadBytes(column, type);
     VDataValue value;
@@ -65,7 +60,7 @@ VDataValue VODBCQuery::ReadValue(const VODBCQueryColumnInfo& column, int type) c
     const short result = read(fStatement, UWORD(column.GetIndex()), SWORD(type), value.GetData(),
                               static_cast<SDWORD>(value.GetSize()), &length);
     // A number too large for the column's type, or a date that is none, is still a text.
-    if (result == SQL_ERROR && isOwnType)
+    if (result == SQL_ERROR)
         return ReadBytes(column, VDataType::CHAR);
     return Check(result, read.GetNumber()) && length != SQL_NULL_DATA ? value : VDataValue();
 }
