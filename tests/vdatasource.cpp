@@ -101,6 +101,29 @@ TEST(VDataSource, TellsOnlyTheTargetsConcerned) {
     EXPECT_EQ(navigator.heard, "1 6 1 ");
 }
 
+TEST(VDataSource, MayEndWhenSomebodyStartsToEdit) {
+    struct Navigator : VEventGenerator {
+        Navigator() {
+            source->AppendRow({"a"});
+            source->Open();
+            source->MoveFirst();
+            SetEventHandler(DataAvailableEvent, this, &Navigator::End);
+            target.SetDataSource(source.get());
+        }
+        bool End(VObject*, VDataAvailableEventData* data) {
+            if (data->Reason == VDataReason::EditModeChanged)
+                source.reset();
+            return true;
+        }
+        std::unique_ptr<MemorySource> source{new MemorySource{{"A"}}};
+        VDataTarget target{this, VDataTargetType::Navigator};
+    };
+    Navigator navigator;
+    Field field(*navigator.source, "A");
+    field.Type("b");
+    EXPECT_EQ(field.GetTarget().GetDataSource(), nullptr);
+}
+
 TEST(VDataSource, KeepsTheColumnsThatTargetsNeed) {
     MemorySource source{{"A"}};
     VDataTarget a(nullptr, VDataTargetType::Cell), b(nullptr, VDataTargetType::Cell),

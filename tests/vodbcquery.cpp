@@ -801,6 +801,7 @@ TEST_F(VODBCEventTest, LetHandlersCloseAndEndTheQuery) {
                     [&] { victim->Close(); },
                     [&] { victim->Open(); },
                     [&] { victim->Destroy(); },
+                    [&] { victim->Create(&transaction); },
                 };
                 for (auto& step : steps)
                     if (victim)

@@ -55,8 +55,11 @@ bool VDataSource::GetRawData(short, int, void*, int32_t, int32_t*) const {
 }
 
 bool VDataSource::SetRowChanged(bool changed) {
+    VTargetList::Walk life(fTargets);  // which may end when the targets hear of the editing
     if (changed && GetEditMode() == VDSEditMode::None && GetAutoEdit())
         Edit();
+    if (!life.IsAlive())
+        return true;
     fRowChanged = changed && GetEditMode() != VDSEditMode::None;
     SetRowTargetChanged(changed);
     return true;

@@ -32,10 +32,10 @@ bool VQuery::SetTransactionObject(VTransaction* transaction) {
     fImplementation = VQueryFactory::Allocate(name, this);
     if (!fImplementation)
         return false;
-    fImplementation->Create(transaction);
     fTransaction = transaction;
     transaction->AddQuery(this);
-    return true;
+    fImplementation->Create(transaction);
+    return life.IsAlive() && fTransaction;
 }
 
 bool VQuery::Destroy() {
