@@ -20,6 +20,7 @@ bool VODBCQuery::SetAutoEdit(bool autoEdit) {
 }
 
 bool VODBCQuery::SetAutoRefresh(bool autoRefresh) {
+    Operation operation(this);
     if (autoRefresh && !fAutoRefresh)
         Refresh();
     fAutoRefresh = autoRefresh;

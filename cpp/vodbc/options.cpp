@@ -180,10 +180,10 @@ bool VODBCQuery::SetCursorName(const VString& name) {
 static constexpr unsigned long kDriverOptions = 0x10000;
 
 long VODBCQuery::GetNumericOption(unsigned long id, bool* ok) const {
+    Operation operation(this);
     bool isKnown = false;
     long value = VBaseQuery::GetNumericOption(id, &isKnown);
     if (!isKnown && fStatement && id < kDriverOptions) {
-        Operation operation(this);
         SDWORD number = 0;
         isKnown = Call(fDriver->SQLGetStmtOption, fStatement, static_cast<UWORD>(id), &number);
         value = number;
@@ -194,11 +194,11 @@ long VODBCQuery::GetNumericOption(unsigned long id, bool* ok) const {
 }
 
 bool VODBCQuery::SetNumericOption(unsigned long id, long value) {
+    Operation operation(this);
     bool isKnown;
     VBaseQuery::GetNumericOption(id, &isKnown);
     if (isKnown)
         return VBaseQuery::SetNumericOption(id, value);
-    Operation operation(this);
     return fStatement && id < kDriverOptions &&
            Call(fDriver->SQLSetStmtOption, fStatement, static_cast<UWORD>(id),
                 static_cast<uintptr_t>(value));

@@ -131,11 +131,12 @@ VString VBaseQuery::GetSQL() const {
 }
 
 bool VBaseQuery::SetSQL(const VString& sql) {
+    VTargetList::Walk life(GetTargetListHeader());  // which may end when the targets hear of it
     if (fState & Opened)
         Close(true, false);
     else
         ResetState(false);
-    return Write(fSQL, sql);
+    return life.IsAlive() && Write(fSQL, sql);
 }
 
 void VBaseQuery::ResetState(bool) {}
