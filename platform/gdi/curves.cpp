@@ -141,16 +141,19 @@ void AddBezier(Figure& figure, const POINT (&p)[4], bool asPixels) {
         count = 1 + static_cast<int>(std::min(3 * longest, 1e6));
     }
 
+    // Worked out from the start, so that the curve is the same wherever it lies.
+    const FixedPoint start = FixedPoint::FromPixel(p[0]);
     std::vector<POINT> pixels{p[0]};
     for (int i = 1; i <= count; ++i) {
         const double t = static_cast<double>(i) / count, s = 1 - t;
-        const double weights[] = {s * s * s, 3 * s * s * t, 3 * s * t * t, t * t * t};
+        const double weights[] = {3 * s * s * t, 3 * s * t * t, t * t * t};
         double x = 0, y = 0;
-        for (int k = 0; k < 4; ++k) {
-            x += weights[k] * p[k].x;
-            y += weights[k] * p[k].y;
+        for (int k = 0; k < 3; ++k) {
+            x += weights[k] * (p[k + 1].x - p[0].x);
+            y += weights[k] * (p[k + 1].y - p[0].y);
         }
-        const FixedPoint point = Fixed(x, y);
+        const FixedPoint way = Fixed(x, y);
+        const FixedPoint point{start.x + way.x, start.y + way.y};
         if (asPixels)
             AddTouching(pixels, point.GetPixel());
         else
