@@ -14,7 +14,7 @@ VClassPerThreadData::~VClassPerThreadData() {
 }
 
 VClassPerThreadData* VClassPerThreadData::Create() {
-    // Its slot is older than this one, so that it is released last.
+    // The memory module's record takes its slot first, so that it is released last.
     VGetMemoryThreadRecord(true);
     static const int slot = VPerThreadData::AllocateID(
         [](int, unsigned long) -> void* { return current = new VClassPerThreadData; },
