@@ -3,15 +3,10 @@
 
 #include "vforward.h"
 
-enum VOSType {
-    kUnknownSystem,
-    kWindowsNT,
-    kWindows95,
-    kWin32s,
-};
+enum class VOSType { Unknown, WindowsNT, Windows95, Win32s };
 
 struct VOSVersionInfo {
-    VOSType type = kUnknownSystem;
+    VOSType type = VOSType::Unknown;
     unsigned int majorVersion = 0;
     unsigned int minorVersion = 0;
     unsigned int buildNumber = 0;

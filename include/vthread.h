@@ -26,15 +26,15 @@ private:
     unsigned long fID = 0;
 };
 
-enum VThreadPriority {
-    kLowestPriority,
-    kIdlePriority,
-    kBelowNormalPriority,
-    kNormalPriority,
-    kAboveNormalPriority,
-    kTimeCriticalPriority,
-    kHighestPriority,
-    kUnknownPriority,
+enum class VThreadPriority {
+    Lowest,
+    Idle,
+    BelowNormal,
+    Normal,
+    AboveNormal,
+    TimeCritical,
+    Highest,
+    Unknown,
 };
 
 // What can be asked of every thread. Without a handle all calls fail.

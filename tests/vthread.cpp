@@ -36,7 +36,7 @@ TEST(VThread, RunsAFunctionOrAMember) {
     VThread thread;
     EXPECT_FALSE(thread.GetValid());
     EXPECT_FALSE(thread.Wait());
-    EXPECT_EQ(thread.GetPriority(), kUnknownPriority);
+    EXPECT_EQ(thread.GetPriority(), VThreadPriority::Unknown);
     EXPECT_FALSE(thread.Create(nullptr));
 
     EXPECT_TRUE(thread.Create(Seven));
@@ -58,9 +58,9 @@ TEST(VThread, StartsWhenItIsResumed) {
     VThread thread = VCurrentThread::Create(Seven, &runs, true);
     EXPECT_FALSE(thread.Wait(10));
     EXPECT_EQ(thread.GetExitCode(), 0x103);
-    EXPECT_TRUE(thread.SetPriority(kTimeCriticalPriority));
-    EXPECT_EQ(thread.GetPriority(), kTimeCriticalPriority);
-    EXPECT_FALSE(thread.SetPriority(kUnknownPriority));
+    EXPECT_TRUE(thread.SetPriority(VThreadPriority::TimeCritical));
+    EXPECT_EQ(thread.GetPriority(), VThreadPriority::TimeCritical);
+    EXPECT_FALSE(thread.SetPriority(VThreadPriority::Unknown));
     EXPECT_EQ(runs, 0);
     EXPECT_TRUE(thread.Resume());
     EXPECT_TRUE(thread.Wait());

@@ -10,9 +10,9 @@ static VOSVersionInfo AskSystem() {
     version.dwOSVersionInfoSize = sizeof version;
     ::GetVersionEx(&version);
     VOSVersionInfo info;
-    info.type = version.dwPlatformId == VER_PLATFORM_WIN32_NT ? kWindowsNT
-                : version.dwPlatformId == VER_PLATFORM_WIN32s ? kWin32s
-                                                              : kWindows95;
+    info.type = version.dwPlatformId == VER_PLATFORM_WIN32_NT ? VOSType::WindowsNT
+                : version.dwPlatformId == VER_PLATFORM_WIN32s ? VOSType::Win32s
+                                                              : VOSType::Windows95;
     info.majorVersion = version.dwMajorVersion;
     info.minorVersion = version.dwMinorVersion;
     info.buildNumber = version.dwBuildNumber;
@@ -23,7 +23,7 @@ static VOSVersionInfo AskSystem() {
 [[gnu::init_priority(kSystemStart)]] VOSVersionInfo recordedSystem = AskSystem();
 
 VOSType VApplication::OSType(VOSVersionInfo* info) {
-    if (!info && recordedSystem.type != kUnknownSystem)
+    if (!info && recordedSystem.type != VOSType::Unknown)
         return recordedSystem.type;
     VOSVersionInfo asked = AskSystem();
     if (info)

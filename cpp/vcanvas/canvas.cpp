@@ -68,7 +68,7 @@ int VInfoCanvas::QueryCapability(VCanvasCapabilities index) const {
 
 bool VInfoCanvas::IsValidHandle(HDC dc, bool nullAllowed) {
     const VOSType system = VApplication::OSType();
-    if (system == kUnknownSystem || system == kWin32s)
+    if (system == VOSType::Unknown || system == VOSType::Win32s)
         return true;
     return dc ? ::GetCurrentObject(dc, OBJ_PEN) != nullptr : nullAllowed;
 }

@@ -7,7 +7,7 @@
 
 static bool Draw(HDC dc, HICON icon, const VPoint& point, const VSize& size, unsigned long flags,
                  const VBrush* flickerBrush, unsigned long step) {
-    if (VApplication::OSType() == kWin32s)
+    if (VApplication::OSType() == VOSType::Win32s)
         return ::DrawIcon(dc, point.x, point.y, icon);
     return ::DrawIconEx(dc, point.x, point.y, icon, size.width, size.height, step,
                         flickerBrush ? flickerBrush->GetHandle() : nullptr, flags);

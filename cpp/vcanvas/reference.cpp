@@ -4,7 +4,7 @@
 
 bool VCanvasReference::StoreDefaults() {
     const VOSType system = VApplication::OSType();
-    if (!dc || system == kUnknownSystem || system == kWin32s)
+    if (!dc || system == VOSType::Unknown || system == VOSType::Win32s)
         return false;
     if (fDefaults.brush)
         return true;

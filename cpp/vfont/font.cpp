@@ -14,7 +14,7 @@ VFontReference* GetStockReference(VFStockFont stock) {
         for (size_t i = 0; i < made->size(); i++) {
             int index = kFirstStockFont + static_cast<int>(i);
             // Only that family of systems has a font for all programs.
-            if (index == DEFAULT_GUI_FONT && VApplication::OSType() != kWindows95)
+            if (index == DEFAULT_GUI_FONT && VApplication::OSType() != VOSType::Windows95)
                 index = DEVICE_DEFAULT_FONT;
             const auto handle = static_cast<HFONT>(::GetStockObject(index));
             LOGFONT font;

@@ -15,7 +15,8 @@
 static bool IsOldSystem() {
     VOSVersionInfo system;
     VApplication::OSType(&system);
-    return system.type == kWin32s || (system.type == kWindowsNT && system.majorVersion < 4);
+    return system.type == VOSType::Win32s ||
+           (system.type == VOSType::WindowsNT && system.majorVersion < 4);
 }
 
 bool VIcon::Create(const VIcon& other) {
@@ -75,7 +76,7 @@ unsigned int VIcon::GetIconCount(const char* file) {
 }
 
 bool VIcon::IsValidHandle(HICON handle, bool nullAllowed) {
-    if (VApplication::OSType() == kWin32s)
+    if (VApplication::OSType() == VOSType::Win32s)
         return true;
     return handle ? static_cast<bool>(VIconInfo(handle)) : nullAllowed;
 }

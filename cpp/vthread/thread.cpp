@@ -37,14 +37,15 @@ unsigned long VThreadBase::GetExitCode() const {
 
 VThreadPriority VThreadBase::GetPriority() const {
     if (!GetHandle())
-        return kUnknownPriority;
+        return VThreadPriority::Unknown;
     auto found = std::ranges::find(kSystemPriorities, ::GetThreadPriority(GetHandle()));
     return static_cast<VThreadPriority>(found - std::begin(kSystemPriorities));
 }
 
 bool VThreadBase::SetPriority(VThreadPriority priority) {
-    return GetHandle() && priority >= kLowestPriority && priority < kUnknownPriority &&
-           ::SetThreadPriority(GetHandle(), kSystemPriorities[priority]);
+    const auto index = static_cast<size_t>(priority);
+    return GetHandle() && index < std::size(kSystemPriorities) &&
+           ::SetThreadPriority(GetHandle(), kSystemPriorities[index]);
 }
 
 bool VThreadBase::Resume() {
