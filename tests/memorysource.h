@@ -68,7 +68,9 @@ public:
 
     // Values take the type of their column; those that can't are refused.
     bool SetValue(short column, const VDataValue& value) override {
-        if (column < 1 || column > GetColumnCount() || GetColumn(column).GetReadOnly() || !Edit())
+        VTargetList::Walk life(GetTargetListHeader());
+        if (column < 1 || column > GetColumnCount() || GetColumn(column).GetReadOnly() || !Edit() ||
+            !life.IsAlive() || !IsEditing())
             return false;
         VDataValue converted;
         converted.SetType(GetColumn(column).GetNativeType());
@@ -96,8 +98,7 @@ public:
         if (!fIsOpen)
             return false;
         fIsOpen = false;
-        fEditMode = VDSEditMode::None;
-        fCurrentRow = 0;
+        GoToRow(0);
         return DataClose(sameColumns);
     }
 
@@ -106,8 +107,7 @@ public:
         VTargetList::Walk life(GetTargetListHeader());
         if (!fIsOpen || (GetRowChanged() && !Update(true, notify)) || !life.IsAlive())
             return false;
-        fEditMode = VDSEditMode::None;
-        fCurrentRow = std::clamp(FindRow(offset, type), 0, CountRows() + 1);
+        GoToRow(std::clamp(FindRow(offset, type), 0, CountRows() + 1));
         const bool isRow = GetRow();
         if (notify)
             DataAvailable(fCurrentRow, VDataAction::Moved,
@@ -225,6 +225,12 @@ private:
         return fIsOpen && !GetBOF() && !GetEOF() ? &fRows[fCurrentRow - 1] : nullptr;
     }
 
+    void GoToRow(int32_t row) {
+        fEditMode = VDSEditMode::None;
+        SetRowChanged(false);
+        fCurrentRow = row;
+    }
+
     int32_t FindRow(int32_t offset, VDSMoveType type) const {
         switch (type) {
         case VDSMoveType::Next: return fCurrentRow + 1;
@@ -240,14 +246,19 @@ private:
     }
 
     void LoadManyRows() {
+        VTargetList::Walk life(GetTargetListHeader());
         int32_t top, bottom;
         DataAvailable(0, VDataAction::Loaded, VDataReason::LoadBegins, true);
-        if (!GetTargetRowExtents(top, bottom))
+        if (!life.IsAlive() || !GetTargetRowExtents(top, bottom))
             return;
         bottom = bottom ? std::min(bottom, CountRows()) : CountRows();
-        for (fCurrentRow = top; fCurrentRow <= bottom; ++fCurrentRow)
-            DataAvailable(fCurrentRow, VDataAction::Loaded, VDataReason::RowAvailable, true);
-        fCurrentRow = 0;
+        for (int32_t row = top; row <= bottom && life.IsAlive(); ++row) {
+            GoToRow(row);
+            DataAvailable(row, VDataAction::Loaded, VDataReason::RowAvailable, true);
+        }
+        if (!life.IsAlive())
+            return;
+        GoToRow(0);
         DataAvailable(0, VDataAction::Loaded, VDataReason::LoadEnds, true);
     }
 

@@ -299,22 +299,44 @@ TEST(VDataSource, IsWalkedInBothDirections) {
 class RandomEnds : public testing::TestWithParam<unsigned> {
 protected:
     struct Victim : VEventGenerator {
-        explicit Victim(RandomEnds& test) : test(test) {
-            for (VEventID event :
-                 {DataAvailableEvent, DataRequestEvent, DataOpenEvent, DataCloseEvent})
+        explicit Victim(RandomEnds& test) : test(test), target(test.MakeTarget(this)) {
+            for (VEventID event = DataAvailableEvent; event <= DataGuardRowEvent; ++event)
                 SetEventHandler(event, this, &Victim::Hear);
-            target.SetDataColumns("1");
+            target->SetDataColumns("1");
         }
         bool Hear(VObject*, VDataEventData* data) {
             EXPECT_EQ(data->Source, test.fSource.get());
-            EXPECT_EQ(data->Target, &target);
+            EXPECT_EQ(data->Target, target.get());
+            if (auto* table = dynamic_cast<VDataTargetTable*>(target.get());
+                table && data->eventID == DataOpenEvent)
+                table->BindToSource();
             test.Act();
             return true;
         }
+        void Write() {
+            if (auto* table = dynamic_cast<VDataTargetTable*>(target.get()))
+                table->SetSourceValue(0, "new");
+            else if (auto* cell = dynamic_cast<VDataTargetCell*>(target.get()))
+                cell->SetSourceValue("new");
+        }
 
         RandomEnds& test;
-        VDataTargetCell target{this};
+        std::unique_ptr<VDataTarget> target;
     };
+
+    std::unique_ptr<VDataTarget> MakeTarget(VEventGenerator* owner) {
+        switch (Random(5)) {
+        case 0: return std::make_unique<VDataTargetCell>(owner);
+        case 1: return std::make_unique<VDataTargetColumn>(owner);
+        case 2: return std::make_unique<VDataLookup>(owner);
+        case 3: return std::make_unique<VDataTarget>(owner, VDataTargetType::Navigator);
+        }
+        auto table = std::make_unique<VDataTargetTable>(owner);
+        table->SetDataKeptRows(3);
+        table->SetDataGuardRows(1);
+        table->SetDataTrackRow(true);
+        return table;
+    }
 
     int Random(int count) { return fRandom() % count; }
 
@@ -326,14 +348,15 @@ protected:
         case 0: fSource = MakeSource(); break;
         case 1:
         case 2: fVictims[Random(fVictims.size())] = std::make_unique<Victim>(*this); break;
-        case 3: victim.target.SetDataSource(nullptr); break;
-        case 4: victim.target.SetDataChanged(true); break;
+        case 3: victim.target->SetDataSource(nullptr); break;
+        case 4: victim.target->SetDataChanged(true); break;
         case 5: fSource->Update(); break;
         case 6: fSource->Close(); break;
         case 7: fSource->Open(); break;
         case 8: fSource->MoveNext(); break;
         case 9: fSource->MoveFirst(); break;
-        default: victim.target.SetDataSource(fSource.get()); break;
+        case 10: victim.Write(); break;
+        default: victim.target->SetDataSource(fSource.get()); break;
         }
     }
 

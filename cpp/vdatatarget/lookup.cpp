@@ -41,7 +41,8 @@ bool VDataLookup::DoFetch(VDataSource* source, bool openedHere) {
 
     Attachment attachment(*this);
     bool isRow = source->MoveFirst(false, false);
-    SendLookupItemEvent(source, nullptr, nullptr, VDataSeries::Begin);
+    if (attachment)
+        SendLookupItemEvent(source, nullptr, nullptr, VDataSeries::Begin);
     while (isRow && attachment) {
         VDataValue value = source->GetValue(fColumns[0]);
         VDataValue text = GetHasDisplayColumn() ? source->GetValue(fColumns[1]) : VDataValue();
@@ -60,7 +61,8 @@ bool VDataLookup::DoFetch(VDataSource* source, bool openedHere) {
         source->Move(row, false, VDSMoveType::Absolute, false);
     } else {
         source->MoveFirst(false, false);
-        source->MovePrevious(false, false);
+        if (attachment.HasSource())
+            source->MovePrevious(false, false);
     }
     return true;
 }

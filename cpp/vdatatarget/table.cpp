@@ -82,8 +82,13 @@ VDataValue VDataTargetTable::GetSourceValue(short position) const {
 }
 
 bool VDataTargetTable::SetSourceValue(short position, const VDataValue& value) {
-    return HasColumn(position) && GetDataSource()->SetValue(fColumns[position], value) &&
-           SetColumnChanged(position, false);
+    if (!HasColumn(position))
+        return false;
+    Attachment attachment(*this);
+    const bool isSet = GetDataSource()->SetValue(fColumns[position], value);
+    if (isSet && attachment)
+        SetColumnChanged(position, false);
+    return isSet;
 }
 
 bool VDataTargetTable::HasColumn(short position) const {
@@ -166,7 +171,7 @@ int32_t VDataTargetTable::FetchGuardRows(int32_t row, bool useCurrentRow) {
     int32_t fetched = 0;
     SendGuardRowEvent(source, 0, 0, VDataSeries::Begin, batch.isBackward);
     bool isRow = attachment && source->Move(batch.first, false, VDSMoveType::Absolute, false);
-    while (isRow) {
+    while (isRow && attachment) {
         SendGuardRowEvent(source, source->GetCurrentRow(), fetched, VDataSeries::Item,
                           batch.isBackward);
         ++fetched;

@@ -7,6 +7,7 @@
 #include "vodbcquery.h"
 
 bool VODBCQuery::GetEmpty() const {
+    Operation operation(this);
     if (GetNull())
         return true;
     if (fState & LoadsTargets)
