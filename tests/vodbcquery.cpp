@@ -693,10 +693,11 @@ class VODBCEventTest : public VODBCEditTest, public VObject {
 protected:
     ~VODBCEventTest() override { query.RemoveAllEventHandlers(); }
 
-    // Notes what happens to a query, and may do something about it.
-    void Watch(VQuery& query) {
-        for (VEventID id = ConnectEvent; id <= DatabaseErrorEvent; ++id)
-            query.SetEventHandler(id, this, &VODBCEventTest::Note);
+    // Notes what happens to a query or a control, and may do something about it.
+    void Watch(VEventGenerator& generator, VEventID first = ConnectEvent,
+               VEventID last = DatabaseErrorEvent) {
+        for (VEventID id = first; id <= last; ++id)
+            generator.SetEventHandler(id, this, &VODBCEventTest::Note);
     }
     bool Note(VObject*, VEventData* data) {
         events += std::string(VEventGeneratorSpy::EventName(data->eventID)) + " ";
@@ -772,14 +773,31 @@ TEST_F(VODBCEventTest, LetHandlersCloseAndEndTheQuery) {
         [](auto& query) { query->Destroy(); },
         [](auto& query) { query.reset(); },
     };
+    std::vector<VEventID> allEvents;
+    for (VEventID id = DataAvailableEvent; id <= DatabaseErrorEvent; ++id)
+        if (id <= DataGuardRowEvent || id >= ConnectEvent)
+            allEvents.push_back(id);
     for (auto& end : ends)
-        for (VEventID id = ConnectEvent; id <= DatabaseErrorEvent; ++id)
+        for (VEventID id : allEvents)
             for (int call = 1; call < 5; ++call) {
                 SCOPED_TRACE(std::to_string(id) + " " + std::to_string(call));
                 auto victim = std::make_unique<VQuery>(&transaction);
                 victim->SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
                 victim->SetSQL("select * from customer");
                 Watch(*victim);
+                VEventGenerator control;
+                Watch(control, DataAvailableEvent, DataGuardRowEvent);
+                VDataTargetCell cell(&control);
+                VDataTarget navigator(&control, VDataTargetType::Navigator);
+                VDataTargetTable table(&control);
+                table.SetDataKeptRows(3);
+                table.SetDataGuardRows(1);
+                table.SetDataTrackRow(true);
+                for (VDataTarget* target :
+                     std::initializer_list<VDataTarget*>{&cell, &navigator, &table}) {
+                    target->SetDataColumns("name");
+                    target->SetDataSource(victim.get());
+                }
                 int calls = 0;
                 react = [&](VEventData* data) {
                     if (data->eventID != id || ++calls != call)
@@ -790,6 +808,8 @@ TEST_F(VODBCEventTest, LetHandlersCloseAndEndTheQuery) {
                 std::function<void()> steps[] = {
                     [&] { victim->Open(); },
                     [&] { victim->MoveNext(); },
+                    [&] { table.BindToSource(); },
+                    [&] { cell.SetDataChanged(true); },
                     [&] { victim->SetValue(2, "new"); },
                     [&] { victim->MoveLast(); },
                     [&] { victim->MoveNext(); },
