@@ -1,7 +1,5 @@
 // Bitmaps, icons and cursors from resources and files.
 #include <algorithm>
-#include <fstream>
-#include <iterator>
 #include <mutex>
 #include <tuple>
 
@@ -11,6 +9,7 @@
 #include "gdi/stretch.h"
 #include "kernel/modules.h"
 #include "kernel/paths.h"
+#include "kernel/wholefile.h"
 #include "winuser.h"
 
 namespace platform {
@@ -125,9 +124,8 @@ Ref<Icon> ReadIcon(const IconImage& image, bool isCursor, SIZE wanted, UINT flag
     Reader reader(image.bytes);
     ImageInfo info = *ReadImageInfo(reader);
     info.header.biHeight /= 2;
-    ImageInfo maskInfo{info.header, {{}, {255, 255, 255}}};
-    maskInfo.header.biBitCount = 1;
-    maskInfo.header.biCompression = BI_RGB;
+    const ImageInfo maskInfo{{sizeof info.header, info.header.biWidth, info.header.biHeight, 1, 1},
+                             {{}, {255, 255, 255}}};
 
     Icon::Description icon{isCursor};
     icon.picture = ReadPicture(reader, info, flags);
@@ -156,12 +154,6 @@ Ref<Icon> ReadIcon(const std::vector<IconImage>& images, bool isCursor, SIZE wan
     const IconImage& image =
         Choose(images, {wanted.cx ? wanted.cx : first.cx, wanted.cy ? wanted.cy : first.cy});
     return ReadIcon(image, isCursor, wanted, flags);
-}
-
-std::string ReadWholeFile(const char* path) {
-    std::ifstream file(HostPath(path), std::ios::binary);
-    return file ? std::string(std::istreambuf_iterator<char>(file), {})
-                : Fail<std::string>(ERROR_FILE_NOT_FOUND);
 }
 
 Bytes AsBytes(const std::string& text) {
@@ -242,10 +234,9 @@ HANDLE LoadImage(HINSTANCE module, const char* name, UINT type, int width, int h
     if (type > IMAGE_CURSOR || (type == IMAGE_BITMAP && flags & LR_LOADFROMFILE))
         return Fail<HANDLE>(ERROR_INVALID_PARAMETER);
     if (flags & LR_LOADFROMFILE) {
-        const std::string file = ReadWholeFile(name);
-        if (!file.empty())
+        if (const auto file = ReadWholeFile(HostPath(name)))
             image =
-                ReadIcon(FindImages(AsBytes(file)), type == IMAGE_CURSOR, {width, height}, flags);
+                ReadIcon(FindImages(AsBytes(*file)), type == IMAGE_CURSOR, {width, height}, flags);
     } else {
         image = ReadFromResources(module, name, type, {width, height}, flags);
     }
@@ -281,7 +272,7 @@ HICON ExtractIcon(HINSTANCE, const char* path, UINT index) {
             return ReadIcon(FindImages(*resources, *groups[index]), false, {}, LR_DEFAULTSIZE);
         });
     }
-    const std::string file = ReadWholeFile(path);
+    const std::string file = ReadWholeFile(HostPath(path)).value_or("");
     const std::vector<IconImage> images = FindImages(AsBytes(file));
     return answer(images.size(), [&] { return ReadIcon(images[index], false, {}, 0); });
 }

@@ -1,14 +1,12 @@
 #include "gdi/metafile.h"
 
-#include <cerrno>
 #include <cstring>
-#include <fstream>
-#include <iterator>
 
 #include "gdi/bytes.h"
 #include "gdi/calllog.h"
 #include "gdi/desktop.h"
 #include "kernel/paths.h"
+#include "kernel/wholefile.h"
 
 namespace platform {
 namespace {
@@ -23,13 +21,6 @@ constexpr int kDeepest = 100;
 
 double Inches(int from, int to) {
     return (static_cast<double>(to) - from) / kPerInch;
-}
-
-bool WriteFile(const std::string& path, const std::string& bytes) {
-    std::ofstream file(path, std::ios::binary);
-    file.write(bytes.data(), bytes.size());
-    file.close();
-    return file ? true : Fail<bool>(ErrorFromErrno(errno));
 }
 
 // What the context of a metafile notes down, and where it goes.
@@ -47,7 +38,7 @@ public:
             fMetafile->frame = Transform{kPerInch / scale.cx, kPerInch / scale.cy}.Apply(painted);
         }
         fMetafile->calls = GetBytes();
-        if (!fPath.empty() && !WriteFile(fPath, fMetafile->ToBytes()))
+        if (!fPath.empty() && !WriteWholeFile(fPath, fMetafile->ToBytes()))
             return {};
         return fMetafile;
     }
@@ -164,7 +155,7 @@ static HDC StartMetafile(Ref<Metafile> metafile, HDC reference, const char* file
     }
     metafile->pixelsPerInch = device->pixelsPerInch;
     std::string path = file ? HostPath(file) : "";
-    if (file && !WriteFile(path, {}))
+    if (file && !WriteWholeFile(path, {}))
         return nullptr;
     Ref<DeviceContext> context = new DeviceContext(*device);
     context->SetRecording(std::make_unique<MetafileLog>(std::move(metafile), path));
@@ -199,16 +190,13 @@ HENHMETAFILE CloseEnhMetaFile(HDC dc) {
 HENHMETAFILE GetEnhMetaFile(const char* name) {
     if (!name)
         return Fail<HENHMETAFILE>(ERROR_INVALID_PARAMETER);
-    std::ifstream file(HostPath(name), std::ios::binary);
-    if (!file)
-        return Fail<HENHMETAFILE>(ERROR_FILE_NOT_FOUND);
-    std::string bytes(std::istreambuf_iterator<char>(file), {});
-    return HandleOf<HENHMETAFILE>(Metafile::FromBytes(bytes));
+    const std::optional<std::string> file = ReadWholeFile(HostPath(name));
+    return file ? HandleOf<HENHMETAFILE>(Metafile::FromBytes(*file)) : nullptr;
 }
 
 HENHMETAFILE CopyEnhMetaFile(HENHMETAFILE source, const char* file) {
     Ref<Metafile> metafile = FromHandle<Metafile>(source);
-    if (!metafile || (file && !WriteFile(HostPath(file), metafile->ToBytes())))
+    if (!metafile || (file && !WriteWholeFile(HostPath(file), metafile->ToBytes())))
         return nullptr;
     return HandleOf<HENHMETAFILE>(metafile);
 }

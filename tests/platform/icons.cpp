@@ -217,6 +217,22 @@ TEST(LoadImage, FindsTheBestImageAndStretchesIt) {
     DeleteObject(button);
     EXPECT_FALSE(LoadImage(program, "HELP", IMAGE_ICON, 0, 0, 0));
     EXPECT_FALSE(LoadImage(program, "missing.ico", IMAGE_ICON, 0, 0, LR_LOADFROMFILE));
+    EXPECT_FALSE(LoadImage(program, ".", IMAGE_ICON, 0, 0, LR_LOADFROMFILE)) << "a folder";
+}
+
+TEST(LoadImage, KeepsTheMaskOfAPictureInOneColor) {
+    // The second pixel is transparent, and has a number without a colour.
+    const BITMAPINFOHEADER header{40, 2, 2, 1, 4, BI_RGB, 8, 0, 0, 1};
+    std::ofstream("one.ico", std::ios::binary)
+        << std::string("\0\0\1\0\1\0\2\1\1\0\0\0\0\0\x34\0\0\0\x16\0\0\0", 22)
+        << std::string_view(reinterpret_cast<const char*>(&header), sizeof header)
+        << std::string("\0\0\xFF\0\1\0\0\0\x40\0\0\0", 12);
+    const HANDLE icon = LoadImage(nullptr, "one.ico", IMAGE_ICON, 0, 0, LR_LOADFROMFILE);
+    std::filesystem::remove("one.ico");
+    Drawing drawing(2, 1);
+    DrawIconEx(drawing, 0, 0, static_cast<HICON>(icon), 0, 0, 0, nullptr, DI_NORMAL);
+    EXPECT_EQ(GetLetters(drawing, 2), "RW");
+    DestroyIcon(static_cast<HICON>(icon));
 }
 
 TEST(LoadImage, ReadsDamagedFilesAsFarAsTheyAreSound) {

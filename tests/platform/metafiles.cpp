@@ -158,6 +158,7 @@ TEST(Metafiles, AreKeptInFiles) {
     DeleteEnhMetaFile(loaded);
 
     EXPECT_FALSE(GetEnhMetaFile("missing.emf"));
+    EXPECT_FALSE(GetEnhMetaFile(".")) << "a folder";
     EXPECT_FALSE(CreateEnhMetaFile(nullptr, "missing/folder.emf", nullptr, nullptr));
 
     // Whatever happened to a file, it is refused or played as far as it makes sense.

@@ -1,0 +1,27 @@
+#include "kernel/wholefile.h"
+
+#include <cerrno>
+#include <fstream>
+#include <iterator>
+
+#include "kernel/error.h"
+
+namespace platform {
+
+std::optional<std::string> ReadWholeFile(const std::string& hostPath) {
+    std::ifstream file(hostPath, std::ios::binary);
+    // Folders can be opened, but not read; only this first step tells so without an exception.
+    file.peek();
+    if (!file.is_open() || file.bad())
+        return Fail<std::optional<std::string>>(ErrorFromErrno(errno));
+    return std::string(std::istreambuf_iterator<char>(file), {});
+}
+
+bool WriteWholeFile(const std::string& hostPath, const std::string& bytes) {
+    std::ofstream file(hostPath, std::ios::binary);
+    file.write(bytes.data(), bytes.size());
+    file.close();
+    return file ? true : Fail<bool>(ErrorFromErrno(errno));
+}
+
+}  // namespace platform

@@ -1,0 +1,15 @@
+// Files that are read or written as a whole, by the file system's name for them.
+#pragma once
+
+#include <optional>
+#include <string>
+
+namespace platform {
+
+// Nothing, with an error code, when the file can't be read.
+std::optional<std::string> ReadWholeFile(const std::string& hostPath);
+
+// Replaces the file, or makes it. False, with an error code, when not all could be written.
+bool WriteWholeFile(const std::string& hostPath, const std::string& bytes);
+
+}  // namespace platform
