@@ -18,6 +18,7 @@ public:
     // False with an error when it has ended already.
     virtual bool Terminate(DWORD code) = 0;
 
+    bool HasEnded() const { return fEnded; }  // under waitLock
     bool Admits(const Thread&) override { return fEnded; }
 
     const DWORD id;
@@ -29,7 +30,6 @@ protected:
         fEnded = true;
         Admit();
     }
-    bool HasEnded() const { return fEnded; }
 
 private:
     bool fEnded = false;

@@ -22,7 +22,8 @@ Clock::time_point Deadline(DWORD milliseconds) {
 
 void Waitable::Admit() {
     for (auto [waiter, index] : fPlaces) {
-        if (waiter->result != Waiter::kWaiting)
+        // A thread that was terminated while it waited stays in its place.
+        if (waiter->result != Waiter::kWaiting || waiter->thread.HasEnded())
             continue;
         if (!Admits(waiter->thread))
             return;

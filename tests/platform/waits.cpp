@@ -2,6 +2,7 @@
 #include <atomic>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <span>
 #include <string>
 #include <thread>
 #include <unistd.h>
@@ -27,6 +28,12 @@ bool IsAsleep(pid_t thread) {
     return state.find(") S ") != state.npos;
 }
 
+// Returns when all these threads wait. On its way there, too, one may sleep for a moment.
+void LetThemWait(std::span<const std::atomic<pid_t>> threads) {
+    for (int times = 0; times < 3; times = std::ranges::all_of(threads, IsAsleep) ? times + 1 : 0)
+        Sleep(1);
+}
+
 // Threads that wait for one object, each counted when it got it.
 class Waiters {
 public:
@@ -37,9 +44,7 @@ public:
                 if (WaitForSingleObject(object, 10'000) == WAIT_OBJECT_0)
                     ++fReleased;
             });
-        // On its way there, too, a thread may sleep for a moment.
-        for (int times = 0; times < 3; times = std::ranges::all_of(fIds, IsAsleep) ? times + 1 : 0)
-            Sleep(1);
+        LetThemWait(fIds);
     }
     ~Waiters() {
         for (auto& thread : fThreads)
@@ -86,6 +91,22 @@ TEST(Event, ReleasesOneThreadWhenItResetsItselfAndAllOtherwise) {
     EXPECT_EQ(WaitForSingleObject(manual, 0), WAIT_OBJECT_0);
     ResetEvent(manual);
     EXPECT_EQ(WaitForSingleObject(manual, 0), WAIT_TIMEOUT);
+}
+
+TEST(Event, IsNotLostToAThreadThatWasStoppedWhileItWaited) {
+    static Handle event = CreateEvent(nullptr, FALSE, FALSE, nullptr);
+    static std::atomic<pid_t> id = 0;
+    Handle thread = CreateThread(
+        nullptr, 0,
+        [](void*) {
+            id = gettid();
+            return WaitForSingleObject(event, INFINITE);
+        },
+        nullptr, 0, nullptr);
+    LetThemWait({&id, 1});
+    EXPECT_TRUE(TerminateThread(thread, 0));
+    SetEvent(event);
+    EXPECT_EQ(WaitForSingleObject(event, 0), WAIT_OBJECT_0);
 }
 
 TEST(Semaphore, ReleasesAsManyThreadsAsItCounts) {
