@@ -58,7 +58,7 @@ public:
     VDataValue(const char* text) { SetCHAR(text); }
     VDataValue(const VBuffer& bytes) { SetBINARY(bytes); }
     VDataValue(int number) { SetSLONG(number); }
-    VDataValue(long number) { SetSLONG(number); }
+    VDataValue(long number) { Create(number); }
     VDataValue(double number) { SetDOUBLE(number); }
     VDataValue(VDataValueReference* reference, bool hold) { Create(reference, hold); }
     ~VDataValue() override { Clear(); }
@@ -71,9 +71,10 @@ public:
     bool Create(const VDataValue& other);
     VDataValue& operator=(const VDataValue& other);
 
-    // Gives the value the type and the contents of the argument.
+    // Gives the value the type and the contents of the argument. A number of more than 32 bits
+    // becomes a text, as which the values of such columns are read, too.
     bool Create(int number) { return Clear() && SetSLONG(number); }
-    bool Create(long number) { return Clear() && SetSLONG(number); }
+    bool Create(long number);
     bool Create(double number) { return Clear() && SetDOUBLE(number); }
     bool Create(const VString& text) { return Clear() && SetCHAR(text); }
     bool Create(const char* text) { return Clear() && SetCHAR(text); }

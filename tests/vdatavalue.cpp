@@ -241,6 +241,7 @@ TEST(VDataValue, ComparesByValue) {
     const VDataValue amount = "7.5";
     EXPECT_TRUE(amount == 7.5 && amount != 7 && amount > 7 && 8u >= amount);
     EXPECT_TRUE(amount < 5000000000 && null < 0);
+    EXPECT_TRUE(VDataValue(5000000000) == 5e9 && VDataValue(-5000000000) < amount);
 }
 
 TEST(VDataValue, SharesItsContentsUntilOneIsSet) {

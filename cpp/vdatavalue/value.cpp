@@ -19,6 +19,12 @@ VDataValue& VDataValue::operator=(const VDataValue& other) {
     return *this;
 }
 
+bool VDataValue::Create(long number) {
+    Clear();
+    const bool isShort = number == static_cast<int32_t>(number);
+    return (isShort || SetType(VDataType::CHAR)) && SetSLONG(number);
+}
+
 bool VDataValue::Create(VDataValueReference* reference, bool hold) {
     // It may be the one that the value holds already.
     if (reference)
