@@ -22,7 +22,7 @@ constexpr Rop RopFromCode(DWORD code) {
 
 // The operation for one of the 16 mix modes, which pens and brushes are drawn with.
 constexpr Rop RopFromMixMode(int mode) {
-    int table = mode - 1;  // bit 2 * pattern + destination
+    const unsigned table = static_cast<unsigned>(mode) - 1;  // bit 2 * pattern + destination
     return static_cast<Rop>((table & 3) * 0x05 | (table >> 2) * 0x50);
 }
 

@@ -203,8 +203,8 @@ std::span<const int> DashesOf(int style) {
 }
 
 int GetPenWidth(const DeviceContext& context) {
-    const double scale = std::abs(context.ToDevice().scaleX);
-    return static_cast<int>(std::lround(context.GetPen().GetWidth() * scale));
+    const double width = context.GetPen().GetWidth() * std::abs(context.ToDevice().scaleX);
+    return static_cast<int>(std::lround(std::min<double>(width, kFarthest)));
 }
 
 Stroke StrokePath(const DeviceContext& context, Path path, const RECT& within) {
