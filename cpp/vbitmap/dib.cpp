@@ -66,6 +66,27 @@ BITMAPINFOHEADER Widen(const CoreHeader& core) {
     return header;
 }
 
+// Takes the header off the front. Each of the colours that follow has so many bytes. False when it
+// makes no sense.
+bool TakeHeader(VDIB::Bytes& rest, BITMAPINFOHEADER& header, size_t& colorSize) {
+    if (rest.size() < sizeof header)
+        return false;
+    std::memcpy(&header, rest.data(), sizeof header);
+    const size_t size = header.biSize;
+    colorSize = sizeof(RGBQUAD);
+    if (size == sizeof(CoreHeader)) {
+        CoreHeader core;
+        std::memcpy(&core, rest.data(), sizeof core);
+        header = Widen(core);
+        colorSize = sizeof(RGBTRIPLE);
+    } else if (size != sizeof header) {
+        return false;
+    }
+    rest = rest.subspan(size);
+    return header.biWidth > 0 && header.biHeight > 0 && header.biBitCount >= 1 &&
+           header.biBitCount <= 32;
+}
+
 }  // namespace
 
 std::optional<VDIB> VDIB::Read(Bytes image) {
@@ -80,26 +101,13 @@ std::optional<VDIB> VDIB::Read(Bytes image) {
     }
 
     BITMAPINFOHEADER header;
-    if (rest.size() < sizeof header)
+    size_t colorSize;
+    if (!TakeHeader(rest, header, colorSize))
         return {};
-    std::memcpy(&header, rest.data(), sizeof header);
-    const bool isCore = header.biSize == sizeof(CoreHeader);
-    if (isCore) {
-        CoreHeader core;
-        std::memcpy(&core, rest.data(), sizeof core);
-        header = Widen(core);
-        rest = rest.subspan(sizeof core);
-    } else if (header.biSize == sizeof header) {
-        rest = rest.subspan(sizeof header);
-    } else {
-        return {};
-    }
     const size_t masksSize = HasMasks(header) ? kMasksSize : 0;
     const size_t colorCount = CountColors(header);
-    const size_t tableSize =
-        masksSize + colorCount * (isCore ? sizeof(RGBTRIPLE) : sizeof(RGBQUAD));
-    if (header.biWidth <= 0 || header.biHeight <= 0 || header.biBitCount < 1 ||
-        header.biBitCount > 32 || rest.size() < tableSize)
+    const size_t tableSize = masksSize + colorCount * colorSize;
+    if (rest.size() < tableSize)
         return {};
     Bytes rows = rest.subspan(tableSize);
     if (file.bfOffBits)
@@ -117,13 +125,12 @@ std::optional<VDIB> VDIB::Read(Bytes image) {
     unsigned char* block = dib.fBlock.data();
     std::memcpy(block, &header, sizeof header);
     block += sizeof header;
-    if (isCore)
-        for (size_t i = 0; i < colorCount; ++i)
-            std::memcpy(block + i * sizeof(RGBQUAD), &rest[i * sizeof(RGBTRIPLE)],
-                        sizeof(RGBTRIPLE));
-    else
-        std::copy_n(rest.begin(), tableSize, block);
-    std::copy_n(rows.begin(), std::min<size_t>(rows.size(), imageSize), &dib.fBlock[dib.fRows]);
+    std::copy_n(rest.begin(), masksSize, block);
+    for (size_t i = 0; i < colorCount; ++i)
+        std::copy_n(rest.begin() + masksSize + i * colorSize, colorSize,
+                    block + masksSize + i * sizeof(RGBQUAD));
+    std::copy_n(rows.begin(), std::min<size_t>(rows.size(), imageSize),
+                dib.fBlock.data() + dib.fRows);
     return dib;
 }
 
@@ -147,8 +154,9 @@ std::optional<VDIB> VDIB::Read(HBITMAP bitmap, unsigned int bitCount, const VPal
                                 ? palette.GetHandle()
                                 : static_cast<HPALETTE>(::GetStockObject(DEFAULT_PALETTE));
     const HPALETTE previous = ::SelectPalette(device, colors, false);
-    const int lines = ::GetDIBits(device, bitmap, 0, description.bmHeight, &dib.fBlock[dib.fRows],
-                                  reinterpret_cast<BITMAPINFO*>(dib.fBlock.data()), DIB_RGB_COLORS);
+    const int lines =
+        ::GetDIBits(device, bitmap, 0, description.bmHeight, dib.fBlock.data() + dib.fRows,
+                    reinterpret_cast<BITMAPINFO*>(dib.fBlock.data()), DIB_RGB_COLORS);
     ::SelectPalette(device, previous, false);
     if (!dc)
         ::ReleaseDC(nullptr, device);
@@ -186,7 +194,7 @@ HBITMAP VDIB::MakeBitmap(HDC dc, bool monochrome) const {
     const WaitCursor waiting;
     // What is compatible with a new memory context is black and white.
     const HDC device = monochrome ? ::CreateCompatibleDC(dc) : dc ? dc : ::GetDC(nullptr);
-    const HBITMAP bitmap = ::CreateDIBitmap(device, &GetHeader(), CBM_INIT, &fBlock[fRows],
+    const HBITMAP bitmap = ::CreateDIBitmap(device, &GetHeader(), CBM_INIT, fBlock.data() + fRows,
                                             &GetInfo(), DIB_RGB_COLORS);
     if (monochrome)
         ::DeleteDC(device);
