@@ -27,6 +27,10 @@ unsigned long MeasureCharacters(const char* text, unsigned long count) {
     if (IsToEnd(count))
         return std::strlen(text);
     if (!VString::OSIsMultiByte()) {
+        // A text that was just written, such as a number, is read as it was written: byte by byte.
+        constexpr unsigned long kShort = 16;
+        if (count <= kShort)
+            return std::find(text, text + count, 0) - text;
         const void* end = std::memchr(text, 0, count);
         return end ? static_cast<const char*>(end) - text : count;
     }
