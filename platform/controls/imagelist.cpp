@@ -18,28 +18,29 @@ Icon::Description MakeImage(const Surface& picture, const Surface* mask, const R
     return image;
 }
 
-// An image of equal pixels.
-Icon::Description MakeImage(SIZE size, uint32_t pixel, uint32_t mask) {
-    Icon::Description image = MakeImage({}, nullptr, {0, 0, size.cx, size.cy});
-    for (int y = 0; y < image.picture.GetHeight(); ++y) {
-        std::ranges::fill(image.picture.GetPixels(y), pixel);
-        std::ranges::fill(image.mask.GetPixels(y), mask);
-    }
-    return image;
-}
-
 Ref<Icon> Finish(Icon::Description image) {
     if (!image.mask || !image.picture)
         return Fail<Ref<Icon>>(ERROR_NOT_ENOUGH_MEMORY);
     return new Icon(std::move(image));
 }
 
-// Calls visit(pixel, mask, x, y) for every pixel of a picture and of its mask.
+// Calls visit(pixel, mask, x, y) for every pixel of a picture and of its mask, if there was memory
+// for both.
 template <class Visit>
 void ForEachPixel(Icon::Description& image, Visit visit) {
-    for (int y = 0; y < image.picture.GetHeight(); ++y)
+    for (int y = 0; image.mask && y < image.picture.GetHeight(); ++y)
         for (int x = 0; x < image.picture.GetWidth(); ++x)
             visit(image.picture.GetRow(y)[x], image.mask.GetRow(y)[x], x, y);
+}
+
+// An image of equal pixels.
+Icon::Description MakeImage(SIZE size, uint32_t pixel, uint32_t mask) {
+    Icon::Description image = MakeImage({}, nullptr, {0, 0, size.cx, size.cy});
+    ForEachPixel(image, [&](uint32_t& itsPixel, uint32_t& itsMask, int, int) {
+        itsPixel = pixel;
+        itsMask = mask;
+    });
+    return image;
 }
 
 // Makes an image look as if another one was drawn over it.
