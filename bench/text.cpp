@@ -1,7 +1,6 @@
 // Short texts as lists and tables are full of, beside what cairo takes for the same.
 #include <benchmark/benchmark.h>
 #include <cairo.h>
-#include <cstring>
 
 #include "windows.h"
 

@@ -2,8 +2,6 @@
 // written.
 #pragma once
 
-#include <memory>
-
 #include "vforward.h"
 #include "vobject.h"
 

@@ -1,6 +1,5 @@
 #include "vfilepath.h"
 
-#include <cstdlib>
 #include <gtest/gtest.h>
 
 #include "on-system.h"

@@ -1,7 +1,6 @@
 #include "vobject.h"
 
 #include <gtest/gtest.h>
-#include <string>
 
 #include "vhandler.h"
 #include "vmemory.h"

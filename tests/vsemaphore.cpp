@@ -4,7 +4,6 @@
 #include <chrono>
 #include <climits>
 #include <gtest/gtest.h>
-#include <memory>
 #include <thread>
 #include <vector>
 

@@ -6,10 +6,6 @@
 
 enum StartOrder {
     kSystemStart = 125,    // the system's version, the modules of program and library
-    kThreadStart = 132,    // values kept for each thread
-    kMemoryStart = 140,    // heaps
-    kEventStart = 141,     // records of event handlers
     kStringStart = 142,    // shared texts
-    kGraphicsStart = 145,  // the pool of handles, stock fonts
-    kColorStart = 146,     // stock brushes, colours
+    kGraphicsStart = 145,  // the pool of drawing objects
 };

@@ -1,7 +1,5 @@
 #include "vdatatarget.h"
 
-#include <algorithm>
-
 static VArray<VString> SplitColumns(const VString& columns) {
     return columns.Parse(" \t;,", true, VString::GetDefaultQuoteList(), true, 0, VString::kToEnd,
                          true);

@@ -1,6 +1,5 @@
 // How a query reads the values of its current row.
 
-#include <algorithm>
 #include <string>
 
 #include "sqlext.h"

@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "mbstring.h"
 #include "vstring.h"
 #include "vstring/characters.h"

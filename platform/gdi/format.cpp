@@ -1,7 +1,6 @@
 #include "gdi/format.h"
 
 #include <bit>
-#include <cstdlib>
 #include <limits>
 
 #include "gdi/surface.h"

@@ -134,10 +134,6 @@ UINT GetTextAlign(HDC dc) {
     return Get(dc, &State::textAlign, -1);
 }
 
-int GetTextCharacterExtra(HDC dc) {
-    return Get(dc, &State::textSpacing, kNoSpacing);
-}
-
 BOOL SetBrushOrgEx(HDC dc, int x, int y, POINT* previous) {
     return SetPoint(dc, &State::brushOrigin, {x, y}, previous);
 }

@@ -1,7 +1,6 @@
 #include "gdi/path.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "gdi/painter.h"
 #include "wingdi.h"

@@ -1,4 +1,3 @@
-#include <cstring>
 #include <ft2build.h>
 #include <set>
 #include FT_FREETYPE_H

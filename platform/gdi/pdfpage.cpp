@@ -1,6 +1,5 @@
 #include "gdi/pdfpage.h"
 
-#include <array>
 #include <cmath>
 #include <numbers>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <string>
+#include <string_view>
 
 #include "gdi/dc.h"
 #include "gdi/pdfdocument.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstring>
 #include <ft2build.h>
 #include <numbers>
 #include FT_FREETYPE_H

@@ -82,7 +82,6 @@ int GetPolyFillMode(HDC dc);
 int GetStretchBltMode(HDC dc);
 int GetArcDirection(HDC dc);
 UINT GetTextAlign(HDC dc);
-int GetTextCharacterExtra(HDC dc);
 
 constexpr int TRANSPARENT = 1;
 constexpr int OPAQUE = 2;

@@ -1,4 +1,3 @@
-#include <cerrno>
 #include <fcntl.h>
 #include <string_view>
 #include <unistd.h>

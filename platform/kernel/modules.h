@@ -2,7 +2,6 @@
 
 #include <atomic>
 #include <string>
-#include <vector>
 
 #include "kernel/handles.h"
 #include "kernel/resources.h"

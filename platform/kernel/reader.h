@@ -26,10 +26,6 @@ public:
         fPlace += size;
         return fBytes.subspan(fPlace - size, size);
     }
-    BYTE ReadByte() {
-        const Bytes bytes = Read(1);
-        return bytes.empty() ? 0 : bytes[0];
-    }
     WORD ReadWord() {
         const Bytes bytes = Read(2);
         return bytes.empty() ? 0 : bytes[0] | bytes[1] << 8;

@@ -2,7 +2,6 @@
 // header that names type and name by number or in UTF-16.
 #pragma once
 
-#include <cstdint>
 #include <memory>
 #include <optional>
 #include <string>

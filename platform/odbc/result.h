@@ -1,7 +1,5 @@
 #pragma once
 
-#include <memory>
-
 #include "odbc/connection.h"
 #include "odbc/sqltext.h"
 

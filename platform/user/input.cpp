@@ -1,6 +1,5 @@
 #include "user/input.h"
 
-#include <algorithm>
 #include <atomic>
 
 #include "user/queue.h"

@@ -4,7 +4,6 @@
 
 #include <array>
 #include <deque>
-#include <memory>
 #include <mutex>
 #include <optional>
 #include <string>

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <csignal>
 #include <cstring>
 #include <random>
 #include <sys/wait.h>
