@@ -29,13 +29,17 @@ bool IsSmaller(SIZE a, SIZE b) {
 
 // Makes a picture and its mask smaller, with the average of the pixels that are opaque.
 void Shrink(const Icon::Description& icon, Surface& picture, Surface& mask) {
-    Surface opacity(icon.mask.GetWidth(), icon.mask.GetHeight());
+    Surface opacity(icon.mask.GetWidth(), icon.mask.GetHeight()), colors = Copy(icon.picture);
+    if (!opacity || !colors)
+        return;
     for (int y = 0; y < opacity.GetHeight(); ++y)
-        std::ranges::transform(icon.mask.GetPixels(y), opacity.GetRow(y),
-                               [](uint32_t pixel) { return ~pixel & kColorMask; });
+        for (int x = 0; x < opacity.GetWidth(); ++x) {
+            opacity.GetRow(y)[x] = ~icon.mask.GetRow(y)[x] & kColorMask;
+            colors.GetRow(y)[x] &= opacity.GetRow(y)[x];
+        }
     const RECT all = mask.GetBounds();
     opacity = Stretch(opacity, opacity.GetBounds(), all, all, HALFTONE);
-    picture = Stretch(icon.picture, icon.picture.GetBounds(), all, all, HALFTONE);
+    picture = Stretch(colors, colors.GetBounds(), all, all, HALFTONE);
     for (int y = 0; y < opacity.GetHeight(); ++y)
         for (int x = 0; x < opacity.GetWidth(); ++x) {
             const uint32_t part = opacity.GetRow(y)[x] & 0xFF;

@@ -119,6 +119,26 @@ Surface ReadPicture(Reader& reader, ImageInfo& info, UINT flags) {
     return surface;
 }
 
+// Pictures of 32 bits can tell for each pixel how opaque it is. Then that counts in place of the
+// mask, and the colours of transparent pixels mean nothing.
+void ReadOpacity(Icon::Description& icon, Bytes rows) {
+    const int width = icon.mask.GetWidth(), height = icon.mask.GetHeight();
+    auto opacity = [&](int x, int y) {
+        return rows[(static_cast<size_t>(height - 1 - y) * width + x) * 4 + 3];
+    };
+    bool isTold = false;
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            isTold |= opacity(x, y) != 0;
+    for (int y = 0; isTold && y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            const bool isOpaque = opacity(x, y) >= 0x80;
+            icon.mask.GetRow(y)[x] = isOpaque ? kBlack : kWhite;
+            if (!isOpaque)
+                icon.picture.GetRow(y)[x] = kBlack;
+        }
+}
+
 // In its own size where the wanted one is 0.
 Ref<Icon> ReadIcon(const IconImage& image, bool isCursor, SIZE wanted, UINT flags) {
     Reader reader(image.bytes);
@@ -128,8 +148,11 @@ Ref<Icon> ReadIcon(const IconImage& image, bool isCursor, SIZE wanted, UINT flag
                              {{}, {255, 255, 255}}};
 
     Icon::Description icon{isCursor};
+    const Bytes rows = image.bytes.subspan(reader.GetPlace());
     icon.picture = ReadPicture(reader, info, flags);
     icon.mask = ReadImageRows(reader, maskInfo);
+    if (image.depth == 32 && info.header.biCompression == BI_RGB && icon.picture && icon.mask)
+        ReadOpacity(icon, rows);
     // Two colours other than black and white need a bitmap of more.
     icon.depth = icon.picture.IsMonochrome() ? 1 : std::max(image.depth, 4);
 

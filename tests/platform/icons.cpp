@@ -220,19 +220,43 @@ TEST(LoadImage, FindsTheBestImageAndStretchesIt) {
     EXPECT_FALSE(LoadImage(program, ".", IMAGE_ICON, 0, 0, LR_LOADFROMFILE)) << "a folder";
 }
 
+// The pixels that an ICO file with a single row shows on white.
+std::string ShowRow(const BITMAPINFOHEADER& header, const std::string& colorsAndRows) {
+    std::ofstream("row.ico", std::ios::binary)
+        << std::string("\0\0\1\0\1\0\2\1\1\0\0\0\0\0\x34\0\0\0\x16\0\0\0", 22)
+        << std::string_view(reinterpret_cast<const char*>(&header), sizeof header) << colorsAndRows;
+    const HANDLE icon = LoadImage(nullptr, "row.ico", IMAGE_ICON, 0, 0, LR_LOADFROMFILE);
+    std::filesystem::remove("row.ico");
+    Drawing drawing(header.biWidth, 1);
+    DrawIconEx(drawing, 0, 0, static_cast<HICON>(icon), 0, 0, 0, nullptr, DI_NORMAL);
+    DestroyIcon(static_cast<HICON>(icon));
+    return GetLetters(drawing, header.biWidth);
+}
+
 TEST(LoadImage, KeepsTheMaskOfAPictureInOneColor) {
     // The second pixel is transparent, and has a number without a colour.
-    const BITMAPINFOHEADER header{40, 2, 2, 1, 4, BI_RGB, 8, 0, 0, 1};
-    std::ofstream("one.ico", std::ios::binary)
-        << std::string("\0\0\1\0\1\0\2\1\1\0\0\0\0\0\x34\0\0\0\x16\0\0\0", 22)
-        << std::string_view(reinterpret_cast<const char*>(&header), sizeof header)
-        << std::string("\0\0\xFF\0\1\0\0\0\x40\0\0\0", 12);
-    const HANDLE icon = LoadImage(nullptr, "one.ico", IMAGE_ICON, 0, 0, LR_LOADFROMFILE);
-    std::filesystem::remove("one.ico");
-    Drawing drawing(2, 1);
-    DrawIconEx(drawing, 0, 0, static_cast<HICON>(icon), 0, 0, 0, nullptr, DI_NORMAL);
-    EXPECT_EQ(GetLetters(drawing, 2), "RW");
-    DestroyIcon(static_cast<HICON>(icon));
+    EXPECT_EQ(ShowRow({40, 2, 2, 1, 4, BI_RGB, 8, 0, 0, 1},
+                      std::string("\0\0\xFF\0\1\0\0\0\x40\0\0\0", 12)),
+              "RW");
+}
+
+TEST(LoadImage, TakesTheOpacityOfPixelsThatHaveOne) {
+    const BITMAPINFOHEADER header{40, 4, 2, 1, 32};
+    EXPECT_EQ(ShowRow(header, std::string("\0\0\xFF\xFF"
+                                          "\xFF\xFF\xFF\0"
+                                          "\0\0\xFF\x7F"
+                                          "\0\0\xFF\x80"
+                                          "\x90\0\0\0",
+                                          20)),
+              "RWWR");
+    EXPECT_EQ(ShowRow(header, std::string("\0\0\xFF\0"
+                                          "\xFF\xFF\xFF\0"
+                                          "\0\0\xFF\0"
+                                          "\0\0\xFF\0"
+                                          "\x40\0\0\0",
+                                          20)),
+              "R-RR")
+        << "the mask has white inverted";
 }
 
 TEST(LoadImage, ReadsDamagedFilesAsFarAsTheyAreSound) {
