@@ -260,6 +260,7 @@ public:
     // keepState those that are in force now.
     bool StartPage(bool keepState = false);
     bool EndPage();
+    // False when the document has no pages; nothing is printed then.
     bool EndDocument();
     // Prints nothing more of the document.
     bool AbortDocument();

@@ -32,6 +32,8 @@ public:
     // An ink with a pattern whose pixels are as large as given, in points.
     std::string AddPattern(const Ink& ink, double pixelSize);
 
+    bool HasPages() const { return !fPages.empty(); }
+
     // The size is in points.
     void AddPage(double width, double height, std::string_view contents);
 

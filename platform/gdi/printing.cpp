@@ -138,6 +138,10 @@ bool PrinterContext::EndDocument() {
         return Fail<bool>(ERROR_INVALID_FUNCTION);
     if (GetRecording())
         EndPage();
+    if (!fDocument->HasPages()) {
+        Abort();
+        return Fail<bool>(ERROR_INVALID_FUNCTION);
+    }
     const bool isWritten = std::exchange(fDocument, nullptr)->Finish(fTitle);
     return isWritten || Fail<bool>(ERROR_WRITE_FAULT);
 }

@@ -115,6 +115,8 @@ TEST_F(Printing, FailsOutOfOrder) {
     EXPECT_GT(AbortDoc(dc), 0);
     EXPECT_FALSE(std::filesystem::exists(kFile));
     EXPECT_GT(Start(kFile), 0) << "a new one may follow";
+    EXPECT_LE(EndDoc(dc), 0) << "without a page";
+    EXPECT_FALSE(std::filesystem::exists(kFile));
 }
 
 }  // namespace
