@@ -79,7 +79,8 @@ public:
     bool Create(const char* moduleFile, const VResourceID& id, bool asDataFile, HDC dc);
     bool Create(VStockBitmap stock);
 
-    // From a BMP file or its bytes.
+    // From a BMP file or its bytes. Those with newer headers than BITMAPINFOHEADER, as for colour
+    // spaces, or with rows from the top can't be read. Resources can't have them either.
     bool Create(const char* path, bool monochrome, HDC dc);
     bool Create(const VBuffer& image);
 

@@ -31,7 +31,7 @@ public:
     bool Create(const VResourceID& id, HINSTANCE module);
 
     // From a program, a library or an ICO file, by a number that starts at 0. It is never
-    // destroyed.
+    // destroyed. In ICO files, each image counts, and those stored as PNG are left out.
     bool Create(const char* file, const VResourceID& index);
 
     // From an ICO file. Without a width or height the icon has the size of the system's icons.

@@ -190,7 +190,9 @@ TEST(VBitmap, LoadsImagesAsFarAsTheyAreSound) {
     for (auto& c : cases) {
         File file;
         c.change(file);
+        ::SetLastError(0);
         const VBitmap bitmap = file.Load();
+        EXPECT_EQ(::GetLastError(), bitmap.GetValid() ? 0 : ERROR_INVALID_DATA) << c.what;
         EXPECT_EQ(bitmap.GetValid() ? GetPixels(bitmap) : none, c.pixels) << c.what;
     }
     EXPECT_FALSE(VBitmap(VBuffer()).GetValid());

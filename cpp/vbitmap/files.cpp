@@ -7,7 +7,16 @@
 #include "vfilepath.h"
 #include "vmodule.h"
 #include "winbase.h"
+#include "winerror.h"
 #include "winuser.h"
+
+// Nothing, and the reason, when the bytes are no image that can be read.
+static std::optional<VDIB> ReadImage(VDIB::Bytes bytes) {
+    auto image = VDIB::Read(bytes);
+    if (!image && !bytes.empty())
+        ::SetLastError(ERROR_INVALID_DATA);
+    return image;
+}
 
 bool VBitmap::Take(const VDIB* image, HDC dc, bool monochrome) {
     VBitmapReference* reference = Renew(image ? image->MakeBitmap(dc, monochrome) : nullptr, true);
@@ -27,7 +36,7 @@ bool VBitmap::Create(const VResourceID& id, HINSTANCE module, HDC dc) {
     if (!bytes)
         return Take(nullptr, nullptr, false);
     const auto image =
-        VDIB::Read({static_cast<const unsigned char*>(bytes), ::SizeofResource(module, resource)});
+        ReadImage({static_cast<const unsigned char*>(bytes), ::SizeofResource(module, resource)});
     return Take(image ? &*image : nullptr, dc, image && image->IsBlackAndWhite());
 }
 
@@ -46,7 +55,7 @@ bool VBitmap::Create(const VBuffer& image) {
 }
 
 bool VBitmap::Read(const VBuffer& file, bool monochrome) {
-    const auto image = VDIB::Read({file.GetBuffer(), file.GetSize()});
+    const auto image = ReadImage({file.GetBuffer(), file.GetSize()});
     return Take(image ? &*image : nullptr, nullptr,
                 monochrome || (image && image->GetBitCount() == 1));
 }
@@ -57,8 +66,6 @@ bool VBitmap::Save(const VFilePath& path, unsigned int bitCount, HDC dc) const {
 }
 
 bool VBitmap::Save(VBuffer& image, unsigned int bitCount, HDC dc) const {
-    if (!GetValid())
-        return false;
     const auto dib =
         VDIB::Read(GetHandle(), bitCount ? bitCount : GetOriginalBitCount(), GetPalette(), dc);
     VBuffer bytes;

@@ -12,6 +12,8 @@
 #include "vfilepath.h"
 #include "vicon.h"
 #include "vicon/info.h"
+#include "winbase.h"
+#include "winerror.h"
 
 namespace {
 
@@ -91,8 +93,10 @@ bool VIcon::Save(const VArray<VIcon>& icons, const VFilePath& path, unsigned int
             type = info.fIcon ? 1 : 2;
         images.push_back({info.GetSize(), std::move(bytes)});
     }
-    if (images.empty())
+    if (images.empty()) {
+        ::SetLastError(ERROR_INVALID_HANDLE);
         return false;
+    }
 
     Bytes file;
     Put<WORD>(file, 0);
