@@ -125,7 +125,9 @@ struct VDataGuardRowEventData : VDataEventData {
 // from it, which override most of the virtual operations. What a source doesn't override is
 // refused.
 //
-// Rows are numbered from 1. Columns are, too; column 0 is the bookmark of the row.
+// Rows are numbered from 1, and 0 is none. Those that were reached from the end while their number
+// wasn't known count back from -1, the last one. Columns are numbered from 1, too; column 0 is the
+// bookmark of the row.
 //
 // A row is changed by Edit, SetValue for its new values, and Update; a new one begins with Add
 // instead. CancelUpdate gives them up.

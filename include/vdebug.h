@@ -12,7 +12,7 @@ struct VErrorStruct {
 
 // An operation that fails returns false, null or -1 and leaves the reason in the thread's
 // last-error code. That is one of the system's codes, or one between 0x20000000 and 0x2FFFFFFF,
-// whose text is the string resource with its low 16 bits as number. These are the library's own:
+// whose text is the library's string resource with its low 16 bits as number:
 class VError {
 public:
     static constexpr unsigned long kWindowNotCreated = 0x20000001;

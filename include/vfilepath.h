@@ -1,4 +1,4 @@
-// Paths of files. Whatever names a file in the library takes one:
+// Paths of files, and their parts:
 //
 //     VFilePath report = "C:\\orders\\march.txt";
 //     report.SetExtension("bak");

@@ -55,8 +55,9 @@ enum class VStmtCompare {
 
 // --- The records of a query's own events ---
 
-// ValidateDataEvent: the query is about to leave its row or to write it. What the handler puts in
-// counts if it returns true.
+// ValidateDataEvent: the query is about to leave its row or to write it. That includes the first
+// move, from before the first row, where all values are null. What the handler puts in counts if it
+// returns true.
 struct VValidateDataEventData : VEventData {
     static constexpr int kUpdate = 9;
     static constexpr int kInsert = 10;
@@ -64,7 +65,7 @@ struct VValidateDataEventData : VEventData {
 
     int Kind = 0;          // one of these, or a move as a VDSMoveType
     int32_t Row = 0;       // the offset of a move
-    bool Cancel = false;   // nothing is to happen
+    bool Cancel = false;   // nothing is to happen; an Update gives up what was changed
     bool Perform = true;   // what was changed is to be written
     bool Handled = false;  // the handler has written it itself
 };
