@@ -954,6 +954,8 @@ TEST_F(VODBCQueryTest, KeepsItsOptionsForTheStatementsToCome) {
     transaction.Disconnect();
     EXPECT_FALSE(query.SetMaxLength(100'000));
     EXPECT_EQ(query.GetMaxLength(), 32765);
+    EXPECT_FALSE(query.Open());
+    EXPECT_EQ(TellErrors(query), " The transaction isn't connected.\n");
     EXPECT_TRUE(transaction.Connect());
 
     query.SetAlwaysFetchOptions(true);

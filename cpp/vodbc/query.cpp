@@ -209,7 +209,7 @@ bool VODBCQuery::Prepare() {
 bool VODBCQuery::Open(bool execute, bool sameColumns) {
     Operation operation(this);
     if (!fStatement)
-        return false;
+        return fErrors.Fail("The transaction isn't connected.");
     if (IsOpen())
         Close(true, sameColumns);
     fSameColumns = sameColumns;
