@@ -80,7 +80,7 @@ public:
     bool Create(VStockBitmap stock);
 
     // From a BMP file or its bytes. Those with newer headers than BITMAPINFOHEADER, as for colour
-    // spaces, or with rows from the top can't be read. Resources can't have them either.
+    // spaces, or with rows from the top can't be read. The resource compiler shortens such headers.
     bool Create(const char* path, bool monochrome, HDC dc);
     bool Create(const VBuffer& image);
 

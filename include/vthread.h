@@ -129,8 +129,8 @@ public:
     static unsigned long GetErrorCode();
     static bool SetErrorCode(unsigned long code);
 
-    // The system's text for an error code, 0 being the last one; empty when there is none, as for
-    // the library's own codes, whose texts VError has.
+    // The system's text for an error code, 0 being the last one. It ends with a line break. Empty
+    // when there is none, as for the library's own codes, whose texts VError has.
     static VString GetErrorMessage(unsigned long code = 0);
     static bool GetErrorMessage(VString& text, unsigned long code = 0);
 

@@ -192,13 +192,27 @@ std::string ResourceList::ReadFile(Source& source) {
     throw Mistake(place, "There is no file " + name.string());
 }
 
+// Drawing programs write longer headers, which begin like the one that all readers know.
+static std::string WithUsualHeader(std::string image) {
+    constexpr size_t kUsual = 40, kMasks = 12;
+    constexpr uint32_t kHasMasks = 3;
+    platform::Reader reader({reinterpret_cast<const uint8_t*>(image.data()), image.size()});
+    const size_t size = reader.ReadDword();
+    reader.Read(12);
+    const size_t kept = reader.ReadDword() == kHasMasks ? kUsual + kMasks : kUsual;
+    if (reader.HasFailed() || size <= kUsual || size < kept || size > image.size())
+        return image;
+    image.erase(kept, size - kept);
+    return image.replace(0, 4, {kUsual, 0, 0, 0});
+}
+
 std::string ResourceList::ReadBitmap(Source& source) {
     constexpr size_t kFileHeader = 14;
     Place place = source.Peek().place;
     std::string file = ReadFile(source);
     if (!file.starts_with("BM") || file.size() < kFileHeader)
         throw Mistake(place, "This is no bitmap");
-    return file.substr(kFileHeader);
+    return WithUsualHeader(file.substr(kFileHeader));
 }
 
 // A file of pictures becomes one resource for each of them, and one that lists them.

@@ -166,6 +166,27 @@ TEST_F(ResourceCompiler, TakesPicturesApart) {
     EXPECT_EQ(Units("#4", RT_CURSOR).substr(0, 3), u"\x7\x8\x28");
 }
 
+TEST_F(ResourceCompiler, ShortensTheHeadersOfBitmaps) {
+    auto image = [](char size, char compression, int more) {
+        return ""s + size + "\0\0\0\1\0\0\0\1\0\0\0\1\0\x20\0"s + compression +
+               std::string(23, '\0') + std::string(more, 'M') + "rows";
+    };
+    const struct {
+        std::string file, resource;
+    } cases[] = {
+        {image(40, 0, 0), image(40, 0, 0)},   {image(40, 3, 12), image(40, 3, 12)},
+        {image(108, 0, 68), image(40, 0, 0)}, {image(124, 3, 84), image(40, 3, 12)},
+        {image(124, 0, 0), image(124, 0, 0)},
+    };
+    for (auto& c : cases) {
+        Write("A.bmp", "BM" + std::string(12, '\0') + c.file);
+        EXPECT_EQ(Compile("A BITMAP \"A.bmp\"\n"), "");
+        const std::u16string units = Units("A", RT_BITMAP);
+        EXPECT_EQ(std::string(reinterpret_cast<const char*>(units.data()), 2 * units.size()),
+                  c.resource);
+    }
+}
+
 TEST_F(ResourceCompiler, SaysWhereAMistakeIs) {
     Write("own.dlg", "\n5 DIALOG 1, 2, 3\n{\n}\n");
     struct {
