@@ -87,6 +87,7 @@ public:
 
     // --- Getting ---
 
+    // Bytes give a text of two hexadecimal digits each, the lower one first: "F1" for 0x1F.
     bool GetCHAR(VString& value) const;
     bool GetSSHORT(short& value) const;
     bool GetUSHORT(unsigned short& value) const;
