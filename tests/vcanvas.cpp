@@ -10,6 +10,7 @@
 #include "vbrush.h"
 #include "vcolor.h"
 #include "vpalette.h"
+#include "vregion.h"
 
 namespace {
 
@@ -98,6 +99,56 @@ TEST_F(VCanvasTest, DrawsShapesWithAndWithoutABrush) {
                                 "................"};
     for (int y = 0; y < 7; y++)
         EXPECT_EQ(text.substr(y * 41, 16), rows[y]) << y;
+}
+
+TEST(VCanvas, DrawsEveryShape) {
+    Drawing shapes(150, 70);
+    VCanvas canvas(shapes, false);
+    canvas.SetBrush(VBrush(VColor(255, 220, 0)));
+    const VBrush blue(VColor(0, 0, 255));
+
+    // Each in a place of its own, 30 pixels wide and 22 high, from left to right.
+    int place = 0;
+    auto next = [&] {
+        const int index = place++;
+        return VRect(2 + index % 5 * 30, 2 + index / 5 * 23, 26, 18);
+    };
+    auto at = [](const VRect& rect, int x, int y) { return VPoint(rect.x + x, rect.y + y); };
+
+    canvas.DrawEllipse(next(), true);
+    canvas.DrawRoundRectangle(next(), 12, 6, false);
+    VRect r = next();
+    canvas.DrawPie(r, at(r, 26, 9), at(r, 13, 0));
+    r = next();
+    canvas.DrawChord(r, at(r, 26, 9), at(r, 13, 0));
+    r = next();
+    const VPoint curve[] = {at(r, 0, 17), at(r, 0, -20), at(r, 25, 37), at(r, 25, 0)};
+    canvas.DrawBezierCurves(curve, 4, false);
+
+    r = next();
+    const VPoint corners[] = {at(r, 0, 0),   at(r, 25, 0),  at(r, 12, 8),
+                              at(r, 12, 10), at(r, 25, 17), at(r, 0, 17)};
+    const int counts[] = {3, 3};
+    canvas.DrawPolygons(corners, counts, 2);
+    r = next();
+    canvas.FrameRectangle(r, &blue);
+    canvas.DrawFocusRectangle(VRect(r.x + 2, r.y + 2, 22, 14));
+    canvas.InvertRectangle(VRect(r.x + 5, r.y + 5, 16, 8));
+    canvas.PaintRegion(VRegion(next(), true));
+    canvas.FrameRegion(VRegion(next(), true), &blue, 4, 1);
+    canvas.InvertRegion(VRegion(next(), true));
+
+    r = next();
+    canvas.SetDrawPosition(at(r, 0, 17));
+    canvas.DrawArc(r, at(r, 26, 9), at(r, 13, 0), true);
+    canvas.DrawBezierCurves(std::data({at(r, 6, 9), at(r, 6, 9), at(r, 0, 0)}), 3, true);
+    r = next();
+    canvas.DrawPolygon(std::data({at(r, 0, 0), at(r, 25, 9), at(r, 0, 17), at(r, 8, 9)}), 4);
+    r = next();
+    canvas.FillRectangle(r, &blue);
+    canvas.SetForeMixMode(R2_NOT);
+    canvas.DrawEllipse(r, false);
+    EXPECT_TRUE(shapes.IsStoredAs("canvas"));
 }
 
 TEST_F(VCanvasTest, DrawsBitmapsWholeOrStretched) {
