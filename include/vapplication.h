@@ -3,6 +3,8 @@
 
 #include "vforward.h"
 
+#pragma GCC visibility push(default)
+
 enum class VOSType { Unknown, WindowsNT, Windows95, Win32s };
 
 struct VOSVersionInfo {
@@ -22,3 +24,5 @@ public:
     static const VModule& GetExecutableModule();
     static const VModule& GetLibraryModule();
 };
+
+#pragma GCC visibility pop

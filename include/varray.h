@@ -11,6 +11,8 @@
 #include "vmemory.h"
 #include "vobject.h"
 
+#pragma GCC visibility push(default)
+
 // The elements that arrays share, behind the object itself. All of its capacity exists from the
 // first moment to the last; the count only says how many are in use.
 template <class T>
@@ -155,3 +157,5 @@ private:
 
     VArrayReference<T>* fShared = nullptr;
 };
+
+#pragma GCC visibility pop

@@ -5,6 +5,8 @@
 
 #include "vstring.h"
 
+#pragma GCC visibility push(default)
+
 class VAXString : public VString {
     VCLASS(VAXString, VString)
 public:
@@ -88,3 +90,5 @@ inline VAXString operator+(const char* left, const VAXString& right) {
 inline VAXString operator+(const char16_t* left, const VAXString& right) {
     return VAXString(VString(left)) + right;
 }
+
+#pragma GCC visibility pop

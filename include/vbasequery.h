@@ -8,6 +8,8 @@
 #include "vsemaphore.h"
 #include "vvector.h"
 
+#pragma GCC visibility push(default)
+
 // Stands for a query where others hold on to it. The query tells it before it goes.
 class VICursorProxyBase : public VReferenceObject {
     VCLASS(VICursorProxyBase, VReferenceObject)
@@ -123,3 +125,5 @@ private:
     long fReferences = 0;
     VICursorProxyBase* fCursorProxy = nullptr;
 };
+
+#pragma GCC visibility pop

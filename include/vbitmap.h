@@ -5,6 +5,8 @@
 #include "vresourceid.h"
 #include "vvalues.h"
 
+#pragma GCC visibility push(default)
+
 class VBitmapReference;
 class VDIB;
 
@@ -147,3 +149,5 @@ private:
 
     VBitmapReference* fReference = nullptr;
 };
+
+#pragma GCC visibility pop

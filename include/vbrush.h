@@ -5,6 +5,8 @@
 #include "vforward.h"
 #include "vgdi.h"
 
+#pragma GCC visibility push(default)
+
 enum class VBStockBrush : int { White, LightGray, Gray, DarkGray, Black, Invisible };
 
 enum class VBrushPattern : int {
@@ -108,3 +110,5 @@ public:
 private:
     VGDIHandle fHandle;
 };
+
+#pragma GCC visibility pop

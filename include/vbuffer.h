@@ -5,6 +5,8 @@
 #include "vforward.h"
 #include "vobject.h"
 
+#pragma GCC visibility push(default)
+
 // The bytes that buffers share.
 class VBufferReference : public VReferenceObject {
     VCLASS(VBufferReference, VReferenceObject)
@@ -114,3 +116,5 @@ private:
 
     VBufferReference* fReference = nullptr;
 };
+
+#pragma GCC visibility pop

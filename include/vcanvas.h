@@ -6,6 +6,8 @@
 #include "vregion.h"
 #include "vvalues.h"
 
+#pragma GCC visibility push(default)
+
 class VCanvasReference;
 
 // These pass the system's own values.
@@ -271,3 +273,5 @@ public:
     using VCanvas::Create;
     virtual bool Create(const VPrinterCanvas& other);
 };
+
+#pragma GCC visibility pop

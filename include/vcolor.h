@@ -3,6 +3,8 @@
 
 #include "vobject.h"
 
+#pragma GCC visibility push(default)
+
 // The colours that have names, and two codes that aren't colours. Those from MenuBackground on are
 // the system's, which the user chooses.
 enum class VColorValue : int {
@@ -105,3 +107,5 @@ private:
     VColorValue fValue = VColorValue::None;
     unsigned int fRGB = 0;
 };
+
+#pragma GCC visibility pop

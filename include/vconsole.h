@@ -6,6 +6,8 @@
 #include "vstring.h"
 #include "vvalues.h"
 
+#pragma GCC visibility push(default)
+
 // A process has one console, whichever object made it. Without one every operation fails: false, 0,
 // an empty text or the point (-1, -1).
 class VConsole : public VObject {
@@ -86,3 +88,5 @@ private:
     bool fRedirected = false;
     int fSavedStreams[3] = {-1, -1, -1};
 };
+
+#pragma GCC visibility pop

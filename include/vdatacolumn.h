@@ -8,6 +8,8 @@
 #include "vforward.h"
 #include "vstring.h"
 
+#pragma GCC visibility push(default)
+
 // The description that the copies of a column share. Sources derive a class from it that fills in
 // the fields.
 class VDataColumnReference : public VReferenceObject {
@@ -179,3 +181,5 @@ private:
     VString fState;
     VString fMessage;
 };
+
+#pragma GCC visibility pop

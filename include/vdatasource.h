@@ -12,6 +12,8 @@
 #include "vevent.h"
 #include "vlist.h"
 
+#pragma GCC visibility push(default)
+
 // What a target shows. Column and table targets show many rows.
 enum class VDataTargetType {
     Cell,       // a column of the current row
@@ -315,3 +317,5 @@ private:
     bool fTargetsEnabled = true;
     bool fAlwaysReadWriteTargets = false;
 };
+
+#pragma GCC visibility pop

@@ -16,6 +16,8 @@
 
 #include "vdatasource.h"
 
+#pragma GCC visibility push(default)
+
 class VDataTarget : public VObject {
 public:
     // The owner is the control that gets the events; without one there are none.
@@ -252,3 +254,5 @@ private:
     mutable short fColumns[2] = {-1, -1};
     bool fIsFetching = false;
 };
+
+#pragma GCC visibility pop

@@ -17,6 +17,8 @@
 #include "vlist.h"
 #include "vstring.h"
 
+#pragma GCC visibility push(default)
+
 class VDataValueReference;
 
 // The types, numbered as databases number those of a program's variables.
@@ -249,3 +251,5 @@ private:
     mutable unsigned long fError = NoError;
     Hold fHold{{}, this};
 };
+
+#pragma GCC visibility pop

@@ -7,6 +7,8 @@
 #include "vdatavalue.h"
 #include "vvector.h"
 
+#pragma GCC visibility push(default)
+
 // The contents that values share. They lie in the object or in memory that was bound with SetData.
 //
 // Each operation is told the value that it serves, or null; it leaves its error code there. The
@@ -146,3 +148,5 @@ private:
     VVector<VDataValueReference> fPrototypes{true};
     std::once_flag fInitialised;
 };
+
+#pragma GCC visibility pop

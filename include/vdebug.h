@@ -5,6 +5,8 @@
 #include "vobject.h"
 #include "vstring.h"
 
+#pragma GCC visibility push(default)
+
 struct VErrorStruct {
     unsigned int code = 0;
     VString text;
@@ -112,3 +114,5 @@ private:
 
 // From now on, nothing is asserted any more.
 void TurnOffAsserts();
+
+#pragma GCC visibility pop

@@ -15,6 +15,8 @@
 #include "vlist.h"
 #include "vobject.h"
 
+#pragma GCC visibility push(default)
+
 // Its last argument may also point to the record of the event in question, such as a
 // VMouseEventData.
 using VEventHandler = VMemberFunction<bool(VObject*, VEventData*)>;
@@ -166,3 +168,5 @@ public:
 private:
     static std::atomic<bool> _canSpy;
 };
+
+#pragma GCC visibility pop

@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+#pragma GCC visibility push(default)
+
 using VEventID = int32_t;
 
 // In a namespace of their own, since the platform has a function CreateEvent.
@@ -241,3 +243,5 @@ enum VBuiltInEvent : VEventID {
 
 }  // namespace VEvents
 using namespace VEvents;
+
+#pragma GCC visibility pop

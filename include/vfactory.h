@@ -5,6 +5,8 @@
 
 #include "vstring.h"
 
+#pragma GCC visibility push(default)
+
 // Makes the implementations that a facade works with, by the name of a database system. Modules
 // that bring one register an allocator when they are loaded.
 template <class Product>
@@ -37,3 +39,5 @@ protected:
         return allocators;
     }
 };
+
+#pragma GCC visibility pop

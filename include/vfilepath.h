@@ -8,6 +8,8 @@
 
 #include "vstring.h"
 
+#pragma GCC visibility push(default)
+
 // A string that knows the parts of the path that it holds:
 //
 //     C:          drive
@@ -90,3 +92,5 @@ bool operator!=(const VFilePath& a, const VFilePath& b);
 bool operator==(const VFilePath& path, const VString& text);
 bool operator==(const VFilePath& path, const char* text);
 bool operator==(const VFilePath& path, const char16_t* text);
+
+#pragma GCC visibility pop

@@ -12,6 +12,8 @@
 #include "vforward.h"
 #include "vobject.h"
 
+#pragma GCC visibility push(default)
+
 struct LOGFONT;
 class VFontReference;
 
@@ -168,3 +170,5 @@ private:
     VFStockFont fStock = VFStockFont::None;
     VFontReference* fReference = nullptr;  // what describes the font; null when there is none
 };
+
+#pragma GCC visibility pop

@@ -1,6 +1,8 @@
 // The names of the library's classes, for headers that only point to them.
 #pragma once
 
+#pragma GCC visibility push(default)
+
 // Foundation
 class VBuffer;
 class VClassPerThreadData;
@@ -69,3 +71,5 @@ class VDataValue;
 class VDataValueReference;
 class VQuery;
 class VTransaction;
+
+#pragma GCC visibility pop

@@ -5,6 +5,8 @@
 
 #include "vobject.h"
 
+#pragma GCC visibility push(default)
+
 class VGDIReference;
 
 // A handle that all copies share. With the last of them the object is deleted, if it was given to
@@ -37,3 +39,5 @@ public:
 private:
     VGDIReference* fReference = nullptr;
 };
+
+#pragma GCC visibility pop

@@ -5,6 +5,8 @@
 #include <bit>
 #include <cstddef>
 
+#pragma GCC visibility push(default)
+
 class VObject;
 
 template <class Signature>
@@ -57,3 +59,5 @@ private:
     Words fWords;
     Result (*fCall)(Words, VObject*, Arguments...) = nullptr;
 };
+
+#pragma GCC visibility pop

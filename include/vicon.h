@@ -6,6 +6,8 @@
 #include "vresourceid.h"
 #include "vvalues.h"
 
+#pragma GCC visibility push(default)
+
 // The system's own icons.
 enum class VStockIcon : int { Application, Asterisk, Exclamation, Hand, Question };
 
@@ -137,3 +139,5 @@ public:
 private:
     VGDIHandle fHandle;
 };
+
+#pragma GCC visibility pop

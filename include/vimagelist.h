@@ -10,6 +10,8 @@
 #include "vforward.h"
 #include "vvalues.h"
 
+#pragma GCC visibility push(default)
+
 class VImageListReference;
 
 using VILDrawingStyle = unsigned int;  // ILD_ flags of the system
@@ -131,3 +133,5 @@ private:
 
     VImageListReference* fReference = nullptr;
 };
+
+#pragma GCC visibility pop

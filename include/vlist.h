@@ -4,6 +4,8 @@
 
 #include <type_traits>
 
+#pragma GCC visibility push(default)
+
 // The links of a record: its base class, or its first member.
 struct vllist_node {
     vllist_node* prev = nullptr;
@@ -144,3 +146,5 @@ private:
     vllist_header fRecords;
     bool fSweep = false;  // whether records wait for the end of the outermost walk
 };
+
+#pragma GCC visibility pop

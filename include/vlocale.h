@@ -5,6 +5,8 @@
 #include "vobject.h"
 #include "vstring.h"
 
+#pragma GCC visibility push(default)
+
 using VPrimaryLanguageID = unsigned short;  // LANG_
 using VSubLanguageID = unsigned short;      // SUBLANG_
 using VLocaleSortID = unsigned short;       // SORT_
@@ -84,3 +86,5 @@ public:
 private:
     VString fID;
 };
+
+#pragma GCC visibility pop

@@ -3,6 +3,8 @@
 
 #include "vlist.h"
 
+#pragma GCC visibility push(default)
+
 // A heap that an application brings along. A missing function is done by the C runtime.
 struct VMemoryHeap {
     unsigned long reserved[2] = {};
@@ -82,3 +84,5 @@ public:
 private:
     const VTraceMarker& fMarker;
 };
+
+#pragma GCC visibility pop

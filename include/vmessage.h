@@ -4,6 +4,8 @@
 #include "vforward.h"
 #include "windef.h"
 
+#pragma GCC visibility push(default)
+
 struct VMessage {
     VMessage() = default;
     explicit VMessage(UINT message, WPARAM wParam = 0, LPARAM lParam = 0)
@@ -31,3 +33,5 @@ struct VMessageFilterData : VMessage {
     VMessageFilter* filter = nullptr;
     VClassPerThreadData* threadData = nullptr;
 };
+
+#pragma GCC visibility pop

@@ -10,6 +10,8 @@
 #include "vforward.h"
 #include "vobject.h"
 
+#pragma GCC visibility push(default)
+
 class VMetafileReference;
 
 // Copies share the metafile, or the recording that it becomes.
@@ -64,3 +66,5 @@ private:
 
     VMetafileReference* fReference = nullptr;
 };
+
+#pragma GCC visibility pop

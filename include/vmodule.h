@@ -5,6 +5,8 @@
 #include "vobject.h"
 #include "windef.h"
 
+#pragma GCC visibility push(default)
+
 // A program or shared object of the process, known by its handle. Copies mean the same module, and
 // none of them frees it: whoever loaded it calls Unload once.
 //
@@ -81,3 +83,5 @@ private:
     const bool fOwns;
     void* fData = nullptr;
 };
+
+#pragma GCC visibility pop

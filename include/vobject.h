@@ -7,6 +7,8 @@
 
 #include "windef.h"
 
+#pragma GCC visibility push(default)
+
 // The process's number for a class name, the same for any letter case; 0 for a name that is empty
 // or too long. Numbers differ from process to process, so they are never stored.
 unsigned long VGetClassID(const char* name);
@@ -128,3 +130,5 @@ private:
 
     std::atomic<int> fReferenceCount{0};
 };
+
+#pragma GCC visibility pop

@@ -12,6 +12,8 @@
 #include "vmodule.h"
 #include "vsemaphore.h"
 
+#pragma GCC visibility push(default)
+
 // A module with the functions of ODBC 2.x. There is one object for each name, which stays until it
 // is unloaded.
 class VODBCDriver : public VObject {
@@ -246,3 +248,5 @@ private:
     bool fIsFetched = true;
     VArray<VDataError> fList;
 };
+
+#pragma GCC visibility pop

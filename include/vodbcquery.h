@@ -14,6 +14,8 @@
 #include "vbasequery.h"
 #include "vodbctransaction.h"
 
+#pragma GCC visibility push(default)
+
 class VODBCQueryColumnInfo;
 struct VQueryParameter;
 
@@ -381,3 +383,5 @@ private:
     std::list<VQueryParameter> fParameters;
     VString fSearch = "";  // the conditions that were added
 };
+
+#pragma GCC visibility pop

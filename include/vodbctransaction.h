@@ -7,6 +7,8 @@
 #include "vodbcdriver.h"
 #include "vtransaction.h"
 
+#pragma GCC visibility push(default)
+
 class VODBCTransaction : public VTransaction {
     VCLASS(VODBCTransaction, VTransaction)
 public:
@@ -165,3 +167,5 @@ private:
     bool fDisplayErrorDialog = true;
     bool fDisplayWarningDialog = false;
 };
+
+#pragma GCC visibility pop

@@ -4,6 +4,8 @@
 #include "vforward.h"
 #include "vgdi.h"
 
+#pragma GCC visibility push(default)
+
 using VPaletteHandle = HPALETTE;
 
 // Each Create replaces what the palette was and answers whether it has a handle now.
@@ -31,3 +33,5 @@ public:
 private:
     VGDIHandle fHandle;
 };
+
+#pragma GCC visibility pop

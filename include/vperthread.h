@@ -8,6 +8,8 @@
 #include "vstring.h"
 #include "vvector.h"
 
+#pragma GCC visibility push(default)
+
 // A slot holds one value for every thread that asks for it. What a thread has is released when it
 // ends, from the highest slot down, so that values may use those of slots made before theirs.
 class VPerThreadData {
@@ -104,3 +106,5 @@ inline VClassPerThreadData* VGetClassPerThreadData(bool create) {
     return create && !VClassPerThreadData::current ? VClassPerThreadData::Create()
                                                    : VClassPerThreadData::current;
 }
+
+#pragma GCC visibility pop

@@ -3,6 +3,8 @@
 
 #include "vthread.h"
 
+#pragma GCC visibility push(default)
+
 using VProcessHandle = HANDLE;
 
 // What can be asked of every process. Without a handle all calls fail.
@@ -69,3 +71,5 @@ public:
     VProcessHandle GetHandle() const override;
     unsigned long GetID() const override;
 };
+
+#pragma GCC visibility pop

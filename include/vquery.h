@@ -18,6 +18,8 @@
 #include "vdatasource.h"
 #include "vfactory.h"
 
+#pragma GCC visibility push(default)
+
 class VICursorProxyBase;
 
 // What a query binds by itself besides the columns that its targets need.
@@ -353,3 +355,5 @@ private:
 class VQueryFactory : public VFactory<VQuery> {
     VCLASS(VQueryFactory, VObject)
 };
+
+#pragma GCC visibility pop

@@ -4,6 +4,8 @@
 #include "vforward.h"
 #include "vobject.h"
 
+#pragma GCC visibility push(default)
+
 using VRegionHandle = HRGN;
 
 // How regions are combined: RGN_AND, RGN_OR, RGN_XOR, RGN_DIFF or RGN_COPY.
@@ -59,3 +61,5 @@ private:
 
     VRegionHandle fHandle = nullptr;
 };
+
+#pragma GCC visibility pop

@@ -12,6 +12,8 @@
 #include "vobject.h"
 #include "vstring.h"
 
+#pragma GCC visibility push(default)
+
 // The type of a value: REG_SZ, REG_BINARY and so on.
 using VRegistryDataType = unsigned long;
 
@@ -97,3 +99,5 @@ public:
 private:
     HKEY fKey = nullptr;
 };
+
+#pragma GCC visibility pop

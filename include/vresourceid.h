@@ -5,6 +5,8 @@
 
 #include "vobject.h"
 
+#pragma GCC visibility push(default)
+
 // A resource of a module, by its number or its name. Whatever loads one takes either:
 //
 //     VBitmap logo("LOGO");
@@ -58,3 +60,5 @@ private:
     uint32_t fID;
     uint32_t fLanguageID;
 };
+
+#pragma GCC visibility pop

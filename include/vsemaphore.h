@@ -5,6 +5,8 @@
 
 #include "vobject.h"
 
+#pragma GCC visibility push(default)
+
 // A time-out, in milliseconds, that never passes.
 constexpr unsigned long kForever = 0xFFFFFFFF;
 
@@ -162,3 +164,5 @@ public:
 private:
     VBaseSemaphore* fSemaphore;
 };
+
+#pragma GCC visibility pop

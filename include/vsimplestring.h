@@ -5,6 +5,8 @@
 
 #include "vstring.h"
 
+#pragma GCC visibility push(default)
+
 // Stands before the text. Sizes are in bytes.
 struct VStringHeader {
     uint32_t length;  // in characters
@@ -174,3 +176,5 @@ inline std::weak_ordering operator<=>(const VSimpleString& a, const VSimpleStrin
 inline std::weak_ordering operator<=>(const VSimpleString& a, const char* b) {
     return VSimpleString::Compare(a, b) <=> 0;
 }
+
+#pragma GCC visibility pop

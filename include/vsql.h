@@ -13,6 +13,8 @@
 #include "vstring.h"
 #include "vvector.h"
 
+#pragma GCC visibility push(default)
+
 class VSQLConnection;
 
 class VSQLColumnExpr : public VString {
@@ -215,3 +217,5 @@ VString VSQLUnquoteName(const VString& name);
 
 // How many parameters ("?") the text takes. Literals, quoted names and comments have none.
 int VSQLCountMarkers(const VString& text);
+
+#pragma GCC visibility pop

@@ -11,6 +11,8 @@
 
 #include "vtransaction.h"
 
+#pragma GCC visibility push(default)
+
 struct VSQLTable : VObject {
     VString owner;
     VString name;
@@ -76,3 +78,5 @@ private:
     VString fError = "";
     int32_t fRowsFetched = 0;
 };
+
+#pragma GCC visibility pop

@@ -28,6 +28,8 @@
 #include "vobject.h"
 #include "vstringreference.h"
 
+#pragma GCC visibility push(default)
+
 class VString : public VObject {
     VCLASS(VString, VObject)
 public:
@@ -444,3 +446,5 @@ private:
     unsigned long fNumber = 0;
     HINSTANCE fModule = nullptr;
 };
+
+#pragma GCC visibility pop

@@ -6,6 +6,8 @@
 
 #include "vobject.h"
 
+#pragma GCC visibility push(default)
+
 // The form of a text: bytes in the ANSI code page, or UTF-16 units.
 enum class VStringType : BYTE { Ansi, Unicode };
 
@@ -150,3 +152,5 @@ private:
     mutable std::atomic<unsigned long> fCharacters = 0;  // of the ANSI form, when counted
     mutable VStringBuffer fText[2];                      // by VStringType
 };
+
+#pragma GCC visibility pop

@@ -8,6 +8,8 @@
 #include "vsemaphore.h"
 #include "vstring.h"
 
+#pragma GCC visibility push(default)
+
 using VThreadHandle = HANDLE;
 
 // A system handle that copies share; an owned one is closed with the last of them.
@@ -186,3 +188,5 @@ public:
     VThreadHandle GetHandle() const override;
     unsigned long GetID() const override;
 };
+
+#pragma GCC visibility pop

@@ -14,6 +14,8 @@
 #include "vquery.h"
 #include "vvector.h"
 
+#pragma GCC visibility push(default)
+
 enum class VTAccessMode { Unknown = -1, ReadWrite = 0, ReadOnly = 1 };
 
 enum class VTIsolationLevel {
@@ -234,3 +236,5 @@ class VTransactionFactory : public VFactory<VTransaction> {
 public:
     static VTransaction* Allocate(const VString& name, VTransaction* facade);
 };
+
+#pragma GCC visibility pop

@@ -4,6 +4,8 @@
 
 #include "windef.h"
 
+#pragma GCC visibility push(default)
+
 class VPoint {
 public:
     constexpr VPoint() = default;
@@ -130,3 +132,5 @@ public:
     VTime(double date);
     operator double() const;
 };
+
+#pragma GCC visibility pop

@@ -7,6 +7,8 @@
 #include "vobject.h"
 #include "vsemaphore.h"
 
+#pragma GCC visibility push(default)
+
 // Whether a VVector takes two elements for the same one when it searches and compares: identity,
 // unless the header of the element's class overloads this for it, as strings do to compare their
 // text.
@@ -175,3 +177,5 @@ public:
     T* Remove(VObject* object) { return static_cast<T*>(BaseRemove(object)); }
     T* RemoveAt(int index) { return static_cast<T*>(BaseRemoveAt(index)); }
 };
+
+#pragma GCC visibility pop

@@ -14,6 +14,11 @@
 
 using namespace std::string_literals;
 
+// Applications may have a function of this name, too; the library keeps to its own.
+char* ReadFile(const char*) {
+    return nullptr;
+}
+
 namespace {
 
 TEST(VBitmap, SharesItsPictureUnlessItIsCopied) {

@@ -158,19 +158,21 @@ bool VDataValue::SetColumnType(int type) {
 
 // --- Comparing ---
 
-bool operator==(const VDataValue& a, const VDataValue& b) {
+// Being friends, these aren't exported with their class.
+
+[[gnu::visibility("default")]] bool operator==(const VDataValue& a, const VDataValue& b) {
     if (a.fReference == b.fReference)
         return true;
     return a.fReference && b.fReference && *a.fReference == *b.fReference;
 }
 
-bool operator<(const VDataValue& a, const VDataValue& b) {
+[[gnu::visibility("default")]] bool operator<(const VDataValue& a, const VDataValue& b) {
     if (a.fReference == b.fReference || !b.fReference)
         return false;
     return !a.fReference || *a.fReference < *b.fReference;
 }
 
-bool operator>(const VDataValue& a, const VDataValue& b) {
+[[gnu::visibility("default")]] bool operator>(const VDataValue& a, const VDataValue& b) {
     if (a.fReference == b.fReference || !a.fReference)
         return false;
     return !b.fReference || *a.fReference > *b.fReference;

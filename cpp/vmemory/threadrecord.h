@@ -11,5 +11,5 @@ struct VMemoryThreadRecord {
     vllist_header debugObjects;
 };
 
-// The calling thread's record. Null when it has none and `create` is false.
-VMemoryThreadRecord* VGetMemoryThreadRecord(bool create);
+// The calling thread's record. Null when it has none and `create` is false. Exported for tests.
+[[gnu::visibility("default")]] VMemoryThreadRecord* VGetMemoryThreadRecord(bool create);

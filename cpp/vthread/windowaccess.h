@@ -17,4 +17,5 @@ struct VWindowAccess {
     bool (*filterMessage)(VWindow* window, VMessage& message, bool& blank) = nullptr;
 };
 
-extern VWindowAccess windowAccess;
+// Exported for tests.
+[[gnu::visibility("default")]] extern VWindowAccess windowAccess;
