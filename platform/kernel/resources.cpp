@@ -41,10 +41,12 @@ ResourceName ReadName(Reader& reader) {
     return name;
 }
 
+// Null for what lies outside, or where none can be.
 template <class T>
 const T* At(Bytes file, uint64_t offset, uint64_t count = 1) {
     const bool isInside = offset <= file.size() && count <= (file.size() - offset) / sizeof(T);
-    return isInside ? reinterpret_cast<const T*>(file.data() + offset) : nullptr;
+    return isInside && offset % alignof(T) == 0 ? reinterpret_cast<const T*>(file.data() + offset)
+                                                : nullptr;
 }
 
 // The section of a program or shared object that holds its resources.

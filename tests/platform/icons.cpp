@@ -1,3 +1,5 @@
+#include <cstring>
+#include <elf.h>
 #include <fstream>
 #include <map>
 #include <random>
@@ -307,6 +309,18 @@ TEST(ExtractIcon, NumbersTheIconsOfAFile) {
         }
         EXPECT_FALSE(ExtractIcon(program, c.file, c.sizes.size()));
     }
+}
+
+TEST(ExtractIcon, FindsNothingInADamagedProgram) {
+    Elf64_Ehdr header{};
+    std::memcpy(header.e_ident, ELFMAG, SELFMAG);
+    header.e_shoff = sizeof header + 1;  // where no section can be described
+    header.e_shnum = 1;
+    std::ofstream("damaged.so", std::ios::binary)
+        << std::string_view(reinterpret_cast<const char*>(&header), sizeof header)
+        << std::string(sizeof(Elf64_Shdr) + 1, '\0');
+    EXPECT_FALSE(ExtractIcon(nullptr, "damaged.so", -1));
+    std::filesystem::remove("damaged.so");
 }
 
 TEST(Pointer, StaysWhereItMay) {
