@@ -103,8 +103,8 @@ BOOL ImageList_BeginDrag(HIMAGELIST list, int index, int hotSpotX, int hotSpotY)
 void ImageList_EndDrag();
 
 // Shows the picture over a window, null for the whole screen, and hides it. What it covers comes
-// back, so nobody else should draw there until it is gone. Positions count from the upper left corner
-// of the window's contents.
+// back, so nobody else should draw there until it is gone. Positions count from the upper left
+// corner of the window's contents.
 BOOL ImageList_DragEnter(HWND window, int x, int y);
 BOOL ImageList_DragMove(int x, int y);
 BOOL ImageList_DragLeave(HWND window);

@@ -64,8 +64,8 @@ void SetLastError(DWORD code);
 // "#123" answers 123. 0 when the name is empty, longer than 255 bytes, or the table is full.
 ATOM AddAtom(const char* name);
 
-// Copies the name that an atom was first made for, as far as it fits, and returns its length; 0 when
-// there is no such atom.
+// Copies the name that an atom was first made for, as far as it fits, and returns its length; 0
+// when there is no such atom.
 UINT GetAtomName(ATOM atom, char* buffer, int size);
 
 // --- Memory ---
@@ -309,10 +309,10 @@ constexpr DWORD LOAD_LIBRARY_AS_DATAFILE = 2;
 // A module that is loaded already; null stands for the program.
 HMODULE GetModuleHandle(const char* name);
 
-// "Name", "Name.dll" and "Name.so" all find libName.so, too. Without a folder it is looked for beside
-// the program, beside this layer, and where the system keeps its libraries. It is unloaded when it
-// was freed as often as loaded. With either flag, only its resources are read and none of its code
-// runs.
+// "Name", "Name.dll" and "Name.so" all find libName.so, too. Without a folder it is looked for
+// beside the program, beside this layer, and where the system keeps its libraries. It is unloaded
+// when it was freed as often as loaded. With either flag, only its resources are read and none of
+// its code runs.
 HMODULE LoadLibrary(const char* name);
 HMODULE LoadLibraryEx(const char* name, HANDLE file, DWORD flags);
 BOOL FreeLibrary(HMODULE module);
