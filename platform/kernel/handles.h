@@ -48,8 +48,10 @@ enum class Kind : uint8_t {
     OdbcConnection,
     OdbcStatement,
 
-    Queue,  // these two have no handles
+    Queue,  // these have no handles
     SentMessage,
+    WindowClass,
+    TopLevel,
 };
 
 // The base of everything that handles stand for. It lives as long as anybody refers to it: its

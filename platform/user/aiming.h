@@ -1,0 +1,24 @@
+// Where the person's input belongs.
+#pragma once
+
+#include "user/window.h"
+
+namespace platform {
+
+// The window of the calling thread at a place of the screen, inside a top-level one or anywhere,
+// that takes the pointer there, with its answer to WM_NCHITTEST. Null when there is none, or when
+// it belongs to another thread.
+struct Aim {
+    Ref<Window> window;
+    LRESULT part = HTNOWHERE;
+};
+Aim FindAim(HWND root, POINT position);
+
+// Gives a raw message its window and what depends on that. False when it is nobody's here.
+bool AimMessage(InputState& state, HWND root, MSG& message, LRESULT& part);
+
+// What happens before a message of the pointer is handed out: activation and the cursor. False when
+// a window has swallowed it.
+bool PrepareForPointer(const MSG& message, LRESULT part);
+
+}  // namespace platform

@@ -1,0 +1,27 @@
+// Who gets the keys: activation, focus and capture.
+#pragma once
+
+#include "user/window.h"
+
+namespace platform {
+
+// Makes a top-level window the one that the person works with; false when it may not be, or a
+// handler has decided otherwise.
+bool Activate(Window& window, bool byClick = false);
+
+// Finds another window to work with, after one was hidden, disabled or destroyed.
+void ActivateAnother(Window& window);
+
+// Gives the keys to a window of the calling thread; null takes them away.
+void Focus(Window* window);
+
+// Takes focus, capture and caret from a window, and from all inside, before it goes or is hidden.
+void GiveUpInput(Window& window);
+
+// The window that takes part for one that is disabled by a dialog: the dialog. May be null.
+Ref<Window> FindLastPopup(Window& window);
+
+// What the desktop did, for the window's thread; null when another program has the keys.
+void FocusedByDesktop(HWND window);
+
+}  // namespace platform
