@@ -13,6 +13,19 @@ struct VMessage {
     explicit VMessage(const MSG& message);
     MSG GetMSG() const;
 
+    // Of WM_COMMAND and WM_NOTIFY: who reports, and what. The handle is null for menus and
+    // accelerators, whose codes are 0 and 1.
+    unsigned short GetControlID() const { return LOWORD(wParam); }
+    HWND GetControlHandle() const;
+    VNotify GetCommandCode() const;
+
+    // Of WM_MENUSELECT: the menu, and its entry by ID, or by position when the flags contain
+    // MF_POPUP.
+    HMENU GetMenuHandle() const { return reinterpret_cast<HMENU>(lParam); }
+    unsigned short GetMenuID() const { return LOWORD(wParam); }
+    unsigned short GetMenuFlags() const { return HIWORD(wParam); }
+    bool GetMenuClosed() const { return HIWORD(wParam) == 0xFFFF && !lParam; }
+
     HWND window = nullptr;
     UINT message = 0;
     WPARAM wParam = 0;

@@ -1,0 +1,130 @@
+// Dialogs: VModelessDialog, which stays open beside other windows, and VDialog, which keeps the
+// person from them until it is closed.
+//
+//     class AddressDialog : public VDialog {
+//     public:
+//         explicit AddressDialog(VWindow* owner) : VDialog(owner) {
+//             name.SetWindowID(kName);
+//             AddControl(&name);  // takes the place of the control with this ID
+//             SetEventHandler(OKEvent, this, &AddressDialog::Accept);
+//         }
+//         bool Accept(VObject*, VEventData*) {
+//             Dismiss(IDOK);
+//             return true;
+//         }
+//         VTextBox name;
+//     };
+//
+//     AddressDialog dialog(this);
+//     dialog.Create(this, VResourceID(kAddressDialog));  // returns when the dialog has ended
+//     if (dialog.GetReturnValue() == IDOK)
+#pragma once
+
+#include "vform.h"
+#include "vresourceid.h"
+
+#pragma GCC visibility push(default)
+
+// Each dialog belongs to the thread that constructs it.
+//
+// Enter and Escape click the OK and the Cancel button: those set here, or else the ones with the
+// IDs IDOK and IDCANCEL. Without such a button OKEvent or CancelEvent happens. None of this closes
+// the dialog by itself. If nobody takes OK, the application's variables get the controls' values.
+class VModelessDialog : public VForm {
+    VCLASS(VModelessDialog, VForm)
+public:
+    explicit VModelessDialog(VWindow* parent = nullptr);
+    ~VModelessDialog() override;
+
+    // Both return the former button.
+    VCommandButton* SetOKButton(VCommandButton* button);
+    VCommandButton* SetCancelButton(VCommandButton* button);
+
+    VResourceID GetResourceID() const { return fResourceID; }
+    VCallbackProc GetDialogProcedure() const { return DialogProcedure; }
+
+    // Gives the controls the help IDs of the dialog's resource, where the system doesn't.
+    bool PrepareChildHelpIDs();
+
+    // Handlers for buttons: they fire the dialog's CloseEvent.
+    bool OKButtonCallback(VWindow* source, VEventData* data);
+    bool CancelButtonCallback(VWindow* source, VEventData* data);
+
+    // Lets Tab, the arrows, Enter and Escape work in the dialog.
+    bool DialogFilter(VMessageFilterData* message);
+
+    VStyle GetDefaultStyle() const override;
+    bool Destroy() override;
+    bool ProcessMessage(const VMessage& message, long& result) override;
+    bool DefaultProcess(const VMessage& message, long& result) override;
+    bool CallNextWindowProcedure(const VMessage& message, long& result) override;
+    VCallbackProc GetTargetWindowProc() const override;
+    int GetTargetOffset() const override;
+    bool LoadWindow(VWindow* parent, const VResourceID& resource, HINSTANCE module) override;
+    bool MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
+                    const VRect& rectangle, VStyle style, VStyle extendedStyle,
+                    void* data) override;
+    // Before the dialog is created: the control takes the place of the one with its ID.
+    void AddControl(VControl* control) override;
+
+    // Ends the dialog. The value only counts for a VDialog.
+    virtual void Dismiss(unsigned long value);
+
+    // What closing does unless a handler returns true.
+    virtual bool DialogCloseEventHandler(VModelessDialog* source, VEventData* data);
+
+    // The procedure of all dialogs of the library.
+    static long DialogProcedure(HWND handle, UINT message, WPARAM wParam, LPARAM lParam);
+
+protected:
+    // The dialog's resource, with the names that window classes have in this process.
+    class Template;
+
+    // Is there while the system creates a dialog, whose first messages come before it is known
+    // which one they are for.
+    class Creation;
+
+    void EventInit();
+
+private:
+    struct HelpIDs;
+
+    bool BindControls();
+    bool ProcessDialogCommand(const VMessage& message, long& result);
+
+    VResourceID fResourceID{0};
+    VCommandButton* fOKButton = nullptr;
+    VCommandButton* fCancelButton = nullptr;
+    HINSTANCE fTemplateModule = nullptr;
+    HRSRC fTemplateResource = nullptr;
+    std::unique_ptr<HelpIDs> fHelpIDs;
+};
+
+// Create returns when the dialog has ended, and true unless it couldn't be shown. Meanwhile all
+// other windows of the thread are disabled.
+class VDialog : public VModelessDialog {
+    VCLASS(VDialog, VModelessDialog)
+public:
+    explicit VDialog(VWindow* parent = nullptr);
+    ~VDialog() override;
+
+    // What the dialog was ended with; all ones when it couldn't be shown.
+    unsigned long GetReturnValue() const { return fReturnValue; }
+
+    bool Destroy() override;
+    bool ProcessMessage(const VMessage& message, long& result) override;
+    bool LoadWindow(VWindow* parent, const VResourceID& resource, HINSTANCE module) override;
+    // The rectangle is in dialog units here.
+    bool MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
+                    const VRect& rectangle, VStyle style, VStyle extendedStyle,
+                    void* data) override;
+    void Dismiss(unsigned long value) override;
+
+private:
+    class DisabledWindows;
+
+    unsigned long fReturnValue = 0;
+    DisabledWindows* fDisabledWindows = nullptr;  // while the dialog runs
+};
+
+#pragma GCC visibility pop

@@ -1,0 +1,39 @@
+// Input methods, by which characters are composed that have no key of their own.
+#pragma once
+
+#include "vobject.h"
+
+#pragma GCC visibility push(default)
+
+class VInputContextData;
+
+// How text is composed in one window. There are input methods only where the ANSI code page has
+// characters of several bytes; elsewhere the mode is 0x100, and nothing can be changed.
+class VInputContext : public VObject {
+    VCLASS(VInputContext, VObject)
+public:
+    VInputContext();
+    // Copies stand for the same context of the system.
+    VInputContext(const VInputContext& other);
+    VInputContext& operator=(const VInputContext& other);
+    ~VInputContext() override;
+
+    // Makes a context in the system; false when that has no input methods.
+    bool Create();
+
+    // IME_CMODE_ bits; 0x100 is for none, with the input method closed.
+    unsigned long GetInputMode() const;
+    bool SetInputMode(unsigned long mode);
+
+    // The mode that a window gets back with the focus.
+    unsigned long GetStoredInputMode() const;
+    void SetStoredInputMode(unsigned long mode);
+
+    // The system's context; 0 when there is none.
+    unsigned long GetHandle() const;
+
+private:
+    VInputContextData* fData;
+};
+
+#pragma GCC visibility pop
