@@ -249,7 +249,16 @@ private:
     bool Call(const Function& function, Arguments... arguments) const {
         return Check(function(arguments...), function.GetNumber());
     }
+    // The same for one that changes nothing: when it succeeds, the reason why an earlier call
+    // failed can still be asked for.
+    template <class Function, class... Arguments>
+    bool Read(const Function& function, Arguments... arguments) const {
+        return CheckRead(function(arguments...), function.GetNumber());
+    }
     bool Check(short returnCode, int function) const;
+    bool CheckRead(short returnCode, int function) const {
+        return returnCode == 0 || Check(returnCode, function);
+    }
     void TellError(short returnCode, int function) const;
     VODBCErrors::Source GetErrorSource() const;
     // Whose handlers and targets are those of the query: the query itself when it has no facade.
@@ -307,8 +316,6 @@ private:
     void LeaveRow();
     void LeaveRowset(bool isBefore, bool isAfter);
     bool PositionCursor(int32_t index) const;
-    bool CountByNumber(int32_t& count);
-    bool CountByFetching(int32_t& count);
     void NoteRollbacks();
     void LoadColumnTargets();
 

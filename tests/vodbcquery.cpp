@@ -399,11 +399,17 @@ TEST_F(VODBCEditTest, KeepsWhatTheDatabaseRefusesAndTellsWhy) {
 }
 
 TEST_F(VODBCEditTest, ReportsThatSomebodyElseHasChangedTheRow) {
+    const char* reason = "01001 [Vantrel][ODBC] Somebody else has changed the row.\n";
     OpenAtFifth();
     outsider.Run("update customer set name = 'theirs' where id = 5");
+    EXPECT_EQ(query.GetRowCount(true), 9);
+    EXPECT_FALSE(query.Delete());
+    EXPECT_EQ(TextOf(query.GetValue(2)), "name 5");
+    EXPECT_EQ(TellErrors(query), reason);
     query.SetValue(2, "mine");
     EXPECT_FALSE(query.Update());
-    EXPECT_EQ(TellErrors(query), "01001 [Vantrel][ODBC] Somebody else has changed the row.\n");
+    EXPECT_EQ(query.GetRowCount(true), 9);
+    EXPECT_EQ(TellErrors(query), reason);
     EXPECT_TRUE(query.CancelUpdate());
     EXPECT_EQ(TextOf(query.GetValue(2)), "theirs");
     EXPECT_TRUE(query.SetValue(2, "mine"));
@@ -730,7 +736,7 @@ TEST_F(VODBCEventTest, TellWhatHappens) {
     EXPECT_FALSE(query.Open());
     transaction.Disconnect();
     EXPECT_EQ(events, "QueryCloseEvent DatabaseErrorEvent -1! DisconnectEvent ");
-    EXPECT_EQ(TellErrors(query), "");
+    EXPECT_EQ(TellErrors(query), "37000 [Vantrel][ODBC] near \"nothing\": syntax error\n");
 }
 
 TEST_F(VODBCEventTest, AskHandlersBeforeRowsAreLeftAndWritten) {

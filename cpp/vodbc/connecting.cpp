@@ -175,7 +175,9 @@ bool VODBCTransaction::GetDataSourceInfo(VString* name, VString* description, bo
 // --- Changes ---
 
 bool VODBCTransaction::Commit() {
-    return Transact(SQL_COMMIT);
+    const bool isDone = Transact(SQL_COMMIT);
+    fRollbacks += !isDone;  // there may have been one
+    return isDone;
 }
 
 bool VODBCTransaction::Rollback() {

@@ -161,7 +161,7 @@ void VODBCQuery::LeaveRowset(bool isBefore, bool isAfter) {
 bool VODBCQuery::PositionCursor(int32_t index) const {
     if (fPositionedIndex == index)
         return true;
-    const bool isDone = Call(fDriver->SQLSetPos, fStatement, static_cast<UWORD>(index + 1),
+    const bool isDone = Read(fDriver->SQLSetPos, fStatement, static_cast<UWORD>(index + 1),
                              SQL_POSITION, SQL_LOCK_NO_CHANGE);
     fPositionedIndex = isDone ? index : -1;
     return isDone;

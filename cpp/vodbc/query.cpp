@@ -37,6 +37,8 @@ void VODBCQuery::Operation::EndQuery() {
 
 bool VODBCQuery::Check(short returnCode, int function) const {
     const bool isDone = fErrors.Check(returnCode, function);
+    if (returnCode == SQL_ERROR)
+        fErrors.GetList(GetErrorSource());  // the next call would take it away
     if (returnCode != SQL_SUCCESS && returnCode != SQL_NEED_DATA)
         TellError(returnCode, function);
     return isDone;

@@ -22,21 +22,12 @@ int32_t VODBCQuery::GetRowCount(bool count) const {
     return fLastRow;
 }
 
-// Only the driver's cursor moves, without values: what is shown and edited stays as it is.
-bool VODBCQuery::CountRows(bool fullScan) {
+// The driver counts without moving its cursor, so that what was shown and edited stays as it is.
+bool VODBCQuery::CountRows(bool) {
     Operation operation(this);
-    if (IsForwardOnly() || !PrepareForFetch(true))
-        return false;
-    fRowStatus.resize(fRowsetSize);
-    fDriver->SQLSetStmtOption(fStatement, SQL_RETRIEVE_DATA, uintptr_t{0});
-    int32_t count = 0;
-    const bool isCounted = (!fullScan && CountByNumber(count)) || CountByFetching(count);
-    uint32_t rows;
-    if (IsOnRow())
-        CallFetch(VDSMoveType::Absolute, fFirstRow, rows);
-    fPositionedIndex = 0;
-    fDriver->SQLSetStmtOption(fStatement, SQL_RETRIEVE_DATA, uintptr_t{fRetrieveData});
-    if (!isCounted)
+    SDWORD count = -1;
+    if (IsForwardOnly() || !PrepareForFetch(true) ||
+        !Read(fDriver->SQLRowCount, fStatement, &count) || count < 0)
         return false;
     fLastRow = count;
     if (fFirstRow < 0) {
@@ -44,28 +35,6 @@ bool VODBCQuery::CountRows(bool fullScan) {
         SelectRow(fRowsetIndex);
     }
     return true;
-}
-
-bool VODBCQuery::CountByNumber(int32_t& count) {
-    uint32_t rows = 0;
-    UDWORD first = 0;
-    if (!VODBCDriver::Succeeds(CallFetch(VDSMoveType::Last, 0, rows)) ||
-        fDriver->SQLGetStmtOption(fStatement, SQL_ROW_NUMBER, &first) != SQL_SUCCESS || !first)
-        return false;
-    count = static_cast<int32_t>(first + rows - 1);
-    return true;
-}
-
-bool VODBCQuery::CountByFetching(int32_t& count) {
-    uint32_t rows = 0;
-    short result = CallFetch(VDSMoveType::First, 0, rows);
-    for (; VODBCDriver::Succeeds(result); result = CallFetch(VDSMoveType::Next, 0, rows))
-        count += static_cast<int32_t>(rows);
-    if (result == SQL_NO_DATA_FOUND)
-        return true;
-    Check(result, fDriver->SQLExtendedFetch.GetNumber());
-    GetErrorList();  // the next call would take it away
-    return false;
 }
 
 // Rows that came back or went have moved the others. Where the current one is the driver knows.

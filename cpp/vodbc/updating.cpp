@@ -73,10 +73,8 @@ bool VODBCQuery::WriteByCursor(Changes& changes) {
     const auto& set = fDriver->SQLSetPos;
     const short result = set(fStatement, row, isNew ? SQL_ADD : SQL_UPDATE, SQL_LOCK_NO_CHANGE);
     const bool isWritten = result == SQL_NEED_DATA ? SendValues() : Check(result, set.GetNumber());
-    if (!isWritten) {
-        GetErrorList();  // the next call would take it away
+    if (!isWritten)
         fDriver->SQLCancel(fStatement);
-    }
     fDriver->SQLFreeStmt(fStatement, SQL_UNBIND);
     for (const VODBCQueryColumnInfo* column : fColumnInfo)
         if (column->GetBound())
@@ -142,7 +140,6 @@ bool VODBCQuery::RunStatement(const VString& sql, const Changes& values) {
                                values[i].column->GetType(), VQueryParameterType::Input, 0);
     if (statement.Execute(sql))
         return true;
-    statement.GetErrorList();
     fErrors = statement.fErrors;
     long function;
     const long returnCode = fErrors.GetCode(&function);

@@ -58,10 +58,10 @@ VDataValue VODBCQuery::ReadValue(const VODBCQueryColumnInfo& column) const {
     const auto& read = fDriver->SQLGetData;
     const short result = read(fStatement, UWORD(column.GetIndex()), SWORD(type), value.GetData(),
                               static_cast<SDWORD>(value.GetSize()), &length);
-    // A number too large for the column's type, or a date that is none, is still a text.
-    if (result == SQL_ERROR)
+    // A number that the column's type doesn't hold, or a date that is none, is still a text.
+    if (result == SQL_ERROR || result == SQL_SUCCESS_WITH_INFO)
         return ReadBytes(column, VDataType::CHAR);
-    return Check(result, read.GetNumber()) && length != SQL_NULL_DATA ? value : VDataValue();
+    return CheckRead(result, read.GetNumber()) && length != SQL_NULL_DATA ? value : VDataValue();
 }
 
 // A text or bytes of any length, in pieces.
@@ -82,7 +82,7 @@ VDataValue VODBCQuery::ReadBytes(const VODBCQueryColumnInfo& column, int type) c
         if (result == SQL_NO_DATA_FOUND)
             break;
         // That a piece isn't all is no news.
-        if (result != SQL_SUCCESS_WITH_INFO && !Check(result, read.GetNumber()))
+        if (result != SQL_SUCCESS_WITH_INFO && !CheckRead(result, read.GetNumber()))
             return {};
         if (length == SQL_NULL_DATA)
             return {};

@@ -13,7 +13,8 @@ namespace {
 
 // How long a locked database is waited for when the program sets no time.
 constexpr std::chrono::seconds kLockTime(5);
-constexpr std::chrono::milliseconds kLongestPause(50);
+// Short enough to meet the gaps that a program leaves which writes row after row.
+constexpr std::chrono::milliseconds kLongestPause(2);
 
 // So many steps of SQLite's machine take less than a millisecond.
 constexpr int kStepsBetweenChecks = 10000;
@@ -207,9 +208,10 @@ bool Connection::EndTransaction(bool commits, Diagnostics& diagnostics) {
         return diagnostics.Fail("40001", "The transaction was already rolled back after an error.");
     if (!fIsInTransaction)
         return true;
-    // A commit that was refused, since somebody reads for too long, can be tried again.
+    // A commit that was refused, since somebody reads for too long, can be tried again. After worse
+    // errors, such as a full disk, the database has rolled back.
     bool isDone = Run(commits ? "commit" : "rollback", diagnostics);
-    NoteChanges(true);
+    NoteChanges(isDone || !commits);
     return isDone;
 }
 

@@ -104,7 +104,10 @@ RETCODE StoreNumber(const Value& value, const Target& target, Diagnostics& diagn
     std::memcpy(target.buffer, &stored, sizeof stored);
     if (target.length)
         *target.length = sizeof stored;
-    return SQL_SUCCESS;
+    if (std::is_floating_point_v<Number> || value.type == Value::kInteger || stored == value.real)
+        return SQL_SUCCESS;
+    diagnostics.Add("01004", "The number's fraction was cut off.");
+    return SQL_SUCCESS_WITH_INFO;
 }
 
 template <class Fields>

@@ -208,9 +208,10 @@ RETCODE Statement::OpenList(const std::string& sql, const std::vector<std::strin
     return OpenCopy();
 }
 
+// How many rows were changed or, once that is known or where the cursor scrolls, are there.
 RETCODE Statement::GetRowCount(SDWORD* count) {
     uint32_t rows = static_cast<uint32_t>(fRowCount);
-    if (fCursor && fCursor->HasSeenEnd() &&
+    if (fCursor && (fCursor->HasSeenEnd() || fOptions.cursorType != SQL_CURSOR_FORWARD_ONLY) &&
         !fCursor->GetResult().Count(UINT32_MAX, rows, fDiagnostics))
         return SQL_ERROR;
     *count = static_cast<SDWORD>(rows);

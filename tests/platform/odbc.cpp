@@ -2,6 +2,7 @@
 #include <csignal>
 #include <cstring>
 #include <fstream>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <thread>
 
@@ -211,6 +212,9 @@ TEST_F(OdbcValueTest, PassInTheTypesOfTheProgram) {
     SWORD small = 0;
     EXPECT_EQ(SQLGetData(statement, 1, SQL_C_SSHORT, &small, 0, &length), SQL_ERROR);
     EXPECT_EQ(program.TakeState(statement), "22003");
+    EXPECT_EQ(SQLGetData(statement, 4, SQL_C_SSHORT, &small, 0, &length), SQL_SUCCESS_WITH_INFO);
+    EXPECT_EQ(program.TakeState(statement), "01004");
+    EXPECT_EQ(small, 1234);
 }
 
 TEST_F(OdbcValueTest, AreRefusedWhenTheyDontSuitTheirColumn) {
@@ -454,6 +458,33 @@ TEST_F(OdbcFailureTest, ChangesNothingMoreInATransactionThatTheDatabaseGaveUp) {
     program.Run("insert into t values (6, 'six')");
     EXPECT_EQ(SQLTransact(nullptr, program.connection, SQL_COMMIT), SQL_SUCCESS);
     EXPECT_EQ(outsider.Run("select id from t"), "1 2 6");
+}
+
+TEST_F(OdbcFailureTest, CommitsAgainOnlyWhatIsStillThere) {
+    auto commit = [this] {
+        SQLTransact(nullptr, program.connection, SQL_COMMIT);
+        return program.TakeState();
+    };
+    outsider.Run("create table child (t integer references t deferrable initially deferred)");
+    SQLSetConnectOption(program.connection, SQL_AUTOCOMMIT, 0);
+    program.Run("insert into child values (3)");
+    EXPECT_EQ(commit(), "23000");
+    program.Run("insert into t values (3, 'three')");
+    EXPECT_EQ(commit(), "");
+
+    // A full disk, which only the commit meets.
+    program.Run("pragma journal_mode = memory");
+    program.Run("insert into t values (4, 'four')");
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    auto* oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit none{0, limit.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &none);
+    EXPECT_EQ(commit(), "S1000");
+    setrlimit(RLIMIT_FSIZE, &limit);
+    std::signal(SIGXFSZ, oldHandler);
+    EXPECT_EQ(commit(), "40001");
+    EXPECT_EQ(outsider.Run("select id from t"), "1 2 3");
 }
 
 TEST_F(OdbcFailureTest, LosesNothingCommittedWhenTheProgramIsKilled) {

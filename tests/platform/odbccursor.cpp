@@ -377,13 +377,11 @@ TEST_F(OdbcCursorTest, KeepsBookmarksThroughDeletions) {
 TEST_F(OdbcCursorTest, CountsWithoutWritingToBuffers) {
     SDWORD count;
     program.Run(statement, "select * from t");
-    SQLRowCount(statement, &count);
-    EXPECT_EQ(count, -1);
+    EXPECT_EQ(SQLRowCount(statement, &count), SQL_SUCCESS);
+    EXPECT_EQ(count, 4);
     SQLSetStmtOption(statement, SQL_RETRIEVE_DATA, 0);
     id = 77;
     EXPECT_EQ(Fetch(SQL_FETCH_LAST), SQL_SUCCESS);
-    EXPECT_EQ(SQLRowCount(statement, &count), SQL_SUCCESS);
-    EXPECT_EQ(count, 4);
     EXPECT_EQ(id, 77);
     EXPECT_EQ(program.ReadColumn(statement, 2), "four");
 }
