@@ -9,8 +9,10 @@
 #pragma once
 
 #include <compare>
+#include <concepts>
 #include <cstdint>
 #include <type_traits>
+#include <utility>
 
 #include "sqltypes.h"
 #include "vbuffer.h"
@@ -60,7 +62,10 @@ public:
     VDataValue(const char* text) { SetCHAR(text); }
     VDataValue(const VBuffer& bytes) { SetBINARY(bytes); }
     VDataValue(int number) { SetSLONG(number); }
-    VDataValue(long number) { Create(number); }
+    template <std::integral Number>
+    VDataValue(Number number) {
+        SetValue(number);
+    }
     VDataValue(double number) { SetDOUBLE(number); }
     VDataValue(VDataValueReference* reference, bool hold) { Create(reference, hold); }
     ~VDataValue() override { Clear(); }
@@ -73,10 +78,12 @@ public:
     bool Create(const VDataValue& other);
     VDataValue& operator=(const VDataValue& other);
 
-    // Gives the value the type and the contents of the argument. A number of more than 32 bits
-    // becomes a text, as which the values of such columns are read, too.
+    // Gives the value the type and the contents of the argument.
     bool Create(int number) { return Clear() && SetSLONG(number); }
-    bool Create(long number);
+    template <std::integral Number>
+    bool Create(Number number) {
+        return Clear() && SetValue(number);
+    }
     bool Create(double number) { return Clear() && SetDOUBLE(number); }
     bool Create(const VString& text) { return Clear() && SetCHAR(text); }
     bool Create(const char* text) { return Clear() && SetCHAR(text); }
@@ -122,16 +129,23 @@ public:
     TIME_STRUCT GetTIME() const { return Got(&VDataValue::GetTIME); }
     TIMESTAMP_STRUCT GetTIMESTAMP() const { return Got(&VDataValue::GetTIMESTAMP); }
 
-    operator long() const { return GetSLONG(); }
-    operator unsigned long() const { return GetULONG(); }
-    operator double() const { return GetDOUBLE(); }
+    // As a number of any type: int count = value;
+    template <class Number>
+    requires(std::is_arithmetic_v<Number> && !std::same_as<Number, bool>) operator Number() const {
+        Number number;
+        GetValue(number);
+        return number;
+    }
 
-    // The same, chosen by the type of the variable.
+    // The same, chosen by the type of the variable. Unlike an SLONG or a ULONG, a long may have
+    // more than 32 bits.
     bool GetValue(VString& value) const { return GetCHAR(value); }
     bool GetValue(short& value) const { return GetSSHORT(value); }
     bool GetValue(unsigned short& value) const { return GetUSHORT(value); }
-    bool GetValue(long& value) const { return GetSLONG(value); }
-    bool GetValue(unsigned long& value) const { return GetULONG(value); }
+    bool GetValue(long& value) const;
+    bool GetValue(unsigned long& value) const;
+    template <std::integral Number>
+    bool GetValue(Number& value) const;
     bool GetValue(float& value) const { return GetFLOAT(value); }
     bool GetValue(double& value) const { return GetDOUBLE(value); }
     bool GetValue(signed char& value) const { return GetSTINYINT(value); }
@@ -159,13 +173,20 @@ public:
     bool SetTIME(const TIME_STRUCT& value);
     bool SetTIMESTAMP(const TIMESTAMP_STRUCT& value);
 
+    // A null value becomes a text when a number has more than 32 bits. As such the values of
+    // columns with long numbers are read, too.
     bool SetValue(const VString& value) { return SetCHAR(value); }
     bool SetValue(const char* value) { return SetCHAR(value); }
     bool SetValue(short value) { return SetSSHORT(value); }
     bool SetValue(unsigned short value) { return SetUSHORT(value); }
     bool SetValue(int value) { return SetSLONG(value); }
-    bool SetValue(long value) { return SetSLONG(value); }
-    bool SetValue(unsigned long value) { return SetULONG(value); }
+    bool SetValue(long value);
+    bool SetValue(unsigned long value);
+    template <std::integral Number>
+    bool SetValue(Number value) {
+        using Long = std::conditional_t<std::is_signed_v<Number>, long, unsigned long>;
+        return SetValue(static_cast<Long>(value));
+    }
     bool SetValue(float value) { return SetFLOAT(value); }
     bool SetValue(double value) { return SetDOUBLE(value); }
     bool SetValue(signed char value) { return SetSTINYINT(value); }
@@ -251,5 +272,16 @@ private:
     mutable unsigned long fError = NoError;
     Hold fHold{{}, this};
 };
+
+template <std::integral Number>
+bool VDataValue::GetValue(Number& value) const {
+    long number;
+    const bool isRead = GetValue(number);
+    value = static_cast<Number>(number);
+    if (!isRead || std::in_range<Number>(number))
+        return isRead;
+    fError = NotConverted;
+    return false;
+}
 
 #pragma GCC visibility pop

@@ -260,6 +260,8 @@ private:
         return returnCode == 0 || Check(returnCode, function);
     }
     void TellError(short returnCode, int function) const;
+    // Whether a text can reach the driver as it is.
+    bool CanSend(const VString& text) const;
     VODBCErrors::Source GetErrorSource() const;
     // Whose handlers and targets are those of the query: the query itself when it has no facade.
     VQuery& GetFacade() const { return fFacade ? *fFacade : const_cast<VODBCQuery&>(*this); }
@@ -324,6 +326,7 @@ private:
     // Whether the current row has values to be read.
     bool HasValues() const;
     VDataValue FindValue(VODBCQueryColumnInfo& column) const;
+    VDataValue FindStoredValue(VODBCQueryColumnInfo& column) const;
     VDataValue ReadValue(const VODBCQueryColumnInfo& column) const;
     VDataValue ReadBytes(const VODBCQueryColumnInfo& column, int type) const;
     bool RefuseChange();

@@ -106,6 +106,7 @@ TEST(VDataValue, ConvertsWhatItHolds) {
         {"017", T::CHAR, T::SSHORT, "15", true},
         {"42abc", T::CHAR, T::SLONG, "42", false},
         {"abc", T::CHAR, T::SLONG, "0", false},
+        {"nan", T::CHAR, T::DOUBLE, "0.000000", false},
         {"1e3", T::CHAR, T::DOUBLE, "1000.000000", true},
         {"1e3", T::CHAR, T::SLONG, "1", false},
         {"-1", T::CHAR, T::ULONG, "4294967295", true},
@@ -215,6 +216,7 @@ TEST(VDataValue, ComparesByValue) {
         {"abc", "abd", "<"},
         {"Abc", "abc", "<"},
         {" 7", 7, "="},
+        {"Nan", "Nan", "="},
         {-1, unsignedOne, "<"},
         {1.5, "1.5", "="},
         {null, null, "="},
@@ -242,6 +244,28 @@ TEST(VDataValue, ComparesByValue) {
     EXPECT_TRUE(amount == 7.5 && amount != 7 && amount > 7 && 8u >= amount);
     EXPECT_TRUE(amount < 5000000000 && null < 0);
     EXPECT_TRUE(VDataValue(5000000000) == 5e9 && VDataValue(-5000000000) < amount);
+}
+
+TEST(VDataValue, PassesNumbersOfAnyWidth) {
+    VDataValue value = 5000000000;
+    const long whole = value;
+    EXPECT_EQ(whole, 5000000000);
+    VDataValue null;
+    EXPECT_TRUE(null.SetValue(6000000001L));
+    EXPECT_EQ(static_cast<unsigned long>(null), 6000000001);
+    VDataValue unsignedNumber = 4000000000u, real = -5e9;
+    EXPECT_EQ(static_cast<long>(unsignedNumber), 4000000000);
+    EXPECT_EQ(static_cast<long>(real), -5000000000);
+
+    const int count = VDataValue("7");
+    const float part = VDataValue(2.5);
+    EXPECT_EQ(count + part, 9.5);
+    size_t size = 0;
+    EXPECT_TRUE(VDataValue(short{3}).GetValue(size));
+    EXPECT_EQ(size, 3);
+    int tooSmall;
+    EXPECT_FALSE(value.GetValue(tooSmall));
+    EXPECT_EQ(value.GetErrorCode(), VDataValue::NotConverted);
 }
 
 TEST(VDataValue, SharesItsContentsUntilOneIsSet) {
@@ -314,6 +338,15 @@ TEST(VDataValue, KeepsTextAndBytesWhole) {
     VBuffer bytes(10);
     EXPECT_TRUE(text.GetBINARY(bytes));
     EXPECT_EQ(bytes, VBuffer(3, "AB"));
+
+    // Characters that the code page lacks aren't lost until somebody else gets the bytes.
+    const char16_t* const city = u"\u0141\u00F3d\u017A";
+    text = VString(city);
+    VDataValue copy = text;
+    copy.CopyOnWrite(true);
+    EXPECT_EQ(copy.GetCHAR(), city);
+    copy.SetCHAR("Lodz");
+    EXPECT_EQ(copy.GetCHAR(), "Lodz");
 
     VDataValue binary = VBuffer(2, "\x1F\xA0");
     EXPECT_EQ(Text(binary), "F10A");

@@ -417,6 +417,28 @@ TEST_F(VODBCEditTest, ReportsThatSomebodyElseHasChangedTheRow) {
     EXPECT_EQ(outsider.Run("select name from customer where id = 5"), "mine");
 }
 
+TEST_F(VODBCEditTest, StoresNumbersWithAllTheirDigits) {
+    outsider.Run(
+        "create table n (d decimal(12,8), n numeric, b bigint); insert into n values (0, 0, 0)");
+    for (auto policy : {VQueryUpdatePolicy::Cursor, VQueryUpdatePolicy::Statement}) {
+        query.SetUpdatePolicy(policy);
+        query.SetSQL("select * from n");
+        query.Open();
+        query.MoveFirst();
+        auto write = [&](VDataValue d, VDataValue n, VDataValue b) {
+            query.SetValue(1, d);
+            query.SetValue(2, n);
+            query.SetValue(3, b);
+            EXPECT_TRUE(query.Update()) << TellErrors(query);
+            return outsider.Run("select * from n");
+        };
+        EXPECT_EQ(write(0.12345678, 1e-9, 9000000000000000001),
+                  "0.12345678|1.0e-09|9000000000000000001");
+        EXPECT_EQ(static_cast<long>(query.GetValue(3)), 9000000000000000001);
+        EXPECT_EQ(write("", "", ""), "null|null|null");
+    }
+}
+
 TEST_F(VODBCEditTest, BringsLongValuesWholeAtEveryMaximumLength) {
     std::string text, bytes;
     for (int i = 0; i < 100'000; ++i) {
@@ -617,6 +639,36 @@ TEST_P(VODBCTargetTest, ShowEveryRowAndWriteWhatIsTyped) {
     EXPECT_EQ(id.text + late.text, "3c");
     query.Close();
     EXPECT_EQ(id.text + late.text, "closedclosed");
+}
+
+TEST_P(VODBCTargetTest, LeaveColumnsAloneThatWereOnlyShown) {
+    const std::string columns = "city, share, hex(photo), typeof(note)";
+    outsider.Run("create table place (id integer primary key, city varchar(20), share double, "
+                 "photo blob, note text, name varchar(20));"
+                 "insert into place values (1, '\u0141\u00F3d\u017A', 0.123456789, x'1FA0', null, "
+                 "'old')");
+    const std::string before = outsider.Run("select " + columns + " from place");
+    query.SetSQL("select * from place");
+    Box city(query, "city"), share(query, "share"), photo(query, "photo"), note(query, "note"),
+        name(query, "name");
+    for (auto policy : {VQueryUpdatePolicy::Cursor, VQueryUpdatePolicy::Statement}) {
+        query.SetUpdatePolicy(policy);
+        ASSERT_TRUE(query.Open());
+        query.MoveFirst();
+        note.text = "";  // as a real control shows it
+        name.Type("new");
+        EXPECT_TRUE(query.Update()) << TellErrors(query);
+        EXPECT_EQ(outsider.Run("select name, " + columns + " from place"), "new|" + before);
+
+        const VString unknown(u"\u6771\u4EAC");
+        EXPECT_TRUE(query.SetValue(6, unknown));
+        EXPECT_FALSE(query.Update());
+        EXPECT_EQ(query.GetErrorList()[0].GetErrorMessage(),
+                  VString("The ANSI code page lacks characters of \"") + unknown + "\".");
+        query.CancelUpdate();
+        outsider.Run("update place set name = 'old'");
+    }
+    EXPECT_FALSE(query.Execute(u"select '\u6771'"));
 }
 
 TEST_P(VODBCTargetTest, LoadTheRowsOfATable) {

@@ -240,6 +240,8 @@ TEST(VString, ReadsNumbers) {
         EXPECT_EQ(VString(c.text).ConvertToLong(), c.value) << c.text;
     }
     bool ok = false;
+    EXPECT_EQ(VString("nan").GetDouble(&ok), 0);
+    EXPECT_FALSE(ok);
     EXPECT_EQ(VString(u"2.5").GetDouble(&ok), 2.5);
     EXPECT_TRUE(ok);
     EXPECT_EQ(VString("-1").GetULong(), ULONG_MAX);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <string_view>
 #include <utility>
 
 #include "vdatavalue/datetext.h"
@@ -25,6 +26,12 @@ unsigned long CutLength(const char* text, unsigned long most) {
 }
 
 }  // namespace
+
+bool VDVFitsCodePage(const VString& text) {
+    return text.GetType() == VStringType::Ansi ||
+           std::u16string_view(VString(text.GetAnsiText()).GetUnicodeText()) ==
+               text.GetUnicodeText();
+}
 
 int VDVCharRef::GetPromotedType() const {
     int32_t signedNumber;
@@ -110,7 +117,11 @@ bool VDVCharRef::Store(const char* text, unsigned long length) {
 // --- Text and bytes ---
 
 bool VDVCharRef::GetCHAR(VString& result, VDataValue* value) const {
-    result.CreateAnsi(GetText());
+    // Whoever has the memory may have written something else there.
+    if (!fOriginal.GetNull() && !std::strcmp(fOriginal.GetAnsiText(), GetText()))
+        result = fOriginal;
+    else
+        result.CreateAnsi(GetText());
     return Report(value, VDataValue::NoError);
 }
 
@@ -118,6 +129,7 @@ bool VDVCharRef::SetCHAR(const VString& text, VDataValue* value) {
     // The length counts: a text may have a NUL in it.
     const char* bytes = text.GetAnsiText();
     Store(bytes, std::strlen(bytes));
+    fOriginal = VDVFitsCodePage(text) ? VString() : text;
     return Report(value, VDataValue::NoError);
 }
 

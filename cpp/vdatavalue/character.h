@@ -3,6 +3,9 @@
 #include "vdatavalue/memory.h"
 #include "vdatavaluereference.h"
 
+// Whether the ANSI code page has all characters of a text.
+bool VDVFitsCodePage(const VString& text);
+
 // Text in the ANSI code page, ended by a NUL. Short texts need no memory besides the object.
 class VDVCharRef : public VDataValueReference {
 public:
@@ -21,6 +24,7 @@ public:
     VDataValueReference* Clone(const VDataValueReference* source, VDataValue* value) const override;
     bool CopyInto(const VDataValueReference& other) override;
 
+    // Gives back every text as it was set, also one that the code page can't hold.
     bool GetCHAR(VString& result, VDataValue* value) const override;
     // A text that is too long for the memory that the value is bound to is cut.
     bool SetCHAR(const VString& text, VDataValue* value) override;
@@ -65,5 +69,6 @@ private:
     bool SetAsText(const Time& time, VDataValue* value);
 
     VDVMemory fMemory;  // of a long or a bound text
+    VString fOriginal;  // what was set, when the code page lacks some of it
     mutable char fInline[kInlineSize] = "";
 };

@@ -3,6 +3,7 @@
 #include <climits>
 #include <cmath>
 #include <cstdint>
+#include <limits>
 
 namespace {
 
@@ -44,14 +45,23 @@ Magnitude ReadMagnitude(const char* text) {
     return result;
 }
 
+template <class Signed>
+bool ReadSigned(const char* text, Signed& number) {
+    const Magnitude read = ReadMagnitude(text);
+    const uint64_t most = uint64_t{std::numeric_limits<Signed>::max()} + read.isNegative;
+    const uint64_t magnitude = std::min(read.number, most);
+    number = static_cast<Signed>(read.isNegative ? -magnitude : magnitude);
+    return read.isRead && read.number <= most;
+}
+
 }  // namespace
 
 bool VDVReadNumber(const char* text, int32_t& number) {
-    const Magnitude read = ReadMagnitude(text);
-    const uint64_t most = read.isNegative ? uint64_t{1} << 31 : INT32_MAX;
-    const int64_t magnitude = std::min(read.number, most);
-    number = static_cast<int32_t>(read.isNegative ? -magnitude : magnitude);
-    return read.isRead && read.number <= most;
+    return ReadSigned(text, number);
+}
+
+bool VDVReadNumber(const char* text, long& number) {
+    return ReadSigned(text, number);
 }
 
 bool VDVReadNumber(const char* text, uint32_t& number) {
@@ -88,6 +98,9 @@ bool VDVReadNumber(const char* text, double& number) {
         // Too large, or too close to 0 when the exponent is negative.
         const bool isTiny = std::memchr(text + 1, '-', rest - text - 1);
         number = isTiny ? 0 : *text == '-' ? -HUGE_VAL : HUGE_VAL;
+    } else if (!std::isfinite(number)) {
+        number = 0;  // words such as "nan" are no numbers
+        return false;
     }
     return error == std::errc() && IsRest(rest);
 }

@@ -19,12 +19,13 @@ void VDVWriteNumber(VString& text, Number number) {
 }
 
 // Read a whole text, blanks around the number allowed; false when it is anything else or out of the
-// range of 32 bits. The number is then what the text begins with, or the nearest one in range.
+// number's range. The number is then what the text begins with, or the nearest one in range.
 //
 // Whole numbers may be hexadecimal with "0x" or octal with "0" before them; unsigned ones wrap
 // below 0.
 bool VDVReadNumber(const char* text, int32_t& number);
 bool VDVReadNumber(const char* text, uint32_t& number);
+bool VDVReadNumber(const char* text, long& number);
 bool VDVReadNumber(const char* text, double& number);
 
 // The stricter rule for what is put into a number: decimal, and nothing behind it. Whole numbers

@@ -1,5 +1,8 @@
 #include "vdatavalue.h"
 
+#include <cmath>
+
+#include "vdatavalue/numbertext.h"
 #include "vdatavaluereference.h"
 
 bool VDataValue::Clear() {
@@ -17,12 +20,6 @@ bool VDataValue::Create(const VDataValue& other) {
 VDataValue& VDataValue::operator=(const VDataValue& other) {
     Create(other);
     return *this;
-}
-
-bool VDataValue::Create(long number) {
-    Clear();
-    const bool isShort = number == static_cast<int32_t>(number);
-    return (isShort || SetType(VDataType::CHAR)) && SetSLONG(number);
 }
 
 bool VDataValue::Create(VDataValueReference* reference, bool hold) {
@@ -100,6 +97,43 @@ VDATA_ACCESS(BOOKMARK, unsigned long, unsigned long)
 VDATA_ACCESS(DATE, DATE_STRUCT, const DATE_STRUCT&)
 VDATA_ACCESS(TIME, TIME_STRUCT, const TIME_STRUCT&)
 VDATA_ACCESS(TIMESTAMP, TIMESTAMP_STRUCT, const TIMESTAMP_STRUCT&)
+
+bool VDataValue::GetValue(long& value) const {
+    if (GetSLONG(value))
+        return true;
+    bool isRead;
+    if (GetType() == VDataType::CHAR) {
+        isRead = VDVReadNumber(GetCHAR().GetAnsiText(), value);
+    } else {
+        double number;
+        if (!GetDOUBLE(number))
+            return false;
+        isRead = std::abs(number) < 0x1p63;
+        value = isRead ? static_cast<long>(number) : 0;
+    }
+    fError = isRead ? NoError : NotConverted;
+    return isRead;
+}
+
+bool VDataValue::GetValue(unsigned long& value) const {
+    if (GetULONG(value))
+        return true;
+    long number;
+    const bool isRead = GetValue(number) && number >= 0;
+    if (isRead)
+        value = number;
+    return isRead;
+}
+
+bool VDataValue::SetValue(long value) {
+    const bool isShort = fReference || std::in_range<int32_t>(value);
+    return (isShort || SetType(VDataType::CHAR)) && SetSLONG(value);
+}
+
+bool VDataValue::SetValue(unsigned long value) {
+    const bool isShort = fReference || std::in_range<uint32_t>(value);
+    return (isShort || SetType(VDataType::CHAR)) && SetULONG(value);
+}
 
 // --- Type and contents ---
 

@@ -107,6 +107,8 @@ bool VODBCQuery::DoParameterBinding() {
         if (parameter.type != VQueryParameterType::Input)
             value.CopyOnWrite();  // the driver writes there
         const bool isNull = isOwn && value.GetType() == VDataType::Null;
+        if (isOwn && value.GetType() == VDataType::CHAR && !CanSend(value.GetCHAR()))
+            return false;
         const int valueType = isNull  ? VDataType::CHAR
                               : isOwn ? value.GetType()
                                       : parameter.valueType;

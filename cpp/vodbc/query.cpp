@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "sqlext.h"
+#include "vdatavalue/character.h"
 #include "vodbc/columninfo.h"
 #include "vodbc/parameter.h"
 
@@ -50,6 +51,11 @@ void VODBCQuery::TellError(short returnCode, int function) const {
     data.ReturnCode = returnCode;
     data.Function = function;
     CallEvent(DatabaseErrorEvent, &data);
+}
+
+bool VODBCQuery::CanSend(const VString& text) const {
+    return VDVFitsCodePage(text) ||
+           fErrors.Fail("The ANSI code page lacks characters of \"" + text + "\".");
 }
 
 // Most events have no handlers, and some happen with every row.
@@ -200,7 +206,7 @@ bool VODBCQuery::Prepare() {
     if (IsOpen())
         Close(true, false);
     fState &= ~Prepared;
-    if (!fStatement || fSQL.GetEmpty() ||
+    if (!fStatement || fSQL.GetEmpty() || !CanSend(fSQL) ||
         !Call(fDriver->SQLPrepare, fStatement, VODBCDriver::TextOf(fSQL), SDWORD(SQL_NTS)))
         return false;
     fState |= Prepared;
@@ -236,7 +242,7 @@ bool VODBCQuery::ExecuteStatement() {
         return true;
     if (fAutoPrepare && !GetPrepared() && !Prepare())
         return false;
-    if (!DoParameterBinding())
+    if (!CanSend(fSQL) || !DoParameterBinding())
         return false;
     const bool isDone = GetPrepared() ? Call(fDriver->SQLExecute, fStatement)
                                       : Call(fDriver->SQLExecDirect, fStatement,

@@ -9,11 +9,18 @@
 
 // What can't be converted stays as it is, and the driver tells what is wrong with it. An empty text
 // is what a person leaves of a number or a date that is to go.
-static void ConvertTo(int type, VDataValue& value) {
-    if (value.GetType() == type || value.GetType() == VDataType::Null)
+static void ConvertFor(const VODBCQueryColumnInfo& column, VDataValue& value) {
+    // These are read as texts, but no text has all the digits of a double.
+    const int sqlType = column.GetType();
+    const bool isNumber = sqlType == SQL_DECIMAL || sqlType == SQL_NUMERIC || sqlType == SQL_BIGINT;
+    if (isNumber && value.GetType() == VDataType::CHAR && value.GetCHAR().GetEmpty())
+        value.Clear();
+    const int type = value.GetType();
+    if (type == column.GetNativeType() || type == VDataType::Null ||
+        (isNumber && (type == VDataType::DOUBLE || type == VDataType::FLOAT)))
         return;
     VDataValue converted;
-    converted.SetType(type);
+    converted.SetType(column.GetNativeType());
     if (converted.CopyInto(value))
         value = converted;
     else if (value.GetCHAR().GetEmpty())
@@ -29,7 +36,12 @@ VODBCQuery::Changes VODBCQuery::CollectChanges() const {
         VDataValue value = column->isMarked
                                ? column->GetBoundValue(isNew ? fRowsetSize : fRowsetIndex)
                                : column->newValue;
-        ConvertTo(column->GetNativeType(), value);
+        // What a control gives back as it was shown may have more digits in the database, or
+        // characters that the ANSI code page lacks.
+        if (!isNew && !column->isMarked && value.GetType() == VDataType::CHAR &&
+            value.GetCHAR() == FindStoredValue(*column).GetCHAR())
+            continue;
+        ConvertFor(*column, value);
         if (isNew && value.GetType() == VDataType::Null)
             continue;  // the database may know a better value
         changes.push_back({column, value, {}});
@@ -41,6 +53,9 @@ bool VODBCQuery::DoUpdate(Changes& changes) {
     const bool isNew = fEditMode == VDSEditMode::Adding;
     if (isNew && fFirstRow < 0)
         TakeRowNumber();  // numbers from the end are about to change
+    for (const Change& change : changes)
+        if (change.value.GetType() == VDataType::CHAR && !CanSend(change.value.GetCHAR()))
+            return false;
     const bool byCursor = ChooseUpdatePolicy(fUpdatePolicy) == VQueryUpdatePolicy::Cursor;
     if (!(byCursor ? WriteByCursor(changes) : WriteByStatement(changes)))
         return false;

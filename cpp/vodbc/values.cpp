@@ -24,8 +24,10 @@ VDataValue VODBCQuery::GetValue(short column, int type) const {
 }
 
 VDataValue VODBCQuery::FindValue(VODBCQueryColumnInfo& column) const {
-    if (column.isChanged)
-        return column.newValue;
+    return column.isChanged ? column.newValue : FindStoredValue(column);
+}
+
+VDataValue VODBCQuery::FindStoredValue(VODBCQueryColumnInfo& column) const {
     if (!HasValues())
         return {};
     // Memory that was bound since, or is too small, doesn't have the whole value. In a row with an

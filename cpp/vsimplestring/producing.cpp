@@ -13,7 +13,7 @@ unsigned long VSimpleString::GetULong(bool* ok) const {
 }
 
 double VSimpleString::GetDouble(bool* ok) const {
-    return ReadNumber(GetAnsiText(), std::strtod, ok);
+    return ReadNumber(GetAnsiText(), ReadDouble, ok);
 }
 
 int VSimpleString::ConvertToInteger() const {

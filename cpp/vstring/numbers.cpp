@@ -11,7 +11,7 @@ unsigned long VString::GetULong(bool* ok) const {
 }
 
 double VString::GetDouble(bool* ok) const {
-    return ReadNumber(GetAnsiText(), std::strtod, ok);
+    return ReadNumber(GetAnsiText(), ReadDouble, ok);
 }
 
 int VString::ConvertToInteger() const {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cerrno>
+#include <cmath>
 #include <cstdlib>
 
 // Reads one after any blanks, as strtol or one of its kin does. The flag tells whether the text was
@@ -20,6 +21,15 @@ Number ReadNumber(const char* text, Number (*read)(const char*, char**), bool* o
 
 inline long ReadLong(const char* text, char** end) {
     return std::strtol(text, end, 10);
+}
+
+// Words such as "nan" are no numbers.
+inline double ReadDouble(const char* text, char** end) {
+    const double number = std::strtod(text, end);
+    if (std::isfinite(number) || errno)
+        return number;
+    *end = const_cast<char*>(text);
+    return 0;
 }
 
 inline unsigned long ReadULong(const char* text, char** end) {
