@@ -63,6 +63,18 @@ public:
         void* const userData;
     };
 
+    // Tells whether a generator still exists after calls that may have deleted it. Whoever fires an
+    // event, or calls what does, and then goes on with the object, asks first:
+    //
+    //     Guard self(*this);
+    //     CallEventHandler(ClickEvent, this);
+    //     if (!self)
+    //         return;
+    //
+    // A guard is a local variable on the generator's thread. Any generator can be guarded, a
+    // window's parent for example, and several times.
+    class Guard;
+
     enum VEventNotice { NoticeAdded, NoticeRemoved, NoticeAllRemoved };
 
     VEventGenerator() = default;
@@ -136,6 +148,17 @@ private:
 
     mutable Handlers fHandlers;  // by event; those of one event in the order of their calls
     uint32_t fEventMask = 0;     // a bit for each event that ever had a handler, modulo 32
+};
+
+class VEventGenerator::Guard {
+public:
+    explicit Guard(const VEventGenerator& generator) : fWalk(generator.fHandlers) {}
+    explicit operator bool() const { return fWalk.IsAlive(); }
+
+    static void* operator new(std::size_t) = delete;
+
+private:
+    Handlers::Walk fWalk;
 };
 
 // The record of a NotifyEvent of the spy.

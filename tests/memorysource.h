@@ -68,9 +68,9 @@ public:
 
     // Values take the type of their column; those that can't are refused.
     bool SetValue(short column, const VDataValue& value) override {
-        VTargetList::Walk life(GetTargetListHeader());
+        Guard self(*this);
         if (column < 1 || column > GetColumnCount() || GetColumn(column).GetReadOnly() || !Edit() ||
-            !life.IsAlive() || !IsEditing())
+            !self || !IsEditing())
             return false;
         VDataValue converted;
         converted.SetType(GetColumn(column).GetNativeType());
@@ -85,11 +85,11 @@ public:
     bool Open(bool = true, bool sameColumns = false) override {
         if (fIsOpen)
             return false;
-        VTargetList::Walk life(GetTargetListHeader());
+        Guard self(*this);
         fIsOpen = true;
         fCurrentRow = 0;
         DataOpen(sameColumns);
-        if (life.IsAlive())
+        if (self)
             LoadManyRows();
         return true;
     }
@@ -104,8 +104,8 @@ public:
 
     // Writes what was changed before it leaves the row.
     bool Move(int32_t offset, bool notify, VDSMoveType type, bool) override {
-        VTargetList::Walk life(GetTargetListHeader());
-        if (!fIsOpen || (GetRowChanged() && !Update(true, notify)) || !life.IsAlive())
+        Guard self(*this);
+        if (!fIsOpen || (GetRowChanged() && !Update(true, notify)) || !self)
             return false;
         GoToRow(std::clamp(FindRow(offset, type), 0, CountRows() + 1));
         const bool isRow = GetRow();
@@ -136,10 +136,10 @@ public:
     }
 
     bool Update(bool = true, bool notify = true) override {
-        VTargetList::Walk life(GetTargetListHeader());
+        Guard self(*this);
         if (GetRowChanged())
             DataRequest(VDataAction::None, VDataReason::None, false);
-        if (!life.IsAlive() || !IsEditing())
+        if (!self || !IsEditing())
             return false;
         VDataAction action =
             fEditMode == VDSEditMode::Adding ? VDataAction::Inserted : VDataAction::Updated;
@@ -151,7 +151,7 @@ public:
         SetRowChanged(false);
         if (notify)
             DataAvailable(fCurrentRow, action, VDataReason::RowAvailable, true);
-        if (notify && life.IsAlive())
+        if (notify && self)
             DataAvailable(fCurrentRow, VDataAction::Moved, VDataReason::RowAvailable, false);
         return true;
     }
@@ -170,11 +170,11 @@ public:
     bool Delete(bool = true, bool notify = true) override {
         if (!GetRow() || IsEditing())
             return false;
-        VTargetList::Walk life(GetTargetListHeader());
+        Guard self(*this);
         fRows.erase(fRows.begin() + fCurrentRow - 1);
         if (notify)
             DataAvailable(fCurrentRow, VDataAction::Deleted, VDataReason::RowAvailable, true);
-        if (notify && life.IsAlive())
+        if (notify && self)
             DataAvailable(fCurrentRow, VDataAction::Moved,
                           GetRow() ? VDataReason::RowAvailable : VDataReason::NoRow, false);
         return true;
@@ -194,9 +194,9 @@ public:
         VDataOpenEventData opened;
         opened.Source = this;
         opened.Target = target;
-        VTargetList::Walk life(GetTargetListHeader());
+        Guard self(*this);
         target->DataOpen(&opened);
-        if (!life.IsAlive() || !FindTarget(target))
+        if (!self || !FindTarget(target))
             return true;
         VDataAvailableEventData available;
         available.Source = this;
@@ -246,17 +246,17 @@ private:
     }
 
     void LoadManyRows() {
-        VTargetList::Walk life(GetTargetListHeader());
+        Guard self(*this);
         int32_t top, bottom;
         DataAvailable(0, VDataAction::Loaded, VDataReason::LoadBegins, true);
-        if (!life.IsAlive() || !GetTargetRowExtents(top, bottom))
+        if (!self || !GetTargetRowExtents(top, bottom))
             return;
         bottom = bottom ? std::min(bottom, CountRows()) : CountRows();
-        for (int32_t row = top; row <= bottom && life.IsAlive(); ++row) {
+        for (int32_t row = top; row <= bottom && self; ++row) {
             GoToRow(row);
             DataAvailable(row, VDataAction::Loaded, VDataReason::RowAvailable, true);
         }
-        if (!life.IsAlive())
+        if (!self)
             return;
         GoToRow(0);
         DataAvailable(0, VDataAction::Loaded, VDataReason::LoadEnds, true);

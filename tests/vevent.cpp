@@ -205,8 +205,10 @@ protected:
         std::shared_ptr<Model> model = fModel;
         fFirings.push_back({model, event, Find(event)});
         ++model->running;
+        VEventGenerator::Guard guard(*fGenerator);
         bool isHandled = fGenerator->CallEventHandler(event, fGenerator.get());
         --model->running;
+        EXPECT_EQ(bool(guard), !model->isDeleted);
         Firing firing = fFirings.back();
         fFirings.pop_back();
 

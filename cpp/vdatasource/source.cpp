@@ -55,10 +55,10 @@ bool VDataSource::GetRawData(short, int, void*, int32_t, int32_t*) const {
 }
 
 bool VDataSource::SetRowChanged(bool changed) {
-    VTargetList::Walk life(fTargets);  // which may end when the targets hear of the editing
+    Guard self(*this);
     if (changed && GetEditMode() == VDSEditMode::None && GetAutoEdit())
         Edit();
-    if (!life.IsAlive())
+    if (!self)
         return true;
     fRowChanged = changed && GetEditMode() != VDSEditMode::None;
     SetRowTargetChanged(changed);

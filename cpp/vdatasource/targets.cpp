@@ -138,13 +138,13 @@ bool VDataSource::DataAvailable(int32_t row, VDataAction action, VDataReason rea
 bool VDataSource::DataClose(bool sameColumns) {
     if (!GetTargetsEnabled())
         return false;
-    VTargetList::Walk walk(fTargets);
+    Guard self(*this);
     bool isDone = TellTargets(fTargets, [=, this](VTargetEntry& entry) {
         auto data = MakeRecord<VDataCloseEventData>(this, entry);
         data.Flag = sameColumns;
         return entry.target->DataClose(&data);
     });
-    if (walk.IsAlive())
+    if (self)
         ClearBindList();
     return isDone;
 }

@@ -6,13 +6,14 @@
 class Attachment {
 public:
     explicit Attachment(const VDataTarget& target)
-        : fWalk(target.GetDataSource()->GetTargetListHeader()),
+        : fSource(*target.GetDataSource()), fWalk(target.GetDataSource()->GetTargetListHeader()),
           fEntry(target.GetDataSource()->FindTarget(&target)) {}
 
-    bool HasSource() const { return fWalk.IsAlive(); }
-    explicit operator bool() const { return HasSource() && fEntry && !fEntry->removed; }
+    bool HasSource() const { return bool(fSource); }
+    explicit operator bool() const { return fSource && fEntry && !fEntry->removed; }
 
 private:
+    VEventGenerator::Guard fSource;
     VDataSource::VTargetList::Walk fWalk;  // keeps the entry
     const VDataSource::VTargetEntry* fEntry;
 };

@@ -120,11 +120,11 @@ bool VEventGenerator::CallSpied(event_data* first, VObject* source, VEventData& 
                                 int start) const {
     VEventGeneratorSpy* spy = VEventGeneratorSpy::GetSpy();
     VSpyEventData notice(&data);
-    Handlers::Walk walk(fHandlers);  // the spy may remove the first handler
+    Guard self(*this);  // also keeps the first handler's record, which the spy may remove
     spy->CallEventHandler(NotifyEvent, source, &notice);
-    if (walk.IsAlive() && !notice.skip) {
+    if (self && !notice.skip) {
         if (first && first->removed)
-            first = SameEvent(first, walk.After(first));
+            first = SameEvent(first, Handlers::After(first));
         notice.handled = CallHandlers(first, source, data, start);
     }
     notice.before = false;

@@ -131,12 +131,12 @@ VString VBaseQuery::GetSQL() const {
 }
 
 bool VBaseQuery::SetSQL(const VString& sql) {
-    VTargetList::Walk life(GetTargetListHeader());  // which may end when the targets hear of it
+    Guard self(*this);
     if (fState & Opened)
         Close(true, false);
     else
         ResetState(false);
-    return life.IsAlive() && Write(fSQL, sql);
+    return self && Write(fSQL, sql);
 }
 
 void VBaseQuery::ResetState(bool) {}

@@ -20,10 +20,10 @@ VTransaction* VQuery::GetTransactionObject() const {
 bool VQuery::SetTransactionObject(VTransaction* transaction) {
     if (transaction == fTransaction)
         return fTransaction;
-    VTargetList::Walk life(GetTargetListHeader());
+    Guard self(*this);
     if (fTransaction)
         Destroy();
-    if (!transaction || !life.IsAlive())
+    if (!transaction || !self)
         return false;
 
     VString name = transaction->GetDBMSName();
@@ -35,16 +35,16 @@ bool VQuery::SetTransactionObject(VTransaction* transaction) {
     fTransaction = transaction;
     transaction->AddQuery(this);
     fImplementation->Create(transaction);
-    return life.IsAlive() && fTransaction;
+    return self && fTransaction;
 }
 
 bool VQuery::Destroy() {
     // Whoever is told of this may do it, too, or end the query.
-    VTargetList::Walk life(GetTargetListHeader());
+    Guard self(*this);
     Close(true, false);
-    if (life.IsAlive() && fImplementation)
+    if (self && fImplementation)
         fImplementation->Destroy();
-    if (!life.IsAlive())
+    if (!self)
         return true;
     if (VQuery* implementation = std::exchange(fImplementation, nullptr))
         implementation->DeleteSelf();

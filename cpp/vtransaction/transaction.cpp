@@ -51,10 +51,10 @@ void VTransaction::Replace(VTransaction* implementation) {
         return;
     }
     // Whoever is told that a query closes may end this one or another.
-    VDataSource::VTargetList::Walk life(last->GetTargetListHeader());
+    VEventGenerator::Guard query(*last);
     last->SetTransactionObject(nullptr);
     Replace(implementation);
-    if (life.IsAlive())
+    if (query)
         last->SetTransactionObject(this);
 }
 
