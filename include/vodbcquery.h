@@ -17,6 +17,7 @@
 #pragma GCC visibility push(default)
 
 class VODBCQueryColumnInfo;
+class VSQLStatement;
 struct VQueryParameter;
 
 class VODBCQuery : public VBaseQuery {
@@ -344,7 +345,14 @@ private:
 
     bool DoParameterBinding();
     void DoParameterSyncing();
-    bool BuildSearch(VStmtCondition condition, VStmtCompare compare, bool quote);
+    bool ParseForSearch(VSQLStatement& statement, const VString& sql);
+    bool AddCondition(const VString& expression, const VDataValue& value, VStmtCondition condition,
+                      VStmtCompare compare);
+    template <class Column>
+    bool SearchFor(const Column& column, const VDataValue& value, VStmtCondition condition,
+                   VStmtCompare compare, bool quote);
+    VString GetExpression(short column);
+    bool BuildSearch(VStmtCondition condition, VStmtCompare compare);
 
     int fOperations = 0;
     bool fIsAbandoned = false;    // its facade has ended
@@ -391,7 +399,8 @@ private:
     std::vector<std::unique_ptr<SavedState>> fSavedStates;
 
     std::list<VQueryParameter> fParameters;
-    VString fSearch = "";  // the conditions that were added
+    VString fSearch = "";       // the conditions that were added
+    bool fTakesSearch = false;  // values that are set now are to be looked for
 };
 
 #pragma GCC visibility pop

@@ -132,6 +132,9 @@ public:
     // "price AS amount"; empty when there is no such column.
     VString Column(int index) const { return GetColumn(index, false); }
     VString Computed(int index) const { return GetColumn(index, true); }
+    // How a condition can name a column of the result, of which the database tells the table and
+    // the name. They are needed where a "*" stands for the column.
+    VString GetExpression(int index, const VString& table, const VString& name) const;
     void AddColumn(const VString& text);
     void DeleteColumns() { RemoveColumns(false); }
     void DeleteComputed() { RemoveColumns(true); }

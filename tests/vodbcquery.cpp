@@ -540,8 +540,40 @@ TEST_F(VODBCSearchTest, JoinsConditionsAmongThemselves) {
     query.SetSQL("select id from emp where id < 3 union select id from dept where id < 3");
     EXPECT_TRUE(query.Open());
     EXPECT_FALSE(query.Search("id", 1));
-    EXPECT_EQ(TellErrors(query), " Expecting end-of-string\n");
+    EXPECT_EQ(TellErrors(query),
+              " Only a plain select can be searched, without a union or a limit: "
+              "Expecting end-of-string\n");
     EXPECT_EQ(Read(), "1 2 ");
+}
+
+TEST_F(VODBCSearchTest, FindsColumnsByNumberAndRowsWithoutValues) {
+    outsider.Run("create view staff as select id as number, ename from emp where id < 9;"
+                 "update emp set ename = null where id = 7");
+    const struct {
+        const char* sql;
+        short column;
+        VDataValue value;
+        const char* ids;
+    } cases[] = {
+        {"select e.id, d.id, city from emp e, dept d where e.dept = d.id and e.id < 7", 2, 1,
+         "3 6 "},
+        {"select * from emp e join dept d on e.dept = d.id where e.id < 7", 5, 1, "3 6 "},
+        {"select * from emp e join emp f on e.id = f.id + 1", 1, 2, "none"},
+        {"select id as nr, 2 * id from emp", 2, 12, "6 "},
+        {"select number, ename from staff", 1, 4, "4 "},
+        {"select * from staff", 2, {}, "7 "},
+    };
+    for (auto& c : cases) {
+        SCOPED_TRACE(c.sql);
+        query.SetSQL(c.sql);
+        ASSERT_TRUE(query.Open()) << TellErrors(query);
+        const bool isFound =
+            query.Search(c.column, c.value, VStmtCondition::And, VStmtCompare::Equal);
+        EXPECT_EQ(isFound ? Read() : "none", c.ids) << TellErrors(query);
+    }
+    query.SetSQL("select id from emp where id < 9");
+    EXPECT_TRUE(query.Search("ename", {}, VStmtCondition::And, VStmtCompare::NotEqual));
+    EXPECT_EQ(Read(), "1 2 3 4 5 6 8 ");
 }
 
 // --- Targets ---
@@ -698,6 +730,38 @@ TEST_P(VODBCTargetTest, SearchForWhatIsTyped) {
     EXPECT_FALSE(query.SearchUsingTargets());
     EXPECT_EQ(id.text + name.text, "1a");
     EXPECT_EQ(query.GetRowCount(true), 4);
+}
+
+TEST_P(VODBCTargetTest, SearchResultsThatCanOnlyBeRead) {
+    outsider.Run("create view v as select id, name from t;"
+                 "create table w (id integer primary key, name text) without rowid;"
+                 "insert into w select * from t; insert into w values (5, null)");
+    for (const char* sql : {"select * from v", "select * from w",
+                            "select v.id, w.name from v join w on v.id = w.id"}) {
+        SCOPED_TRACE(sql);
+        query.SetSQL(sql);
+        Box id(query, "id"), name(query, "name");
+        ASSERT_TRUE(query.Open());
+        query.MoveFirst();
+        name.Type("c");
+        EXPECT_TRUE(query.SearchUsingTargets()) << TellErrors(query);
+        EXPECT_EQ(id.text + name.text, "3c");
+        EXPECT_FALSE(query.MoveNext());
+    }
+    query.SetSQL("select * from w");
+    Box id(query, "id"), name(query, "name");
+    query.Open();
+    query.MoveFirst();
+    name.Type("");
+    EXPECT_TRUE(query.SearchUsingTargets());
+    EXPECT_EQ(id.text, "5");
+    query.SetSQL("select * from t union select * from w order by 1");
+    query.Open();
+    query.MoveFirst();
+    name.Type("c");
+    EXPECT_FALSE(query.SearchUsingTargets());
+    EXPECT_NE(TellErrors(query).find("union"), std::string::npos);
+    EXPECT_EQ(id.text, "1");
 }
 
 INSTANTIATE_TEST_SUITE_P(RowsetSizes, VODBCTargetTest, testing::Values(1, 3));

@@ -53,12 +53,15 @@ bool VODBCQuery::SetValue(short column, const VDataValue& value) {
     Operation operation(this);
     if (!IsOpen())
         return false;
-    if (fEditMode == VDSEditMode::None && fAutoEdit)
+    if (fEditMode == VDSEditMode::None && fAutoEdit && !fTakesSearch)
         Edit();
-    const bool isEditing = fEditMode != VDSEditMode::None;
+    const bool isEditing = fEditMode != VDSEditMode::None || fTakesSearch;
     VODBCQueryColumnInfo* info = column > 0 ? FindColumn(column) : nullptr;
-    // Otherwise it may be what a search looks for.
-    if (!info || !info->GetUpdatable() || !(isEditing || GetAlwaysReadWriteTargets()))
+    // Otherwise it may be what a search looks for, in any column.
+    const bool isTaken =
+        info &&
+        (fTakesSearch || (info->GetUpdatable() && (isEditing || GetAlwaysReadWriteTargets())));
+    if (!isTaken)
         return false;
     info->newValue = value;
     info->isChanged = true;

@@ -8,36 +8,65 @@
 
 static constexpr const char* kComparisons[] = {"LIKE", "NOT LIKE", "=", "<>", "<", ">", "<=", ">="};
 
+bool VODBCQuery::ParseForSearch(VSQLStatement& statement, const VString& sql) {
+    const VString error = statement.Parse(sql);
+    return error.GetEmpty() ||
+           fErrors.Fail("Only a plain select can be searched, without a union or a limit: " +
+                        error);
+}
+
 bool VODBCQuery::ResetSearch() {
     Operation operation(this);
     fSearch = "";
-    const VString error = VSQLStatement().Parse(fSQL);
-    return error.GetEmpty() || fErrors.Fail(error);
+    VSQLStatement statement;
+    return ParseForSearch(statement, fSQL);
 }
 
 bool VODBCQuery::AddSearchParameter(const VString& column, VDataValue value,
                                     VStmtCondition condition, VStmtCompare compare, bool quote) {
     Operation operation(this);
-    if (column.GetEmpty())
+    VString name("");
+    const char* separator = "";
+    for (const VString& part : column.Parse(".", true, VString::GetDefaultQuoteList(), false)) {
+        const VString plain = VSQLUnquoteName(part);
+        name += separator + (quote ? VSQLQuoteName(plain) : VSQLNameText(plain));
+        separator = ".";
+    }
+    return AddCondition(name, value, condition, compare);
+}
+
+bool VODBCQuery::AddSearchParameter(short column, VDataValue value, VStmtCondition condition,
+                                    VStmtCompare compare, bool) {
+    Operation operation(this);
+    return AddCondition(GetExpression(column), value, condition, compare);
+}
+
+// How conditions can name a column; empty when they can't.
+VString VODBCQuery::GetExpression(short column) {
+    VSQLStatement statement;
+    if (!IsOpen() || column < 1 || column > GetColumnCount() || !ParseForSearch(statement, fSQL))
+        return "";
+    const VDataColumn& found = fColumns[column];
+    return statement.GetExpression(column - 1, found.GetTable(), found.GetName());
+}
+
+bool VODBCQuery::AddCondition(const VString& expression, const VDataValue& value,
+                              VStmtCondition condition, VStmtCompare compare) {
+    if (expression.GetEmpty())
         return false;
     if (!fSearch.GetEmpty())
         fSearch += condition == VStmtCondition::Or ? " OR " : " AND ";
-    const char* separator = "";
-    for (const VString& part : column.Parse(".", true, VString::GetDefaultQuoteList(), false)) {
-        const VString name = VSQLUnquoteName(part);
-        fSearch += separator + (quote ? VSQLQuoteName(name) : VSQLNameText(name));
-        separator = ".";
+    fSearch += expression;
+    // Null is like nothing, not even itself.
+    if (value.GetType() == VDataType::Null && compare <= VStmtCompare::NotEqual) {
+        const bool isNegated =
+            compare == VStmtCompare::NotLike || compare == VStmtCompare::NotEqual;
+        fSearch += isNegated ? " IS NOT NULL" : " IS NULL";
+        return true;
     }
     fSearch.Concatf(" %s ?", kComparisons[static_cast<int>(compare)]);
     const int number = VSQLCountMarkers(fSQL) + VSQLCountMarkers(fSearch);
     return SetParameter(static_cast<short>(number), value, 0, VQueryParameterType::Input, 0);
-}
-
-bool VODBCQuery::AddSearchParameter(short column, VDataValue value, VStmtCondition condition,
-                                    VStmtCompare compare, bool quote) {
-    const VString name = IsOpen() ? GetColumn(column).GetName() : VString();
-    return !name.GetEmpty() &&
-           AddSearchParameter(VSQLQuoteName(name), value, condition, compare, quote);
 }
 
 bool VODBCQuery::DeleteSearchParameters() {
@@ -75,9 +104,8 @@ bool VODBCQuery::Search() {
         return literal;
     };
     VSQLStatement statement;
-    const VString error = statement.Parse(ReplaceTokens(fSQL, numbered));
-    if (!error.GetEmpty())
-        return fErrors.Fail(error);
+    if (!ParseForSearch(statement, ReplaceTokens(fSQL, numbered)))
+        return false;
     // The rows are to be among those of the statement, whatever the conditions are joined by.
     if (!fSearch.GetEmpty())
         statement.AddWhere("( " + ReplaceTokens(fSearch, numbered) + " )", "AND",
@@ -100,8 +128,9 @@ bool VODBCQuery::Search() {
     return isOpen;
 }
 
-bool VODBCQuery::Search(const VString& column, VDataValue value, VStmtCondition condition,
-                        VStmtCompare compare, bool quote) {
+template <class Column>
+bool VODBCQuery::SearchFor(const Column& column, const VDataValue& value, VStmtCondition condition,
+                           VStmtCompare compare, bool quote) {
     Operation operation(this);
     const bool isDone =
         ResetSearch() && AddSearchParameter(column, value, condition, compare, quote) && Search();
@@ -109,34 +138,51 @@ bool VODBCQuery::Search(const VString& column, VDataValue value, VStmtCondition 
     return isDone;
 }
 
+bool VODBCQuery::Search(const VString& column, VDataValue value, VStmtCondition condition,
+                        VStmtCompare compare, bool quote) {
+    return SearchFor(column, value, condition, compare, quote);
+}
+
 bool VODBCQuery::Search(short column, VDataValue value, VStmtCondition condition,
                         VStmtCompare compare, bool quote) {
-    Operation operation(this);
-    const VString name = GetColumn(column).GetName();
-    return !name.GetEmpty() && Search(VSQLQuoteName(name), value, condition, compare, quote);
+    return SearchFor(column, value, condition, compare, quote);
 }
 
 // Looks for the values that were set and not written.
-bool VODBCQuery::BuildSearch(VStmtCondition condition, VStmtCompare compare, bool quote) {
+bool VODBCQuery::BuildSearch(VStmtCondition condition, VStmtCompare compare) {
     if (!IsOpen() || !ResetSearch())
         return false;
-    for (const VODBCQueryColumnInfo* column : fColumnInfo)
-        if (column->isChanged &&
-            !AddSearchParameter(column->GetIndex(), column->newValue, condition, compare, quote))
+    for (const VODBCQueryColumnInfo* column : fColumnInfo) {
+        if (!column->isChanged)
+            continue;
+        VString expression = GetExpression(column->GetIndex());
+        VDataValue value = column->newValue;
+        // A control that was emptied looks for rows that show nothing there.
+        if (value.GetType() == VDataType::CHAR && value.GetCHAR().GetEmpty()) {
+            expression = "nullif( " + expression + ", '' )";
+            value.Clear();
+        }
+        if (!AddCondition(expression, value, condition, compare))
             return false;
-    return true;
+    }
+    return !fSearch.GetEmpty();
 }
 
-bool VODBCQuery::BoundControlSearch(VStmtCondition condition, VStmtCompare compare, bool quote) {
+bool VODBCQuery::BoundControlSearch(VStmtCondition condition, VStmtCompare compare, bool) {
     Operation operation(this);
     if (fEditMode == VDSEditMode::Adding)
         return false;
     const bool isWanted = GetRowTargetChanged();
+    fTakesSearch = true;
     if (isWanted)
         RequestValues(true);
-    const bool isFound = isWanted && BuildSearch(condition, compare, quote) && Search();
+    fTakesSearch = false;
+    const bool isFound = isWanted && BuildSearch(condition, compare) && Search();
+    const VODBCErrors reason = fErrors;
     DeleteSearchParameters();
-    if (!isFound && Open(true, false))
+    if (!isFound && Open(true, false)) {
         MoveNext(true, true);
+        fErrors = reason;
+    }
     return isFound;
 }

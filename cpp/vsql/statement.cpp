@@ -130,6 +130,21 @@ VString VSQLStatement::GetColumn(int index, bool computed) const {
     return "";
 }
 
+VString VSQLStatement::GetExpression(int index, const VString& table, const VString& name) const {
+    int listed = 0;
+    while (listed < fColumns.GetCount() && fColumns[listed]->Right(1) != "*")
+        listed++;
+    if (index < listed)
+        return *fColumns[index];
+    // Several tables may have the name.
+    VString qualifier("");
+    int found = 0;
+    for (const VSQLTableExpr* each : fTables)
+        if (VString::Compare(each->name, table, false) == 0 && found++ == 0)
+            qualifier = each->GetText() + ".";
+    return (found == 1 ? qualifier : VString("")) + VSQLQuoteName(name);
+}
+
 void VSQLStatement::AddColumn(const VString& text) {
     VString alias;
     const VString expression = SQLNormalize(text, &alias);
