@@ -1,6 +1,7 @@
 #include "odbc/connection.h"
 
 #include <algorithm>
+#include <cstring>
 #include <thread>
 
 #include "kernel/paths.h"
@@ -109,7 +110,13 @@ bool Connection::TakeRows(const Query& query, RowTaker& taker, Diagnostics& diag
     odbc::Run run(query);
     run.Next();
     fTaker = nullptr;
-    return !run.HasFailed() || Fail(diagnostics);
+    if (!run.HasFailed())
+        return true;
+    // What was compiled for a "*" has names for the columns that there were.
+    if (std::strstr(sqlite3_errmsg(fDatabase), "odbc rows"))
+        return diagnostics.Fail(
+            "S1000", "The table's columns have changed. The query must be opened again.");
+    return Fail(diagnostics);
 }
 
 void Connection::TakeRow(sqlite3_context* context, int count, sqlite3_value** values) {

@@ -332,6 +332,22 @@ TEST_F(OdbcCursorTest, TellsWhatOthersDidToItsRows) {
     EXPECT_EQ(id, 3);
 }
 
+TEST_F(OdbcCursorTest, TellsWhenATableHasOtherColumns) {
+    const char* reason =
+        "S1000 [Vantrel][ODBC] The table's columns have changed. The query must be "
+        "opened again.\n";
+    for (const char* change : {"add column more integer", "drop column more"}) {
+        program.Run(statement, "select * from t");
+        Fetch(SQL_FETCH_FIRST);
+        outsider.Run(std::string("alter table t ") + change);
+        EXPECT_EQ(Set(SQL_UPDATE), SQL_ERROR);
+        EXPECT_EQ(program.TakeErrors(statement), reason);
+        EXPECT_EQ(Fetch(SQL_FETCH_LAST), SQL_ERROR);
+        EXPECT_EQ(program.TakeErrors(statement), reason);
+        SQLFreeStmt(statement, SQL_CLOSE);
+    }
+}
+
 TEST_F(OdbcCursorTest, FollowsARowWhoseKeyChanges) {
     program.Run(statement, "select * from t");
     Fetch(SQL_FETCH_ABSOLUTE, 2);
