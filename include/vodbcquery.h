@@ -281,9 +281,10 @@ private:
     bool DescribeColumns();
     void ForgetColumns();
     void AutoBind();
+    void BindReadColumns();
     short BindToDriver(const VODBCQueryColumnInfo& column);
     VODBCQueryColumnInfo* FindColumn(short index) const;  // null for a bookmark that isn't used
-    bool HasBoundColumns() const;
+    bool ReleaseMemory();
     VString GetTableText() const;  // the table of the rows, for statements that change them
 
     template <class Value>
@@ -388,7 +389,8 @@ private:
     mutable bool fIsReadRaw = false;        // the program has read from there
     int32_t fLastRow = -1;
     std::vector<UWORD> fRowStatus;
-    bool fIsBefore = true;  // both when there are no rows
+    bool fHasWarnings = false;  // of values that didn't fit into the bound memory
+    bool fIsBefore = true;      // both when there are no rows
     bool fIsAfter = true;
     bool fIsRowDeleted = false;  // the current one, and the rows behind it have closed up
     bool fIsRowsetOld = false;   // rows were added or deleted since it was fetched

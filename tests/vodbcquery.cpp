@@ -809,6 +809,24 @@ TEST_F(VODBCEditTest, ReadsRowsIntoMemoryAndWritesFromThere) {
     EXPECT_EQ(TextOf(query.GetValue(2)), "much longer than that");
 }
 
+TEST_F(VODBCEditTest, ReadsFasterWithoutAnybodyNoticing) {
+    query.SetRowsetSize(1);
+    query.SetSQL("select id, name from customer");
+    query.Open();
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_TRUE(query.MoveNext());
+        EXPECT_EQ(TextOf(query.GetValue(2)), "name " + std::to_string(i + 1));
+    }
+    EXPECT_FALSE(query.QueryColumnBinding(2, nullptr, nullptr, nullptr, nullptr));
+    EXPECT_FALSE(query.MarkColumnForUpdate(2, true));
+    EXPECT_TRUE(query.SetValue(2, "third"));
+    EXPECT_TRUE(query.SetRowsetSize(4));
+    EXPECT_EQ(TextOf(query.GetValue(2)), "third");
+    EXPECT_TRUE(query.MoveNext()) << TellErrors(query);
+    EXPECT_EQ(TextOf(query.GetValue(2)), "name 4");
+    EXPECT_EQ(outsider.Run("select id from customer where name = 'third'"), "3");
+}
+
 // --- Events ---
 
 class VODBCEventTest : public VODBCEditTest, public VObject {
@@ -1029,7 +1047,7 @@ TEST_F(VODBCQueryTest, TakesParametersOfAnyTypeAndRunsAgain) {
 
 TEST_F(VODBCQueryTest, ShowsValuesThatDontSuitTheirColumns) {
     outsider.Run("create table loose (id integer, small smallint, day date);"
-                 "insert into loose values (5000000000, 100000, 'soon'), (2, 3, '2001-02-03')");
+                 "insert into loose values (5000000000, 100000, 'soon'), (2, 3.75, '2001-02-03')");
     query.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
     for (auto policy : {VQueryBindPolicy::None, VQueryBindPolicy::All}) {
         query.SetBindPolicy(policy);
@@ -1039,7 +1057,7 @@ TEST_F(VODBCQueryTest, ShowsValuesThatDontSuitTheirColumns) {
         while (query.MoveNext())
             for (short column = 1; column <= 3; ++column)
                 rows += TextOf(query.GetValue(column)) + " ";
-        EXPECT_EQ(rows, "5000000000 100000 soon 2 3 2001-02-03 ");
+        EXPECT_EQ(rows, "5000000000 100000 soon 2 3.75 2001-02-03 ");
         query.MoveFirst();
         EXPECT_TRUE(query.SetValue(2, int(policy)));
         EXPECT_TRUE(query.Update()) << TellErrors(query);

@@ -72,8 +72,8 @@ bool VDVCharRef::SetLength(int length) {
 
 bool VDVCharRef::SetData(void* data, bool copy) {
     if (data) {
-        const int length = GetLength();
         if (copy && data != GetText()) {
+            const int length = GetLength();
             std::memcpy(data, GetText(), length);
             static_cast<char*>(data)[length] = 0;
         }

@@ -1,7 +1,7 @@
 #include "vobject.h"
 
 VReferenceObject::~VReferenceObject() {
-    fReferenceCount = 0;
+    fReferenceCount.store(0, std::memory_order_relaxed);
 }
 
 long VReferenceObject::GetReferenceCount() const {

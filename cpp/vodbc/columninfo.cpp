@@ -61,6 +61,7 @@ VODBCQueryColumnInfo::VODBCQueryColumnInfo(VDataSource* source, const VODBCDrive
 }
 
 void VODBCQueryColumnInfo::Forget() {
+    LeaveRow();
     Unbind();
     fDataSource = nullptr;
 }
@@ -87,16 +88,22 @@ T* MakeMemory(std::unique_ptr<T[]>& own, size_t count) {
 
 }  // namespace
 
+bool VODBCQueryColumnInfo::IsLong() const {
+    return fType == SQL_LONGVARCHAR || fType == SQL_LONGVARBINARY;
+}
+
 // The size of an element; 0 when the column can't be bound.
 int32_t VODBCQueryColumnInfo::ChooseSize(int32_t wanted, const Limits& limits) const {
     if (fValueType != VDataType::CHAR && fValueType != VDataType::BINARY)
         return fBoundReference->GetSize();
     if (wanted)
         return wanted;
-    if (fType == SQL_LONGVARCHAR || fType == SQL_LONGVARBINARY)
+    if (IsLong())
         return limits.size ? std::min(limits.size, limits.longSize) : limits.longSize;
+    // Some databases take longer texts than they were told, and what is cut must be read again.
+    constexpr uint32_t kLeast = 64;
     const int32_t size = fValueType == VDataType::CHAR ? fDisplaySize + 1 : fLength;
-    return size ? size : 20;
+    return std::max<int32_t>(size, limits.size ? std::min(limits.size, kLeast) : kLeast);
 }
 
 bool VODBCQueryColumnInfo::Bind(int valueType, int32_t rows, int32_t size, void* buffer,
@@ -125,14 +132,15 @@ bool VODBCQueryColumnInfo::Bind(int valueType, int32_t rows, int32_t size, void*
 }
 
 void VODBCQueryColumnInfo::Unbind() {
-    LeaveRow();
+    ReleaseBoundValue();
+    isMarked = false;
     fBoundValue.Clear();
     fBoundReference = nullptr;
     fBuffer = nullptr;
     fLengths = nullptr;
     fOwnBuffer.reset();
     fOwnLengths.reset();
-    fBound = false;
+    fBound = isBoundToRead = false;
 }
 
 bool VODBCQueryColumnInfo::IsCut(int32_t row) const {

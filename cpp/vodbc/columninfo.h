@@ -30,7 +30,12 @@ public:
               const Limits& limits);
     void Unbind();
 
+    // Whether there is no telling how long the values are.
+    bool IsLong() const;
+
     int GetValueType() const { return fValueType; }
+    // The numbers of their types are the lowest.
+    bool IsWholeNumber() const { return fValueType <= VDataType::BIT; }
     char* GetBuffer() const { return fBuffer; }
     int32_t GetSize() const { return fSize; }
     int32_t* GetLengths() const { return fLengths; }
@@ -41,6 +46,8 @@ public:
     // Whether the value is longer than its element.
     bool IsCut(int32_t row) const;
 
+    // Whether only the query has bound it, to read it faster.
+    bool isBoundToRead = false;
     // The fetches of the query when the column was bound: only later ones fill the memory.
     int fetchesBefore = 0;
 

@@ -140,8 +140,12 @@ VODBCQueryColumnInfo* VODBCQuery::FindColumn(short index) const {
     return isThere && (index || fUseBookmarks) ? fColumnInfo[index] : nullptr;
 }
 
-bool VODBCQuery::HasBoundColumns() const {
-    return std::ranges::any_of(fColumnInfo, &VODBCQueryColumnInfo::GetBound);
+// What the memory must hold is about to change; false when it is somebody else's concern.
+bool VODBCQuery::ReleaseMemory() {
+    for (const VODBCQueryColumnInfo* column : fColumnInfo)
+        if (column->isBoundToRead)
+            UnbindColumn(column->GetIndex());
+    return std::ranges::none_of(fColumnInfo, &VODBCQueryColumnInfo::GetBound);
 }
 
 bool VODBCQuery::BindColumn(short column, int valueType, void* buffer, int32_t size,
@@ -182,7 +186,7 @@ bool VODBCQuery::QueryColumnBinding(short column, int* valueType, void** buffer,
                                     int32_t** lengths) {
     Operation operation(this);
     const VODBCQueryColumnInfo* info = PrepareForFetch(false) ? FindColumn(column) : nullptr;
-    if (!info || !info->GetBound())
+    if (!info || !info->GetBound() || info->isBoundToRead)
         return false;
     if (valueType)
         *valueType = info->GetValueType();
@@ -203,6 +207,15 @@ bool VODBCQuery::FlushUnboundValues() {
     }
     fPositionedIndex = -1;  // so that they can be read again
     return true;
+}
+
+// Who has asked for a value in one row will do so in the next ones, and a bound value comes several
+// times as fast.
+void VODBCQuery::BindReadColumns() {
+    for (VODBCQueryColumnInfo* column : fColumnInfo)
+        if (column->isRead && !column->GetBound() && !column->IsLong())
+            column->isBoundToRead =
+                BindColumn(column->GetIndex(), VDataType::Default, nullptr, 0, nullptr);
 }
 
 // Binds what the targets need and, as the policy has it, what stands between that or all: drivers

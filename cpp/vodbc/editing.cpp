@@ -76,7 +76,8 @@ bool VODBCQuery::MarkColumnForUpdate(short column, bool mark) {
     if (fEditMode == VDSEditMode::None && fAutoEdit)
         Edit();
     VODBCQueryColumnInfo* info = column > 0 ? FindColumn(column) : nullptr;
-    if (fEditMode == VDSEditMode::None || !info || !info->GetBound() || !info->GetUpdatable())
+    if (fEditMode == VDSEditMode::None || !info || !info->GetBound() || info->isBoundToRead ||
+        !info->GetUpdatable())
         return false;
     info->isMarked = mark;
     return SetRowChanged(true);

@@ -73,6 +73,7 @@ short VODBCQuery::FetchRowset(VDSMoveType type, int32_t offset, bool events) {
         CallEvent(BeginFetchDataEvent);
     if (!IsOpen())
         return SQL_ERROR;
+    BindReadColumns();
     LeaveRow();
     fRowStatus.resize(fRowsetSize);
     uint32_t rows = 0;
@@ -83,6 +84,7 @@ short VODBCQuery::FetchRowset(VDSMoveType type, int32_t offset, bool events) {
         return SQL_ERROR;
     if (!isFetched)
         return result;
+    fHasWarnings = result == SQL_SUCCESS_WITH_INFO;
 
     fRowsFetched = static_cast<int32_t>(rows);
     // While the last row's number isn't known it is -1, so that the others count from there.

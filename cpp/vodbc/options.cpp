@@ -71,13 +71,13 @@ bool VODBCQuery::SetConcurrencyLevel(VQueryConcurrencyLevel level) {
 }
 
 bool VODBCQuery::SetKeysetSize(int32_t size) {
-    return (size == 0 || size >= fRowsetSize) && !HasBoundColumns() &&
+    return (size == 0 || size >= fRowsetSize) && ReleaseMemory() &&
            VODBCDriver::Succeeds(WriteOption(SQL_KEYSET_SIZE, size, fKeysetSize));
 }
 
 // Drivers know the rows of a rowset by numbers of 16 bits.
 bool VODBCQuery::SetRowsetSize(int32_t size) {
-    return size >= 1 && size <= UINT16_MAX && !HasBoundColumns() &&
+    return size >= 1 && size <= UINT16_MAX && ReleaseMemory() &&
            VODBCDriver::Succeeds(WriteOption(SQL_ROWSET_SIZE, size, fRowsetSize));
 }
 

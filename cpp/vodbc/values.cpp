@@ -34,7 +34,8 @@ VDataValue VODBCQuery::FindStoredValue(VODBCQueryColumnInfo& column) const {
     // error nobody knows which values are right.
     const bool isFetched = column.GetBound() && fRetrieveData && column.fetchesBefore < fFetches &&
                            fRowStatus[fRowsetIndex] != SQL_ROW_ERROR;
-    if (isFetched && !column.IsCut(fRowsetIndex))
+    const bool mayLackFraction = fHasWarnings && column.IsWholeNumber();
+    if (isFetched && !mayLackFraction && !column.IsCut(fRowsetIndex))
         return column.GetBoundValue(fRowsetIndex);
     if (!column.isRead) {
         column.readValue = ReadValue(column);
