@@ -2,7 +2,8 @@
 // the ODBC driver manager. The manual of the operations is with VQuery and VDataSource.
 //
 // Rows are fetched by rowsets into memory that the columns are bound to, and read from there.
-// Columns that aren't bound, such as long ones, are read from the driver when somebody asks.
+// Columns that aren't bound are read from the driver when somebody asks, and bound for the rows to
+// come unless they are long.
 //
 // Handlers of all events may call the query, close it, and end its facade.
 #pragma once
