@@ -1,34 +1,21 @@
 #pragma once
 
-#include <atomic>
-#include <chrono>
+#include <memory>
 #include <mutex>
 #include <string>
 #include <vector>
 
 #include "kernel/handles.h"
+#include "odbc/database.h"
 #include "odbc/diagnostics.h"
 #include "odbc/environment.h"
 #include "odbc/options.h"
-#include "odbc/query.h"
 
 namespace platform::odbc {
 
 class Statement;
 
-// Takes the rows of a query that calls odbc_take as its condition, while the query runs. That saves
-// a quarter of the time that it costs to leave SQLite's machine with every row.
-class RowTaker {
-public:
-    // The arguments, which are one row or a part of it. True ends the query.
-    virtual bool Take(int count, sqlite3_value** values) = 0;
-
-protected:
-    ~RowTaker() = default;
-};
-
-// A connection to a database file. Its lock guards it and everything that belongs to its
-// statements; SQLite does no locking of its own.
+// A connection to a database. Its lock guards it and everything that belongs to its statements.
 class Connection : public Object {
 public:
     static constexpr Kind kKind = Kind::OdbcConnection;
@@ -48,12 +35,11 @@ public:
     RETCODE Connect(const std::string& source, const std::string& path);
     // Rolls back, and makes the handles of all statements stale.
     void Disconnect();
-    bool IsConnected() const { return fDatabase; }
+    bool IsConnected() const { return fDatabase != nullptr; }
     const std::string& GetSource() const { return fSource; }
-    std::string GetPath() const;
-    bool IsReadOnly() const {
-        return sqlite3_db_readonly(fDatabase, "main") || fOptions.accessMode;
-    }
+    // Only while connected.
+    Database& GetDatabase() const { return *fDatabase; }
+    bool IsReadOnly() const { return fDatabase->IsReadOnly() || fOptions.accessMode; }
 
     // --- Options ---
 
@@ -68,20 +54,12 @@ public:
     // The statement with an open cursor of that name; null when there is none.
     Statement* FindCursor(const std::string& name) const;
 
-    // --- The database ---
-
-    sqlite3* GetDatabase() const { return fDatabase; }
-    // Nothing, with a record, when the text is not one statement that the database understands.
-    Query Compile(const std::string& sql, Diagnostics& diagnostics);
-    bool TakeRows(const Query& query, RowTaker& taker, Diagnostics& diagnostics);
-    // Reports the database's last error.
-    Failure Fail(Diagnostics& diagnostics);
-
     // Says for whom the database works from now on: who may be cancelled, and how many seconds it
     // has, 0 for any time.
     void WorkFor(const std::atomic<bool>* isCancelled, UDWORD seconds) {
-        fIsCancelled = isCancelled;
-        fDeadline = seconds ? Clock::now() + std::chrono::seconds(seconds) : Clock::time_point();
+        fWork.isCancelled = isCancelled;
+        fWork.deadline = seconds ? Work::Clock::now() + std::chrono::seconds(seconds)
+                                 : Work::Clock::time_point();
     }
 
     // --- Transactions ---
@@ -114,17 +92,9 @@ public:
     uint64_t GetTransaction() const { return fIsInTransaction ? fTransaction : 0; }
 
 private:
-    using Clock = std::chrono::steady_clock;
-
-    static void TakeRow(sqlite3_context* context, int count, sqlite3_value** values);
-    static int WaitForLock(void* connection, int count);
-    static int CheckTime(void* connection);
-
-    void Close();
     void NoteBegin();
     bool Begin(Diagnostics& diagnostics);
     bool End(bool commits, Diagnostics& diagnostics);
-    bool Run(const char* sql, Diagnostics& diagnostics);
 
     std::mutex fMutex;
     Diagnostics fDiagnostics;
@@ -132,18 +102,13 @@ private:
     ConnectionOptions fOptions;
     StatementOptions fStatementOptions;
     std::string fSource;
-    sqlite3* fDatabase = nullptr;
+    Work fWork;
+    std::unique_ptr<Database> fDatabase;
     std::vector<Statement*> fStatements;
-    RowTaker* fTaker = nullptr;
-
-    const std::atomic<bool>* fIsCancelled = nullptr;
-    Clock::time_point fDeadline;  // of the work under way; 0 for none
-    Clock::time_point fLockDeadline;
 
     uint64_t fChanges = 0;
     uint64_t fTransaction = 0;
     bool fIsInTransaction = false;
-    bool fWasRolledBack = false;    // since the transaction began
     bool fLostTransaction = false;  // the database ended what the program still believes in
 };
 

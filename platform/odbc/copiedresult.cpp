@@ -11,24 +11,20 @@ constexpr size_t kPageSize = 64 * 1024;
 
 }  // namespace
 
-bool CopiedResult::Copy(Connection& connection, const Query& query, std::vector<Column>& columns,
+bool CopiedResult::Copy(const std::function<bool(Rows&)>& addNext, std::vector<Column>& columns,
                         uint32_t mostRows, Diagnostics& diagnostics) {
     std::vector<std::pair<size_t, ValueRange>> ranges;
     for (size_t i = 0; i < columns.size(); ++i)
         if (!columns[i].HasType())
             ranges.emplace_back(i, ValueRange());
 
-    Run run(query);
-    while ((!mostRows || fCount < mostRows) && run.Next()) {
-        fPage.Add(query.Get());
+    while ((!mostRows || fCount < mostRows) && addNext(fPage)) {
         for (auto& [column, range] : ranges)
             range.Add(fPage.Get(fPage.GetCount() - 1, column));
         ++fCount;
         if (fPage.GetSize() > kPageSize && !StorePage(diagnostics))
             return false;
     }
-    if (run.HasFailed())
-        return connection.Fail(diagnostics);
     for (const auto& [column, range] : ranges)
         columns[column].SetType(range);
     return fPages.empty() || StorePage(diagnostics);

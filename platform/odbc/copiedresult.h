@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdio>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -15,9 +16,9 @@ class CopiedResult : public Result {
 public:
     explicit CopiedResult(size_t columns) : fPage(columns) {}
 
-    // Runs the query to its end, or up to a number of rows. Columns without a declared type get the
-    // one that holds their values.
-    bool Copy(Connection& connection, const Query& query, std::vector<Column>& columns,
+    // Calls a function that adds the next row, until there is none or there are enough of them; 0
+    // for all. Columns without a declared type get the one that holds their values.
+    bool Copy(const std::function<bool(Rows&)>& addNext, std::vector<Column>& columns,
               uint32_t mostRows, Diagnostics& diagnostics);
 
     bool Count(uint32_t limit, uint32_t& count, Diagnostics& diagnostics) override;

@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "odbc/tableresult.h"
+#include "odbc/connection.h"
 
 namespace platform::odbc {
 

@@ -77,14 +77,6 @@ RETCODE AnswerValue(Value value, PTR result, SWORD* length) {
     return SQL_SUCCESS;
 }
 
-std::string GetDatabaseVersion() {
-    int number = sqlite3_libversion_number();
-    char version[20];
-    std::snprintf(version, sizeof version, "%02d.%02d.%04d", number / 1000000, number / 1000 % 1000,
-                  number % 1000);
-    return version;
-}
-
 }  // namespace
 
 RETCODE SQLGetInfo(HDBC connection, UWORD type, PTR value, SWORD size, SWORD* length) {
@@ -97,8 +89,9 @@ RETCODE SQLGetInfo(HDBC connection, UWORD type, PTR value, SWORD size, SWORD* le
         switch (type) {
         case SQL_DRIVER_HENV: return AnswerValue(connection.GetEnvironment().handle, value, length);
         case SQL_DATA_SOURCE_NAME: return answer(connection.GetSource());
-        case SQL_DBMS_VER: return answer(GetDatabaseVersion());
-        case SQL_DATABASE_NAME: return answer(isConnected ? connection.GetPath() : "");
+        case SQL_DBMS_VER: return answer(isConnected ? connection.GetDatabase().GetVersion() : "");
+        case SQL_DATABASE_NAME:
+            return answer(isConnected ? connection.GetDatabase().GetName() : "");
         case SQL_DATA_SOURCE_READ_ONLY:
             return answer(isConnected && connection.IsReadOnly() ? "Y" : "N");
         default: break;

@@ -18,6 +18,8 @@ public:
     bool Add(SWORD type, SWORD sqlType, const void* buffer, SDWORD length, void* token,
              Diagnostics& diagnostics);
 
+    void Add(const Value& value) { fValues.Set(0, fCount++, value); }
+
     bool IsAwaiting() const { return !fAwaited.empty(); }
     // Ends the value that is being sent. SQL_NEED_DATA with the next one's token; SQL_SUCCESS when
     // all are there.

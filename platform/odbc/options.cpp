@@ -104,8 +104,7 @@ RETCODE Connection::SetOption(UWORD option, uintptr_t value) {
     switch (option) {
     case SQL_ACCESS_MODE:
         fOptions.accessMode = number != 0;
-        if (fDatabase &&
-            !Run(number ? "pragma query_only = on" : "pragma query_only = off", fDiagnostics))
+        if (fDatabase && !fDatabase->SetReadOnly(number, fDiagnostics))
             return SQL_ERROR;
         return SQL_SUCCESS;
     case SQL_AUTOCOMMIT:

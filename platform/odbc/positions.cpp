@@ -98,13 +98,14 @@ RETCODE Statement::WriteRow(UWORD row, UWORD operation) {
     });
 }
 
-bool Statement::ChangeCurrentRow(Query& change, bool deletes, Diagnostics& diagnostics) {
+bool Statement::ChangeCurrentRow(const SqlText& text, const Rows& parameters,
+                                 Diagnostics& diagnostics) {
     if (!fCursor->GetRowCount())
         return diagnostics.Fail("24000", "The cursor is not on a row.");
     if (!CanChange(diagnostics) ||
-        !fTable->Change(fCursor->GetShown(fCurrent), change, deletes, diagnostics))
+        !fTable->Change(fCursor->GetShown(fCurrent), text, parameters, diagnostics))
         return false;
-    NoteChange(fCurrent, deletes ? SQL_ROW_DELETED : SQL_ROW_UPDATED);
+    NoteChange(fCurrent, text.deletes ? SQL_ROW_DELETED : SQL_ROW_UPDATED);
     return true;
 }
 

@@ -1,9 +1,17 @@
 #pragma once
 
-#include "odbc/connection.h"
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "odbc/column.h"
+#include "odbc/diagnostics.h"
+#include "odbc/rows.h"
 #include "odbc/sqltext.h"
 
 namespace platform::odbc {
+
+class TableResult;
 
 // The rows of an open cursor. Their positions count from 0 and close up when one is removed; a
 // row's bookmark stays with it.
@@ -27,6 +35,42 @@ public:
     // Called when a transaction begins, and when it ended.
     virtual void BeginTransaction() {}
     virtual void EndTransaction(bool /*wasRolledBack*/) {}
+
+    // The same result when its rows can be changed; otherwise null.
+    virtual TableResult* GetTable() { return nullptr; }
+};
+
+// Rows of one table as they stand there, so that each can be found again and changed.
+class TableResult : public Result {
+public:
+    TableResult* GetTable() override { return this; }
+    // The table's name.
+    virtual const std::string& GetName() const = 0;
+    // How many columns the rows have behind those that the program sees.
+    virtual size_t GetHiddenColumns() const { return 0; }
+
+    // A row as the program sees it.
+    struct Shown {
+        uint32_t bookmark;
+        const Rows& rows;
+        uint32_t row;
+        uint64_t transaction;  // in which it was read, if nothing has changed since; otherwise 0
+    };
+    // What a column gets.
+    using Assignment = std::pair<const Column*, Value>;
+
+    // Changes are made only while the row is as it is shown.
+    virtual bool Update(const Shown& shown, const std::vector<Assignment>& values,
+                        Diagnostics& diagnostics) = 0;
+    virtual bool Delete(const Shown& shown, Diagnostics& diagnostics) = 0;
+    // Runs an update or a delete of the program's for the row.
+    virtual bool Change(const Shown& shown, const SqlText& text, const Rows& parameters,
+                        Diagnostics& diagnostics) = 0;
+    // Whether the last change left all other rows alone.
+    virtual bool ChangedOneRow() const = 0;
+
+    // The new row is the last one.
+    virtual bool Insert(const std::vector<Assignment>& values, Diagnostics& diagnostics) = 0;
 };
 
 }  // namespace platform::odbc

@@ -13,6 +13,7 @@ namespace platform::odbc {
 struct SqlText {
     // Whether to look for "{d '1999-12-31'}" and the like.
     SqlText(std::string_view sql, bool hasBraces);
+    SqlText() = default;
 
     std::string text;
     uint32_t parameters = 0;

@@ -5,7 +5,6 @@
 
 #include "kernel/text.h"
 #include "odbc/calls.h"
-#include "odbc/copiedresult.h"
 
 namespace platform::odbc {
 
@@ -34,8 +33,7 @@ bool Statement::BeginCall() {
 
 void Statement::Drop() {
     CloseCursor();
-    fSource = nullptr;
-    fQuery = Query();
+    fCommand = nullptr;
     fConnection->Remove(this);
     TakeHandle(std::exchange(fHandle, nullptr));
 }
@@ -46,32 +44,21 @@ RETCODE Statement::Prepare(std::string_view sql) {
     if (Trace::Get().IsOn())
         Trace::Get().Write(std::string(sql));
     fText = nullptr;
-    fSource = nullptr;
+    fCommand = nullptr;
     fColumns.clear();
     auto text = std::make_unique<SqlText>(Utf8FromAnsi(sql), !fOptions.noScan);
+    // A positioned one is for the row on which the cursor then stands.
     if (!text->cursor.empty()) {
-        // The key of the cursor's current row stands for it, as the last parameter.
-        Statement* target = FindTarget(*text);
-        if (!target)
+        if (!FindTarget(*text))
             return SQL_ERROR;
-        const std::string& key = target->fTable->GetSource().key;
-        text->text += " where " + key + " = ?" + std::to_string(text->parameters + 1);
-        if (!text->deletes)
-            text->text += " returning " + key;
+        fText = std::move(text);
+        return SQL_SUCCESS;
     }
-    fQuery = fConnection->Compile(text->text, fDiagnostics);
-    if (!fQuery)
+    fCommand = fConnection->GetDatabase().Prepare(*text, fDiagnostics);
+    if (!fCommand)
         return SQL_ERROR;
     fText = std::move(text);
-    if (!fText->cursor.empty())
-        return SQL_SUCCESS;
-
-    for (int i = 0; i < fQuery.GetColumnCount(); ++i)
-        fColumns.emplace_back(fConnection->GetDatabase(), fQuery.Get(), i);
-    if (!fColumns.empty())
-        fSource = TableSource::Make(*fConnection, *fText);
-    for (Column& column : fColumns)
-        column.isUpdatable = fSource && !column.origin.empty();
+    fColumns = fCommand->Describe();
     return SQL_SUCCESS;
 }
 
@@ -82,7 +69,7 @@ Statement* Statement::FindTarget(const SqlText& text) {
     if (!target)
         fDiagnostics.Add("34000", "There is no open cursor with this name.");
     else if (!target->fTable ||
-             strcasecmp(target->fTable->GetSource().name.c_str(), text.table.c_str()) != 0)
+             strcasecmp(target->fTable->GetName().c_str(), text.table.c_str()) != 0)
         fDiagnostics.Add("42000", "The cursor does not show rows of this table.");
     else
         return target;
@@ -108,86 +95,46 @@ RETCODE Statement::Execute() {
             return SQL_ERROR;
     }
     return Start([this] {
-        fQuery.Bind(fInputs.GetValues());
         if (!fText->cursor.empty())
             return RunPositioned();
-        if (fColumns.empty())
-            return RunChange();
-        return fSource && fOptions.cursorType != SQL_CURSOR_STATIC ? OpenTable() : OpenCopy();
+        return fColumns.empty() ? RunChange() : Open();
     });
 }
 
 RETCODE Statement::RunPositioned() {
     Statement* target = FindTarget(*fText);
-    if (!target || !target->ChangeCurrentRow(fQuery, fText->deletes, fDiagnostics))
+    if (!target || !target->ChangeCurrentRow(*fText, fInputs.GetValues(), fDiagnostics))
         return SQL_ERROR;
     fRowCount = 1;
     return SQL_SUCCESS;
 }
 
 RETCODE Statement::RunChange() {
-    if (!sqlite3_stmt_readonly(fQuery.Get()) && !fConnection->PrepareChange(fDiagnostics))
+    if (fCommand->IsChange() && !fConnection->PrepareChange(fDiagnostics))
         return SQL_ERROR;
-    sqlite3* database = fConnection->GetDatabase();
-    int64_t changesBefore = sqlite3_total_changes64(database);
-    bool hasFailed;
-    {
-        Run run(fQuery);
-        run.Next();
-        hasFailed = run.HasFailed();
-        if (hasFailed)
-            fConnection->Fail(fDiagnostics);
-    }
-    fConnection->NoteChanges(!hasFailed);
-    // What is no insert, update or delete leaves the database's count as it was.
-    bool hasChanges = sqlite3_total_changes64(database) != changesBefore;
-    fRowCount = hasChanges ? sqlite3_changes(database) : 0;
-    return hasFailed ? SQL_ERROR : SQL_SUCCESS;
+    bool isDone = fCommand->Run(fInputs.GetValues(), fRowCount, fDiagnostics);
+    fConnection->NoteChanges(isDone);
+    return isDone ? SQL_SUCCESS : SQL_ERROR;
 }
 
-void Statement::OpenCursor(std::unique_ptr<Result> result) {
-    fCursor = std::make_unique<Cursor>(*fConnection, std::move(result), fColumns.size());
-    fBindings.Update();
-}
-
-RETCODE Statement::OpenTable() {
-    auto table = std::make_unique<TableResult>(*fConnection, *fSource, fColumns,
-                                               fInputs.GetValues(), fOptions.maxRows);
-    if (!table->Open(fDiagnostics))
-        return SQL_ERROR;
-
-    // The first row tells what columns without a declared type are.
-    if (!std::all_of(fColumns.begin(), fColumns.end(), std::mem_fn(&Column::HasType))) {
-        Rows first(fColumns.size());
-        if (!table->Read(0, 1, 1, first, fDiagnostics))
-            return SQL_ERROR;
-        for (size_t i = 0; first.GetCount() && i < fColumns.size(); ++i) {
-            ValueRange range;
-            range.Add(first.Get(0, i));
-            if (range.type > Value::kReal)
-                range.longest = 0;  // others may be longer
-            if (!fColumns[i].HasType())
-                fColumns[i].SetType(range);
-        }
-    }
-    fTable = table.get();
-    OpenCursor(std::move(table));
-    return SQL_SUCCESS;
-}
-
-RETCODE Statement::OpenCopy() {
-    bool changes = !sqlite3_stmt_readonly(fQuery.Get());
+RETCODE Statement::Open() {
+    bool changes = fCommand->IsChange();
     if (changes && !fConnection->PrepareChange(fDiagnostics))
         return SQL_ERROR;
-    auto copy = std::make_unique<CopiedResult>(fColumns.size());
-    bool isCopied = copy->Copy(*fConnection, fQuery, fColumns, fOptions.maxRows, fDiagnostics);
+    Command::Wish wish{fOptions.cursorType == SQL_CURSOR_STATIC, fOptions.maxRows};
+    std::unique_ptr<Result> result =
+        fCommand->Open(fInputs.GetValues(), wish, fColumns, fDiagnostics);
     if (changes)
-        fConnection->NoteChanges(isCopied);
-    if (!isCopied)
-        return SQL_ERROR;
-    OpenCursor(std::move(copy));
-    if (fOptions.cursorType != SQL_CURSOR_KEYSET_DRIVEN &&
-        fOptions.concurrency == SQL_CONCUR_READ_ONLY)
+        fConnection->NoteChanges(result != nullptr);
+    return result ? OpenCursor(std::move(result)) : SQL_ERROR;
+}
+
+RETCODE Statement::OpenCursor(std::unique_ptr<Result> result) {
+    fTable = result->GetTable();
+    fCursor = std::make_unique<Cursor>(*fConnection, std::move(result), fColumns.size());
+    fBindings.Update();
+    if (fTable || (fOptions.cursorType != SQL_CURSOR_KEYSET_DRIVEN &&
+                   fOptions.concurrency == SQL_CONCUR_READ_ONLY))
         return SQL_SUCCESS;
     fDiagnostics.Add("01S02", "This result is static and can only be read.");
     return SQL_SUCCESS_WITH_INFO;
@@ -198,14 +145,16 @@ RETCODE Statement::OpenList(const std::string& sql, const std::vector<std::strin
     if (fCursor)
         return fDiagnostics.Fail("24000", "The statement's cursor is open.");
     fText = nullptr;
-    fSource = nullptr;
-    fQuery = fConnection->Compile(sql, fDiagnostics);
-    if (!fQuery)
+    SqlText text;
+    text.text = sql;
+    fCommand = fConnection->GetDatabase().Prepare(text, fDiagnostics);
+    if (!fCommand)
         return SQL_ERROR;
-    for (size_t i = 0; i < parameters.size(); ++i)
-        fQuery.Bind(static_cast<int>(i + 1), Value::Text(parameters[i]));
+    fInputs = Inputs(parameters.size());
+    for (const std::string& parameter : parameters)
+        fInputs.Add(Value::Text(parameter));
     fColumns = std::move(columns);
-    return OpenCopy();
+    return Open();
 }
 
 // How many rows were changed or, once that is known or where the cursor scrolls, are there.

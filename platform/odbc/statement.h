@@ -12,7 +12,6 @@
 #include "odbc/inputs.h"
 #include "odbc/options.h"
 #include "odbc/pieces.h"
-#include "odbc/tableresult.h"
 
 namespace platform::odbc {
 
@@ -80,7 +79,7 @@ public:
 
     bool HasCursor(const std::string& name) const;
     // Runs an update or a delete that another statement has for the cursor's current row.
-    bool ChangeCurrentRow(Query& change, bool deletes, Diagnostics& diagnostics);
+    bool ChangeCurrentRow(const SqlText& text, const Rows& parameters, Diagnostics& diagnostics);
     void BeginTransaction();
     void EndTransaction(bool wasRolledBack);
 
@@ -90,9 +89,8 @@ private:
     Statement* FindTarget(const SqlText& text);
     RETCODE RunPositioned();
     RETCODE RunChange();
-    void OpenCursor(std::unique_ptr<Result> result);
-    RETCODE OpenTable();
-    RETCODE OpenCopy();
+    RETCODE Open();
+    RETCODE OpenCursor(std::unique_ptr<Result> result);
 
     // Does the work, now or when the program has sent what it keeps back.
     template <class Function>
@@ -120,8 +118,7 @@ private:
     std::string fCursorName;
 
     std::unique_ptr<SqlText> fText;  // what is prepared
-    Query fQuery;
-    std::unique_ptr<TableSource> fSource;
+    std::unique_ptr<Command> fCommand;
     std::vector<Column> fColumns;
     SDWORD fRowCount = -1;
 

@@ -1,4 +1,4 @@
-#include "odbc/tableresult.h"
+#include "odbc/filetable.h"
 
 #include <algorithm>
 #include <limits>
@@ -18,38 +18,36 @@ constexpr int64_t kNearKeys = 8;
 // Names under which SQLite knows the row ID, unless a column bears them.
 constexpr const char* kKeyNames[] = {"rowid", "_rowid_", "oid"};
 
-bool HasRow(Connection& connection, const std::string& sql, const std::string& name) {
+bool HasRow(File& file, const std::string& sql, const std::string& name) {
     Diagnostics ignored;
-    Query query = connection.Compile(sql, ignored);
+    Query query = file.Compile(sql, ignored);
     if (!query)
         return false;
     query.Bind(1, Value::Text(name));
     return Run(query).Next();
 }
 
-bool CombinesRows(Connection& connection, const std::string& function) {
+bool CombinesRows(File& file, const std::string& function) {
     return HasRow(
-        connection,
-        "select 1 from pragma_function_list where name = ?1 collate nocase and type <> 's'",
+        file, "select 1 from pragma_function_list where name = ?1 collate nocase and type <> 's'",
         function);
 }
 
 // Views and virtual tables have no page in the file.
-bool IsRealTable(Connection& connection, const std::string& schema, const std::string& table) {
-    return HasRow(connection,
+bool IsRealTable(File& file, const std::string& schema, const std::string& table) {
+    return HasRow(file,
                   "select 1 from " + Quoted(schema) +
                       ".sqlite_master where name = ?1 collate nocase and rootpage > 0",
                   table);
 }
 
-const char* FindKeyName(Connection& connection, const TableSelect& select) {
+const char* FindKeyName(File& file, const TableSelect& select) {
     const char* schema = select.schema.empty() ? nullptr : select.schema.c_str();
     for (const char* name : kKeyNames) {
         const char* type = nullptr;
         int isKey = 0;
-        if (sqlite3_table_column_metadata(connection.GetDatabase(), schema, select.table.c_str(),
-                                          name, &type, nullptr, nullptr, &isKey,
-                                          nullptr) == SQLITE_OK &&
+        if (sqlite3_table_column_metadata(file.GetDatabase(), schema, select.table.c_str(), name,
+                                          &type, nullptr, nullptr, &isKey, nullptr) == SQLITE_OK &&
             isKey && sqlite3_stricmp(type, "integer") == 0)
             return name;
     }
@@ -93,13 +91,13 @@ private:
 
 }  // namespace
 
-std::unique_ptr<TableSource> TableSource::Make(Connection& connection, const SqlText& text) {
+std::unique_ptr<TableSource> TableSource::Make(File& file, const SqlText& text) {
     std::optional<TableSelect> select = FindTableSelect(text.text);
     if (!select)
         return nullptr;
-    const char* keyName = FindKeyName(connection, *select);
+    const char* keyName = FindKeyName(file, *select);
     if (!keyName || std::any_of(select->functions.begin(), select->functions.end(),
-                                [&](auto& name) { return CombinesRows(connection, name); }))
+                                [&](auto& name) { return CombinesRows(file, name); }))
         return nullptr;
 
     auto source = std::make_unique<TableSource>();
@@ -114,32 +112,32 @@ std::unique_ptr<TableSource> TableSource::Make(Connection& connection, const Sql
     std::string range =
         "where " + key + " >= ?" + std::to_string(source->firstKey) + " order by " + key;
     Diagnostics ignored;
-    Query described = connection.Compile(columns + range, ignored);
+    Query described = file.Compile(columns + range, ignored);
     if (!described)
         return nullptr;
     int count = described.GetColumnCount() - 1;
     const char* schema = sqlite3_column_database_name(described.Get(), count);
-    if (!schema || !IsRealTable(connection, schema, select->table))
+    if (!schema || !IsRealTable(file, schema, select->table))
         return nullptr;
     source->keyColumn = sqlite3_column_origin_name(described.Get(), count);
 
-    source->read = connection.Compile(TakeRows(columns + range, count), ignored);
+    source->read = file.Compile(TakeRows(columns + range, count), ignored);
     std::string keys = "select " + key + " from " + select->source + " ";
     if (select->rest.empty())
-        source->readKeys = connection.Compile(keys + range, ignored);
+        source->readKeys = file.Compile(keys + range, ignored);
     else
         source->collect =
-            connection.Compile((select->hasPlainList ? keys : columns) + select->rest, ignored);
+            file.Compile((select->hasPlainList ? keys : columns) + select->rest, ignored);
     return source->read && (source->readKeys || source->collect) ? std::move(source) : nullptr;
 }
 
-TableResult::TableResult(Connection& connection, TableSource& source,
-                         const std::vector<Column>& columns, Rows parameters, uint32_t mostRows)
-    : fConnection(connection), fSource(source), fColumns(columns),
+FileTable::FileTable(Connection& connection, File& file, TableSource& source,
+                     const std::vector<Column>& columns, Rows parameters, uint32_t mostRows)
+    : fConnection(connection), fFile(file), fSource(source), fColumns(columns),
       fParameters(std::move(parameters)), fMostRows(mostRows ? mostRows : UINT32_MAX),
       fCurrent(columns.size()) {}
 
-bool TableResult::Open(Diagnostics& diagnostics) {
+bool FileTable::Open(Diagnostics& diagnostics) {
     fSource.read.Bind(fParameters);
     if (fSource.collect) {
         fSource.collect.Bind(fParameters);
@@ -148,13 +146,13 @@ bool TableResult::Open(Diagnostics& diagnostics) {
         while (fKeys.GetCount() < fMostRows && run.Next())
             fKeys.Add(sqlite3_column_int64(fSource.collect.Get(), keyIndex));
         if (run.HasFailed())
-            return fConnection.Fail(diagnostics);
+            return fFile.Fail(diagnostics);
     }
     BeginTransaction();
     return true;
 }
 
-bool TableResult::Count(uint32_t limit, uint32_t& count, Diagnostics& diagnostics) {
+bool FileTable::Count(uint32_t limit, uint32_t& count, Diagnostics& diagnostics) {
     // Looking for one row more at a time would cost as much as reading it.
     constexpr uint32_t kLeast = 1024;
     limit = std::min(limit, fMostRows);
@@ -166,14 +164,14 @@ bool TableResult::Count(uint32_t limit, uint32_t& count, Diagnostics& diagnostic
         while (fKeys.GetCount() < wanted && run.Next())
             AddKey(sqlite3_column_int64(query.Get(), 0));
         if (run.HasFailed())
-            return fConnection.Fail(diagnostics);
+            return fFile.Fail(diagnostics);
     }
     count = fKeys.GetCount();
     return true;
 }
 
-bool TableResult::Read(uint32_t position, uint32_t least, uint32_t most, Rows& rows,
-                       Diagnostics& diagnostics) {
+bool FileTable::Read(uint32_t position, uint32_t least, uint32_t most, Rows& rows,
+                     Diagnostics& diagnostics) {
     rows.Clear();
     uint32_t known;
     if (!Count(position, known, diagnostics))
@@ -185,7 +183,7 @@ bool TableResult::Read(uint32_t position, uint32_t least, uint32_t most, Rows& r
 }
 
 // Reads rows of a whole table that were not seen before.
-bool TableResult::ReadOn(uint32_t least, uint32_t most, Rows& rows, Diagnostics& diagnostics) {
+bool FileTable::ReadOn(uint32_t least, uint32_t most, Rows& rows, Diagnostics& diagnostics) {
     most = std::min(most, rows.GetCount() + fMostRows - fKeys.GetCount());
     if (fSource.collect || fLastKey == kHighestKey || rows.GetCount() == most)
         return true;
@@ -194,7 +192,7 @@ bool TableResult::ReadOn(uint32_t least, uint32_t most, Rows& rows, Diagnostics&
 }
 
 // Notes the next row of a whole table; false when it has its place already.
-bool TableResult::AddKey(int64_t key) {
+bool FileTable::AddKey(int64_t key) {
     fLastKey = key;
     if (std::find(fMovedKeys.begin(), fMovedKeys.end(), key) != fMovedKeys.end())
         return false;
@@ -202,8 +200,8 @@ bool TableResult::AddKey(int64_t key) {
     return true;
 }
 
-bool TableResult::ReadAgain(uint32_t position, uint32_t least, uint32_t most, Rows& rows,
-                            Diagnostics& diagnostics) {
+bool FileTable::ReadAgain(uint32_t position, uint32_t least, uint32_t most, Rows& rows,
+                          Diagnostics& diagnostics) {
     uint32_t end = fKeys.GetCount();
     if (end - position > most)
         end = position + most;
@@ -212,7 +210,7 @@ bool TableResult::ReadAgain(uint32_t position, uint32_t least, uint32_t most, Ro
     while (fReading.position < end && !fReading.IsMet()) {
         fReading.end = FindEndOfRun(fReading.position, end);
         if (fReading.end < end && !snapshot)
-            snapshot.emplace(fConnection.GetDatabase());
+            snapshot.emplace(fFile.GetDatabase());
         if (!ReadFrom(GetKey(fReading.position), diagnostics))
             return false;
         for (; fReading.position < fReading.end && !fReading.IsMet(); ++fReading.position)
@@ -221,7 +219,7 @@ bool TableResult::ReadAgain(uint32_t position, uint32_t least, uint32_t most, Ro
     return true;
 }
 
-uint32_t TableResult::FindEndOfRun(uint32_t position, uint32_t end) const {
+uint32_t FileTable::FindEndOfRun(uint32_t position, uint32_t end) const {
     int64_t key = GetKey(position);
     while (++position < end) {
         int64_t next = GetKey(position);
@@ -232,16 +230,16 @@ uint32_t TableResult::FindEndOfRun(uint32_t position, uint32_t end) const {
     return position;
 }
 
-bool TableResult::ReadFrom(int64_t key, Diagnostics& diagnostics) {
+bool FileTable::ReadFrom(int64_t key, Diagnostics& diagnostics) {
     fSource.read.Bind(fSource.firstKey, key);
-    return fConnection.TakeRows(fSource.read, *this, diagnostics);
+    return fFile.TakeRows(fSource.read, *this, diagnostics);
 }
 
-bool TableResult::Reading::IsMet() const {
+bool FileTable::Reading::IsMet() const {
     return rows->GetCount() >= most || (rows->GetCount() >= least && rows->GetSize() > kMostBytes);
 }
 
-bool TableResult::Take(int count, sqlite3_value** values) {
+bool FileTable::Take(int count, sqlite3_value** values) {
     Reading& reading = fReading;
     if (reading.column == 0) {
         int64_t key = sqlite3_value_int64(values[0]);
@@ -268,13 +266,13 @@ bool TableResult::Take(int count, sqlite3_value** values) {
     return reading.IsMet() || (reading.end && reading.position == reading.end);
 }
 
-void TableResult::BeginTransaction() {
+void FileTable::BeginTransaction() {
     fKeys.Mark();
     fMarkedLastKey = fLastKey;
     fMarkedMovedKeys = fMovedKeys.size();
 }
 
-void TableResult::EndTransaction(bool wasRolledBack) {
+void FileTable::EndTransaction(bool wasRolledBack) {
     if (!wasRolledBack)
         return;
     uint32_t count = fKeys.GetCount();
@@ -287,7 +285,7 @@ void TableResult::EndTransaction(bool wasRolledBack) {
     Count(count, count, ignored);
 }
 
-bool TableResult::IsAsShown(const Shown& shown, Diagnostics& diagnostics) {
+bool FileTable::IsAsShown(const Shown& shown, Diagnostics& diagnostics) {
     bool exists = fKeys.Has(shown.bookmark) && !shown.rows.IsMissing(shown.row);
     if (exists) {
         if (shown.transaction && shown.transaction == fConnection.GetTransaction())
@@ -304,21 +302,20 @@ bool TableResult::IsAsShown(const Shown& shown, Diagnostics& diagnostics) {
     return true;
 }
 
-bool TableResult::Change(const Shown& shown, Query& change, bool deletes,
-                         Diagnostics& diagnostics) {
+bool FileTable::Change(const Shown& shown, Query& change, bool deletes, Diagnostics& diagnostics) {
     return fConnection.Change(diagnostics, [&]() -> bool {
         if (!IsAsShown(shown, diagnostics))
             return false;
         int64_t key = fKeys.Get(shown.bookmark);
         int64_t newKey = key;
-        sqlite3* database = fConnection.GetDatabase();
+        sqlite3* database = fFile.GetDatabase();
         int64_t changesBefore = sqlite3_total_changes64(database);
         change.Bind(sqlite3_bind_parameter_count(change.Get()), key);
         Run run(change);
         while (run.Next())
             newKey = sqlite3_column_int64(change.Get(), 0);
         if (run.HasFailed())
-            return fConnection.Fail(diagnostics);
+            return fFile.Fail(diagnostics);
         if (sqlite3_changes(database) != 1)
             return diagnostics.Fail("01001", "The database refused to change the row.");
         fChangedOneRow = sqlite3_total_changes64(database) == changesBefore + 1;
@@ -335,17 +332,30 @@ bool TableResult::Change(const Shown& shown, Query& change, bool deletes,
     });
 }
 
+bool FileTable::Change(const Shown& shown, const SqlText& text, const Rows& parameters,
+                       Diagnostics& diagnostics) {
+    std::string sql =
+        text.text + " where " + fSource.key + " = ?" + std::to_string(text.parameters + 1);
+    if (!text.deletes)
+        sql += " returning " + fSource.key;
+    Query change = fFile.Compile(sql, diagnostics);
+    if (!change)
+        return false;
+    change.Bind(parameters);
+    return Change(shown, change, text.deletes, diagnostics);
+}
+
 // The statement compiled last is kept, since forms change row after row in the same way.
-Query* TableResult::Compile(const std::string& sql, Diagnostics& diagnostics) {
+Query* FileTable::Compile(const std::string& sql, Diagnostics& diagnostics) {
     if (sql != fChangeSql || !fChange) {
-        fChange = fConnection.Compile(sql, diagnostics);
+        fChange = fFile.Compile(sql, diagnostics);
         fChangeSql = sql;
     }
     return fChange ? &fChange : nullptr;
 }
 
-bool TableResult::Update(const Shown& shown, const std::vector<Assignment>& values,
-                         Diagnostics& diagnostics) {
+bool FileTable::Update(const Shown& shown, const std::vector<Assignment>& values,
+                       Diagnostics& diagnostics) {
     if (values.empty())
         return true;
     std::string sql = "update " + fSource.table + " set ";
@@ -366,13 +376,13 @@ bool TableResult::Update(const Shown& shown, const std::vector<Assignment>& valu
     return Change(shown, *update, false, diagnostics);
 }
 
-bool TableResult::Delete(const Shown& shown, Diagnostics& diagnostics) {
+bool FileTable::Delete(const Shown& shown, Diagnostics& diagnostics) {
     Query* change =
         Compile("delete from " + fSource.table + " where " + fSource.key + " = ?", diagnostics);
     return change && Change(shown, *change, true, diagnostics);
 }
 
-bool TableResult::Insert(const std::vector<Assignment>& values, Diagnostics& diagnostics) {
+bool FileTable::Insert(const std::vector<Assignment>& values, Diagnostics& diagnostics) {
     std::string names, markers;
     for (const auto& [column, value] : values) {
         names += (names.empty() ? "" : ", ") + Quoted(column->origin);
@@ -390,10 +400,10 @@ bool TableResult::Insert(const std::vector<Assignment>& values, Diagnostics& dia
         Run run(*insert);
         run.Next();
         if (run.HasFailed())
-            return fConnection.Fail(diagnostics);
-        if (sqlite3_changes(fConnection.GetDatabase()) != 1)
+            return fFile.Fail(diagnostics);
+        if (sqlite3_changes(fFile.GetDatabase()) != 1)
             return diagnostics.Fail("01001", "The database refused to add the row.");
-        int64_t key = sqlite3_last_insert_rowid(fConnection.GetDatabase());
+        int64_t key = sqlite3_last_insert_rowid(fFile.GetDatabase());
         // Reading on finds new rows at the end of a whole table by itself.
         if (fSource.collect || key <= fLastKey)
             fKeys.Add(key);

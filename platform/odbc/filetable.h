@@ -4,16 +4,16 @@
 #include <utility>
 #include <vector>
 
-#include "odbc/column.h"
+#include "odbc/connection.h"
+#include "odbc/file.h"
 #include "odbc/keys.h"
-#include "odbc/result.h"
 
 namespace platform::odbc {
 
 // A prepared select of one table's rows. What identifies a row, its key, is its row ID.
 struct TableSource {
     // Null when the text is anything else.
-    static std::unique_ptr<TableSource> Make(Connection& connection, const SqlText& text);
+    static std::unique_ptr<TableSource> Make(File& file, const SqlText& text);
 
     std::string name;       // of the table
     std::string table;      // the same as SQL has it
@@ -26,14 +26,14 @@ struct TableSource {
 };
 
 // The rows of a table select: their keys are kept, the rows are read as often as they are shown.
-class TableResult : public Result, private RowTaker {
+class FileTable : public TableResult, private RowTaker {
 public:
-    TableResult(Connection& connection, TableSource& source, const std::vector<Column>& columns,
-                Rows parameters, uint32_t mostRows);
+    FileTable(Connection& connection, File& file, TableSource& source,
+              const std::vector<Column>& columns, Rows parameters, uint32_t mostRows);
 
     // Collects the keys, unless it is a whole table.
     bool Open(Diagnostics& diagnostics);
-    const TableSource& GetSource() const { return fSource; }
+    const std::string& GetName() const override { return fSource.name; }
 
     bool Count(uint32_t limit, uint32_t& count, Diagnostics& diagnostics) override;
     bool Read(uint32_t position, uint32_t least, uint32_t most, Rows& rows,
@@ -44,29 +44,13 @@ public:
     void BeginTransaction() override;
     void EndTransaction(bool wasRolledBack) override;
 
-    // A row as the program sees it.
-    struct Shown {
-        uint32_t bookmark;
-        const Rows& rows;
-        uint32_t row;
-        uint64_t transaction;  // in which it was read, if nothing has changed since; otherwise 0
-    };
-    // What a column gets.
-    using Assignment = std::pair<const Column*, Value>;
-
-    // Changes are made only while the row is as it is shown.
     bool Update(const Shown& shown, const std::vector<Assignment>& values,
-                Diagnostics& diagnostics);
-    bool Delete(const Shown& shown, Diagnostics& diagnostics);
-    // Runs an update or a delete whose last parameter is the row's key. An update may return the
-    // key that the row then has.
-    bool Change(const Shown& shown, Query& change, bool deletes, Diagnostics& diagnostics);
-
-    // Whether the last change left all other rows alone.
-    bool ChangedOneRow() const { return fChangedOneRow; }
-
-    // The new row is the last one.
-    bool Insert(const std::vector<Assignment>& values, Diagnostics& diagnostics);
+                Diagnostics& diagnostics) override;
+    bool Delete(const Shown& shown, Diagnostics& diagnostics) override;
+    bool Change(const Shown& shown, const SqlText& text, const Rows& parameters,
+                Diagnostics& diagnostics) override;
+    bool ChangedOneRow() const override { return fChangedOneRow; }
+    bool Insert(const std::vector<Assignment>& values, Diagnostics& diagnostics) override;
 
 private:
     // What the rows that are being read are for.
@@ -92,8 +76,12 @@ private:
     bool Take(int count, sqlite3_value** values) override;
     bool IsAsShown(const Shown& shown, Diagnostics& diagnostics);
     Query* Compile(const std::string& sql, Diagnostics& diagnostics);
+    // Runs an update or a delete whose last parameter is the row's key. An update may return the
+    // key that the row then has.
+    bool Change(const Shown& shown, Query& change, bool deletes, Diagnostics& diagnostics);
 
     Connection& fConnection;
+    File& fFile;
     TableSource& fSource;
     const std::vector<Column>& fColumns;
     const Rows fParameters;

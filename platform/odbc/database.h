@@ -1,0 +1,81 @@
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "odbc/column.h"
+#include "odbc/diagnostics.h"
+#include "odbc/result.h"
+#include "odbc/rows.h"
+#include "odbc/sqltext.h"
+
+namespace platform::odbc {
+
+// For whom a database works: who may be cancelled, and how long it has.
+struct Work {
+    using Clock = std::chrono::steady_clock;
+
+    bool IsCancelled() const { return isCancelled && *isCancelled; }
+    bool IsOver() const {
+        return IsCancelled() || (deadline != Clock::time_point() && Clock::now() > deadline);
+    }
+
+    const std::atomic<bool>* isCancelled = nullptr;
+    Clock::time_point deadline;  // 0 for none
+};
+
+// A statement of a program, made ready to run again and again.
+class Command {
+public:
+    virtual ~Command() = default;
+
+    // What a result has; nothing for a statement without one.
+    virtual std::vector<Column> Describe() = 0;
+    // Whether running it may change the database.
+    virtual bool IsChange() const = 0;
+
+    // Runs a statement without a result, and tells how many rows it has changed.
+    virtual bool Run(const Rows& parameters, SDWORD& count, Diagnostics& diagnostics) = 0;
+
+    struct Wish {
+        bool isStatic;      // rather than one that shows what others change
+        uint32_t mostRows;  // 0 for all
+    };
+    // Runs a statement with a result, whose columns get the types of their values where they have
+    // none. Null, with a record, after an error.
+    virtual std::unique_ptr<Result> Open(const Rows& parameters, const Wish& wish,
+                                         std::vector<Column>& columns,
+                                         Diagnostics& diagnostics) = 0;
+};
+
+// What a connection works on. It isn't used by two threads at a time.
+class Database {
+public:
+    virtual ~Database() = default;
+
+    // Null, with a record, when the text is not one statement that the database understands.
+    virtual std::unique_ptr<Command> Prepare(const SqlText& text, Diagnostics& diagnostics) = 0;
+
+    // What the program calls it.
+    virtual std::string GetName() const = 0;
+    // Of the database system, as "03.40.0001".
+    virtual std::string GetVersion() const = 0;
+    virtual bool IsReadOnly() const = 0;
+    virtual bool SetReadOnly(bool isReadOnly, Diagnostics& diagnostics) = 0;
+
+    // --- Transactions ---
+
+    virtual bool Begin(Diagnostics& diagnostics) = 0;
+    virtual bool End(bool commits, Diagnostics& diagnostics) = 0;
+    // The database may end one by itself after an error.
+    virtual bool IsInTransaction() const = 0;
+    // One has begun, perhaps by a statement of the program's.
+    virtual void NoteBegin() {}
+    // Whether the last one was rolled back.
+    virtual bool WasRolledBack() const = 0;
+};
+
+}  // namespace platform::odbc

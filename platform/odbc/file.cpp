@@ -1,0 +1,158 @@
+#include "odbc/file.h"
+
+#include <algorithm>
+#include <cstring>
+#include <new>
+#include <thread>
+
+#include "kernel/paths.h"
+#include "kernel/text.h"
+#include "odbc/column.h"
+#include "odbc/filecommand.h"
+
+namespace platform::odbc {
+namespace {
+
+// How long a locked database is waited for when the program sets no time.
+constexpr std::chrono::seconds kLockTime(5);
+// Short enough to meet the gaps that a program leaves which writes row after row.
+constexpr std::chrono::milliseconds kLongestPause(2);
+
+// So many steps of SQLite's machine take less than a millisecond.
+constexpr int kStepsBetweenChecks = 10000;
+
+// odbc_attribute(declared type, attribute of SQLColAttributes): for lists of columns.
+void GetAttribute(sqlite3_context* context, int, sqlite3_value** arguments) {
+    auto* type = reinterpret_cast<const char*>(sqlite3_value_text(arguments[0]));
+    Column column("", type ? type : "");
+    sqlite3_result_int(context,
+                       column.GetNumber(static_cast<UWORD>(sqlite3_value_int(arguments[1]))));
+}
+
+}  // namespace
+
+bool File::Open(const std::string& path, bool isReadOnly, Diagnostics& diagnostics) {
+    int flags = isReadOnly ? SQLITE_OPEN_READONLY : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
+    int result = sqlite3_open_v2(path.c_str(), &fDatabase, flags | SQLITE_OPEN_NOMUTEX, nullptr);
+    if (result == SQLITE_OK) {
+        sqlite3_busy_handler(fDatabase, WaitForLock, this);
+        sqlite3_progress_handler(
+            fDatabase, kStepsBetweenChecks,
+            [](void* self) -> int { return static_cast<File*>(self)->fWork.IsOver(); }, this);
+        sqlite3_rollback_hook(
+            fDatabase, [](void* self) { static_cast<File*>(self)->fWasRolledBack = true; }, this);
+        sqlite3_create_function(fDatabase, "odbc_attribute", 2,
+                                SQLITE_UTF8 | SQLITE_DETERMINISTIC | SQLITE_DIRECTONLY, nullptr,
+                                GetAttribute, nullptr, nullptr);
+        sqlite3_create_function(fDatabase, "odbc_take", -1, SQLITE_UTF8 | SQLITE_DIRECTONLY, this,
+                                TakeRow, nullptr, nullptr);
+        // A mistyped name in quotes shall be an error, not a text.
+        sqlite3_db_config(fDatabase, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
+        // Reads the file, which may be anything.
+        result = sqlite3_exec(fDatabase, "pragma foreign_keys = on; select 1 from sqlite_master",
+                              nullptr, nullptr, nullptr);
+    }
+    if (result == SQLITE_OK)
+        return true;
+    diagnostics.Add("08001", OutwardPath(path) + ": " + AnsiFromUtf8(sqlite3_errmsg(fDatabase)),
+                    result);
+    return false;
+}
+
+std::unique_ptr<Command> File::Prepare(const SqlText& text, Diagnostics& diagnostics) {
+    Query query = Compile(text.text, diagnostics);
+    return query ? std::make_unique<FileCommand>(fConnection, *this, text, std::move(query))
+                 : nullptr;
+}
+
+std::string File::GetName() const {
+    return OutwardPath(sqlite3_db_filename(fDatabase, "main"));
+}
+
+std::string File::GetVersion() const {
+    int number = sqlite3_libversion_number();
+    char version[20];
+    std::snprintf(version, sizeof version, "%02d.%02d.%04d", number / 1000000, number / 1000 % 1000,
+                  number % 1000);
+    return version;
+}
+
+bool File::SetReadOnly(bool isReadOnly, Diagnostics& diagnostics) {
+    return Run(isReadOnly ? "pragma query_only = on" : "pragma query_only = off", diagnostics);
+}
+
+Query File::Compile(const std::string& sql, Diagnostics& diagnostics) {
+    sqlite3_stmt* statement = nullptr;
+    const char* rest = "";
+    if (sqlite3_prepare_v3(fDatabase, sql.c_str(), static_cast<int>(sql.size() + 1),
+                           SQLITE_PREPARE_PERSISTENT, &statement, &rest) != SQLITE_OK) {
+        Fail(diagnostics);
+        return {};
+    }
+    Query query(statement);
+    if (query && !*rest)
+        return query;
+    diagnostics.Add("37000", query ? "Only one statement can run at a time."
+                                   : "There is no statement in the text.");
+    return {};
+}
+
+bool File::TakeRows(const Query& query, RowTaker& taker, Diagnostics& diagnostics) {
+    fTaker = &taker;
+    odbc::Run run(query);
+    run.Next();
+    fTaker = nullptr;
+    if (!run.HasFailed())
+        return true;
+    // What was compiled for a "*" has names for the columns that there were.
+    if (std::strstr(sqlite3_errmsg(fDatabase), "odbc rows"))
+        return diagnostics.Fail(
+            "S1000", "The table's columns have changed. The query must be opened again.");
+    return Fail(diagnostics);
+}
+
+void File::TakeRow(sqlite3_context* context, int count, sqlite3_value** values) {
+    auto& self = *static_cast<File*>(sqlite3_user_data(context));
+    if (!self.fTaker)
+        return sqlite3_result_error(context, "odbc_take is not for programs", -1);
+    try {
+        sqlite3_result_int(context, self.fTaker->Take(count, values));
+    } catch (const std::bad_alloc&) {
+        sqlite3_result_error_nomem(context);  // nothing may be thrown through SQLite
+    }
+}
+
+Failure File::Fail(Diagnostics& diagnostics) {
+    bool isLate = sqlite3_errcode(fDatabase) == SQLITE_INTERRUPT && !fWork.IsCancelled();
+    return isLate ? diagnostics.Fail("S1T00", "The time for the statement is over.")
+                  : diagnostics.Fail(fDatabase);
+}
+
+// Called again and again while another program has the lock; 0 gives up.
+int File::WaitForLock(void* file, int count) {
+    auto& self = *static_cast<File*>(file);
+    if (count == 0)
+        self.fLockDeadline = self.fWork.deadline != Work::Clock::time_point()
+                                 ? self.fWork.deadline
+                                 : Work::Clock::now() + kLockTime;
+    if (self.fWork.IsCancelled() || Work::Clock::now() > self.fLockDeadline)
+        return 0;
+    std::this_thread::sleep_for(std::min(std::chrono::milliseconds(count + 1), kLongestPause));
+    return 1;
+}
+
+bool File::Run(const char* sql, Diagnostics& diagnostics) {
+    return sqlite3_exec(fDatabase, sql, nullptr, nullptr, nullptr) == SQLITE_OK ||
+           Fail(diagnostics);
+}
+
+bool File::Begin(Diagnostics& diagnostics) {
+    // A transaction that began with reading might have to fail when it wants to write.
+    return Run("begin immediate", diagnostics);
+}
+
+bool File::End(bool commits, Diagnostics& diagnostics) {
+    return Run(commits ? "commit" : "rollback", diagnostics);
+}
+
+}  // namespace platform::odbc

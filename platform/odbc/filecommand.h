@@ -1,0 +1,29 @@
+#pragma once
+
+#include "odbc/file.h"
+#include "odbc/filetable.h"
+
+namespace platform::odbc {
+
+// A statement that runs on a file.
+class FileCommand : public Command {
+public:
+    FileCommand(Connection& connection, File& file, const SqlText& text, Query query);
+
+    std::vector<Column> Describe() override;
+    bool IsChange() const override { return !sqlite3_stmt_readonly(fQuery.Get()); }
+    bool Run(const Rows& parameters, SDWORD& count, Diagnostics& diagnostics) override;
+    std::unique_ptr<Result> Open(const Rows& parameters, const Wish& wish,
+                                 std::vector<Column>& columns, Diagnostics& diagnostics) override;
+
+private:
+    std::unique_ptr<Result> OpenTable(const Rows& parameters, uint32_t mostRows,
+                                      std::vector<Column>& columns, Diagnostics& diagnostics);
+
+    Connection& fConnection;
+    File& fFile;
+    Query fQuery;
+    std::unique_ptr<TableSource> fSource;  // for a select that shows rows of a table
+};
+
+}  // namespace platform::odbc
