@@ -6,6 +6,8 @@
 // makes an event of that for its control, whose handlers read and write the values.
 #pragma once
 
+#include <vector>
+
 #include "varray.h"
 #include "vdatacolumn.h"
 #include "vdatavalue.h"
@@ -192,8 +194,10 @@ public:
     void ClearBindList() { RemoveBindings(nullptr); }
 
     // The rows that column and table targets show, from the first to the last one; a last one of 0
-    // stands for all that follow. False when there are no such targets.
-    bool GetTargetRowExtents(int32_t& top, int32_t& bottom) const;
+    // stands for all that follow. False when there are no such targets. One of them can be asked
+    // for alone.
+    bool GetTargetRowExtents(int32_t& top, int32_t& bottom,
+                             const VDataTarget* only = nullptr) const;
 
     // Whether controls can be edited even where the source can't.
     virtual bool GetAlwaysReadWriteTargets() const { return fAlwaysReadWriteTargets; }
@@ -280,6 +284,12 @@ public:
     virtual bool RestoreState(const void* state, bool reposition);
     virtual bool SaveState(void*& state);
 
+    // Between these two somebody reads other rows in passing, to fill a list for example. Nothing
+    // is written then, rows have the values that are stored, and none can be edited. At the end the
+    // source returns to its row, where what was being edited goes on. No target is told of it.
+    virtual bool BeginReading();
+    virtual bool EndReading();
+
     virtual bool SearchUsingTargets();
     virtual bool ThreadLock(bool wait, unsigned long timeout);
     virtual bool ThreadUnlock();
@@ -308,6 +318,13 @@ protected:
     int32_t fCurrentRow = 0;
 
 private:
+    friend class VDataTarget;
+
+    struct Place {
+        uint32_t bookmark;
+        int32_t row;
+    };
+
     void RemoveBindings(const VDataTarget* target);  // all of them for null
 
     VTargetList fTargets;
@@ -316,6 +333,8 @@ private:
     bool fRowTargetChanged = false;
     bool fTargetsEnabled = true;
     bool fAlwaysReadWriteTargets = false;
+    bool fIsShowing = false;       // targets are being told of a row
+    std::vector<Place> fReadings;  // where the source stood when they began
 };
 
 #pragma GCC visibility pop

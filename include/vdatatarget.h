@@ -37,6 +37,9 @@ public:
                                    VArray<short>& indexes);
 
     // Whether the value was edited and has to be written back. Setting it marks the row as well.
+    // What is put into the control while rows are shown is no edit, so that handlers may show them
+    // in their own way; only a new row takes such values as its own. Once the source has asked for
+    // an edited value, it counts as changed until a row is shown again.
     virtual bool GetDataChanged() const { return fDataChanged; }
     virtual bool SetDataChanged(bool changed);
 
@@ -58,14 +61,17 @@ public:
     virtual bool DataRequest(VDataRequestEventData* data);
 
 protected:
-    // Called when the list or the source has changed.
+    // Called when the list or the source has changed, or has opened.
     virtual void ForgetColumns() {}
 
     bool FireEvent(VEventID id, VDataEventData* data) const;
 
 private:
+    bool IsOnlyShown() const;
+
     bool fDataChanged = false;
     bool fDataTouched = false;
+    bool fIsRequested = false;  // since a row was shown
     VDataSource* fDataSource = nullptr;
     VEventGenerator* const fOwner;
     VString fDataColumns;
@@ -77,9 +83,9 @@ class VDataTargetCell : public VDataTarget {
 public:
     explicit VDataTargetCell(VEventGenerator* owner) : VDataTarget(owner, VDataTargetType::Cell) {}
 
-    // Looks the column up, once for each list of columns; in the target's own source for null.
+    // Looks the column up, once for each opening; in the target's own source for null.
     bool ParseColumns(VDataSource* source = nullptr) const;
-    // Looks it up again, since a new result may have it elsewhere; -1 when it isn't there.
+    // Looks it up again; -1 when it isn't there.
     short GetIndex() const;
 
     // Null, and false, while there is no such column.
@@ -189,8 +195,8 @@ public:
     bool DataAvailable(VDataAvailableEventData* data) override;
 
     // Fetches rows beyond the window if a row lies near its edge or outside, and fires a
-    // DataGuardRowEvent for each one. The source then returns to that row, or with `useCurrentRow`
-    // to where it stood. The result is the number of rows.
+    // DataGuardRowEvent for each one. The source then goes to that row, unless one is being edited,
+    // or with `useCurrentRow` stays where it stood. The result is the number of rows.
     int32_t FetchGuardRows(int32_t row, bool useCurrentRow);
     bool SendGuardRowEvent(VDataSource* source, int32_t row, int32_t index, VDataSeries kind,
                            bool backward) const;

@@ -124,6 +124,8 @@ public:
     unsigned short GetRowsetStatus(int32_t row) const override;
     bool SaveState(void*& state) override;
     bool RestoreState(const void* state, bool reposition) override;
+    bool BeginReading() override;
+    bool EndReading() override;
 
     // --- Values and changes ---
 
@@ -198,6 +200,8 @@ private:
         Operation(const Operation&) = delete;
         Operation& operator=(const Operation&) = delete;
         ~Operation() {
+            if (fQuery.fOperations == 1 && !fQuery.fFailures.empty())
+                TellFailures();
             Lock();
             if (--fQuery.fOperations == 0 && fQuery.fIsAbandoned)
                 EndQuery();
@@ -216,6 +220,7 @@ private:
             if (fLock && !std::exchange(fIsLocked, true))
                 fLock->Lock(kForever);
         }
+        void TellFailures();
         void EndQuery();
 
         VODBCQuery& fQuery;
@@ -229,6 +234,35 @@ private:
         bool isBefore;
         bool isAfter;
     };
+
+    // What is put aside while other rows are read in passing.
+    struct Reading {
+        struct Column {
+            VDataValue newValue;
+            bool isChanged;
+            std::optional<VDataValue> seen;  // the stored value, if anybody has been given it
+        };
+        int32_t row;
+        bool isBefore;
+        bool isAfter;
+        bool isRowDeleted;
+        bool isRowOutdated;
+        int fetchesBefore;
+        VDSEditMode editMode;
+        bool isRowChanged;
+        bool isTargetChanged;
+        std::vector<Column> columns;
+    };
+
+    // A function of the driver that didn't do all that it was asked for, and what was to be learnt
+    // of it.
+    struct Failure {
+        VDatabaseErrorEventData data;
+        VODBCErrors errors;
+    };
+
+    // What became of a change that a handler was asked about.
+    enum class Consent { Given, Refused, GivenUp };
 
     // No more is read from the driver or sent to it at a time.
     static constexpr uint32_t kLongestPiece = 32765;
@@ -269,6 +303,7 @@ private:
     VQuery& GetFacade() const { return fFacade ? *fFacade : const_cast<VODBCQuery&>(*this); }
     void AdjustEventMask();
     bool CallEvent(VEventID id, VEventData* data = nullptr) const;
+    VDataReason GetRowReason() const;
     void NotifyTargets(int32_t row, VDataAction action, VDataReason reason, bool multiRowOnly);
     void RequestValues(bool touchedOnly);
 
@@ -300,6 +335,7 @@ private:
     bool IsOnRow() const { return fRowsFetched > 0; }
     bool IsForwardOnly() const { return fOpenCursorType == VQueryCursorType::ForwardOnly; }
     bool SaveChanges(int32_t& offset, VDSMoveType& type, bool events);
+    bool ReturnTo(const Reading& reading);
     // These make a row the current one, and answer whether it is there. With `events` they tell
     // before they fetch.
     bool GoTo(VDSMoveType type, int32_t offset, bool events);
@@ -316,24 +352,31 @@ private:
 
     std::optional<int32_t> FindRow(int32_t index, int32_t offset);
     int32_t CountFromEnd(int32_t offset) const;
+    void CountFromStart();
     void TakeRowNumber();
     void SelectRow(int32_t index);
     void LeaveRow();
     void LeaveRowset(bool isBefore, bool isAfter);
     bool PositionCursor(int32_t index) const;
     void NoteRollbacks();
-    void LoadColumnTargets();
+    void LoadColumnTargets(VDataTarget* only = nullptr);
 
     // --- Values and changes ---
 
     // Whether the current row has values to be read.
     bool HasValues() const;
+    // Whether bound memory has the column's value in the current row.
+    bool IsFetched(const VODBCQueryColumnInfo& column) const;
     VDataValue FindValue(VODBCQueryColumnInfo& column) const;
     VDataValue FindStoredValue(VODBCQueryColumnInfo& column) const;
     VDataValue ReadValue(const VODBCQueryColumnInfo& column) const;
     VDataValue ReadBytes(const VODBCQueryColumnInfo& column, int type) const;
     bool RefuseChange();
     void EndEdit();
+    Consent AskForConsent(VValidateDataEventData& data, bool events);
+    bool WriteRow(bool isHandled, bool notify);
+    void ShowNewRow(int32_t rowsBefore);
+    bool HasWindows() const;
     Changes CollectChanges() const;
     bool DoUpdate(Changes& changes);
     bool WriteByCursor(Changes& changes);
@@ -366,6 +409,7 @@ private:
     void* fStatement = nullptr;
     bool fOwnsStatement = false;
     mutable VODBCErrors fErrors;
+    mutable std::vector<Failure> fFailures;  // to be told when the operation is over
 
     VQueryConcurrencyLevel fConcurrencyLevel = VQueryConcurrencyLevel::ReadOnly;
     uint32_t fMaxLength = 0;
@@ -395,10 +439,14 @@ private:
     bool fIsAfter = true;
     bool fIsRowDeleted = false;  // the current one, and the rows behind it have closed up
     bool fIsRowsetOld = false;   // rows were added or deleted since it was fetched
+    int32_t fListedRows = 0;     // how many rows all lists have; -1 when they differ
     int fFetches = 0;
     int fRollbacks = 0;  // of the transaction, when the rows were last looked at
 
     VDSEditMode fEditMode = VDSEditMode::None;
+    bool fIsRowOutdated = false;  // others have changed the row that is edited
+    bool fIsDisconnecting = false;
+    std::vector<Reading> fReadings;
     std::vector<std::unique_ptr<SavedState>> fSavedStates;
 
     std::list<VQueryParameter> fParameters;

@@ -57,9 +57,10 @@ enum class VStmtCompare {
 
 // --- The records of a query's own events ---
 
-// ValidateDataEvent: the query is about to leave its row or to write it. That includes the first
-// move, from before the first row, where all values are null. What the handler puts in counts if it
-// returns true.
+// ValidateDataEvent: the query is about to leave its row, which writes it if it was changed, or to
+// write or delete it. A handler that checks what will be stored asks for `Perform` and no certain
+// kind: forms save by moving. GetValue gives it what was typed, and what it sets is stored instead.
+// Its changes to the record count if it returns true.
 struct VValidateDataEventData : VEventData {
     static constexpr int kUpdate = 9;
     static constexpr int kInsert = 10;
@@ -67,8 +68,8 @@ struct VValidateDataEventData : VEventData {
 
     int Kind = 0;          // one of these, or a move as a VDSMoveType
     int32_t Row = 0;       // the offset of a move
-    bool Cancel = false;   // nothing is to happen; an Update gives up what was changed
-    bool Perform = true;   // what was changed is to be written
+    bool Cancel = false;   // nothing is to happen, and the person can go on editing
+    bool Perform = true;   // something is to be written; false gives up what was changed
     bool Handled = false;  // the handler has written it itself
 };
 
@@ -173,6 +174,8 @@ public:
     bool RefreshTargets(bool requery = false) override;
     bool RestoreState(const void* state, bool reposition) override;
     bool SaveState(void*& state) override;
+    bool BeginReading() override;
+    bool EndReading() override;
     bool SearchUsingTargets() override;
     bool ThreadLock(bool wait, unsigned long timeout) override;
     bool ThreadUnlock() override;

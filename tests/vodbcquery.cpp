@@ -890,9 +890,11 @@ TEST_F(VODBCEventTest, AskHandlersBeforeRowsAreLeftAndWritten) {
     EXPECT_EQ(TextOf(query.GetValue(2)), "typed");
     EXPECT_FALSE(query.Update());
     EXPECT_FALSE(query.Delete());
-    EXPECT_EQ(TextOf(query.GetValue(2)), "name 5");
+    EXPECT_EQ(TextOf(query.GetValue(2)), "typed");
 
     validate([](auto& data) { data.Perform = false; });
+    EXPECT_FALSE(query.Update());
+    EXPECT_EQ(TextOf(query.GetValue(2)), "name 5");
     query.SetValue(2, "typed");
     EXPECT_TRUE(query.MoveNext());
     validate([](auto& data) { data.Kind = static_cast<int>(VDSMoveType::Last); });

@@ -124,6 +124,25 @@ bool VDataSource::SaveState(void*& state) {
     return false;
 }
 
+bool VDataSource::BeginReading() {
+    fReadings.push_back({GetBookmark(), GetCurrentRow()});
+    return true;
+}
+
+bool VDataSource::EndReading() {
+    if (fReadings.empty())
+        return false;
+    const Place place = fReadings.back();
+    fReadings.pop_back();
+    if (place.bookmark)
+        return MoveBookmark(place.bookmark, false, false);
+    if (place.row > 0)
+        return Move(place.row, false, VDSMoveType::Absolute, false);
+    Guard self(*this);
+    MoveFirst(false, false);
+    return self && MovePrevious(false, false);
+}
+
 bool VDataSource::SearchUsingTargets() {
     return false;
 }

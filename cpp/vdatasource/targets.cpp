@@ -97,9 +97,12 @@ void VDataSource::RemoveBindings(const VDataTarget* target) {
     }
 }
 
-bool VDataSource::GetTargetRowExtents(int32_t& top, int32_t& bottom) const {
+bool VDataSource::GetTargetRowExtents(int32_t& top, int32_t& bottom,
+                                      const VDataTarget* only) const {
     bool isFound = false;
     for (VTargetEntry* entry = fTargets.First(); entry; entry = VTargetList::After(entry)) {
+        if (only && entry->target != only)
+            continue;
         if (entry->type == VDataTargetType::Column) {
             top = 1;
             bottom = 0;

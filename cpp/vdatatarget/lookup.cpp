@@ -34,12 +34,12 @@ bool VDataLookup::DoFetch(VDataSource* source, bool openedHere) {
     ForgetColumns();  // a new result may have them elsewhere
     if (!source || !ParseColumns())
         return false;
-    const uint32_t bookmark = openedHere ? 0 : source->GetBookmark();
-    const int32_t row = source->GetCurrentRow();
     for (short column : fColumns)
         source->BindTarget(this, column, VDataType::CHAR);
 
     Attachment attachment(*this);
+    if (!openedHere)
+        source->BeginReading();
     bool isRow = source->MoveFirst(false, false);
     if (attachment)
         SendLookupItemEvent(source, nullptr, nullptr, VDataSeries::Begin);
@@ -53,17 +53,8 @@ bool VDataLookup::DoFetch(VDataSource* source, bool openedHere) {
     if (attachment)
         SendLookupItemEvent(source, nullptr, nullptr, VDataSeries::End);
 
-    if (openedHere || !attachment.HasSource())
-        return true;
-    if (bookmark) {
-        source->MoveBookmark(bookmark, false, false);
-    } else if (row > 0) {
-        source->Move(row, false, VDSMoveType::Absolute, false);
-    } else {
-        source->MoveFirst(false, false);
-        if (attachment.HasSource())
-            source->MovePrevious(false, false);
-    }
+    if (!openedHere && attachment.HasSource())
+        source->EndReading();
     return true;
 }
 

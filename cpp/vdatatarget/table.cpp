@@ -156,7 +156,6 @@ int32_t VDataTargetTable::FetchGuardRows(int32_t row, bool useCurrentRow) {
     VDataSource* source = GetDataSource();
     if (!source || fKeptRows == 0 || fInserted || fDeleted)
         return 0;
-    const int32_t home = useCurrentRow ? source->GetCurrentRow() : row;
     const int32_t rowCount = source->GetRowCount(false);
     fAtEnd = fBottomRow == -1 || fBottomRow == rowCount;
     if (fBottomRow - fTopRow != fKeptRows - 1)
@@ -169,6 +168,7 @@ int32_t VDataTargetTable::FetchGuardRows(int32_t row, bool useCurrentRow) {
     const bool isPastBottom = batch.first > fBottomRow;
     Attachment attachment(*this);
     int32_t fetched = 0;
+    source->BeginReading();
     SendGuardRowEvent(source, 0, 0, VDataSeries::Begin, batch.isBackward);
     bool isRow = attachment && source->Move(batch.first, false, VDSMoveType::Absolute, false);
     while (isRow && attachment) {
@@ -181,7 +181,10 @@ int32_t VDataTargetTable::FetchGuardRows(int32_t row, bool useCurrentRow) {
         SendGuardRowEvent(source, 0, 0, VDataSeries::End, batch.isBackward);
 
     if (attachment.HasSource())
-        source->Move(home, false, VDSMoveType::Absolute, false);
+        source->EndReading();
+    if (attachment.HasSource() && !useCurrentRow && source->GetCurrentRow() != row &&
+        !source->GetRowChanged())
+        source->Move(row, false, VDSMoveType::Absolute, false);
     if (!attachment)
         return fetched;
     fAtTop = fTopRow == 1 || (fetched == 0 && isBeforeTop && !batch.isRebuild);

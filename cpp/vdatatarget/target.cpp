@@ -1,5 +1,7 @@
 #include "vdatatarget.h"
 
+#include <utility>
+
 static VArray<VString> SplitColumns(const VString& columns) {
     return columns.Parse(" \t;,", true, VString::GetDefaultQuoteList(), true, 0, VString::kToEnd,
                          true);
@@ -29,8 +31,16 @@ bool VDataTarget::ColumnsToIndexesEx(VDataSource* source, const VString& columns
     return count > 0 && ColumnsToIndexes(source, columns, indexes.Lock(count), count);
 }
 
+// Whether what comes into the control now is the way in which handlers show a row.
+bool VDataTarget::IsOnlyShown() const {
+    return fDataSource && fDataSource->fIsShowing &&
+           fDataSource->GetEditMode() != VDSEditMode::Adding;
+}
+
 bool VDataTarget::SetDataChanged(bool changed) {
-    fDataChanged = changed;
+    if (changed && IsOnlyShown())
+        return false;
+    fDataChanged = changed || fIsRequested;
     if (changed && fDataSource) {
         SetDataTouched(true);
         fDataSource->SetRowChanged(true);
@@ -56,6 +66,8 @@ bool VDataTarget::SetDataSource(VDataSource* source) {
 }
 
 bool VDataTarget::SetDataTouched(bool touched) {
+    if (touched && IsOnlyShown())
+        return false;
     fDataTouched = touched;
     if (touched && fDataSource)
         fDataSource->SetRowTargetChanged(true);
@@ -63,7 +75,21 @@ bool VDataTarget::SetDataTouched(bool touched) {
 }
 
 bool VDataTarget::DataAvailable(VDataAvailableEventData* data) {
-    return FireEvent(DataAvailableEvent, data);
+    if (!data)
+        return false;
+    if (data->Reason == VDataReason::TargetsEnabled)
+        ForgetColumns();  // the source may have opened meanwhile
+    if (data->Reason == VDataReason::RowAvailable || data->Reason == VDataReason::NoRow)
+        fDataChanged = fDataTouched = fIsRequested = false;
+    VDataSource* const source = fDataSource;
+    if (!source)
+        return FireEvent(DataAvailableEvent, data);
+    VEventGenerator::Guard guard(*source);
+    const bool wasShowing = std::exchange(source->fIsShowing, true);
+    const bool isHandled = FireEvent(DataAvailableEvent, data);
+    if (guard)
+        source->fIsShowing = wasShowing;
+    return isHandled;
 }
 
 bool VDataTarget::DataClose(VDataCloseEventData* data) {
@@ -71,10 +97,12 @@ bool VDataTarget::DataClose(VDataCloseEventData* data) {
 }
 
 bool VDataTarget::DataOpen(VDataOpenEventData* data) {
+    ForgetColumns();  // the new result may have them elsewhere
     return FireEvent(DataOpenEvent, data);
 }
 
 bool VDataTarget::DataRequest(VDataRequestEventData* data) {
+    fIsRequested = true;
     return FireEvent(DataRequestEvent, data);
 }
 

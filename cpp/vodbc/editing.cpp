@@ -94,7 +94,7 @@ bool VODBCQuery::Edit() {
     Operation operation(this);
     if (fEditMode != VDSEditMode::None)
         return fEditMode == VDSEditMode::Editing;
-    if (!HasValues())
+    if (!HasValues() || !fReadings.empty())
         return false;
     if (GetReadOnly())
         return RefuseChange();
@@ -107,7 +107,7 @@ bool VODBCQuery::Add(bool copyCurrent, bool append, bool fillBuffers) {
     Operation operation(this);
     if (fEditMode != VDSEditMode::None)
         return fEditMode == VDSEditMode::Adding;
-    if (!PrepareForFetch(true))
+    if (!PrepareForFetch(true) || !fReadings.empty())
         return false;
     if (GetReadOnly())
         return RefuseChange();
@@ -140,7 +140,9 @@ bool VODBCQuery::CancelUpdate(bool notify) {
     operation.Unlock();
     if (notify)
         NotifyTargets(fCurrentRow, VDataAction::Canceled, VDataReason::RowAvailable, false);
-    else
+    if (notify && !HasValues())  // there may have been no row, or others have deleted it
+        NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::NoRow, false);
+    else if (!notify)
         NotifyTargets(0, VDataAction::None, VDataReason::EditModeChanged, false);
     return true;
 }
@@ -154,24 +156,45 @@ bool VODBCQuery::Update(bool events, bool notify) {
     Operation operation(this);
     if (fEditMode == VDSEditMode::None)
         return false;
-    const bool isNew = fEditMode == VDSEditMode::Adding;
-    const bool isChanged = GetRowChanged();
-    if (isChanged)
-        RequestValues(false);
     VValidateDataEventData data;
-    data.Kind = isNew ? data.kInsert : data.kUpdate;
-    data.Perform = isChanged;
-    const bool isTaken = events && CallEvent(ValidateDataEvent, &data);
+    data.Kind = fEditMode == VDSEditMode::Adding ? data.kInsert : data.kUpdate;
+    const Consent consent = AskForConsent(data, events);
+    if (consent == Consent::GivenUp)
+        CancelUpdate(notify);
+    return consent == Consent::Given && WriteRow(data.Handled, notify);
+}
+
+// First the controls are asked for what was typed, so that the handler sees what is to be written.
+// What it corrects is written instead.
+VODBCQuery::Consent VODBCQuery::AskForConsent(VValidateDataEventData& data, bool events) {
+    if (VDataSource::GetRowChanged())
+        RequestValues(false);
+    data.Perform = VDataSource::GetRowChanged() || data.Kind == data.kInsert;
+    const VValidateDataEventData question = data;
+    if (!events || !CallEvent(ValidateDataEvent, &data)) {
+        data = question;
+        return Consent::Given;
+    }
+    return data.Cancel                         ? Consent::Refused
+           : question.Perform && !data.Perform ? Consent::GivenUp
+                                               : Consent::Given;
+}
+
+// What isn't written stays, to be corrected or cancelled.
+bool VODBCQuery::WriteRow(bool isHandled, bool notify) {
+    Operation operation(this);
     if (fEditMode == VDSEditMode::None)
         return false;  // a handler has ended it
-
-    const bool isHandled = ChooseUpdatePolicy(fUpdatePolicy) == VQueryUpdatePolicy::Application;
-    const bool isVetoed = isTaken && (data.Cancel || (isChanged && !data.Perform));
-    if (isHandled ? !data.Handled : isVetoed) {
-        CancelUpdate(false);
-        return false;
-    }
-    if (!isHandled) {
+    if (fIsRowOutdated)
+        return fErrors.Fail("Somebody else has changed the row.");
+    const bool isNew = fEditMode == VDSEditMode::Adding;
+    int32_t top, bottom;
+    const bool hasLists = notify && GetFacade().GetTargetRowExtents(top, bottom);
+    const int32_t rowsBefore = isNew && hasLists ? GetRowCount(true) : -1;
+    if (ChooseUpdatePolicy(fUpdatePolicy) == VQueryUpdatePolicy::Application) {
+        if (!isHandled)
+            return false;
+    } else {
         Changes changes = CollectChanges();
         if (!isNew && changes.empty())
             return CancelUpdate(false);
@@ -182,11 +205,29 @@ bool VODBCQuery::Update(bool events, bool notify) {
     RefreshRowset();
     operation.Unlock();
 
-    if (notify)
-        NotifyTargets(fCurrentRow, isNew ? VDataAction::Inserted : VDataAction::Updated,
-                      VDataReason::RowAvailable, true);
+    if (hasLists && isNew)
+        ShowNewRow(rowsBefore);
+    else if (hasLists)
+        NotifyTargets(fCurrentRow, VDataAction::Updated, VDataReason::RowAvailable, true);
     NotifyTargets(0, VDataAction::None, VDataReason::EditModeChanged, false);
     if (!(fAutoRefresh && Refresh()) && notify)
         NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
     return true;
+}
+
+// Lists take the new row's values from the query, which goes there for that long. It is the last
+// one, unless the result doesn't have it.
+void VODBCQuery::ShowNewRow(int32_t rowsBefore) {
+    const int32_t row = GetRowCount(true);
+    BeginReading();
+    const bool isThere = row > rowsBefore && GoToRow(row, false);
+    if (isThere)
+        NotifyTargets(row, VDataAction::Inserted, VDataReason::RowAvailable, true);
+    EndReading();
+    if (!isThere)
+        NotifyTargets(fCurrentRow, VDataAction::Canceled, VDataReason::RowAvailable, true);
+    else if (row == fListedRows + 1 && !HasWindows())
+        fListedRows = row;
+    else if (!fAutoRefresh)
+        LoadColumnTargets();  // others have added rows before it
 }

@@ -8,7 +8,8 @@
 
 bool VODBCQuery::Fetch(int32_t offset, bool notify, VDSMoveType type, bool events) {
     Operation operation(this);
-    if ((IsForwardOnly() && type != VDSMoveType::Next) || !PrepareForFetch(true))
+    if ((IsForwardOnly() && type != VDSMoveType::Next) || !PrepareForFetch(true) ||
+        !SaveChanges(offset, type, events))
         return false;
     CancelUpdate(true);
     if (events)
@@ -59,10 +60,16 @@ bool VODBCQuery::FetchFrom(int32_t first, bool events) {
 }
 
 bool VODBCQuery::FetchLast(bool events) {
+    // Others may have added rows since the last one was known.
+    const int32_t lastKnown = std::exchange(fLastRow, -1);
     const short result = FetchRowset(VDSMoveType::Last, 0, events);
     if (result == SQL_NO_DATA_FOUND) {
         fLastRow = 0;
         LeaveRowset(true, true);
+    } else if (!VODBCDriver::Succeeds(result)) {
+        fLastRow = lastKnown;
+    } else if (lastKnown > 0) {
+        CountFromStart();
     }
     return VODBCDriver::Succeeds(result);
 }
@@ -146,6 +153,7 @@ void VODBCQuery::LeaveRow() {
     for (VODBCQueryColumnInfo* column : fColumnInfo)
         column->LeaveRow();
     fPositionedIndex = -1;  // so that values that were read can be read again
+    fIsRowOutdated = false;
     if (VDataSource::GetRowChanged() || VDataSource::GetRowTargetChanged())
         SetRowChanged(false);
 }
@@ -167,6 +175,12 @@ bool VODBCQuery::PositionCursor(int32_t index) const {
                              SQL_POSITION, SQL_LOCK_NO_CHANGE);
     fPositionedIndex = isDone ? index : -1;
     return isDone;
+}
+
+// Whoever wants to come back can't use numbers from the end, where others may add rows.
+void VODBCQuery::CountFromStart() {
+    if (fFirstRow < 0)
+        TakeRowNumber();
 }
 
 // Asks the driver for it, who may not know either.

@@ -28,23 +28,18 @@ bool VODBCQuery::Move(int32_t offset, bool notify, VDSMoveType type, bool events
                       fetchesBefore);
 }
 
-// Lets a handler have its say, and writes what was changed.
+// Writes what was changed in the row that is to be left, if a handler agrees.
 bool VODBCQuery::SaveChanges(int32_t& offset, VDSMoveType& type, bool events) {
-    bool isChanged = VDataSource::GetRowChanged();
-    if (events) {
-        VValidateDataEventData data;
-        data.Kind = static_cast<int>(type);
-        data.Row = offset;
-        data.Perform = isChanged;
-        if (CallEvent(ValidateDataEvent, &data)) {
-            if (data.Cancel)
-                return false;
-            type = static_cast<VDSMoveType>(data.Kind);
-            offset = data.Row;
-            isChanged = data.Perform;
-        }
-    }
-    return !isChanged || ((fEditMode != VDSEditMode::None || Edit()) && Update(false, true));
+    VValidateDataEventData data;
+    data.Kind = static_cast<int>(type);
+    data.Row = offset;
+    const Consent consent = AskForConsent(data, events);
+    if (consent == Consent::Refused)
+        return false;
+    type = static_cast<VDSMoveType>(data.Kind);
+    offset = data.Row;
+    return consent == Consent::GivenUp || !VDataSource::GetRowChanged() ||
+           WriteRow(data.Handled, true);
 }
 
 bool VODBCQuery::GoTo(VDSMoveType type, int32_t offset, bool events) {
@@ -148,12 +143,13 @@ bool VODBCQuery::FinishMove(Operation& operation, bool isFound, bool notify, boo
 bool VODBCQuery::Refresh() {
     Operation operation(this);
     if (IsForwardOnly() || !PrepareForFetch(true) ||
-        (VDataSource::GetRowChanged() && !Update(false, true)))
+        (VDataSource::GetRowChanged() && !Update(true, true)))
         return false;
     CancelUpdate(false);
     if (!IsOpen())
         return false;
     const int fetchesBefore = fFetches;
+    CountFromStart();
     const int32_t row = IsOnRow() ? fCurrentRow : 1;
     LeaveRowset(true, false);
     fLastRow = -1;

@@ -28,6 +28,19 @@ void VODBCQuery::DeleteSelf() {
     Operation operation(this);
 }
 
+// Handlers may do anything to the query, so they are called when nothing is half done any more.
+void VODBCQuery::Operation::TellFailures() {
+    const VODBCErrors last = fQuery.fErrors;
+    while (!fQuery.fFailures.empty()) {
+        Failure failure = fQuery.fFailures.front();
+        fQuery.fFailures.erase(fQuery.fFailures.begin());
+        fQuery.fErrors = failure.errors;
+        Unlock();
+        fQuery.CallEvent(DatabaseErrorEvent, &failure.data);
+    }
+    fQuery.fErrors = last;
+}
+
 void VODBCQuery::Operation::EndQuery() {
     fQuery.fIsAbandoned = false;
     Unlock();
@@ -46,11 +59,15 @@ bool VODBCQuery::Check(short returnCode, int function) const {
 }
 
 void VODBCQuery::TellError(short returnCode, int function) const {
-    VDatabaseErrorEventData data;
-    data.Warning = returnCode == SQL_SUCCESS_WITH_INFO || returnCode == SQL_NO_DATA_FOUND;
-    data.ReturnCode = returnCode;
-    data.Function = function;
-    CallEvent(DatabaseErrorEvent, &data);
+    if (!GetFacade().HasEventHandler(DatabaseErrorEvent) &&
+        !VEventGeneratorSpy::CanSpy(&GetFacade()))
+        return;
+    fErrors.GetList(GetErrorSource());
+    Failure& failure = fFailures.emplace_back();
+    failure.data.Warning = returnCode == SQL_SUCCESS_WITH_INFO || returnCode == SQL_NO_DATA_FOUND;
+    failure.data.ReturnCode = returnCode;
+    failure.data.Function = function;
+    failure.errors = fErrors;
 }
 
 bool VODBCQuery::CanSend(const VString& text) const {
@@ -175,7 +192,15 @@ bool VODBCQuery::Disconnect(VEventData* data) {
     else
         ResetState(false);
     UnbindParameter(-1);
-    CallEvent(DisconnectEvent, data);
+    // A handler may disconnect the query as well, or open it again.
+    void* const statement = fStatement;
+    if (!std::exchange(fIsDisconnecting, true)) {
+        CallEvent(DisconnectEvent, data);
+        fIsDisconnecting = false;
+        if (fStatement != statement)
+            return true;
+        Close(true, false);
+    }
     FreeStatement();
     return true;
 }
@@ -280,6 +305,8 @@ void VODBCQuery::ResetState(bool) {
     Operation operation(this);
     fState = NewState;
     fEditMode = VDSEditMode::None;
+    fReadings.clear();
+    fListedRows = 0;
     ForgetColumns();
     fLastRow = -1;
     LeaveRowset(true, true);

@@ -4,6 +4,8 @@
 #include <algorithm>
 
 #include "sqlext.h"
+#include "vdatatarget.h"
+#include "vodbc/columninfo.h"
 #include "vodbcquery.h"
 
 bool VODBCQuery::GetEmpty() const {
@@ -29,6 +31,7 @@ bool VODBCQuery::CountRows(bool) {
     if (IsForwardOnly() || !PrepareForFetch(true) ||
         !Read(fDriver->SQLRowCount, fStatement, &count) || count < 0)
         return false;
+    CountFromStart();
     fLastRow = count;
     if (fFirstRow < 0) {
         fFirstRow += count + 1;
@@ -55,6 +58,7 @@ bool VODBCQuery::SaveState(void*& state) {
     Operation operation(this);
     state = nullptr;
     if (IsOpen()) {
+        CountFromStart();
         fSavedStates.push_back(std::make_unique<SavedState>(
             SavedState{fCurrentRow, GetBookmark(), fIsBefore, fIsAfter}));
         state = fSavedStates.back().get();
@@ -81,27 +85,125 @@ bool VODBCQuery::RestoreState(const void* state, bool reposition) {
            Move(saved.row, false, VDSMoveType::Absolute, false);
 }
 
+// --- Reading in passing ---
+
+bool VODBCQuery::BeginReading() {
+    Operation operation(this);
+    if (!IsOpen())
+        return false;
+    CountFromStart();
+    Reading& reading = fReadings.emplace_back();
+    reading.row = fCurrentRow;
+    reading.isBefore = fIsBefore;
+    reading.isAfter = fIsAfter;
+    reading.isRowDeleted = fIsRowDeleted;
+    reading.fetchesBefore = fFetches;
+    reading.editMode = fEditMode;
+    reading.isRowChanged = VDataSource::GetRowChanged();
+    reading.isTargetChanged = VDataSource::GetRowTargetChanged();
+    reading.isRowOutdated = fIsRowOutdated;
+    for (VODBCQueryColumnInfo* column : fColumnInfo) {
+        // The fetches will fill the memory in which a marked value is.
+        const bool isNew = fEditMode == VDSEditMode::Adding;
+        auto& kept = reading.columns.emplace_back();
+        kept.isChanged = column->isChanged || column->isMarked;
+        kept.newValue = column->isMarked ? column->GetBoundValue(isNew ? fRowsetSize : fRowsetIndex)
+                                         : column->newValue;
+        if (HasValues() && (column->isRead || IsFetched(*column)))
+            kept.seen = FindStoredValue(*column);
+    }
+    fEditMode = VDSEditMode::None;
+    LeaveRow();
+    return true;
+}
+
+bool VODBCQuery::EndReading() {
+    Operation operation(this);
+    if (fReadings.empty())
+        return false;
+    const Reading reading = std::move(fReadings.back());
+    fReadings.pop_back();
+    const bool hasReturned = ReturnTo(reading);
+
+    // The driver will compare the row with what was fetched now, not with what was shown.
+    bool isOutdated = !hasReturned || reading.isRowOutdated;
+    for (size_t i = 0; i < reading.columns.size() && fFetches != reading.fetchesBefore; ++i)
+        isOutdated |= reading.columns[i].seen &&
+                      !(FindStoredValue(*fColumnInfo[i]) == *reading.columns[i].seen);
+    for (size_t i = 0; i < reading.columns.size(); ++i) {
+        fColumnInfo[i]->newValue = reading.columns[i].newValue;
+        fColumnInfo[i]->isChanged = reading.columns[i].isChanged;
+    }
+    fEditMode = reading.editMode;
+    if (reading.isRowChanged)
+        SetRowChanged(true);
+    SetRowTargetChanged(reading.isTargetChanged);
+    fIsRowOutdated = isOutdated && fEditMode == VDSEditMode::Editing;
+    if (isOutdated && fEditMode == VDSEditMode::None)
+        NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
+    return hasReturned;
+}
+
+bool VODBCQuery::ReturnTo(const Reading& reading) {
+    if (reading.isBefore || reading.isAfter) {
+        if (fIsBefore != reading.isBefore || fIsAfter != reading.isAfter)
+            LeaveRowset(reading.isBefore, reading.isAfter);
+        return true;
+    }
+    if (fCurrentRow != reading.row || fFetches != reading.fetchesBefore) {
+        if (!GoTo(VDSMoveType::Absolute, reading.row, false))
+            return reading.isRowDeleted;
+        fIsRowDeleted = reading.isRowDeleted;
+        fIsRowsetOld |= reading.isRowDeleted;
+    }
+    return true;
+}
+
 // --- Targets that show many rows ---
 
-void VODBCQuery::LoadColumnTargets() {
+// Whether some of them show only a part of the rows.
+bool VODBCQuery::HasWindows() const {
+    auto& targets = GetFacade().GetTargetListHeader();
+    for (auto* entry = targets.First(); entry; entry = VTargetList::After(entry))
+        if (entry->type == VDataTargetType::Table &&
+            static_cast<VDataTargetTable*>(entry->target)->GetDataKeptRows())
+            return true;
+    return false;
+}
+
+// Only one of them, if that was attached later.
+void VODBCQuery::LoadColumnTargets(VDataTarget* only) {
     if (IsForwardOnly())
         return;
+    auto tell = [&](int32_t row, VDataReason reason) {
+        if (!only)
+            return NotifyTargets(row, VDataAction::Loaded, reason, true);
+        if (!GetFacade().FindTarget(only))
+            return;
+        VDataAvailableEventData data;
+        data.Source = &GetFacade();
+        data.Target = only;
+        data.Row = row;
+        data.Action = VDataAction::Loaded;
+        data.Reason = reason;
+        only->DataAvailable(&data);
+    };
     CallEvent(QueryBusyEvent);
-    NotifyTargets(0, VDataAction::Loaded, VDataReason::LoadBegins, true);
+    tell(0, VDataReason::LoadBegins);
     int32_t top = 1, bottom = 0;
-    if (!GetFacade().GetTargetRowExtents(top, bottom))
+    if (!GetFacade().GetTargetRowExtents(top, bottom, only) || !BeginReading())
         return;
-
-    void* state;
-    SaveState(state);
+    int32_t last = 0;
     bool isRow = Move(top, false, VDSMoveType::Absolute, false);
     while (isRow) {
-        NotifyTargets(fCurrentRow, VDataAction::Loaded, VDataReason::RowAvailable, true);
+        last = fCurrentRow;
+        tell(last, VDataReason::RowAvailable);
         if (fRowsetIndex == 0)
             CallEvent(QueryBusyEvent);
         isRow = (bottom <= 0 || fCurrentRow < bottom) && MoveNext(false, false);
     }
-    NotifyTargets(0, VDataAction::Loaded, VDataReason::LoadEnds, true);
-    RestoreState(state, true);
+    tell(0, VDataReason::LoadEnds);
+    fListedRows = !only || !fListedRows || fListedRows == last ? last : -1;
+    EndReading();
     CallEvent(QueryBusyEvent);
 }

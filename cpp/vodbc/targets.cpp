@@ -3,10 +3,15 @@
 #include "vdatatarget.h"
 #include "vodbcquery.h"
 
+VDataReason VODBCQuery::GetRowReason() const {
+    return HasValues() || fEditMode == VDSEditMode::Adding ? VDataReason::RowAvailable
+                                                           : VDataReason::NoRow;
+}
+
 void VODBCQuery::NotifyTargets(int32_t row, VDataAction action, VDataReason reason,
                                bool multiRowOnly) {
     if (reason == VDataReason::None)
-        reason = IsOnRow() ? VDataReason::RowAvailable : VDataReason::NoRow;
+        reason = GetRowReason();
     GetFacade().DataAvailable(row, action, reason, multiRowOnly);
 }
 
@@ -52,7 +57,7 @@ bool VODBCQuery::SetAlwaysReadWriteTargets(bool always) {
     return true;
 }
 
-// Who comes late sees what the others saw.
+// A target that is attached to an open query is told what the others were told before.
 bool VODBCQuery::LateBindTarget(VQuery* facade, VDataTarget* target) {
     Operation operation(this);
     facade->ClearBindList();
@@ -68,7 +73,7 @@ bool VODBCQuery::LateBindTarget(VQuery* facade, VDataTarget* target) {
         return true;
     if (target->GetType() == VDataTargetType::Column ||
         target->GetType() == VDataTargetType::Table) {
-        LoadColumnTargets();
+        LoadColumnTargets(target);
         return true;
     }
     VDataAvailableEventData available;
@@ -76,6 +81,6 @@ bool VODBCQuery::LateBindTarget(VQuery* facade, VDataTarget* target) {
     available.Target = target;
     available.Row = fCurrentRow;
     available.Action = VDataAction::Moved;
-    available.Reason = IsOnRow() ? VDataReason::RowAvailable : VDataReason::NoRow;
+    available.Reason = GetRowReason();
     return target->DataAvailable(&available);
 }

@@ -31,7 +31,7 @@ VODBCQuery::Changes VODBCQuery::CollectChanges() const {
     const bool isNew = fEditMode == VDSEditMode::Adding;
     Changes changes;
     for (VODBCQueryColumnInfo* column : fColumnInfo) {
-        if (!column->isChanged && !column->isMarked)
+        if (!column->GetUpdatable() || !(column->isChanged || column->isMarked))
             continue;
         VDataValue value = column->isMarked
                                ? column->GetBoundValue(isNew ? fRowsetSize : fRowsetIndex)
@@ -51,12 +51,14 @@ VODBCQuery::Changes VODBCQuery::CollectChanges() const {
 
 bool VODBCQuery::DoUpdate(Changes& changes) {
     const bool isNew = fEditMode == VDSEditMode::Adding;
-    if (isNew && fFirstRow < 0)
-        TakeRowNumber();  // numbers from the end are about to change
+    if (isNew)
+        CountFromStart();
     for (const Change& change : changes)
         if (change.value.GetType() == VDataType::CHAR && !CanSend(change.value.GetCHAR()))
             return false;
-    const bool byCursor = ChooseUpdatePolicy(fUpdatePolicy) == VQueryUpdatePolicy::Cursor;
+    // A row that the cursor adds is in the result at once; one that a statement adds may not be.
+    const VQueryUpdatePolicy policy = isNew ? VQueryUpdatePolicy::Automatic : fUpdatePolicy;
+    const bool byCursor = ChooseUpdatePolicy(policy) == VQueryUpdatePolicy::Cursor;
     if (!(byCursor ? WriteByCursor(changes) : WriteByStatement(changes)))
         return false;
     if (isNew && !IsForwardOnly()) {
@@ -166,7 +168,7 @@ bool VODBCQuery::RunStatement(const VString& sql, const Changes& values) {
 
 bool VODBCQuery::Delete(bool events, bool notify) {
     Operation operation(this);
-    if (fEditMode != VDSEditMode::None || !PrepareForFetch(false))
+    if (fEditMode != VDSEditMode::None || !PrepareForFetch(false) || !fReadings.empty())
         return false;
     if (fConcurrencyLevel == VQueryConcurrencyLevel::ReadOnly)
         return RefuseChange();
@@ -183,8 +185,7 @@ bool VODBCQuery::Delete(bool events, bool notify) {
     if (fIsRowDeleted || fRowStatus[fRowsetIndex] == SQL_ROW_DELETED)
         return true;
 
-    if (fFirstRow < 0)
-        TakeRowNumber();  // numbers from the end are about to change
+    CountFromStart();
     const bool isDeleted =
         policy == VQueryUpdatePolicy::Cursor
             ? Call(fDriver->SQLSetPos, fStatement, static_cast<UWORD>(fRowsetIndex + 1), SQL_DELETE,
@@ -203,6 +204,13 @@ bool VODBCQuery::Delete(bool events, bool notify) {
 
     if (notify)
         NotifyTargets(fCurrentRow, VDataAction::Deleted, VDataReason::RowAvailable, true);
+    fListedRows -= fIsRowDeleted && fListedRows > 0;
+    if (notify && fIsRowDeleted && !fAutoRefresh) {
+        if (HasWindows())
+            LoadColumnTargets();
+        else
+            NotifyTargets(0, VDataAction::Deleted, VDataReason::RowsRenumbered, true);
+    }
     if (fAutoRefresh)
         Refresh();
     else if (notify && !Move(fCurrentRow, true, VDSMoveType::Absolute, false))

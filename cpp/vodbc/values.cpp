@@ -13,6 +13,15 @@ bool VODBCQuery::HasValues() const {
     return status != SQL_ROW_DELETED && status != SQL_ROW_NOROW;
 }
 
+// Memory that was bound since, or is too small, doesn't have the whole value. In a row with an
+// error nobody knows which values are right.
+bool VODBCQuery::IsFetched(const VODBCQueryColumnInfo& column) const {
+    const bool mayLackFraction = fHasWarnings && column.IsWholeNumber();
+    return column.GetBound() && fRetrieveData && column.fetchesBefore < fFetches &&
+           fRowStatus[fRowsetIndex] != SQL_ROW_ERROR && !mayLackFraction &&
+           !column.IsCut(fRowsetIndex);
+}
+
 VDataValue VODBCQuery::GetValue(short column, int type) const {
     Operation operation(this);
     VODBCQueryColumnInfo* info = PrepareForFetch(true) ? FindColumn(column) : nullptr;
@@ -30,12 +39,7 @@ VDataValue VODBCQuery::FindValue(VODBCQueryColumnInfo& column) const {
 VDataValue VODBCQuery::FindStoredValue(VODBCQueryColumnInfo& column) const {
     if (!HasValues())
         return {};
-    // Memory that was bound since, or is too small, doesn't have the whole value. In a row with an
-    // error nobody knows which values are right.
-    const bool isFetched = column.GetBound() && fRetrieveData && column.fetchesBefore < fFetches &&
-                           fRowStatus[fRowsetIndex] != SQL_ROW_ERROR;
-    const bool mayLackFraction = fHasWarnings && column.IsWholeNumber();
-    if (isFetched && !mayLackFraction && !column.IsCut(fRowsetIndex))
+    if (IsFetched(column))
         return column.GetBoundValue(fRowsetIndex);
     if (!column.isRead) {
         column.readValue = ReadValue(column);

@@ -158,6 +158,14 @@ bool VQuery::SaveState(void*& state) {
     return fImplementation && fImplementation->SaveState(state);
 }
 
+bool VQuery::BeginReading() {
+    return fImplementation && fImplementation->BeginReading();
+}
+
+bool VQuery::EndReading() {
+    return fImplementation && fImplementation->EndReading();
+}
+
 bool VQuery::ThreadLock(bool wait, unsigned long timeout) {
     return fImplementation && fImplementation->ThreadLock(wait, timeout);
 }
