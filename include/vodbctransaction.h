@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <utility>
 
 #include "vodbcdriver.h"
 #include "vtransaction.h"
@@ -25,6 +26,7 @@ public:
     // Handles that are given stay the caller's, who also frees them.
     bool Create(uintptr_t environment, uintptr_t connection) override;
     bool Destroy() override;
+    void DeleteSelf() override;
     uintptr_t GetConnectionHandle() const override;
     bool SetConnectionHandle(uintptr_t handle) override;
     uintptr_t GetEnvironmentHandle() const override;
@@ -110,6 +112,23 @@ public:
               const VTListSource* second, unsigned long flags) override;
 
 private:
+    // Keeps the transaction while handlers are called, who may destroy its facade's.
+    class Operation {
+    public:
+        explicit Operation(VODBCTransaction& transaction) : fTransaction(transaction) {
+            ++transaction.fOperations;
+        }
+        Operation(const Operation&) = delete;
+        Operation& operator=(const Operation&) = delete;
+        ~Operation() {
+            if (--fTransaction.fOperations == 0 && std::exchange(fTransaction.fIsAbandoned, false))
+                delete &fTransaction;
+        }
+
+    private:
+        VODBCTransaction& fTransaction;
+    };
+
     // What the driver was asked; it may be another one after the next connect.
     struct Information {
         std::optional<UDWORD> bookmarkPersistence;
@@ -145,12 +164,15 @@ private:
     void SplitConnectStr(const VString& completed);
 
     VTransaction* const fFacade;
+    int fOperations = 0;
+    bool fIsAbandoned = false;
     VODBCDriver* fDriver = nullptr;
     void* fEnvironment = nullptr;
     void* fConnection = nullptr;
     bool fOwnsEnvironment = false;
     bool fOwnsConnection = false;
     bool fIsConnected = false;
+    bool fIsDisconnecting = false;  // queries are being told of it
     int fRollbacks = 0;
     mutable VODBCErrors fErrors;
     mutable Information fInformation;

@@ -219,6 +219,9 @@ public:
     virtual bool RemoveAllQueries();
     virtual bool NotifyQueries(VEventID id, VEventData* data);
 
+    // Ends an implementation, now or when what it is doing is done.
+    virtual void DeleteSelf() { delete this; }
+
 private:
     bool AllocateTransaction(uintptr_t environment, uintptr_t connection);
     void Replace(VTransaction* implementation);

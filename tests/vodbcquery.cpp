@@ -909,11 +909,14 @@ TEST_F(VODBCEventTest, AskHandlersBeforeRowsAreLeftAndWritten) {
     EXPECT_EQ(outsider.Run("select count(*) from customer where name like 'name%'"), "9");
 }
 
-TEST_F(VODBCEventTest, LetHandlersCloseAndEndTheQuery) {
+TEST_F(VODBCEventTest, LetHandlersCloseReopenAndEndTheQuery) {
     const std::function<void(std::unique_ptr<VQuery>&)> ends[] = {
         [](auto& query) { query->Close(); },
         [](auto& query) { query->Destroy(); },
         [](auto& query) { query.reset(); },
+        [](auto& query) { query->Open(); },
+        [](auto& query) { query->CancelUpdate(); },
+        [](auto& query) { query->RemoveAllTargets(); },
     };
     std::vector<VEventID> allEvents;
     for (VEventID id = DataAvailableEvent; id <= DatabaseErrorEvent; ++id)
@@ -957,7 +960,7 @@ TEST_F(VODBCEventTest, LetHandlersCloseAndEndTheQuery) {
                     [&] { victim->MoveNext(); },
                     [&] { victim->FetchPrevious(); },
                     [&] { victim->Add(true); },
-                    [&] { victim->Update(); },
+                    [&] { victim->Update(); },  // there is such a row already
                     [&] { victim->CancelUpdate(); },
                     [&] { victim->Search("name", "new"); },
                     [&] { victim->SetAutoRefresh(true); },

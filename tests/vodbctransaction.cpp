@@ -1,6 +1,7 @@
 #include "vodbctransaction.h"
 
 #include <csignal>
+#include <functional>
 #include <sys/wait.h>
 
 #include "testing.h"
@@ -133,6 +134,51 @@ TEST_F(VODBCTransactionTest, EndsTransactions) {
     EXPECT_EQ(outsider.Run("select * from t"), "2");
     EXPECT_TRUE(transaction.Connect());
     EXPECT_TRUE(query.Execute("insert into t values (4)"));
+}
+
+TEST_F(VODBCTransactionTest, MayBeChangedWhenItsQueriesHearOfTheConnection) {
+    struct Listener : VObject {
+        bool Hear(VQuery* query, VEventData*) {
+            if (auto reaction = std::exchange(react, nullptr))
+                reaction(*query);
+            return false;
+        }
+        std::function<void(VQuery&)> react;
+    } listener;
+    outsider.Run("create table t (id integer); insert into t values (1)");
+    VQuery first(&transaction), second(&transaction);
+    for (VQuery* query : {&first, &second}) {
+        query->SetEventHandler(ConnectEvent, &listener, &Listener::Hear);
+        query->SetEventHandler(DisconnectEvent, &listener, &Listener::Hear);
+    }
+    const std::function<void(VQuery&)> reactions[] = {
+        [&](VQuery&) { transaction.Destroy(); }, [&](VQuery&) { transaction.Disconnect(); },
+        [&](VQuery&) { transaction.Connect(); }, [&](VQuery& query) { query.Execute("select 1"); },
+        [&](VQuery& query) { query.Destroy(); }, [&](VQuery& query) { query.Create(nullptr); },
+    };
+    const std::function<void()> actions[] = {[&] { transaction.Connect(); },
+                                             [&] { transaction.Disconnect(); },
+                                             [&] { transaction.Destroy(); }};
+    for (auto& reaction : reactions)
+        for (auto& action : actions) {
+            SCOPED_TRACE(std::to_string(&reaction - reactions) + std::to_string(&action - actions));
+            transaction.SetConnectParams(("DATABASE=" + file).c_str());
+            ASSERT_TRUE(transaction.Connect()) << TellErrors(transaction);
+            listener.react = reaction;
+            action();
+            listener.react = nullptr;
+            for (VQuery* query : {&first, &second}) {
+                EXPECT_TRUE(transaction.GetConnected() || !query->GetOpened());
+                query->Create(&transaction);
+            }
+            transaction.Create("ODBC");
+            transaction.SetConnectParams(("DATABASE=" + file).c_str());
+            ASSERT_TRUE(transaction.Connect()) << TellErrors(transaction);
+            for (VQuery* query : {&first, &second}) {
+                EXPECT_TRUE(query->Execute("select * from t")) << TellErrors(*query);
+                EXPECT_EQ(Read(*query), "1 ");
+            }
+        }
 }
 
 TEST_F(VODBCTransactionTest, LosesNothingCommittedWhenTheProgramIsKilled) {

@@ -121,9 +121,11 @@ void VODBCTransaction::SplitConnectStr(const VString& completed) {
 }
 
 bool VODBCTransaction::Connect(VWindow*, bool driverConnect) {
-    const bool isCreated = fConnection || Create(0, 0);
+    Operation operation(*this);
     Disconnect(true);
-    if (!isCreated)
+    if (fIsDisconnecting || fIsAbandoned)
+        return fErrors.Fail("The transaction is being disconnected.");
+    if (!fConnection && !Create(0, 0))
         return false;
     if (driverConnect) {
         unsigned char completed[4096] = "";
@@ -138,13 +140,18 @@ bool VODBCTransaction::Connect(VWindow*, bool driverConnect) {
     }
     fIsConnected = true;
     NotifyAllQueries(ConnectEvent);
-    return true;
+    return fIsConnected;
 }
 
 bool VODBCTransaction::Disconnect(bool callDriver) {
+    Operation operation(*this);
     bool isDone = true;
     if (fIsConnected) {
+        const bool wasDisconnecting = std::exchange(fIsDisconnecting, true);
         NotifyAllQueries(DisconnectEvent);
+        fIsDisconnecting = wasDisconnecting;
+    }
+    if (fIsConnected) {  // unless a handler has done it
         isDone = !callDriver || Call(fDriver->SQLDisconnect, fConnection);
         fIsConnected = false;
     }

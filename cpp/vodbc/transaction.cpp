@@ -15,6 +15,11 @@ VODBCTransaction::~VODBCTransaction() {
     VODBCTransaction::Destroy();
 }
 
+void VODBCTransaction::DeleteSelf() {
+    Operation operation(*this);
+    fIsAbandoned = true;
+}
+
 bool VODBCTransaction::SetDBMSName(const VString& name) {
     return VString::Compare(name, "ODBC", false) == 0;
 }

@@ -47,7 +47,8 @@ bool VTransaction::AllocateTransaction(uintptr_t environment, uintptr_t connecti
 void VTransaction::Replace(VTransaction* implementation) {
     VQuery* last = fQueries[fQueries.GetCount() - 1];
     if (!last) {
-        delete std::exchange(fImplementation, implementation);
+        if (VTransaction* replaced = std::exchange(fImplementation, implementation))
+            replaced->DeleteSelf();
         return;
     }
     // Whoever is told that a query closes may end this one or another.
