@@ -7,6 +7,7 @@
 // on one connection and its statements run one after the other.
 #pragma once
 
+#include "sqlnames.h"
 #include "sqltypes.h"
 
 using UCHAR = unsigned char;
@@ -132,8 +133,8 @@ RETCODE SQLExecDirect(HSTMT statement, const UCHAR* sql, SDWORD length);
 // for. May be called at any time.
 RETCODE SQLCancel(HSTMT statement);
 
-// The rows that the last insert, update or delete changed. For a select the number of its rows,
-// once a fetch has seen the last one; -1 before.
+// The rows that the last insert, update or delete changed. For a select the number of its rows;
+// when the cursor only moves forward, once a fetch has seen the last one, and -1 before.
 RETCODE SQLRowCount(HSTMT statement, SDWORD* count);
 
 // The name by which "where current of" refers to the statement's cursor. Every statement has one.

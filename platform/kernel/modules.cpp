@@ -306,6 +306,9 @@ FARPROC GetProcAddress(HMODULE handle, const char* name) {
     if (!module)
         return nullptr;
     void* address = module->code ? dlsym(module->code, name) : nullptr;
+    // Functions whose names others have as well are called otherwise here.
+    if (!address && module->IsOwnLibrary())
+        address = dlsym(module->code, ("vantrel_" + std::string(name)).c_str());
     // Only the module's own functions count, not those of the objects that it uses.
     Dl_info info;
     link_map* map;

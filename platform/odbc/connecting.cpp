@@ -39,16 +39,26 @@ private:
     HKEY fKey = nullptr;
 };
 
-RETCODE Connect(Connection& connection, const std::string& source, std::string database) {
+RETCODE Connect(Connection& connection, const ConnectText& items) {
     Diagnostics& diagnostics = connection.GetDiagnostics();
     if (connection.IsConnected())
         return diagnostics.Fail("08002", "The connection is already open.");
-    if (database.empty() && !source.empty())
+    const std::string& source = items.Get("DSN");
+    std::string database = items.Get("DATABASE");
+    bool isServer = !items.Get("DRIVER").empty();
+    if (database.empty() && !source.empty()) {
         database = Source(source).Get("Database");
+        isServer |= database.empty();  // the system's driver manager may know it
+    }
+    if (isServer) {
+        RETCODE result = connection.ConnectServer(source, items.FormatAll());
+        if (result == SQL_SUCCESS || !diagnostics.Has("IM00") || !items.Get("DRIVER").empty())
+            return result;
+        diagnostics.Clear();
+        return diagnostics.Fail("IM002", "There is no data source \"" + source + "\".");
+    }
     if (database.empty())
-        return diagnostics.Fail("IM002", source.empty()
-                                             ? "Neither a data source nor a file is named."
-                                             : "There is no data source \"" + source + "\".");
+        return diagnostics.Fail("IM002", "Neither a data source nor a file is named.");
     std::string path = HostPath(database);
     if (path.empty())
         return diagnostics.Fail("08001", database + ": There is no such place for a file.");
@@ -124,10 +134,14 @@ RETCODE SQLFreeConnect(HDBC connection) {
     });
 }
 
-RETCODE SQLConnect(HDBC connection, const UCHAR* source, SWORD sourceLength, const UCHAR*, SWORD,
-                   const UCHAR*, SWORD) {
+RETCODE SQLConnect(HDBC connection, const UCHAR* source, SWORD sourceLength, const UCHAR* user,
+                   SWORD userLength, const UCHAR* password, SWORD passwordLength) {
     return Call<Connection>(connection, [&](Connection& connection) {
-        return Connect(connection, TextOf(source, sourceLength), "");
+        ConnectText items("");
+        items.Add("DSN", TextOf(source, sourceLength));
+        items.Add("UID", TextOf(user, userLength));
+        items.Add("PWD", TextOf(password, passwordLength));
+        return Connect(connection, items);
     });
 }
 
@@ -135,7 +149,7 @@ RETCODE SQLDriverConnect(HDBC connection, HWND, const UCHAR* text, SWORD textLen
                          UCHAR* completed, SWORD size, SWORD* length, UWORD) {
     return Call<Connection>(connection, [&](Connection& connection) {
         ConnectText items(TextOf(text, textLength));
-        RETCODE result = Connect(connection, items.Get("DSN"), items.Get("DATABASE"));
+        RETCODE result = Connect(connection, items);
         if (result != SQL_SUCCESS)
             return result;
         return Answer(items.Format(), completed, size, length, connection.GetDiagnostics());

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "odbc/file.h"
+#include "odbc/server.h"
 #include "odbc/statement.h"
 
 namespace platform::odbc {
@@ -19,14 +20,37 @@ RETCODE Connection::Connect(const std::string& source, const std::string& path) 
     if (!file->Open(path, fOptions.accessMode, fDiagnostics))
         return SQL_ERROR;
     fSource = source;
-    fDatabase = std::move(file);
+    SetDatabase(std::move(file));
     return SQL_SUCCESS;
+}
+
+RETCODE Connection::ConnectServer(const std::string& source, const std::string& text) {
+    WorkFor(nullptr, 0);
+    auto server = std::make_unique<Server>(*this, fWork);
+    if (!server->Connect(text, fOptions.loginTimeout, fDiagnostics))
+        return SQL_ERROR;
+    if (fOptions.accessMode && !server->SetReadOnly(true, fDiagnostics))
+        return SQL_ERROR;
+    fSource = source;
+    SetDatabase(std::move(server));
+    return SQL_SUCCESS;
+}
+
+void Connection::SetDatabase(std::unique_ptr<Database> database) {
+    std::lock_guard lock(fDatabaseMutex);
+    fDatabase = std::move(database);
+}
+
+void Connection::Interrupt() {
+    std::lock_guard lock(fDatabaseMutex);
+    if (fDatabase)
+        fDatabase->Interrupt();
 }
 
 void Connection::Disconnect() {
     while (!fStatements.empty())
         fStatements.back()->Drop();
-    fDatabase = nullptr;
+    SetDatabase(nullptr);
     fIsInTransaction = fLostTransaction = false;
 }
 

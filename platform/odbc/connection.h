@@ -33,6 +33,8 @@ public:
 
     // The source is what the program calls the file, if it has a name for it.
     RETCODE Connect(const std::string& source, const std::string& path);
+    // The text says which driver of the system's manager to use, and what that wants to know.
+    RETCODE ConnectServer(const std::string& source, const std::string& text);
     // Rolls back, and makes the handles of all statements stale.
     void Disconnect();
     bool IsConnected() const { return fDatabase != nullptr; }
@@ -53,6 +55,9 @@ public:
     void Remove(Statement* statement) { std::erase(fStatements, statement); }
     // The statement with an open cursor of that name; null when there is none.
     Statement* FindCursor(const std::string& name) const;
+
+    // Stops what the database does, for another thread.
+    void Interrupt();
 
     // Says for whom the database works from now on: who may be cancelled, and how many seconds it
     // has, 0 for any time.
@@ -92,6 +97,7 @@ public:
     uint64_t GetTransaction() const { return fIsInTransaction ? fTransaction : 0; }
 
 private:
+    void SetDatabase(std::unique_ptr<Database> database);
     void NoteBegin();
     bool Begin(Diagnostics& diagnostics);
     bool End(bool commits, Diagnostics& diagnostics);
@@ -104,6 +110,7 @@ private:
     std::string fSource;
     Work fWork;
     std::unique_ptr<Database> fDatabase;
+    std::mutex fDatabaseMutex;  // held while that changes, and by Interrupt
     std::vector<Statement*> fStatements;
 
     uint64_t fChanges = 0;

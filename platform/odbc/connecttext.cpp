@@ -81,4 +81,12 @@ std::string ConnectText::Format() const {
     return text;
 }
 
+std::string ConnectText::FormatAll() const {
+    std::string text;
+    for (const auto& [key, value] : fItems)
+        if (!value.empty())
+            text += key + "=" + Braced(value) + ";";
+    return text;
+}
+
 }  // namespace platform::odbc

@@ -13,10 +13,13 @@ class ConnectText {
 public:
     explicit ConnectText(std::string_view text);
 
+    void Add(const std::string& key, const std::string& value) { fItems.emplace_back(key, value); }
     // The first value with the key, in any letter case; empty when there is none.
     const std::string& Get(std::string_view key) const;
-    // The items with their keys in capitals, but without the password and what is empty.
+    // The items with their keys in capitals, but without the password and what is empty; or all of
+    // them, for the system's driver manager.
     std::string Format() const;
+    std::string FormatAll() const;
 
 private:
     std::vector<std::pair<std::string, std::string>> fItems;

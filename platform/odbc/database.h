@@ -66,6 +66,9 @@ public:
     virtual bool IsReadOnly() const = 0;
     virtual bool SetReadOnly(bool isReadOnly, Diagnostics& diagnostics) = 0;
 
+    // Stops what is under way, if that takes somebody to do so. Called by other threads.
+    virtual void Interrupt() {}
+
     // --- Transactions ---
 
     virtual bool Begin(Diagnostics& diagnostics) = 0;

@@ -43,6 +43,12 @@ const char* StateOf(int error, std::string_view message) {
 
 }  // namespace
 
+bool Diagnostics::Has(std::string_view state) const {
+    return std::any_of(fRecords.begin(), fRecords.end(), [&](const Record& record) {
+        return std::string_view(record.state).starts_with(state);
+    });
+}
+
 void Diagnostics::Add(const char* state, const std::string& message, int nativeError) {
     fRecords.push_back({state, "[Vantrel][ODBC] " + message, nativeError});
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "sqlext.h"
@@ -28,6 +29,8 @@ public:
         if (!fRecords.empty())
             fRecords.clear();
     }
+    // Whether there is a record whose state begins like that.
+    bool Has(std::string_view state) const;
     void Add(const char* state, const std::string& message, int nativeError = 0);
 
     // For `return diagnostics.Fail(...);`. The second form reports the database's last error.

@@ -49,6 +49,7 @@ public:
     // Appends a row of others, or one that stands for a row that no longer exists.
     void Add(const Rows& rows, uint32_t row);
     void AddMissing();
+    void RemoveLast() { --fCount; }
     bool IsMissing(uint32_t row) const { return GetCell(row, 0).type == Value::kMissing; }
 
     void Set(uint32_t row, size_t column, const Value& value);

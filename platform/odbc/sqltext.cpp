@@ -242,6 +242,25 @@ std::optional<TableSelect> FindTableSelect(std::string_view sql) {
     return select;
 }
 
+std::string TakeMarkerNumbers(std::string_view sql, std::vector<size_t>& parameters) {
+    parameters.clear();
+    std::string text;
+    const char* copied = sql.data();
+    for (const Token& token : Tokenize(sql)) {
+        if (token.kind != Kind::Marker)
+            continue;
+        text.append(copied, token.text.data() + 1);
+        copied = token.End();
+        parameters.push_back(std::stoul(std::string(token.text.substr(1))) - 1);
+    }
+    return text.append(copied, sql.data() + sql.size());
+}
+
+std::string_view FirstWord(std::string_view sql) {
+    Token first = Tokenize(sql)[0];
+    return first.text;
+}
+
 std::string Quoted(std::string_view name) {
     std::string quoted = "\"";
     for (char c : name)

@@ -39,6 +39,12 @@ struct TableSelect {
 };
 std::optional<TableSelect> FindTableSelect(std::string_view sql);
 
+// The same with markers that have no numbers, which are those of the parameters, from 1. In their
+// place the list has the indexes of the parameters in the order of the markers.
+std::string TakeMarkerNumbers(std::string_view sql, std::vector<size_t>& parameters);
+
+std::string_view FirstWord(std::string_view sql);
+
 // A name as SQL takes any name.
 std::string Quoted(std::string_view name);
 

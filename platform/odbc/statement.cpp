@@ -131,7 +131,8 @@ RETCODE Statement::Open() {
 
 RETCODE Statement::OpenCursor(std::unique_ptr<Result> result) {
     fTable = result->GetTable();
-    fCursor = std::make_unique<Cursor>(*fConnection, std::move(result), fColumns.size());
+    size_t hidden = fTable ? fTable->GetHiddenColumns() : 0;
+    fCursor = std::make_unique<Cursor>(*fConnection, std::move(result), fColumns.size() + hidden);
     fBindings.Update();
     if (fTable || (fOptions.cursorType != SQL_CURSOR_KEYSET_DRIVEN &&
                    fOptions.concurrency == SQL_CONCUR_READ_ONLY))

@@ -27,7 +27,10 @@ public:
     // False when the statement was dropped while the call waited.
     bool BeginCall();
     // Stops the call under way on another thread, or what the statement waits for.
-    void Cancel() { fIsCancelled = true; }
+    void Cancel() {
+        fIsCancelled = true;
+        fConnection->Interrupt();
+    }
 
     void SetHandle(HANDLE handle);
     // Frees all that it holds, and its handle.

@@ -1,0 +1,52 @@
+// The system's own driver manager has functions of the same names, and both may be in one process:
+// servers are reached through it, and modules of other people's may use it. For the linker, those
+// of this layer have names of their own. GetProcAddress finds them by the usual ones.
+#pragma once
+
+#pragma redefine_extname SQLAllocConnect vantrel_SQLAllocConnect
+#pragma redefine_extname SQLAllocEnv vantrel_SQLAllocEnv
+#pragma redefine_extname SQLAllocStmt vantrel_SQLAllocStmt
+#pragma redefine_extname SQLBindCol vantrel_SQLBindCol
+#pragma redefine_extname SQLBindParameter vantrel_SQLBindParameter
+#pragma redefine_extname SQLCancel vantrel_SQLCancel
+#pragma redefine_extname SQLColAttributes vantrel_SQLColAttributes
+#pragma redefine_extname SQLColumnPrivileges vantrel_SQLColumnPrivileges
+#pragma redefine_extname SQLColumns vantrel_SQLColumns
+#pragma redefine_extname SQLConnect vantrel_SQLConnect
+#pragma redefine_extname SQLDataSources vantrel_SQLDataSources
+#pragma redefine_extname SQLDescribeCol vantrel_SQLDescribeCol
+#pragma redefine_extname SQLDisconnect vantrel_SQLDisconnect
+#pragma redefine_extname SQLDriverConnect vantrel_SQLDriverConnect
+#pragma redefine_extname SQLError vantrel_SQLError
+#pragma redefine_extname SQLExecDirect vantrel_SQLExecDirect
+#pragma redefine_extname SQLExecute vantrel_SQLExecute
+#pragma redefine_extname SQLExtendedFetch vantrel_SQLExtendedFetch
+#pragma redefine_extname SQLFetch vantrel_SQLFetch
+#pragma redefine_extname SQLForeignKeys vantrel_SQLForeignKeys
+#pragma redefine_extname SQLFreeConnect vantrel_SQLFreeConnect
+#pragma redefine_extname SQLFreeEnv vantrel_SQLFreeEnv
+#pragma redefine_extname SQLFreeStmt vantrel_SQLFreeStmt
+#pragma redefine_extname SQLGetConnectOption vantrel_SQLGetConnectOption
+#pragma redefine_extname SQLGetCursorName vantrel_SQLGetCursorName
+#pragma redefine_extname SQLGetData vantrel_SQLGetData
+#pragma redefine_extname SQLGetInfo vantrel_SQLGetInfo
+#pragma redefine_extname SQLGetStmtOption vantrel_SQLGetStmtOption
+#pragma redefine_extname SQLGetTypeInfo vantrel_SQLGetTypeInfo
+#pragma redefine_extname SQLMoreResults vantrel_SQLMoreResults
+#pragma redefine_extname SQLNumParams vantrel_SQLNumParams
+#pragma redefine_extname SQLNumResultCols vantrel_SQLNumResultCols
+#pragma redefine_extname SQLParamData vantrel_SQLParamData
+#pragma redefine_extname SQLPrepare vantrel_SQLPrepare
+#pragma redefine_extname SQLPrimaryKeys vantrel_SQLPrimaryKeys
+#pragma redefine_extname SQLProcedureColumns vantrel_SQLProcedureColumns
+#pragma redefine_extname SQLProcedures vantrel_SQLProcedures
+#pragma redefine_extname SQLPutData vantrel_SQLPutData
+#pragma redefine_extname SQLRowCount vantrel_SQLRowCount
+#pragma redefine_extname SQLSetConnectOption vantrel_SQLSetConnectOption
+#pragma redefine_extname SQLSetCursorName vantrel_SQLSetCursorName
+#pragma redefine_extname SQLSetPos vantrel_SQLSetPos
+#pragma redefine_extname SQLSetStmtOption vantrel_SQLSetStmtOption
+#pragma redefine_extname SQLStatistics vantrel_SQLStatistics
+#pragma redefine_extname SQLTablePrivileges vantrel_SQLTablePrivileges
+#pragma redefine_extname SQLTables vantrel_SQLTables
+#pragma redefine_extname SQLTransact vantrel_SQLTransact

@@ -1,0 +1,48 @@
+#include "odbc/manager.h"
+
+#include <dlfcn.h>
+
+namespace platform::odbc {
+
+Manager::Manager(void* library) {
+    auto find = [&](auto& function, const char* name) {
+        void* address = library ? dlsym(library, name) : nullptr;
+        function = reinterpret_cast<std::remove_reference_t<decltype(function)>>(address);
+        fIsWhole &= address != nullptr;
+    };
+    find(AllocHandle, "SQLAllocHandle");
+    find(FreeHandle, "SQLFreeHandle");
+    find(GetDiagRec, "SQLGetDiagRecW");
+    find(SetEnvAttr, "SQLSetEnvAttr");
+    find(SetConnectAttr, "SQLSetConnectAttrW");
+    find(DriverConnect, "SQLDriverConnectW");
+    find(Disconnect, "SQLDisconnect");
+    find(GetInfo, "SQLGetInfoW");
+    find(SetStmtAttr, "SQLSetStmtAttrW");
+    find(FreeStmt, "SQLFreeStmt");
+    find(Prepare, "SQLPrepareW");
+    find(BindParameter, "SQLBindParameter");
+    find(Execute, "SQLExecute");
+    find(Cancel, "SQLCancel");
+    find(RowCount, "SQLRowCount");
+    find(NumResultCols, "SQLNumResultCols");
+    find(DescribeCol, "SQLDescribeColW");
+    find(ColAttribute, "SQLColAttributeW");
+    find(BindCol, "SQLBindCol");
+    find(Fetch, "SQLFetch");
+    find(SetPos, "SQLSetPos");
+    find(GetData, "SQLGetData");
+    find(PrimaryKeys, "SQLPrimaryKeysW");
+}
+
+const Manager* Manager::Get(Diagnostics& diagnostics) {
+    // It stays, as the drivers that it loads may have threads.
+    static const Manager& manager = *new Manager(dlopen("libodbc.so.2", RTLD_NOW | RTLD_LOCAL));
+    if (manager.fIsWhole)
+        return &manager;
+    diagnostics.Add("IM003", "Database servers need the system's ODBC driver manager (unixodbc, "
+                             "libodbc.so.2), which is not installed.");
+    return nullptr;
+}
+
+}  // namespace platform::odbc

@@ -1,0 +1,231 @@
+#include "odbc/server.h"
+
+#include <algorithm>
+#include <strings.h>
+
+#include "kernel/text.h"
+#include "odbc/servercommand.h"
+
+namespace platform::odbc {
+namespace {
+
+// What the driver manager calls things
+constexpr int32_t kVersionOfOdbc = 200;
+constexpr int32_t kLoginTimeout = 103;
+constexpr uint16_t kDatabaseName = 16;
+constexpr uint16_t kProductName = 17;
+constexpr uint16_t kProductVersion = 18;
+constexpr uint16_t kIsReadOnly = 25;
+
+const ServerKind kKinds[] = {
+    {"PostgreSQL",
+     "set lock_timeout = 5000",
+     "set default_transaction_read_only = on",
+     "set default_transaction_read_only = off",
+     {"xmin::text", "ctid::text"},
+     true},
+    // Without the second part a select would show any row of a group.
+    {"MariaDB",
+     "set session innodb_lock_wait_timeout = 5, "
+     "sql_mode = concat(@@sql_mode, ',ANSI_QUOTES,ONLY_FULL_GROUP_BY')",
+     "set session transaction read only",
+     "set session transaction read write",
+     {},
+     false},
+    {"MySQL",
+     "set session innodb_lock_wait_timeout = 5, "
+     "sql_mode = concat(@@sql_mode, ',ANSI_QUOTES,ONLY_FULL_GROUP_BY')",
+     "set session transaction read only",
+     "set session transaction read write",
+     {},
+     false},
+    {"", nullptr, nullptr, nullptr, {}, false},
+};
+
+// How servers call their errors; the first that begins like that counts.
+struct State {
+    std::string_view theirs;
+    const char* ours;
+};
+constexpr State kStates[] = {
+    {"42P01", "S0002"}, {"42S02", "S0002"}, {"42703", "S0022"}, {"42S22", "S0022"},
+    {"42P07", "S0001"}, {"42S01", "S0001"}, {"42501", "42000"}, {"25006", "42000"},
+    {"42", "37000"},    {"23", "23000"},    {"55P03", "S1T00"}, {"HYT0", "S1T00"},
+    {"S1T0", "S1T00"},  {"57014", "S1008"}, {"22P02", "22005"}, {"22007", "22008"},
+    {"22008", "22008"}, {"22001", "22001"}, {"22003", "22003"}, {"40", "40001"},
+    {"08001", "08001"}, {"08", "08S01"},    {"57P0", "08S01"},  {"28", "28000"},
+    {"IM002", "IM002"}, {"IM00", "IM003"},  {"01004", "01004"},
+};
+
+const char* StateOf(std::string_view theirs) {
+    for (const State& state : kStates)
+        if (theirs.starts_with(state.theirs))
+            return state.ours;
+    return "S1000";
+}
+
+// Without what drivers add to each message.
+std::string Cleaned(std::string text) {
+    for (std::string_view tail :
+         {";\nError while executing the query", ";\nError while preparing parameters"})
+        if (text.ends_with(tail))
+            text.resize(text.size() - tail.size());
+    std::replace(text.begin(), text.end(), '\n', ' ');
+    return text;
+}
+
+}  // namespace
+
+Server::~Server() {
+    if (fIsConnected) {
+        Diagnostics ignored;
+        if (fIsInTransaction)
+            End(false, ignored);
+        fManager->Disconnect(fHandle);
+    }
+    if (fHandle)
+        fManager->FreeHandle(Manager::kConnection, fHandle);
+    if (fEnvironment)
+        fManager->FreeHandle(Manager::kEnvironment, fEnvironment);
+}
+
+bool Server::Connect(const std::string& text, uint32_t seconds, Diagnostics& diagnostics) {
+    fManager = Manager::Get(diagnostics);
+    if (!fManager)
+        return false;
+    // With version 2 the types of columns have the numbers that they have here.
+    fManager->AllocHandle(Manager::kEnvironment, nullptr, &fEnvironment);
+    fManager->SetEnvAttr(fEnvironment, kVersionOfOdbc, reinterpret_cast<void*>(2), 0);
+    fManager->AllocHandle(Manager::kConnection, fEnvironment, &fHandle);
+    if (seconds)
+        fManager->SetConnectAttr(fHandle, kLoginTimeout,
+                                 reinterpret_cast<void*>(uintptr_t{seconds}), 0);
+    std::u16string wide = WideFromAnsi(text);
+    short length;
+    short result =
+        fManager->DriverConnect(fHandle, nullptr, wide.c_str(), static_cast<short>(wide.size()),
+                                nullptr, 0, &length, SQL_DRIVER_NOPROMPT);
+    fIsConnected = result == SQL_SUCCESS || result == SQL_SUCCESS_WITH_INFO;
+    if (!fIsConnected)
+        return Fail(Manager::kConnection, fHandle, diagnostics);
+    std::string product = GetText(kProductName);
+    fKind = std::find_if(kKinds, std::end(kKinds),
+                         [&](const ServerKind& kind) { return product.starts_with(kind.product); });
+    return !fKind->settings || Run(fKind->settings, diagnostics);
+}
+
+std::string Server::GetText(uint16_t information) const {
+    char16_t text[256] = u"";
+    short length;
+    fManager->GetInfo(fHandle, information, text, sizeof text, &length);
+    return AnsiFromWide(text);
+}
+
+std::string Server::GetName() const {
+    return GetText(kDatabaseName);
+}
+
+std::string Server::GetVersion() const {
+    return GetText(kProductVersion);
+}
+
+bool Server::IsReadOnly() const {
+    return GetText(kIsReadOnly) == "Y";
+}
+
+bool Server::SetReadOnly(bool isReadOnly, Diagnostics& diagnostics) {
+    const char* sql = isReadOnly ? fKind->readOnly : fKind->readWrite;
+    return sql ? Run(sql, diagnostics)
+               : diagnostics.Fail("S1C00", "The server has no connections that only read.");
+}
+
+std::unique_ptr<Command> Server::Prepare(const SqlText& text, Diagnostics& diagnostics) {
+    auto query = std::make_unique<ServerQuery>(*this);
+    if (!query->Prepare(text.text, diagnostics))
+        return nullptr;
+    return std::make_unique<ServerCommand>(fConnection, *this, text, std::move(query));
+}
+
+bool Server::Run(std::string_view sql, Diagnostics& diagnostics) {
+    ServerQuery query(*this);
+    if (!query.Prepare(sql, diagnostics) || !query.Run({}, diagnostics))
+        return false;
+    NoteWord(FirstWord(sql));
+    return true;
+}
+
+std::vector<std::string> Server::FindKey(const std::string& schema, const std::string& table) {
+    constexpr uint16_t kColumnName = 4;
+    std::vector<std::string> names;
+    Manager::Handle statement = nullptr;
+    fManager->AllocHandle(Manager::kStatement, fHandle, &statement);
+    std::u16string wideSchema = WideFromUtf8(schema), wideTable = WideFromUtf8(table);
+    short result =
+        fManager->PrimaryKeys(statement, nullptr, 0, schema.empty() ? nullptr : wideSchema.c_str(),
+                              static_cast<short>(wideSchema.size()), wideTable.c_str(),
+                              static_cast<short>(wideTable.size()));
+    while (result == SQL_SUCCESS && fManager->Fetch(statement) == SQL_SUCCESS) {
+        char name[256];
+        Manager::Length length;
+        fManager->GetData(statement, kColumnName, SQL_C_CHAR, name, sizeof name, &length);
+        names.push_back(name);
+    }
+    fManager->FreeHandle(Manager::kStatement, statement);
+    return names;
+}
+
+Failure Server::Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& diagnostics) {
+    char16_t state[6], message[1024];
+    int32_t native;
+    short length;
+    for (short i = 1; fManager->GetDiagRec(kind, handle, i, state, &native, message,
+                                           std::size(message), &length) < SQL_NO_DATA_FOUND &&
+                      i < 10;
+         ++i) {
+        const char* ours = StateOf(AnsiFromWide(state));
+        // A connection that is lost takes its transaction with it.
+        if (kind == Manager::kStatement && std::string_view(ours) == "08S01")
+            fIsInTransaction = false, fWasRolledBack = true;
+        if (std::string_view(ours) == "S1008" && !fWork.IsCancelled())
+            diagnostics.Add("S1T00", "The time for the statement is over.", native);
+        else
+            diagnostics.Add(ours, Cleaned(AnsiFromWide(message)), native);
+    }
+    return {};
+}
+
+// --- Transactions ---
+
+bool Server::Begin(Diagnostics& diagnostics) {
+    return Run("begin", diagnostics);
+}
+
+bool Server::End(bool commits, Diagnostics& diagnostics) {
+    return Run(commits ? "commit" : "rollback", diagnostics);
+}
+
+void Server::NoteWord(std::string_view word) {
+    auto is = [&](std::string_view other) {
+        return word.size() == other.size() &&
+               strncasecmp(word.data(), other.data(), word.size()) == 0;
+    };
+    if (is("begin") || is("start"))
+        fIsInTransaction = true;
+    if (is("commit") || is("rollback") || is("end") || is("abort")) {
+        fIsInTransaction = false;
+        fWasRolledBack = is("rollback") || is("abort");
+    }
+}
+
+void Server::SetRunning(Manager::Handle statement) {
+    std::lock_guard lock(fRunningMutex);
+    fRunning = statement;
+}
+
+void Server::Interrupt() {
+    std::lock_guard lock(fRunningMutex);
+    if (fRunning)
+        fManager->Cancel(fRunning);
+}
+
+}  // namespace platform::odbc

@@ -1,0 +1,137 @@
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "odbc/database.h"
+#include "odbc/manager.h"
+
+namespace platform::odbc {
+
+class Connection;
+
+// In what the database systems differ.
+struct ServerKind {
+    std::string_view product;  // how the name begins that the driver tells
+    // Run after connecting: a lock is waited for as long as that of a file.
+    const char* settings;
+    const char* readOnly;
+    const char* readWrite;
+    // What a row's version is made of, each part behind the row's name; none when the columns have
+    // to be compared.
+    std::vector<std::string_view> version;
+    bool updatesReturnRows;
+};
+
+// A connection to a database server.
+class Server : public Database {
+public:
+    // The work is that of the connection, whoever that does it for.
+    Server(Connection& connection, const Work& work) : fConnection(connection), fWork(work) {}
+    ~Server() override;
+
+    // The text is meant for the system's driver manager, in the ANSI code page.
+    bool Connect(const std::string& text, uint32_t seconds, Diagnostics& diagnostics);
+
+    std::unique_ptr<Command> Prepare(const SqlText& text, Diagnostics& diagnostics) override;
+    std::string GetName() const override;
+    std::string GetVersion() const override;
+    bool IsReadOnly() const override;
+    bool SetReadOnly(bool isReadOnly, Diagnostics& diagnostics) override;
+    void Interrupt() override;
+
+    bool Begin(Diagnostics& diagnostics) override;
+    bool End(bool commits, Diagnostics& diagnostics) override;
+    bool IsInTransaction() const override { return fIsInTransaction; }
+    void NoteBegin() override { fWasRolledBack = false; }
+    bool WasRolledBack() const override { return fWasRolledBack; }
+
+    // --- For the server's own results ---
+
+    const Manager& GetManager() const { return *fManager; }
+    Manager::Handle GetHandle() const { return fHandle; }
+    const ServerKind& GetKind() const { return *fKind; }
+    const Work& GetWork() const { return fWork; }
+    bool Run(std::string_view sql, Diagnostics& diagnostics);
+    // The columns of a table's primary key; none when there is none.
+    std::vector<std::string> FindKey(const std::string& schema, const std::string& table);
+
+    // Takes over what the driver manager tells about a handle.
+    Failure Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& diagnostics);
+    // Notes that a statement begins or ends a transaction.
+    void NoteWord(std::string_view word);
+    // What Interrupt stops; null for nothing.
+    void SetRunning(Manager::Handle statement);
+
+private:
+    std::string GetText(uint16_t information) const;
+
+    Connection& fConnection;
+    const Work& fWork;
+    const Manager* fManager = nullptr;
+    const ServerKind* fKind = nullptr;
+    Manager::Handle fEnvironment = nullptr;
+    Manager::Handle fHandle = nullptr;
+    bool fIsConnected = false;
+    bool fIsInTransaction = false;
+    bool fWasRolledBack = false;
+
+    std::mutex fRunningMutex;
+    Manager::Handle fRunning = nullptr;
+};
+
+// A statement on a server, which can run again and again.
+class ServerQuery {
+public:
+    explicit ServerQuery(Server& server) : fServer(server) {}
+    ServerQuery(const ServerQuery&) = delete;
+    ServerQuery& operator=(const ServerQuery&) = delete;
+    ~ServerQuery();
+
+    // Markers have the numbers of their parameters, as SqlText writes them.
+    bool Prepare(std::string_view sql, Diagnostics& diagnostics);
+    // Those of the result.
+    const std::vector<Column>& GetColumns() const { return fColumns; }
+
+    // Starts with the values of the parameters. Ends what is left of an earlier run.
+    bool Run(const std::vector<Value>& parameters, Diagnostics& diagnostics);
+    // Adds the next row; false at the end and after an error, which is then in the diagnostics.
+    bool Next(Rows& rows, Diagnostics& diagnostics);
+    bool HasFailed() const { return fHasFailed; }
+    // How many rows were changed.
+    SDWORD GetCount() const;
+    void End();
+
+private:
+    // Memory for the values of a column, for as many rows as are fetched at a time.
+    struct Field {
+        short type;
+        size_t size;
+        std::unique_ptr<char[]> values;
+        std::unique_ptr<Manager::Length[]> lengths;
+    };
+
+    bool Describe(Diagnostics& diagnostics);
+    Column DescribeColumn(uint16_t index) const;
+    std::string ReadText(uint16_t column, uint16_t attribute) const;
+    void BindColumns();
+    bool Fetch(Diagnostics& diagnostics);
+    bool AddValue(Rows& rows, size_t column, Diagnostics& diagnostics);
+    bool ReadLong(size_t column, std::string& bytes, Diagnostics& diagnostics);
+    bool Check(short result, Diagnostics& diagnostics);
+
+    Server& fServer;
+    Manager::Handle fHandle = nullptr;
+    std::vector<size_t> fOrder;  // the parameter that each marker stands for
+    std::vector<Column> fColumns;
+    std::vector<Field> fFields;
+    uint64_t fFetched = 0;
+    uint64_t fRow = 0;  // the next one of those
+    bool fIsOpen = false;
+    bool fHasFailed = false;
+};
+
+}  // namespace platform::odbc

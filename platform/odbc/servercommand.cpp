@@ -1,0 +1,146 @@
+#include "odbc/servercommand.h"
+
+#include <algorithm>
+#include <strings.h>
+
+#include "kernel/text.h"
+#include "odbc/copiedresult.h"
+#include "odbc/servertable.h"
+
+namespace platform::odbc {
+namespace {
+
+// Functions that make one row of many; with others a select still shows the rows of its table.
+constexpr const char* kCombining[] = {"any_value",
+                                      "array_agg",
+                                      "avg",
+                                      "bit_and",
+                                      "bit_or",
+                                      "bit_xor",
+                                      "bool_and",
+                                      "bool_or",
+                                      "corr",
+                                      "count",
+                                      "every",
+                                      "group_concat",
+                                      "json_agg",
+                                      "json_arrayagg",
+                                      "json_object_agg",
+                                      "json_objectagg",
+                                      "jsonb_agg",
+                                      "jsonb_object_agg",
+                                      "max",
+                                      "min",
+                                      "mode",
+                                      "percentile_cont",
+                                      "percentile_disc",
+                                      "range_agg",
+                                      "std",
+                                      "stddev",
+                                      "stddev_pop",
+                                      "stddev_samp",
+                                      "string_agg",
+                                      "sum",
+                                      "unnest",
+                                      "generate_series",
+                                      "var_pop",
+                                      "var_samp",
+                                      "variance",
+                                      "xmlagg"};
+
+bool IsAny(const std::string& word, std::initializer_list<const char*> words) {
+    return std::any_of(words.begin(), words.end(),
+                       [&](const char* other) { return strcasecmp(word.c_str(), other) == 0; });
+}
+
+bool CombinesRows(const std::string& function) {
+    return std::any_of(std::begin(kCombining), std::end(kCombining),
+                       [&](const char* name) { return strcasecmp(function.c_str(), name) == 0; });
+}
+
+}  // namespace
+
+std::vector<Value> ValuesOf(const Rows& row) {
+    std::vector<Value> values;
+    for (size_t i = 0; i < row.GetColumns(); ++i)
+        values.push_back(row.Get(0, i));
+    return values;
+}
+
+ServerCommand::ServerCommand(Connection& connection, Server& server, const SqlText& text,
+                             std::unique_ptr<ServerQuery> query)
+    : fConnection(connection), fServer(server), fQuery(std::move(query)),
+      fWord(FirstWord(text.text)),
+      fIsChange(!IsAny(fWord, {"select", "values", "show", "explain", "table", "set", "begin",
+                               "start", "commit", "rollback", "end", "abort"})),
+      fColumns(fQuery->GetColumns()) {
+    FindSource(text);
+    for (Column& column : fColumns)
+        column.isUpdatable =
+            fSource && !column.origin.empty() &&
+            strcasecmp(column.table.c_str(), AnsiFromUtf8(fSource->name).c_str()) == 0;
+}
+
+void ServerCommand::FindSource(const SqlText& text) {
+    std::optional<TableSelect> select = FindTableSelect(text.text);
+    if (!select || std::any_of(select->functions.begin(), select->functions.end(), CombinesRows))
+        return;
+    // The server knows how it writes the names.
+    auto shown = std::find_if(fColumns.begin(), fColumns.end(),
+                              [](const Column& column) { return !column.table.empty(); });
+    if (shown == fColumns.end())
+        return;
+    auto source = std::make_shared<ServerSource>();
+    source->name = Utf8FromAnsi(shown->table);
+    // A view has the columns of other tables.
+    if (strcasecmp(source->name.c_str(), select->table.c_str()) != 0)
+        return;
+    source->table =
+        (select->schema.empty() ? "" : Quoted(select->schema) + ".") + Quoted(source->name);
+    for (const std::string& name : fServer.FindKey(select->schema, source->name))
+        source->keys.push_back(Quoted(name));
+    if (source->keys.empty())
+        return;
+    auto version = [&](const std::string& row) {
+        std::string expression;
+        for (std::string_view part : fServer.GetKind().version)
+            expression += (expression.empty() ? "" : " || ") + row + std::string(part);
+        if (!expression.empty())
+            return expression;
+        for (const Column& column : fColumns)
+            if (!column.origin.empty())
+                expression += ", ifnull(" + row + Quoted(column.origin) + ", 'null')";
+        return "md5(concat_ws('|'" + expression + "))";
+    };
+    source->version = version("");
+    source->shownVersion = version(select->alias + ".");
+    source->select = std::move(*select);
+    fSource = std::move(source);
+}
+
+bool ServerCommand::Run(const Rows& parameters, SDWORD& count, Diagnostics& diagnostics) {
+    if (!fQuery->Run(ValuesOf(parameters), diagnostics))
+        return false;
+    count = fIsChange ? fQuery->GetCount() : 0;
+    fServer.NoteWord(fWord);
+    return true;
+}
+
+std::unique_ptr<Result> ServerCommand::Open(const Rows& parameters, const Wish& wish,
+                                            std::vector<Column>& columns,
+                                            Diagnostics& diagnostics) {
+    if (fSource && !wish.isStatic) {
+        auto table = std::make_unique<ServerTable>(fConnection, fServer, fSource, columns,
+                                                   parameters, wish.mostRows);
+        return table->Open(diagnostics) ? std::move(table) : nullptr;
+    }
+    if (!fQuery->Run(ValuesOf(parameters), diagnostics))
+        return nullptr;
+    auto copy = std::make_unique<CopiedResult>(columns.size());
+    auto next = [&](Rows& rows) { return fQuery->Next(rows, diagnostics); };
+    bool isCopied = copy->Copy(next, columns, wish.mostRows, diagnostics) && !fQuery->HasFailed();
+    fQuery->End();
+    return isCopied ? std::move(copy) : nullptr;
+}
+
+}  // namespace platform::odbc

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "odbc/server.h"
+
+namespace platform::odbc {
+
+// A select of a table whose rows are found again by the primary key.
+struct ServerSource {
+    TableSelect select;
+    std::string name;               // of the table
+    std::string table;              // the same as SQL has it
+    std::vector<std::string> keys;  // names, as SQL has them
+    std::string version;            // an expression for a row of the table alone
+    std::string shownVersion;       // the same behind the name that the select has for it
+};
+
+// A statement that runs on a server.
+class ServerCommand : public Command {
+public:
+    ServerCommand(Connection& connection, Server& server, const SqlText& text,
+                  std::unique_ptr<ServerQuery> query);
+
+    std::vector<Column> Describe() override { return fColumns; }
+    bool IsChange() const override { return fIsChange; }
+    bool Run(const Rows& parameters, SDWORD& count, Diagnostics& diagnostics) override;
+    std::unique_ptr<Result> Open(const Rows& parameters, const Wish& wish,
+                                 std::vector<Column>& columns, Diagnostics& diagnostics) override;
+
+private:
+    void FindSource(const SqlText& text);
+
+    Connection& fConnection;
+    Server& fServer;
+    std::unique_ptr<ServerQuery> fQuery;
+    std::string fWord;  // the first one
+    bool fIsChange;
+    std::vector<Column> fColumns;
+    std::shared_ptr<const ServerSource> fSource;  // null when the rows can only be read
+};
+
+// The values of one row.
+std::vector<Value> ValuesOf(const Rows& row);
+
+}  // namespace platform::odbc

@@ -1,0 +1,289 @@
+#include <algorithm>
+#include <charconv>
+#include <cstring>
+
+#include "kernel/text.h"
+#include "odbc/server.h"
+
+namespace platform::odbc {
+namespace {
+
+// What the driver manager calls things
+constexpr short kBigInteger = -25;  // a buffer of 64 bits
+constexpr int32_t kQueryTimeout = 0;
+constexpr int32_t kCursorType = 6;
+constexpr int32_t kRowsetSize = 27;
+constexpr int32_t kFetchedRows = 26;
+constexpr uint16_t kTypeName = 14;
+constexpr uint16_t kBaseColumn = 22;
+constexpr uint16_t kBaseTable = 23;
+constexpr uint16_t kIsAutomatic = 11;
+constexpr uint16_t kIsCaseSensitive = 12;
+constexpr uint16_t kIsUnsigned = 8;
+
+constexpr uint64_t kRowsAtATime = 256;
+// Longer values are read singly.
+constexpr size_t kLongestBound = 256;
+
+bool IsWhole(SWORD type) {
+    return type == SQL_INTEGER || type == SQL_SMALLINT || type == SQL_TINYINT || type == SQL_BIT ||
+           type == SQL_BIGINT;
+}
+
+bool IsReal(SWORD type) {
+    return type == SQL_DOUBLE || type == SQL_FLOAT || type == SQL_REAL;
+}
+
+}  // namespace
+
+ServerQuery::~ServerQuery() {
+    if (fHandle)
+        fServer.GetManager().FreeHandle(Manager::kStatement, fHandle);
+}
+
+bool ServerQuery::Check(short result, Diagnostics& diagnostics) {
+    if (result == SQL_SUCCESS || result == SQL_SUCCESS_WITH_INFO || result == SQL_NO_DATA_FOUND)
+        return true;
+    fHasFailed = true;
+    return fServer.Fail(Manager::kStatement, fHandle, diagnostics);
+}
+
+bool ServerQuery::Prepare(std::string_view sql, Diagnostics& diagnostics) {
+    const Manager& manager = fServer.GetManager();
+    if (!fHandle)
+        manager.AllocHandle(Manager::kStatement, fServer.GetHandle(), &fHandle);
+    std::u16string text = WideFromUtf8(TakeMarkerNumbers(sql, fOrder));
+    // Static results are those whose values can be read singly, too.
+    manager.SetStmtAttr(fHandle, kCursorType, reinterpret_cast<void*>(SQL_CURSOR_STATIC), 0);
+    return Check(manager.Prepare(fHandle, text.c_str(), static_cast<int32_t>(text.size())),
+                 diagnostics) &&
+           Describe(diagnostics);
+}
+
+// --- Columns ---
+
+bool ServerQuery::Describe(Diagnostics& diagnostics) {
+    fColumns.clear();
+    short count = 0;
+    if (!Check(fServer.GetManager().NumResultCols(fHandle, &count), diagnostics))
+        return false;
+    for (short i = 1; i <= count; ++i)
+        fColumns.push_back(DescribeColumn(i));
+    return true;
+}
+
+std::string ServerQuery::ReadText(uint16_t column, uint16_t attribute) const {
+    char16_t text[256] = u"";
+    short length;
+    fServer.GetManager().ColAttribute(fHandle, column, attribute, text, sizeof text, &length,
+                                      nullptr);
+    return Utf8FromWide(text);
+}
+
+Column ServerQuery::DescribeColumn(uint16_t index) const {
+    const Manager& manager = fServer.GetManager();
+    auto number = [&](uint16_t attribute) {
+        Manager::Length value = 0;
+        manager.ColAttribute(fHandle, index, attribute, nullptr, 0, nullptr, &value);
+        return value;
+    };
+    char16_t name[256] = u"";
+    short length, type = 0;
+    uint64_t precision = 0;
+    Column column("", "");
+    manager.DescribeCol(fHandle, index, name, std::size(name), &length, &type, &precision,
+                        &column.scale, &column.nullable);
+    column.name = AnsiFromWide(name);
+    column.typeName = AnsiFromUtf8(ReadText(index, kTypeName));
+    column.origin = ReadText(index, kBaseColumn);
+    column.table = AnsiFromUtf8(ReadText(index, kBaseTable));
+    // Types that are unknown here are texts.
+    bool isKnown = type >= SQL_BIT && type <= SQL_VARCHAR && type != 0;
+    column.type = type == SQL_FLOAT || type == SQL_REAL ? SQL_DOUBLE : isKnown ? type : SQL_VARCHAR;
+    column.precision = static_cast<UDWORD>(std::min<uint64_t>(precision, 1'000'000'000));
+    if ((column.IsText() || column.IsBinary()) && (!precision || precision > 8000)) {
+        column.type = column.IsText() ? SQL_LONGVARCHAR : SQL_LONGVARBINARY;
+        column.precision = std::max<UDWORD>(column.precision, 65535);
+    }
+    column.isUnsigned = IsWhole(column.type) && number(kIsUnsigned);
+    column.isAutoIncrement = number(kIsAutomatic);
+    column.isCaseSensitive = number(kIsCaseSensitive);
+    return column;
+}
+
+// --- Running ---
+
+void ServerQuery::End() {
+    constexpr uint16_t kClose = 0;
+    if (std::exchange(fIsOpen, false))
+        fServer.GetManager().FreeStmt(fHandle, kClose);
+    fFetched = fRow = 0;
+}
+
+bool ServerQuery::Run(const std::vector<Value>& parameters, Diagnostics& diagnostics) {
+    const Manager& manager = fServer.GetManager();
+    End();
+    fHasFailed = false;
+
+    std::vector<std::string> texts(fOrder.size());
+    std::vector<Manager::Length> lengths(fOrder.size());
+    for (size_t i = 0; i < fOrder.size(); ++i) {
+        const Value& value = parameters[fOrder[i]];
+        short type = SQL_C_CHAR, sqlType = SQL_VARCHAR;
+        const void* buffer = value.bytes.data();
+        lengths[i] = static_cast<Manager::Length>(value.bytes.size());
+        switch (value.type) {
+        case Value::kInteger:
+            type = kBigInteger;
+            sqlType = SQL_BIGINT;
+            buffer = &value.integer;
+            lengths[i] = sizeof value.integer;
+            break;
+        case Value::kReal:
+            type = SQL_C_DOUBLE;
+            sqlType = SQL_DOUBLE;
+            buffer = &value.real;
+            lengths[i] = sizeof value.real;
+            break;
+        case Value::kText: break;
+        case Value::kBinary:
+            type = SQL_C_BINARY;
+            sqlType = SQL_LONGVARBINARY;
+            break;
+        default: lengths[i] = SQL_NULL_DATA; break;
+        }
+        // A null address would be a null value.
+        if (!buffer)
+            buffer = "";
+        if (!Check(manager.BindParameter(fHandle, static_cast<uint16_t>(i + 1), SQL_PARAM_INPUT,
+                                         type, sqlType, std::max<uint64_t>(value.bytes.size(), 1),
+                                         0, const_cast<void*>(buffer), lengths[i], &lengths[i]),
+                   diagnostics))
+            return false;
+    }
+
+    const Work& work = fServer.GetWork();
+    if (work.IsCancelled())
+        return diagnostics.Fail("S1008", "The statement was cancelled.");
+    uintptr_t seconds = 0;
+    if (work.deadline != Work::Clock::time_point())
+        seconds = std::max<int64_t>(
+            1, std::chrono::ceil<std::chrono::seconds>(work.deadline - Work::Clock::now()).count());
+    manager.SetStmtAttr(fHandle, kQueryTimeout, reinterpret_cast<void*>(seconds), 0);
+
+    fServer.SetRunning(fHandle);
+    short result = manager.Execute(fHandle);
+    fServer.SetRunning(nullptr);
+    if (!Check(result, diagnostics))
+        return false;
+    fIsOpen = !fColumns.empty();
+    return true;
+}
+
+SDWORD ServerQuery::GetCount() const {
+    Manager::Length count = 0;
+    fServer.GetManager().RowCount(fHandle, &count);
+    return static_cast<SDWORD>(std::max<Manager::Length>(count, 0));
+}
+
+// --- Reading ---
+
+void ServerQuery::BindColumns() {
+    const Manager& manager = fServer.GetManager();
+    manager.SetStmtAttr(fHandle, kRowsetSize, reinterpret_cast<void*>(kRowsAtATime), 0);
+    manager.SetStmtAttr(fHandle, kFetchedRows, &fFetched, 0);
+    for (const Column& column : fColumns) {
+        Field& field = fFields.emplace_back();
+        field.type = IsWhole(column.type)  ? kBigInteger
+                     : IsReal(column.type) ? SQL_C_DOUBLE
+                     : column.IsBinary()   ? SQL_C_BINARY
+                                           : SQL_C_CHAR;
+        bool isNumber = IsWhole(column.type) || IsReal(column.type);
+        // A character may have four bytes.
+        field.size =
+            isNumber ? 8 : std::min<size_t>(4 * size_t{column.precision} + 8, kLongestBound);
+        field.values.reset(new char[field.size * kRowsAtATime]);
+        field.lengths.reset(new Manager::Length[kRowsAtATime]);
+        manager.BindCol(fHandle, static_cast<uint16_t>(fFields.size()), field.type,
+                        field.values.get(), static_cast<Manager::Length>(field.size),
+                        field.lengths.get());
+    }
+}
+
+bool ServerQuery::Fetch(Diagnostics& diagnostics) {
+    if (fFields.empty())
+        BindColumns();
+    fRow = fFetched = 0;
+    fServer.SetRunning(fHandle);
+    short result = fServer.GetManager().Fetch(fHandle);
+    fServer.SetRunning(nullptr);
+    if (!Check(result, diagnostics))
+        return false;
+    if (result == SQL_NO_DATA_FOUND)
+        fFetched = 0;
+    return fFetched > 0;
+}
+
+bool ServerQuery::Next(Rows& rows, Diagnostics& diagnostics) {
+    if (!fIsOpen || (fRow == fFetched && !Fetch(diagnostics))) {
+        End();
+        return false;
+    }
+    rows.AddRow();
+    for (size_t column = 0; column < fFields.size(); ++column)
+        if (!AddValue(rows, column, diagnostics))
+            return false;
+    ++fRow;
+    return true;
+}
+
+bool ServerQuery::AddValue(Rows& rows, size_t column, Diagnostics& diagnostics) {
+    const Field& field = fFields[column];
+    const char* bytes = field.values.get() + fRow * field.size;
+    Manager::Length length = field.lengths[fRow];
+    uint32_t row = rows.GetCount() - 1;
+    if (length == SQL_NULL_DATA) {
+        rows.Set(row, column, Value::Null());
+    } else if (field.type == kBigInteger) {
+        int64_t number;
+        std::memcpy(&number, bytes, sizeof number);
+        rows.Set(row, column, Value::Integer(number));
+    } else if (field.type == SQL_C_DOUBLE) {
+        double number;
+        std::memcpy(&number, bytes, sizeof number);
+        rows.Set(row, column, Value::Real(number));
+    } else {
+        bool isText = field.type == SQL_C_CHAR;
+        std::string whole;
+        std::string_view value(bytes, std::max<Manager::Length>(length, 0));
+        if (length < 0 || static_cast<size_t>(length) + isText > field.size) {
+            if (!ReadLong(column, whole, diagnostics))
+                return false;
+            value = whole;
+        }
+        rows.Set(row, column, isText ? Value::Text(value) : Value::Binary(value));
+    }
+    return true;
+}
+
+bool ServerQuery::ReadLong(size_t column, std::string& bytes, Diagnostics& diagnostics) {
+    const Manager& manager = fServer.GetManager();
+    bool isText = fFields[column].type == SQL_C_CHAR;
+    if (!Check(manager.SetPos(fHandle, fRow + 1, SQL_POSITION, SQL_LOCK_NO_CHANGE), diagnostics))
+        return false;
+    char piece[16384];
+    for (short result = SQL_SUCCESS_WITH_INFO; result == SQL_SUCCESS_WITH_INFO;) {
+        Manager::Length length = 0;
+        result = manager.GetData(fHandle, static_cast<uint16_t>(column + 1), fFields[column].type,
+                                 piece, sizeof piece, &length);
+        if (!Check(result, diagnostics))
+            return false;
+        if (result == SQL_NO_DATA_FOUND)
+            break;
+        size_t room = sizeof piece - isText;
+        bytes.append(piece, length < 0 ? room : std::min<size_t>(length, room));
+    }
+    return true;
+}
+
+}  // namespace platform::odbc

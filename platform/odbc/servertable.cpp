@@ -1,0 +1,491 @@
+#include "odbc/servertable.h"
+
+#include <algorithm>
+#include <charconv>
+#include <unordered_map>
+
+namespace platform::odbc {
+namespace {
+
+// Reading ahead stops at this size, so that tables of pictures don't fill the memory.
+constexpr size_t kMostBytes = 256 * 1024;
+// So many keys are asked for at a time, and so many counted.
+constexpr uint32_t kManyRows = 256;
+constexpr uint32_t kCountedRows = 20'000;
+
+std::string Marker(size_t number) {
+    return "?" + std::to_string(number);
+}
+
+}  // namespace
+
+ServerTable::ServerTable(Connection& connection, Server& server,
+                         std::shared_ptr<const ServerSource> source,
+                         const std::vector<Column>& columns, const Rows& parameters,
+                         uint32_t mostRows)
+    : fConnection(connection), fServer(server), fSource(std::move(source)), fColumns(columns),
+      fParameters(parameters), fValues(ValuesOf(fParameters)),
+      fMostRows(mostRows ? mostRows : UINT32_MAX), fKeyValues(fSource->keys.size()),
+      fLast(fSource->keys.size()), fMarkedLast(fLast), fFound(columns.size() + GetHiddenColumns()),
+      fReturned(fFound) {}
+
+// --- Texts ---
+
+std::string ServerTable::ListKeys(const std::string& row) const {
+    std::string list;
+    for (const std::string& key : fSource->keys)
+        list += (list.empty() ? "" : ", ") + row + key;
+    return list;
+}
+
+std::string ServerTable::ListMarkers(size_t first) const {
+    std::string list;
+    for (size_t i = 0; i < fSource->keys.size(); ++i)
+        list += (i ? ", " : "") + Marker(first + i);
+    return list;
+}
+
+std::string ServerTable::CompareKey(const std::string& row, const char* comparison,
+                                    size_t first) const {
+    return "(" + ListKeys(row) + ") " + comparison + " (" + ListMarkers(first) + ")";
+}
+
+ServerQuery* ServerTable::Prepare(Prepared& prepared, const std::string& sql,
+                                  Diagnostics& diagnostics) {
+    if (prepared.query && prepared.sql == sql)
+        return prepared.query.get();
+    prepared = {sql, std::make_unique<ServerQuery>(fServer)};
+    if (!prepared.query->Prepare(sql, diagnostics))
+        prepared.query = nullptr;
+    return prepared.query.get();
+}
+
+// --- Keys ---
+
+std::string ServerTable::TextOfKey(const Rows& rows, uint32_t row, size_t column) const {
+    std::string text;
+    for (size_t i = 0; i < fSource->keys.size(); ++i) {
+        Value value = rows.Get(row, column + i);
+        text += value.type == Value::kInteger ? std::to_string(value.integer)
+                                              : std::string(value.bytes);
+        text += '\0';
+    }
+    return text;
+}
+
+std::string ServerTable::TextOfKey(uint32_t bookmark) const {
+    std::vector<Value> values;
+    AppendKey(bookmark, values);
+    Rows key(values.size());
+    key.AddMissing();
+    for (size_t i = 0; i < values.size(); ++i)
+        key.Set(0, i, values[i]);
+    return TextOfKey(key, 0, 0);
+}
+
+int64_t ServerTable::StoreKey(const Rows& rows, uint32_t row, size_t column) {
+    Value first = rows.Get(row, column);
+    if (fSource->keys.size() == 1 && first.type == Value::kInteger)
+        return first.integer;
+    fKeyValues.AddMissing();
+    uint32_t place = fKeyValues.GetCount() - 1;
+    for (size_t i = 0; i < fSource->keys.size(); ++i)
+        fKeyValues.Set(place, i, rows.Get(row, column + i));
+    return place;
+}
+
+void ServerTable::AppendKey(uint32_t bookmark, std::vector<Value>& values) const {
+    int64_t key = fKeys.Get(bookmark);
+    if (!fKeyValues.GetCount()) {
+        values.push_back(Value::Integer(key));
+        return;
+    }
+    for (size_t i = 0; i < fSource->keys.size(); ++i)
+        values.push_back(fKeyValues.Get(static_cast<uint32_t>(key), i));
+}
+
+bool ServerTable::AddKey(const Rows& rows, uint32_t row, size_t column) {
+    if (IsWhole()) {
+        fLast.Clear();
+        fLast.AddMissing();
+        for (size_t i = 0; i < fSource->keys.size(); ++i)
+            fLast.Set(0, i, rows.Get(row, column + i));
+        if (!fMoved.empty() && fMoved.contains(TextOfKey(rows, row, column)))
+            return false;
+    }
+    fKeys.Add(StoreKey(rows, row, column));
+    return true;
+}
+
+// --- Reading ---
+
+bool ServerTable::Open(Diagnostics& diagnostics) {
+    const TableSelect& select = fSource->select;
+    if (!IsWhole()) {
+        std::string list = select.hasPlainList ? "select " : select.list + ", ";
+        ServerQuery query(fServer);
+        if (!query.Prepare(list + ListKeys(select.alias + ".") + " from " + select.source + " " +
+                               select.rest,
+                           diagnostics) ||
+            !query.Run(fValues, diagnostics))
+            return false;
+        size_t first = query.GetColumns().size() - fSource->keys.size();
+        Rows rows(query.GetColumns().size());
+        while (fKeys.GetCount() < fMostRows && query.Next(rows, diagnostics)) {
+            AddKey(rows, 0, first);
+            rows.Clear();
+        }
+        if (query.HasFailed())
+            return false;
+    }
+    BeginTransaction();
+    return true;
+}
+
+ServerQuery* ServerTable::RunOn(Prepared& prepared, const std::string& list, uint32_t most,
+                                Diagnostics& diagnostics) {
+    const TableSelect& select = fSource->select;
+    std::string row = select.alias + ".";
+    std::vector<Value> values = fValues;
+    std::string sql = list + " from " + select.source;
+    if (fLast.GetCount()) {
+        sql += " where " + CompareKey(row, ">", values.size() + 1);
+        for (const Value& key : ValuesOf(fLast))
+            values.push_back(key);
+    }
+    sql += " order by " + ListKeys(row) + " limit " + Marker(values.size() + 1);
+    values.push_back(Value::Integer(most));
+    ServerQuery* query = Prepare(prepared, sql, diagnostics);
+    return query && query->Run(values, diagnostics) ? query : nullptr;
+}
+
+bool ServerTable::Count(uint32_t limit, uint32_t& count, Diagnostics& diagnostics) {
+    limit = std::min(limit, fMostRows);
+    for (bool isAtEnd = !IsWhole(); !isAtEnd && fKeys.GetCount() < limit;) {
+        uint32_t most = std::min(kCountedRows, fMostRows - fKeys.GetCount());
+        ServerQuery* query =
+            RunOn(fKeysOn, "select " + ListKeys(fSource->select.alias + "."), most, diagnostics);
+        if (!query)
+            return false;
+        Rows rows(fSource->keys.size());
+        uint32_t found = 0;
+        for (; query->Next(rows, diagnostics); ++found) {
+            AddKey(rows, 0, 0);
+            rows.Clear();
+        }
+        if (query->HasFailed())
+            return false;
+        isAtEnd = found < most;
+    }
+    count = fKeys.GetCount();
+    return true;
+}
+
+bool ServerTable::Read(uint32_t position, uint32_t least, uint32_t most, Rows& rows,
+                       Diagnostics& diagnostics) {
+    rows.Clear();
+    uint32_t known;
+    if (!Count(position, known, diagnostics))
+        return false;
+    if (position > known)
+        return true;
+    return ReadAgain(position, least, most, rows, diagnostics) &&
+           (rows.GetCount() >= least || ReadOn(least, most, rows, diagnostics));
+}
+
+// Reads rows of a whole table that were not seen before.
+bool ServerTable::ReadOn(uint32_t least, uint32_t most, Rows& rows, Diagnostics& diagnostics) {
+    most = std::min(most, rows.GetCount() + fMostRows - fKeys.GetCount());
+    bool isAtEnd = !IsWhole();
+    while (!isAtEnd && rows.GetCount() < std::min(least, most)) {
+        uint32_t wanted = most - rows.GetCount();
+        std::string row = fSource->select.alias + ".";
+        ServerQuery* query =
+            RunOn(fOn, fSource->select.list + ", " + ListKeys(row) + ", " + fSource->shownVersion,
+                  wanted, diagnostics);
+        if (!query)
+            return false;
+        uint32_t found = 0;
+        while (!(rows.GetCount() >= least && rows.GetSize() > kMostBytes) &&
+               query->Next(rows, diagnostics)) {
+            ++found;
+            if (!AddKey(rows, rows.GetCount() - 1, GetFirstKey()))
+                rows.RemoveLast();
+        }
+        query->End();
+        if (query->HasFailed())
+            return false;
+        isAtEnd = found < wanted;
+    }
+    return true;
+}
+
+bool ServerTable::ReadAgain(uint32_t position, uint32_t least, uint32_t most, Rows& rows,
+                            Diagnostics& diagnostics) {
+    uint32_t end = position + std::min(fKeys.GetCount() - position, most);
+    while (position < end && !(rows.GetCount() >= least && rows.GetSize() > kMostBytes)) {
+        uint32_t count = std::min(kManyRows, end - position);
+        if (!Find(position, count, diagnostics))
+            return false;
+        for (int64_t place : fPlaces) {
+            if (place < 0)
+                rows.AddMissing();
+            else
+                rows.Add(fFound, static_cast<uint32_t>(place));
+        }
+        position += count;
+    }
+    return true;
+}
+
+// Reads rows by their keys.
+bool ServerTable::Find(uint32_t position, uint32_t count, Diagnostics& diagnostics) {
+    uint32_t bookmark = fKeys.GetBookmark(position);
+    if (count == 1 && fReturned.GetCount() && fReturnedBookmark == bookmark &&
+        fReturnedChanges == fConnection.GetChanges() && fReturnedTime == time(nullptr)) {
+        fFound = fReturned;
+        fPlaces = {0};
+        return true;
+    }
+
+    const TableSelect& select = fSource->select;
+    std::string row = select.alias + ".";
+    uint32_t asked = count == 1 ? 1 : kManyRows;
+    std::vector<Value> values = fValues;
+    std::string sql = select.list + ", " + ListKeys(row) + ", " + fSource->shownVersion + " from " +
+                      select.source + " where (" + ListKeys(row) + ") in (";
+    bool isPrepared = (count == 1 ? fOne : fMany).query != nullptr;
+    for (uint32_t i = 0; i < asked; ++i) {
+        if (!isPrepared)
+            sql += std::string(i ? ", " : "") + "(" + ListMarkers(values.size() + 1) + ")";
+        AppendKey(fKeys.GetBookmark(position + std::min(i, count - 1)), values);
+    }
+    Prepared& prepared = count == 1 ? fOne : fMany;
+    ServerQuery* query = Prepare(prepared, isPrepared ? prepared.sql : sql + ")", diagnostics);
+    if (!query || !query->Run(values, diagnostics))
+        return false;
+    fFound.Clear();
+    std::unordered_map<std::string, uint32_t> places;
+    while (query->Next(fFound, diagnostics))
+        places.emplace(TextOfKey(fFound, fFound.GetCount() - 1, GetFirstKey()),
+                       fFound.GetCount() - 1);
+    if (query->HasFailed())
+        return false;
+    fPlaces.clear();
+    for (uint32_t i = 0; i < count; ++i) {
+        auto found = places.find(TextOfKey(fKeys.GetBookmark(position + i)));
+        fPlaces.push_back(found == places.end() ? -1 : int64_t{found->second});
+    }
+    return true;
+}
+
+// --- Transactions ---
+
+void ServerTable::BeginTransaction() {
+    fKeys.Mark();
+    fMarkedLast = fLast;
+    fMarkedMoved = fMoved;
+}
+
+void ServerTable::EndTransaction(bool wasRolledBack) {
+    if (!wasRolledBack)
+        return;
+    uint32_t count = fKeys.GetCount();
+    fKeys.RollBack();
+    fLast = fMarkedLast;
+    fMoved = fMarkedMoved;
+    fReturned.Clear();
+    // What a whole table had shown beyond the mark is found again at once, so that rows that the
+    // program still looks at keep their places.
+    Diagnostics ignored;
+    Count(count, count, ignored);
+}
+
+// --- Changes ---
+
+template <class Function>
+bool ServerTable::RunChange(Function function, Diagnostics& diagnostics) {
+    if (!fConnection.PrepareChange(diagnostics))
+        return false;
+    bool isDone = function();
+    fConnection.NoteChanges(isDone);
+    fReturnedChanges = fConnection.GetChanges();
+    return isDone;
+}
+
+std::string ServerTable::SelectRow(const Shown& shown, std::vector<Value>& values) const {
+    std::string condition = " where " + CompareKey("", "=", values.size() + 1);
+    AppendKey(shown.bookmark, values);
+    condition += " and " + fSource->version + " = " + Marker(values.size() + 1);
+    values.push_back(shown.rows.Get(shown.row, GetVersion()));
+    return condition;
+}
+
+bool ServerTable::IsAsShown(const Shown& shown, Diagnostics& diagnostics) {
+    fReturned.Clear();
+    bool exists = fKeys.Has(shown.bookmark) && !shown.rows.IsMissing(shown.row);
+    if (exists) {
+        if (!Find(fKeys.GetPosition(shown.bookmark), 1, diagnostics))
+            return false;
+        exists = fPlaces[0] >= 0;
+    }
+    if (!exists)
+        return diagnostics.Fail("01001", "The row has been deleted.");
+    return fFound.Get(0, GetVersion()) == shown.rows.Get(shown.row, GetVersion()) ||
+           diagnostics.Fail("01001", "Somebody else has changed the row.");
+}
+
+Value ServerTable::ValueFor(const Assignment& assignment, std::vector<std::string>& texts) const {
+    const auto& [column, value] = assignment;
+    // PostgreSQL takes no number for a truth value.
+    if (column->type != SQL_BIT || value.type != Value::kInteger ||
+        !fServer.GetKind().updatesReturnRows)
+        return value;
+    return Value::Text(texts.emplace_back(value.integer ? "1" : "0"));
+}
+
+// Keeps the row as the statement has returned it, with its key.
+void ServerTable::TakeReturned(uint32_t bookmark) {
+    fReturnedBookmark = bookmark;
+    fReturnedTime = time(nullptr);
+    std::string key = TextOfKey(fReturned, 0, GetFirstKey());
+    if (key == TextOfKey(bookmark))
+        return;
+    fKeys.Replace(bookmark, StoreKey(fReturned, 0, GetFirstKey()));
+    fMoved.insert(key);
+}
+
+bool ServerTable::Update(const Shown& shown, const std::vector<Assignment>& values,
+                         Diagnostics& diagnostics) {
+    if (values.empty())
+        return true;
+    if (!fKeys.Has(shown.bookmark) || shown.rows.IsMissing(shown.row))
+        return IsAsShown(shown, diagnostics);
+    const TableSelect& select = fSource->select;
+    bool returns = fServer.GetKind().updatesReturnRows;
+    std::vector<std::string> texts;
+    texts.reserve(values.size());
+    std::vector<Value> parameters = fValues;
+    std::string sql = "update " + select.source + " set ";
+    bool changesKey = false;
+    for (const Assignment& assignment : values) {
+        parameters.push_back(ValueFor(assignment, texts));
+        std::string name = Quoted(assignment.first->origin);
+        sql += name + " = " + Marker(parameters.size()) + ", ";
+        changesKey |=
+            std::find(fSource->keys.begin(), fSource->keys.end(), name) != fSource->keys.end();
+    }
+    sql.resize(sql.size() - 2);
+    sql += SelectRow(shown, parameters);
+    std::string row = select.alias + ".";
+    if (returns)
+        sql += " returning " + select.list.substr(FirstWord(select.list).size()) + ", " +
+               ListKeys(row) + ", " + fSource->shownVersion;
+    return RunChange(
+        [&] {
+            ServerQuery* query = Prepare(fUpdate, sql, diagnostics);
+            if (!query || !query->Run(parameters, diagnostics))
+                return false;
+            fReturned.Clear();
+            if (!returns) {
+                if (!query->GetCount() && !IsAsShown(shown, diagnostics))
+                    return false;
+                return !changesKey || MoveKey(shown.bookmark, values);
+            }
+            bool isChanged = query->Next(fReturned, diagnostics);
+            query->End();
+            if (query->HasFailed() || !isChanged)
+                return !query->HasFailed() && IsAsShown(shown, diagnostics);
+            TakeReturned(shown.bookmark);
+            return true;
+        },
+        diagnostics);
+}
+
+// Gives a row the key that was assigned to it.
+bool ServerTable::MoveKey(uint32_t bookmark, const std::vector<Assignment>& values) {
+    std::vector<Value> old;
+    AppendKey(bookmark, old);
+    Rows key(old.size());
+    key.AddMissing();
+    for (size_t i = 0; i < old.size(); ++i) {
+        Value value = old[i];
+        for (const auto& [column, assigned] : values)
+            if (Quoted(column->origin) == fSource->keys[i])
+                value = assigned;
+        key.Set(0, i, value);
+    }
+    fKeys.Replace(bookmark, StoreKey(key, 0, 0));
+    fMoved.insert(TextOfKey(key, 0, 0));
+    return true;
+}
+
+bool ServerTable::Delete(const Shown& shown, Diagnostics& diagnostics) {
+    SqlText text;
+    text.text = "delete from " + fSource->table;
+    text.deletes = true;
+    return Change(shown, text, Rows(), diagnostics);
+}
+
+bool ServerTable::Change(const Shown& shown, const SqlText& text, const Rows& parameters,
+                         Diagnostics& diagnostics) {
+    if (!fKeys.Has(shown.bookmark) || shown.rows.IsMissing(shown.row))
+        return IsAsShown(shown, diagnostics);
+    std::vector<Value> values = parameters.GetCount() ? ValuesOf(parameters) : std::vector<Value>();
+    std::string sql = text.text + SelectRow(shown, values);
+    return RunChange(
+        [&] {
+            ServerQuery* query = Prepare(fUpdate, sql, diagnostics);
+            if (!query || !query->Run(values, diagnostics))
+                return false;
+            fReturned.Clear();
+            if (!query->GetCount() && (!IsAsShown(shown, diagnostics) || text.deletes))
+                return false;
+            if (text.deletes)
+                fKeys.Remove(shown.bookmark);
+            return true;
+        },
+        diagnostics);
+}
+
+bool ServerTable::Insert(const std::vector<Assignment>& values, Diagnostics& diagnostics) {
+    std::vector<std::string> texts;
+    texts.reserve(values.size());
+    std::vector<Value> parameters;
+    std::string names, markers;
+    for (const Assignment& assignment : values) {
+        parameters.push_back(ValueFor(assignment, texts));
+        names += (names.empty() ? "" : ", ") + Quoted(assignment.first->origin);
+        markers += (markers.empty() ? "" : ", ") + Marker(parameters.size());
+    }
+    // Reading on finds new rows behind the last one by itself.
+    std::string isBehind = "1 = 1";
+    if (fLast.GetCount()) {
+        isBehind = CompareKey("", ">", parameters.size() + 1);
+        for (const Value& key : ValuesOf(fLast))
+            parameters.push_back(key);
+    }
+    std::string sql =
+        "insert into " + fSource->table +
+        (values.empty() ? " default values" : " (" + names + ") values (" + markers + ")") +
+        " returning " + ListKeys("") + ", case when " + isBehind + " then 1 else 0 end";
+    return RunChange(
+        [&] {
+            ServerQuery* query = Prepare(fUpdate, sql, diagnostics);
+            if (!query || !query->Run(parameters, diagnostics))
+                return false;
+            Rows key(fSource->keys.size() + 1);
+            bool isAdded = query->Next(key, diagnostics);
+            query->End();
+            if (query->HasFailed())
+                return false;
+            if (!isAdded)
+                return bool(diagnostics.Fail("01001", "The database refused to add the row."));
+            if (!IsWhole() || !key.Get(0, fSource->keys.size()).integer)
+                fKeys.Add(StoreKey(key, 0, 0));
+            return true;
+        },
+        diagnostics);
+}
+
+}  // namespace platform::odbc

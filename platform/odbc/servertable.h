@@ -1,0 +1,113 @@
+#pragma once
+
+#include <ctime>
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "odbc/connection.h"
+#include "odbc/keys.h"
+#include "odbc/servercommand.h"
+
+namespace platform::odbc {
+
+// The rows of a table on a server: their primary keys are kept, and nothing stays open there
+// between two calls. The rows that are read have the key and their version behind the program's
+// columns.
+class ServerTable : public TableResult {
+public:
+    ServerTable(Connection& connection, Server& server, std::shared_ptr<const ServerSource> source,
+                const std::vector<Column>& columns, const Rows& parameters, uint32_t mostRows);
+
+    // Collects the keys, unless it is a whole table.
+    bool Open(Diagnostics& diagnostics);
+
+    bool Count(uint32_t limit, uint32_t& count, Diagnostics& diagnostics) override;
+    bool Read(uint32_t position, uint32_t least, uint32_t most, Rows& rows,
+              Diagnostics& diagnostics) override;
+    uint32_t GetBookmark(uint32_t position) const override { return fKeys.GetBookmark(position); }
+    uint32_t GetPosition(uint32_t bookmark) const override { return fKeys.GetPosition(bookmark); }
+    bool Has(uint32_t bookmark) const override { return fKeys.Has(bookmark); }
+    void BeginTransaction() override;
+    void EndTransaction(bool wasRolledBack) override;
+
+    const std::string& GetName() const override { return fSource->name; }
+    size_t GetHiddenColumns() const override { return fSource->keys.size() + 1; }
+    bool Update(const Shown& shown, const std::vector<Assignment>& values,
+                Diagnostics& diagnostics) override;
+    bool Delete(const Shown& shown, Diagnostics& diagnostics) override;
+    bool Change(const Shown& shown, const SqlText& text, const Rows& parameters,
+                Diagnostics& diagnostics) override;
+    // What triggers do to others shows when these are read again, as all changes do.
+    bool ChangedOneRow() const override { return true; }
+    bool Insert(const std::vector<Assignment>& values, Diagnostics& diagnostics) override;
+
+private:
+    // A statement that is prepared when it is first wanted, and again when its text changes.
+    struct Prepared {
+        std::string sql;
+        std::unique_ptr<ServerQuery> query;
+    };
+
+    bool IsWhole() const { return fSource->select.rest.empty(); }
+    size_t GetFirstKey() const { return fColumns.size(); }
+    size_t GetVersion() const { return fColumns.size() + fSource->keys.size(); }
+
+    // Texts for statements. Those with markers are for the parameters from a number on.
+    std::string ListKeys(const std::string& row) const;
+    std::string ListMarkers(size_t first) const;
+    std::string CompareKey(const std::string& row, const char* comparison, size_t first) const;
+
+    ServerQuery* Prepare(Prepared& prepared, const std::string& sql, Diagnostics& diagnostics);
+    // The rows after the last one that was seen: with all their columns, or only the keys.
+    ServerQuery* RunOn(Prepared& prepared, const std::string& list, uint32_t most,
+                       Diagnostics& diagnostics);
+
+    // Keeps the key that begins at a column; false when its row has its place already.
+    bool AddKey(const Rows& rows, uint32_t row, size_t column);
+    int64_t StoreKey(const Rows& rows, uint32_t row, size_t column);
+    void AppendKey(uint32_t bookmark, std::vector<Value>& values) const;
+    std::string TextOfKey(const Rows& rows, uint32_t row, size_t column) const;
+    std::string TextOfKey(uint32_t bookmark) const;
+
+    bool ReadOn(uint32_t least, uint32_t most, Rows& rows, Diagnostics& diagnostics);
+    bool ReadAgain(uint32_t position, uint32_t least, uint32_t most, Rows& rows,
+                   Diagnostics& diagnostics);
+    bool Find(uint32_t position, uint32_t count, Diagnostics& diagnostics);
+
+    template <class Function>
+    bool RunChange(Function function, Diagnostics& diagnostics);
+    // After a change that hit no row: whether it is as it should be, and otherwise why not.
+    bool IsAsShown(const Shown& shown, Diagnostics& diagnostics);
+    // The condition for the row, whose values are appended.
+    std::string SelectRow(const Shown& shown, std::vector<Value>& values) const;
+    Value ValueFor(const Assignment& assignment, std::vector<std::string>& texts) const;
+    void TakeReturned(uint32_t bookmark);
+    bool MoveKey(uint32_t bookmark, const std::vector<Assignment>& values);
+
+    Connection& fConnection;
+    Server& fServer;
+    const std::shared_ptr<const ServerSource> fSource;
+    const std::vector<Column>& fColumns;
+    const Rows fParameters;
+    const std::vector<Value> fValues;  // of the parameters
+    const uint32_t fMostRows;
+
+    Keys fKeys;  // whole numbers are their own keys, others have their place in the next one
+    Rows fKeyValues;
+    Rows fLast;  // the last key that was read on to; none at first
+    Rows fMarkedLast;
+    std::set<std::string> fMoved;  // keys that rows were given, which reading on would find again
+    std::set<std::string> fMarkedMoved;
+
+    Prepared fOn, fKeysOn, fOne, fMany, fUpdate;
+    Rows fFound;
+    std::vector<int64_t> fPlaces;  // in those, of the rows that were looked for; -1 for none
+    Rows fReturned;                // by the last update, in place of reading the row again
+    uint32_t fReturnedBookmark = 0;
+    uint64_t fReturnedChanges = 0;
+    time_t fReturnedTime = 0;
+};
+
+}  // namespace platform::odbc
