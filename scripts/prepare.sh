@@ -1,9 +1,10 @@
 # Sourced by ./run and ./test: installs the packages that are missing and picks the build type.
 # Asks the network for nothing when everything is there.
 
+# install_packages [SECTION]: those of packages.txt, or those before a section.
 install_packages() {
     local wanted missing
-    wanted=$(sed 's/#.*//' packages.txt)
+    wanted=$(sed "${1:+/^# $1/,\$d;}s/#.*//" packages.txt)
     missing=$(for package in $wanted; do
         dpkg-query --show --showformat='${db:Status-Status}' "$package" 2>/dev/null |
             grep -qx installed || echo "$package"

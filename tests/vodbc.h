@@ -3,6 +3,7 @@
 #pragma once
 
 #include "odbc.h"
+#include "queries.h"
 #include "vtransaction.h"
 
 class VODBCTest : public testing::Test {
@@ -11,15 +12,6 @@ protected:
         EXPECT_TRUE(transaction.Create("ODBC"));
         transaction.SetConnectParams(("DATABASE=" + file).c_str());
         EXPECT_TRUE(transaction.Connect()) << TellErrors(transaction);
-    }
-
-    template <class Source>
-    static std::string TellErrors(const Source& source) {
-        std::string errors;
-        for (const VDataError& error : source.GetErrorList())
-            errors += std::string(error.GetSQLState().GetAnsiText()) + " " +
-                      error.GetErrorMessage().GetAnsiText() + "\n";
-        return errors;
     }
 
     const std::string file = NewFile();

@@ -176,8 +176,11 @@ DateTime DateTimeAt(SWORD bufferType, const void* buffer) {
 std::optional<Value> TextFor(SWORD sqlType, std::string_view text, std::string& scratch,
                              Diagnostics& diagnostics) {
     if (IsNumeric(sqlType)) {
-        if (auto number = NumberFrom(text))
-            return number;
+        if (auto number = NumberFrom(text)) {
+            // A real number may not have all the digits of a decimal one.
+            bool isDecimal = sqlType == SQL_DECIMAL || sqlType == SQL_NUMERIC;
+            return isDecimal && number->type == Value::kReal ? Value::Text(text) : number;
+        }
         diagnostics.Add("22005", "\"" + std::string(text) + "\" is not a number.");
         return {};
     }

@@ -15,12 +15,15 @@ Manager::Manager(void* library) {
     find(GetDiagRec, "SQLGetDiagRecW");
     find(SetEnvAttr, "SQLSetEnvAttr");
     find(SetConnectAttr, "SQLSetConnectAttrW");
+    find(GetConnectAttr, "SQLGetConnectAttrW");
+    find(EndTran, "SQLEndTran");
     find(DriverConnect, "SQLDriverConnectW");
     find(Disconnect, "SQLDisconnect");
     find(GetInfo, "SQLGetInfoW");
     find(SetStmtAttr, "SQLSetStmtAttrW");
     find(FreeStmt, "SQLFreeStmt");
     find(Prepare, "SQLPrepareW");
+    find(ExecDirect, "SQLExecDirectW");
     find(BindParameter, "SQLBindParameter");
     find(Execute, "SQLExecute");
     find(Cancel, "SQLCancel");

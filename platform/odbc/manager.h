@@ -24,6 +24,9 @@ public:
 
     short (*SetEnvAttr)(Handle environment, int32_t attribute, void* value, int32_t length);
     short (*SetConnectAttr)(Handle connection, int32_t attribute, void* value, int32_t length);
+    short (*GetConnectAttr)(Handle connection, int32_t attribute, void* value, int32_t size,
+                            int32_t* length);
+    short (*EndTran)(short kind, Handle handle, short type);
     short (*DriverConnect)(Handle connection, void* window, const char16_t* text, short length,
                            char16_t* completed, short size, short* completedLength,
                            uint16_t prompt);
@@ -33,6 +36,7 @@ public:
     short (*SetStmtAttr)(Handle statement, int32_t attribute, void* value, int32_t length);
     short (*FreeStmt)(Handle statement, uint16_t option);
     short (*Prepare)(Handle statement, const char16_t* sql, int32_t length);
+    short (*ExecDirect)(Handle statement, const char16_t* sql, int32_t length);
     short (*BindParameter)(Handle statement, uint16_t number, short direction, short type,
                            short sqlType, uint64_t size, short digits, void* buffer,
                            Length bufferSize, Length* length);

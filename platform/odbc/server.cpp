@@ -1,7 +1,6 @@
 #include "odbc/server.h"
 
 #include <algorithm>
-#include <strings.h>
 
 #include "kernel/text.h"
 #include "odbc/servercommand.h"
@@ -12,6 +11,8 @@ namespace {
 // What the driver manager calls things
 constexpr int32_t kVersionOfOdbc = 200;
 constexpr int32_t kLoginTimeout = 103;
+constexpr int32_t kAutoCommit = 102;
+constexpr int32_t kIsDead = 1209;
 constexpr uint16_t kDatabaseName = 16;
 constexpr uint16_t kProductName = 17;
 constexpr uint16_t kProductVersion = 18;
@@ -147,11 +148,13 @@ std::unique_ptr<Command> Server::Prepare(const SqlText& text, Diagnostics& diagn
 }
 
 bool Server::Run(std::string_view sql, Diagnostics& diagnostics) {
-    ServerQuery query(*this);
-    if (!query.Prepare(sql, diagnostics) || !query.Run({}, diagnostics))
-        return false;
-    NoteWord(FirstWord(sql));
-    return true;
+    Manager::Handle statement = nullptr;
+    fManager->AllocHandle(Manager::kStatement, fHandle, &statement);
+    std::u16string text = WideFromUtf8(sql);
+    short result = fManager->ExecDirect(statement, text.c_str(), static_cast<int32_t>(text.size()));
+    bool isDone = result != SQL_ERROR || Fail(Manager::kStatement, statement, diagnostics);
+    fManager->FreeHandle(Manager::kStatement, statement);
+    return isDone;
 }
 
 std::vector<std::string> Server::FindKey(const std::string& schema, const std::string& table) {
@@ -175,6 +178,13 @@ std::vector<std::string> Server::FindKey(const std::string& schema, const std::s
 }
 
 Failure Server::Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& diagnostics) {
+    // A connection that is lost takes its transaction with it.
+    uint32_t isDead = 0;
+    if (fIsConnected)
+        fManager->GetConnectAttr(fHandle, kIsDead, &isDead, sizeof isDead, nullptr);
+    if (isDead)
+        fIsInTransaction = false, fWasRolledBack = true;
+
     char16_t state[6], message[1024];
     int32_t native;
     short length;
@@ -182,10 +192,7 @@ Failure Server::Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& di
                                            std::size(message), &length) < SQL_NO_DATA_FOUND &&
                       i < 10;
          ++i) {
-        const char* ours = StateOf(AnsiFromWide(state));
-        // A connection that is lost takes its transaction with it.
-        if (kind == Manager::kStatement && std::string_view(ours) == "08S01")
-            fIsInTransaction = false, fWasRolledBack = true;
+        const char* ours = isDead ? "08S01" : StateOf(AnsiFromWide(state));
         if (std::string_view(ours) == "S1008" && !fWork.IsCancelled())
             diagnostics.Add("S1T00", "The time for the statement is over.", native);
         else
@@ -196,25 +203,24 @@ Failure Server::Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& di
 
 // --- Transactions ---
 
+// The driver wants to know of transactions, which it keeps whole when a statement in them fails.
 bool Server::Begin(Diagnostics& diagnostics) {
-    return Run("begin", diagnostics);
+    if (fManager->SetConnectAttr(fHandle, kAutoCommit, nullptr, 0) == SQL_ERROR)
+        return Fail(Manager::kConnection, fHandle, diagnostics);
+    return fIsInTransaction = true;
 }
 
 bool Server::End(bool commits, Diagnostics& diagnostics) {
-    return Run(commits ? "commit" : "rollback", diagnostics);
-}
-
-void Server::NoteWord(std::string_view word) {
-    auto is = [&](std::string_view other) {
-        return word.size() == other.size() &&
-               strncasecmp(word.data(), other.data(), word.size()) == 0;
-    };
-    if (is("begin") || is("start"))
-        fIsInTransaction = true;
-    if (is("commit") || is("rollback") || is("end") || is("abort")) {
-        fIsInTransaction = false;
-        fWasRolledBack = is("rollback") || is("abort");
-    }
+    short type = commits ? SQL_COMMIT : SQL_ROLLBACK;
+    bool isDone = fManager->EndTran(Manager::kConnection, fHandle, type) != SQL_ERROR ||
+                  Fail(Manager::kConnection, fHandle, diagnostics);
+    // After an error there is nothing to be tried again.
+    if (!isDone)
+        fManager->EndTran(Manager::kConnection, fHandle, SQL_ROLLBACK);
+    fManager->SetConnectAttr(fHandle, kAutoCommit, reinterpret_cast<void*>(1), 0);
+    fIsInTransaction = false;
+    fWasRolledBack = !commits || !isDone;
+    return isDone;
 }
 
 void Server::SetRunning(Manager::Handle statement) {

@@ -55,14 +55,13 @@ public:
     Manager::Handle GetHandle() const { return fHandle; }
     const ServerKind& GetKind() const { return *fKind; }
     const Work& GetWork() const { return fWork; }
+    // A statement without parameters or result.
     bool Run(std::string_view sql, Diagnostics& diagnostics);
     // The columns of a table's primary key; none when there is none.
     std::vector<std::string> FindKey(const std::string& schema, const std::string& table);
 
     // Takes over what the driver manager tells about a handle.
     Failure Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& diagnostics);
-    // Notes that a statement begins or ends a transaction.
-    void NoteWord(std::string_view word);
     // What Interrupt stops; null for nothing.
     void SetRunning(Manager::Handle statement);
 

@@ -73,7 +73,7 @@ ServerCommand::ServerCommand(Connection& connection, Server& server, const SqlTe
       fWord(FirstWord(text.text)),
       fIsChange(!IsAny(fWord, {"select", "values", "show", "explain", "table", "set", "begin",
                                "start", "commit", "rollback", "end", "abort"})),
-      fColumns(fQuery->GetColumns()) {
+      fEndsSavepoint(text.text.find(" to ") != text.text.npos), fColumns(fQuery->GetColumns()) {
     FindSource(text);
     for (Column& column : fColumns)
         column.isUpdatable =
@@ -119,10 +119,15 @@ void ServerCommand::FindSource(const SqlText& text) {
 }
 
 bool ServerCommand::Run(const Rows& parameters, SDWORD& count, Diagnostics& diagnostics) {
+    count = 0;
+    if (IsAny(fWord, {"begin", "start"}))
+        return fServer.IsInTransaction() || fServer.Begin(diagnostics);
+    if (IsAny(fWord, {"commit", "end", "rollback", "abort"}) && !fEndsSavepoint)
+        return !fServer.IsInTransaction() ||
+               fServer.End(IsAny(fWord, {"commit", "end"}), diagnostics);
     if (!fQuery->Run(ValuesOf(parameters), diagnostics))
         return false;
     count = fIsChange ? fQuery->GetCount() : 0;
-    fServer.NoteWord(fWord);
     return true;
 }
 

@@ -34,6 +34,7 @@ private:
     std::unique_ptr<ServerQuery> fQuery;
     std::string fWord;  // the first one
     bool fIsChange;
+    bool fEndsSavepoint;  // rather than a transaction, if any
     std::vector<Column> fColumns;
     std::shared_ptr<const ServerSource> fSource;  // null when the rows can only be read
 };

@@ -157,7 +157,8 @@ bool ServerQuery::Run(const std::vector<Value>& parameters, Diagnostics& diagnos
             buffer = "";
         if (!Check(manager.BindParameter(fHandle, static_cast<uint16_t>(i + 1), SQL_PARAM_INPUT,
                                          type, sqlType, std::max<uint64_t>(value.bytes.size(), 1),
-                                         0, const_cast<void*>(buffer), lengths[i], &lengths[i]),
+                                         0, const_cast<void*>(buffer),
+                                         std::max<Manager::Length>(lengths[i], 0), &lengths[i]),
                    diagnostics))
             return false;
     }

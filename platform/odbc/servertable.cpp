@@ -348,10 +348,15 @@ Value ServerTable::ValueFor(const Assignment& assignment, std::vector<std::strin
 void ServerTable::TakeReturned(uint32_t bookmark) {
     fReturnedBookmark = bookmark;
     fReturnedTime = time(nullptr);
-    std::string key = TextOfKey(fReturned, 0, GetFirstKey());
+    NoteKey(bookmark, fReturned, GetFirstKey());
+}
+
+// Takes over the key that a row now has.
+void ServerTable::NoteKey(uint32_t bookmark, const Rows& row, size_t column) {
+    std::string key = TextOfKey(row, 0, column);
     if (key == TextOfKey(bookmark))
         return;
-    fKeys.Replace(bookmark, StoreKey(fReturned, 0, GetFirstKey()));
+    fKeys.Replace(bookmark, StoreKey(row, 0, column));
     fMoved.insert(key);
 }
 
@@ -415,8 +420,7 @@ bool ServerTable::MoveKey(uint32_t bookmark, const std::vector<Assignment>& valu
                 value = assigned;
         key.Set(0, i, value);
     }
-    fKeys.Replace(bookmark, StoreKey(key, 0, 0));
-    fMoved.insert(TextOfKey(key, 0, 0));
+    NoteKey(bookmark, key, 0);
     return true;
 }
 
@@ -433,16 +437,25 @@ bool ServerTable::Change(const Shown& shown, const SqlText& text, const Rows& pa
         return IsAsShown(shown, diagnostics);
     std::vector<Value> values = parameters.GetCount() ? ValuesOf(parameters) : std::vector<Value>();
     std::string sql = text.text + SelectRow(shown, values);
+    bool returns = fServer.GetKind().updatesReturnRows && !text.deletes;
+    if (returns)
+        sql += " returning " + ListKeys("");
     return RunChange(
         [&] {
             ServerQuery* query = Prepare(fUpdate, sql, diagnostics);
             if (!query || !query->Run(values, diagnostics))
                 return false;
             fReturned.Clear();
-            if (!query->GetCount() && (!IsAsShown(shown, diagnostics) || text.deletes))
+            Rows key(fSource->keys.size());
+            bool isChanged = returns ? query->Next(key, diagnostics) : query->GetCount() > 0;
+            query->End();
+            if (query->HasFailed() ||
+                (!isChanged && (!IsAsShown(shown, diagnostics) || text.deletes)))
                 return false;
             if (text.deletes)
                 fKeys.Remove(shown.bookmark);
+            else if (returns)
+                NoteKey(shown.bookmark, key, 0);
             return true;
         },
         diagnostics);

@@ -84,6 +84,7 @@ private:
     std::string SelectRow(const Shown& shown, std::vector<Value>& values) const;
     Value ValueFor(const Assignment& assignment, std::vector<std::string>& texts) const;
     void TakeReturned(uint32_t bookmark);
+    void NoteKey(uint32_t bookmark, const Rows& row, size_t column);
     bool MoveKey(uint32_t bookmark, const std::vector<Assignment>& values);
 
     Connection& fConnection;

@@ -1,0 +1,256 @@
+// Queries on a PostgreSQL server, which tests/on-server starts.
+#include <cstdlib>
+#include <sys/wait.h>
+#include <thread>
+#include <unistd.h>
+
+#include "queries.h"
+#include "vodbcdriver.h"
+#include "vtransaction.h"
+
+namespace {
+
+std::string ConnectText(const std::string& login = "UID=owner") {
+    return "DRIVER={PostgreSQL Unicode};SERVERNAME=" + std::string(std::getenv("SERVER")) +
+           ";DATABASE=postgres;" + login;
+}
+
+// A program that is connected.
+class Program {
+public:
+    Program() {
+        EXPECT_TRUE(transaction.Create("ODBC"));
+        transaction.SetConnectParams(ConnectText().c_str());
+        EXPECT_TRUE(transaction.Connect()) << TellErrors(transaction);
+    }
+
+    // The rows of a statement: values separated by "|", rows by blanks.
+    std::string Run(const std::string& sql) {
+        VQuery query(&transaction);
+        EXPECT_TRUE(query.Execute(sql.c_str())) << sql << "\n" << TellErrors(query);
+        std::string rows;
+        while (query.MoveNext())
+            for (short i = 1; i <= query.GetColumnCount(); ++i)
+                rows += (i > 1 ? "|" : rows.empty() ? "" : " ") + TextOf(query.GetValue(i));
+        return rows;
+    }
+
+    VTransaction transaction;
+};
+
+class ServerTest : public testing::Test {
+protected:
+    ServerTest() {
+        other.Run("drop table if exists t");
+        other.Run("create table t (id integer primary key, name varchar(20), amount double "
+                  "precision)");
+        query.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
+    }
+
+    void OpenAtSecond() {
+        other.Run("delete from t");
+        other.Run("insert into t values (1, 'one', 10), (2, 'two', 20), (3, 'three', 30)");
+        query.SetSQL("select * from t");
+        ASSERT_TRUE(query.Open()) << TellErrors(query);
+        ASSERT_TRUE(query.Move(2, true, VDSMoveType::Absolute, true));
+    }
+
+    Program other;
+    Program program;
+    VQuery query{&program.transaction};
+};
+
+class ServerMoveTest : public ServerTest, public testing::WithParamInterface<int> {};
+
+TEST_P(ServerMoveTest, ReachTheSameRowsWithAddsAndDeletesBetween) {
+    for (const char* rest : {"", " where id > 0 order by id"}) {
+        other.Run("truncate t");
+        other.Run("insert into t select i * 3, 'row ' || i, i from generate_series(1, 25) i");
+        std::vector<int> rows;
+        for (int i = 1; i <= 25; ++i)
+            rows.push_back(i * 3);
+        query.Close();
+        query.SetRowsetSize(GetParam());
+        query.SetSQL(("select * from t" + std::string(rest)).c_str());
+        ASSERT_TRUE(query.Open()) << TellErrors(query);
+        MoveAddAndDelete(query, rows, GetParam(), 1000);
+        if (HasFatalFailure())
+            return;
+        EXPECT_EQ(other.Run("select count(*) from t"), std::to_string(rows.size()));
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(RowsetSizes, ServerMoveTest, testing::Values(1, 7));
+
+TEST_F(ServerTest, PassesValuesOfAllTypes) {
+    other.Run("drop table if exists types");
+    other.Run("create table types (id serial primary key, name varchar(20), price decimal(20,10), "
+              "day date, at timestamp, ok boolean, picture bytea, note text, long bigint, extra "
+              "json, foreign_name text)");
+    other.Run("insert into types (extra, foreign_name) values ('{\"a\": 1}', U&'\\6771\\4EAC')");
+    query.SetSQL("select * from types");
+    ASSERT_TRUE(query.Open()) << TellErrors(query);
+    EXPECT_TRUE(query.MoveFirst());
+    const std::string note(100'000, '\xFC');
+    const VBuffer picture(5, "a\0b\xFF");
+    const std::pair<short, VDataValue> values[] = {{2, "M\xFCller '?'"},
+                                                   {3, "1234567890.0123456789"},
+                                                   {4, "2024-02-29"},
+                                                   {5, "1999-12-31 23:59:58"},
+                                                   {6, 1},
+                                                   {7, picture},
+                                                   {8, note.c_str()},
+                                                   {9, 9000000000000000001}};
+    for (const auto& [column, value] : values)
+        EXPECT_TRUE(query.SetValue(column, value));
+    EXPECT_TRUE(query.Update()) << TellErrors(query);
+    EXPECT_EQ(
+        other.Run("select name, price, day, at, ok, encode(picture, 'hex'), length(note), "
+                  "long, extra ->> 'a', length(foreign_name), ascii(foreign_name) from types"),
+        "M\xFCller '?'|1234567890.0123456789|2024-02-29|1999-12-31 23:59:58.000000000|1|"
+        "610062ff00|100000|9000000000000000001|1|2|26481");
+    EXPECT_EQ(query.GetValue(8).GetCHAR(), note.c_str());
+    EXPECT_EQ(query.GetValue(7).GetBINARY(), picture);
+    EXPECT_TRUE(query.SetValue(4, ""));
+    EXPECT_TRUE(query.SetValue(2, "a text that is too long for it"));
+    EXPECT_FALSE(query.Update());
+    const std::string errors = TellErrors(query);
+    EXPECT_EQ(errors.substr(0, 5), "22001") << errors;
+}
+
+TEST_F(ServerTest, ChangesARowOnlyWhileItIsAsShown) {
+    for (auto policy : {VQueryUpdatePolicy::Cursor, VQueryUpdatePolicy::Statement}) {
+        query.SetUpdatePolicy(policy);
+        OpenAtSecond();
+        other.Run("update t set amount = 21 where id = 2");
+        const char* reason = "01001 [Vantrel][ODBC] Somebody else has changed the row.\n";
+        EXPECT_FALSE(query.Delete());
+        EXPECT_EQ(TellErrors(query), reason);
+        query.SetValue(2, "mine");
+        EXPECT_FALSE(query.Update());
+        EXPECT_EQ(TellErrors(query), reason);
+        EXPECT_TRUE(query.CancelUpdate());
+        EXPECT_EQ(TextOf(query.GetValue(3)), "21.000000");
+        query.SetValue(2, "mine");
+        EXPECT_TRUE(query.Update()) << TellErrors(query);
+        query.SetValue(1, 5);
+        EXPECT_TRUE(query.Update()) << TellErrors(query);
+        EXPECT_EQ(TextOf(query.GetValue(2)), "mine");
+        other.Run("delete from t where id = 5");
+        query.SetValue(2, "nobody's");
+        EXPECT_FALSE(query.Update());
+        EXPECT_EQ(TellErrors(query), "01001 [Vantrel][ODBC] The row has been deleted.\n");
+        EXPECT_EQ(other.Run("select id, name from t"), "1|one 3|three");
+    }
+}
+
+TEST_F(ServerTest, LosesNothingThatSeveralProgramsCountUp) {
+    OpenAtSecond();
+    query.Close();
+    other.Run("update t set amount = 0");
+    constexpr int kPrograms = 4, kRounds = 50;
+    for (int i = 0; i < kPrograms; ++i) {
+        if (fork())
+            continue;
+        Program mine;
+        VQuery rows(&mine.transaction);
+        rows.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
+        rows.SetSQL("select * from t");
+        rows.Open();
+        for (int round = 0; round < kRounds; ++round) {
+            rows.Move(round % 3 + 1, true, VDSMoveType::Absolute, true);
+            do {
+                rows.CancelUpdate();
+                rows.Refresh();
+                rows.SetValue(3, rows.GetValue(3).GetDOUBLE() + 1);
+            } while (!rows.Update());
+        }
+        _exit(0);
+    }
+    for (int i = 0; i < kPrograms; ++i)
+        wait(nullptr);
+    EXPECT_EQ(other.Run("select sum(amount) from t"),
+              std::to_string(kPrograms * kRounds) + ".000000");
+}
+
+TEST_F(ServerTest, KeepsWhatWasDoneBeforeAnErrorInATransaction) {
+    OpenAtSecond();
+    program.transaction.SetAutoCommit(false);
+    query.SetValue(2, "changed");
+    EXPECT_TRUE(query.Update()) << TellErrors(query);
+    EXPECT_FALSE(VQuery(&program.transaction).Execute("insert into t values (1)"));
+    EXPECT_FALSE(VQuery(&program.transaction).Execute("nonsense"));
+    EXPECT_EQ(other.Run("select name from t where id = 2"), "two");
+    EXPECT_TRUE(program.transaction.Commit()) << TellErrors(program.transaction);
+    EXPECT_EQ(other.Run("select name from t where id = 2"), "changed");
+    EXPECT_TRUE(query.Delete()) << TellErrors(query);
+    EXPECT_TRUE(program.transaction.Rollback());
+    EXPECT_EQ(query.GetRowCount(true), 3);
+    EXPECT_EQ(other.Run("select count(*) from t"), "3");
+}
+
+TEST_F(ServerTest, EndsTheWaitForALockedRow) {
+    OpenAtSecond();
+    other.transaction.SetAutoCommit(false);
+    other.Run("update t set amount = 0 where id = 2");
+    VQuery change(&program.transaction);
+    change.SetQueryTimeout(1);
+    EXPECT_FALSE(change.Execute("update t set amount = 1 where id = 2"));
+    EXPECT_EQ(TellErrors(change).substr(0, 5), "S1T00") << TellErrors(change);
+    change.SetQueryTimeout(0);
+    std::thread person([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        VODBCDriver::Load()->SQLCancel(reinterpret_cast<void*>(change.GetHandle()));
+    });
+    EXPECT_FALSE(change.Execute("update t set amount = 1 where id = 2"));
+    EXPECT_EQ(TellErrors(change).substr(0, 5), "S1008") << TellErrors(change);
+    person.join();
+    other.transaction.Rollback();
+}
+
+TEST_F(ServerTest, ShowsAllOtherResultsToRead) {
+    OpenAtSecond();
+    const std::pair<const char*, const char*> cases[] = {
+        {"select a.id, b.name from t a join t b on a.id = b.id + 1 order by 1", "2|one 3|two"},
+        {"select count(*), max(name) from t", "3|two"},
+        {"select distinct amount > 15 from t order by 1", "0 1"},
+        {"select id from t where name = 'one' union select 7 order by 1", "1 7"},
+        {"select upper(name) from t where id = 3", "THREE"},
+    };
+    for (const auto& [sql, rows] : cases)
+        EXPECT_EQ(program.Run(sql), rows);
+    EXPECT_FALSE(query.Execute("select * from nowhere"));
+    EXPECT_EQ(TellErrors(query).substr(0, 5), "S0002");
+}
+
+TEST_F(ServerTest, ComesBackAfterTheServerWasAway) {
+    OpenAtSecond();
+    const std::string control = std::getenv("SERVER_CONTROL");
+    EXPECT_EQ(std::system((control + " -m fast restart").c_str()), 0);
+    query.SetValue(2, "too late");
+    EXPECT_FALSE(query.Update());
+    EXPECT_EQ(TellErrors(query).substr(0, 5), "08S01") << TellErrors(query);
+    EXPECT_TRUE(program.transaction.Connect()) << TellErrors(program.transaction);
+    EXPECT_TRUE(query.Open()) << TellErrors(query);
+    EXPECT_TRUE(query.MoveFirst());
+    EXPECT_EQ(TextOf(query.GetValue(2)), "one");
+    EXPECT_TRUE(other.transaction.Connect());
+}
+
+TEST_F(ServerTest, TellsAWrongPasswordButNotWhichOne) {
+    other.Run("drop role if exists guarded");
+    other.Run("create role guarded login password 'right'");
+    VTransaction transaction;
+    transaction.Create("ODBC");
+    transaction.SetConnectParams(ConnectText("").c_str());
+    transaction.SetUserid("guarded");
+    transaction.SetPassword("wr;}ong");
+    EXPECT_FALSE(transaction.Connect());
+    const std::string errors = TellErrors(transaction);
+    EXPECT_NE(errors.find("password authentication failed"), errors.npos) << errors;
+    EXPECT_EQ(errors.find("ong"), errors.npos) << errors;
+    transaction.SetPassword("right");
+    EXPECT_TRUE(transaction.Connect()) << TellErrors(transaction);
+}
+
+}  // namespace
