@@ -224,7 +224,8 @@ public:
 
     virtual int32_t GetCurrentRow() const { return fCurrentRow; }
     virtual VDSEditMode GetEditMode() const { return VDSEditMode::None; }
-    // Whether the source stands behind its last row, and whether it has any.
+    // Whether the source stands behind its last row, and whether it has none. A source that was
+    // just opened may go to its first row to find out.
     virtual bool GetEOF() const { return true; }
     virtual bool GetEmpty() const { return true; }
 
@@ -259,13 +260,16 @@ public:
     virtual bool SetValue(short column, const VDataValue& value) = 0;
 
     // The new row begins empty or with the current one's values. Targets show it before the current
-    // row or, with `append`, at the end. `fillBuffers` also puts the values into bound memory.
+    // row or, with `append`, at the end. `fillBuffers` also puts the values into bound memory. Once
+    // the row is stored or cancelled, the source is back on the one where it stood.
     virtual bool Add(bool copyCurrent = false, bool append = false, bool fillBuffers = false);
     virtual bool CancelUpdate(bool notify = true);
     // Makes the targets show nothing.
     virtual bool ClearTargets();
-    // `sameColumns` tells the targets that the next result will look the same.
+    // Gives up what is being edited. `sameColumns` tells the targets that the next result will look
+    // the same.
     virtual bool Close(bool closeCursor = true, bool sameColumns = false);
+    // Then the row that followed is the current one, or the last one.
     virtual bool Delete(bool events = true, bool notify = true);
     virtual bool Edit();
     // Closes the current result and opens the next one.
@@ -275,7 +279,8 @@ public:
     // row is written first; if that fails, the source stays there. False when there is no such row.
     virtual bool Move(int32_t offset, bool notify, VDSMoveType type, bool events);
     virtual bool Open(bool execute = true, bool sameColumns = false);
-    // Reads the rows again, and goes back to the same one.
+    // Reads the rows again, and goes back to the same one. What was changed is written first, as by
+    // a move.
     virtual bool Refresh();
     // Makes the targets show the current row again; with `requery` after a refresh.
     virtual bool RefreshTargets(bool requery = false);

@@ -11,6 +11,38 @@
 //     while (customers.MoveNext())
 //         print(customers["Name"].GetValue().GetCHAR());
 //
+// An opened query stands before its first row. GetEmpty and Search go to the first one; after them
+// the loop is, as from any other place:
+//
+//     for (bool isRow = customers.MoveFirst(); isRow; isRow = customers.MoveNext())
+//
+// Values come into a statement as parameters, one for each "?":
+//
+//     VQuery orders(&company);
+//     orders.SetSQL("select * from orders where customer = ? and amount > ?");
+//     orders.SetParameter(1, "O'Hara");
+//     orders.SetParameter(2, 100);
+//
+// Rows can be changed if the concurrency level allows it. After Update the query stands where it
+// stood before Add; the new row is the last one:
+//
+//     orders.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
+//     orders.Open();
+//     orders.Add();
+//     orders["Customer"].SetValue("O'Hara");
+//     orders["Amount"].SetValue(250);
+//     if (orders.Update() && orders.MoveLast())
+//         print(orders["Number"].GetValue().GetCHAR());  // which the database has given it
+//
+// After Delete it stands on the row that followed, or on the last one if there was none:
+//
+//     bool isRow = orders.MoveFirst();
+//     while (isRow)
+//         isRow = IsPaid(orders) ? orders.Delete() && !orders.GetEmpty() : orders.MoveNext();
+//
+// What others have changed since is shown by Refresh. Rows that they have added to an ordered or
+// filtered result come with Resubmit, which runs the statement again.
+//
 // A query's work is done by an implementation, which is chosen by the DBMS name of its transaction.
 // Without a transaction it has no rows, and its operations answer false unless told otherwise.
 #pragma once
@@ -193,7 +225,7 @@ public:
     virtual bool GetPrepared() const;
     virtual bool GetAutoPrepare() const;
     virtual bool SetAutoPrepare(bool autoPrepare);
-    // Closes the query and opens it again.
+    // Closes the query and opens it again, before the first row.
     virtual bool Resubmit(bool execute = true, bool closeCursor = true);
     // How many rows the last statement changed; -1 when it isn't known.
     virtual int32_t GetUpdateCount() const;
@@ -294,7 +326,7 @@ public:
 
     // --- Searching within the statement's rows ---
 
-    // Runs the statement with one more condition.
+    // Runs the statement with one more condition, and goes to the first row.
     virtual bool Search(const VString& column, VDataValue value,
                         VStmtCondition condition = VStmtCondition::And,
                         VStmtCompare compare = VStmtCompare::Equal, bool quote = false);

@@ -190,7 +190,7 @@ protected:
     }
 
     void OpenAtFifth() {
-        query.SetSQL("select * from customer");
+        query.SetSQL("select * from customer where id > 0 order by id");
         EXPECT_TRUE(query.Open()) << TellErrors(query);
         EXPECT_TRUE(query.Move(5, true, VDSMoveType::Absolute, true));
         EXPECT_TRUE(query.MoveFirst());
@@ -237,6 +237,9 @@ TEST_P(VODBCPolicyTest, WritesExactlyTheCurrentRow) {
               "100|new|2001-02-03|null|null");
     EXPECT_EQ(query.GetValue(1).GetSLONG(), 5);
     EXPECT_EQ(Others(), others);
+    EXPECT_TRUE(query.MoveLast());
+    EXPECT_EQ(TextOf(query.GetValue(2)), "new");
+    EXPECT_TRUE(query.Move(5, true, VDSMoveType::Absolute, true));
 
     EXPECT_TRUE(query.Delete()) << TellErrors(query);
     EXPECT_EQ(outsider.Run("select group_concat(id) from customer"), "1,2,3,4,6,7,8,9,100");
@@ -359,6 +362,26 @@ TEST_F(VODBCEditTest, ReportsThatSomebodyElseHasChangedTheRow) {
     EXPECT_TRUE(query.SetValue(2, "mine"));
     EXPECT_TRUE(query.Update());
     EXPECT_EQ(outsider.Run("select name from customer where id = 5"), "mine");
+}
+
+TEST_F(VODBCEditTest, DeletesInALoop) {
+    query.SetSQL("select * from customer");
+    for (const char* kept : {"3,4,8", "1,9", ""})
+        for (bool refreshes : {true, false}) {
+            query.SetAutoRefresh(refreshes);
+            transaction.SetAutoCommit(false);
+            query.Open();
+            bool isRow = query.MoveFirst();
+            while (isRow)
+                isRow = std::string(kept).find(TextOf(query.GetValue(1))) == std::string::npos
+                            ? query.Delete() && !query.GetEmpty()
+                            : query.MoveNext();
+            std::string ids;
+            for (isRow = query.MoveFirst(); isRow; isRow = query.MoveNext())
+                ids += (ids.empty() ? "" : ",") + TextOf(query.GetValue(1));
+            EXPECT_EQ(ids, kept);
+            transaction.Rollback();
+        }
 }
 
 TEST_F(VODBCEditTest, StoresNumbersWithAllTheirDigits) {
@@ -647,6 +670,70 @@ TEST_P(VODBCTargetTest, LeaveColumnsAloneThatWereOnlyShown) {
     EXPECT_FALSE(query.Execute(u"select '\u6771'"));
 }
 
+TEST_P(VODBCTargetTest, FindTheirColumnInEveryResult) {
+    Box name(query, "name");
+    EXPECT_EQ(name.target.GetIndex(), -1);
+    EXPECT_FALSE(name.target.GetReadOnly());  // asked before there is anything
+    bool isEnabled = true;
+    for (const char* sql :
+         {"select id, name from t", "select name, id from t", "select name from t"}) {
+        query.SetSQL(sql);
+        query.SetTargetsEnabled(isEnabled);
+        ASSERT_TRUE(query.Open());
+        query.SetTargetsEnabled(true);
+        query.MoveFirst();
+        EXPECT_EQ(name.text, "a");
+        name.Type("typed");
+        EXPECT_TRUE(query.Update()) << TellErrors(query);
+        EXPECT_EQ(outsider.Run("select * from t where id = 1"), "1|typed");
+        outsider.Run("update t set name = 'a' where id = 1");
+        isEnabled = !isEnabled;
+    }
+}
+
+// A text box tells its target of every change, whoever made it.
+class StarredBox : public Box {
+public:
+    StarredBox(VDataSource& source, const char* column) : Box(source, column) {
+        SetEventHandler(DataAvailableEvent, this, &StarredBox::ShowStar);
+    }
+    bool ShowStar(VObject*, VDataAvailableEventData* data) {
+        if (data->Reason != VDataReason::RowAvailable)
+            return false;
+        Type(("* " + TextOf(target.GetSourceValue())).c_str());
+        return true;
+    }
+};
+
+TEST_P(VODBCTargetTest, MayShowRowsInTheirOwnWay) {
+    StarredBox name(query, "name");
+    Box id(query, "id");
+    query.Open();
+    while (query.MoveNext())
+        EXPECT_EQ(name.text.substr(0, 2), "* ");
+    query.MoveFirst();
+    id.Type("9");
+    EXPECT_TRUE(query.MoveLast()) << TellErrors(query);
+    EXPECT_EQ(outsider.Run("select name from t order by name"), "a b c d");
+    EXPECT_TRUE(query.Add());
+    EXPECT_TRUE(query.Update());
+    EXPECT_EQ(outsider.Run("select count(*) from t where name = '* null'"), "1");
+}
+
+TEST_P(VODBCTargetTest, AreAskedAgainAfterARefusal) {
+    Box name(query, "name");
+    query.Open();
+    query.MoveFirst();
+    name.Type("typed");
+    outsider.Run("create trigger no before update on t begin select raise(abort, 'No.'); end");
+    EXPECT_FALSE(query.MoveNext());
+    outsider.Run("drop trigger no");
+    name.text = "a";  // as it was: a check box would say now that nothing is changed
+    name.target.SetDataChanged(false);
+    EXPECT_TRUE(query.MoveNext());
+    EXPECT_EQ(outsider.Run("select name from t"), "a b c d");
+}
+
 TEST_P(VODBCTargetTest, LoadTheRowsOfATable) {
     Table all(query), window(query, 2);
     ASSERT_TRUE(query.Open());
@@ -855,12 +942,9 @@ TEST_F(VODBCEventTest, AskHandlersBeforeRowsAreLeftAndWritten) {
 
 TEST_F(VODBCEventTest, LetHandlersCloseReopenAndEndTheQuery) {
     const std::function<void(std::unique_ptr<VQuery>&)> ends[] = {
-        [](auto& query) { query->Close(); },
-        [](auto& query) { query->Destroy(); },
-        [](auto& query) { query.reset(); },
-        [](auto& query) { query->Open(); },
-        [](auto& query) { query->CancelUpdate(); },
-        [](auto& query) { query->RemoveAllTargets(); },
+        [](auto& query) { query->Close(); },        [](auto& query) { query->Destroy(); },
+        [](auto& query) { query.reset(); },         [](auto& query) { query->Open(); },
+        [](auto& query) { query->CancelUpdate(); }, [](auto& query) { query->RemoveAllTargets(); },
     };
     std::vector<VEventID> allEvents;
     for (VEventID id = DataAvailableEvent; id <= DatabaseErrorEvent; ++id)
