@@ -13,10 +13,6 @@
 
 namespace {
 
-std::string TextOf(const VDataValue& value) {
-    return value.GetType() == VDataType::Null ? "null" : value.GetCHAR().GetAnsiText();
-}
-
 // A text box.
 class Box : public VEventGenerator {
 public:
