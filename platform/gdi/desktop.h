@@ -8,7 +8,4 @@ namespace platform {
 
 const Device& GetScreenDevice();
 
-// The whole screen.
-std::unique_ptr<Target> MakeScreenTarget();
-
 }  // namespace platform

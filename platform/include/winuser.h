@@ -1,56 +1,17 @@
-// Messages, input and, later, windows; cursors, icons and the system's colours and sizes.
+// Message queues, input, message boxes; cursors, icons and the system's colours and sizes. Windows,
+// menus, dialogs and controls have headers of their own, which come with this one.
 #pragma once
 
-#include "windef.h"
+#include "winctl.h"
+#include "windlg.h"
+#include "winmenu.h"
+#include "winmsg.h"
+#include "winwindow.h"
 
 #pragma GCC visibility push(default)
 extern "C" {
 
 // --- Messages ---
-
-constexpr UINT WM_NULL = 0x0000;
-constexpr UINT WM_QUIT = 0x0012;
-constexpr UINT WM_CANCELMODE = 0x001F;
-constexpr UINT WM_KEYFIRST = 0x0100;
-constexpr UINT WM_KEYDOWN = 0x0100;
-constexpr UINT WM_KEYUP = 0x0101;
-constexpr UINT WM_CHAR = 0x0102;
-constexpr UINT WM_SYSKEYDOWN = 0x0104;
-constexpr UINT WM_SYSKEYUP = 0x0105;
-constexpr UINT WM_SYSCHAR = 0x0106;
-constexpr UINT WM_KEYLAST = 0x0108;
-constexpr UINT WM_MOUSEFIRST = 0x0200;
-constexpr UINT WM_MOUSEMOVE = 0x0200;
-constexpr UINT WM_LBUTTONDOWN = 0x0201;
-constexpr UINT WM_LBUTTONUP = 0x0202;
-constexpr UINT WM_LBUTTONDBLCLK = 0x0203;
-constexpr UINT WM_RBUTTONDOWN = 0x0204;
-constexpr UINT WM_RBUTTONUP = 0x0205;
-constexpr UINT WM_RBUTTONDBLCLK = 0x0206;
-constexpr UINT WM_MBUTTONDOWN = 0x0207;
-constexpr UINT WM_MBUTTONUP = 0x0208;
-constexpr UINT WM_MBUTTONDBLCLK = 0x0209;
-constexpr UINT WM_MOUSEWHEEL = 0x020A;
-constexpr UINT WM_MOUSEHWHEEL = 0x020E;
-constexpr UINT WM_MOUSELAST = 0x020E;
-constexpr UINT WM_USER = 0x0400;
-constexpr UINT WM_APP = 0x8000;
-
-// With mouse messages: what is held down.
-constexpr WPARAM MK_LBUTTON = 0x01;
-constexpr WPARAM MK_RBUTTON = 0x02;
-constexpr WPARAM MK_SHIFT = 0x04;
-constexpr WPARAM MK_CONTROL = 0x08;
-constexpr WPARAM MK_MBUTTON = 0x10;
-
-struct MSG {
-    HWND hwnd;
-    UINT message;
-    WPARAM wParam;
-    LPARAM lParam;
-    DWORD time;
-    POINT pt;  // of the pointer, on the screen, when the message was posted
-};
 
 // The number for a name, 0xC000 to 0xFFFF, the same for all who ask.
 UINT RegisterWindowMessage(const char* name);
@@ -90,7 +51,17 @@ BOOL PostThreadMessage(DWORD thread, UINT message, WPARAM wParam, LPARAM lParam)
 // For a pressed key: posts what it types as WM_CHAR or WM_SYSCHAR. True for all messages of keys.
 BOOL TranslateMessage(const MSG* message);
 
+// Has the window's procedure, or the timer's, handle it.
 LRESULT DispatchMessage(const MSG* message);
+
+// Has the procedure of a window handle a message, and waits for that, also when it belongs to
+// another thread. HWND_BROADCAST means all top-level windows.
+LRESULT SendMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+BOOL PostMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+#define HWND_BROADCAST (reinterpret_cast<HWND>(0xFFFFl))
+
+// GetMessage answers WM_QUIT when nothing else has been posted any more.
+void PostQuitMessage(int code);
 
 // Whether the thread is handling a message that another one sent and waits for.
 BOOL InSendMessage();
@@ -166,6 +137,10 @@ constexpr int VK_SUBTRACT = 0x6D;
 constexpr int VK_DECIMAL = 0x6E;
 constexpr int VK_DIVIDE = 0x6F;
 constexpr int VK_F1 = 0x70;
+constexpr int VK_F2 = 0x71;
+constexpr int VK_F4 = 0x73;
+constexpr int VK_F5 = 0x74;
+constexpr int VK_F6 = 0x75;
 constexpr int VK_F10 = 0x79;
 constexpr int VK_F12 = 0x7B;
 constexpr int VK_F24 = 0x87;
@@ -394,10 +369,66 @@ HBRUSH GetSysColorBrush(int index);
 
 // A size in pixels; 0 for what is unknown.
 int GetSystemMetrics(int index);
+constexpr int SM_CXSCREEN = 0;
+constexpr int SM_CYSCREEN = 1;
+constexpr int SM_CXVSCROLL = 2;
+constexpr int SM_CYHSCROLL = 3;
+constexpr int SM_CYCAPTION = 4;
+constexpr int SM_CXBORDER = 5;
+constexpr int SM_CYBORDER = 6;
+constexpr int SM_CXDLGFRAME = 7;
+constexpr int SM_CYDLGFRAME = 8;
+constexpr int SM_CYVTHUMB = 9;
+constexpr int SM_CXHTHUMB = 10;
 constexpr int SM_CXICON = 11;
 constexpr int SM_CYICON = 12;
 constexpr int SM_CXCURSOR = 13;
 constexpr int SM_CYCURSOR = 14;
+constexpr int SM_CYMENU = 15;
+constexpr int SM_CYVSCROLL = 20;
+constexpr int SM_CXHSCROLL = 21;
+constexpr int SM_SWAPBUTTON = 23;
+constexpr int SM_CXMIN = 28;
+constexpr int SM_CYMIN = 29;
+constexpr int SM_CXSIZE = 30;
+constexpr int SM_CYSIZE = 31;
+constexpr int SM_CXFRAME = 32;
+constexpr int SM_CYFRAME = 33;
+constexpr int SM_CXMINTRACK = 34;
+constexpr int SM_CYMINTRACK = 35;
+constexpr int SM_CXDOUBLECLK = 36;
+constexpr int SM_CYDOUBLECLK = 37;
+constexpr int SM_CXEDGE = 45;
+constexpr int SM_CYEDGE = 46;
+constexpr int SM_CXSMICON = 49;
+constexpr int SM_CYSMICON = 50;
+constexpr int SM_CYSMCAPTION = 51;
+constexpr int SM_CXMINIMIZED = 57;
+constexpr int SM_CYMINIMIZED = 58;
+constexpr int SM_CXMAXTRACK = 59;
+constexpr int SM_CYMAXTRACK = 60;
+constexpr int SM_CXDRAG = 68;
+constexpr int SM_CYDRAG = 69;
+constexpr int SM_CXMENUCHECK = 71;
+constexpr int SM_CYMENUCHECK = 72;
+constexpr int SM_MIDEASTENABLED = 74;
+
+// What the desktop leaves for windows, as a RECT.
+BOOL SystemParametersInfo(UINT action, UINT number, void* data, UINT changed);
+constexpr UINT SPI_GETWORKAREA = 48;
+
+// --- Rectangles ---
+
+BOOL SetRect(RECT* area, int left, int top, int right, int bottom);
+BOOL IsRectEmpty(const RECT* area);
+BOOL EqualRect(const RECT* a, const RECT* b);
+BOOL PtInRect(const RECT* area, POINT point);
+BOOL OffsetRect(RECT* area, int dx, int dy);
+BOOL InflateRect(RECT* area, int dx, int dy);
+
+// What both have in common, or the smallest rectangle around both; false when it is empty.
+BOOL IntersectRect(RECT* common, const RECT* a, const RECT* b);
+BOOL UnionRect(RECT* around, const RECT* a, const RECT* b);
 
 // --- Drawing with system colours, text in rectangles ---
 
@@ -435,22 +466,5 @@ int DrawText(HDC dc, const char* text, int length, RECT* rectangle, UINT format)
 // The same: parameters are not known, so the last argument has to be null.
 int DrawTextEx(HDC dc, const char* text, int length, RECT* rectangle, UINT format,
                void* parameters);
-
-// --- Contexts of windows and the screen ---
-
-// Stands for the whole screen, as a null window does in the functions below.
-HWND GetDesktopWindow();
-
-// Turns points that count from the corner of one window's contents into those of another one, and
-// returns the distance, its x in the low word.
-int MapWindowPoints(HWND from, HWND to, POINT* points, UINT count);
-
-// Contexts that draw on the window's contents, or with its frame and caption. ReleaseDC ends them.
-HDC GetDC(HWND window);
-HDC GetWindowDC(HWND window);
-HDC GetDCEx(HWND window, HRGN clip, DWORD flags);
-int ReleaseDC(HWND window, HDC dc);
-constexpr DWORD DCX_CACHE = 0x0002;
-constexpr DWORD DCX_LOCKWINDOWUPDATE = 0x0400;
 }
 #pragma GCC visibility pop

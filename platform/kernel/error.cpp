@@ -84,7 +84,14 @@ const char* ErrorText(DWORD code) {
     case ERROR_DLL_INIT_FAILED: return "The module refused to start.";
     case ERROR_PRIVILEGE_NOT_HELD: return "The caller lacks the right to do this.";
     case ERROR_INVALID_WINDOW_HANDLE: return "The window handle is not valid.";
+    case ERROR_INVALID_MENU_HANDLE: return "The menu handle is not valid.";
     case ERROR_INVALID_HOOK_HANDLE: return "The hook handle is not valid.";
+    case ERROR_TLW_WITH_WSCHILD: return "A child window needs a window around it.";
+    case ERROR_CLASS_ALREADY_EXISTS: return "The window class exists already.";
+    case ERROR_CLASS_DOES_NOT_EXIST: return "There is no such window class.";
+    case ERROR_INVALID_INDEX: return "The index is not valid.";
+    case ERROR_CLIPBOARD_NOT_OPEN: return "The thread has not opened the clipboard.";
+    case ERROR_CONTROL_ID_NOT_FOUND: return "The window has no control of that number.";
     case ERROR_INVALID_THREAD_ID: return "There is no such thread.";
     case ERROR_RESOURCE_DATA_NOT_FOUND: return "The module has no resources.";
     case ERROR_RESOURCE_TYPE_NOT_FOUND: return "The module has no resources of this type.";

@@ -30,6 +30,7 @@ enum class Kind : uint8_t {
     Hook,
 
     Window,
+    DeferredMoves,
     Menu,
     Accelerators,
     Icon,

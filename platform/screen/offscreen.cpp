@@ -48,6 +48,7 @@ public:
 
     void SetListener(ScreenListener* listener) override { fListener = listener; }
     SIZE GetSize() const override { return fSize; }
+    RECT GetWorkArea() const override { return {0, 0, fSize.cx, fSize.cy}; }
 
     std::unique_ptr<HostWindow> MakeWindow(const HostWindowOptions& options) override {
         auto window = std::make_unique<OffscreenWindow>(*this, options);
@@ -62,13 +63,17 @@ public:
     }
 
     void MovePointer(POINT position) override {
+        HWND window;
         {
             std::lock_guard lock(fMutex);
             fPointer.x = std::clamp(position.x, fConfined.left, fConfined.right - 1);
             fPointer.y = std::clamp(position.y, fConfined.top, fConfined.bottom - 1);
             position = fPointer;
+            window = FindWindowAt(position);
         }
-        Tell([&](ScreenListener& listener) { listener.PointerMoved(position, ::GetTickCount()); });
+        Tell([&](ScreenListener& listener) {
+            listener.PointerMoved(window, position, ::GetTickCount());
+        });
     }
 
     void SetPointerShape(const PointerShape&) override {}
@@ -176,6 +181,16 @@ private:
             if (each->fState == HostWindowState::Minimised)
                 return false;
         return window.fState != HostWindowState::Hidden;
+    }
+
+    HWND FindWindowAt(POINT position) const {
+        for (auto window = fStack.rbegin(); window != fStack.rend(); ++window) {
+            const RECT bounds = BoundsOf(**window);
+            if (IsShown(**window) && position.x >= bounds.left && position.x < bounds.right &&
+                position.y >= bounds.top && position.y < bounds.bottom)
+                return (*window)->fOptions.window;
+        }
+        return nullptr;
     }
 
     void Draw(const OffscreenWindow& window, Picture& picture) const {

@@ -63,11 +63,15 @@ public:
     virtual ~ScreenListener() = default;
 
     virtual void KeyChanged(const KeyInput& key, uint32_t time) = 0;
-    virtual void PointerMoved(POINT position, uint32_t time) = 0;
-    virtual void ButtonChanged(PointerButton button, bool pressed, POINT position,
+
+    // The window is the one that the desktop shows at the position; while a button is held, or the
+    // pointer captured, the one in which that began. Null for none of the program's.
+    virtual void PointerMoved(HWND window, POINT position, uint32_t time) = 0;
+    virtual void ButtonChanged(HWND window, PointerButton button, bool pressed, POINT position,
                                uint32_t time) = 0;
     // Steps of a wheel, away from the person and to the right above 0.
-    virtual void WheelTurned(int steps, bool sideways, POINT position, uint32_t time) = 0;
+    virtual void WheelTurned(HWND window, int steps, bool sideways, POINT position,
+                             uint32_t time) = 0;
 
     // Null when none of the program's windows has the focus any more.
     virtual void FocusChanged(HWND window) = 0;
@@ -150,6 +154,8 @@ public:
     virtual void SetListener(ScreenListener* listener) = 0;
 
     virtual SIZE GetSize() const = 0;
+    // What bars and docks of the desktop leave for windows.
+    virtual RECT GetWorkArea() const = 0;
     virtual std::unique_ptr<HostWindow> MakeWindow(const HostWindowOptions& options) = 0;
 
     virtual POINT GetPointer() const = 0;

@@ -73,6 +73,20 @@ SIZE XcbScreen::GetSize() const {
     return fSize;
 }
 
+RECT XcbScreen::GetWorkArea() const {
+    const SIZE size = GetSize();
+    const xcb_atom_t name = fConnection->Atom("_NET_WORKAREA");
+    XcbOwned<xcb_get_property_reply_t> reply(
+        xcb_get_property_reply(fConnection->Get(),
+                               xcb_get_property(fConnection->Get(), false, fConnection->Root(),
+                                                name, XCB_ATOM_CARDINAL, 0, 4),
+                               nullptr));
+    if (!reply || xcb_get_property_value_length(reply.get()) != 4 * sizeof(int32_t))
+        return {0, 0, size.cx, size.cy};
+    auto* area = static_cast<const int32_t*>(xcb_get_property_value(reply.get()));
+    return {area[0], area[1], area[0] + area[2], area[1] + area[3]};
+}
+
 std::unique_ptr<HostWindow> XcbScreen::MakeWindow(const HostWindowOptions& options) {
     return std::make_unique<XcbWindow>(*this, options);
 }
@@ -272,11 +286,12 @@ void XcbScreen::HandleEvent(const xcb_generic_event_t& event) {
         break;
     case XCB_MOTION_NOTIFY:
     case XCB_ENTER_NOTIFY: {
-        const POINT position =
-            type == XCB_MOTION_NOTIFY
-                ? RootPosition(reinterpret_cast<const xcb_motion_notify_event_t&>(event))
-                : RootPosition(reinterpret_cast<const xcb_enter_notify_event_t&>(event));
-        Tell([&](ScreenListener& listener) { listener.PointerMoved(position, ::GetTickCount()); });
+        // Both kinds begin in the same way.
+        auto& motion = reinterpret_cast<const xcb_motion_notify_event_t&>(event);
+        const HWND window = WithWindow(motion.event, [](XcbWindow&) {});
+        Tell([&](ScreenListener& listener) {
+            listener.PointerMoved(window, RootPosition(motion), ::GetTickCount());
+        });
         break;
     }
     case XCB_FOCUS_IN:
@@ -336,18 +351,21 @@ void XcbScreen::HandleEvent(const xcb_generic_event_t& event) {
 }
 
 void XcbScreen::HandleButton(const xcb_button_press_event_t& event, bool pressed) {
+    const HWND window = WithWindow(event.event, [](XcbWindow&) {});
     const POINT position = RootPosition(event);
     const DWORD time = ::GetTickCount();
     Tell([&](ScreenListener& listener) {
         switch (event.detail) {
-        case 1: return listener.ButtonChanged(PointerButton::Left, pressed, position, time);
-        case 2: return listener.ButtonChanged(PointerButton::Middle, pressed, position, time);
-        case 3: return listener.ButtonChanged(PointerButton::Right, pressed, position, time);
+        case 1: return listener.ButtonChanged(window, PointerButton::Left, pressed, position, time);
+        case 2:
+            return listener.ButtonChanged(window, PointerButton::Middle, pressed, position, time);
+        case 3:
+            return listener.ButtonChanged(window, PointerButton::Right, pressed, position, time);
         // The display has buttons for each direction of a wheel.
-        case 4: return pressed ? listener.WheelTurned(1, false, position, time) : void();
-        case 5: return pressed ? listener.WheelTurned(-1, false, position, time) : void();
-        case 6: return pressed ? listener.WheelTurned(-1, true, position, time) : void();
-        case 7: return pressed ? listener.WheelTurned(1, true, position, time) : void();
+        case 4: return pressed ? listener.WheelTurned(window, 1, false, position, time) : void();
+        case 5: return pressed ? listener.WheelTurned(window, -1, false, position, time) : void();
+        case 6: return pressed ? listener.WheelTurned(window, -1, true, position, time) : void();
+        case 7: return pressed ? listener.WheelTurned(window, 1, true, position, time) : void();
         }
     });
 }

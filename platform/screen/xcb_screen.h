@@ -21,6 +21,7 @@ public:
 
     void SetListener(ScreenListener* listener) override { fListener = listener; }
     SIZE GetSize() const override;
+    RECT GetWorkArea() const override;
     std::unique_ptr<HostWindow> MakeWindow(const HostWindowOptions& options) override;
 
     POINT GetPointer() const override;

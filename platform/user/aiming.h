@@ -14,11 +14,12 @@ struct Aim {
 };
 Aim FindAim(HWND root, POINT position);
 
-// Gives a raw message its window and what depends on that. False when it is nobody's here.
-bool AimMessage(InputState& state, HWND root, MSG& message, LRESULT& part);
+// Gives a raw message its window, which stays null where there is none, and what depends on that.
+// The result is the part of the window that the pointer is in.
+LRESULT AimMessage(InputState& input, HWND root, MSG& message);
 
 // What happens before a message of the pointer is handed out: activation and the cursor. False when
 // a window has swallowed it.
-bool PrepareForPointer(const MSG& message, LRESULT part);
+bool PrepareForPointer(InputState& input, MSG& message, LRESULT part);
 
 }  // namespace platform

@@ -19,12 +19,18 @@ RECT AskForClient(Window& window, const RECT& frame);
 // The least and greatest sizes that the window wants, and its place when it is maximised.
 MINMAXINFO AskForLimits(Window& window);
 
+// Minimises, maximises or restores a window, as a command of ShowWindow says, without showing it.
+void Arrange(Window& window, int command);
+
 // What ShowWindow does.
 bool Show(Window& window, int command);
 
+// Moves all windows inside one, without their pixels, and tells them.
+void MoveAllInside(Window& window, POINT distance);
+
 // --- What the desktop did, for the windows' threads ---
 
-void MovedByDesktop(HWND window, RECT bounds);
+void MovedByDesktop(HWND window);
 void StateChangedByDesktop(HWND window, HostWindowState state);
 void ScreenResized(SIZE size);
 

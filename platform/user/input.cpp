@@ -2,12 +2,14 @@
 
 #include <atomic>
 
+#include "user/aiming.h"
 #include "user/queue.h"
 
 namespace platform {
 namespace {
 
 std::atomic<POINT> pointerPosition;
+std::atomic<HWND> keyWindow;
 
 // The keys as they are now, ahead of what threads have taken.
 struct Keyboard {
@@ -92,6 +94,15 @@ struct MessageMaker {
     }
 };
 
+// Threads that share their input leave each other's messages alone.
+bool IsForThisThread(const MSG& message) {
+    Ref<Window> window = message.hwnd ? FindWindowOf(message.hwnd) : nullptr;
+    if (!window || window->IsOwn())
+        return true;
+    window->queue->Signal(QS_INPUT);
+    return false;
+}
+
 MSG MessageOf(const RawInput& input, const KeyTable& before) {
     KeyTable after = before;
     Apply(input, after);
@@ -123,10 +134,14 @@ bool InputState::Take(const MessageFilter& filter, bool remove, MSG& message, DW
     while (std::optional<RawInput> input = FindAfter(number, keys)) {
         number = input->number;
         message = MessageOf(*input, keys);
-        if (filter.Accepts(message) && (!remove || Remove(*input))) {
-            behind = GetNewsAfter(number);
-            return true;
-        }
+        const LRESULT part = AimMessage(*this, input->window, message);
+        if (!filter.Accepts(message) || !IsForThisThread(message) || (remove && !Remove(*input)))
+            continue;
+        if (remove && !std::holds_alternative<KeyInput>(input->what) &&
+            !PrepareForPointer(*this, message, part))
+            continue;
+        behind = GetNewsAfter(number);
+        return true;
     }
     return false;
 }
@@ -192,8 +207,15 @@ void AddInput(RawInput input) {
         std::lock_guard lock(keyboard.mutex);
         Apply(input, keyboard.keys);
     }
-    if (Ref<Queue> queue = GetForegroundQueue())
+    const HWND handle =
+        std::holds_alternative<KeyInput>(input.what) ? keyWindow.load() : input.window;
+    const Ref<Window> window = handle ? FindWindowOf(handle) : nullptr;
+    if (const Ref<Queue> queue = window ? window->queue : GetForegroundQueue())
         queue->GetInput()->Add(input);
+}
+
+HWND SetKeyWindow(HWND window) {
+    return keyWindow.exchange(window);
 }
 
 KeyTable GetPhysicalKeys() {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <deque>
 #include <mutex>
 #include <optional>
@@ -32,6 +33,7 @@ struct RawInput {
     std::variant<PointerMove, ButtonChange, WheelTurn, KeyInput> what;
     POINT position;  // of the pointer
     DWORD time;
+    HWND window = nullptr;  // the top-level one that the display names; null when it names none
     uint64_t number = 0;
 };
 
@@ -60,6 +62,20 @@ public:
     // The last thread to leave gets the input that nobody has taken.
     std::deque<RawInput> Leave(Queue& queue);
 
+    // The windows that get the keys, that the person works with, and that the pointer is kept for.
+    std::atomic<HWND> focus = nullptr;
+    std::atomic<HWND> active = nullptr;
+    std::atomic<HWND> capture = nullptr;
+
+    // The last press of a button, which may become a double click.
+    struct Click {
+        UINT message = 0;
+        HWND window = nullptr;
+        DWORD time = 0;
+        POINT place{};
+    };
+    Click lastClick;
+
 private:
     std::optional<RawInput> FindAfter(uint64_t number, KeyTable& keys) const;
     DWORD GetNewsAfter(uint64_t number) const;
@@ -73,9 +89,12 @@ private:
     std::vector<Queue*> fQueues;
 };
 
-// Brings input to the thread that has the foreground: until a window gets it, that is the first one
-// of the program. A key has the pointer's last position, whatever it says.
+// Brings input to the thread whose window it is meant for. Without one that is the first thread of
+// the program. A key has the pointer's last position, whatever it says.
 void AddInput(RawInput input);
+
+// The top-level window that gets the keys from now on; returns the one before.
+HWND SetKeyWindow(HWND window);
 
 // The keys as they are now, ahead of what threads have taken.
 KeyTable GetPhysicalKeys();

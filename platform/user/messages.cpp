@@ -59,9 +59,8 @@ BOOL PostThreadMessage(DWORD id, UINT message, WPARAM wParam, LPARAM lParam) {
            Fail(ERROR_INVALID_THREAD_ID);
 }
 
-// A message without a window has no receiver.
-LRESULT DispatchMessage(const MSG*) {
-    return 0;
+void PostQuitMessage(int code) {
+    CurrentQueue().Quit(code);
 }
 
 BOOL InSendMessage() {

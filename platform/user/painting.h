@@ -12,6 +12,9 @@ void Invalidate(Window& window, const Region& area, UINT flags);
 // The opposite.
 void Validate(Window& window, const Region& area, UINT flags);
 
+// Nothing waits to be painted any more, inside the window either.
+void ForgetUpdates(Window& window);
+
 // Sets what waits to be painted and keeps the counts around the window; under the tree's lock.
 void SetUpdate(Window& window, Region update);
 
@@ -24,6 +27,7 @@ void PaintNow(Window& window, UINT flags);
 
 // Moves pixels of the screen within a window, and has painted what they uncover and what can't be
 // moved. The result is that last area.
-Region ScrollPixels(Window& window, POINT distance, const RECT& area, const RECT& clip);
+Region ScrollPixels(Window& window, POINT distance, const RECT& area, const RECT& clip,
+                    bool withChildren);
 
 }  // namespace platform

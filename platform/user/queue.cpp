@@ -3,6 +3,9 @@
 #include <algorithm>
 
 #include "kernel/threads.h"
+#include "user/creating.h"
+#include "user/painting.h"
+#include "user/timers.h"
 
 namespace platform {
 namespace {
@@ -55,21 +58,40 @@ bool Queue::Post(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     return true;
 }
 
-std::optional<LRESULT> Queue::Send(std::function<LRESULT()> function) {
-    Ref call = new SentMessage(std::move(function));
+bool Queue::AddCall(const Ref<SentMessage>& call) {
     {
         std::lock_guard lock(fMutex);
         if (fClosed)
-            return {};
+            return false;
         fCalls.push_back(call);
     }
     Signal(QS_SENDMESSAGE);
+    return true;
+}
 
+std::optional<LRESULT> Queue::Send(std::function<LRESULT()> function, Clock::time_point deadline) {
+    Ref call = new SentMessage(std::move(function));
+    if (!AddCall(call))
+        return {};
     Queue& own = CurrentQueue();
     Waitable* answer[] = {call.Get()};
-    while (own.Wait(answer, QS_SENDMESSAGE, Clock::time_point::max()) != WAIT_OBJECT_0)
+    for (;;) {
+        const DWORD news = own.Wait(answer, QS_SENDMESSAGE, deadline);
+        if (news == WAIT_OBJECT_0 || news == WAIT_TIMEOUT)
+            return call->GetResult();
         own.ServeCalls();
-    return call->GetResult();
+    }
+}
+
+bool Queue::Call(std::function<void()> function) {
+    return AddCall(new SentMessage([function = std::move(function)] {
+        function();
+        return 0;
+    }));
+}
+
+void Queue::Quit(int code) {
+    fQuitCode = code;
 }
 
 void Queue::Signal(DWORD bits) {
@@ -98,6 +120,8 @@ void Queue::SetInput(std::shared_ptr<InputState> input) {
 
 void Queue::Close() {
     hooks.RemoveAll();
+    DropWindowsOf(*this);
+    EndTimers(*this);
     GetInput()->Leave(*this);
     {
         Foreground& foreground = GetForeground();
@@ -119,9 +143,13 @@ void Queue::Close() {
 
 bool Queue::Fetch(const MessageFilter& filter, bool remove, MSG& message) {
     ServeCalls();
-    // Windows to be painted come after input, and timers last.
-    if (!TakePosted(filter, remove, message) && !TakeInput(filter, remove, message))
+    const bool isFound = TakePosted(filter, remove, message) || TakeQuit(remove, message) ||
+                         TakeInput(filter, remove, message) || TakePaint(filter, message) ||
+                         TakeTimer(*this, filter, remove, message);
+    if (!isFound) {
+        fTimersSeen = Clock::now();
         return false;
+    }
     hooks.Call(HC_ACTION, remove ? PM_REMOVE : PM_NOREMOVE, reinterpret_cast<LPARAM>(&message));
     return true;
 }
@@ -129,9 +157,13 @@ bool Queue::Fetch(const MessageFilter& filter, bool remove, MSG& message) {
 DWORD Queue::Wait(std::span<Waitable* const> objects, DWORD mask, Clock::time_point deadline) {
     std::vector<Waitable*> all(objects.begin(), objects.end());
     all.push_back(this);
+    const auto timer =
+        mask & QS_TIMER ? GetNextTimer(*this, fTimersSeen) : std::optional<Clock::time_point>();
     fAwaited = mask;
-    DWORD result = WaitFor(all, deadline);
+    DWORD result = WaitFor(all, timer ? std::min(*timer, deadline) : deadline);
     fAwaited = 0;
+    if (result == WAIT_TIMEOUT && timer && *timer <= deadline)
+        return WAIT_OBJECT_0 + static_cast<DWORD>(objects.size());
     return result;
 }
 
@@ -180,6 +212,27 @@ bool Queue::TakeInput(const MessageFilter& filter, bool remove, MSG& message) {
     bool isFound = GetInput()->Take(filter, remove, message, behind);
     fNews |= behind;
     return isFound;
+}
+
+bool Queue::TakeQuit(bool remove, MSG& message) {
+    if (!fQuitCode)
+        return false;
+    message = {nullptr, WM_QUIT,        static_cast<WPARAM>(*fQuitCode),
+               0,       GetTickCount(), GetPointerPosition()};
+    if (remove)
+        fQuitCode.reset();
+    return true;
+}
+
+bool Queue::TakePaint(const MessageFilter& filter, MSG& message) {
+    fNews &= ~QS_PAINT;
+    if (!filter.Accepts({filter.window, WM_PAINT}) || filter.window == kThreadMessages)
+        return false;
+    const Ref<Window> window = FindWindowToPaint(*this, filter.window);
+    if (!window)
+        return false;
+    message = {window->handle, WM_PAINT, 0, 0, GetTickCount(), GetPointerPosition()};
+    return true;
 }
 
 Queue& CurrentQueue() {

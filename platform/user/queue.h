@@ -57,10 +57,18 @@ public:
     bool Post(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
     // Has the queue's thread call a function the next time it fetches, or waits for an answer
-    // itself. The caller serves such calls meanwhile. None when the thread ends first. A thread
+    // itself. The caller serves such calls meanwhile. None when the thread ends first, or the
+    // deadline passes. A thread
     // that replies early goes on with the function, which may therefore not refer to the caller's
     // stack.
-    std::optional<LRESULT> Send(std::function<LRESULT()> function);
+    std::optional<LRESULT> Send(std::function<LRESULT()> function,
+                                Clock::time_point deadline = Clock::time_point::max());
+
+    // The same without waiting for it; false when the thread has ended.
+    bool Call(std::function<void()> function);
+
+    // Has GetMessage answer that the program ends, once nothing else has been posted.
+    void Quit(int code);
 
     // Notes what has come, as QS_ bits, and wakes the thread if it waits for that.
     void Signal(DWORD bits);
@@ -92,11 +100,16 @@ private:
     void ServeCalls();
     Ref<SentMessage> TakeCall();
     bool TakePosted(const MessageFilter& filter, bool remove, MSG& message);
+    bool TakeQuit(bool remove, MSG& message);
     bool TakeInput(const MessageFilter& filter, bool remove, MSG& message);
+    bool TakePaint(const MessageFilter& filter, MSG& message);
+    bool AddCall(const Ref<SentMessage>& call);
 
     std::atomic<DWORD> fNews = 0;  // what has come that the thread hasn't looked at yet
     std::atomic<DWORD> fAwaited = 0;
     SentMessage* fRunningCall = nullptr;
+    std::optional<int> fQuitCode;
+    Clock::time_point fTimersSeen;  // when the thread last looked for timers that are due
 
     std::mutex fMutex;  // guards the fields below
     std::deque<MSG> fPosted;

@@ -54,3 +54,43 @@ BOOL InvertRect(HDC dc, const RECT* rectangle) {
 BOOL DrawFocusRect(HDC dc, const RECT* rectangle) {
     return FillFrame(dc, *rectangle, GetDottedBrush(), RopFromCode(PATINVERT));
 }
+
+BOOL SetRect(RECT* area, int left, int top, int right, int bottom) {
+    *area = {left, top, right, bottom};
+    return TRUE;
+}
+
+BOOL IsRectEmpty(const RECT* area) {
+    return IsEmpty(*area);
+}
+
+BOOL EqualRect(const RECT* a, const RECT* b) {
+    return a->left == b->left && a->top == b->top && a->right == b->right && a->bottom == b->bottom;
+}
+
+BOOL PtInRect(const RECT* area, POINT point) {
+    return point.x >= area->left && point.x < area->right && point.y >= area->top &&
+           point.y < area->bottom;
+}
+
+BOOL OffsetRect(RECT* area, int dx, int dy) {
+    *area = {area->left + dx, area->top + dy, area->right + dx, area->bottom + dy};
+    return TRUE;
+}
+
+BOOL InflateRect(RECT* area, int dx, int dy) {
+    *area = {area->left - dx, area->top - dy, area->right + dx, area->bottom + dy};
+    return TRUE;
+}
+
+BOOL IntersectRect(RECT* common, const RECT* a, const RECT* b) {
+    const RECT found = Intersection(*a, *b);
+    *common = IsEmpty(found) ? RECT{} : found;
+    return !IsEmpty(found);
+}
+
+BOOL UnionRect(RECT* around, const RECT* a, const RECT* b) {
+    const RECT found = Union(*a, *b);
+    *around = IsEmpty(found) ? RECT{} : found;
+    return !IsEmpty(found);
+}

@@ -7,8 +7,8 @@
 
 namespace platform {
 
-// When the next timer of a queue's thread is due.
-std::optional<Clock::time_point> GetNextTimer(const Queue& queue);
+// When the next timer of a queue's thread is due, of those that weren't yet at a time.
+std::optional<Clock::time_point> GetNextTimer(const Queue& queue, Clock::time_point after);
 
 // Makes a message of a timer that is due.
 bool TakeTimer(const Queue& queue, const MessageFilter& filter, bool remove, MSG& message);

@@ -6,21 +6,24 @@
 #include <mutex>
 
 #include "gdi/surface.h"
+#include "screen/screen.h"
 #include "user/window.h"
 
 namespace platform {
 
 class TopLevel final : public Object {
 public:
-    explicit TopLevel(Window& window);
-    ~TopLevel() override;
+    explicit TopLevel(HWND window) : Object(Kind::TopLevel), fWindow(window) {}
 
-    // Guards the pixels, and everything below but for Follow. It comes before the tree's lock.
+    // Guards the pixels. It comes before the tree's lock.
     std::recursive_mutex mutex;
     Surface pixels;
 
     // Gives the pixels another size; what fits is kept.
     void Resize(int width, int height);
+
+    // Copies pixels from a distance away to where the region lies.
+    void MovePixels(const Region& target, POINT distance);
 
     // An area of the pixels has another content; the person sees it within 10 ms. While a window
     // inside is being painted, or waits to be, that takes 50 ms at most.
@@ -28,14 +31,19 @@ public:
     void BeginPainting();
     void EndPainting();
 
-    // Shows all that has changed at once.
-    void Present();
+    // Shows what has changed, if it is time; otherwise answers when to try again.
+    std::optional<Clock::time_point> Present(Clock::time_point now);
 
     // The following are called without any lock, on the window's thread.
 
     // Brings the host window in line with the window: its place, state, text, icon, owner, limits,
     // and whether it is above all others.
     void Follow();
+
+    // Where the desktop has the window, and whether that may be an answer to what was asked for
+    // before: it comes late, and in between the window may have moved on.
+    RECT GetHostBounds() const;
+    bool HasJustMoved() const;
 
     // Right below another one; null: above all of the program's.
     void PlaceBelow(TopLevel* other);
@@ -48,8 +56,15 @@ public:
     static void ReleasePointer();
 
 private:
-    class Host;
-    const std::unique_ptr<Host> fHost;
+    const HWND fWindow;
+
+    // Guarded by the mutex.
+    RECT fChanged{};
+    Clock::time_point fFirstChange;
+    int fPaintings = 0;
+
+    Clock::time_point fLastMove;
+    std::unique_ptr<HostWindow> fHost;  // from when the window is first shown
 };
 
 }  // namespace platform

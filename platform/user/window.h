@@ -89,6 +89,7 @@ public:
     std::vector<Ref<Window>> children;  // the topmost first
     Ref<Window> owner;                  // of a top-level window
 
+    std::string text;
     RECT frame{};   // all of it, on the screen
     RECT client{};  // its contents, on the screen
 
@@ -101,16 +102,15 @@ public:
     int waiting = 0;
     bool isToErase = false;
 
+    std::atomic<bool> isRedrawOff = false;  // by WM_SETREDRAW
+    Ref<TopLevel> top;                      // of a top-level window; see GetPixels
+    RECT restored{};                        // its frame when it is neither minimised nor maximised
+    bool wasMaximised = false;              // before it was minimised
+
     // --- Of its own thread ---
 
-    std::string text;
-    Ref<TopLevel> top;         // of a top-level window; others reach it by GetTopLevel
-    bool isRedrawOff = false;  // by WM_SETREDRAW
-    bool isMinimised = false, isMaximised = false;
-    bool wasMaximised = false;  // before it was minimised
-    RECT restored{};            // its frame when it is neither
-    bool hasShown = false;
     HICON icon = nullptr, smallIcon = nullptr;
+    DWORD hotKey = 0;
     DWORD helpId = 0;
     Ref<Object> systemMenu;  // a copy of its own, once somebody has asked for it
 
@@ -126,6 +126,10 @@ Ref<Window> FindWindowOf(HWND handle);
 Window& GetDesktop();
 
 // --- What follows wants the tree's lock, and takes it for itself when the caller hasn't ---
+
+// The pixels that a top-level window and all inside it are drawn on; null for what isn't in the
+// tree.
+Ref<TopLevel> GetPixels(Window& window);
 
 // The top-level window that a window stands in, which may be itself; null for the desktop and for
 // what is no longer in the tree.
@@ -145,6 +149,7 @@ Region GetVisibleRegion(Window& window, DWORD flags);
 
 // Counts the changes of the tree that change visible regions, so that contexts can keep theirs.
 uint32_t GetTreeVersion();
+void CountTreeChange();
 
 // Goes around every change of a window's place, size, order, parent or visibility. It locks the
 // tree. At its end pixels that are still right have moved with the window, and all that is wrong
@@ -156,22 +161,22 @@ public:
     Change(const Change&) = delete;
     Change& operator=(const Change&) = delete;
 
-    // The window has to be painted anew, wherever it was.
-    void KeepNothing() { fKept = {}; }
+    // The window has to be painted anew.
+    void KeepNothing() { fKeepsPixels = false; }
 
-    // Of the old contents only this part, on the screen, stays right, and moves by a distance.
-    void Keep(const RECT& part, POINT distance);
+    // The caller paints what has changed.
+    void KeepQuiet() { fIsQuiet = true; }
 
 private:
     Window& fWindow;
-    Ref<Window> fRoot;
-    Ref<Window> fParent;
-    Ref<TopLevel> fTop;
-    Region fShown;  // the window's own pixels before
+    const Ref<TopLevel> fTop;  // where the window stands before; null when that is nowhere
+    const std::unique_lock<std::recursive_mutex> fPixels;
+    const TreeLock fTree;
+    const Ref<Window> fParent;
+    const Region fShown;  // the pixels that are the window's own
     const RECT fFrame, fClient;
-    RECT fKept;
-    POINT fDistance{};
-    bool fHasDistance = false;
+    bool fKeepsPixels = true;
+    bool fIsQuiet = false;
 };
 
 }  // namespace platform

@@ -23,11 +23,14 @@ public:
         Note(key.pressed ? "press " : "release ", int(key.virtualKey), "/", int(key.scanCode), " ",
              text);
     }
-    void PointerMoved(POINT at, uint32_t) override { Note("move ", at.x, ",", at.y); }
-    void ButtonChanged(PointerButton button, bool pressed, POINT at, uint32_t) override {
-        Note(pressed ? "down " : "up ", int(button), " ", at.x, ",", at.y);
+    void PointerMoved(HWND window, POINT at, uint32_t) override {
+        Note("move ", Name(window), " ", at.x, ",", at.y);
     }
-    void WheelTurned(int steps, bool, POINT, uint32_t) override { Note("wheel ", steps); }
+    void ButtonChanged(HWND window, PointerButton button, bool pressed, POINT at,
+                       uint32_t) override {
+        Note(pressed ? "down " : "up ", int(button), " ", Name(window), " ", at.x, ",", at.y);
+    }
+    void WheelTurned(HWND, int steps, bool, POINT, uint32_t) override { Note("wheel ", steps); }
     void FocusChanged(HWND window) override { Note("focus ", Name(window)); }
     void BoundsChanged(HWND window, RECT to) override {
         Note("bounds ", Name(window), " ", to.left, ",", to.top, " ", to.right, ",", to.bottom);
@@ -181,11 +184,11 @@ TEST_F(OnDisplay, BringsWhatThePersonDoes) {
         xcb_flush(person);
     };
     act(XCB_MOTION_NOTIFY, 0, 120, 130);
-    EXPECT_TRUE(fDiary.Tells("move 120,130"));
+    EXPECT_TRUE(fDiary.Tells("move 7 120,130"));
     act(XCB_BUTTON_PRESS, 3);
-    EXPECT_TRUE(fDiary.Tells("down 2 120,130"));
+    EXPECT_TRUE(fDiary.Tells("down 2 7 120,130"));
     act(XCB_BUTTON_RELEASE, 3);
-    EXPECT_TRUE(fDiary.Tells("up 2 120,130"));
+    EXPECT_TRUE(fDiary.Tells("up 2 7 120,130"));
     act(XCB_BUTTON_PRESS, 4);
     act(XCB_BUTTON_RELEASE, 4);
     EXPECT_TRUE(fDiary.Tells("wheel 1"));
@@ -210,11 +213,11 @@ TEST_F(OnDisplay, BringsWhatThePersonDoes) {
     const RECT bounds = {150, 150, 200, 200};
     fScreen->ConfinePointer(&bounds);
     act(XCB_MOTION_NOTIFY, 0, 390, 290);
-    EXPECT_TRUE(fDiary.Tells("move 199,199"));
+    EXPECT_TRUE(fDiary.Tells("move 7 199,199"));
     fScreen->ConfinePointer(nullptr);
     EXPECT_TRUE(fScreen->CapturePointer(*window));
     act(XCB_MOTION_NOTIFY, 0, 800, 600);
-    EXPECT_TRUE(fDiary.Tells("move 800,600"));
+    EXPECT_TRUE(fDiary.Tells("move 7 800,600"));
     fScreen->ReleasePointer();
     fScreen->SetPointerShape({Picture(16, 16, 0x80FF0000), {8, 8}});
     xcb_disconnect(person);

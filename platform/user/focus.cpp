@@ -1,0 +1,284 @@
+#include "user/focus.h"
+
+#include "kernel/threads.h"
+#include "user/caret.h"
+#include "user/sending.h"
+#include "user/toplevel.h"
+
+namespace platform {
+namespace {
+
+// Whether one of the program's windows has the keys, as far as the desktop has told. A program that
+// has just started counts as chosen by the person.
+std::atomic<bool> isForeground = true;
+
+// While another program has the keys: which window is to have them when the person comes back.
+std::atomic<HWND> wanted;
+
+std::shared_ptr<InputState> InputOf(const Window& window) {
+    return window.queue->GetInput();
+}
+
+bool IsUsable(const Window& window) {
+    return !(window.style & WS_DISABLED) && IsShown(window) && !window.isDestroyed;
+}
+
+// All threads of the program hear that it gets or loses the keys.
+void TellApplication(bool isActive) {
+    for (HWND handle : GetChildren(GetDesktop()))
+        if (Ref<Window> window = FindWindowOf(handle)) {
+            if (window->IsOwn())
+                Send(*window, WM_ACTIVATEAPP, isActive, GetCurrentThreadId());
+            else
+                Post(*window, WM_ACTIVATEAPP, isActive, GetCurrentThreadId());
+        }
+}
+
+void Deactivate(InputState& input, HWND next) {
+    const HWND before = input.active.exchange(nullptr);
+    if (Ref<Window> window = before ? FindWindowOf(before) : nullptr) {
+        Send(*window, WM_NCACTIVATE, FALSE, reinterpret_cast<LPARAM>(next));
+        Send(*window, WM_ACTIVATE,
+             MAKELONG(WA_INACTIVE, static_cast<bool>(window->style & WS_MINIMIZE)),
+             reinterpret_cast<LPARAM>(next));
+    }
+}
+
+void ReleaseCaptureFor(InputState& input, HWND next) {
+    const HWND before = input.capture.exchange(next);
+    if (before && !next)
+        TopLevel::ReleasePointer();
+    if (Ref<Window> window = before ? FindWindowOf(before) : nullptr)
+        Send(*window, WM_CAPTURECHANGED, 0, reinterpret_cast<LPARAM>(next));
+}
+
+}  // namespace
+
+Ref<Window> FindLastPopup(Window& window) {
+    TreeLock lock;
+    for (const Ref<Window>& other : GetDesktop().children) {
+        if (!IsUsable(*other))
+            continue;
+        for (const Window* owner = other->owner.Get(); owner; owner = owner->owner.Get())
+            if (owner == &window)
+                return other;
+    }
+    return {};
+}
+
+bool Activate(Window& window, bool byClick) {
+    const Ref<Window> kept = &window;
+    if (!window.IsOwn())
+        return window.queue && window.queue->Call([kept, byClick] { Activate(*kept, byClick); });
+    const std::shared_ptr<InputState> input = InputOf(window);
+    if (!window.IsTopLevel() || !IsUsable(window) || window.IsChild())
+        return false;
+    if (!isForeground) {
+        wanted = window.handle;
+        return false;
+    }
+    const HWND before = input->active;
+    if (before != window.handle) {
+        Deactivate(*input, window.handle);
+        input->active = window.handle;
+        Send(window, WM_NCACTIVATE, TRUE, reinterpret_cast<LPARAM>(before));
+        Send(window, WM_ACTIVATE,
+             MAKELONG(byClick ? WA_CLICKACTIVE : WA_ACTIVE,
+                      static_cast<bool>(window.style & WS_MINIMIZE)),
+             reinterpret_cast<LPARAM>(before));
+    }
+    if (input->active == window.handle && window.top)
+        window.top->TakeFocus();
+    return input->active == window.handle;
+}
+
+void ActivateAnother(Window& window) {
+    std::vector<HWND> candidates;
+    {
+        TreeLock lock;
+        if (window.owner)
+            candidates.push_back(window.owner->handle);
+        for (const Ref<Window>& other : GetDesktop().children)
+            if (!(other->extendedStyle & WS_EX_TOOLWINDOW) && other->queue == window.queue)
+                candidates.push_back(other->handle);
+    }
+    for (HWND handle : candidates) {
+        Ref<Window> other = FindWindowOf(handle);
+        if (other && other.Get() != &window && !(other->style & WS_MINIMIZE) && Activate(*other))
+            return;
+    }
+    Deactivate(*InputOf(window), nullptr);
+}
+
+void Focus(Window* window) {
+    const Ref<Window> kept = window;
+    InputState& input = *CurrentQueue().GetInput();
+    const HWND next = window ? window->handle : nullptr;
+    const HWND before = input.focus.exchange(next);
+    if (before == next)
+        return;
+    if (Ref<Window> loser = before ? FindWindowOf(before) : nullptr)
+        Send(*loser, WM_KILLFOCUS, reinterpret_cast<WPARAM>(next));
+    if (window && input.focus == next)
+        Send(*window, WM_SETFOCUS, reinterpret_cast<WPARAM>(before));
+}
+
+void GiveUpInput(Window& window) {
+    const Ref<Window> kept = &window;
+    if (!window.IsOwn())
+        return;
+    InputState& input = *InputOf(window);
+    auto has = [&](HWND handle) {
+        Ref<Window> holder = handle ? FindWindowOf(handle) : nullptr;
+        return holder && (holder == kept || IsInside(*holder, window));
+    };
+    if (has(input.capture))
+        ReleaseCaptureFor(input, nullptr);
+    EndCaretIn(window);
+    if (input.active == window.handle)
+        ActivateAnother(window);
+    if (!has(input.focus))
+        return;
+    Ref<Window> parent;
+    {
+        TreeLock lock;
+        parent = window.IsTopLevel() ? nullptr : Ref(window.parent);
+    }
+    Focus(parent && IsUsable(*parent) ? parent.Get() : nullptr);
+}
+
+void FocusedByDesktop(HWND handle) {
+    Ref<Window> window = handle ? FindWindowOf(handle) : nullptr;
+    const std::shared_ptr<InputState> input = CurrentQueue().GetInput();
+    if (!window) {
+        if (!isForeground.exchange(false))
+            return;
+        wanted = input->active.load();
+        Deactivate(*input, nullptr);
+        Focus(nullptr);
+        ReleaseCaptureFor(*input, nullptr);
+        TellApplication(false);
+        return;
+    }
+    const bool comesBack = !isForeground.exchange(true);
+    if (comesBack)
+        TellApplication(true);
+    if (Ref<Window> next = comesBack ? FindWindowOf(wanted.exchange(nullptr)) : nullptr)
+        window = next;
+    // A dialog takes part for the window that it disables.
+    if (window->style & WS_DISABLED)
+        window = FindLastPopup(*window);
+    if (window && input->active != window->handle)
+        Activate(*window);
+}
+
+}  // namespace platform
+
+using namespace platform;
+
+static InputState& OwnInput() {
+    return *CurrentQueue().GetInput();
+}
+
+HWND GetFocus() {
+    return OwnInput().focus;
+}
+
+HWND GetActiveWindow() {
+    return OwnInput().active;
+}
+
+HWND GetCapture() {
+    return OwnInput().capture;
+}
+
+HWND SetFocus(HWND handle) {
+    const HWND before = GetFocus();
+    Ref<Window> window = handle ? FindWindowOf(handle) : nullptr;
+    if (handle && (!window || window->queue->GetInput().get() != &OwnInput()))
+        return nullptr;
+    if (window) {
+        for (const Window* each = window.Get(); each && !each->IsDesktop(); each = each->parent)
+            if (each->style & (WS_DISABLED | WS_MINIMIZE))
+                return nullptr;
+        const Ref<Window> root = GetRoot(*window);
+        if (root && GetActiveWindow() != root->handle && !Activate(*root))
+            return nullptr;
+        if (!window->parent)
+            return nullptr;
+    }
+    Focus(window.Get());
+    return before;
+}
+
+HWND SetActiveWindow(HWND handle) {
+    const HWND before = GetActiveWindow();
+    Ref<Window> window = handle ? FindWindowOf(handle) : nullptr;
+    return window && window->IsOwn() && Activate(*window) ? before : nullptr;
+}
+
+HWND GetForegroundWindow() {
+    if (!isForeground)
+        return nullptr;
+    for (HWND handle : GetChildren(GetDesktop()))
+        if (Ref<Window> window = FindWindowOf(handle);
+            window && window->queue->GetInput()->active == handle)
+            return handle;
+    return nullptr;
+}
+
+BOOL SetForegroundWindow(HWND handle) {
+    Ref<Window> window = FindWindowOf(handle);
+    const Ref<Window> root = window ? GetRoot(*window) : nullptr;
+    return root && Activate(*root);
+}
+
+HWND SetCapture(HWND handle) {
+    Ref<Window> window = FindWindowOf(handle);
+    InputState& input = OwnInput();
+    if (!window || !window->IsOwn())
+        return nullptr;
+    const HWND before = input.capture;
+    if (before == handle)
+        return before;
+    if (const Ref<TopLevel> top = GetPixels(*window))
+        top->CapturePointer();
+    ReleaseCaptureFor(input, handle);
+    return before;
+}
+
+BOOL ReleaseCapture() {
+    ReleaseCaptureFor(OwnInput(), nullptr);
+    return TRUE;
+}
+
+BOOL EnableWindow(HWND handle, BOOL enable) {
+    Ref<Window> window = FindWindowOf(handle);
+    if (!window)
+        return FALSE;
+    const bool wasDisabled = window->style & WS_DISABLED;
+    if (wasDisabled == !enable)
+        return wasDisabled;
+    if (enable)
+        window->style &= ~WS_DISABLED;
+    else
+        window->style |= WS_DISABLED;
+    if (!enable) {
+        Send(*window, WM_CANCELMODE);
+        if (window->IsOwn() && GetFocus() == handle)
+            Focus(nullptr);
+    }
+    Send(*window, WM_ENABLE, static_cast<WPARAM>(enable != 0));
+    return wasDisabled;
+}
+
+BOOL IsWindowEnabled(HWND handle) {
+    Ref<Window> window = FindWindowOf(handle);
+    return window && !(window->style & WS_DISABLED);
+}
+
+HWND GetLastActivePopup(HWND handle) {
+    Ref<Window> window = FindWindowOf(handle);
+    Ref<Window> popup = window ? FindLastPopup(*window) : nullptr;
+    return popup ? popup->handle : handle;
+}

@@ -1,0 +1,62 @@
+// What the desktop tells the layer: each window's thread hears of it the next time it fetches.
+#include "user/listening.h"
+
+#include "user/focus.h"
+#include "user/geometry.h"
+#include "user/sending.h"
+
+namespace platform {
+namespace {
+
+template <class Function>
+void CallFor(HWND handle, Function function) {
+    if (Ref<Window> window = FindWindowOf(handle))
+        window->queue->Call([handle, function] { function(handle); });
+}
+
+class Listener : public ScreenListener {
+public:
+    void KeyChanged(const KeyInput& key, uint32_t time) override { AddInput({key, {}, time}); }
+    void PointerMoved(HWND window, POINT position, uint32_t time) override {
+        AddInput({PointerMove(), position, time, window});
+    }
+    void ButtonChanged(HWND window, PointerButton button, bool pressed, POINT position,
+                       uint32_t time) override {
+        AddInput({ButtonChange{button, pressed}, position, time, window});
+    }
+    void WheelTurned(HWND window, int steps, bool sideways, POINT position,
+                     uint32_t time) override {
+        AddInput({WheelTurn{steps, sideways}, position, time, window});
+    }
+
+    void FocusChanged(HWND window) override {
+        const HWND before = SetKeyWindow(window);
+        if (HWND told = window ? window : before)
+            CallFor(told, [window](HWND) { FocusedByDesktop(window); });
+    }
+    void BoundsChanged(HWND window, RECT) override { CallFor(window, MovedByDesktop); }
+    void StateChanged(HWND window, HostWindowState state) override {
+        CallFor(window, [state](HWND handle) { StateChangedByDesktop(handle, state); });
+    }
+    void CloseRequested(HWND handle) override {
+        Ref<Window> window = FindWindowOf(handle);
+        if (window && !(window->style & WS_DISABLED))
+            Post(*window, WM_SYSCOMMAND, SC_CLOSE);
+    }
+
+    void ScreenResized(SIZE size) override { platform::ScreenResized(size); }
+    void ClipboardTaken() override {}
+    void ScreenLost() override {}
+};
+
+}  // namespace
+
+void ListenToScreen() {
+    static const bool isListening = [] {
+        Screen::Get().SetListener(new Listener);
+        return true;
+    }();
+    (void)isListening;
+}
+
+}  // namespace platform

@@ -1,0 +1,34 @@
+#include "user/modalloop.h"
+
+#include "user/sending.h"
+
+namespace platform {
+
+bool ModalLoop::Run() const {
+    Queue& queue = CurrentQueue();
+    bool isIdleTold = false;
+    while (goesOn()) {
+        MSG message;
+        if (!queue.Fetch({}, true, message)) {
+            Ref<Window> told = idle && !isIdleTold ? FindWindowOf(idle) : nullptr;
+            isIdleTold = true;
+            if (told)
+                Send(*told, WM_ENTERIDLE, reason, reinterpret_cast<LPARAM>(shown));
+            else
+                WaitMessage();
+            continue;
+        }
+        isIdleTold = false;
+        if (message.message == WM_QUIT) {
+            PostQuitMessage(static_cast<int>(message.wParam));
+            return false;
+        }
+        if (takes && takes(message))
+            continue;
+        TranslateMessage(&message);
+        DispatchMessage(&message);
+    }
+    return true;
+}
+
+}  // namespace platform

@@ -1,0 +1,194 @@
+#include "user/toplevel.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "gdi/icon.h"
+#include "kernel/text.h"
+#include "user/caret.h"
+#include "user/listening.h"
+#include "user/presenting.h"
+
+namespace platform {
+namespace {
+
+constexpr std::chrono::milliseconds kLongestPainting(50);
+
+std::string TitleOf(const Window& window) {
+    return Utf8FromAnsi(window.text);
+}
+
+HostWindowState StateOf(const Window& window) {
+    return !(window.style & WS_VISIBLE) ? HostWindowState::Hidden
+           : window.style & WS_MINIMIZE ? HostWindowState::Minimised
+           : window.style & WS_MAXIMIZE ? HostWindowState::Maximised
+                                        : HostWindowState::Normal;
+}
+
+}  // namespace
+
+Ref<TopLevel> GetPixels(Window& window) {
+    TreeLock lock;
+    const Ref<Window> root = GetRoot(window);
+    return root ? root->top : nullptr;
+}
+
+void TopLevel::Resize(int width, int height) {
+    std::lock_guard lock(mutex);
+    Surface resized(std::max(width, 1), std::max(height, 1));
+    const int rows = std::min(resized.GetHeight(), pixels.GetHeight());
+    const int columns = std::min(resized.GetWidth(), pixels.GetWidth());
+    for (int y = 0; y < rows; y++)
+        std::copy_n(pixels.GetRow(y), columns, resized.GetRow(y));
+    pixels = std::move(resized);
+    NoteChange(pixels.GetBounds());
+}
+
+void TopLevel::MovePixels(const Region& target, POINT distance) {
+    std::lock_guard lock(mutex);
+    if (!distance.x && !distance.y)
+        return;
+    // Each part is read before another one is written over it.
+    std::span<const RECT> parts = target.GetRectangles();
+    std::vector<RECT> order(parts.begin(), parts.end());
+    std::ranges::sort(order, [&](const RECT& a, const RECT& b) {
+        if (a.top != b.top)
+            return distance.y > 0 ? a.top > b.top : a.top < b.top;
+        return distance.x > 0 ? a.left > b.left : a.left < b.left;
+    });
+    for (RECT part : order) {
+        part = Intersection(part, pixels.GetBounds());
+        for (int i = 0, height = part.bottom - part.top; i < height; i++) {
+            const int y = distance.y > 0 ? part.bottom - 1 - i : part.top + i;
+            const int from = y - distance.y;
+            if (from < 0 || from >= pixels.GetHeight() || part.left < distance.x ||
+                part.right - distance.x > pixels.GetWidth())
+                continue;
+            std::memmove(pixels.GetRow(y) + part.left, pixels.GetRow(from) + part.left - distance.x,
+                         (part.right - part.left) * sizeof(uint32_t));
+        }
+    }
+    NoteChange(target.GetBounds());
+}
+
+void TopLevel::NoteChange(const RECT& area) {
+    std::lock_guard lock(mutex);
+    if (IsEmpty(area))
+        return;
+    const bool isFirst = IsEmpty(fChanged);
+    fChanged = Union(fChanged, area);
+    if (isFirst) {
+        fFirstChange = Clock::now();
+        PresentSoon(*this);
+    }
+}
+
+void TopLevel::BeginPainting() {
+    std::lock_guard lock(mutex);
+    ++fPaintings;
+}
+
+void TopLevel::EndPainting() {
+    std::lock_guard lock(mutex);
+    --fPaintings;
+}
+
+std::optional<Clock::time_point> TopLevel::Present(Clock::time_point now) {
+    constexpr std::chrono::milliseconds kPause(4);
+    std::lock_guard lock(mutex);
+    HostWindow* host = fHost.get();
+    if (!host || IsEmpty(fChanged)) {
+        fChanged = {};
+        return {};
+    }
+    if (now < fFirstChange + kLongestPainting) {
+        bool isWaiting = fPaintings;
+        if (!isWaiting) {
+            TreeLock tree;
+            Ref<Window> window = FindWindowOf(fWindow);
+            isWaiting = window && window->waiting;
+        }
+        if (isWaiting)
+            return now + kPause;
+    }
+    const RECT changed = Intersection(std::exchange(fChanged, {}), pixels.GetBounds());
+    if (IsEmpty(changed))
+        return {};
+    InvertCaret(*this);
+    host->Present({pixels.GetRow(0), pixels.GetWidth(), pixels.GetHeight(),
+                   static_cast<int>(pixels.GetRow(1) - pixels.GetRow(0))},
+                  changed);
+    InvertCaret(*this);
+    return {};
+}
+
+void TopLevel::Follow() {
+    Ref<Window> window = FindWindowOf(fWindow);
+    if (!window || (!fHost && !(window->style & WS_VISIBLE)))
+        return;
+    HostWindowOptions options;
+    Ref<TopLevel> owner;
+    {
+        TreeLock lock;
+        options.bounds = window->style & WS_MINIMIZE ? window->restored : window->frame;
+        owner = window->owner ? window->owner->top : nullptr;
+    }
+    if (!fHost) {
+        options.window = fWindow;
+        options.owner = owner ? owner->fHost.get() : nullptr;
+        options.popup = window->style & WS_POPUP && !(window->style & WS_CAPTION);
+        options.resizable = window->style & WS_THICKFRAME;
+        options.dialog = window->extendedStyle & WS_EX_DLGMODALFRAME;
+        ListenToScreen();
+        fHost = Screen::Get().MakeWindow(options);
+    } else if (const RECT now = fHost->GetBounds(); !EqualRect(&now, &options.bounds)) {
+        fLastMove = Clock::now();
+        fHost->SetBounds(options.bounds);
+    }
+    fHost->SetTitle(TitleOf(*window));
+    if (Ref<Icon> icon = window->icon ? FromHandle<Icon>(window->icon) : nullptr) {
+        const Icon::Description& image = icon->GetDescription();
+        Picture picture(image.mask.GetWidth(), image.mask.GetHeight());
+        for (int y = 0; y < picture.height; y++)
+            for (int x = 0; x < picture.width; x++)
+                if ((image.mask.GetRow(y)[x] & kColorMask) == kBlack)
+                    picture.At(x, y) = 0xFF000000 | image.picture.GetRow(y)[x];
+        fHost->SetIcon(picture.Rows());
+    }
+    const HostWindowState state = StateOf(*window);
+    if (fHost->GetState() != state) {
+        fHost->SetState(state);
+        std::lock_guard lock(mutex);
+        NoteChange(pixels.GetBounds());
+    }
+}
+
+RECT TopLevel::GetHostBounds() const {
+    return fHost ? fHost->GetBounds() : RECT{};
+}
+
+bool TopLevel::HasJustMoved() const {
+    constexpr std::chrono::milliseconds kLongestAnswer(200);
+    return Clock::now() < fLastMove + kLongestAnswer;
+}
+
+void TopLevel::PlaceBelow(TopLevel* other) {
+    if (fHost)
+        fHost->PlaceBelow(other ? other->fHost.get() : nullptr);
+}
+
+void TopLevel::TakeFocus() {
+    if (fHost)
+        fHost->TakeFocus();
+}
+
+void TopLevel::CapturePointer() {
+    if (fHost)
+        Screen::Get().CapturePointer(*fHost);
+}
+
+void TopLevel::ReleasePointer() {
+    Screen::Get().ReleasePointer();
+}
+
+}  // namespace platform

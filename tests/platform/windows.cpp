@@ -1,0 +1,183 @@
+// Windows: their lives, places and order, and the messages that tell of them.
+#include <gtest/gtest.h>
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "testing.h"
+#include "windows.h"
+
+namespace {
+
+// What the windows of a test have heard, as "name: message".
+std::vector<std::string> heard;
+
+const std::map<UINT, const char*> kNames = {
+    {WM_GETMINMAXINFO, "limits"},
+    {WM_NCCREATE, "nccreate"},
+    {WM_NCCALCSIZE, "calcsize"},
+    {WM_CREATE, "create"},
+    {WM_SIZE, "size"},
+    {WM_MOVE, "move"},
+    {WM_SHOWWINDOW, "show"},
+    {WM_WINDOWPOSCHANGING, "changing"},
+    {WM_WINDOWPOSCHANGED, "changed"},
+    {WM_NCACTIVATE, "ncactivate"},
+    {WM_ACTIVATE, "activate"},
+    {WM_SETFOCUS, "focus"},
+    {WM_KILLFOCUS, "nofocus"},
+    {WM_CLOSE, "close"},
+    {WM_DESTROY, "destroy"},
+    {WM_NCDESTROY, "ncdestroy"},
+    {WM_PARENTNOTIFY, "notify"},
+};
+
+std::map<HWND, std::string> names;
+
+LRESULT Listen(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_NCCREATE)
+        names[window] = reinterpret_cast<const CREATESTRUCT*>(lParam)->lpszName;
+    if (auto found = kNames.find(message); found != kNames.end())
+        heard.push_back(names[window] + ":" + found->second);
+    return DefWindowProc(window, message, wParam, lParam);
+}
+
+const char* Register(const char* name, WNDPROC procedure, HBRUSH background = nullptr) {
+    WNDCLASS type{};
+    type.lpfnWndProc = procedure;
+    type.lpszClassName = name;
+    type.hbrBackground = background;
+    type.hCursor = LoadCursor(nullptr, IDC_ARROW);
+    RegisterClass(&type);
+    return name;
+}
+
+std::string Heard() {
+    std::string all;
+    for (const std::string& each : std::exchange(heard, {}))
+        all += (all.empty() ? "" : " ") + each;
+    return all;
+}
+
+void Settle() {
+    MSG message;
+    while (PeekMessage(&message, nullptr, 0, 0, PM_REMOVE))
+        DispatchMessage(&message);
+}
+
+TEST(Windows, TellOfTheirLivesInOrder) {
+    const char* type = Register("listener", Listen);
+    HWND form = CreateWindowEx(0, type, "form", WS_OVERLAPPEDWINDOW, 10, 20, 300, 200, nullptr,
+                               nullptr, nullptr, nullptr);
+    ASSERT_TRUE(form);
+    EXPECT_EQ(Heard(), ":limits form:nccreate form:calcsize form:create form:size form:move");
+    HWND box = CreateWindowEx(0, type, "box", WS_CHILD | WS_VISIBLE, 5, 5, 50, 20, form,
+                              reinterpret_cast<HMENU>(7), nullptr, nullptr);
+    EXPECT_EQ(GetDlgItem(form, 7), box);
+    EXPECT_EQ(Heard(),
+              "box:nccreate box:calcsize box:create box:size box:move form:notify box:show "
+              "box:changing box:changed");
+    ShowWindow(form, SW_SHOW);
+    EXPECT_EQ(Heard(),
+              "form:show form:changing form:ncactivate form:activate form:focus form:changed");
+    MoveWindow(form, 30, 40, 320, 200, true);
+    EXPECT_EQ(Heard(), "form:changing form:limits form:calcsize form:changed form:move form:size");
+    SendMessage(form, WM_CLOSE, 0, 0);
+    EXPECT_EQ(Heard(),
+              "form:close form:changing form:ncactivate form:activate form:nofocus form:changed "
+              "form:destroy box:destroy box:ncdestroy form:ncdestroy");
+    EXPECT_FALSE(IsWindow(form) || IsWindow(box));
+}
+
+// Each window fills itself with its colour, so that a wrong pixel shows.
+LRESULT Fill(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message != WM_PAINT)
+        return DefWindowProc(window, message, wParam, lParam);
+    PAINTSTRUCT paint;
+    HDC dc = BeginPaint(window, &paint);
+    HBRUSH brush = CreateSolidBrush(static_cast<COLORREF>(GetWindowLong(window, GWL_USERDATA)));
+    RECT area;
+    GetClientRect(window, &area);
+    FillRect(dc, &area, brush);
+    // And a mark that moves with the contents.
+    RECT mark{3, 3, 20, 5};
+    FillRect(dc, &mark, static_cast<HBRUSH>(GetStockObject(BLACK_BRUSH)));
+    DeleteObject(brush);
+    EndPaint(window, &paint);
+    return 0;
+}
+
+std::vector<COLORREF> ReadPixels(HWND window) {
+    RECT area;
+    GetClientRect(window, &area);
+    HDC dc = GetDC(window), memory = CreateCompatibleDC(dc);
+    HBITMAP copy = CreateCompatibleBitmap(dc, area.right, area.bottom);
+    HGDIOBJ before = SelectObject(memory, copy);
+    BitBlt(memory, 0, 0, area.right, area.bottom, dc, 0, 0, SRCCOPY);
+    std::vector<COLORREF> pixels;
+    for (int y = 0; y < area.bottom; y++)
+        for (int x = 0; x < area.right; x++)
+            pixels.push_back(GetPixel(memory, x, y));
+    SelectObject(memory, before);
+    DeleteObject(copy);
+    DeleteDC(memory);
+    ReleaseDC(window, dc);
+    return pixels;
+}
+
+TEST(Windows, ShowAfterAnyChangesWhatAFullRepaintShows) {
+    const char* type = Register("filler", Fill);
+    uint32_t seed = 1;
+    auto random = [&](int below) {
+        seed = seed * 1664525 + 1013904223;
+        return static_cast<int>((seed >> 8) % below);
+    };
+    HWND form = CreateWindowEx(0, type, "", WS_POPUP | WS_VISIBLE, 0, 0, 120, 90, nullptr, nullptr,
+                               nullptr, nullptr);
+    std::vector<HWND> windows{form};
+    for (int i = 0; i < 400; i++) {
+        HWND window = windows[random(static_cast<int>(windows.size()))];
+        const int x = random(90) - 10, y = random(70) - 10, width = random(60), height = random(50);
+        switch (random(9)) {
+        case 0:
+            if (windows.size() < 12) {
+                constexpr DWORD kClips[] = {0, WS_CLIPCHILDREN, WS_CLIPSIBLINGS,
+                                            WS_CLIPCHILDREN | WS_CLIPSIBLINGS};
+                HWND child = CreateWindowEx(0, type, "", WS_CHILD | WS_VISIBLE | kClips[random(4)],
+                                            x, y, width, height, window, nullptr, nullptr, nullptr);
+                SetWindowLong(child, GWL_USERDATA, random(0x1000000));
+                InvalidateRect(child, nullptr, true);
+                windows.push_back(child);
+            }
+            break;
+        case 1:
+        case 2:
+            if (window != form)
+                MoveWindow(window, x, y, width, height, true);
+            break;
+        case 3:
+            if (window != form)
+                SetWindowPos(window, random(2) ? HWND_TOP : HWND_BOTTOM, x, y, 0, 0, SWP_NOSIZE);
+            break;
+        case 4:
+            if (window != form)
+                ShowWindow(window, random(2) ? SW_SHOW : SW_HIDE);
+            break;
+        case 5: InvalidateRect(window, nullptr, random(2)); break;
+        case 6: UpdateWindow(window); break;
+        case 7: SetWindowPos(form, nullptr, 0, 0, 100 + width, 80 + height, SWP_NOMOVE); break;
+        case 8: Settle(); break;
+        }
+        if (i % 4)
+            continue;
+        Settle();
+        const auto before = ReadPixels(form);
+        RedrawWindow(form, nullptr, nullptr, RDW_INVALIDATE | RDW_ERASE | RDW_ALLCHILDREN);
+        Settle();
+        ASSERT_EQ(before, ReadPixels(form)) << "after step " << i;
+    }
+    DestroyWindow(form);
+}
+
+}  // namespace
