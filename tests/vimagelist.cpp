@@ -122,6 +122,7 @@ TEST(VImageList, DrawsOverAColour) {
 }
 
 TEST(VImageList, DragsAnImage) {
+    const Sheet sheet;
     const HDC screen = GetDC(nullptr);
     const COLORREF under = GetPixel(screen, 5, 5), red = RGB(255, 0, 0);
     const VPoint place(5, 5), hotSpot(1, 0);

@@ -19,9 +19,9 @@ public:
         if (key.pressed)
             Close();
     }
-    void PointerMoved(POINT, uint32_t) override {}
+    void PointerMoved(HWND, POINT, uint32_t) override {}
     void ButtonChanged(platform::PointerButton, bool, POINT, uint32_t) override {}
-    void WheelTurned(int, bool, POINT, uint32_t) override {}
+    void WheelTurned(HWND, int, bool, POINT, uint32_t) override {}
     void FocusChanged(HWND) override {}
     void BoundsChanged(HWND, RECT) override {}
     void StateChanged(HWND, platform::HostWindowState) override {}

@@ -183,6 +183,7 @@ protected:
     }
 
     const Pixels fEmpty{0, 1, 2, 3, 4, 5, 6, 7};
+    const Sheet fSheet;
     const HDC fScreen = GetDC(nullptr);
 };
 
