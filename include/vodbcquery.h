@@ -373,6 +373,7 @@ private:
     VDataValue ReadBytes(const VODBCQueryColumnInfo& column, int type) const;
     bool RefuseChange();
     void EndEdit();
+    bool SaveEdit();
     Consent AskForConsent(VValidateDataEventData& data, bool events);
     bool WriteRow(bool isHandled, bool notify);
     void ShowNewRow(int32_t rowsBefore);
@@ -397,6 +398,7 @@ private:
     bool SearchFor(const Column& column, const VDataValue& value, VStmtCondition condition,
                    VStmtCompare compare, bool quote);
     VString GetExpression(short column);
+    bool RunSearch();
     bool BuildSearch(VStmtCondition condition, VStmtCompare compare);
 
     int fOperations = 0;

@@ -225,7 +225,8 @@ public:
     virtual bool GetPrepared() const;
     virtual bool GetAutoPrepare() const;
     virtual bool SetAutoPrepare(bool autoPrepare);
-    // Closes the query and opens it again, before the first row.
+    // Closes the query and opens it again, before the first row. What was changed is written first,
+    // as by a move; searches do the same.
     virtual bool Resubmit(bool execute = true, bool closeCursor = true);
     // How many rows the last statement changed; -1 when it isn't known.
     virtual int32_t GetUpdateCount() const;

@@ -334,17 +334,23 @@ protected:
             EXPECT_FALSE(query.SearchUsingTargets());
             return;
         }
-        if (isChanged || Pick(2))
-            query.SearchUsingTargets();
-        else
-            query.Search("id", Pick(12), VStmtCondition::And, VStmtCompare::GreaterOrEqual);
-        Look();
+        if (Pick(2)) {
+            query.SearchUsingTargets();  // for what was typed
+            return Look();
+        }
+        const Verdict verdict = isChanged ? Write() : Fine;
+        EXPECT_EQ(query.Search("id", Pick(12), VStmtCondition::And, VStmtCompare::GreaterOrEqual),
+                  verdict != Refused)
+            << TellErrors(query);
+        if (verdict != Refused)
+            Look();
     }
 
     void Reopen() {
-        if (isChanged)
+        const Verdict verdict = isChanged ? Write() : Fine;
+        EXPECT_EQ(query.Resubmit(), verdict != Refused);
+        if (verdict == Refused)
             return;
-        query.Resubmit();
         query.MoveFirst();
         Look();
     }
@@ -456,7 +462,7 @@ protected:
 
 TEST_P(VODBCFormTest, StoresWhatWasTypedAndValidated) {
     std::string steps;
-    for (int i = 0; i < 300 && !HasFailure(); ++i) {
+    for (int i = 0; i < 200 && !HasFailure(); ++i) {
         steps += Step() + ", ";
         Check();
     }

@@ -164,6 +164,11 @@ bool VODBCQuery::Update(bool events, bool notify) {
     return consent == Consent::Given && WriteRow(data.Handled, notify);
 }
 
+// For whatever leaves the row without being a move. False when what was changed is to stay.
+bool VODBCQuery::SaveEdit() {
+    return !VDataSource::GetRowChanged() || Update(true, true) || fEditMode == VDSEditMode::None;
+}
+
 // First the controls are asked for what was typed, so that the handler sees what is to be written.
 // What it corrects is written instead.
 VODBCQuery::Consent VODBCQuery::AskForConsent(VValidateDataEventData& data, bool events) {

@@ -142,8 +142,7 @@ bool VODBCQuery::FinishMove(Operation& operation, bool isFound, bool notify, boo
 
 bool VODBCQuery::Refresh() {
     Operation operation(this);
-    if (IsForwardOnly() || !PrepareForFetch(true) ||
-        (VDataSource::GetRowChanged() && !Update(true, true)))
+    if (IsForwardOnly() || !PrepareForFetch(true) || !SaveEdit())
         return false;
     CancelUpdate(false);
     if (!IsOpen())

@@ -315,6 +315,8 @@ void VODBCQuery::ResetState(bool) {
 
 bool VODBCQuery::Resubmit(bool execute, bool closeCursor) {
     Operation operation(this);
+    if (!SaveEdit())
+        return false;
     Close(closeCursor, true);
     return Open(execute, true);
 }

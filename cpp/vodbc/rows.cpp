@@ -68,6 +68,8 @@ bool VODBCQuery::SaveState(void*& state) {
 
 bool VODBCQuery::RestoreState(const void* state, bool reposition) {
     Operation operation(this);
+    if (reposition && !SaveEdit())
+        return false;
     auto found =
         std::ranges::find_if(fSavedStates, [&](const auto& saved) { return saved.get() == state; });
     if (found == fSavedStates.end())
@@ -76,6 +78,7 @@ bool VODBCQuery::RestoreState(const void* state, bool reposition) {
     fSavedStates.erase(found);
     if (!reposition)
         return true;
+    CancelUpdate(false);
     if (saved.isBefore || saved.isAfter) {
         LeaveRowset(saved.isBefore, saved.isAfter);
         return true;

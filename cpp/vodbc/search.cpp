@@ -92,10 +92,14 @@ static VString ReplaceTokens(const VString& sql, Function replacementOf) {
     return text + sql.Substring(copied);
 }
 
-// The statement is put together anew, where its parameters may get other places. Literals with
-// their numbers stand for them meanwhile.
 bool VODBCQuery::Search() {
     Operation operation(this);
+    return SaveEdit() && RunSearch();
+}
+
+// The statement is put together anew, where its parameters may get other places. Literals with
+// their numbers stand for them meanwhile.
+bool VODBCQuery::RunSearch() {
     int number = 0;
     auto numbered = [&](const VString& token) {
         VString literal;
@@ -177,7 +181,7 @@ bool VODBCQuery::BoundControlSearch(VStmtCondition condition, VStmtCompare compa
     if (isWanted)
         RequestValues(true);
     fTakesSearch = false;
-    const bool isFound = isWanted && BuildSearch(condition, compare) && Search();
+    const bool isFound = isWanted && BuildSearch(condition, compare) && RunSearch();
     const VODBCErrors reason = fErrors;
     DeleteSearchParameters();
     if (!isFound && Open(true, false)) {
