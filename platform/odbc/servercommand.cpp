@@ -97,8 +97,18 @@ void ServerCommand::FindSource(const SqlText& text) {
         return;
     source->table =
         (select->schema.empty() ? "" : Quoted(select->schema) + ".") + Quoted(source->name);
-    for (const std::string& name : fServer.FindKey(select->schema, source->name))
+    std::string row = select->alias + ".";
+    for (const std::string& name : fServer.FindKey(select->schema, source->name)) {
         source->keys.push_back(Quoted(name));
+        auto listed = std::find_if(fColumns.begin(), fColumns.end(),
+                                   [&](const Column& column) { return column.origin == name; });
+        size_t place = listed - fColumns.begin();
+        if (listed == fColumns.end()) {
+            source->hidden += ", " + row + source->keys.back();
+            place = fColumns.size() + source->hiddenColumns++ - 1;
+        }
+        source->places.push_back(place);
+    }
     if (source->keys.empty())
         return;
     auto version = [&](const std::string& row) {
@@ -113,7 +123,7 @@ void ServerCommand::FindSource(const SqlText& text) {
         return "md5(concat_ws('|'" + expression + "))";
     };
     source->version = version("");
-    source->shownVersion = version(select->alias + ".");
+    source->hidden += ", " + version(row);
     source->select = std::move(*select);
     fSource = std::move(source);
 }

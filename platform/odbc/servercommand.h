@@ -11,7 +11,11 @@ struct ServerSource {
     std::string table;              // the same as SQL has it
     std::vector<std::string> keys;  // names, as SQL has them
     std::string version;            // an expression for a row of the table alone
-    std::string shownVersion;       // the same behind the name that the select has for it
+    // What the rows have behind the columns of the select: what these lack of the key, and the
+    // version. As the select lists it, each with a comma before it.
+    std::string hidden;
+    size_t hiddenColumns = 1;
+    std::vector<size_t> places;  // of the key's columns
 };
 
 // A statement that runs on a server.

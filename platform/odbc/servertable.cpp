@@ -27,7 +27,10 @@ ServerTable::ServerTable(Connection& connection, Server& server,
       fParameters(parameters), fValues(ValuesOf(fParameters)),
       fMostRows(mostRows ? mostRows : UINT32_MAX), fKeyValues(fSource->keys.size()),
       fLast(fSource->keys.size()), fMarkedLast(fLast), fFound(columns.size() + GetHiddenColumns()),
-      fReturned(fFound) {}
+      fReturned(fFound) {
+    for (size_t i = 0; i < fSource->keys.size(); ++i)
+        fAlone.push_back(i);
+}
 
 // --- Texts ---
 
@@ -62,10 +65,10 @@ ServerQuery* ServerTable::Prepare(Prepared& prepared, const std::string& sql,
 
 // --- Keys ---
 
-std::string ServerTable::TextOfKey(const Rows& rows, uint32_t row, size_t column) const {
+std::string ServerTable::TextOfKey(const Rows& rows, uint32_t row, const Places& places) const {
     std::string text;
     for (size_t i = 0; i < fSource->keys.size(); ++i) {
-        Value value = rows.Get(row, column + i);
+        Value value = rows.Get(row, places[i]);
         text += value.type == Value::kInteger ? std::to_string(value.integer)
                                               : std::string(value.bytes);
         text += '\0';
@@ -80,17 +83,17 @@ std::string ServerTable::TextOfKey(uint32_t bookmark) const {
     key.AddMissing();
     for (size_t i = 0; i < values.size(); ++i)
         key.Set(0, i, values[i]);
-    return TextOfKey(key, 0, 0);
+    return TextOfKey(key, 0, fAlone);
 }
 
-int64_t ServerTable::StoreKey(const Rows& rows, uint32_t row, size_t column) {
-    Value first = rows.Get(row, column);
+int64_t ServerTable::StoreKey(const Rows& rows, uint32_t row, const Places& places) {
+    Value first = rows.Get(row, places[0]);
     if (fSource->keys.size() == 1 && first.type == Value::kInteger)
         return first.integer;
     fKeyValues.AddMissing();
     uint32_t place = fKeyValues.GetCount() - 1;
     for (size_t i = 0; i < fSource->keys.size(); ++i)
-        fKeyValues.Set(place, i, rows.Get(row, column + i));
+        fKeyValues.Set(place, i, rows.Get(row, places[i]));
     return place;
 }
 
@@ -104,16 +107,16 @@ void ServerTable::AppendKey(uint32_t bookmark, std::vector<Value>& values) const
         values.push_back(fKeyValues.Get(static_cast<uint32_t>(key), i));
 }
 
-bool ServerTable::AddKey(const Rows& rows, uint32_t row, size_t column) {
+bool ServerTable::AddKey(const Rows& rows, uint32_t row, const Places& places) {
     if (IsWhole()) {
         fLast.Clear();
         fLast.AddMissing();
         for (size_t i = 0; i < fSource->keys.size(); ++i)
-            fLast.Set(0, i, rows.Get(row, column + i));
-        if (!fMoved.empty() && fMoved.contains(TextOfKey(rows, row, column)))
+            fLast.Set(0, i, rows.Get(row, places[i]));
+        if (!fMoved.empty() && fMoved.contains(TextOfKey(rows, row, places)))
             return false;
     }
-    fKeys.Add(StoreKey(rows, row, column));
+    fKeys.Add(StoreKey(rows, row, places));
     return true;
 }
 
@@ -130,9 +133,12 @@ bool ServerTable::Open(Diagnostics& diagnostics) {
             !query.Run(fValues, diagnostics))
             return false;
         size_t first = query.GetColumns().size() - fSource->keys.size();
+        Places places(fAlone);
+        for (size_t& place : places)
+            place += first;
         Rows rows(query.GetColumns().size());
         while (fKeys.GetCount() < fMostRows && query.Next(rows, diagnostics)) {
-            AddKey(rows, 0, first);
+            AddKey(rows, 0, places);
             rows.Clear();
         }
         if (query.HasFailed())
@@ -170,7 +176,7 @@ bool ServerTable::Count(uint32_t limit, uint32_t& count, Diagnostics& diagnostic
         Rows rows(fSource->keys.size());
         uint32_t found = 0;
         for (; query->Next(rows, diagnostics); ++found) {
-            AddKey(rows, 0, 0);
+            AddKey(rows, 0, fAlone);
             rows.Clear();
         }
         if (query->HasFailed())
@@ -199,17 +205,15 @@ bool ServerTable::ReadOn(uint32_t least, uint32_t most, Rows& rows, Diagnostics&
     bool isAtEnd = !IsWhole();
     while (!isAtEnd && rows.GetCount() < std::min(least, most)) {
         uint32_t wanted = most - rows.GetCount();
-        std::string row = fSource->select.alias + ".";
         ServerQuery* query =
-            RunOn(fOn, fSource->select.list + ", " + ListKeys(row) + ", " + fSource->shownVersion,
-                  wanted, diagnostics);
+            RunOn(fOn, fSource->select.list + fSource->hidden, wanted, diagnostics);
         if (!query)
             return false;
         uint32_t found = 0;
         while (!(rows.GetCount() >= least && rows.GetSize() > kMostBytes) &&
                query->Next(rows, diagnostics)) {
             ++found;
-            if (!AddKey(rows, rows.GetCount() - 1, GetFirstKey()))
+            if (!AddKey(rows, rows.GetCount() - 1, fSource->places))
                 rows.RemoveLast();
         }
         query->End();
@@ -252,8 +256,8 @@ bool ServerTable::Find(uint32_t position, uint32_t count, Diagnostics& diagnosti
     std::string row = select.alias + ".";
     uint32_t asked = count == 1 ? 1 : kManyRows;
     std::vector<Value> values = fValues;
-    std::string sql = select.list + ", " + ListKeys(row) + ", " + fSource->shownVersion + " from " +
-                      select.source + " where (" + ListKeys(row) + ") in (";
+    std::string sql = select.list + fSource->hidden + " from " + select.source + " where (" +
+                      ListKeys(row) + ") in (";
     bool isPrepared = (count == 1 ? fOne : fMany).query != nullptr;
     for (uint32_t i = 0; i < asked; ++i) {
         if (!isPrepared)
@@ -267,7 +271,7 @@ bool ServerTable::Find(uint32_t position, uint32_t count, Diagnostics& diagnosti
     fFound.Clear();
     std::unordered_map<std::string, uint32_t> places;
     while (query->Next(fFound, diagnostics))
-        places.emplace(TextOfKey(fFound, fFound.GetCount() - 1, GetFirstKey()),
+        places.emplace(TextOfKey(fFound, fFound.GetCount() - 1, fSource->places),
                        fFound.GetCount() - 1);
     if (query->HasFailed())
         return false;
@@ -348,15 +352,15 @@ Value ServerTable::ValueFor(const Assignment& assignment, std::vector<std::strin
 void ServerTable::TakeReturned(uint32_t bookmark) {
     fReturnedBookmark = bookmark;
     fReturnedTime = time(nullptr);
-    NoteKey(bookmark, fReturned, GetFirstKey());
+    NoteKey(bookmark, fReturned, fSource->places);
 }
 
 // Takes over the key that a row now has.
-void ServerTable::NoteKey(uint32_t bookmark, const Rows& row, size_t column) {
-    std::string key = TextOfKey(row, 0, column);
+void ServerTable::NoteKey(uint32_t bookmark, const Rows& row, const Places& places) {
+    std::string key = TextOfKey(row, 0, places);
     if (key == TextOfKey(bookmark))
         return;
-    fKeys.Replace(bookmark, StoreKey(row, 0, column));
+    fKeys.Replace(bookmark, StoreKey(row, 0, places));
     fMoved.insert(key);
 }
 
@@ -384,8 +388,7 @@ bool ServerTable::Update(const Shown& shown, const std::vector<Assignment>& valu
     sql += SelectRow(shown, parameters);
     std::string row = select.alias + ".";
     if (returns)
-        sql += " returning " + select.list.substr(FirstWord(select.list).size()) + ", " +
-               ListKeys(row) + ", " + fSource->shownVersion;
+        sql += " returning " + select.list.substr(FirstWord(select.list).size()) + fSource->hidden;
     return RunChange(
         [&] {
             ServerQuery* query = Prepare(fUpdate, sql, diagnostics);
@@ -420,7 +423,7 @@ bool ServerTable::MoveKey(uint32_t bookmark, const std::vector<Assignment>& valu
                 value = assigned;
         key.Set(0, i, value);
     }
-    NoteKey(bookmark, key, 0);
+    NoteKey(bookmark, key, fAlone);
     return true;
 }
 
@@ -455,7 +458,7 @@ bool ServerTable::Change(const Shown& shown, const SqlText& text, const Rows& pa
             if (text.deletes)
                 fKeys.Remove(shown.bookmark);
             else if (returns)
-                NoteKey(shown.bookmark, key, 0);
+                NoteKey(shown.bookmark, key, fAlone);
             return true;
         },
         diagnostics);
@@ -495,7 +498,7 @@ bool ServerTable::Insert(const std::vector<Assignment>& values, Diagnostics& dia
             if (!isAdded)
                 return bool(diagnostics.Fail("01001", "The database refused to add the row."));
             if (!IsWhole() || !key.Get(0, fSource->keys.size()).integer)
-                fKeys.Add(StoreKey(key, 0, 0));
+                fKeys.Add(StoreKey(key, 0, fAlone));
             return true;
         },
         diagnostics);

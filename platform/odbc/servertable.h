@@ -33,7 +33,7 @@ public:
     void EndTransaction(bool wasRolledBack) override;
 
     const std::string& GetName() const override { return fSource->name; }
-    size_t GetHiddenColumns() const override { return fSource->keys.size() + 1; }
+    size_t GetHiddenColumns() const override { return fSource->hiddenColumns; }
     bool Update(const Shown& shown, const std::vector<Assignment>& values,
                 Diagnostics& diagnostics) override;
     bool Delete(const Shown& shown, Diagnostics& diagnostics) override;
@@ -44,6 +44,8 @@ public:
     bool Insert(const std::vector<Assignment>& values, Diagnostics& diagnostics) override;
 
 private:
+    // The columns of a row that make its key.
+    using Places = std::vector<size_t>;
     // A statement that is prepared when it is first wanted, and again when its text changes.
     struct Prepared {
         std::string sql;
@@ -51,8 +53,7 @@ private:
     };
 
     bool IsWhole() const { return fSource->select.rest.empty(); }
-    size_t GetFirstKey() const { return fColumns.size(); }
-    size_t GetVersion() const { return fColumns.size() + fSource->keys.size(); }
+    size_t GetVersion() const { return fColumns.size() + fSource->hiddenColumns - 1; }
 
     // Texts for statements. Those with markers are for the parameters from a number on.
     std::string ListKeys(const std::string& row) const;
@@ -64,11 +65,11 @@ private:
     ServerQuery* RunOn(Prepared& prepared, const std::string& list, uint32_t most,
                        Diagnostics& diagnostics);
 
-    // Keeps the key that begins at a column; false when its row has its place already.
-    bool AddKey(const Rows& rows, uint32_t row, size_t column);
-    int64_t StoreKey(const Rows& rows, uint32_t row, size_t column);
+    // Keeps a row's key; false when the row has its place already.
+    bool AddKey(const Rows& rows, uint32_t row, const Places& places);
+    int64_t StoreKey(const Rows& rows, uint32_t row, const Places& places);
     void AppendKey(uint32_t bookmark, std::vector<Value>& values) const;
-    std::string TextOfKey(const Rows& rows, uint32_t row, size_t column) const;
+    std::string TextOfKey(const Rows& rows, uint32_t row, const Places& places) const;
     std::string TextOfKey(uint32_t bookmark) const;
 
     bool ReadOn(uint32_t least, uint32_t most, Rows& rows, Diagnostics& diagnostics);
@@ -84,7 +85,7 @@ private:
     std::string SelectRow(const Shown& shown, std::vector<Value>& values) const;
     Value ValueFor(const Assignment& assignment, std::vector<std::string>& texts) const;
     void TakeReturned(uint32_t bookmark);
-    void NoteKey(uint32_t bookmark, const Rows& row, size_t column);
+    void NoteKey(uint32_t bookmark, const Rows& row, const Places& places);
     bool MoveKey(uint32_t bookmark, const std::vector<Assignment>& values);
 
     Connection& fConnection;
@@ -102,6 +103,7 @@ private:
     std::set<std::string> fMoved;  // keys that rows were given, which reading on would find again
     std::set<std::string> fMarkedMoved;
 
+    Places fAlone;  // of a key without other columns
     Prepared fOn, fKeysOn, fOne, fMany, fUpdate;
     Rows fFound;
     std::vector<int64_t> fPlaces;  // in those, of the rows that were looked for; -1 for none
