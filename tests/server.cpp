@@ -223,6 +223,29 @@ TEST_F(ServerTest, ShowsAllOtherResultsToRead) {
     EXPECT_EQ(TellErrors(query).substr(0, 5), "S0002");
 }
 
+TEST_F(ServerTest, ListsWhatThereIs) {
+    other.Run("drop table if exists child");
+    other.Run("create table child (t integer references t, note text)");
+    auto column = [&](const char* name) {
+        std::string found;
+        while (query.MoveNext())
+            found += TextOf(query.GetColumn(name).GetValue()) + " ";
+        return found;
+    };
+    VTransaction& transaction = program.transaction;
+    EXPECT_TRUE(transaction.ListTables(query, "", "", "t", "TABLE")) << TellErrors(query);
+    EXPECT_EQ(column("TABLE_NAME"), "t ");
+    EXPECT_TRUE(transaction.ListColumns(query, "", "", "t", ""));
+    EXPECT_EQ(column("COLUMN_NAME"), "id name amount ");
+    EXPECT_TRUE(transaction.ListPrimaryKeys(query, "", "", "t"));
+    EXPECT_EQ(column("COLUMN_NAME"), "id ");
+    EXPECT_TRUE(transaction.ListForeignKeys(query, "", "", "t", "", "", "child"));
+    EXPECT_EQ(column("FKCOLUMN_NAME"), "t ");
+    EXPECT_TRUE(transaction.ListIndexes(query, "", "", "t", true, false));
+    EXPECT_NE(column("INDEX_NAME").find("t_pkey"), std::string::npos);
+    other.Run("drop table child");
+}
+
 TEST_F(ServerTest, ComesBackAfterTheServerWasAway) {
     OpenAtSecond();
     const std::string control = std::getenv("SERVER_CONTROL");

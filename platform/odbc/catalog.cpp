@@ -1,8 +1,10 @@
 #include <algorithm>
 #include <cctype>
+#include <tuple>
 
 #include "kernel/text.h"
 #include "odbc/calls.h"
+#include "odbc/manager.h"
 #include "odbc/statement.h"
 
 using namespace platform;
@@ -58,20 +60,52 @@ std::string TypeList(const UCHAR* text, SWORD length) {
     return list.empty() || list == "%" ? "" : types + ",";
 }
 
+using Call = decltype(Listing::call);
+
+// What the system's driver manager takes for an argument.
+class Name {
+public:
+    Name(const UCHAR* text, SWORD length)
+        : fIsThere(text), fText(WideFromAnsi(TextOf(text, length))) {}
+    auto Get() const {
+        return std::make_tuple(fIsThere ? fText.c_str() : nullptr,
+                               static_cast<short>(fText.size()));
+    }
+
+private:
+    bool fIsThere;
+    std::u16string fText;
+};
+template <class Value>
+struct Number {
+    auto Get() const { return std::make_tuple(value); }
+    Value value;
+};
+
+// The same list on a server.
+template <class Function, class... Arguments>
+Call Ask(Function Manager::*function, const Arguments&... arguments) {
+    return [=](const Manager& manager, void* statement) {
+        return std::apply(manager.*function,
+                          std::tuple_cat(std::make_tuple(statement), arguments.Get()...));
+    };
+}
+
 RETCODE Open(HSTMT statement, const std::string& sql, const std::vector<std::string>& parameters,
-             std::vector<Column> columns, const char* name = __builtin_FUNCTION()) {
-    return Call<Statement>(
+             std::vector<Column> columns, const Call& call,
+             const char* name = __builtin_FUNCTION()) {
+    return odbc::Call<Statement>(
         statement,
         [&](Statement& statement) {
-            return statement.OpenList(sql, parameters, std::move(columns));
+            return statement.OpenList({sql, parameters, call}, std::move(columns));
         },
         name);
 }
 
-// A list of what the database never has.
-RETCODE OpenEmpty(HSTMT statement, std::vector<Column> columns,
+// A list of what a file never has.
+RETCODE OpenEmpty(HSTMT statement, std::vector<Column> columns, const Call& call,
                   const char* name = __builtin_FUNCTION()) {
-    return Open(statement, "select null where false", {}, std::move(columns), name);
+    return Open(statement, "select null where false", {}, std::move(columns), call, name);
 }
 
 }  // namespace
@@ -88,7 +122,9 @@ RETCODE SQLTables(HSTMT statement, const UCHAR* qualifier, SWORD qualifierLength
                  {"TABLE_OWNER", kName},
                  {"TABLE_NAME", kName},
                  {"TABLE_TYPE", kName},
-                 {"REMARKS", kText}});
+                 {"REMARKS", kText}},
+                Ask(&Manager::Tables, Name(qualifier, qualifierLength), Name(owner, ownerLength),
+                    Name(table, tableLength), Name(types, typesLength)));
 }
 
 RETCODE SQLColumns(HSTMT statement, const UCHAR* qualifier, SWORD qualifierLength,
@@ -119,7 +155,9 @@ RETCODE SQLColumns(HSTMT statement, const UCHAR* qualifier, SWORD qualifierLengt
          {"SCALE", kShort},
          {"RADIX", kShort},
          {"NULLABLE", kShort},
-         {"REMARKS", kText}});
+         {"REMARKS", kText}},
+        Ask(&Manager::Columns, Name(qualifier, qualifierLength), Name(owner, ownerLength),
+            Name(table, tableLength), Name(column, columnLength)));
 }
 
 RETCODE SQLPrimaryKeys(HSTMT statement, const UCHAR* qualifier, SWORD qualifierLength,
@@ -136,10 +174,13 @@ RETCODE SQLPrimaryKeys(HSTMT statement, const UCHAR* qualifier, SWORD qualifierL
                  {"TABLE_NAME", kName},
                  {"COLUMN_NAME", kName},
                  {"KEY_SEQ", kShort},
-                 {"PK_NAME", kName}});
+                 {"PK_NAME", kName}},
+                Ask(&Manager::PrimaryKeys, Name(qualifier, qualifierLength),
+                    Name(owner, ownerLength), Name(table, tableLength)));
 }
 
-RETCODE SQLForeignKeys(HSTMT statement, const UCHAR*, SWORD, const UCHAR*, SWORD,
+RETCODE SQLForeignKeys(HSTMT statement, const UCHAR* primaryQualifier, SWORD primaryQualifierLength,
+                       const UCHAR* primaryOwner, SWORD primaryOwnerLength,
                        const UCHAR* primaryTable, SWORD primaryTableLength,
                        const UCHAR* foreignQualifier, SWORD foreignQualifierLength,
                        const UCHAR* foreignOwner, SWORD foreignOwnerLength,
@@ -150,35 +191,39 @@ RETCODE SQLForeignKeys(HSTMT statement, const UCHAR*, SWORD, const UCHAR*, SWORD
         char text[100];
         return std::string(text, std::snprintf(text, sizeof text, kRule, column));
     };
-    return Open(statement,
-                "select qualifier, owner, k.\"table\", coalesce(k.\"to\", (select name from "
-                "pragma_table_info(k.\"table\", t.schema) where pk = k.seq + 1)), "
-                "qualifier, owner, t.name, k.\"from\", k.seq + 1, " +
-                    rule("on_update") + ", " + rule("on_delete") + ", null, null from" + kTables +
-                    "join pragma_foreign_key_list(t.name, t.schema) k "
-                    "where k.\"table\" like ?4 escape '\\' order by 1, 3, 5, 7, k.id, k.seq",
-                {Exactly(foreignQualifier, foreignQualifierLength),
-                 Exactly(foreignOwner, foreignOwnerLength),
-                 Exactly(foreignTable, foreignTableLength),
-                 Exactly(primaryTable, primaryTableLength)},
-                {{"PKTABLE_QUALIFIER", kName},
-                 {"PKTABLE_OWNER", kName},
-                 {"PKTABLE_NAME", kName},
-                 {"PKCOLUMN_NAME", kName},
-                 {"FKTABLE_QUALIFIER", kName},
-                 {"FKTABLE_OWNER", kName},
-                 {"FKTABLE_NAME", kName},
-                 {"FKCOLUMN_NAME", kName},
-                 {"KEY_SEQ", kShort},
-                 {"UPDATE_RULE", kShort},
-                 {"DELETE_RULE", kShort},
-                 {"FK_NAME", kName},
-                 {"PK_NAME", kName}});
+    return Open(
+        statement,
+        "select qualifier, owner, k.\"table\", coalesce(k.\"to\", (select name from "
+        "pragma_table_info(k.\"table\", t.schema) where pk = k.seq + 1)), "
+        "qualifier, owner, t.name, k.\"from\", k.seq + 1, " +
+            rule("on_update") + ", " + rule("on_delete") + ", null, null from" + kTables +
+            "join pragma_foreign_key_list(t.name, t.schema) k "
+            "where k.\"table\" like ?4 escape '\\' order by 1, 3, 5, 7, k.id, k.seq",
+        {Exactly(foreignQualifier, foreignQualifierLength),
+         Exactly(foreignOwner, foreignOwnerLength), Exactly(foreignTable, foreignTableLength),
+         Exactly(primaryTable, primaryTableLength)},
+        {{"PKTABLE_QUALIFIER", kName},
+         {"PKTABLE_OWNER", kName},
+         {"PKTABLE_NAME", kName},
+         {"PKCOLUMN_NAME", kName},
+         {"FKTABLE_QUALIFIER", kName},
+         {"FKTABLE_OWNER", kName},
+         {"FKTABLE_NAME", kName},
+         {"FKCOLUMN_NAME", kName},
+         {"KEY_SEQ", kShort},
+         {"UPDATE_RULE", kShort},
+         {"DELETE_RULE", kShort},
+         {"FK_NAME", kName},
+         {"PK_NAME", kName}},
+        Ask(&Manager::ForeignKeys, Name(primaryQualifier, primaryQualifierLength),
+            Name(primaryOwner, primaryOwnerLength), Name(primaryTable, primaryTableLength),
+            Name(foreignQualifier, foreignQualifierLength), Name(foreignOwner, foreignOwnerLength),
+            Name(foreignTable, foreignTableLength)));
 }
 
 RETCODE SQLStatistics(HSTMT statement, const UCHAR* qualifier, SWORD qualifierLength,
                       const UCHAR* owner, SWORD ownerLength, const UCHAR* table, SWORD tableLength,
-                      UWORD unique, UWORD) {
+                      UWORD unique, UWORD accuracy) {
     // The first row is for the table itself, whose size nobody has counted.
     return Open(
         statement,
@@ -204,7 +249,9 @@ RETCODE SQLStatistics(HSTMT statement, const UCHAR* qualifier, SWORD qualifierLe
          {"COLLATION", "char(1)"},
          {"CARDINALITY", kLong},
          {"PAGES", kLong},
-         {"FILTER_CONDITION", kText}});
+         {"FILTER_CONDITION", kText}},
+        Ask(&Manager::Statistics, Name(qualifier, qualifierLength), Name(owner, ownerLength),
+            Name(table, tableLength), Number<uint16_t>{unique}, Number<uint16_t>{accuracy}));
 }
 
 RETCODE SQLGetTypeInfo(HSTMT statement, SWORD type) {
@@ -239,57 +286,76 @@ RETCODE SQLGetTypeInfo(HSTMT statement, SWORD type) {
                  {"AUTO_INCREMENT", kShort},
                  {"LOCAL_TYPE_NAME", kName},
                  {"MINIMUM_SCALE", kShort},
-                 {"MAXIMUM_SCALE", kShort}});
+                 {"MAXIMUM_SCALE", kShort}},
+                Ask(&Manager::GetTypeInfo, Number<short>{type}));
 }
 
-RETCODE SQLProcedures(HSTMT statement, const UCHAR*, SWORD, const UCHAR*, SWORD, const UCHAR*,
-                      SWORD) {
-    return OpenEmpty(statement, {{"PROCEDURE_QUALIFIER", kName},
-                                 {"PROCEDURE_OWNER", kName},
-                                 {"PROCEDURE_NAME", kName},
-                                 {"NUM_INPUT_PARAMS", kShort},
-                                 {"NUM_OUTPUT_PARAMS", kShort},
-                                 {"NUM_RESULT_SETS", kShort},
-                                 {"REMARKS", kText},
-                                 {"PROCEDURE_TYPE", kShort}});
+RETCODE SQLProcedures(HSTMT statement, const UCHAR* qualifier, SWORD qualifierLength,
+                      const UCHAR* owner, SWORD ownerLength, const UCHAR* procedure,
+                      SWORD procedureLength) {
+    return OpenEmpty(statement,
+                     {{"PROCEDURE_QUALIFIER", kName},
+                      {"PROCEDURE_OWNER", kName},
+                      {"PROCEDURE_NAME", kName},
+                      {"NUM_INPUT_PARAMS", kShort},
+                      {"NUM_OUTPUT_PARAMS", kShort},
+                      {"NUM_RESULT_SETS", kShort},
+                      {"REMARKS", kText},
+                      {"PROCEDURE_TYPE", kShort}},
+                     Ask(&Manager::Procedures, Name(qualifier, qualifierLength),
+                         Name(owner, ownerLength), Name(procedure, procedureLength)));
 }
 
-RETCODE SQLProcedureColumns(HSTMT statement, const UCHAR*, SWORD, const UCHAR*, SWORD, const UCHAR*,
-                            SWORD, const UCHAR*, SWORD) {
-    return OpenEmpty(statement, {{"PROCEDURE_QUALIFIER", kName},
-                                 {"PROCEDURE_OWNER", kName},
-                                 {"PROCEDURE_NAME", kName},
-                                 {"COLUMN_NAME", kName},
-                                 {"COLUMN_TYPE", kShort},
-                                 {"DATA_TYPE", kShort},
-                                 {"TYPE_NAME", kName},
-                                 {"PRECISION", kLong},
-                                 {"LENGTH", kLong},
-                                 {"SCALE", kShort},
-                                 {"RADIX", kShort},
-                                 {"NULLABLE", kShort},
-                                 {"REMARKS", kText}});
+RETCODE SQLProcedureColumns(HSTMT statement, const UCHAR* qualifier, SWORD qualifierLength,
+                            const UCHAR* owner, SWORD ownerLength, const UCHAR* procedure,
+                            SWORD procedureLength, const UCHAR* column, SWORD columnLength) {
+    return OpenEmpty(statement,
+                     {{"PROCEDURE_QUALIFIER", kName},
+                      {"PROCEDURE_OWNER", kName},
+                      {"PROCEDURE_NAME", kName},
+                      {"COLUMN_NAME", kName},
+                      {"COLUMN_TYPE", kShort},
+                      {"DATA_TYPE", kShort},
+                      {"TYPE_NAME", kName},
+                      {"PRECISION", kLong},
+                      {"LENGTH", kLong},
+                      {"SCALE", kShort},
+                      {"RADIX", kShort},
+                      {"NULLABLE", kShort},
+                      {"REMARKS", kText}},
+                     Ask(&Manager::ProcedureColumns, Name(qualifier, qualifierLength),
+                         Name(owner, ownerLength), Name(procedure, procedureLength),
+                         Name(column, columnLength)));
 }
 
-RETCODE SQLTablePrivileges(HSTMT statement, const UCHAR*, SWORD, const UCHAR*, SWORD, const UCHAR*,
-                           SWORD) {
-    return OpenEmpty(statement, {{"TABLE_QUALIFIER", kName},
-                                 {"TABLE_OWNER", kName},
-                                 {"TABLE_NAME", kName},
-                                 {"GRANTOR", kName},
-                                 {"GRANTEE", kName},
-                                 {"PRIVILEGE", kName},
-                                 {"IS_GRANTABLE", "varchar(3)"}});
+RETCODE SQLTablePrivileges(HSTMT statement, const UCHAR* qualifier, SWORD qualifierLength,
+                           const UCHAR* owner, SWORD ownerLength, const UCHAR* table,
+                           SWORD tableLength) {
+    return OpenEmpty(statement,
+                     {{"TABLE_QUALIFIER", kName},
+                      {"TABLE_OWNER", kName},
+                      {"TABLE_NAME", kName},
+                      {"GRANTOR", kName},
+                      {"GRANTEE", kName},
+                      {"PRIVILEGE", kName},
+                      {"IS_GRANTABLE", "varchar(3)"}},
+                     Ask(&Manager::TablePrivileges, Name(qualifier, qualifierLength),
+                         Name(owner, ownerLength), Name(table, tableLength)));
 }
 
-RETCODE SQLColumnPrivileges(HSTMT statement, const UCHAR*, SWORD, const UCHAR*, SWORD, const UCHAR*,
-                            SWORD, const UCHAR*, SWORD) {
-    return OpenEmpty(statement, {{"TABLE_QUALIFIER", kName},
-                                 {"TABLE_OWNER", kName},
-                                 {"TABLE_NAME", kName},
-                                 {"COLUMN_NAME", kName},
-                                 {"GRANTOR", kName},
-                                 {"GRANTEE", kName},
-                                 {"PRIVILEGE", kName},
-                                 {"IS_GRANTABLE", "varchar(3)"}});
+RETCODE SQLColumnPrivileges(HSTMT statement, const UCHAR* qualifier, SWORD qualifierLength,
+                            const UCHAR* owner, SWORD ownerLength, const UCHAR* table,
+                            SWORD tableLength, const UCHAR* column, SWORD columnLength) {
+    return OpenEmpty(statement,
+                     {{"TABLE_QUALIFIER", kName},
+                      {"TABLE_OWNER", kName},
+                      {"TABLE_NAME", kName},
+                      {"COLUMN_NAME", kName},
+                      {"GRANTOR", kName},
+                      {"GRANTEE", kName},
+                      {"PRIVILEGE", kName},
+                      {"IS_GRANTABLE", "varchar(3)"}},
+                     Ask(&Manager::ColumnPrivileges, Name(qualifier, qualifierLength),
+                         Name(owner, ownerLength), Name(table, tableLength),
+                         Name(column, columnLength)));
 }

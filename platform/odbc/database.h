@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -13,6 +14,8 @@
 #include "odbc/sqltext.h"
 
 namespace platform::odbc {
+
+class Manager;
 
 // For whom a database works: who may be cancelled, and how long it has.
 struct Work {
@@ -51,6 +54,14 @@ public:
                                          Diagnostics& diagnostics) = 0;
 };
 
+// A list of what there is in a database: for a file as a statement with texts for its parameters,
+// for a server as the call that makes it.
+struct Listing {
+    std::string sql;
+    std::vector<std::string> parameters;
+    std::function<short(const Manager&, void* statement)> call;
+};
+
 // What a connection works on. It isn't used by two threads at a time.
 class Database {
 public:
@@ -58,6 +69,8 @@ public:
 
     // Null, with a record, when the text is not one statement that the database understands.
     virtual std::unique_ptr<Command> Prepare(const SqlText& text, Diagnostics& diagnostics) = 0;
+
+    virtual std::unique_ptr<Command> Prepare(const Listing& listing, Diagnostics& diagnostics) = 0;
 
     // What the program calls it.
     virtual std::string GetName() const = 0;

@@ -65,6 +65,12 @@ std::unique_ptr<Command> File::Prepare(const SqlText& text, Diagnostics& diagnos
                  : nullptr;
 }
 
+std::unique_ptr<Command> File::Prepare(const Listing& listing, Diagnostics& diagnostics) {
+    SqlText text;
+    text.text = listing.sql;
+    return Prepare(text, diagnostics);
+}
+
 std::string File::GetName() const {
     return OutwardPath(sqlite3_db_filename(fDatabase, "main"));
 }

@@ -29,6 +29,7 @@ public:
     bool Open(const std::string& path, bool isReadOnly, Diagnostics& diagnostics);
 
     std::unique_ptr<Command> Prepare(const SqlText& text, Diagnostics& diagnostics) override;
+    std::unique_ptr<Command> Prepare(const Listing& listing, Diagnostics& diagnostics) override;
     std::string GetName() const override;
     std::string GetVersion() const override;
     bool IsReadOnly() const override { return sqlite3_db_readonly(fDatabase, "main"); }

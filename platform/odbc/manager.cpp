@@ -35,7 +35,16 @@ Manager::Manager(void* library) {
     find(Fetch, "SQLFetch");
     find(SetPos, "SQLSetPos");
     find(GetData, "SQLGetData");
+    find(Tables, "SQLTablesW");
+    find(Columns, "SQLColumnsW");
+    find(ProcedureColumns, "SQLProcedureColumnsW");
+    find(ColumnPrivileges, "SQLColumnPrivilegesW");
     find(PrimaryKeys, "SQLPrimaryKeysW");
+    find(Procedures, "SQLProceduresW");
+    find(TablePrivileges, "SQLTablePrivilegesW");
+    find(ForeignKeys, "SQLForeignKeysW");
+    find(Statistics, "SQLStatisticsW");
+    find(GetTypeInfo, "SQLGetTypeInfoW");
 }
 
 const Manager* Manager::Get(Diagnostics& diagnostics) {

@@ -58,8 +58,15 @@ public:
                      Length* length);
 
     using Text = const char16_t*;
-    short (*PrimaryKeys)(Handle statement, Text catalog, short, Text schema, short, Text table,
-                         short);
+    // Lists of what there is. Each name has its length behind it; null stands for any.
+    using List3 = short (*)(Handle, Text, short, Text, short, Text, short);
+    using List4 = short (*)(Handle, Text, short, Text, short, Text, short, Text, short);
+    List4 Tables, Columns, ProcedureColumns, ColumnPrivileges;
+    List3 PrimaryKeys, Procedures, TablePrivileges;
+    short (*ForeignKeys)(Handle, Text, short, Text, short, Text, short, Text, short, Text, short,
+                         Text, short);
+    short (*Statistics)(Handle, Text, short, Text, short, Text, short, uint16_t, uint16_t);
+    short (*GetTypeInfo)(Handle, short);
 
 private:
     explicit Manager(void* library);

@@ -147,6 +147,10 @@ std::unique_ptr<Command> Server::Prepare(const SqlText& text, Diagnostics& diagn
     return std::make_unique<ServerCommand>(fConnection, *this, text, std::move(query));
 }
 
+std::unique_ptr<Command> Server::Prepare(const Listing& listing, Diagnostics&) {
+    return std::make_unique<ServerList>(*this, listing);
+}
+
 bool Server::Run(std::string_view sql, Diagnostics& diagnostics) {
     Manager::Handle statement = nullptr;
     fManager->AllocHandle(Manager::kStatement, fHandle, &statement);

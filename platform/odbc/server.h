@@ -37,6 +37,7 @@ public:
     bool Connect(const std::string& text, uint32_t seconds, Diagnostics& diagnostics);
 
     std::unique_ptr<Command> Prepare(const SqlText& text, Diagnostics& diagnostics) override;
+    std::unique_ptr<Command> Prepare(const Listing& listing, Diagnostics& diagnostics) override;
     std::string GetName() const override;
     std::string GetVersion() const override;
     bool IsReadOnly() const override;
@@ -95,6 +96,8 @@ public:
     // Those of the result.
     const std::vector<Column>& GetColumns() const { return fColumns; }
 
+    // Makes a list in place of running a statement.
+    bool List(const Listing& listing, Diagnostics& diagnostics);
     // Starts with the values of the parameters. Ends what is left of an earlier run.
     bool Run(const std::vector<Value>& parameters, Diagnostics& diagnostics);
     // Adds the next row; false at the end and after an error, which is then in the diagnostics.
@@ -113,6 +116,7 @@ private:
         std::unique_ptr<Manager::Length[]> lengths;
     };
 
+    void Allocate();
     bool Describe(Diagnostics& diagnostics);
     Column DescribeColumn(uint16_t index) const;
     std::string ReadText(uint16_t column, uint16_t attribute) const;

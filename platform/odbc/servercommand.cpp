@@ -158,4 +158,25 @@ std::unique_ptr<Result> ServerCommand::Open(const Rows& parameters, const Wish& 
     return isCopied ? std::move(copy) : nullptr;
 }
 
+std::unique_ptr<Result> ServerList::Open(const Rows&, const Wish& wish,
+                                         std::vector<Column>& columns, Diagnostics& diagnostics) {
+    ServerQuery query(fServer);
+    if (!query.List(fListing, diagnostics))
+        return nullptr;
+    // Newer drivers have more columns behind the known ones.
+    Rows row(query.GetColumns().size());
+    auto copy = std::make_unique<CopiedResult>(columns.size());
+    auto next = [&](Rows& rows) {
+        row.Clear();
+        if (!query.Next(row, diagnostics))
+            return false;
+        rows.AddMissing();
+        for (size_t i = 0; i < columns.size(); ++i)
+            rows.Set(rows.GetCount() - 1, i, i < row.GetColumns() ? row.Get(0, i) : Value::Null());
+        return true;
+    };
+    bool isCopied = copy->Copy(next, columns, wish.mostRows, diagnostics) && !query.HasFailed();
+    return isCopied ? std::move(copy) : nullptr;
+}
+
 }  // namespace platform::odbc

@@ -43,6 +43,22 @@ private:
     std::shared_ptr<const ServerSource> fSource;  // null when the rows can only be read
 };
 
+// A list of what there is on a server.
+class ServerList : public Command {
+public:
+    ServerList(Server& server, const Listing& listing) : fServer(server), fListing(listing) {}
+
+    std::vector<Column> Describe() override { return {}; }
+    bool IsChange() const override { return false; }
+    bool Run(const Rows&, SDWORD&, Diagnostics&) override { return true; }
+    std::unique_ptr<Result> Open(const Rows& parameters, const Wish& wish,
+                                 std::vector<Column>& columns, Diagnostics& diagnostics) override;
+
+private:
+    Server& fServer;
+    const Listing fListing;
+};
+
 // The values of one row.
 std::vector<Value> ValuesOf(const Rows& row);
 

@@ -48,13 +48,23 @@ bool ServerQuery::Check(short result, Diagnostics& diagnostics) {
     return fServer.Fail(Manager::kStatement, fHandle, diagnostics);
 }
 
-bool ServerQuery::Prepare(std::string_view sql, Diagnostics& diagnostics) {
+void ServerQuery::Allocate() {
     const Manager& manager = fServer.GetManager();
-    if (!fHandle)
-        manager.AllocHandle(Manager::kStatement, fServer.GetHandle(), &fHandle);
-    std::u16string text = WideFromUtf8(TakeMarkerNumbers(sql, fOrder));
+    manager.AllocHandle(Manager::kStatement, fServer.GetHandle(), &fHandle);
     // Static results are those whose values can be read singly, too.
     manager.SetStmtAttr(fHandle, kCursorType, reinterpret_cast<void*>(SQL_CURSOR_STATIC), 0);
+}
+
+bool ServerQuery::List(const Listing& listing, Diagnostics& diagnostics) {
+    Allocate();
+    return fIsOpen = Check(listing.call(fServer.GetManager(), fHandle), diagnostics) &&
+                     Describe(diagnostics);
+}
+
+bool ServerQuery::Prepare(std::string_view sql, Diagnostics& diagnostics) {
+    const Manager& manager = fServer.GetManager();
+    Allocate();
+    std::u16string text = WideFromUtf8(TakeMarkerNumbers(sql, fOrder));
     return Check(manager.Prepare(fHandle, text.c_str(), static_cast<int32_t>(text.size())),
                  diagnostics) &&
            Describe(diagnostics);

@@ -141,18 +141,15 @@ RETCODE Statement::OpenCursor(std::unique_ptr<Result> result) {
     return SQL_SUCCESS_WITH_INFO;
 }
 
-RETCODE Statement::OpenList(const std::string& sql, const std::vector<std::string>& parameters,
-                            std::vector<Column> columns) {
+RETCODE Statement::OpenList(const Listing& listing, std::vector<Column> columns) {
     if (fCursor)
         return fDiagnostics.Fail("24000", "The statement's cursor is open.");
     fText = nullptr;
-    SqlText text;
-    text.text = sql;
-    fCommand = fConnection->GetDatabase().Prepare(text, fDiagnostics);
+    fCommand = fConnection->GetDatabase().Prepare(listing, fDiagnostics);
     if (!fCommand)
         return SQL_ERROR;
-    fInputs = Inputs(parameters.size());
-    for (const std::string& parameter : parameters)
+    fInputs = Inputs(listing.parameters.size());
+    for (const std::string& parameter : listing.parameters)
         fInputs.Add(Value::Text(parameter));
     fColumns = std::move(columns);
     return Open();

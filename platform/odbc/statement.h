@@ -42,8 +42,7 @@ public:
     RETCODE Execute();
     RETCODE GetRowCount(SDWORD* count);
     // Opens a result of the driver's own, with columns of these names and types.
-    RETCODE OpenList(const std::string& sql, const std::vector<std::string>& parameters,
-                     std::vector<Column> columns);
+    RETCODE OpenList(const Listing& listing, std::vector<Column> columns);
     void CloseCursor();
 
     // --- Parameters ---
