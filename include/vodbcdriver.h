@@ -222,7 +222,7 @@ public:
 // from the driver when somebody asks.
 class VODBCErrors {
 public:
-    // Whom to ask. Without a driver there is nothing to be told.
+    // The handles that errors are asked for with. Without a driver there are none.
     struct Source {
         const VODBCDriver* driver;
         void* environment;

@@ -185,7 +185,7 @@ public:
         return VDataSource::DataRequest(action, reason, touchedOnly);
     }
 
-    // Who comes late sees what the others saw.
+    // A target that is attached later is told what the others were told before.
     bool AddTarget(VDataTarget* target) override {
         if (!VDataSource::AddTarget(target))
             return false;

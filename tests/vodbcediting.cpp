@@ -224,9 +224,9 @@ protected:
         if (!data->Perform || data->Kind == data->kDelete)
             return false;
         ++validations;
-        const Row row = {TextOf(query.GetValue(2)), TextOf(query.GetValue(3))};
-        if (isAdding || IsUpToDate()) {
-            EXPECT_EQ(row, GetWanted());
+        const Row row = GetWanted();
+        if (isAdding || IsUpToDate()) {  // otherwise it won't be written anyway
+            EXPECT_EQ((Row{TextOf(query.GetValue(2)), TextOf(query.GetValue(3))}), row);
         }
         const Verdict verdict = Judge(row);
         data->Cancel = verdict == Refused;

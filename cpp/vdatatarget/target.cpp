@@ -59,6 +59,7 @@ bool VDataTarget::SetDataSource(VDataSource* source) {
     if (fDataSource)
         isDone = fDataSource->RemoveTarget(this);
     fDataSource = source;
+    fIsRequested = false;
     ForgetColumns();
     if (source)
         isDone = source->AddTarget(this);
@@ -98,6 +99,7 @@ bool VDataTarget::DataClose(VDataCloseEventData* data) {
 
 bool VDataTarget::DataOpen(VDataOpenEventData* data) {
     ForgetColumns();  // the new result may have them elsewhere
+    fIsRequested = false;
     return FireEvent(DataOpenEvent, data);
 }
 
