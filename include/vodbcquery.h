@@ -295,7 +295,7 @@ private:
     bool CheckRead(short returnCode, int function) const {
         return returnCode == 0 || Check(returnCode, function);
     }
-    void TellError(short returnCode, int function) const;
+    void NoteFailure(short returnCode, int function) const;
     // Whether a text can reach the driver as it is.
     bool CanSend(const VString& text) const;
     VODBCErrors::Source GetErrorSource() const;

@@ -234,6 +234,8 @@ protected:
         if (verdict == Corrected) {
             EXPECT_TRUE(query.SetValue(2, Correct(row.name).c_str()));
         }
+        if (std::exchange(isOvertaken, false))
+            LetOthersChange(current);
         return true;
     }
 
@@ -248,6 +250,8 @@ protected:
             return verdict;
         if (isAdding)
             Store(table.empty() ? 1 : table.rbegin()->first + 1, wanted);
+        else if (isOvertaken = IsUpToDate() && Pick(8) == 0; isOvertaken)
+            return Refused;
         else if (IsUpToDate())
             Store(current, wanted);
         else
@@ -393,14 +397,19 @@ protected:
         }
     }
 
+    void LetOthersChange(int id) {
+        outsider.Run("update o set name = 'theirs" + std::to_string(++texts) +
+                     "' where id = " + std::to_string(id));
+        Learn();
+    }
+
     void LetOthersWrite() {
-        const std::string id = std::to_string(1 + Pick(16));
-        const std::string text = "'theirs" + std::to_string(++texts) + "'";
-        switch (Pick(4)) {
-        case 0: outsider.Run("insert into o (name, amount) values (" + text + ", 50)"); break;
-        case 1: outsider.Run("delete from o where id = " + id); break;
-        default: outsider.Run("update o set name = " + text + " where id = " + id); break;
-        }
+        const int id = 1 + Pick(16);
+        const int way = Pick(4);
+        if (way > 1)
+            return LetOthersChange(id);
+        outsider.Run(way ? "delete from o where id = " + std::to_string(id)
+                         : "insert into o (name, amount) values ('new', 50)");
         Learn();
     }
 
@@ -451,6 +460,7 @@ protected:
     std::optional<std::string> typedName, typedAmount;
     bool isAdding = false;
     bool isChanged = false;
+    bool isOvertaken = false;  // others are about to change the row before it is written
     int texts = 0;
     int validations = 0;
     int validationsWanted = 0;

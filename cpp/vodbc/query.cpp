@@ -54,11 +54,11 @@ bool VODBCQuery::Check(short returnCode, int function) const {
     if (returnCode == SQL_ERROR)
         fErrors.GetList(GetErrorSource());  // the next call would take it away
     if (returnCode != SQL_SUCCESS && returnCode != SQL_NEED_DATA)
-        TellError(returnCode, function);
+        NoteFailure(returnCode, function);
     return isDone;
 }
 
-void VODBCQuery::TellError(short returnCode, int function) const {
+void VODBCQuery::NoteFailure(short returnCode, int function) const {
     if (!GetFacade().HasEventHandler(DatabaseErrorEvent) &&
         !VEventGeneratorSpy::CanSpy(&GetFacade()))
         return;

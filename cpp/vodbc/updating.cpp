@@ -160,7 +160,7 @@ bool VODBCQuery::RunStatement(const VString& sql, const Changes& values) {
     fErrors = statement.fErrors;
     long function;
     const long returnCode = fErrors.GetCode(&function);
-    TellError(static_cast<short>(returnCode), static_cast<int>(function));
+    NoteFailure(static_cast<short>(returnCode), static_cast<int>(function));
     return false;
 }
 
