@@ -20,7 +20,7 @@ public:
             Close();
     }
     void PointerMoved(HWND, POINT, uint32_t) override {}
-    void ButtonChanged(platform::PointerButton, bool, POINT, uint32_t) override {}
+    void ButtonChanged(HWND, platform::PointerButton, bool, POINT, uint32_t) override {}
     void WheelTurned(HWND, int, bool, POINT, uint32_t) override {}
     void FocusChanged(HWND) override {}
     void BoundsChanged(HWND, RECT) override {}

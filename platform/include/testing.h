@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "winbase.h"
+#include "winuser.h"
 
 #pragma GCC visibility push(default)
 namespace testing_platform {
@@ -38,6 +39,24 @@ void PressButton(int button);
 void ReleaseButton(int button);
 void PressKey(int key);
 void ReleaseKey(int key);
+
+// The same put together. Places are those of the screen.
+void Click(POINT place, int button = VK_LBUTTON);
+void DoubleClick(POINT place, int button = VK_LBUTTON);
+void Drag(POINT from, POINT to, int button = VK_LBUTTON);
+void TurnWheel(int steps, bool sideways = false);  // away from the person, or to the right
+void PressKeys(const std::vector<int>& keys);      // all held together, as {VK_CONTROL, 'S'}
+
+// Types any text in the system's code page, also what a US keyboard hasn't got.
+void Type(const std::string& text);
+
+// Handles the calling thread's messages until nothing waits any more, and has the person see the
+// result.
+void Settle();
+
+// Tells a function of each message that a window's procedure is about to get, on the window's
+// thread, from the window's creation on. An empty function ends that.
+void WatchMessages(std::function<void(const MSG&)> watcher);
 
 // Has another thread call a function as if a message had been sent to it, and waits for the result;
 // -1 when the thread ends first.
@@ -72,6 +91,9 @@ WORD GetConsoleAttributes(int column, int row);
 
 // Saves what the person sees as a PNG file, whatever the screen is; false when that fails.
 bool SaveDesktop(const std::string& path);
+
+// The same for one window with its frame, whatever covers it.
+bool SaveWindow(HWND window, const std::string& path);
 
 }  // namespace testing_platform
 #pragma GCC visibility pop

@@ -19,14 +19,20 @@ constexpr int DWL_USER = 8;
 constexpr DWORD DS_ABSALIGN = 0x0001;
 constexpr DWORD DS_SYSMODAL = 0x0002;
 constexpr DWORD DS_3DLOOK = 0x0004;
+constexpr DWORD DS_FIXEDSYS = 0x0008;
+constexpr DWORD DS_NOFAILCREATE = 0x0010;
+constexpr DWORD DS_LOCALEDIT = 0x0020;
 constexpr DWORD DS_SETFONT = 0x0040;
 constexpr DWORD DS_MODALFRAME = 0x0080;
 constexpr DWORD DS_NOIDLEMSG = 0x0100;
+constexpr DWORD DS_SETFOREGROUND = 0x0200;
 constexpr DWORD DS_CONTROL = 0x0400;
 constexpr DWORD DS_CENTER = 0x0800;
+constexpr DWORD DS_CENTERMOUSE = 0x1000;
 constexpr DWORD DS_CONTEXTHELP = 0x2000;
 
-// The head of a template, on 2 bytes and without gaps; menu, class, title and font follow.
+// The head of a template, on 2 bytes and without gaps; menu, class, title and font follow. Then
+// come the controls, each at a multiple of 4 bytes from the start.
 #pragma pack(push, 2)
 struct DLGTEMPLATE {
     DWORD style;
@@ -37,8 +43,17 @@ struct DLGTEMPLATE {
     SHORT cx;
     SHORT cy;
 };
+struct DLGITEMTEMPLATE {
+    DWORD style;
+    DWORD dwExtendedStyle;
+    SHORT x;
+    SHORT y;
+    SHORT cx;
+    SHORT cy;
+    WORD id;
+};
 #pragma pack(pop)
-static_assert(sizeof(DLGTEMPLATE) == 18);
+static_assert(sizeof(DLGTEMPLATE) == 18 && sizeof(DLGITEMTEMPLATE) == 18);
 
 // The value reaches the procedure with WM_INITDIALOG, which answers whether the system sets the
 // focus.

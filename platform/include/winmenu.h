@@ -99,6 +99,7 @@ int EnableMenuItem(HMENU menu, UINT entry, UINT flags);
 DWORD CheckMenuItem(HMENU menu, UINT entry, UINT flags);
 
 BOOL SetMenuItemBitmaps(HMENU menu, UINT entry, UINT flags, HBITMAP unchecked, HBITMAP checked);
+LONG GetMenuCheckMarkDimensions();  // the width in the low word
 BOOL GetMenuItemInfo(HMENU menu, UINT_PTR entry, BOOL byPosition, MENUITEMINFO* info);
 BOOL SetMenuItemInfo(HMENU menu, UINT_PTR entry, BOOL byPosition, const MENUITEMINFO* info);
 BOOL SetMenuContextHelpId(HMENU menu, DWORD id);
@@ -114,6 +115,10 @@ constexpr UINT TPM_RIGHTBUTTON = 0x0002;
 constexpr UINT TPM_LEFTALIGN = 0x0000;
 constexpr UINT TPM_CENTERALIGN = 0x0004;
 constexpr UINT TPM_RIGHTALIGN = 0x0008;
+constexpr UINT TPM_TOPALIGN = 0x0000;
+constexpr UINT TPM_VCENTERALIGN = 0x0010;
+constexpr UINT TPM_BOTTOMALIGN = 0x0020;
+constexpr UINT TPM_NONOTIFY = 0x0080;
 constexpr UINT TPM_RETURNCMD = 0x0100;
 
 // --- Shortcuts ---

@@ -199,6 +199,15 @@ constexpr LRESULT MA_ACTIVATEANDEAT = 2;
 constexpr LRESULT MA_NOACTIVATE = 3;
 constexpr LRESULT MA_NOACTIVATEANDEAT = 4;
 
+// Why a window is shown or hidden, in WM_SHOWWINDOW's lParam; 0 for ShowWindow.
+constexpr LPARAM SW_PARENTCLOSING = 1;
+constexpr LPARAM SW_OTHERZOOM = 2;
+constexpr LPARAM SW_PARENTOPENING = 3;
+constexpr LPARAM SW_OTHERUNZOOM = 4;
+
+// In the lParam of WM_QUERYENDSESSION and WM_ENDSESSION.
+constexpr LPARAM ENDSESSION_LOGOFF = 0x80000000;
+
 constexpr WPARAM ICON_SMALL = 0;
 constexpr WPARAM ICON_BIG = 1;
 
@@ -208,6 +217,9 @@ constexpr WPARAM MK_RBUTTON = 0x02;
 constexpr WPARAM MK_SHIFT = 0x04;
 constexpr WPARAM MK_CONTROL = 0x08;
 constexpr WPARAM MK_MBUTTON = 0x10;
+
+// One notch of the wheel, in the high word of WM_MOUSEWHEEL's wParam.
+constexpr int WHEEL_DELTA = 120;
 
 // Parts of a window, as WM_NCHITTEST answers. HTTRANSPARENT passes the question to the window
 // below.
@@ -233,6 +245,7 @@ constexpr int HTBOTTOMLEFT = 16;
 constexpr int HTBOTTOMRIGHT = 17;
 constexpr int HTBORDER = 18;
 constexpr int HTCLOSE = 20;
+constexpr int HTHELP = 21;
 
 // The edge or corner that WM_SIZING moves.
 constexpr WPARAM WMSZ_LEFT = 1;
@@ -260,6 +273,17 @@ constexpr LRESULT DLGC_BUTTON = 0x2000;
 // Who is idle, in WM_ENTERIDLE's wParam.
 constexpr WPARAM MSGF_DIALOGBOX = 0;
 constexpr WPARAM MSGF_MENU = 2;
+
+// What WM_PRINT has to draw.
+constexpr LPARAM PRF_CHECKVISIBLE = 0x01;
+constexpr LPARAM PRF_NONCLIENT = 0x02;
+constexpr LPARAM PRF_CLIENT = 0x04;
+constexpr LPARAM PRF_ERASEBKGND = 0x08;
+constexpr LPARAM PRF_CHILDREN = 0x10;
+constexpr LPARAM PRF_OWNED = 0x20;
+
+// What WM_IME_NOTIFY tells of.
+constexpr WPARAM IMN_SETCONVERSIONMODE = 6;
 
 // Commands of WM_SYSCOMMAND; the lowest four bits aren't part of them.
 constexpr WPARAM SC_SIZE = 0xF000;

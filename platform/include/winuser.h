@@ -63,6 +63,9 @@ BOOL PostMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 // GetMessage answers WM_QUIT when nothing else has been posted any more.
 void PostQuitMessage(int code);
 
+// When the message was posted that the thread took last, by the clock of GetTickCount.
+LONG GetMessageTime();
+
 // Whether the thread is handling a message that another one sent and waits for.
 BOOL InSendMessage();
 
@@ -91,6 +94,9 @@ BOOL AttachThreadInput(DWORD thread, DWORD to, BOOL attach);
 // Negative while the key is down, as of the last message that the thread took; odd when it is
 // toggled.
 SHORT GetKeyState(int key);
+
+// The same as of now.
+SHORT GetAsyncKeyState(int key);
 
 // Eight digits: the locale that the keyboard is made for. The buffer holds 9 characters.
 BOOL GetKeyboardLayoutName(char* name);
@@ -187,10 +193,15 @@ constexpr int IDRETRY = 4;
 constexpr int IDIGNORE = 5;
 constexpr int IDYES = 6;
 constexpr int IDNO = 7;
+constexpr int IDCLOSE = 8;
+constexpr int IDHELP = 9;
 
 // Asks on the terminal and returns the number of the chosen button. Without a terminal the default
 // button is chosen, and the error stream tells so. 0 for a style without such buttons.
 int MessageBox(HWND owner, const char* text, const char* caption, UINT style);
+
+// The sound of a message box with this style.
+BOOL MessageBeep(UINT style);
 
 // --- Strings and other resources ---
 
@@ -321,6 +332,7 @@ HANDLE CopyImage(HANDLE image, UINT type, int width, int height, UINT flags);
 // The process has one pointer. Its shape is the cursor, or nothing when that is null; the previous
 // one comes back.
 HCURSOR SetCursor(HCURSOR cursor);
+HCURSOR GetCursor();
 
 // Shows the pointer as long as it was shown no less often than it was hidden; returns the
 // difference.
@@ -385,6 +397,9 @@ constexpr int SM_CYICON = 12;
 constexpr int SM_CXCURSOR = 13;
 constexpr int SM_CYCURSOR = 14;
 constexpr int SM_CYMENU = 15;
+constexpr int SM_CXFULLSCREEN = 16;
+constexpr int SM_CYFULLSCREEN = 17;
+constexpr int SM_MOUSEPRESENT = 19;
 constexpr int SM_CYVSCROLL = 20;
 constexpr int SM_CXHSCROLL = 21;
 constexpr int SM_SWAPBUTTON = 23;
@@ -398,20 +413,30 @@ constexpr int SM_CXMINTRACK = 34;
 constexpr int SM_CYMINTRACK = 35;
 constexpr int SM_CXDOUBLECLK = 36;
 constexpr int SM_CYDOUBLECLK = 37;
+constexpr int SM_MENUDROPALIGNMENT = 40;
+constexpr int SM_DBCSENABLED = 42;
+constexpr int SM_CMOUSEBUTTONS = 43;
 constexpr int SM_CXEDGE = 45;
 constexpr int SM_CYEDGE = 46;
 constexpr int SM_CXSMICON = 49;
 constexpr int SM_CYSMICON = 50;
 constexpr int SM_CYSMCAPTION = 51;
+constexpr int SM_CXSMSIZE = 52;
+constexpr int SM_CYSMSIZE = 53;
+constexpr int SM_CXMENUSIZE = 54;
+constexpr int SM_CYMENUSIZE = 55;
 constexpr int SM_CXMINIMIZED = 57;
 constexpr int SM_CYMINIMIZED = 58;
 constexpr int SM_CXMAXTRACK = 59;
 constexpr int SM_CYMAXTRACK = 60;
+constexpr int SM_CXMAXIMIZED = 61;
+constexpr int SM_CYMAXIMIZED = 62;
 constexpr int SM_CXDRAG = 68;
 constexpr int SM_CYDRAG = 69;
 constexpr int SM_CXMENUCHECK = 71;
 constexpr int SM_CYMENUCHECK = 72;
 constexpr int SM_MIDEASTENABLED = 74;
+constexpr int SM_MOUSEWHEELPRESENT = 75;
 
 // What the desktop leaves for windows, as a RECT.
 BOOL SystemParametersInfo(UINT action, UINT number, void* data, UINT changed);
@@ -466,5 +491,76 @@ int DrawText(HDC dc, const char* text, int length, RECT* rectangle, UINT format)
 // The same: parameters are not known, so the last argument has to be null.
 int DrawTextEx(HDC dc, const char* text, int length, RECT* rectangle, UINT format,
                void* parameters);
+
+// The edges of windows and controls, on the sides that the flags name. With BF_MIDDLE the inside is
+// filled, with BF_ADJUST the rectangle becomes it.
+BOOL DrawEdge(HDC dc, RECT* rectangle, UINT edge, UINT flags);
+constexpr UINT BDR_RAISEDOUTER = 0x1;
+constexpr UINT BDR_SUNKENOUTER = 0x2;
+constexpr UINT BDR_RAISEDINNER = 0x4;
+constexpr UINT BDR_SUNKENINNER = 0x8;
+constexpr UINT EDGE_RAISED = BDR_RAISEDOUTER | BDR_RAISEDINNER;
+constexpr UINT EDGE_SUNKEN = BDR_SUNKENOUTER | BDR_SUNKENINNER;
+constexpr UINT EDGE_ETCHED = BDR_SUNKENOUTER | BDR_RAISEDINNER;
+constexpr UINT EDGE_BUMP = BDR_RAISEDOUTER | BDR_SUNKENINNER;
+constexpr UINT BF_LEFT = 0x0001;
+constexpr UINT BF_TOP = 0x0002;
+constexpr UINT BF_RIGHT = 0x0004;
+constexpr UINT BF_BOTTOM = 0x0008;
+constexpr UINT BF_RECT = BF_LEFT | BF_TOP | BF_RIGHT | BF_BOTTOM;
+constexpr UINT BF_MIDDLE = 0x0800;
+constexpr UINT BF_SOFT = 0x1000;
+constexpr UINT BF_ADJUST = 0x2000;
+constexpr UINT BF_FLAT = 0x4000;
+constexpr UINT BF_MONO = 0x8000;
+
+// Buttons, check marks and arrows as windows have them.
+BOOL DrawFrameControl(HDC dc, RECT* rectangle, UINT type, UINT state);
+constexpr UINT DFC_CAPTION = 1;
+constexpr UINT DFC_MENU = 2;
+constexpr UINT DFC_SCROLL = 3;
+constexpr UINT DFC_BUTTON = 4;
+constexpr UINT DFCS_CAPTIONCLOSE = 0x0000;
+constexpr UINT DFCS_CAPTIONMIN = 0x0001;
+constexpr UINT DFCS_CAPTIONMAX = 0x0002;
+constexpr UINT DFCS_CAPTIONRESTORE = 0x0003;
+constexpr UINT DFCS_CAPTIONHELP = 0x0004;
+constexpr UINT DFCS_MENUARROW = 0x0000;
+constexpr UINT DFCS_MENUCHECK = 0x0001;
+constexpr UINT DFCS_MENUBULLET = 0x0002;
+constexpr UINT DFCS_SCROLLUP = 0x0000;
+constexpr UINT DFCS_SCROLLDOWN = 0x0001;
+constexpr UINT DFCS_SCROLLLEFT = 0x0002;
+constexpr UINT DFCS_SCROLLRIGHT = 0x0003;
+constexpr UINT DFCS_SCROLLCOMBOBOX = 0x0005;
+constexpr UINT DFCS_SCROLLSIZEGRIP = 0x0008;
+constexpr UINT DFCS_BUTTONCHECK = 0x0000;
+constexpr UINT DFCS_BUTTONRADIO = 0x0004;
+constexpr UINT DFCS_BUTTON3STATE = 0x0008;
+constexpr UINT DFCS_BUTTONPUSH = 0x0010;
+constexpr UINT DFCS_INACTIVE = 0x0100;
+constexpr UINT DFCS_PUSHED = 0x0200;
+constexpr UINT DFCS_CHECKED = 0x0400;
+constexpr UINT DFCS_FLAT = 0x4000;
+
+// --- Help ---
+
+// Asks the help program for a page. There is none, so the answer is false; tests can look at what
+// was asked for.
+BOOL WinHelp(HWND window, const char* file, UINT command, ULONG_PTR data);
+constexpr UINT HELP_CONTEXT = 0x0001;
+constexpr UINT HELP_QUIT = 0x0002;
+constexpr UINT HELP_CONTENTS = 0x0003;
+constexpr UINT HELP_HELPONHELP = 0x0004;
+constexpr UINT HELP_SETCONTENTS = 0x0005;
+constexpr UINT HELP_CONTEXTPOPUP = 0x0008;
+constexpr UINT HELP_FORCEFILE = 0x0009;
+constexpr UINT HELP_CONTEXTMENU =
+    0x000A;  // data: pairs of a control's ID and a page, ending with 0
+constexpr UINT HELP_FINDER = 0x000B;
+constexpr UINT HELP_WM_HELP = 0x000C;  // as HELP_CONTEXTMENU
+constexpr UINT HELP_KEY = 0x0101;
+constexpr UINT HELP_COMMAND = 0x0102;
+constexpr UINT HELP_PARTIALKEY = 0x0105;
 }
 #pragma GCC visibility pop

@@ -346,6 +346,10 @@ BOOL SetMenuItemBitmaps(HMENU menu, UINT entry, UINT flags, HBITMAP unchecked, H
     return TRUE;
 }
 
+LONG GetMenuCheckMarkDimensions() {
+    return MAKELONG(GetSystemMetrics(SM_CXMENUCHECK), GetSystemMetrics(SM_CYMENUCHECK));
+}
+
 BOOL GetMenuItemInfo(HMENU menu, UINT_PTR entry, BOOL byPosition, MENUITEMINFO* info) {
     FoundItem item = Find(menu, entry, byPosition);
     if (!item)

@@ -3,6 +3,7 @@
 #include <cassert>
 
 #include "user/painting.h"
+#include "user/watching.h"
 
 namespace platform {
 
@@ -10,6 +11,8 @@ LRESULT CallProcedure(Window& window, WNDPROC procedure, UINT message, WPARAM wP
                       LPARAM lParam) {
     assert(!TreeLock::IsHeld());
     const Ref<Window> kept = &window;
+    if (isWatched)
+        TellWatcher({window.handle, message, wParam, lParam, GetTickCount(), GetPointerPosition()});
     return procedure(window.handle, message, wParam, lParam);
 }
 

@@ -1,7 +1,10 @@
 #include "testing.h"
 
+#include "kernel/text.h"
 #include "kernel/threads.h"
+#include "user/presenting.h"
 #include "user/queue.h"
+#include "user/watching.h"
 
 using namespace platform;
 
@@ -10,6 +13,26 @@ static void ChangeButton(int button, bool pressed) {
                             : button == VK_RBUTTON ? PointerButton::Right
                                                    : PointerButton::Middle;
     AddInput({ButtonChange{changed, pressed}, GetPointerPosition(), GetTickCount()});
+}
+
+// Where a US keyboard has no such character, another one has: its key gets a code that stands for
+// nothing else.
+static KeyInput KeyFor(char16_t character, bool& needsShift) {
+    constexpr uint8_t kOther = 0xE7;
+    KeyInput input{.virtualKey = kOther, .pressed = true, .text = {character}};
+    KeyTable keys = GetPhysicalKeys();
+    for (bool shift : {false, true}) {
+        keys[VK_SHIFT] = shift ? 0x80 : 0;
+        for (int key = VK_BACK; key < 256; key++) {
+            const bool isOnPad = key >= VK_NUMPAD0 && key <= VK_DIVIDE;
+            if (isOnPad || TextOfKey(key, keys) != input.text)
+                continue;
+            input.virtualKey = static_cast<uint8_t>(key);
+            needsShift = shift;
+            return input;
+        }
+    }
+    return input;
 }
 
 static void ChangeKey(int key, bool pressed) {
@@ -42,6 +65,82 @@ void PressKey(int key) {
 
 void ReleaseKey(int key) {
     ChangeKey(key, false);
+}
+
+void Click(POINT place, int button) {
+    MovePointer(place.x, place.y);
+    PressButton(button);
+    ReleaseButton(button);
+}
+
+void DoubleClick(POINT place, int button) {
+    Click(place, button);
+    Click(place, button);
+}
+
+void Drag(POINT from, POINT to, int button) {
+    MovePointer(from.x, from.y);
+    PressButton(button);
+    MovePointer(to.x, to.y);
+    ReleaseButton(button);
+}
+
+void TurnWheel(int steps, bool sideways) {
+    AddInput({WheelTurn{steps, sideways}, GetPointerPosition(), GetTickCount()});
+}
+
+void PressKeys(const std::vector<int>& keys) {
+    for (int key : keys)
+        PressKey(key);
+    for (auto key = keys.rbegin(); key != keys.rend(); ++key)
+        ReleaseKey(*key);
+}
+
+void Type(const std::string& text) {
+    for (char16_t character : WideFromAnsi(text)) {
+        bool needsShift = false;
+        KeyInput input = KeyFor(character == '\n' ? u'\r' : character, needsShift);
+        if (needsShift)
+            PressKey(VK_SHIFT);
+        AddInput({input, {}, GetTickCount()});
+        input.pressed = false;
+        AddInput({input, {}, GetTickCount()});
+        if (needsShift)
+            ReleaseKey(VK_SHIFT);
+    }
+}
+
+void Settle() {
+    MSG message;
+    while (PeekMessage(&message, nullptr, 0, 0, PM_REMOVE)) {
+        TranslateMessage(&message);
+        DispatchMessage(&message);
+    }
+    PresentAll();
+}
+
+void WatchMessages(std::function<void(const MSG&)> watcher) {
+    SetWatcher(std::move(watcher));
+}
+
+bool SaveWindow(HWND handle, const std::string& path) {
+    const Ref<Window> window = FindWindowOf(handle);
+    const Ref<TopLevel> top = window ? GetPixels(*window) : nullptr;
+    if (!top)
+        return false;
+    Surface part;
+    {
+        std::lock_guard pixels(top->mutex);
+        TreeLock tree;
+        const Ref<Window> root = GetRoot(*window);
+        RECT area = window->frame;
+        if (root)
+            OffsetRect(&area, -root->frame.left, -root->frame.top);
+        part = CopyPart(top->pixels, area, false);
+    }
+    return part && SavePicture({part.GetRow(0), part.GetWidth(), part.GetHeight(),
+                                static_cast<int>(part.GetRow(1) - part.GetRow(0))},
+                               path);
 }
 
 LRESULT CallOnThread(DWORD id, const std::function<LRESULT()>& function) {
