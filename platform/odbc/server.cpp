@@ -18,29 +18,25 @@ constexpr uint16_t kProductName = 17;
 constexpr uint16_t kProductVersion = 18;
 constexpr uint16_t kIsReadOnly = 25;
 
+// Without its last part a select would show any row of a group.
+constexpr char kSettingsOfMariaDB[] =
+    "set session innodb_lock_wait_timeout = 5, "
+    "sql_mode = concat(@@sql_mode, ',ANSI_QUOTES,ONLY_FULL_GROUP_BY')";
+
 const ServerKind kKinds[] = {
-    {"PostgreSQL",
-     "set lock_timeout = 5000",
-     "set default_transaction_read_only = on",
-     "set default_transaction_read_only = off",
-     {"xmin::text", "ctid::text"},
-     true},
-    // Without the second part a select would show any row of a group.
-    {"MariaDB",
-     "set session innodb_lock_wait_timeout = 5, "
-     "sql_mode = concat(@@sql_mode, ',ANSI_QUOTES,ONLY_FULL_GROUP_BY')",
-     "set session transaction read only",
-     "set session transaction read write",
-     {},
-     false},
-    {"MySQL",
-     "set session innodb_lock_wait_timeout = 5, "
-     "sql_mode = concat(@@sql_mode, ',ANSI_QUOTES,ONLY_FULL_GROUP_BY')",
-     "set session transaction read only",
-     "set session transaction read write",
-     {},
-     false},
-    {"", nullptr, nullptr, nullptr, {}, false},
+    {.product = "PostgreSQL",
+     .settings = "set lock_timeout = 5000",
+     .readOnly = "set default_transaction_read_only = on",
+     .readWrite = "set default_transaction_read_only = off",
+     .version = {"xmin::text", "ctid::text"},
+     .updatesReturnRows = true,
+     .readsAnyRow = true,
+     .declaresCursors = true},
+    {.product = "MariaDB",
+     .settings = kSettingsOfMariaDB,
+     .readOnly = "set session transaction read only",
+     .readWrite = "set session transaction read write"},
+    {.product = ""},
 };
 
 // How servers call their errors; the first that begins like that counts.
@@ -55,6 +51,7 @@ constexpr State kStates[] = {
     {"S1T0", "S1T00"},  {"57014", "S1008"}, {"22P02", "22005"}, {"22007", "22008"},
     {"22008", "22008"}, {"22001", "22001"}, {"22003", "22003"}, {"40", "40001"},
     {"08001", "08001"}, {"08", "08S01"},    {"57P0", "08S01"},  {"28", "28000"},
+    {"S0002", "S0002"}, {"S0022", "S0022"}, {"S0001", "S0001"}, {"37000", "37000"},
     {"IM002", "IM002"}, {"IM00", "IM003"},  {"01004", "01004"},
 };
 

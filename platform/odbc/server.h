@@ -17,13 +17,18 @@ class Connection;
 struct ServerKind {
     std::string_view product;  // how the name begins that the driver tells
     // Run after connecting: a lock is waited for as long as that of a file.
-    const char* settings;
-    const char* readOnly;
-    const char* readWrite;
+    const char* settings = nullptr;
+    const char* readOnly = nullptr;
+    const char* readWrite = nullptr;
     // What a row's version is made of, each part behind the row's name; none when the columns have
     // to be compared.
-    std::vector<std::string_view> version;
-    bool updatesReturnRows;
+    std::vector<std::string_view> version = {};
+    bool updatesReturnRows = false;
+    // Whether a long value can be read of each row of those that came together.
+    bool readsAnyRow = false;
+    // Whether a select can be declared as a cursor. Otherwise the driver may keep all its rows in
+    // memory.
+    bool declaresCursors = false;
 };
 
 // A connection to a database server.

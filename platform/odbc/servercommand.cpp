@@ -69,7 +69,7 @@ std::vector<Value> ValuesOf(const Rows& row) {
 
 ServerCommand::ServerCommand(Connection& connection, Server& server, const SqlText& text,
                              std::unique_ptr<ServerQuery> query)
-    : fConnection(connection), fServer(server), fQuery(std::move(query)),
+    : fConnection(connection), fServer(server), fQuery(std::move(query)), fText(text.text),
       fWord(FirstWord(text.text)),
       fIsChange(!IsAny(fWord, {"select", "values", "show", "explain", "table", "set", "begin",
                                "start", "commit", "rollback", "end", "abort"})),
@@ -149,13 +149,54 @@ std::unique_ptr<Result> ServerCommand::Open(const Rows& parameters, const Wish& 
                                                    parameters, wish.mostRows);
         return table->Open(diagnostics) ? std::move(table) : nullptr;
     }
-    if (!fQuery->Run(ValuesOf(parameters), diagnostics))
-        return nullptr;
     auto copy = std::make_unique<CopiedResult>(columns.size());
-    auto next = [&](Rows& rows) { return fQuery->Next(rows, diagnostics); };
-    bool isCopied = copy->Copy(next, columns, wish.mostRows, diagnostics) && !fQuery->HasFailed();
-    fQuery->End();
+    auto take = [&](const std::function<bool(Rows&)>& next) {
+        return copy->Copy(next, columns, wish.mostRows, diagnostics);
+    };
+    bool isCopied = fServer.GetKind().declaresCursors && IsAny(fWord, {"select", "with", "values"})
+                        ? CopyByCursor(parameters, take, diagnostics)
+                        : CopyAtOnce(parameters, take, diagnostics);
     return isCopied ? std::move(copy) : nullptr;
+}
+
+bool ServerCommand::CopyAtOnce(const Rows& parameters, const Take& take, Diagnostics& diagnostics) {
+    if (!fQuery->Run(ValuesOf(parameters), diagnostics))
+        return false;
+    bool isCopied = take([&](Rows& rows) { return fQuery->Next(rows, diagnostics); });
+    fQuery->End();
+    return isCopied && !fQuery->HasFailed();
+}
+
+// Part by part, so that no more is in memory at a time.
+bool ServerCommand::CopyByCursor(const Rows& parameters, const Take& take,
+                                 Diagnostics& diagnostics) {
+    bool isOwn = !fServer.IsInTransaction();
+    if (isOwn && !fServer.Begin(diagnostics))
+        return false;
+    auto copy = [&] {
+        ServerQuery declare(fServer), fetch(fServer);
+        if (!declare.Prepare("declare vantrel no scroll cursor for " + fText, diagnostics) ||
+            !declare.Run(ValuesOf(parameters), diagnostics) ||
+            !fetch.Prepare("fetch 4096 from vantrel", diagnostics) || !fetch.Run({}, diagnostics))
+            return false;
+        uint32_t found = 0;
+        bool isCopied = take([&](Rows& rows) {
+            bool isRow = fetch.Next(rows, diagnostics);
+            if (!isRow && found > 0 && !fetch.HasFailed()) {
+                found = 0;
+                isRow = fetch.Run({}, diagnostics) && fetch.Next(rows, diagnostics);
+            }
+            found += isRow;
+            return isRow;
+        });
+        fetch.End();
+        return isCopied && !fetch.HasFailed() && fServer.Run("close vantrel", diagnostics);
+    };
+    bool isCopied = copy();
+    Diagnostics ignored;
+    if (isOwn)
+        fServer.End(isCopied, ignored);
+    return isCopied;
 }
 
 std::unique_ptr<Result> ServerList::Open(const Rows&, const Wish& wish,

@@ -31,11 +31,17 @@ public:
                                  std::vector<Column>& columns, Diagnostics& diagnostics) override;
 
 private:
+    // Takes rows from a function that adds the next one.
+    using Take = std::function<bool(const std::function<bool(Rows&)>&)>;
+
     void FindSource(const SqlText& text);
+    bool CopyAtOnce(const Rows& parameters, const Take& take, Diagnostics& diagnostics);
+    bool CopyByCursor(const Rows& parameters, const Take& take, Diagnostics& diagnostics);
 
     Connection& fConnection;
     Server& fServer;
     std::unique_ptr<ServerQuery> fQuery;
+    std::string fText;
     std::string fWord;  // the first one
     bool fIsChange;
     bool fEndsSavepoint;  // rather than a transaction, if any

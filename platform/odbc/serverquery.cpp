@@ -34,6 +34,14 @@ bool IsReal(SWORD type) {
     return type == SQL_DOUBLE || type == SQL_FLOAT || type == SQL_REAL;
 }
 
+// Of the memory for a value.
+size_t SizeOf(const Column& column) {
+    if (IsWhole(column.type) || IsReal(column.type))
+        return 8;
+    // A character may have four bytes.
+    return std::min<size_t>(4 * size_t{column.precision} + 8, kLongestBound);
+}
+
 }  // namespace
 
 ServerQuery::~ServerQuery() {
@@ -187,6 +195,9 @@ bool ServerQuery::Run(const std::vector<Value>& parameters, Diagnostics& diagnos
     fServer.SetRunning(nullptr);
     if (!Check(result, diagnostics))
         return false;
+    // Some servers only know now what a changed row returns.
+    if (fColumns.empty() && !Describe(diagnostics))
+        return false;
     fIsOpen = !fColumns.empty();
     return true;
 }
@@ -201,7 +212,10 @@ SDWORD ServerQuery::GetCount() const {
 
 void ServerQuery::BindColumns() {
     const Manager& manager = fServer.GetManager();
-    manager.SetStmtAttr(fHandle, kRowsetSize, reinterpret_cast<void*>(kRowsAtATime), 0);
+    bool isShort = std::all_of(fColumns.begin(), fColumns.end(),
+                               [](const Column& column) { return SizeOf(column) < kLongestBound; });
+    uint64_t rows = isShort || fServer.GetKind().readsAnyRow ? kRowsAtATime : 1;
+    manager.SetStmtAttr(fHandle, kRowsetSize, reinterpret_cast<void*>(rows), 0);
     manager.SetStmtAttr(fHandle, kFetchedRows, &fFetched, 0);
     for (const Column& column : fColumns) {
         Field& field = fFields.emplace_back();
@@ -209,12 +223,9 @@ void ServerQuery::BindColumns() {
                      : IsReal(column.type) ? SQL_C_DOUBLE
                      : column.IsBinary()   ? SQL_C_BINARY
                                            : SQL_C_CHAR;
-        bool isNumber = IsWhole(column.type) || IsReal(column.type);
-        // A character may have four bytes.
-        field.size =
-            isNumber ? 8 : std::min<size_t>(4 * size_t{column.precision} + 8, kLongestBound);
-        field.values.reset(new char[field.size * kRowsAtATime]);
-        field.lengths.reset(new Manager::Length[kRowsAtATime]);
+        field.size = SizeOf(column);
+        field.values.reset(new char[field.size * rows]);
+        field.lengths.reset(new Manager::Length[rows]);
         manager.BindCol(fHandle, static_cast<uint16_t>(fFields.size()), field.type,
                         field.values.get(), static_cast<Manager::Length>(field.size),
                         field.lengths.get());
@@ -280,7 +291,8 @@ bool ServerQuery::AddValue(Rows& rows, size_t column, Diagnostics& diagnostics) 
 bool ServerQuery::ReadLong(size_t column, std::string& bytes, Diagnostics& diagnostics) {
     const Manager& manager = fServer.GetManager();
     bool isText = fFields[column].type == SQL_C_CHAR;
-    if (!Check(manager.SetPos(fHandle, fRow + 1, SQL_POSITION, SQL_LOCK_NO_CHANGE), diagnostics))
+    if (fServer.GetKind().readsAnyRow &&
+        !Check(manager.SetPos(fHandle, fRow + 1, SQL_POSITION, SQL_LOCK_NO_CHANGE), diagnostics))
         return false;
     char piece[16384];
     for (short result = SQL_SUCCESS_WITH_INFO; result == SQL_SUCCESS_WITH_INFO;) {
