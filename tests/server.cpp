@@ -144,6 +144,35 @@ TEST_F(ServerTest, ChangesARowOnlyWhileItIsAsShown) {
     }
 }
 
+TEST_F(ServerTest, WritesToTheTableThatIsShown) {
+    other.Run("drop schema if exists other cascade");
+    other.Run("create schema other");
+    other.Run("create table other.t (a varchar(5), b integer, \"Some Text\" text default '-', "
+              "primary key (b, a))");
+    OpenAtSecond();
+    for (auto policy : {VQueryUpdatePolicy::Cursor, VQueryUpdatePolicy::Statement}) {
+        query.SetUpdatePolicy(policy);
+        other.Run("truncate other.t");
+        other.Run("insert into other.t values ('x', 1), ('y', 1), ('x', 2)");
+        for (const char* sql : {"select \"Some Text\", a from other.t",
+                                "select * from other.t s order by b desc, a"}) {
+            SCOPED_TRACE(sql);
+            ASSERT_TRUE(query.Execute(sql)) << TellErrors(query);
+            EXPECT_TRUE(query.MoveLast());
+            const VString a = query["a"].GetValue().GetCHAR();
+            EXPECT_TRUE(query["Some Text"].SetValue(a + "!"));
+            EXPECT_TRUE(query.Update()) << TellErrors(query);
+            EXPECT_EQ(query["Some Text"].GetValue().GetCHAR(), a + "!");
+            EXPECT_EQ(query.GetRowCount(true), 3);
+        }
+        EXPECT_TRUE(query.Delete()) << TellErrors(query);
+        EXPECT_EQ(other.Run("select string_agg(b || a || \"Some Text\", ',' order by b, a) from "
+                            "other.t"),
+                  "1x-,2xx!");
+    }
+    EXPECT_EQ(other.Run("select string_agg(name, ',' order by id) from t"), "one,two,three");
+}
+
 TEST_F(ServerTest, LosesNothingThatSeveralProgramsCountUp) {
     OpenAtSecond();
     query.Close();

@@ -42,6 +42,7 @@ struct Column {
     std::string name;  // in the ANSI code page, like all texts here
     std::string typeName;
     std::string table;
+    std::string owner;
     std::string qualifier;
     std::string origin;  // its name in the table, in UTF-8; empty when it is computed
     SWORD type = SQL_VARCHAR;

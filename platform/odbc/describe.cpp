@@ -60,7 +60,7 @@ RETCODE SQLColAttributes(HSTMT statement, UWORD column, UWORD attribute, PTR tex
                         case SQL_COLUMN_TABLE_NAME:
                             return Answer(column.table, text, size, length, diagnostics);
                         case SQL_COLUMN_OWNER_NAME:
-                            return Answer("", text, size, length, diagnostics);
+                            return Answer(column.owner, text, size, length, diagnostics);
                         case SQL_COLUMN_QUALIFIER_NAME:
                             return Answer(column.qualifier, text, size, length, diagnostics);
                         default:

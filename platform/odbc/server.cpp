@@ -28,6 +28,7 @@ const ServerKind kKinds[] = {
      .settings = "set lock_timeout = 5000",
      .readOnly = "set default_transaction_read_only = on",
      .readWrite = "set default_transaction_read_only = off",
+     .emptyRow = " default values",
      .version = {"xmin::text", "ctid::text"},
      .updatesReturnRows = true,
      .readsAnyRow = true,
@@ -35,7 +36,9 @@ const ServerKind kKinds[] = {
     {.product = "MariaDB",
      .settings = kSettingsOfMariaDB,
      .readOnly = "set session transaction read only",
-     .readWrite = "set session transaction read write"},
+     .readWrite = "set session transaction read write",
+     .emptyRow = " () values ()"},
+    // What others show can only be read.
     {.product = ""},
 };
 
@@ -159,15 +162,24 @@ bool Server::Run(std::string_view sql, Diagnostics& diagnostics) {
 }
 
 std::vector<std::string> Server::FindKey(const std::string& schema, const std::string& table) {
+    // A qualified name has a schema before it on some servers, and a catalog on others.
+    std::vector<std::string> key = FindKey("", schema, table);
+    return key.empty() && !schema.empty() ? FindKey(schema, "", table) : key;
+}
+
+std::vector<std::string> Server::FindKey(const std::string& catalog, const std::string& schema,
+                                         const std::string& table) {
     constexpr uint16_t kColumnName = 4;
     std::vector<std::string> names;
     Manager::Handle statement = nullptr;
     fManager->AllocHandle(Manager::kStatement, fHandle, &statement);
-    std::u16string wideSchema = WideFromUtf8(schema), wideTable = WideFromUtf8(table);
-    short result =
-        fManager->PrimaryKeys(statement, nullptr, 0, schema.empty() ? nullptr : wideSchema.c_str(),
-                              static_cast<short>(wideSchema.size()), wideTable.c_str(),
-                              static_cast<short>(wideTable.size()));
+    std::u16string wideCatalog = WideFromUtf8(catalog), wideSchema = WideFromUtf8(schema),
+                   wideTable = WideFromUtf8(table);
+    short result = fManager->PrimaryKeys(statement, catalog.empty() ? nullptr : wideCatalog.c_str(),
+                                         static_cast<short>(wideCatalog.size()),
+                                         schema.empty() ? nullptr : wideSchema.c_str(),
+                                         static_cast<short>(wideSchema.size()), wideTable.c_str(),
+                                         static_cast<short>(wideTable.size()));
     while (result == SQL_SUCCESS && fManager->Fetch(statement) == SQL_SUCCESS) {
         char name[256];
         Manager::Length length;

@@ -20,6 +20,7 @@ struct ServerKind {
     const char* settings = nullptr;
     const char* readOnly = nullptr;
     const char* readWrite = nullptr;
+    const char* emptyRow = nullptr;  // what an insert without values says
     // What a row's version is made of, each part behind the row's name; none when the columns have
     // to be compared.
     std::vector<std::string_view> version = {};
@@ -73,6 +74,8 @@ public:
 
 private:
     std::string GetText(uint16_t information) const;
+    std::vector<std::string> FindKey(const std::string& catalog, const std::string& schema,
+                                     const std::string& table);
 
     Connection& fConnection;
     const Work& fWork;

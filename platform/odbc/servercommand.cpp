@@ -83,7 +83,8 @@ ServerCommand::ServerCommand(Connection& connection, Server& server, const SqlTe
 
 void ServerCommand::FindSource(const SqlText& text) {
     std::optional<TableSelect> select = FindTableSelect(text.text);
-    if (!select || std::any_of(select->functions.begin(), select->functions.end(), CombinesRows))
+    if (!select || !fServer.GetKind().emptyRow ||
+        std::any_of(select->functions.begin(), select->functions.end(), CombinesRows))
         return;
     // The server knows how it writes the names.
     auto shown = std::find_if(fColumns.begin(), fColumns.end(),
@@ -124,6 +125,8 @@ void ServerCommand::FindSource(const SqlText& text) {
     };
     source->version = version("");
     source->hidden += ", " + version(row);
+    for (Column& column : fColumns)
+        column.owner = AnsiFromUtf8(select->schema);
     source->select = std::move(*select);
     fSource = std::move(source);
 }

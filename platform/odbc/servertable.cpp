@@ -481,10 +481,11 @@ bool ServerTable::Insert(const std::vector<Assignment>& values, Diagnostics& dia
         for (const Value& key : ValuesOf(fLast))
             parameters.push_back(key);
     }
-    std::string sql =
-        "insert into " + fSource->table +
-        (values.empty() ? " default values" : " (" + names + ") values (" + markers + ")") +
-        " returning " + ListKeys("") + ", case when " + isBehind + " then 1 else 0 end";
+    std::string sql = "insert into " + fSource->table +
+                      (values.empty() ? fServer.GetKind().emptyRow
+                                      : " (" + names + ") values (" + markers + ")") +
+                      " returning " + ListKeys("") + ", case when " + isBehind +
+                      " then 1 else 0 end";
     return RunChange(
         [&] {
             ServerQuery* query = Prepare(fUpdate, sql, diagnostics);
