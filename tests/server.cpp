@@ -253,6 +253,7 @@ TEST_F(ServerTest, ShowsAllOtherResultsToRead) {
 }
 
 TEST_F(ServerTest, ListsWhatThereIs) {
+    EXPECT_EQ(program.transaction.GetFileUsage(), VTFileUsage::None);
     other.Run("drop table if exists child");
     other.Run("create table child (t integer references t, note text)");
     auto column = [&](const char* name) {

@@ -72,9 +72,11 @@ public:
 
     virtual std::unique_ptr<Command> Prepare(const Listing& listing, Diagnostics& diagnostics) = 0;
 
+    virtual bool IsFile() const = 0;
     // What the program calls it.
     virtual std::string GetName() const = 0;
-    // Of the database system, as "03.40.0001".
+    // Of the database system; the version as "03.40.0001".
+    virtual std::string GetProduct() const = 0;
     virtual std::string GetVersion() const = 0;
     virtual bool IsReadOnly() const = 0;
     virtual bool SetReadOnly(bool isReadOnly, Diagnostics& diagnostics) = 0;

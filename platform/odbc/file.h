@@ -30,7 +30,9 @@ public:
 
     std::unique_ptr<Command> Prepare(const SqlText& text, Diagnostics& diagnostics) override;
     std::unique_ptr<Command> Prepare(const Listing& listing, Diagnostics& diagnostics) override;
+    bool IsFile() const override { return true; }
     std::string GetName() const override;
+    std::string GetProduct() const override { return "SQLite"; }
     std::string GetVersion() const override;
     bool IsReadOnly() const override { return sqlite3_db_readonly(fDatabase, "main"); }
     bool SetReadOnly(bool isReadOnly, Diagnostics& diagnostics) override;

@@ -17,7 +17,8 @@ struct Fact {
 };
 
 constexpr UWORD kCursorsStay = 2;
-constexpr UWORD kAnyCase = 4;  // kept as written, found in any letter case
+constexpr UWORD kWholeDatabase = 2;  // is what a file is
+constexpr UWORD kAnyCase = 4;        // kept as written, found in any letter case
 
 const Fact kFacts[] = {
     {0, UWORD{0}},                                 // connections: no limit
@@ -30,7 +31,6 @@ const Fact kFacts[] = {
     {11, "Y"},                                     // changes by others are noticed
     {14, "\\"},                                    // before "%" and "_" in patterns
     {15, UWORD{0}},                                // the minimum grammar, and much more
-    {SQL_DBMS_NAME, "SQLite"},                     //
     {19, "Y"},                                     // all tables can be read
     {21, "N"},                                     // procedures
     {SQL_CURSOR_COMMIT_BEHAVIOR, kCursorsStay},    //
@@ -57,7 +57,6 @@ const Fact kFacts[] = {
     {SQL_GETDATA_EXTENSIONS, UDWORD{0x0F}},        // any column, in any order, of any row
     {SQL_BOOKMARK_PERSISTENCE, UDWORD{0x58}},      // scrolling, updates, transactions
     {SQL_STATIC_SENSITIVITY, UDWORD{0x07}},        // own additions, deletions and updates show
-    {SQL_FILE_USAGE, UWORD{2}},                    // a file is a whole database
     {85, UWORD{1}},                                // nulls are the lowest values
     {87, "Y"},                                     // names for columns
     {88, UWORD{3}},                                // "group by" takes any columns
@@ -85,16 +84,21 @@ RETCODE SQLGetInfo(HDBC connection, UWORD type, PTR value, SWORD size, SWORD* le
         auto answer = [&](const std::string& text) {
             return Answer(text, value, size, length, diagnostics);
         };
-        bool isConnected = connection.IsConnected();
-        switch (type) {
-        case SQL_DRIVER_HENV: return AnswerValue(connection.GetEnvironment().handle, value, length);
-        case SQL_DATA_SOURCE_NAME: return answer(connection.GetSource());
-        case SQL_DBMS_VER: return answer(isConnected ? connection.GetDatabase().GetVersion() : "");
-        case SQL_DATABASE_NAME:
-            return answer(isConnected ? connection.GetDatabase().GetName() : "");
-        case SQL_DATA_SOURCE_READ_ONLY:
-            return answer(isConnected && connection.IsReadOnly() ? "Y" : "N");
-        default: break;
+        if (type == SQL_DRIVER_HENV)
+            return AnswerValue(connection.GetEnvironment().handle, value, length);
+        if (type == SQL_DATA_SOURCE_NAME)
+            return answer(connection.GetSource());
+        if (connection.IsConnected()) {
+            const Database& database = connection.GetDatabase();
+            switch (type) {
+            case SQL_DBMS_NAME: return answer(database.GetProduct());
+            case SQL_DBMS_VER: return answer(database.GetVersion());
+            case SQL_DATABASE_NAME: return answer(database.GetName());
+            case SQL_DATA_SOURCE_READ_ONLY: return answer(connection.IsReadOnly() ? "Y" : "N");
+            case SQL_FILE_USAGE:
+                return AnswerValue<UWORD>(database.IsFile() ? kWholeDatabase : 0, value, length);
+            default: break;
+            }
         }
         const Fact* fact = std::find_if(kFacts, std::end(kFacts),
                                         [&](const Fact& fact) { return fact.type == type; });

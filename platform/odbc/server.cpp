@@ -126,6 +126,10 @@ std::string Server::GetName() const {
     return GetText(kDatabaseName);
 }
 
+std::string Server::GetProduct() const {
+    return GetText(kProductName);
+}
+
 std::string Server::GetVersion() const {
     return GetText(kProductVersion);
 }

@@ -44,7 +44,9 @@ public:
 
     std::unique_ptr<Command> Prepare(const SqlText& text, Diagnostics& diagnostics) override;
     std::unique_ptr<Command> Prepare(const Listing& listing, Diagnostics& diagnostics) override;
+    bool IsFile() const override { return false; }
     std::string GetName() const override;
+    std::string GetProduct() const override;
     std::string GetVersion() const override;
     bool IsReadOnly() const override;
     bool SetReadOnly(bool isReadOnly, Diagnostics& diagnostics) override;
