@@ -21,24 +21,44 @@ Ref<Menu> FindMenu(HMENU handle) {
                                                      : Fail<Ref<Menu>>(ERROR_INVALID_MENU_HANDLE);
 }
 
-FoundItem FindMenuItem(Menu& menu, UINT_PTR entry, bool byPosition) {
-    if (byPosition)
-        return entry < menu.items.size() ? FoundItem{&menu, entry} : FoundItem();
+namespace {
+
+template <class Condition>
+FoundItem FindInTree(Menu& menu, const Condition& isWanted) {
     for (size_t i = 0; i < menu.items.size(); i++) {
         const MenuItem& item = menu.items[i];
-        const bool isSame = item.submenu
-                                ? reinterpret_cast<UINT_PTR>(item.submenu->handle) == entry
-                                : item.id == static_cast<UINT>(entry) && !item.IsSeparator();
-        if (isSame)
+        if (isWanted(item))
             return {&menu, i};
         if (item.submenu)
-            if (FoundItem inside = FindMenuItem(*item.submenu, entry, false))
+            if (FoundItem inside = FindInTree(*item.submenu, isWanted))
                 return inside;
     }
     return {};
 }
 
+}  // namespace
+
+// Extended templates number entries with submenus, too. Commands with the same number go first.
+FoundItem FindMenuItem(Menu& menu, UINT_PTR entry, bool byPosition) {
+    if (byPosition)
+        return entry < menu.items.size() ? FoundItem{&menu, entry} : FoundItem();
+    FoundItem found = FindInTree(menu, [&](const MenuItem& item) {
+        return item.submenu ? reinterpret_cast<UINT_PTR>(item.submenu->handle) == entry
+                            : item.id == static_cast<UINT>(entry) && !item.IsSeparator();
+    });
+    if (found || !entry)
+        return found;
+    return FindInTree(menu, [&](const MenuItem& item) {
+        return item.submenu && item.id == static_cast<UINT>(entry);
+    });
+}
+
 namespace {
+
+// An entry can be disabled without being gray, but not the other way round.
+UINT AvailabilityOf(UINT flags) {
+    return flags & MF_GRAYED ? MFS_GRAYED : flags & MF_DISABLED;
+}
 
 std::string ReadText(Reader& reader) {
     std::u16string text;
@@ -56,20 +76,19 @@ bool ReadItems(Reader& reader, Menu& menu, int depth) {
         flags = reader.ReadWord();
         MenuItem item;
         item.type = flags & (MFT_MENUBARBREAK | MFT_MENUBREAK | MFT_RIGHTJUSTIFY);
-        item.state = (flags & (MF_GRAYED | MF_DISABLED) ? MFS_GRAYED : 0) | (flags & MFS_CHECKED);
+        item.state = AvailabilityOf(flags) | (flags & MFS_CHECKED);
         if (!(flags & MF_POPUP))
             item.id = reader.ReadWord();
         item.text = ReadText(reader);
         if (reader.HasFailed() || depth == kDeepest)
             return Fail<bool>(ERROR_INVALID_DATA);
-        if (flags & MF_POPUP) {
-            item.submenu = MakeMenu(true);
-            if (!item.submenu || !ReadItems(reader, *item.submenu, depth + 1))
-                return false;
-        } else if (item.text.empty() && !item.id) {
+        const Ref<Menu> submenu = flags & MF_POPUP ? MakeMenu(true) : nullptr;
+        if (!(flags & MF_POPUP) && item.text.empty() && !item.id)
             item.type |= MFT_SEPARATOR;
-        }
+        item.submenu = submenu;
         menu.items.push_back(std::move(item));
+        if (flags & MF_POPUP && (!submenu || !ReadItems(reader, *submenu, depth + 1)))
+            return false;
     }
     return true;
 }
@@ -86,15 +105,16 @@ bool ReadExtendedItems(Reader& reader, Menu& menu, int depth) {
         item.text = ReadText(reader);
         if (reader.HasFailed() || depth == kDeepest)
             return Fail<bool>(ERROR_INVALID_DATA);
-        if (flags & kPopup) {
-            item.submenu = MakeMenu(true);
-            reader.Align();
-            const DWORD helpId = reader.ReadDword();
-            if (!item.submenu || !ReadExtendedItems(reader, *item.submenu, depth + 1))
-                return false;
-            item.submenu->helpId = helpId;
-        }
+        const Ref<Menu> submenu = flags & kPopup ? MakeMenu(true) : nullptr;
+        item.submenu = submenu;
         menu.items.push_back(std::move(item));
+        if (!(flags & kPopup))
+            continue;
+        reader.Align();
+        const DWORD helpId = reader.ReadDword();
+        if (!submenu || !ReadExtendedItems(reader, *submenu, depth + 1))
+            return false;
+        submenu->helpId = helpId;
     }
     return true;
 }
@@ -102,8 +122,10 @@ bool ReadExtendedItems(Reader& reader, Menu& menu, int depth) {
 HMENU ReadMenu(Bytes bytes) {
     Reader reader(bytes);
     const WORD version = reader.ReadWord();
-    reader.Read(reader.ReadWord());
+    Reader header(reader.Read(reader.ReadWord()));
     Ref<Menu> menu = MakeMenu(false);
+    if (menu && version)
+        menu->helpId = header.ReadDword();
     const bool isRead =
         menu && (version ? ReadExtendedItems(reader, *menu, 0) : ReadItems(reader, *menu, 0));
     if (isRead)
@@ -117,9 +139,8 @@ HMENU ReadMenu(Bytes bytes) {
 MenuItem MakeItem(UINT flags, UINT_PTR id, const char* what) {
     MenuItem item;
     item.type = flags & (MFT_BITMAP | MFT_MENUBARBREAK | MFT_MENUBREAK | MFT_OWNERDRAW |
-                         MFT_SEPARATOR | MFT_RIGHTJUSTIFY);
-    item.state = (flags & (MF_GRAYED | MF_DISABLED) ? MFS_GRAYED : 0) |
-                 (flags & (MFS_CHECKED | MFS_DEFAULT));
+                         MFT_RADIOCHECK | MFT_SEPARATOR | MFT_RIGHTORDER | MFT_RIGHTJUSTIFY);
+    item.state = AvailabilityOf(flags) | (flags & (MFS_CHECKED | MFS_DEFAULT));
     if (flags & MF_POPUP)
         item.submenu = FindMenu(reinterpret_cast<HMENU>(id));
     else
@@ -137,6 +158,13 @@ MenuItem MakeItem(UINT flags, UINT_PTR id, const char* what) {
 FoundItem Find(HMENU handle, UINT_PTR entry, bool byPosition) {
     Ref<Menu> menu = FindMenu(handle);
     return menu ? FindMenuItem(*menu, entry, byPosition) : FoundItem();
+}
+
+// Whether a menu would contain itself with the other one in it.
+bool WouldCircle(const Menu& menu, const Menu& added) {
+    return &menu == &added || std::ranges::any_of(added.items, [&](const MenuItem& item) {
+        return item.submenu && WouldCircle(menu, *item.submenu);
+    });
 }
 
 Ref<Menu> MakeSystemMenu() {
@@ -246,6 +274,8 @@ BOOL InsertMenu(HMENU handle, UINT_PTR before, UINT flags, UINT_PTR id, const ch
     FoundItem place = FindMenuItem(*menu, before, flags & MF_BYPOSITION);
     if (!place)
         place = {menu, menu->items.size()};
+    if (item.submenu && WouldCircle(*place.menu, *item.submenu))
+        return Fail<BOOL>(ERROR_INVALID_PARAMETER);
     auto& items = place.menu->items;
     items.insert(items.begin() + static_cast<ptrdiff_t>(place.index), std::move(item));
     return TRUE;
@@ -260,8 +290,14 @@ BOOL ModifyMenu(HMENU menu, UINT_PTR entry, UINT flags, UINT_PTR id, const char*
     MenuItem changed = MakeItem(flags, id, what);
     if (!item || (flags & MF_POPUP && !changed.submenu))
         return FALSE;
+    if (changed.submenu && WouldCircle(*item.menu, *changed.submenu))
+        return Fail<BOOL>(ERROR_INVALID_PARAMETER);
     if (item->submenu && item->submenu != changed.submenu)
         DestroyMenu(item->submenu->handle);
+    changed.checkedMark = item->checkedMark;
+    changed.uncheckedMark = item->uncheckedMark;
+    if (!(changed.type & MFT_OWNERDRAW))
+        changed.data = item->data;
     *item = std::move(changed);
     return TRUE;
 }
@@ -323,8 +359,7 @@ int EnableMenuItem(HMENU menu, UINT entry, UINT flags) {
     if (!item)
         return -1;
     const UINT before = item->state & MFS_GRAYED;
-    item->state =
-        (item->state & ~MFS_GRAYED) | (flags & (MF_GRAYED | MF_DISABLED) ? MFS_GRAYED : 0);
+    item->state = (item->state & ~MFS_GRAYED) | AvailabilityOf(flags);
     return static_cast<int>(before);
 }
 
@@ -388,6 +423,8 @@ BOOL SetMenuItemInfo(HMENU menu, UINT_PTR entry, BOOL byPosition, const MENUITEM
         submenu = FindMenu(info->hSubMenu);
     if (!item || (info->fMask & MIIM_SUBMENU && info->hSubMenu && !submenu))
         return FALSE;
+    if (submenu && WouldCircle(*item.menu, *submenu))
+        return Fail<BOOL>(ERROR_INVALID_PARAMETER);
     if (info->fMask & MIIM_STATE)
         item->state = info->fState;
     if (info->fMask & MIIM_ID)
