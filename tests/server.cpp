@@ -202,6 +202,20 @@ TEST_F(ServerTest, LosesNothingThatSeveralProgramsCountUp) {
               std::to_string(kPrograms * kRounds) + ".000000");
 }
 
+TEST_F(ServerTest, TellsWhenATableHasOtherColumns) {
+    for (const char* change : {"add column more integer", "drop column more"}) {
+        OpenAtSecond();
+        other.Run(std::string("alter table t ") + change);
+        EXPECT_FALSE(query.Refresh());
+        EXPECT_EQ(
+            TellErrors(query),
+            "S1000 [Vantrel][ODBC] The table's columns have changed. The query must be opened "
+            "again.\n");
+        EXPECT_TRUE(query.Open()) << TellErrors(query);
+        EXPECT_TRUE(query.MoveLast()) << TellErrors(query);
+    }
+}
+
 TEST_F(ServerTest, KeepsWhatWasDoneBeforeAnErrorInATransaction) {
     OpenAtSecond();
     program.transaction.SetAutoCommit(false);

@@ -840,6 +840,19 @@ TEST_F(VODBCEditTest, ReadsRowsIntoMemoryAndWritesFromThere) {
     EXPECT_EQ(TextOf(query.GetValue(2)), "much longer than that");
 }
 
+TEST_F(VODBCEditTest, ShowsWhatOthersHaveWrittenWhenItIsRefreshed) {
+    for (int size : {1, 7}) {
+        query.Close();
+        query.SetRowsetSize(size);
+        query.SetSQL("select * from customer");
+        EXPECT_TRUE(query.Open()) << TellErrors(query);
+        EXPECT_TRUE(query.Move(5, true, VDSMoveType::Absolute, true));
+        outsider.Run("update customer set name = 'theirs " + std::to_string(size) + "'");
+        EXPECT_TRUE(query.Refresh());
+        EXPECT_EQ(TextOf(query.GetValue(2)), "theirs " + std::to_string(size));
+    }
+}
+
 TEST_F(VODBCEditTest, ReadsFasterWithoutAnybodyNoticing) {
     query.SetRowsetSize(1);
     query.SetSQL("select id, name from customer");

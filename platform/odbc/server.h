@@ -130,6 +130,7 @@ private:
     bool Describe(Diagnostics& diagnostics);
     Column DescribeColumn(uint16_t index) const;
     std::string ReadText(uint16_t column, uint16_t attribute) const;
+    bool FailForColumns(Diagnostics& diagnostics);
     void BindColumns();
     bool Fetch(Diagnostics& diagnostics);
     bool AddValue(Rows& rows, size_t column, Diagnostics& diagnostics);

@@ -1,7 +1,7 @@
 #include "odbc/servercommand.h"
 
 #include <algorithm>
-#include <strings.h>
+#include <cstring>
 
 #include "kernel/text.h"
 #include "odbc/copiedresult.h"
@@ -10,7 +10,8 @@
 namespace platform::odbc {
 namespace {
 
-// Functions that make one row of many; with others a select still shows the rows of its table.
+// Functions that make one row of many, or many of one. With others a select still shows the rows of
+// its table.
 constexpr const char* kCombining[] = {"any_value",
                                       "array_agg",
                                       "avg",
@@ -73,7 +74,7 @@ ServerCommand::ServerCommand(Connection& connection, Server& server, const SqlTe
       fWord(FirstWord(text.text)),
       fIsChange(!IsAny(fWord, {"select", "values", "show", "explain", "table", "set", "begin",
                                "start", "commit", "rollback", "end", "abort"})),
-      fEndsSavepoint(text.text.find(" to ") != text.text.npos), fColumns(fQuery->GetColumns()) {
+      fEndsSavepoint(strcasestr(text.text.c_str(), " to ")), fColumns(fQuery->GetColumns()) {
     FindSource(text);
     for (Column& column : fColumns)
         column.isUpdatable =

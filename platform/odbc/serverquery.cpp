@@ -195,11 +195,13 @@ bool ServerQuery::Run(const std::vector<Value>& parameters, Diagnostics& diagnos
     fServer.SetRunning(nullptr);
     if (!Check(result, diagnostics))
         return false;
+    short count = 0;
+    manager.NumResultCols(fHandle, &count);
     // Some servers only know now what a changed row returns.
-    if (fColumns.empty() && !Describe(diagnostics))
+    if (fColumns.empty() && count && !Describe(diagnostics))
         return false;
     fIsOpen = !fColumns.empty();
-    return true;
+    return static_cast<size_t>(count) == fColumns.size() || FailForColumns(diagnostics);
 }
 
 SDWORD ServerQuery::GetCount() const {
@@ -246,7 +248,17 @@ bool ServerQuery::Fetch(Diagnostics& diagnostics) {
     return fFetched > 0;
 }
 
+// A "*" means other columns once the table has them.
+bool ServerQuery::FailForColumns(Diagnostics& diagnostics) {
+    End();
+    fHasFailed = true;
+    return diagnostics.Fail("S1000",
+                            "The table's columns have changed. The query must be opened again.");
+}
+
 bool ServerQuery::Next(Rows& rows, Diagnostics& diagnostics) {
+    if (fIsOpen && fColumns.size() != rows.GetColumns())
+        return FailForColumns(diagnostics);
     if (!fIsOpen || (fRow == fFetched && !Fetch(diagnostics))) {
         End();
         return false;

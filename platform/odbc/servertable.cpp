@@ -339,6 +339,12 @@ bool ServerTable::IsAsShown(const Shown& shown, Diagnostics& diagnostics) {
            diagnostics.Fail("01001", "Somebody else has changed the row.");
 }
 
+// Reports why a change hit no row; false.
+bool ServerTable::TellWhyNot(const Shown& shown, Diagnostics& diagnostics) {
+    return IsAsShown(shown, diagnostics) &&
+           diagnostics.Fail("01001", "The database refused to change the row.");
+}
+
 Value ServerTable::ValueFor(const Assignment& assignment, std::vector<std::string>& texts) const {
     const auto& [column, value] = assignment;
     // PostgreSQL takes no number for a truth value.
@@ -369,7 +375,7 @@ bool ServerTable::Update(const Shown& shown, const std::vector<Assignment>& valu
     if (values.empty())
         return true;
     if (!fKeys.Has(shown.bookmark) || shown.rows.IsMissing(shown.row))
-        return IsAsShown(shown, diagnostics);
+        return TellWhyNot(shown, diagnostics);
     const TableSelect& select = fSource->select;
     bool returns = fServer.GetKind().updatesReturnRows;
     std::vector<std::string> texts;
@@ -386,7 +392,6 @@ bool ServerTable::Update(const Shown& shown, const std::vector<Assignment>& valu
     }
     sql.resize(sql.size() - 2);
     sql += SelectRow(shown, parameters);
-    std::string row = select.alias + ".";
     if (returns)
         sql += " returning " + select.list.substr(FirstWord(select.list).size()) + fSource->hidden;
     return RunChange(
@@ -396,6 +401,7 @@ bool ServerTable::Update(const Shown& shown, const std::vector<Assignment>& valu
                 return false;
             fReturned.Clear();
             if (!returns) {
+                // Some servers count no row that was given the values that it had.
                 if (!query->GetCount() && !IsAsShown(shown, diagnostics))
                     return false;
                 return !changesKey || MoveKey(shown.bookmark, values);
@@ -403,7 +409,7 @@ bool ServerTable::Update(const Shown& shown, const std::vector<Assignment>& valu
             bool isChanged = query->Next(fReturned, diagnostics);
             query->End();
             if (query->HasFailed() || !isChanged)
-                return !query->HasFailed() && IsAsShown(shown, diagnostics);
+                return !query->HasFailed() && TellWhyNot(shown, diagnostics);
             TakeReturned(shown.bookmark);
             return true;
         },
@@ -437,7 +443,7 @@ bool ServerTable::Delete(const Shown& shown, Diagnostics& diagnostics) {
 bool ServerTable::Change(const Shown& shown, const SqlText& text, const Rows& parameters,
                          Diagnostics& diagnostics) {
     if (!fKeys.Has(shown.bookmark) || shown.rows.IsMissing(shown.row))
-        return IsAsShown(shown, diagnostics);
+        return TellWhyNot(shown, diagnostics);
     std::vector<Value> values = parameters.GetCount() ? ValuesOf(parameters) : std::vector<Value>();
     std::string sql = text.text + SelectRow(shown, values);
     bool returns = fServer.GetKind().updatesReturnRows && !text.deletes;
@@ -452,8 +458,11 @@ bool ServerTable::Change(const Shown& shown, const SqlText& text, const Rows& pa
             Rows key(fSource->keys.size());
             bool isChanged = returns ? query->Next(key, diagnostics) : query->GetCount() > 0;
             query->End();
-            if (query->HasFailed() ||
-                (!isChanged && (!IsAsShown(shown, diagnostics) || text.deletes)))
+            if (query->HasFailed())
+                return false;
+            if (!isChanged && (returns || text.deletes))
+                return TellWhyNot(shown, diagnostics);
+            if (!isChanged && !IsAsShown(shown, diagnostics))
                 return false;
             if (text.deletes)
                 fKeys.Remove(shown.bookmark);

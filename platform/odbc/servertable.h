@@ -79,8 +79,9 @@ private:
 
     template <class Function>
     bool RunChange(Function function, Diagnostics& diagnostics);
-    // After a change that hit no row: whether it is as it should be, and otherwise why not.
+    // Reports what has happened to the row when it isn't.
     bool IsAsShown(const Shown& shown, Diagnostics& diagnostics);
+    bool TellWhyNot(const Shown& shown, Diagnostics& diagnostics);
     // The condition for the row, whose values are appended.
     std::string SelectRow(const Shown& shown, std::vector<Value>& values) const;
     Value ValueFor(const Assignment& assignment, std::vector<std::string>& texts) const;
