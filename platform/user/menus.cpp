@@ -3,9 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "kernel/reader.h"
-#include "kernel/text.h"
 #include "user/sending.h"
+#include "user/templates.h"
 
 namespace platform {
 
@@ -58,13 +57,6 @@ namespace {
 // An entry can be disabled without being gray, but not the other way round.
 UINT AvailabilityOf(UINT flags) {
     return flags & MF_GRAYED ? MFS_GRAYED : flags & MF_DISABLED;
-}
-
-std::string ReadText(Reader& reader) {
-    std::u16string text;
-    while (const WORD unit = reader.ReadWord())
-        text += unit;
-    return AnsiFromWide(text);
 }
 
 // Menus are a tree in the resource; this deep nobody nests them.

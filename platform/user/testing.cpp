@@ -75,7 +75,8 @@ void Click(POINT place, int button) {
 
 void DoubleClick(POINT place, int button) {
     Click(place, button);
-    Click(place, button);
+    PressButton(button);
+    ReleaseButton(button);
 }
 
 void Drag(POINT from, POINT to, int button) {
