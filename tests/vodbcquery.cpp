@@ -869,6 +869,13 @@ TEST_F(VODBCEditTest, ReadsFasterWithoutAnybodyNoticing) {
     EXPECT_TRUE(query.MoveNext()) << TellErrors(query);
     EXPECT_EQ(TextOf(query.GetValue(2)), "name 4");
     EXPECT_EQ(outsider.Run("select id from customer where name = 'third'"), "3");
+
+    outsider.Run("update customer set name = substr(hex(zeroblob(5000)), 1, id * id * 100)");
+    EXPECT_TRUE(query.Open());
+    while (query.MoveNext()) {
+        const long id = query.GetValue(1);
+        EXPECT_EQ(query.GetValue(2).GetLength(), id * id * 100);
+    }
 }
 
 // --- Events ---

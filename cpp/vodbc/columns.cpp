@@ -210,12 +210,23 @@ bool VODBCQuery::FlushUnboundValues() {
 }
 
 // Who has asked for a value in one row will do so in the next ones, and a bound value comes several
-// times as fast.
+// times as fast. One that was cut gets more memory.
 void VODBCQuery::BindReadColumns() {
-    for (VODBCQueryColumnInfo* column : fColumnInfo)
-        if (column->isRead && !column->GetBound() && !column->IsLong())
-            column->isBoundToRead =
-                BindColumn(column->GetIndex(), VDataType::Default, nullptr, 0, nullptr);
+    for (VODBCQueryColumnInfo* column : fColumnInfo) {
+        if (!column->isRead || column->IsLong())
+            continue;
+        int32_t size = 0;
+        if (column->GetBound()) {
+            if (!column->isBoundToRead || !column->IsCut(fRowsetIndex))
+                continue;
+            size = static_cast<int32_t>(
+                std::min<uint64_t>(2 * column->readValue.GetLength(), kLongestPiece));
+            if (size <= column->GetSize())
+                continue;
+        }
+        column->isBoundToRead =
+            BindColumn(column->GetIndex(), VDataType::Default, nullptr, size, nullptr);
+    }
 }
 
 // Binds what the targets need and, as the policy has it, what stands between that or all: drivers
