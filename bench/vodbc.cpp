@@ -114,11 +114,10 @@ void QueryReadsAll(benchmark::State& state) {
     }
 }
 
-// The same with each value taken from the query, as controls do.
+// The same with each value taken from the query.
 void QueryGivesAllValues(benchmark::State& state) {
     VQuery query(&Company::Get());
     query.SetRowsetSize(static_cast<int32_t>(state.range(0)));
-    query.SetBindPolicy(VQueryBindPolicy::All);
     query.SetSQL(kAll);
     for (auto _ : state) {
         Check(query.Open());
