@@ -255,6 +255,15 @@ BOOL GetExitCodeProcess(HANDLE process, DWORD* code);
 BOOL TerminateProcess(HANDLE process, DWORD code);
 [[noreturn]] void ExitProcess(DWORD code);
 
+// The program's path and its arguments, in quotes where they have blanks, as CreateProcess takes
+// them.
+const char* GetCommandLine();
+
+// Names match in any letter case. The size is counted as for folders; 0 when there is no such
+// variable. A null value removes it.
+DWORD GetEnvironmentVariable(const char* name, char* buffer, DWORD size);
+BOOL SetEnvironmentVariable(const char* name, const char* value);
+
 // --- Files and paths ---
 
 // Paths are written "C:\dir\name", with drive C as the root of the file system; "/" is accepted,
@@ -277,6 +286,21 @@ DWORD SetFilePointer(HANDLE file, LONG distance, LONG* distanceHigh, DWORD from)
 // FILE_ATTRIBUTE_ bits, or INVALID_FILE_ATTRIBUTES when there is no such file.
 DWORD GetFileAttributes(const char* path);
 
+// Only whether the file may be written can be changed.
+BOOL SetFileAttributes(const char* path, DWORD attributes);
+
+// Copies one file, with its rights; moves a file or folder, which never replaces another one;
+// deletes a file.
+BOOL CopyFile(const char* from, const char* to, BOOL failIfExists);
+BOOL MoveFile(const char* from, const char* to);
+BOOL DeleteFile(const char* path);
+
+// The current folder, the one of the user's settings, and that of this layer. Returned is the
+// length, or the size needed when the buffer is too small, which then stays as it is.
+DWORD GetCurrentDirectory(DWORD size, char* buffer);
+UINT GetWindowsDirectory(char* buffer, UINT size);
+UINT GetSystemDirectory(char* buffer, UINT size);
+
 // The full path of a file that one of the folders has, listed with ";" between them. Without a
 // list these are searched: the program's folder, the current one and those of PATH. The extension
 // is for names that have none. Returns the length, 0 when nothing was found, or the size needed
@@ -287,6 +311,22 @@ DWORD SearchPath(const char* folders, const char* name, const char* extension, D
 // The file system's own name for a path, for code that opens files itself, as with fopen. It is
 // valid until the thread's next call, and empty when there is no such place, as on other drives.
 const char* GetHostPath(const char* path);
+
+// --- INI files ---
+
+// A file's name without a folder means one among the user's settings. Values come without blanks
+// and quotes around them, cut at the buffer's size, and their length is returned.
+DWORD GetPrivateProfileString(const char* section, const char* key, const char* defaultText,
+                              char* buffer, DWORD size, const char* file);
+
+// A null value removes the key, and a null key the section. All null does nothing.
+BOOL WritePrivateProfileString(const char* section, const char* key, const char* value,
+                               const char* file);
+
+// The same for the user's own file, "WIN.INI".
+DWORD GetProfileString(const char* section, const char* key, const char* defaultText, char* buffer,
+                       DWORD size);
+BOOL WriteProfileString(const char* section, const char* key, const char* value);
 
 // --- Modules and resources ---
 
@@ -368,5 +408,15 @@ BOOL GetVersionEx(OSVERSIONINFO* info);
 DWORD GetTickCount();
 
 void GetLocalTime(SYSTEMTIME* time);
+void GetSystemTime(SYSTEMTIME* time);  // universal time
+
+// The size becomes that of the name with its terminator; false when the buffer is too small.
+BOOL GetUserName(char* buffer, DWORD* size);
+BOOL GetComputerName(char* buffer, DWORD* size);
+
+// Always refused: that is for the machine's own tools.
+BOOL InitiateSystemShutdown(const char* machine, const char* message, DWORD timeout, BOOL force,
+                            BOOL reboot);
+BOOL AbortSystemShutdown(const char* machine);
 }
 #pragma GCC visibility pop

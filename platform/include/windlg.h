@@ -9,7 +9,7 @@ extern "C" {
 // --- Dialogs ---
 
 // True when it has handled the message; a result then stands in the word DWL_MSGRESULT.
-using DLGPROC = BOOL (*)(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
+using DLGPROC = INT_PTR (*)(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
 
 // Words of a dialog, for GetWindowLong.
 constexpr int DWL_MSGRESULT = 0;

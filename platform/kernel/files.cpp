@@ -1,5 +1,6 @@
 #include <cerrno>
 #include <fcntl.h>
+#include <filesystem>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -108,4 +109,37 @@ DWORD GetFileAttributes(const char* path) {
     if (!(status.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH)))
         attributes |= FILE_ATTRIBUTE_READONLY;
     return attributes ? attributes : FILE_ATTRIBUTE_NORMAL;
+}
+
+BOOL SetFileAttributes(const char* path, DWORD attributes) {
+    const std::string host = HostPath(path ? path : "");
+    struct stat status;
+    if (stat(host.c_str(), &status) != 0)
+        return Fail(ErrorFromErrno(errno));
+    const mode_t writing = S_IWUSR | S_IWGRP | S_IWOTH;
+    const mode_t mode = attributes & FILE_ATTRIBUTE_READONLY ? status.st_mode & ~writing
+                        : status.st_mode & writing           ? status.st_mode
+                                                             : status.st_mode | S_IWUSR;
+    return chmod(host.c_str(), mode & 07777) == 0 || Fail(ErrorFromErrno(errno));
+}
+
+BOOL CopyFile(const char* from, const char* to, BOOL failIfExists) {
+    const auto options = failIfExists ? std::filesystem::copy_options::none
+                                      : std::filesystem::copy_options::overwrite_existing;
+    std::error_code error;
+    std::filesystem::copy_file(HostPath(from), HostPath(to), options, error);
+    return !error || Fail(ErrorFromErrno(error.value()));
+}
+
+BOOL MoveFile(const char* from, const char* to) {
+    const std::string source = HostPath(from), destination = HostPath(to);
+    if (renameat2(AT_FDCWD, source.c_str(), AT_FDCWD, destination.c_str(), RENAME_NOREPLACE) == 0)
+        return TRUE;
+    if (errno != EXDEV)
+        return Fail(ErrorFromErrno(errno));
+    return CopyFile(from, to, TRUE) && DeleteFile(from);  // to another file system
+}
+
+BOOL DeleteFile(const char* path) {
+    return unlink(HostPath(path ? path : "").c_str()) == 0 || Fail(ErrorFromErrno(errno));
 }

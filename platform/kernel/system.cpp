@@ -19,19 +19,27 @@ BOOL GetVersionEx(OSVERSIONINFO* info) {
     return TRUE;
 }
 
-void GetLocalTime(SYSTEMTIME* time) {
+static void GetTime(SYSTEMTIME* time, tm* (*split)(const time_t*, tm*)) {
     timespec now;
     clock_gettime(CLOCK_REALTIME, &now);
-    tm local;
-    localtime_r(&now.tv_sec, &local);
-    *time = {.wYear = static_cast<WORD>(local.tm_year + 1900),
-             .wMonth = static_cast<WORD>(local.tm_mon + 1),
-             .wDayOfWeek = static_cast<WORD>(local.tm_wday),
-             .wDay = static_cast<WORD>(local.tm_mday),
-             .wHour = static_cast<WORD>(local.tm_hour),
-             .wMinute = static_cast<WORD>(local.tm_min),
-             .wSecond = static_cast<WORD>(std::min(local.tm_sec, 59)),
+    tm parts;
+    split(&now.tv_sec, &parts);
+    *time = {.wYear = static_cast<WORD>(parts.tm_year + 1900),
+             .wMonth = static_cast<WORD>(parts.tm_mon + 1),
+             .wDayOfWeek = static_cast<WORD>(parts.tm_wday),
+             .wDay = static_cast<WORD>(parts.tm_mday),
+             .wHour = static_cast<WORD>(parts.tm_hour),
+             .wMinute = static_cast<WORD>(parts.tm_min),
+             .wSecond = static_cast<WORD>(std::min(parts.tm_sec, 59)),
              .wMilliseconds = static_cast<WORD>(now.tv_nsec / 1'000'000)};
+}
+
+void GetLocalTime(SYSTEMTIME* time) {
+    GetTime(time, localtime_r);
+}
+
+void GetSystemTime(SYSTEMTIME* time) {
+    GetTime(time, gmtime_r);
 }
 
 int MulDiv(int a, int b, int c) {
