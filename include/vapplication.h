@@ -104,7 +104,8 @@ public:
 
     // --- Objects that can't be deleted yet ---
 
-    // Deletes an object as soon as its events have been handled. False when it waits already.
+    // Has an object deleted when its events have been handled: once the thread creates its next
+    // window, while a modal dialog is idle, or with ForceDelete. False when it waits already.
     static bool RegisterDeleteObject(VObject* object);
 
     // Deletes what waits on this thread, except what is still needed by a handler that runs, unless
@@ -307,14 +308,9 @@ protected:
     void Enter(HINSTANCE instance);
 
 private:
-    friend class VWindow;
-
     long Fire(VEventID id);
 
     static VApplication* _globalObject;
-    // Whether any application has ever listened to the messages of its windows.
-    static bool _hasBeforeProcessing;
-    static bool _hasAfterProcessing;
 
     VApplicationEventData fRecord;
     VModule fLocalModule;

@@ -218,13 +218,16 @@ public:
 };
 
 // Draws on a window, or on whatever else a context is for. It knows the window that it was made
-// for, which has to outlive it.
+// for, which has to outlive it. To paint what is invalid, which counts as valid from then on, is
+// what handlers of PaintEvent are called for.
 class VDisplayCanvas : public VCanvas {
     VCLASS(VDisplayCanvas, VCanvas)
 public:
     VDisplayCanvas() = default;
     VDisplayCanvas(const VDisplayCanvas& other);
     VDisplayCanvas(HDC dc, bool owns, const VWindow* window);
+    // The client area, or with `wholeWindow` the frame as well.
+    explicit VDisplayCanvas(const VWindow* window, bool paint = false, bool wholeWindow = false);
     VDisplayCanvas(const char* driver, const char* device, const void* data);
     VDisplayCanvas& operator=(const VDisplayCanvas& other) {
         Create(other);
@@ -237,6 +240,7 @@ public:
     using VCanvas::Create;
     virtual bool Create(const VDisplayCanvas& other);
     virtual bool Create(HDC dc, bool owns, const VWindow* window);
+    virtual bool Create(const VWindow* window, bool paint, bool wholeWindow);
 
 private:
     const VWindow* fWindow = nullptr;

@@ -77,27 +77,34 @@ public:
     static long DialogProcedure(HWND handle, UINT message, WPARAM wParam, LPARAM lParam);
 
 protected:
-    // The dialog's resource, with the names that window classes have in this process.
+    // What the system makes the dialog from.
     class Template;
 
-    // Is there while the system creates a dialog, whose first messages come before it is known
-    // which one they are for.
+    // Is there while the system makes one, whose first messages come before it knows its object.
     class Creation;
 
     void EventInit();
 
+    // The dialog's resource, after its parent has been set; reports one that is missing.
+    Template FindTemplate(VWindow* parent, const VResourceID& resource, HINSTANCE module,
+                          const char* function, unsigned long line);
+
+    // Whether the dialog has been ended, though its window is still there.
+    bool fHasEnded = false;
+
 private:
     struct HelpIDs;
 
-    bool BindControls();
+    bool CreateFrom(const Template& found);
+    bool ProcessInitDialog();
     bool ProcessDialogCommand(const VMessage& message, long& result);
+    bool Choose(VCommandButton* button, VEventID event, const VMessage& message, long& result);
 
     VResourceID fResourceID{0};
-    VCommandButton* fOKButton = nullptr;
-    VCommandButton* fCancelButton = nullptr;
-    HINSTANCE fTemplateModule = nullptr;
-    HRSRC fTemplateResource = nullptr;
+    VLink<VCommandButton> fOKButton;
+    VLink<VCommandButton> fCancelButton;
     std::unique_ptr<HelpIDs> fHelpIDs;
+    bool fExpectsTrailByte = false;
 };
 
 // Create returns when the dialog has ended, and true unless it couldn't be shown. Meanwhile all
@@ -122,6 +129,8 @@ public:
 
 private:
     class DisabledWindows;
+
+    bool Run(const Template& found);
 
     unsigned long fReturnValue = 0;
     DisabledWindows* fDisabledWindows = nullptr;  // while the dialog runs

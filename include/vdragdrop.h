@@ -20,15 +20,6 @@
 struct IDataObject;
 struct IUnknown;
 
-// How a window takes part in dragging.
-enum class VDragMode : int {
-    Control,  // both of these leave it to DragStartEvent
-    Window,
-    LeftButton,  // it can be dragged by this button, as an outline of its size, and dropped
-                 // anywhere
-    RightButton,
-};
-
 // What dropping does.
 enum VDragEffects : unsigned int {
     kDragNone = 0,

@@ -17,6 +17,8 @@
 
 #pragma GCC visibility push(default)
 
+class VLinkBase;
+
 // Its last argument may also point to the record of the event in question, such as a
 // VMouseEventData.
 using VEventHandler = VMemberFunction<bool(VObject*, VEventData*)>;
@@ -78,10 +80,14 @@ public:
     enum VEventNotice { NoticeAdded, NoticeRemoved, NoticeAllRemoved };
 
     VEventGenerator() = default;
+    ~VEventGenerator() override;
 
     // The number of an event by its name, in any letter case. Names that the library doesn't know
     // get a number of their own, the same in the whole process.
     static VEventID EventID(const char* name);
+
+    // Whether the calling thread is running a handler of the generator, or guards it.
+    bool IsInUse() const { return fHandlers.IsBeingWalked(); }
 
     // Install and remove a table of handlers at once. The target, by default the generator itself,
     // stands for those that the table leaves open. Always true.
@@ -132,7 +138,14 @@ public:
     // Told after handlers of an event were added or removed. The event is NullEvent when all were.
     virtual void EventNotice(VEventID id, VEventNotice notice);
 
+protected:
+    // Removes the handlers that are member functions of the generator itself. A destructor calls it
+    // before it does what fires events: they may belong to a derived class, which is gone.
+    void RemoveOwnEventHandlers();
+
 private:
+    friend class VLinkBase;
+
     using Handlers = VListenerList<event_data>;
 
     event_data* FindFirst(VEventID id) const {
@@ -148,6 +161,7 @@ private:
 
     mutable Handlers fHandlers;  // by event; those of one event in the order of their calls
     uint32_t fEventMask = 0;     // a bit for each event that ever had a handler, modulo 32
+    mutable VLinkBase* fLinks = nullptr;
 };
 
 class VEventGenerator::Guard {
@@ -159,6 +173,38 @@ public:
 
 private:
     Handlers::Walk fWalk;
+};
+
+class VLinkBase {
+protected:
+    VLinkBase() = default;
+    ~VLinkBase() { LinkTo(nullptr); }
+    void LinkTo(const VEventGenerator* target);
+
+    const VEventGenerator* fTarget = nullptr;
+
+private:
+    friend class VEventGenerator;
+
+    VLinkBase* fNext = nullptr;
+    VLinkBase** fPrevious = nullptr;  // what points to this one
+};
+
+// A pointer to a generator that doesn't own it, and becomes null when it is deleted. It belongs to
+// the generator's thread.
+template <class T>
+class VLink : VLinkBase {
+public:
+    VLink() = default;
+    VLink(T* target) { LinkTo(target); }
+    VLink(const VLink& other) { LinkTo(other.fTarget); }
+    VLink& operator=(const VLink& other) {
+        LinkTo(other.fTarget);
+        return *this;
+    }
+
+    operator T*() const { return static_cast<T*>(const_cast<VEventGenerator*>(fTarget)); }
+    T* operator->() const { return *this; }
 };
 
 // The record of a NotifyEvent of the spy.

@@ -10,6 +10,8 @@
 //         }
 #pragma once
 
+#include <vector>
+
 #include "vfilepath.h"
 #include "vstring.h"
 #include "vvector.h"
@@ -199,23 +201,29 @@ protected:
     // Fires ResizeEvent with the size that the client area has, so that all is laid out again.
     void LayOut();
 
+    // For WM_GETMINMAXINFO.
+    bool LimitSize(const VMessage& message, long& result);
+
     // The client area that the controls were last placed for, and whether that happens just now.
     VRect fPreviousClientRectangle;
     bool fInResize = false;
 
 private:
+    void ReleaseContents();
+    int FindIndex(const VString& name, unsigned long classID) const;
+    bool RemoveObjectAt(int index);
+
     VString fHintText;
     VFilePath fHelpFile;
     VStatusBar* fStatusBar = nullptr;
-    VMenu* fMenu = nullptr;
+    VLink<VMenu> fMenu;
     VSystemMenu* fSystemMenu = nullptr;
-    VWindow* fClientWindow = nullptr;
+    VLink<VWindow> fClientWindow;
     std::unique_ptr<VAcceleratorTable> fAccelerators;
     std::unique_ptr<VDrawPrimitiveGroup> fDrawPrimitives;
 
     VVector<VWindow> fDockedWindows;
-    VVector<VDockFixedForm> fDockBars;
-    VVector<VWindow> fPinnedWindows;
+    std::vector<VLink<VWindow>> fPinnedWindows;
     VVector<VObject> fObjects;
     VVector<VString> fObjectNames{true};  // at the same index
 

@@ -84,7 +84,7 @@ struct VDragInfo;
 struct VHotKeyInfo;
 struct VWindowPlacement;
 using VCallbackProc = long (*)(HWND, UINT, WPARAM, LPARAM);  // of a window or a dialog
-using VNotify = int;                                         // what a control reports
+using VNotify = unsigned int;                                // what a control reports
 using VShowStyle = int;                                      // an SW_ value of the system
 using VStyle = uint32_t;                                     // WS_, WS_EX_ and a control's own bits
 

@@ -5,18 +5,15 @@
 
 #pragma GCC visibility push(default)
 
-class VInputContextData;
-
 // How text is composed in one window. There are input methods only where the ANSI code page has
 // characters of several bytes; elsewhere the mode is 0x100, and nothing can be changed.
 class VInputContext : public VObject {
     VCLASS(VInputContext, VObject)
 public:
-    VInputContext();
-    // Copies stand for the same context of the system.
+    VInputContext() = default;
+    // Copies stand for the same context of the system, but keep a mode of their own.
     VInputContext(const VInputContext& other);
     VInputContext& operator=(const VInputContext& other);
-    ~VInputContext() override;
 
     // Makes a context in the system; false when that has no input methods.
     bool Create();
@@ -26,14 +23,15 @@ public:
     bool SetInputMode(unsigned long mode);
 
     // The mode that a window gets back with the focus.
-    unsigned long GetStoredInputMode() const;
-    void SetStoredInputMode(unsigned long mode);
+    unsigned long GetStoredInputMode() const { return fStoredMode; }
+    void SetStoredInputMode(unsigned long mode) { fStoredMode = mode; }
 
     // The system's context; 0 when there is none.
-    unsigned long GetHandle() const;
+    unsigned long GetHandle() const { return fHandle; }
 
 private:
-    VInputContextData* fData;
+    unsigned long fHandle = 0;
+    unsigned long fStoredMode = 0;
 };
 
 #pragma GCC visibility pop

@@ -87,6 +87,13 @@ public:
 
     vllist_header& GetHeader() { return fRecords; }
 
+    bool IsBeingWalked() const {
+        const VListenerWalk* walk = VListenerWalk::innermost;
+        while (walk && walk->list != this)
+            walk = walk->outer;
+        return walk;
+    }
+
     // Is there while listeners are called:
     //     Walk walk(list);
     //     for (Record* record = list.First(); record; record = walk.After(record))
@@ -119,13 +126,6 @@ private:
         while (node && static_cast<Record*>(node)->removed)
             [[unlikely]] node = node->next;
         return static_cast<Record*>(node);
-    }
-
-    bool IsBeingWalked() const {
-        const VListenerWalk* walk = VListenerWalk::innermost;
-        while (walk && walk->list != this)
-            walk = walk->outer;
-        return walk;
     }
 
     void DisposeOf(Record* record) {

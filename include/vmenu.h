@@ -99,9 +99,6 @@ public:
 protected:
     friend class VMenu;
 
-    // Takes the thread's next ID of its own.
-    void TakeID();
-
     unsigned short fID;
     bool fDeletedWithParent = false;
     bool fHandleNotOwned = false;
@@ -211,9 +208,27 @@ public:
     bool InitMenuEventHandler(VMenu* source, VMessageEventData* data);
 
 protected:
+    struct Unnumbered {};
+    VMenu(Unnumbered, HMENU handle);  // without an ID yet
+
+    void LoadAccelerators(const VResourceID& resource, HINSTANCE module, bool appendText);
+
     HMENU fHandle = nullptr;
 
 private:
+    class KeepFirstItemType;
+
+    template <class Matches>
+    VMenuObject* Search(const Matches& matches, unsigned long classID, bool recursive,
+                        int* position, VObject** parent) const;
+    void Attach(VMenuObject* child, int position, bool owned);
+    VMenuObject* Detach(int position);
+    VMenuObject* TakeOut(int position, bool fromSystem);
+    VMenuObject* TakeOut(const VResourceID& id, unsigned long classID, bool recursive);
+    unsigned short ReadPopupID(int position, bool fromResource, const VResourceID& resource,
+                               HINSTANCE module);
+    bool SetFirstItemType(bool& setting, unsigned int type, bool on);
+
     VVector<VMenuObject> fChildren;
     VAcceleratorTable fAccelerators;
     std::unique_ptr<VMenuTemplate> fTemplate;
@@ -295,6 +310,11 @@ public:
     // which is 0 or -1 when none was chosen. False when there is nothing to open.
     virtual bool Track(VWindow* owner, const VPoint* point = nullptr, short* selected = nullptr,
                        bool dispatch = true);
+
+protected:
+    // The command goes to a window, as WM_COMMAND or WM_SYSCOMMAND.
+    bool Track(VWindow* owner, const VPoint* point, short* selected, VWindow* receiver,
+               unsigned int command);
 
 private:
     HMENU fResourceMenu = nullptr;  // whose first submenu this is

@@ -1,6 +1,8 @@
 // Values that are kept for each thread, and the library's own record of it.
 #pragma once
 
+#include <vector>
+
 #include "vforward.h"
 #include "vhandler.h"
 #include "vlist.h"
@@ -85,7 +87,7 @@ public:
     // Windows
     VWindow* windowUnderCreation = nullptr;
     unsigned short nextMenuID = 100;
-    VVector<VModelessDialog>* modelessDialogs = nullptr;
+    std::vector<VModelessDialog*> dialogsUnderCreation;
 
     // OLE
     int oleInitializations = 0;

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "vcanvas.h"
+#include "vevent.h"
 #include "vvector.h"
 
 #pragma GCC visibility push(default)
@@ -122,13 +123,12 @@ private:
 class VDrawPrimitiveGroup : public VObject {
     VCLASS(VDrawPrimitiveGroup, VObject)
 public:
-    explicit VDrawPrimitiveGroup(VWindow* window = nullptr) : fWindow(window) {}
+    explicit VDrawPrimitiveGroup(VWindow* window = nullptr);
     ~VDrawPrimitiveGroup() override;
     VDrawPrimitiveGroup(const VDrawPrimitiveGroup&) = delete;
     VDrawPrimitiveGroup& operator=(const VDrawPrimitiveGroup&) = delete;
 
-    // The window has to outlive the group, or be taken away.
-    VWindow* GetDrawWindow() const { return fWindow; }
+    VWindow* GetDrawWindow() const;
     bool SetDrawWindow(VWindow* window);
 
     void AddDrawPrimitive(VDrawPrimitive* primitive);
@@ -137,11 +137,11 @@ public:
     bool PaintEventHandler(VWindow* source, VPaintEventData* data);
 
 private:
-    void Watch(VWindow* window);
+    void Watch();
 
-    VWindow* fWindow;
+    VLink<VWindow> fWindow;
+    VLink<VWindow> fWatched;
     VVector<VDrawPrimitive> fPrimitives;
-    bool fWatching = false;
 };
 
 #pragma GCC visibility pop

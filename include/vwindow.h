@@ -19,6 +19,14 @@
 
 enum class VScrollDir : int { Horizontal, Vertical, Control, Both };
 
+// How a window takes part in dragging.
+enum class VDragMode : int {
+    Control,  // both of these leave it to DragStartEvent
+    Window,
+    LeftButton,  // can be dragged by this button, as an outline, and dropped anywhere
+    RightButton,
+};
+
 // Where a window is docked in a form. Rows at an edge are counted from 0, which is next to it.
 enum VDockPosition : int {
     VDockNone,
@@ -210,11 +218,8 @@ public:
     // --- Menus, tool tips and help ---
 
     // The menu that is open for the window, whose commands it passes on.
-    VPopupMenu* GetCurrentPopupMenu() const { return fCurrentPopup; }
-    bool SetCurrentPopupMenu(VPopupMenu* menu) {
-        fCurrentPopup = menu;
-        return true;
-    }
+    VPopupMenu* GetCurrentPopupMenu() const;
+    bool SetCurrentPopupMenu(VPopupMenu* menu);
 
     VString GetToolTipText() const;
     // Makes a tool tip for the client area, or for the whole window, whose text
@@ -360,7 +365,7 @@ public:
     virtual VWindow* GetParent() const;
     virtual bool SetParent(VWindow* parent);
 
-    // The menu that the window's right button opens. It isn't deleted with the window.
+    // The menu that the right button opens. It isn't deleted with the window.
     virtual VPopupMenu* GetPopup() const;
     virtual bool SetPopup(VPopupMenu* menu);
 
@@ -621,6 +626,10 @@ protected:
     const VRect& GetLastRectangle() const { return fLastRectangle; }
     const VRect& GetLastClientRectangle() const { return fLastClientRectangle; }
 
+    // What CloneWindow does for windows that the object can't make again: changes the styles of the
+    // one that there is, as far as they can be.
+    bool ChangeStylesInPlace(VStyle style, VStyle extendedStyle);
+
     // Solid, in the colour that was set; null when none was.
     const VBrush* GetBackBrush() const;
 
@@ -634,13 +643,20 @@ private:
     // What few windows have, so that the many others don't pay for it.
     struct Details;
     struct Docking;
+    Details& GetDetails();
+    Docking& GetDocking();
+
+    // Whether the person may drag it away from the edge that it is docked at.
+    bool IsDockedAtEdge() const;
+    void KeepInputMode(const VMessage& message);
+    bool ReleaseToolTip();
 
     HWND fHandle = nullptr;
-    VWindow* fParent = nullptr;
+    VLink<VWindow> fParent;
     VCallbackProc fReplacedProcedure = nullptr;
     VCallbackProc fInstalledProcedure = nullptr;
-    VPopupMenu* fCurrentPopup = nullptr;
-    VPopupMenu* fPopup = nullptr;
+    VLink<VPopupMenu> fCurrentPopup;
+    VLink<VPopupMenu> fPopup;
     void* fUserData = nullptr;
     std::unique_ptr<Details> fDetails;
     std::unique_ptr<Docking> fDocking;
@@ -651,10 +667,18 @@ private:
     mutable VStyle fExtendedStyle = 0;
     unsigned int fWindowID = 0;
     unsigned int fCreatingThread = 0;
-    VDragMode fDragMode{1};
+    VDragMode fDragMode = VDragMode::Window;
     int fInstalledOffset = 0;
 
-    unsigned char fWatchedEvents = 0;  // which of the frequent events have handlers
+    // Which of the events that need much for their records have handlers.
+    enum WatchedEvent : unsigned char {
+        kWatchesPaint = 0x01,
+        kWatchesHitTest = 0x02,
+        kWatchesNonClientPaint = 0x04,
+        kWatchesEraseBackground = 0x08,
+    };
+    unsigned char fWatchedEvents = 0;
+
     mutable bool fStylesKnown = false;
     bool fOwnsWindow = true;
     bool fOwnsProperty = false;

@@ -317,6 +317,41 @@ TEST_P(RandomActions, AgreeWithASimpleModel) {
 
 INSTANTIATE_TEST_SUITE_P(VEventGenerator, RandomActions, testing::Range(1u, 9u));
 
+TEST(VEventGenerator, CanDropItsOwnHandlers) {
+    struct Own : VEventGenerator {
+        using VEventGenerator::RemoveOwnEventHandlers;
+        bool Count(VObject*, VEventData*) {
+            ++count;
+            return false;
+        }
+        int count = 0;
+    } own, other;
+    for (Own* target : {&own, &other, &own})
+        own.SetEventHandler(ClickEvent, target, &Own::Count);
+    own.RemoveOwnEventHandlers();
+    own.CallEventHandler(ClickEvent, &own);
+    EXPECT_EQ(own.count, 0);
+    EXPECT_EQ(other.count, 1);
+}
+
+TEST(VLink, BecomesNullWithItsTarget) {
+    auto generator = std::make_unique<VEventGenerator>();
+    VLink<VEventGenerator> links[4];
+    links[0] = generator.get();
+    {
+        VLink<VEventGenerator> passing = links[0];
+        links[1] = passing;
+        links[2] = passing;
+    }
+    links[1] = nullptr;
+    EXPECT_EQ(links[0], generator.get());
+    EXPECT_EQ(links[1], nullptr);
+    EXPECT_EQ(links[2], generator.get());
+    generator.reset();
+    for (auto& link : links)
+        EXPECT_EQ(link, nullptr);
+}
+
 TEST(VEventGenerator, MayBeFiredByManyThreads) {
     struct Counter : VObject {
         bool Count(VObject*, VEventData*) {

@@ -11,8 +11,6 @@
 #include "vperthread.h"
 #include "windows.h"
 
-#include "../cpp/vthread/windowaccess.h"
-
 namespace {
 
 unsigned long Seven(void* runs) {
@@ -267,127 +265,6 @@ TEST(Waits, HandleMessagesUnlessToldNotTo) {
     EXPECT_FALSE(thread.Wait(20, false));
     thread.Resume();
     EXPECT_TRUE(thread.Wait(kForever, false));
-}
-
-// Windows by their handles: 1 lies in 2, and 2 in 3, whose parent is the desktop. 2 and 3 have
-// objects.
-class Windows {
-public:
-    Windows() {
-        windowAccess = {
-            [](HWND window) {
-                return window == At(1) ? nullptr : reinterpret_cast<VWindow*>(window);
-            },
-            [](HWND window) { return window == At(3) ? nullptr : At(Number(window) + 1); },
-            [](const VWindow* window, unsigned long button) {
-                asked +=
-                    "drag" + std::to_string(Number(window)) + ":" + std::to_string(button) + " ";
-                return wantsDrag;
-            },
-            [](VWindow* window, VMessage&, bool& blank) {
-                asked += std::to_string(Number(window)) + " ";
-                blank = true;
-                return Number(window) == taker;
-            }};
-        asked.clear();
-        wantsDrag = true;
-        taker = 0;
-    }
-    ~Windows() { windowAccess = {}; }
-
-    static HWND At(long number) { return reinterpret_cast<HWND>(number); }
-    static long Number(const void* window) { return reinterpret_cast<long>(window); }
-
-    static inline std::string asked;
-    static inline bool wantsDrag;
-    static inline long taker;
-};
-
-VMessage MouseMessage(UINT message, WPARAM buttons, int x, int y) {
-    VMessage made(message, buttons);
-    made.window = Windows::At(1);
-    made.x = x;
-    made.y = y;
-    return made;
-}
-
-TEST(Windows, AreOfferedMessagesFromTheInnermostOneOutwards) {
-    Windows windows;
-    VMessage message = MouseMessage(WM_APP, 7, 0, 0);
-    EXPECT_FALSE(VCurrentThread::CallFilter(message));
-    EXPECT_EQ(std::exchange(Windows::asked, {}), "2 3 ");
-    EXPECT_FALSE(VCurrentThread::CallFilter(message, 1));
-    EXPECT_EQ(Windows::asked, "");
-    Windows::taker = 2;
-    EXPECT_TRUE(VCurrentThread::CallFilter(message));
-    EXPECT_EQ(Windows::asked, "2 ");
-    EXPECT_EQ(message.message, WM_NULL);
-    EXPECT_EQ(message.window, nullptr);
-}
-
-TEST(Windows, AreAskedForDragsThatBegin) {
-    struct {
-        const char* what;
-        std::vector<VMessage> before;
-        VMessage move;
-        const char* asked;
-    } cases[] = {
-        {"too near",
-         {MouseMessage(WM_LBUTTONDOWN, MK_LBUTTON, 100, 100)},
-         MouseMessage(WM_MOUSEMOVE, MK_LBUTTON, 101, 99),
-         ""},
-        {"left",
-         {MouseMessage(WM_LBUTTONDOWN, MK_LBUTTON, 100, 100)},
-         MouseMessage(WM_MOUSEMOVE, MK_LBUTTON, 100, 98),
-         "drag2:1 "},
-        {"middle",
-         {MouseMessage(WM_MBUTTONDOWN, MK_MBUTTON | MK_SHIFT, 100, 100)},
-         MouseMessage(WM_MOUSEMOVE, MK_MBUTTON, 102, 100),
-         "drag2:16 "},
-        {"two buttons",
-         {MouseMessage(WM_LBUTTONDOWN, MK_LBUTTON, 100, 100),
-          MouseMessage(WM_RBUTTONDOWN, MK_LBUTTON | MK_RBUTTON, 100, 100)},
-         MouseMessage(WM_MOUSEMOVE, MK_LBUTTON | MK_RBUTTON, 200, 200),
-         ""},
-        {"released",
-         {MouseMessage(WM_LBUTTONDOWN, MK_LBUTTON, 100, 100),
-          MouseMessage(WM_LBUTTONUP, 0, 100, 100)},
-         MouseMessage(WM_MOUSEMOVE, 0, 200, 200),
-         ""},
-        {"given up",
-         {MouseMessage(WM_LBUTTONDOWN, MK_LBUTTON, 100, 100),
-          MouseMessage(WM_KEYDOWN, VK_ESCAPE, 100, 100)},
-         MouseMessage(WM_MOUSEMOVE, MK_LBUTTON, 200, 200),
-         ""},
-    };
-    for (auto& c : cases) {
-        Windows windows;
-        for (VMessage& message : c.before)
-            VCurrentThread::CallFilter(message);
-        Windows::asked.clear();
-        VMessage move = c.move;
-        bool isDrag = VCurrentThread::CallFilter(move);
-        EXPECT_EQ(isDrag, *c.asked != 0) << c.what;
-        if (isDrag) {
-            EXPECT_EQ(Windows::asked, c.asked) << c.what;
-            EXPECT_EQ(move.message, ::RegisterWindowMessage("VClassPrivateMessage"));
-            EXPECT_EQ(move.window, Windows::At(2));
-            EXPECT_EQ(move.wParam, 3);
-        }
-        VMessage release = MouseMessage(WM_LBUTTONUP, 0, 0, 0);
-        VCurrentThread::CallFilter(release);
-    }
-
-    // A window that declines ends the matter, and the move goes on as usual.
-    Windows windows;
-    Windows::wantsDrag = false;
-    VMessage press = MouseMessage(WM_LBUTTONDOWN, MK_LBUTTON, 0, 0);
-    VMessage move = MouseMessage(WM_MOUSEMOVE, MK_LBUTTON, 9, 9);
-    VCurrentThread::CallFilter(press);
-    Windows::asked.clear();
-    EXPECT_FALSE(VCurrentThread::CallFilter(move));
-    EXPECT_FALSE(VCurrentThread::CallFilter(move));
-    EXPECT_EQ(Windows::asked, "drag2:1 2 3 2 3 ");
 }
 
 struct Countable : VObject {

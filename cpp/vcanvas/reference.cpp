@@ -84,12 +84,23 @@ void VCanvasReference::Release() {
     if (automaticReset)
         Reset(true);
     if (dc && owns)
-        ::DeleteDC(dc);
+        GiveBack();
     dc = nullptr;
+    window = nullptr;
+    isPainting = false;
     owns = automaticReset = true;
     fSelected = {};
     fDefaults = {};
     fSaved.clear();
+}
+
+void VCanvasReference::GiveBack() {
+    if (isPainting)
+        ::EndPaint(window, &paint);
+    else if (window)
+        ::ReleaseDC(window, dc);
+    else
+        ::DeleteDC(dc);
 }
 
 void VCanvasReference::DeleteSelf() {

@@ -9,6 +9,7 @@
 #include "vpalette.h"
 #include "vregion.h"
 #include "wingdi.h"
+#include "winuser.h"
 
 // What copies of a canvas share: the context, and what was selected through any of them.
 class VCanvasReference final : public VReferenceObject {
@@ -18,6 +19,9 @@ public:
 
     HDC dc = nullptr;
     bool owns = true;
+    HWND window = nullptr;  // that the context was taken from
+    bool isPainting = false;
+    PAINTSTRUCT paint = {};
     bool automaticReset = true;
 
     // Remembers what is selected as what to come back to, unless that is known already.
@@ -111,6 +115,7 @@ private:
 
     bool ResetPalette();
     void Release();
+    void GiveBack();
     void DeleteSelf() override;
 
     Selected fSelected;

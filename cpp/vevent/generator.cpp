@@ -43,6 +43,39 @@ private:
 
 }  // namespace
 
+VEventGenerator::~VEventGenerator() {
+    while (fLinks)
+        fLinks->LinkTo(nullptr);
+    // One that waits to be deleted may be deleted by somebody else.
+    if (VClassPerThreadData* thread = VGetClassPerThreadData(false))
+        thread->deferredDeletions.Remove(this);
+}
+
+void VEventGenerator::RemoveOwnEventHandlers() {
+    for (event_data* record = fHandlers.First(); record;) {
+        event_data* next = Handlers::After(record);
+        if (record->target == this)
+            fHandlers.Remove(record);
+        record = next;
+    }
+}
+
+void VLinkBase::LinkTo(const VEventGenerator* target) {
+    if (fTarget) {
+        *fPrevious = fNext;
+        if (fNext)
+            fNext->fPrevious = fPrevious;
+    }
+    fTarget = target;
+    if (!target)
+        return;
+    fNext = target->fLinks;
+    fPrevious = &target->fLinks;
+    if (fNext)
+        fNext->fPrevious = &fNext;
+    target->fLinks = this;
+}
+
 bool VEventGenerator::SetEventHandlerList(const VEventHandlerList* list, VObject* target) {
     for (; list->handler; ++list) {
         VObject* other = target ? target : this;

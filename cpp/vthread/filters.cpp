@@ -7,18 +7,16 @@
 
 #include "vperthread.h"
 #include "vthread.h"
-#include "vthread/windowaccess.h"
+#include "vwindow.h"
+#include "vwindow/dispatch.h"
 #include "winbase.h"
 #include "winuser.h"
-
-VWindowAccess windowAccess;
 
 namespace {
 
 using Filters = VListenerList<VMessageFilter>;
 
 constexpr int kDragDistance = 2;
-constexpr WPARAM kDragStart = 3;  // a request of the library's private message
 
 // Keeps the press of a single button until a move away from it makes it a drag; returns the button
 // then, and 0 otherwise.
@@ -48,6 +46,11 @@ unsigned long TrackPress(const VMessage& message, VClassPerThreadData& thread) {
     return 0;
 }
 
+// The window that a child window lies in; null for all others.
+HWND GetParentOfChild(HWND window) {
+    return ::GetWindowLong(window, GWL_STYLE) & WS_CHILD ? ::GetParent(window) : nullptr;
+}
+
 // Heads both lists of every thread: offers each message to the windows that it is aimed at, from
 // the innermost one outwards, and the start of a drag to the first of them.
 bool FilterForWindows(VMessageFilterData* message) {
@@ -55,24 +58,22 @@ bool FilterForWindows(VMessageFilterData* message) {
         return false;
     unsigned long dragButton = TrackPress(*message, *message->threadData);
     bool isTaken = false, isBlank = false;
-    for (HWND window = windowAccess.find ? message->window : nullptr; window && !isTaken;
-         window = windowAccess.getParent(window)) {
-        VWindow* object = windowAccess.find(window);
+    for (HWND window = message->window; window && !isTaken; window = GetParentOfChild(window)) {
+        VWindow* object = VGetWindow(window);
         if (!object)
             continue;
         if (dragButton) {
             message->threadData->press = {};
-            unsigned long button = std::exchange(dragButton, 0);
-            if (windowAccess.wantsDragMessage(object, button)) {
-                static const UINT privateMessage = ::RegisterWindowMessage("VClassPrivateMessage");
+            const unsigned long button = std::exchange(dragButton, 0);
+            if (object->WantsDragMessage(button)) {
                 message->window = window;
-                message->message = privateMessage;
-                message->wParam = kDragStart;
+                message->message = GetPrivateMessage();
+                message->wParam = kStartDrag;
                 message->lParam = button;
                 return true;
             }
         }
-        isTaken = windowAccess.filterMessage(object, *message, isBlank);
+        isTaken = object->FilterMessage(*message, isBlank);
     }
     if (isTaken && isBlank) {
         message->window = nullptr;

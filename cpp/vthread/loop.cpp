@@ -11,8 +11,29 @@ VMessage::VMessage(const MSG& message)
     : window(message.hwnd), message(message.message), wParam(message.wParam),
       lParam(message.lParam), time(message.time), x(message.pt.x), y(message.pt.y) {}
 
+static_assert(sizeof(VMessage) == sizeof(MSG) &&
+              offsetof(VMessage, lParam) == offsetof(MSG, lParam));
+
 MSG VMessage::GetMSG() const {
     return {window, message, wParam, lParam, time, {x, y}};
+}
+
+static const NMHDR* GetReport(const VMessage& message) {
+    return message.message == WM_NOTIFY ? reinterpret_cast<const NMHDR*>(message.lParam) : nullptr;
+}
+
+HWND VMessage::GetControlHandle() const {
+    if (message == WM_COMMAND)
+        return reinterpret_cast<HWND>(lParam);
+    const NMHDR* report = GetReport(*this);
+    return report ? report->hwndFrom : nullptr;
+}
+
+VNotify VMessage::GetCommandCode() const {
+    if (message == WM_COMMAND)
+        return HIWORD(wParam);
+    const NMHDR* report = GetReport(*this);
+    return report ? report->code : 0;
 }
 
 static void SetFiltering(bool on) {

@@ -1,0 +1,161 @@
+#include "vcontrol.h"
+
+#include "commctrl.h"
+#include "vcolor.h"
+#include "vfont.h"
+#include "vform.h"
+#include "vmodule.h"
+#include "vresourceid.h"
+#include "vstring.h"
+#include "vwindowevent.h"
+#include "winuser.h"
+
+static const VEventHandlerList* GetDefaultHandlers() {
+    static const VEventHandlerList handlers[] = {
+        {ControlColorEvent, &VControl::ControlColorEventHandler},
+        {DestroyEvent, &VControl::DestroyEventHandler},
+        {ContextHelpEvent, &VWindow::ContextHelpHandler},
+        {},
+    };
+    return handlers;
+}
+
+VControl::VControl() {
+    SetBackColor(VColorValue::Inherited);
+    SetForeColor(VColorValue::Inherited);
+    SetDragMode(VDragMode::Control);
+    SetEventHandlerList(GetDefaultHandlers());
+    RemoveEventHandler(ScrollEvent, true);  // a control scrolls in its own way
+}
+
+VControl::~VControl() {
+    if (VWindow* parent = GetParent())
+        parent->RemoveControl(this);
+}
+
+bool VControl::SetFDXModifiedPointer(bool* modified) {
+    fModified = modified;
+    return true;
+}
+
+bool VControl::SetFDXModified(bool modified) {
+    if (fModified)
+        *fModified = modified;
+    return fModified;
+}
+
+bool VControl::GetFDXModified() const {
+    return fModified && *fModified;
+}
+
+bool VControl::SetResizePercentages(const VRect& percentages) {
+    fResizePercentages = percentages;
+    return true;
+}
+
+bool VControl::SetPendingResizePercentages(const VRect& pending) {
+    fPendingResizePercentages = pending;
+    return true;
+}
+
+bool VControl::SetDeferResizePercentages(bool defer) {
+    fDeferResizePercentages = defer;
+    return true;
+}
+
+// --- Its window ---
+
+bool VControl::SetParent(VWindow* parent) {
+    VWindow* former = GetParent();
+    if (!VWindow::SetParent(parent))
+        return false;
+    if (former == parent)
+        return true;
+    if (former)
+        former->RemoveControl(this);
+    if (parent)
+        parent->AddControl(this);
+    return true;
+}
+
+bool VControl::LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE) {
+    SetWindowID(id.GetNumber());
+    SetParent(parent);
+    const HWND handle =
+        parent && parent->GetHandle() ? ::GetDlgItem(parent->GetHandle(), id.GetNumber()) : nullptr;
+    if (!handle || !AttachToWindow(handle, true, true))
+        return false;
+    SetWindowID(::GetDlgCtrlID(handle));
+    SetFont(VFont::GetInheritedFont());
+    CreateInputContext(handle);
+    SetToolTipText(GetToolTipText());
+    VCreateEventData data;
+    CallEventHandler(CreateEvent, this, &data);
+    return true;
+}
+
+bool VControl::MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
+                          const VRect& rectangle, VStyle style, VStyle extendedStyle, void* data) {
+    SetParent(parent);
+    const Guard self(*this);
+    const bool isMade =
+        VWindow::MakeWindow(parent, id, className, text, rectangle, style, extendedStyle, data);
+    if (!self)
+        return false;
+    SetFont(VFont::GetInheritedFont());
+    SetBackColor(GetBackColor());
+    SetForeColor(GetForeColor());
+    return isMade;
+}
+
+bool VControl::DestroyEventHandler(VControl*, VEventData*) {
+    if (VWindow* parent = GetParent())
+        parent->RemoveControl(this);
+    return false;
+}
+
+// Its own child windows, such as the field of a combo box, have its colours.
+bool VControl::ControlColorEventHandler(VControl*, VMessageEventData* data) {
+    const VMessage& message = data->message;
+    const bool isProcessed = DefaultProcess(message, data->result);
+    const VWindow* child = FindWindow(reinterpret_cast<HWND>(message.lParam));
+    if (!child && message.message == WM_CTLCOLORSCROLLBAR)
+        return isProcessed;
+    HBRUSH brush = nullptr;
+    if (!(child ? child : this)
+             ->SelectControlColors(reinterpret_cast<HDC>(message.wParam), &brush, false, false,
+                                   nullptr, nullptr, false))
+        return isProcessed;
+    data->result = reinterpret_cast<long>(brush);
+    return true;
+}
+
+// --- Groups ---
+
+bool VControl::GetTabGroup() const {
+    return GetStyle() & WS_GROUP;
+}
+
+bool VControl::SetTabGroup(bool group) {
+    ChangeStyle(WS_GROUP, group);
+    return true;
+}
+
+bool VControl::GetTabStop() const {
+    return GetStyle() & WS_TABSTOP;
+}
+
+bool VControl::SetTabStop(bool stop) {
+    ChangeStyle(WS_TABSTOP, stop);
+    return true;
+}
+
+VControl* VControl::GetNextControlInGroup() const {
+    const VWindow* form = GetParent();
+    if (!form || !form->IsDerivedFrom(VForm::ClassID()))
+        return nullptr;
+    VWindow* next = FindWindow(::GetNextDlgGroupItem(form->GetHandle(), GetHandle(), true));
+    return next && next != this && next->IsDerivedFrom(VControl::ClassID())
+               ? static_cast<VControl*>(next)
+               : nullptr;
+}

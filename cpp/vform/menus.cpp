@@ -1,0 +1,140 @@
+// The form's menus, and the keys that do the same.
+#include "vform.h"
+#include "vmenu.h"
+#include "vmenu/selection.h"
+#include "vmessage.h"
+#include "vwindowevent.h"
+#include "winuser.h"
+
+VMenu* VForm::GetMenu() const {
+    return fMenu;
+}
+
+bool VForm::SetMenu(VMenu* menu) {
+    VMenu* former = fMenu;
+    bool isSet = true;
+    if (menu) {
+        const VAcceleratorTable accelerators = menu->GetAcceleratorTable();
+        if (accelerators.GetHandle())
+            SetAcceleratorTable(accelerators, true);
+        isSet = ::SetMenu(GetHandle(), menu->GetHandle());
+        menu->SetParent(this);
+    } else if (GetValid()) {
+        isSet = ::SetMenu(GetHandle(), nullptr);
+    }
+    fMenu = menu;
+    if (former && former != menu)
+        former->SetParent(nullptr);
+    if (GetHandle())
+        LayOut();
+    return isSet;
+}
+
+VMenu* VForm::ClearMenu() {
+    VMenu* menu = fMenu;
+    if (!menu)
+        return nullptr;
+    if (GetValid())
+        ::SetMenu(GetHandle(), nullptr);
+    fMenu = nullptr;
+    menu->SetParent(nullptr);
+    return menu;
+}
+
+bool VForm::UpdateMenu() {
+    return !fMenu || ::DrawMenuBar(GetHandle());
+}
+
+VSystemMenu* VForm::GetSystemMenu() {
+    if (!fSystemMenu)
+        if (const HMENU handle = ::GetSystemMenu(GetHandle(), false))
+            fSystemMenu = new VSystemMenu(this, handle);
+    return fSystemMenu;
+}
+
+bool VForm::ResetSystemMenu() {
+    if (!fSystemMenu)
+        return true;
+    delete std::exchange(fSystemMenu, nullptr);
+    if (GetValid())
+        ::GetSystemMenu(GetHandle(), true);
+    return true;
+}
+
+bool VForm::SetPopup(VPopupMenu* menu) {
+    const bool isSet = VWindow::SetPopup(menu);
+    const VAcceleratorTable accelerators = menu ? menu->GetAcceleratorTable() : VAcceleratorTable();
+    if (GetHandle() && accelerators.GetHandle())
+        SetAcceleratorTable(accelerators, true);
+    return isSet;
+}
+
+// --- Accelerators ---
+
+VAcceleratorTable VForm::GetAcceleratorTable() const {
+    return fAccelerators ? *fAccelerators : VAcceleratorTable();
+}
+
+bool VForm::SetAcceleratorTable(const VAcceleratorTable& table, bool add) {
+    if (!fAccelerators)
+        fAccelerators = std::make_unique<VAcceleratorTable>(table);
+    else if (add)
+        fAccelerators->Add(table);
+    else
+        *fAccelerators = table;
+    return true;
+}
+
+bool VForm::FilterMessage(VMessage& message, bool& swallow) {
+    if (fAccelerators && fAccelerators->GetHandle() && GetEnabled()) {
+        MSG translated = message.GetMSG();
+        if (::TranslateAccelerator(GetHandle(), fAccelerators->GetHandle(), &translated)) {
+            swallow = true;
+            return true;
+        }
+    }
+    return VWindow::FilterMessage(message, swallow);
+}
+
+// --- What menus tell ---
+
+bool VForm::CommandEventHandler(VForm*, VMessageEventData* data) {
+    const VMessage& message = data->message;
+    constexpr VNotify kAccelerator = 1;  // 0 is a menu
+    if (message.GetControlHandle() || message.GetCommandCode() > kAccelerator || !fMenu)
+        return false;
+    VMenuItem* item = fMenu->GetItem(VResourceID(message.GetControlID()), true);
+    return item && item->OnClick();
+}
+
+bool VForm::SystemCommandEventHandler(VForm*, VMessageEventData* data) {
+    // The system keeps something of its own in the lowest bits.
+    const auto id = static_cast<unsigned short>(data->message.wParam & 0xFFF0);
+    VMenuObject* found = fSystemMenu ? fSystemMenu->Find(id) : nullptr;
+    return found && found->IsDerivedFrom(VMenuItem::ClassID()) &&
+           static_cast<VMenuItem*>(found)->OnClick();
+}
+
+bool VForm::InitMenuEventHandler(VForm*, VMessageEventData* data) {
+    if (!fMenu || fMenu->GetHandle() != reinterpret_cast<HMENU>(data->message.wParam))
+        return false;
+    fMenu->CallEventHandler(InitMenuEvent, this, data);
+    return true;
+}
+
+bool VForm::InitPopupMenuEventHandler(VForm*, VMessageEventData* data) {
+    const auto handle = reinterpret_cast<HMENU>(data->message.wParam);
+    for (const VMenu* menu : {static_cast<VMenu*>(fSystemMenu), static_cast<VMenu*>(fMenu)})
+        if (VMenuObject* popup = menu ? menu->Find(handle, VPopupMenu::ClassID()) : nullptr) {
+            popup->CallEventHandler(InitPopupMenuEvent, this, data);
+            return true;
+        }
+    return false;
+}
+
+bool VForm::MenuSelectEventHandler(VForm*, VMessageEventData* data) {
+    if (data->message.GetMenuClosed())
+        return false;
+    return (fMenu && SelectMenuEntry(*fMenu, data->message)) ||
+           (fSystemMenu && SelectMenuEntry(*fSystemMenu, data->message));
+}

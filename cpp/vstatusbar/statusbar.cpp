@@ -1,0 +1,144 @@
+#include "vstatusbar.h"
+
+#include <string>
+#include <vector>
+
+#include "commctrl.h"
+#include "vstring.h"
+#include "vwindowevent.h"
+#include "winuser.h"
+
+static constexpr int kSimplePart = 255;
+
+VStatusBar::VStatusBar() {
+    for (VDockPosition position : {VDockTop, VDockLeft, VDockRight})
+        SetDockableAtPosition(false, position);
+}
+
+VStatusBar::~VStatusBar() {
+    Destroy();
+}
+
+const char* VStatusBar::InitializeClass() {
+    InitializeCommonControls();
+    return "msctls_statusbar32";
+}
+
+VStyle VStatusBar::GetDefaultStyle() const {
+    return WS_CHILD | WS_VISIBLE | SBARS_SIZEGRIP | CCS_BOTTOM;
+}
+
+VStyle VStatusBar::GetDefaultExtendedStyle() const {
+    return 0;
+}
+
+bool VStatusBar::SetSimpleMode(bool simple) {
+    fSimpleMode = simple;
+    return ::SendMessage(GetHandle(), SB_SIMPLE, simple, 0);
+}
+
+// --- Its parts ---
+
+static std::vector<int> ReadEdges(HWND bar) {
+    std::vector<int> edges(::SendMessage(bar, SB_GETPARTS, 0, 0));
+    ::SendMessage(bar, SB_GETPARTS, edges.size(), reinterpret_cast<LPARAM>(edges.data()));
+    return edges;
+}
+
+VArray<long> VStatusBar::GetItemEdges() const {
+    const std::vector<int> edges = ReadEdges(GetHandle());
+    VArray<long> result;
+    result.SetCount(static_cast<int>(edges.size()));
+    for (size_t i = 0; i < edges.size(); i++)
+        result[static_cast<int>(i)] = edges[i];
+    return result;
+}
+
+bool VStatusBar::SetItemEdges(const VArray<long>& edges) {
+    std::vector<int> wanted;
+    for (int i = 0; i < edges.GetCount(); i++)
+        wanted.push_back(static_cast<int>(edges[i]));
+    return ::SendMessage(GetHandle(), SB_SETPARTS, wanted.size(),
+                         reinterpret_cast<LPARAM>(wanted.data()));
+}
+
+VRect VStatusBar::GetRectangle(int part) const {
+    RECT rect;
+    return ::SendMessage(GetHandle(), SB_GETRECT, part, reinterpret_cast<LPARAM>(&rect))
+               ? VRect(rect)
+               : VRect(-1, -1, -1, -1);
+}
+
+unsigned long VStatusBar::GetLength(int part) const {
+    return LOWORD(::SendMessage(GetHandle(), SB_GETTEXTLENGTH, part, 0));
+}
+
+VStatusBarItemType VStatusBar::GetType(int part) const {
+    return HIWORD(::SendMessage(GetHandle(), SB_GETTEXTLENGTH, part, 0));
+}
+
+VString VStatusBar::GetText(int part) const {
+    std::string text(GetLength(part) + 1, '\0');
+    ::SendMessage(GetHandle(), SB_GETTEXT, part, reinterpret_cast<LPARAM>(text.data()));
+    return text.c_str();
+}
+
+bool VStatusBar::SetText(int part, const VString& text, VStatusBarItemType type) {
+    return ::SendMessage(GetHandle(), SB_SETTEXT, part | type,
+                         reinterpret_cast<LPARAM>(text.GetAnsiText()));
+}
+
+bool VStatusBar::SetMinimumHeight(unsigned long height) {
+    ::SendMessage(GetHandle(), SB_SETMINHEIGHT, height, 0);
+    return true;
+}
+
+// --- The bar itself ---
+
+VRect VStatusBar::GetRectangle(bool screen) const {
+    return VControl::GetRectangle(screen);
+}
+
+VString VStatusBar::GetText() const {
+    return VControl::GetText();
+}
+
+bool VStatusBar::SetText(const VString& text) {
+    return VControl::SetText(text);
+}
+
+VRect VStatusBar::CalculateSize(const VRect& proposed, bool apply) {
+    VCalculateSizeEventData data;
+    data.rectangle = proposed;
+    data.apply = apply;
+    return CallEventHandler(CalculateSizeEvent, this, &data) ? data.rectangle : GetRectangle();
+}
+
+bool VStatusBar::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
+    if (!GetHandle())
+        return false;
+    struct Part {
+        int number;
+        VString text;
+        VStatusBarItemType type;
+    };
+    std::vector<int> edges = ReadEdges(GetHandle());
+    std::vector<Part> parts;
+    auto keep = [&](int part) {
+        if (GetLength(part))
+            parts.push_back({part, GetText(part), GetType(part)});
+    };
+    for (size_t i = 0; i < edges.size(); i++)
+        keep(static_cast<int>(i));
+    if (fSimpleMode)
+        keep(kSimplePart);
+
+    const bool isCloned = VControl::CloneWindow(style, extendedStyle, data);
+    SetSimpleMode(fSimpleMode);
+    if (!edges.empty())
+        ::SendMessage(GetHandle(), SB_SETPARTS, edges.size(),
+                      reinterpret_cast<LPARAM>(edges.data()));
+    for (const Part& part : parts)
+        SetText(part.number, part.text, part.type);
+    return isCloned;
+}

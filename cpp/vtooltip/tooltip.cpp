@@ -1,0 +1,239 @@
+#include "vtooltip.h"
+
+#include <vector>
+
+#include "commctrl.h"
+#include "vfont.h"
+#include "vresourceid.h"
+#include "vstring.h"
+#include "vwindowevent.h"
+#include "winuser.h"
+
+namespace {
+
+// A text that stands for one that is asked for when it is needed.
+char* const kOnDemand = LPSTR_TEXTCALLBACK;
+
+HWND HandleOf(const VWindow* window) {
+    return window ? window->GetHandle() : nullptr;
+}
+
+TOOLINFO MakeTool() {
+    TOOLINFO tool = {};
+    tool.cbSize = sizeof tool;
+    return tool;
+}
+
+// A tool by its index; false when there is none.
+bool Read(const VToolTip& toolTip, int index, TOOLINFO& tool) {
+    tool = MakeTool();
+    return toolTip.GetHandle() && ::SendMessage(toolTip.GetHandle(), TTM_ENUMTOOLS, index,
+                                                reinterpret_cast<LPARAM>(&tool));
+}
+
+// Changes a tool; false when there is none.
+template <class Change>
+bool Edit(const VToolTip& toolTip, int index, const Change& change) {
+    TOOLINFO tool;
+    if (!Read(toolTip, index, tool))
+        return false;
+    change(tool);
+    ::SendMessage(toolTip.GetHandle(), TTM_SETTOOLINFO, 0, reinterpret_cast<LPARAM>(&tool));
+    return true;
+}
+
+}  // namespace
+
+VToolTip::VToolTip() = default;
+
+const char* VToolTip::InitializeClass() {
+    InitializeCommonControls();
+    return "tooltips_class32";
+}
+
+VStyle VToolTip::GetDefaultStyle() const {
+    return TTS_ALWAYSTIP;
+}
+
+bool VToolTip::SetParent(VWindow* parent) {
+    return VWindow::SetParent(parent);
+}
+
+// A new tool tip has the font that the desktop uses for them.
+bool VToolTip::SetFont(const VFont& font, bool redraw) {
+    return fCreating || VControl::SetFont(font, redraw);
+}
+
+bool VToolTip::MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
+                          const VRect& rectangle, VStyle style, VStyle extendedStyle, void* data) {
+    fCreating = true;
+    const bool isMade =
+        VControl::MakeWindow(parent, id, className, text, rectangle, style, extendedStyle, data);
+    fCreating = false;
+    return isMade;
+}
+
+bool VToolTip::LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE module) {
+    fCreating = true;
+    const bool isLoaded = VControl::LoadWindow(parent, id, module);
+    fCreating = false;
+    return isLoaded;
+}
+
+bool VToolTip::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
+    if (!GetHandle())
+        return true;
+    std::vector<TOOLINFO> tools(GetCount());
+    for (size_t i = 0; i < tools.size(); i++)
+        Read(*this, static_cast<int>(i), tools[i]);
+    if (!VControl::CloneWindow(style, extendedStyle, data))
+        return false;
+    bool isComplete = true;
+    for (TOOLINFO& tool : tools)
+        isComplete &=
+            ::SendMessage(GetHandle(), TTM_ADDTOOL, 0, reinterpret_cast<LPARAM>(&tool)) != 0;
+    SetStyle(style, false);
+    return isComplete;
+}
+
+void VToolTip::Activate() {
+    ::SendMessage(GetHandle(), TTM_ACTIVATE, true, 0);
+}
+
+void VToolTip::Deactivate() {
+    ::SendMessage(GetHandle(), TTM_ACTIVATE, false, 0);
+}
+
+bool VToolTip::SetDelayTime(int milliseconds, VToolTipDuration kind) {
+    ::SendMessage(GetHandle(), TTM_SETDELAYTIME, static_cast<WPARAM>(kind), milliseconds);
+    return true;
+}
+
+// --- The tools ---
+
+int VToolTip::GetCount() const {
+    return GetHandle() ? static_cast<int>(::SendMessage(GetHandle(), TTM_GETTOOLCOUNT, 0, 0)) : 0;
+}
+
+bool VToolTip::Add(VWindow* owner, VToolTipIdentifierType type, const VRect& rectangle,
+                   const char* text, VWindow* tool, long id, bool onDemand) {
+    TOOLINFO added = MakeTool();
+    added.hwnd = HandleOf(owner);
+    added.lpszText = onDemand ? kOnDemand : const_cast<char*>(text);
+    if (type == VToolTipIdentifierType::Window) {
+        added.uFlags = TTF_IDISHWND;
+        added.uId = reinterpret_cast<UINT_PTR>(HandleOf(tool));
+        if (tool)
+            added.rect = tool->GetRectangle(true).GetRECT();
+    } else {
+        added.uId = id ? id : GetCount() + 1;
+        added.rect = rectangle.GetRECT();
+    }
+    if (owner)
+        owner->SetToolTip(this);
+    if (type == VToolTipIdentifierType::Window && tool && tool != owner)
+        tool->SetToolTip(this);
+    return ::SendMessage(GetHandle(), TTM_ADDTOOL, 0, reinterpret_cast<LPARAM>(&added));
+}
+
+bool VToolTip::Delete(int index) {
+    TOOLINFO tool;
+    if (!GetHandle())
+        return true;
+    if (!Read(*this, index, tool))
+        return false;
+    ::SendMessage(GetHandle(), TTM_DELTOOL, 0, reinterpret_cast<LPARAM>(&tool));
+    return true;
+}
+
+bool VToolTip::DeleteAll() {
+    for (int i = GetCount() - 1; i >= 0; i--)
+        Delete(i);
+    return GetCount() == 0;
+}
+
+int VToolTip::Retrieve(const VPoint& point, const VWindow* window) const {
+    TTHITTESTINFO hit = {};
+    hit.hwnd = HandleOf(window);
+    hit.pt = point.GetPOINT();
+    hit.ti = MakeTool();
+    if (!::SendMessage(GetHandle(), TTM_HITTEST, 0, reinterpret_cast<LPARAM>(&hit)))
+        return -1;
+    TOOLINFO tool;
+    for (int i = 0; Read(*this, i, tool); i++)
+        if (tool.uId == hit.ti.uId && tool.hwnd == hit.ti.hwnd && tool.uFlags == hit.ti.uFlags)
+            return i;
+    return -1;
+}
+
+long VToolTip::GetID(int index) const {
+    TOOLINFO tool;
+    return Read(*this, index, tool) ? static_cast<long>(tool.uId) : -1;
+}
+
+VWindow* VToolTip::GetParent(int index) const {
+    TOOLINFO tool;
+    return Read(*this, index, tool) ? FindWindow(tool.hwnd) : nullptr;
+}
+
+bool VToolTip::SetParent(int index, const VWindow* owner) {
+    Edit(*this, index, [&](TOOLINFO& tool) { tool.hwnd = HandleOf(owner); });
+    return true;
+}
+
+VString VToolTip::GetText(int index) {
+    TOOLINFO tool;
+    if (!Read(*this, index, tool))
+        return "";
+    if (tool.lpszText != kOnDemand)
+        return tool.lpszText ? tool.lpszText : "";
+    VToolTipTextEventData data;
+    data.window = this;
+    data.toolID = tool.uId;
+    CallEventHandler(NeedToolTipTextEvent, this, &data);
+    return data.text;
+}
+
+bool VToolTip::SetText(int index, const VString& text) {
+    Edit(*this, index, [&](TOOLINFO& tool) {
+        tool.lpszText = const_cast<char*>(text.GetAnsiText());
+        ::SendMessage(GetHandle(), TTM_UPDATETIPTEXT, 0, reinterpret_cast<LPARAM>(&tool));
+    });
+    return true;
+}
+
+VToolTipIdentifierType VToolTip::GetType(int index) const {
+    TOOLINFO tool;
+    return Read(*this, index, tool) && tool.uFlags == TTF_IDISHWND
+               ? VToolTipIdentifierType::Window
+               : VToolTipIdentifierType::Rectangle;
+}
+
+void VToolTip::SetType(int index, VToolTipIdentifierType type) {
+    Edit(*this, index, [type](TOOLINFO& tool) {
+        tool.uFlags = type == VToolTipIdentifierType::Window ? tool.uFlags | TTF_IDISHWND
+                                                             : tool.uFlags & ~TTF_IDISHWND;
+    });
+}
+
+VWindow* VToolTip::GetWindow(int index) const {
+    TOOLINFO tool;
+    return Read(*this, index, tool) && tool.uFlags == TTF_IDISHWND
+               ? FindWindow(reinterpret_cast<HWND>(tool.uId))
+               : nullptr;
+}
+
+void VToolTip::SetWindow(int index, const VWindow* window) {
+    if (GetType(index) == VToolTipIdentifierType::Window)
+        Edit(*this, index,
+             [&](TOOLINFO& tool) { tool.uId = reinterpret_cast<UINT_PTR>(HandleOf(window)); });
+}
+
+VRect VToolTip::GetRectangle(int index) const {
+    TOOLINFO tool;
+    return Read(*this, index, tool) ? VRect(tool.rect) : VRect();
+}
+
+bool VToolTip::SetRectangle(int index, const VRect& rectangle) {
+    return Edit(*this, index, [&](TOOLINFO& tool) { tool.rect = rectangle.GetRECT(); });
+}

@@ -1,0 +1,171 @@
+// How a window finds its object.
+#include <atomic>
+#include <cstdio>
+#include <utility>
+
+#include "vapplication.h"
+#include "vdebug.h"
+#include "vperthread.h"
+#include "vwindow/classes.h"
+#include "vwindow/details.h"
+#include "vwindow/processing.h"
+#include "winbase.h"
+#include "winuser.h"
+
+namespace {
+
+constexpr int kIdleMessagesToWait = 10;
+
+// The property of a window that holds its object. The name tells it from those of other copies of
+// the library.
+const char* GetPropertyName() {
+    static const VString& name = *new VString([] {
+        VString made;
+        made.Sprintf("VRT%08X%08X", ::GetCurrentProcessId(),
+                     static_cast<uint32_t>(reinterpret_cast<uintptr_t>(
+                         VApplication::GetLibraryModule().GetHandle())));
+        return made;
+    }());
+    return name.GetAnsiText();
+}
+
+bool HasLibraryClass(HWND window) {
+    char name[100];
+    return ::GetClassName(window, name, sizeof name) && IsLibraryClass(name);
+}
+
+// While a modal dialog is open, nobody else deletes what waits for it.
+void CountIdleMessage() {
+    static std::atomic<int> count = 0;
+    if (++count <= kIdleMessagesToWait)
+        return;
+    count = 0;
+    VApplication::ForceDelete();
+}
+
+}  // namespace
+
+VWindow* VGetWindow(HWND handle) {
+    return ::IsWindow(handle) ? static_cast<VWindow*>(::GetProp(handle, GetPropertyName()))
+                              : nullptr;
+}
+
+VWindow* VWindow::FindWindow(HWND handle) {
+    return VGetWindow(handle);
+}
+
+bool VWindow::GetValid() const {
+    return fHandle && ::IsWindow(fHandle);
+}
+
+VCallbackProc VWindow::GetTargetWindowProc() const {
+    return WindowProcedure;
+}
+
+int VWindow::GetTargetOffset() const {
+    return GWL_WNDPROC;
+}
+
+bool VWindow::MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
+                         const VRect& rectangle, VStyle style, VStyle extendedStyle, void* data) {
+    if (fHandle) {
+        VError::SetLastError(VError::kWindowExists);
+        return false;
+    }
+    VClassPerThreadData* thread = VGetClassPerThreadData(true);
+    if (!thread)
+        return false;
+    fParent = parent;
+    const uintptr_t menu = style & WS_CHILD ? id : 0;
+
+    const Guard self(*this);
+    VWindow* outer = std::exchange(thread->windowUnderCreation, this);
+    HWND handle = ::CreateWindowEx(
+        extendedStyle, className, text, style, rectangle.x, rectangle.y, rectangle.width,
+        rectangle.height, parent ? parent->fHandle : nullptr, reinterpret_cast<HMENU>(menu),
+        VApplication::GetLibraryModule().GetHandle(), data);
+    thread->windowUnderCreation = outer;
+    if (!self)
+        return false;
+    if (!handle) {
+        fCreatingThread = 0;
+        VError::SetLastError(VError::kWindowNotCreated);
+        return false;
+    }
+    // Windows of the system's classes don't come by our procedure when they are created.
+    if (handle != fHandle)
+        AttachToWindow(handle, true, true);
+    fCreatingThread = ::GetCurrentThreadId();
+    CreateInputContext(handle);
+    SetToolTipText(GetToolTipText());
+    return true;
+}
+
+bool VWindow::AttachToWindow(HWND handle, bool ownsWindow, bool subclass) {
+    if (!handle || !::IsWindow(handle))
+        return false;
+    fOwnsWindow = ownsWindow;
+    fOwnsProperty =
+        !::GetProp(handle, GetPropertyName()) && ::SetProp(handle, GetPropertyName(), this);
+
+    const int offset = GetTargetOffset();
+    const VCallbackProc installed = GetTargetWindowProc();
+    const auto current = reinterpret_cast<VCallbackProc>(::GetWindowLong(handle, offset));
+    if (subclass && current && current != installed && !HasLibraryClass(handle)) {
+        fReplacedProcedure = current;
+        fInstalledProcedure = installed;
+        fInstalledOffset = offset;
+        ::SetWindowLong(handle, offset, reinterpret_cast<long>(installed));
+    }
+    fHandle = handle;
+    fStylesKnown = false;
+    return true;
+}
+
+HWND VWindow::DetachFromWindow() {
+    if (GetValid()) {
+        if (fOwnsProperty)
+            ::RemoveProp(fHandle, GetPropertyName());
+        // Whoever has put a procedure on top of ours still calls it.
+        if (fReplacedProcedure && ::GetWindowLong(fHandle, fInstalledOffset) ==
+                                      reinterpret_cast<long>(fInstalledProcedure))
+            ::SetWindowLong(fHandle, fInstalledOffset, reinterpret_cast<long>(fReplacedProcedure));
+    }
+    fReplacedProcedure = nullptr;
+    fInstalledProcedure = nullptr;
+    fOwnsProperty = false;
+    fStylesKnown = false;
+    if (fDetails && std::exchange(fDetails->borrowsFont, false))
+        fDetails->font.reset();
+    return std::exchange(fHandle, nullptr);
+}
+
+long VWindow::WindowProcedure(HWND handle, UINT number, WPARAM wParam, LPARAM lParam) {
+    if (number == WM_CREATE) {
+        VClassPerThreadData* thread = VGetClassPerThreadData(true);
+        if (VWindow* created =
+                thread ? std::exchange(thread->windowUnderCreation, nullptr) : nullptr)
+            created->AttachToWindow(handle, true, true);
+    }
+    VWindow* window = VGetWindow(handle);
+    if (!window)
+        return ::DefWindowProc(handle, number, wParam, lParam);
+
+    VMessage message(number, wParam, lParam);
+    message.window = handle;
+    long result = 0;
+    Process(window, message, result);
+
+    switch (message.message) {
+    case WM_DESTROY:
+        if (VWindow* destroyed = VGetWindow(handle))
+            destroyed->DetachFromWindow();
+        break;
+    case WM_CREATE: VApplication::ForceDelete(); break;
+    case WM_ENTERIDLE:
+        if (wParam == MSGF_DIALOGBOX)
+            CountIdleMessage();
+        break;
+    }
+    return result;
+}

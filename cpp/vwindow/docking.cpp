@@ -1,0 +1,201 @@
+// Where a window is docked in a form.
+#include "vform.h"
+#include "vwindow/details.h"
+#include "vwindowevent.h"
+#include "winuser.h"
+
+VWindow::Docking& VWindow::GetDocking() {
+    if (!fDocking)
+        fDocking = std::make_unique<Docking>();
+    return *fDocking;
+}
+
+static bool IsPosition(VDockPosition position) {
+    return position >= VDockNone && position <= VDockRight;
+}
+
+bool VWindow::GetDockable() const {
+    return fDocking && fDocking->isDockable && GetDockedParent();
+}
+
+bool VWindow::SetDockable(bool dockable) {
+    GetDocking().isDockable = dockable;
+    return true;
+}
+
+bool VWindow::GetDockableAtPosition(VDockPosition position) const {
+    return IsPosition(position) && !(fDocking && fDocking->isForbiddenAt[position]);
+}
+
+bool VWindow::SetDockableAtPosition(bool allowed, VDockPosition position) {
+    if (IsPosition(position))
+        GetDocking().isForbiddenAt[position] = !allowed;
+    return true;
+}
+
+bool VWindow::GetDockWrappable() const {
+    return fDocking && fDocking->isWrappable;
+}
+
+bool VWindow::SetDockWrappable(bool wrappable) {
+    GetDocking().isWrappable = wrappable;
+    return true;
+}
+
+int VWindow::GetDockedIndex() const {
+    return fDocking ? fDocking->index : 0;
+}
+
+bool VWindow::SetDockedIndex(int index) {
+    GetDocking().index = index;
+    return true;
+}
+
+int VWindow::GetDockedOffset() const {
+    return fDocking ? fDocking->offset : 0;
+}
+
+bool VWindow::SetDockedOffset(int offset) {
+    GetDocking().offset = offset;
+    return true;
+}
+
+VDockFloatingForm* VWindow::GetDockedFrame() const {
+    return fDocking ? fDocking->frame : nullptr;
+}
+
+bool VWindow::SetDockedFrame(VDockFloatingForm* frame) {
+    GetDocking().frame = frame;
+    return true;
+}
+
+VSize VWindow::GetDockedMinimumSize() const {
+    return {0, 0};
+}
+
+VDockPosition VWindow::GetDockedPosition() const {
+    return fDocking ? fDocking->position : VDockNone;
+}
+
+VForm* VWindow::GetDockedParent() const {
+    return fDocking ? fDocking->parent : nullptr;
+}
+
+bool VWindow::SetDockedParent(VForm* form) {
+    VForm* former = fDocking ? fDocking->parent : nullptr;
+    if (form == former)
+        return true;
+    if (former)
+        former->RemoveDockedWindow(this);  // which may come back here
+    static const VEventHandlerList handlers[] = {
+        {LeftButtonUpEvent, &VWindow::DockLeftButtonUpHandler},
+        {LeftButtonDownEvent, &VWindow::DockLeftButtonDownHandler},
+        {MouseMoveEvent, &VWindow::DockMouseMoveHandler},
+        {KeyDownEvent, &VWindow::DockKeyDownEventHandler},
+        {},
+    };
+    RemoveEventHandlerList(handlers);
+    GetDocking().parent = form;
+    if (form) {
+        fDocking->isDockable = true;
+        form->AddDockedWindow(this);
+        SetEventHandlerList(handlers);
+    }
+    return true;
+}
+
+void VWindow::SetDockedPosition(VDockPosition position, int index, bool shift, VWindow* neighbour,
+                                bool before, bool notify) {
+    Docking& docking = GetDocking();
+    const VDockPosition former = docking.position;
+    constexpr int kLastRow = -1;
+    if (shift && docking.parent)
+        docking.parent->ShiftDockedWindows(position, index, kLastRow, true);
+    docking.position = position;
+    docking.index = index;
+    if (docking.isWrappable) {
+        // Rows have no end as far as the window knows.
+        if (position == VDockTop || position == VDockBottom)
+            CalculateSize({0, 0, 10000, 0}, true);
+        else if (position == VDockLeft || position == VDockRight)
+            CalculateSize({0, 0, 0, 10000}, true);
+    }
+    if (VForm* form = docking.parent) {
+        docking.parent = nullptr;  // so that the form doesn't undock the window
+        form->RemoveDockedWindow(this);
+        docking.parent = form;
+        form->AddDockedWindow(this, neighbour, before);
+    }
+    if (notify) {
+        VDockingChangeEventData data;
+        data.previousPosition = former;
+        data.newPosition = position;
+        CallEventHandler(DockingChangeEvent, this, &data);
+    }
+}
+
+VRect VWindow::CalculateSize(const VRect& proposed, bool apply) {
+    VCalculateSizeEventData data;
+    data.rectangle = proposed;
+    data.apply = apply;
+    if (!CallEventHandler(CalculateSizeEvent, this, &data))
+        data.rectangle = GetRectangle();
+    if (data.apply)
+        Move(data.rectangle);
+    return data.rectangle;
+}
+
+bool VWindow::AdjustFloatingFormStyle(VStyle&, VStyle&) {
+    return false;
+}
+
+// --- Dragging it to another place ---
+
+bool VWindow::IsDockedAtEdge() const {
+    const VDockPosition position = GetDockedPosition();
+    return position != VDockNone && position != VDockFloating && GetDockedFrame() && GetDockable();
+}
+
+bool VWindow::GetDockDragging() const {
+    return fDocking && fDocking->isDragging;
+}
+
+bool VWindow::SetDockDragging(bool dragging) {
+    if (!dragging && !fDocking)
+        return true;
+    GetDocking().isDragging = dragging;
+    if (dragging)
+        return true;
+    fDocking->isDragStarting = false;
+    if (GetCapture())
+        SetCapture(false);
+    ::LockWindowUpdate(nullptr);
+    return true;
+}
+
+bool VWindow::GetDockDragStarting() const {
+    return fDocking && fDocking->isDragStarting;
+}
+
+bool VWindow::SetDockDragStarting(bool starting) {
+    GetDocking().isDragStarting = starting;
+    return true;
+}
+
+// There are no frames yet that a window could float in, so none can be dragged either.
+
+bool VWindow::DockLeftButtonDownHandler(VWindow*, VMouseEventData*) {
+    return false;
+}
+
+bool VWindow::DockMouseMoveHandler(VWindow*, VMouseEventData*) {
+    return false;
+}
+
+bool VWindow::DockLeftButtonUpHandler(VWindow*, VMouseEventData*) {
+    return false;
+}
+
+bool VWindow::DockKeyDownEventHandler(VWindow*, VKeyPressEventData*) {
+    return false;
+}

@@ -1,0 +1,159 @@
+// Menus that open for a window, and the help that it gives.
+#include "vapplication/system.h"
+#include "vdialog.h"
+#include "vfilepath.h"
+#include "vmenu.h"
+#include "vmenu/selection.h"
+#include "vwindow/details.h"
+#include "vwindow/dispatch.h"
+#include "vwindowevent.h"
+#include "winuser.h"
+
+// --- Context menus ---
+
+VPopupMenu* VWindow::GetPopup() const {
+    return fPopup;
+}
+
+static VForm* FindForm(VWindow* window) {
+    while (window && !window->IsDerivedFrom(VForm::ClassID()))
+        window = window->GetParent();
+    return static_cast<VForm*>(window);
+}
+
+bool VWindow::SetPopup(VPopupMenu* menu) {
+    fPopup = menu;
+    const VAcceleratorTable accelerators = menu ? menu->GetAcceleratorTable() : VAcceleratorTable();
+    if (VForm* form = accelerators.GetHandle() ? FindForm(fParent) : nullptr)
+        form->SetAcceleratorTable(accelerators, true);
+    return true;
+}
+
+bool VWindow::ContextMenuHandler(VWindow*, VContextMenuEventData*) {
+    if (!fHandle || !GetEnabled() || !fPopup)
+        return false;
+    fPopup->Track(this);
+    return true;
+}
+
+bool VWindow::LocalProcessContextMenu(const VMessage& message, long& result) {
+    VContextMenuEventData menu;
+    menu.window = this;
+    menu.clickedWindow = reinterpret_cast<HWND>(message.wParam);
+    menu.x = LOWORD(message.lParam);
+    menu.y = HIWORD(message.lParam);
+    VHelpEventData help;
+    help.helpID = GetHelpID();
+    help.controlID = static_cast<int>(GetWindowID());
+    help.window = menu.clickedWindow;
+
+    const Guard self(*this);
+    auto isTaken = [&](VWindow* window, VEventID event, VEventData& data) {
+        return window->CallEventHandler(event, this, &data) || !self;
+    };
+    result = true;
+    for (VWindow* window = this;;) {
+        const Guard windowLives(*window);
+        if (isTaken(window, ContextMenuEvent, menu) || !windowLives ||
+            isTaken(window, ContextHelpEvent, help) || !windowLives)
+            return true;
+        if (!(window->GetStyle() & WS_CHILD)) {
+            if (window != this && isTaken(this, ContextMenuEvent, menu))
+                return true;
+            return DefaultProcess(message, result);
+        }
+        window = window->GetParent();
+        if (!window) {
+            result = false;
+            return false;
+        }
+    }
+}
+
+// --- What the menu that is open tells ---
+
+bool VWindow::LocalProcessInitMenuPopup(const VMessage& message, long& result) {
+    VMessageEventData data(message);
+    return FireEvent(this, InitPopupMenuEvent, &data) || DefaultProcess(message, result);
+}
+
+bool VWindow::LocalProcessMenuSelect(const VMessage& message, long& result) {
+    VMessageEventData data(message);
+    return FireEvent(this, MenuSelectEvent, &data) || DefaultProcess(message, result);
+}
+
+bool VWindow::InitPopupMenuEventHandler(VWindow*, VMessageEventData* data) {
+    const auto handle = reinterpret_cast<HMENU>(data->message.wParam);
+    VMenuObject* opened =
+        fCurrentPopup ? fCurrentPopup->Find(handle, VPopupMenu::ClassID()) : nullptr;
+    if (opened)
+        opened->CallEventHandler(InitPopupMenuEvent, this, data);
+    return opened;
+}
+
+bool VWindow::MenuSelectEventHandler(VWindow*, VMessageEventData* data) {
+    return data->message.GetMenuClosed() ||
+           (fCurrentPopup && SelectMenuEntry(*fCurrentPopup, data->message));
+}
+
+// --- Help ---
+
+bool VWindow::ContextHelpHandler(VWindow*, VHelpEventData* data) {
+    const VApplication* application = VApplication::GetApplicationObject();
+    VForm* form = FindForm(this);
+    if (!data->helpID || !application || !application->GetAutomaticContextHelpHandling() || !form)
+        return false;
+    const VFilePath file = form->GetHelpFile();
+    VApplication::InvokeHelp(form, HELP_CONTEXTMENU, data->helpID,
+                             file.GetEmpty() ? nullptr : file.GetAnsiText(), data->window);
+    return true;
+}
+
+bool VWindow::LocalProcessHelp(const VMessage& message, long& result) {
+    const auto* asked = reinterpret_cast<const HELPINFO*>(message.lParam);
+    if (!asked || asked->iContextType != HELPINFO_WINDOW)
+        return DefaultProcess(message, result);
+    VHelpEventData data;
+    data.helpID = asked->dwContextId;
+    data.controlID = asked->iCtrlId;
+    data.window = static_cast<HWND>(asked->hItemHandle);
+    if (!FireEvent(this, HelpEvent, &data))
+        return DefaultProcess(message, result);
+    result = true;
+    return true;
+}
+
+unsigned long VWindow::GetHelpID() const {
+    if (HasVersion4())
+        return ::GetWindowContextHelpId(fHandle);
+    VWindow* parent = fParent;
+    if (parent && parent->IsDerivedFrom(VModelessDialog::ClassID()))
+        static_cast<VModelessDialog*>(parent)->PrepareChildHelpIDs();
+    return fDetails ? fDetails->helpID : 0;
+}
+
+bool VWindow::SetHelpID(unsigned long id) {
+    if (HasVersion4())
+        return ::SetWindowContextHelpId(fHandle, id);
+    GetDetails().helpID = id;
+    return true;
+}
+
+bool VWindow::InvokeHelp() const {
+    HELPINFO asked = {};
+    asked.cbSize = sizeof asked;
+    asked.iContextType = HELPINFO_WINDOW;
+    asked.iCtrlId = static_cast<int>(GetWindowID());
+    asked.hItemHandle = fHandle;
+    asked.dwContextId = GetHelpID();
+    return ::SendMessage(fHandle, WM_HELP, 0, reinterpret_cast<LPARAM>(&asked));
+}
+
+VPopupMenu* VWindow::GetCurrentPopupMenu() const {
+    return fCurrentPopup;
+}
+
+bool VWindow::SetCurrentPopupMenu(VPopupMenu* menu) {
+    fCurrentPopup = menu;
+    return true;
+}

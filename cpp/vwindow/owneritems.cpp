@@ -1,0 +1,131 @@
+// Items that their owner draws. Whoever the item belongs to is asked first: the control or the menu
+// item, then the menus around that, and the window last.
+#include "vcanvas.h"
+#include "vform.h"
+#include "vmenu.h"
+#include "vwindow/dispatch.h"
+#include "vwindowevent.h"
+#include "winuser.h"
+
+namespace {
+
+// The structures of the system begin alike.
+template <class Item>
+HWND Describe(const VWindow& window, const Item& item, VDeleteItemEventData& data) {
+    data.controlType = item.CtlType;
+    data.controlID = item.CtlID;
+    data.itemID = item.itemID;
+    data.itemData = item.itemData;
+    if (item.CtlType != ODT_MENU && item.CtlID)
+        data.control = ::GetDlgItem(window.GetHandle(), item.CtlID);
+    return data.control;
+}
+
+VEventGenerator* FindMenuObject(VWindow& window, unsigned int id) {
+    VMenu* menu =
+        window.IsDerivedFrom(VForm::ClassID()) ? static_cast<VForm&>(window).GetMenu() : nullptr;
+    VMenu* popup = window.GetPopup();
+    for (const VMenu* searched : {menu, popup})
+        if (VMenuObject* found =
+                searched ? searched->Find(static_cast<unsigned short>(id)) : nullptr)
+            return found;
+    return menu ? menu : popup;
+}
+
+VEventGenerator* FindTarget(VWindow& window, const VDeleteItemEventData& data) {
+    if (data.controlType == ODT_MENU)
+        return FindMenuObject(window, static_cast<unsigned int>(data.itemID));
+    return VGetWindow(data.control);
+}
+
+VEventGenerator* FindEnclosing(const VEventGenerator* target) {
+    if (!target->IsDerivedFrom(VMenuObject::ClassID()))
+        return nullptr;
+    VObject* parent = static_cast<const VMenuObject*>(target)->GetParent();
+    return parent && parent->IsDerivedFrom(VMenuObject::ClassID())
+               ? static_cast<VMenuObject*>(parent)
+               : nullptr;
+}
+
+// Fires an event on all of them until one takes it. After each, the answer is taken over.
+template <class TakeOver>
+bool FireOnOwners(VWindow& window, VEventGenerator* target, VEventID event, VEventData& data,
+                  TakeOver takeOver) {
+    const VEventGenerator::Guard self(window);
+    while (target) {
+        const VEventGenerator::Guard targetLives(*target);
+        const bool isTaken = target->CallEventHandler(event, target, &data);
+        takeOver();
+        if (isTaken || !self)
+            return true;
+        target = targetLives ? FindEnclosing(target) : nullptr;
+    }
+    const bool isTaken = window.CallEventHandler(event, &window, &data);
+    takeOver();
+    return isTaken || !self;
+}
+
+}  // namespace
+
+bool VWindow::IgnoreDeleteItem() const {
+    return false;
+}
+
+bool VWindow::LocalProcessMeasureItem(const VMessage& message, long& result) {
+    auto& item = *reinterpret_cast<MEASUREITEMSTRUCT*>(message.lParam);
+    VMeasureItemEventData data;
+    Describe(*this, item, data);
+    data.itemWidth = item.itemWidth;
+    data.itemHeight = item.itemHeight;
+    if (!FireOnOwners(*this, FindTarget(*this, data), MeasureItemEvent, data, [&] {
+            item.itemData = data.itemData;
+            item.itemWidth = data.itemWidth;
+            item.itemHeight = data.itemHeight;
+        }))
+        return DefaultProcess(message, result);
+    result = true;
+    return true;
+}
+
+bool VWindow::LocalProcessDrawItem(const VMessage& message, long& result) {
+    const auto& item = *reinterpret_cast<const DRAWITEMSTRUCT*>(message.lParam);
+    VDisplayCanvas canvas(item.hDC, false, this);
+    VDrawItemEventData data;
+    Describe(*this, item, data);
+    data.action = item.itemAction;
+    data.state = item.itemState;
+    data.rectangle = item.rcItem;
+    data.canvas = &canvas;
+    if (!FireOnOwners(*this, FindTarget(*this, data), DrawItemEvent, data, [] {}))
+        return DefaultProcess(message, result);
+    result = data.result;
+    return true;
+}
+
+bool VWindow::LocalProcessCompareItem(const VMessage& message, long& result) {
+    const auto& items = *reinterpret_cast<const COMPAREITEMSTRUCT*>(message.lParam);
+    VCompareItemEventData data;
+    data.controlType = items.CtlType;
+    data.controlID = items.CtlID;
+    data.control = items.CtlID ? ::GetDlgItem(fHandle, items.CtlID) : nullptr;
+    data.firstItemID = items.itemID1;
+    data.firstItemData = items.itemData1;
+    data.secondItemID = items.itemID2;
+    data.secondItemData = items.itemData2;
+    if (!FireOnOwners(*this, VGetWindow(data.control), CompareItemEvent, data, [] {}))
+        return DefaultProcess(message, result);
+    result = data.result;
+    return true;
+}
+
+bool VWindow::LocalProcessDeleteItem(const VMessage& message, long& result) {
+    const auto& item = *reinterpret_cast<const DELETEITEMSTRUCT*>(message.lParam);
+    VDeleteItemEventData data;
+    Describe(*this, item, data);
+    VWindow* control = VGetWindow(data.control);
+    if (!(control && control->IgnoreDeleteItem()) &&
+        !FireOnOwners(*this, control, DeleteItemEvent, data, [] {}))
+        return DefaultProcess(message, result);
+    result = data.result;
+    return true;
+}
