@@ -56,10 +56,10 @@ struct StockObjects {
         handles[OEM_FIXED_FONT] = MakeFont(12, FW_NORMAL, kFixed, "Terminal");
         handles[ANSI_FIXED_FONT] = MakeFont(12, FW_NORMAL, kFixed, "Courier");
         handles[ANSI_VAR_FONT] = MakeFont(-11, FW_NORMAL, kVariable, "MS Sans Serif");
-        handles[SYSTEM_FONT] = MakeFont(16, FW_BOLD, kVariable, "System");
-        handles[DEVICE_DEFAULT_FONT] = MakeFont(16, FW_BOLD, kVariable, "System");
         handles[SYSTEM_FIXED_FONT] = MakeFont(15, FW_NORMAL, kFixed, "Fixedsys");
-        handles[DEFAULT_GUI_FONT] = MakeFont(-11, FW_NORMAL, kVariable, "MS Shell Dlg");
+        // Controls that nobody has given a font get it from their contexts.
+        for (int index : {SYSTEM_FONT, DEVICE_DEFAULT_FONT, DEFAULT_GUI_FONT})
+            handles[index] = MakeFont(-11, FW_NORMAL, kVariable, "MS Shell Dlg");
         handles[DEFAULT_PALETTE] = MakePermanent(new Palette(StandardColors()));
     }
 };

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "user/focus.h"
+#include "user/frame.h"
 #include "user/geometry.h"
 #include "user/sending.h"
 #include "user/toplevel.h"
@@ -18,7 +19,7 @@ LRESULT SetText(Window& window, const char* text) {
     if (window.top)
         window.top->Follow();
     if ((window.style & WS_CAPTION) == WS_CAPTION)
-        RedrawWindow(window.handle, nullptr, nullptr, RDW_INVALIDATE | RDW_FRAME);
+        RedrawFrame(window);
     return TRUE;
 }
 
@@ -54,7 +55,7 @@ Answer AnswerForSettings(Window& window, UINT message, WPARAM wParam, LPARAM lPa
         const HICON before = std::exchange(icon, reinterpret_cast<HICON>(lParam));
         if (window.top)
             window.top->Follow();
-        RedrawWindow(window.handle, nullptr, nullptr, RDW_INVALIDATE | RDW_FRAME);
+        RedrawFrame(window);
         return reinterpret_cast<LRESULT>(before);
     }
     case WM_GETICON: return reinterpret_cast<LRESULT>(icon);

@@ -1,26 +1,384 @@
+#include "user/frame.h"
+
 #include "user/defaults.h"
+#include "user/focus.h"
+#include "user/geometry.h"
+#include "user/look.h"
+#include "user/menudrawing.h"
+#include "user/menuloop.h"
+#include "user/modalloop.h"
+#include "user/moving.h"
+#include "user/painting.h"
+#include "user/scrollbars.h"
 #include "user/sending.h"
 
 namespace platform {
+namespace {
 
-Answer AnswerForFrame(Window& window, UINT message, WPARAM, LPARAM lParam) {
-    switch (message) {
-    case WM_NCHITTEST: {
-        const POINT place{static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
-        TreeLock lock;
-        return Region(window.client).Contains(place) ? HTCLIENT : HTNOWHERE;
+constexpr int kSizingFrame = 4, kDialogFrame = 3, kEdge = 2;
+constexpr int kCaption = 26;  // from the outermost line down, whatever the frame is
+constexpr int kSmallCaption = 21;
+constexpr int kButton = 27;
+constexpr int kCorner = 16;  // of a frame, where both edges move
+
+bool HasCaption(const Window& window) {
+    return (window.style & WS_CAPTION) == WS_CAPTION;
+}
+
+// Windows that fill the desktop need no frame to be dragged by.
+bool FillsDesktop(const Window& window) {
+    return window.IsTopLevel() && window.style & WS_MAXIMIZE;
+}
+
+int WidthOfFrame(const Window& window) {
+    const DWORD style = window.style, extended = window.extendedStyle;
+    if (FillsDesktop(window))
+        return 0;
+    if (style & WS_THICKFRAME)
+        return kSizingFrame;
+    if (HasCaption(window) || extended & WS_EX_DLGMODALFRAME || style & WS_DLGFRAME)
+        return kDialogFrame;
+    if (extended & WS_EX_CLIENTEDGE)
+        return 0;
+    return style & WS_BORDER || extended & WS_EX_STATICEDGE ? 1 : 0;
+}
+
+bool IsActive(const Window& window) {
+    return window.isFrameActive;
+}
+
+bool IsPointedAt(const Window& window, LRESULT part) {
+    const InputState::Pointed& pointed = window.queue->GetInput()->pointed;
+    return pointed.window == window.handle && pointed.part == part;
+}
+
+bool HoldsFocus(Window& window) {
+    const HWND focus = GetFocus();
+    return focus == window.handle || (focus && IsChild(window.handle, focus));
+}
+
+HICON IconOf(const Window& window) {
+    return window.smallIcon ? window.smallIcon : window.icon ? window.icon : window.type->icon;
+}
+
+void DrawCaption(HDC dc, Window& window, const FrameLayout& layout) {
+    const bool isActive = IsActive(window);
+    const COLORREF face = GetSysColor(isActive ? COLOR_ACTIVECAPTION : COLOR_INACTIVECAPTION);
+    RECT caption = layout.caption;
+    look::Fill(dc, caption, face);
+    if (isActive) {
+        RECT line = caption;
+        line.bottom = line.top + 2;
+        look::Fill(dc, line, look::kAccent);
     }
-    case WM_NCACTIVATE: return TRUE;
+    const RECT& icon = layout.icon;
+    if (!IsEmpty(icon))
+        DrawIconEx(dc, icon.left, icon.top, IconOf(window), icon.right - icon.left,
+                   icon.bottom - icon.top, 0, nullptr, DI_NORMAL);
+
+    RECT text = caption;
+    text.top += 1;
+    text.left = IsEmpty(icon) ? caption.left + 7 : icon.right + 5;
+    for (const RECT* button : {&layout.minimise, &layout.maximise, &layout.close})
+        if (!IsEmpty(*button))
+            text.right = std::min(text.right, button->left);
+    const HGDIOBJ font = SelectObject(dc, look::GetBoldFont());
+    SetTextColor(dc, GetSysColor(isActive ? COLOR_CAPTIONTEXT : COLOR_INACTIVECAPTIONTEXT));
+    look::DrawLabel(dc, window.text.c_str(), text,
+                    DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS, 0);
+    SelectObject(dc, font);
+
+    struct {
+        const RECT& area;
+        LRESULT part;
+        look::Mark mark;
+    } const buttons[] = {
+        {layout.minimise, HTMINBUTTON,
+         window.style & WS_MINIMIZE ? look::Mark::Restore : look::Mark::Minimise},
+        {layout.maximise, HTMAXBUTTON,
+         window.style & WS_MAXIMIZE ? look::Mark::Restore : look::Mark::Maximise},
+        {layout.close, HTCLOSE, look::Mark::Close},
+    };
+    for (auto& button : buttons) {
+        if (IsEmpty(button.area))
+            continue;
+        const bool isPointed = IsPointedAt(window, button.part);
+        const COLORREF under = isPointed ? look::kPointed : face;
+        if (isPointed)
+            look::Fill(dc, button.area, under);
+        look::DrawMark(dc, button.area, button.mark,
+                       isActive ? look::kGlyph : GetSysColor(COLOR_GRAYTEXT), under);
+    }
+}
+
+// The ring between two rectangles.
+void FillRing(HDC dc, const RECT& outer, const RECT& inner, COLORREF color) {
+    look::Fill(dc, {outer.left, outer.top, outer.right, inner.top}, color);
+    look::Fill(dc, {outer.left, inner.bottom, outer.right, outer.bottom}, color);
+    look::Fill(dc, {outer.left, inner.top, inner.left, inner.bottom}, color);
+    look::Fill(dc, {inner.right, inner.top, outer.right, inner.bottom}, color);
+}
+
+void PaintFrameOf(Window& window) {
+    const HDC dc = GetWindowDC(window.handle);
+    if (!dc)
+        return;
+    FrameLayout layout = LayOutFrame(window);
+    SetWindowOrgEx(dc, layout.frame.left, layout.frame.top, nullptr);
+    RECT inside = layout.frame;
+    const bool isField = window.IsChild() && !HasCaption(window);
+    const COLORREF face = GetSysColor(isField && window.extendedStyle & WS_EX_CLIENTEDGE &&
+                                              !(window.style & WS_DISABLED)
+                                          ? COLOR_WINDOW
+                                          : COLOR_BTNFACE);
+
+    // What lies between the outermost line and the parts has the colour of the face.
+    RECT parts = layout.contents;
+    for (const RECT* part :
+         {&layout.caption, &layout.menuBar, &layout.vertical, &layout.horizontal, &layout.corner})
+        parts = Union(parts, *part);
+    if (!EqualRect(&parts, &inside)) {
+        FillRing(dc, inside, parts, face);
+        if (isField)
+            look::DrawFieldFrame(dc, inside,
+                                 (window.style & WS_DISABLED ? look::kDisabled : 0) |
+                                     (HoldsFocus(window) ? look::kFocused : 0));
+        else
+            look::Frame(dc, inside,
+                        IsActive(window) || !HasCaption(window) ? look::kFrameLine
+                                                                : look::kFieldLine);
+    }
+    if (!IsEmpty(layout.caption))
+        DrawCaption(dc, window, layout);
+    if (!IsEmpty(layout.menuBar))
+        DrawMenuBarOf(dc, window, layout.menuBar);
+    DrawScrollBars(dc, window, layout);
+    ReleaseDC(window.handle, dc);
+}
+
+LRESULT FindPart(Window& window, POINT place) {
+    const FrameLayout layout = LayOutFrame(window);
+    if (!PtInRect(&layout.frame, place))
+        return HTNOWHERE;
+    if (PtInRect(&layout.contents, place))
+        return HTCLIENT;
+    struct {
+        const RECT& area;
+        int part;
+    } const parts[] = {
+        {layout.vertical, HTVSCROLL},   {layout.horizontal, HTHSCROLL},
+        {layout.menuBar, HTMENU},       {layout.close, HTCLOSE},
+        {layout.maximise, HTMAXBUTTON}, {layout.minimise, HTMINBUTTON},
+        {layout.icon, HTSYSMENU},
+    };
+    const RECT& frame = layout.frame;
+    if (window.style & WS_THICKFRAME && !(window.style & (WS_MAXIMIZE | WS_MINIMIZE))) {
+        RECT inside = frame;
+        InflateRect(&inside, -kSizingFrame, -kSizingFrame);
+        if (!PtInRect(&inside, place)) {
+            const bool left = place.x < frame.left + kCorner,
+                       right = place.x >= frame.right - kCorner;
+            const bool top = place.y < frame.top + kCorner,
+                       bottom = place.y >= frame.bottom - kCorner;
+            return top      ? left                   ? HTTOPLEFT
+                              : right                ? HTTOPRIGHT
+                              : place.y < inside.top ? HTTOP
+                              : left                 ? HTLEFT
+                                                     : HTRIGHT
+                   : bottom ? left    ? HTBOTTOMLEFT
+                              : right ? HTBOTTOMRIGHT
+                                      : HTBOTTOM
+                   : left   ? HTLEFT
+                            : HTRIGHT;
+        }
+    }
+    for (auto& [area, part] : parts)
+        if (PtInRect(&area, place))
+            return part;
+    if (PtInRect(&layout.corner, place))
+        return HTGROWBOX;
+    return PtInRect(&layout.caption, place) ? HTCAPTION : HTBORDER;
+}
+
+// A button of the caption acts when it is released where it was pressed.
+void PressCaptionButton(Window& window, LRESULT part) {
+    const WPARAM command = part == HTCLOSE ? SC_CLOSE
+                           : part == HTMINBUTTON
+                               ? window.style & WS_MINIMIZE ? SC_RESTORE : SC_MINIMIZE
+                           : window.style & WS_MAXIMIZE ? SC_RESTORE
+                                                        : SC_MAXIMIZE;
+    bool isHeld = true, isInside = true;
+    SetCapture(window.handle);
+    ModalLoop loop;
+    loop.goesOn = [&] { return isHeld && GetCapture() == window.handle; };
+    loop.takes = [&](MSG& message) {
+        if (message.message != WM_MOUSEMOVE && message.message != WM_LBUTTONUP)
+            return false;
+        isInside = FindPart(window, message.pt) == part;
+        isHeld = message.message != WM_LBUTTONUP;
+        return true;
+    };
+    loop.Run();
+    if (GetCapture() == window.handle)
+        ReleaseCapture();
+    if (!isHeld && isInside)
+        Send(window, WM_SYSCOMMAND, command);
+}
+
+void DoCommand(Window& window, WPARAM command, LPARAM place) {
+    switch (command & 0xFFF0) {
+    case SC_CLOSE: Send(window, WM_CLOSE); break;
+    case SC_MINIMIZE: Show(window, SW_MINIMIZE); break;
+    case SC_MAXIMIZE: Show(window, SW_SHOWMAXIMIZED); break;
+    case SC_RESTORE: Show(window, SW_RESTORE); break;
+    case SC_MOVE:
+    case SC_SIZE: MoveOrSize(window, command); break;
+    case SC_MOUSEMENU:
+    case SC_KEYMENU: OpenMenu(window, command, place); break;
+    default: break;
+    }
+}
+
+LRESULT PressFrame(Window& window, LRESULT part, LPARAM place) {
+    switch (part) {
+    case HTCAPTION: {
+        const Ref<Window> root = GetRoot(window);
+        if (root)
+            Activate(*root, true);
+        Send(window, WM_SYSCOMMAND, SC_MOVE | HTCAPTION, place);
+        break;
+    }
+    case HTMINBUTTON:
+    case HTMAXBUTTON:
+    case HTCLOSE: PressCaptionButton(window, part); break;
+    case HTSYSMENU: Send(window, WM_SYSCOMMAND, SC_MOUSEMENU | HTSYSMENU, place); break;
+    case HTMENU: Send(window, WM_SYSCOMMAND, SC_MOUSEMENU | HTMENU, place); break;
+    case HTVSCROLL:
+    case HTHSCROLL: PressScrollBar(window, part == HTVSCROLL ? SB_VERT : SB_HORZ, place); break;
+    default:
+        if (part >= HTLEFT && part <= HTBOTTOMRIGHT)
+            Send(window, WM_SYSCOMMAND, SC_SIZE | (part - HTLEFT + 1), place);
+    }
+    return 0;
+}
+
+POINT PlaceFrom(LPARAM lParam) {
+    return {static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
+}
+
+}  // namespace
+
+FrameLayout LayOutFrame(Window& window, const RECT& frame) {
+    FrameLayout layout;
+    layout.frame = frame;
+    RECT rest = frame;
+    const int width = WidthOfFrame(window);
+    InflateRect(&rest, -width, -width);
+    const DWORD style = window.style, extended = window.extendedStyle;
+    if (HasCaption(window)) {
+        const bool isSmall = extended & WS_EX_TOOLWINDOW;
+        const int line = width ? 1 : 0;
+        layout.caption = {frame.left + line, frame.top + line, frame.right - line,
+                          frame.top + (isSmall ? kSmallCaption : kCaption)};
+        rest.top = layout.caption.bottom;
+        const RECT& caption = layout.caption;
+        if (style & WS_SYSMENU) {
+            LONG right = caption.right - 4;
+            auto place = [&](RECT& button) {
+                button = {right - kButton, caption.top + 2, right, caption.bottom};
+                right -= kButton;
+            };
+            place(layout.close);
+            if (!isSmall && style & (WS_MINIMIZEBOX | WS_MAXIMIZEBOX) &&
+                !(style & WS_DLGFRAME & ~WS_CAPTION)) {
+                if (style & WS_MAXIMIZEBOX)
+                    place(layout.maximise);
+                if (style & WS_MINIMIZEBOX)
+                    place(layout.minimise);
+            }
+            if (!isSmall && !(extended & WS_EX_DLGMODALFRAME) && IconOf(window)) {
+                constexpr int kSize = 16;
+                const LONG top = (caption.top + 2 + caption.bottom - kSize) / 2;
+                layout.icon = {caption.left + 6, top, caption.left + 6 + kSize, top + kSize};
+            }
+        }
+    }
+    if (const HMENU menu = GetMenu(window.handle); menu && !(style & WS_MINIMIZE)) {
+        layout.menuBar = {rest.left, rest.top, rest.right, rest.top};
+        layout.menuBar.bottom += HeightOfMenuBar(window, rest.right - rest.left);
+        rest.top = layout.menuBar.bottom;
+    }
+    if (extended & WS_EX_CLIENTEDGE)
+        InflateRect(&rest, -kEdge, -kEdge);
+
+    const int bar = GetSystemMetrics(SM_CXVSCROLL);
+    const bool isUpright = style & WS_VSCROLL && rest.right - rest.left >= bar;
+    const bool isLevel = style & WS_HSCROLL && rest.bottom - rest.top >= bar;
+    if (isUpright) {
+        const bool isLeft = extended & WS_EX_LEFTSCROLLBAR;
+        layout.vertical = rest;
+        (isLeft ? layout.vertical.right : layout.vertical.left) =
+            isLeft ? rest.left + bar : rest.right - bar;
+        (isLeft ? rest.left : rest.right) += isLeft ? bar : -bar;
+    }
+    if (isLevel) {
+        layout.horizontal = rest;
+        layout.horizontal.top = rest.bottom -= bar;
+    }
+    if (isUpright && isLevel) {
+        layout.corner = layout.vertical;
+        layout.corner.top = layout.vertical.bottom = rest.bottom;
+    }
+    layout.contents = rest;
+    return layout;
+}
+
+FrameLayout LayOutFrame(Window& window) {
+    RECT frame;
+    {
+        TreeLock lock;
+        frame = window.frame;
+    }
+    return LayOutFrame(window, frame);
+}
+
+void RedrawFrame(Window& window) {
+    TreeLock lock;
+    Region frame(window.frame);
+    frame -= Region(window.client);
+    Invalidate(window, frame, RDW_FRAME | RDW_NOCHILDREN);
+}
+
+Answer AnswerForFrame(Window& window, UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+    case WM_NCCALCSIZE: {
+        RECT& area = *reinterpret_cast<RECT*>(lParam);
+        area = FromScreen(window, LayOutFrame(window, ToScreen(window, area)).contents);
+        return 0;
+    }
+    case WM_NCHITTEST: return FindPart(window, PlaceFrom(lParam));
+    case WM_NCPAINT: return PaintFrameOf(window), 0;
+    case WM_NCACTIVATE:
+        window.isFrameActive = wParam;
+        if (HasCaption(window))
+            RedrawFrame(window);
+        return TRUE;
+    case WM_NCLBUTTONDOWN: return PressFrame(window, wParam, lParam);
+    case WM_NCLBUTTONDBLCLK:
+        if (wParam == HTCAPTION && window.style & WS_MAXIMIZEBOX)
+            Send(window, WM_SYSCOMMAND, window.style & WS_MAXIMIZE ? SC_RESTORE : SC_MAXIMIZE);
+        else if (wParam == HTSYSMENU)
+            Send(window, WM_SYSCOMMAND, SC_CLOSE);
+        else
+            PressFrame(window, wParam, lParam);
+        return 0;
+    case WM_NCRBUTTONUP:
+        if (wParam == HTCAPTION || wParam == HTSYSMENU)
+            Send(window, WM_SYSCOMMAND, SC_MOUSEMENU | HTCAPTION, lParam);
+        return 0;
+    case WM_SYSCOMMAND: return DoCommand(window, wParam, lParam), 0;
     default: return {};
     }
-}
-
-Answer AnswerForMenus(Window&, UINT, WPARAM, LPARAM) {
-    return {};
-}
-
-Answer AnswerForScrolling(Window&, UINT, WPARAM, LPARAM) {
-    return {};
 }
 
 }  // namespace platform

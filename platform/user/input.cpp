@@ -175,6 +175,14 @@ bool InputState::Remove(const RawInput& input) {
     return true;
 }
 
+void InputState::PutBack(RawInput input) {
+    std::lock_guard lock(fMutex);
+    input.number = fPending.empty() ? ++fLastNumber : fPending.front().number - 1;
+    fPending.push_front(input);
+    for (Queue* queue : fQueues)
+        queue->Signal(BitsOf(input));
+}
+
 KeyTable InputState::GetKeys() const {
     std::lock_guard lock(fMutex);
     return fKeys;

@@ -52,6 +52,9 @@ public:
     // `behind` tells what comes after it, as QS_ bits.
     bool Take(const MessageFilter& filter, bool remove, MSG& message, DWORD& behind);
 
+    // Has input that was taken come once more, before all other.
+    void PutBack(RawInput input);
+
     KeyTable GetKeys() const;
 
     // What the key of a WM_KEYDOWN types.
@@ -75,6 +78,18 @@ public:
         POINT place{};
     };
     Click lastClick;
+
+    // Whether Alt has been pressed and nothing else since: its release opens the menu.
+    bool isMenuKeyAlone = false;
+
+    // What the pointer was over when the thread last took a message of it, and whether the window
+    // wants to hear that it has left.
+    struct Pointed {
+        HWND window = nullptr;
+        LRESULT part = 0;
+        bool wantsLeave = false;
+    };
+    Pointed pointed;
 
 private:
     std::optional<RawInput> FindAfter(uint64_t number, KeyTable& keys) const;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "user/frame.h"
 #include "user/sending.h"
 #include "user/templates.h"
 
@@ -237,11 +238,14 @@ BOOL SetMenu(HWND handle, HMENU menu) {
 }
 
 // The bar may need another number of rows, which changes the place of the contents.
-BOOL DrawMenuBar(HWND window) {
-    return SetWindowPos(window, nullptr, 0, 0, 0, 0,
-                        SWP_NOSIZE | SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE |
-                            SWP_FRAMECHANGED) &&
-           RedrawWindow(window, nullptr, nullptr, RDW_INVALIDATE | RDW_FRAME | RDW_NOCHILDREN);
+BOOL DrawMenuBar(HWND handle) {
+    Ref<Window> window = FindWindowOf(handle);
+    if (!window)
+        return FALSE;
+    SetWindowPos(handle, nullptr, 0, 0, 0, 0,
+                 SWP_NOSIZE | SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
+    RedrawFrame(*window);
+    return TRUE;
 }
 
 HMENU GetSystemMenu(HWND handle, BOOL revert) {

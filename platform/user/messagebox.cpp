@@ -72,3 +72,7 @@ int MessageBox(HWND, const char* text, const char* caption, UINT style) {
     std::cerr << "There is nobody to answer: " << byDefault->name << " was chosen.\n";
     return byDefault->id;
 }
+
+BOOL MessageBeep(UINT) {
+    return TRUE;
+}

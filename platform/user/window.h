@@ -111,6 +111,7 @@ public:
 
     HICON icon = nullptr, smallIcon = nullptr;
     DWORD hotKey = 0;
+    bool isFrameActive = false;  // as WM_NCACTIVATE has said
     DWORD helpId = 0;
     Ref<Object> systemMenu;  // a copy of its own, once somebody has asked for it
 

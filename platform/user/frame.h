@@ -1,0 +1,27 @@
+// What surrounds a window's contents: border, caption with its buttons, menu bar, scroll bars.
+#pragma once
+
+#include "user/window.h"
+
+namespace platform {
+
+// Where the parts lie on the screen; those that a window doesn't have are empty.
+struct FrameLayout {
+    RECT frame{};    // all of it
+    RECT caption{};  // with the icon and the buttons
+    RECT icon{};
+    RECT minimise{}, maximise{}, close{};
+    RECT menuBar{};
+    RECT vertical{}, horizontal{};  // the scroll bars
+    RECT corner{};                  // between them
+    RECT contents{};
+};
+
+// For a frame at a place of the screen, which may not be the window's present one.
+FrameLayout LayOutFrame(Window& window, const RECT& frame);
+FrameLayout LayOutFrame(Window& window);
+
+// Has the frame painted anew, soon.
+void RedrawFrame(Window& window);
+
+}  // namespace platform

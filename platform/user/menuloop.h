@@ -1,0 +1,11 @@
+#pragma once
+
+#include "user/window.h"
+
+namespace platform {
+
+// Opens a menu of a window's frame, as the commands SC_MOUSEMENU and SC_KEYMENU ask: by a place on
+// the screen, or by a letter, or just so that arrow keys can go on.
+void OpenMenu(Window& window, WPARAM command, LPARAM where);
+
+}  // namespace platform

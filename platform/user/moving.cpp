@@ -1,0 +1,140 @@
+#include "user/moving.h"
+
+#include <algorithm>
+
+#include "user/geometry.h"
+#include "user/modalloop.h"
+#include "user/sending.h"
+
+namespace platform {
+namespace {
+
+bool MovesLeft(WPARAM edge) {
+    return edge == WMSZ_LEFT || edge == WMSZ_TOPLEFT || edge == WMSZ_BOTTOMLEFT;
+}
+bool MovesRight(WPARAM edge) {
+    return edge == WMSZ_RIGHT || edge == WMSZ_TOPRIGHT || edge == WMSZ_BOTTOMRIGHT;
+}
+bool MovesTop(WPARAM edge) {
+    return edge >= WMSZ_TOP && edge <= WMSZ_TOPRIGHT;
+}
+bool MovesBottom(WPARAM edge) {
+    return edge >= WMSZ_BOTTOM && edge <= WMSZ_BOTTOMRIGHT;
+}
+
+class Drag {
+public:
+    // Without an edge to size by, the first key chooses one.
+    Drag(Window& window, bool isSizing, WPARAM edge, bool byKeys)
+        : fWindow(window), fIsSizing(isSizing), fByKeys(byKeys), fLimits(AskForLimits(window)),
+          fEdge(edge) {
+        TreeLock lock;
+        fStart = fFrame = window.frame;
+    }
+
+    void Run() {
+        GetCursorPos(&fFrom);
+        SetCapture(fWindow.handle);
+        Send(fWindow, WM_ENTERSIZEMOVE);
+        ModalLoop loop;
+        loop.goesOn = [this] {
+            return fGoesOn && IsWindow(fWindow.handle) && GetCapture() == fWindow.handle;
+        };
+        loop.takes = [this](MSG& message) { return Take(message); };
+        loop.Run();
+        if (!IsWindow(fWindow.handle))
+            return;
+        if (GetCapture() == fWindow.handle)
+            ReleaseCapture();
+        Send(fWindow, WM_EXITSIZEMOVE);
+    }
+
+private:
+    static constexpr int kKeyStep = 8;
+
+    bool Take(const MSG& message) {
+        switch (message.message) {
+        case WM_MOUSEMOVE: return MoveBy(message.pt.x - fFrom.x, message.pt.y - fFrom.y), true;
+        case WM_LBUTTONUP:
+            MoveBy(message.pt.x - fFrom.x, message.pt.y - fFrom.y);
+            fGoesOn = false;
+            return true;
+        case WM_KEYDOWN:
+        case WM_SYSKEYDOWN: return PressKey(message.wParam), true;
+        default: return message.message >= WM_KEYFIRST && message.message <= WM_KEYLAST;
+        }
+    }
+
+    void PressKey(WPARAM key) {
+        if (key == VK_ESCAPE)
+            SetFrame(fStart);
+        if (key == VK_ESCAPE || key == VK_RETURN) {
+            fGoesOn = false;
+            return;
+        }
+        const int dx = key == VK_LEFT ? -kKeyStep : key == VK_RIGHT ? kKeyStep : 0;
+        const int dy = key == VK_UP ? -kKeyStep : key == VK_DOWN ? kKeyStep : 0;
+        if (!fByKeys || (!dx && !dy))
+            return;
+        if (fIsSizing && !fEdge)
+            fEdge = dx < 0 ? WMSZ_LEFT : dx > 0 ? WMSZ_RIGHT : dy < 0 ? WMSZ_TOP : WMSZ_BOTTOM;
+        fMoved.x += dx;
+        fMoved.y += dy;
+        MoveBy(fMoved.x, fMoved.y);
+    }
+
+    void MoveBy(int dx, int dy) {
+        RECT frame = fStart;
+        if (!fIsSizing) {
+            OffsetRect(&frame, dx, dy);
+        } else {
+            const auto& least = fLimits.ptMinTrackSize;
+            const auto& most = fLimits.ptMaxTrackSize;
+            const int width = frame.right - frame.left, height = frame.bottom - frame.top;
+            auto limit = [](int size, int low, int high) {
+                return std::clamp(size, low, std::max(low, high));
+            };
+            if (MovesLeft(fEdge))
+                frame.left = frame.right - limit(width - dx, least.x, most.x);
+            if (MovesRight(fEdge))
+                frame.right = frame.left + limit(width + dx, least.x, most.x);
+            if (MovesTop(fEdge))
+                frame.top = frame.bottom - limit(height - dy, least.y, most.y);
+            if (MovesBottom(fEdge))
+                frame.bottom = frame.top + limit(height + dy, least.y, most.y);
+        }
+        Send(fWindow, fIsSizing ? WM_SIZING : WM_MOVING, fEdge, &frame);
+        SetFrame(frame);
+    }
+
+    void SetFrame(const RECT& frame) {
+        if (EqualRect(&frame, &fFrame) || !IsWindow(fWindow.handle))
+            return;
+        fFrame = frame;
+        const RECT place = FromScreen(fWindow, frame);
+        Place(fWindow, {nullptr, nullptr, place.left, place.top, place.right - place.left,
+                        place.bottom - place.top, SWP_NOZORDER | SWP_NOACTIVATE});
+    }
+
+    Window& fWindow;
+    const bool fIsSizing;
+    const bool fByKeys;
+    const MINMAXINFO fLimits;
+    WPARAM fEdge;
+    RECT fStart, fFrame;
+    POINT fFrom{}, fMoved{};
+    bool fGoesOn = true;
+};
+
+}  // namespace
+
+void MoveOrSize(Window& window, WPARAM command) {
+    const Ref<Window> kept = &window;
+    const bool isSizing = (command & 0xFFF0) == SC_SIZE;
+    const WPARAM part = command & 0xF;
+    if (window.style & (WS_MAXIMIZE | WS_MINIMIZE) || (isSizing && !(window.style & WS_THICKFRAME)))
+        return;
+    Drag(window, isSizing, isSizing ? part : 0, !part).Run();
+}
+
+}  // namespace platform
