@@ -97,6 +97,10 @@ BOOL GetCPInfo(UINT codePage, CPINFO* info);
 // Whether the byte begins a character of two bytes.
 BOOL IsDBCSLeadByte(BYTE byte);
 
+// Make all letters capital or small. The result is the length, which stays.
+DWORD CharUpperBuff(char* text, DWORD length);
+DWORD CharLowerBuff(char* text, DWORD length);
+
 // Both return the number of units or bytes written. A length of -1 takes the text with its
 // terminator; a size of 0 asks for the size needed. 0 when the buffer is too small, and when the
 // text isn't valid in the code page and MB_ERR_INVALID_CHARS is set. What the other side cannot

@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "kernel/codepage.h"
+#include "winnls.h"
 
 namespace platform {
 namespace {
@@ -112,12 +113,39 @@ std::string Utf8FromWide(std::u16string_view text) {
     return Recoded<std::string>(text);
 }
 
-std::u16string Folded(std::string_view text) {
+static locale_t GetLetters() {
     static const locale_t locale = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+    return locale;
+}
+
+std::u16string Folded(std::string_view text) {
     std::u16string folded = WideFromAnsi(text);
     for (char16_t& c : folded)
-        c = static_cast<char16_t>(towlower_l(c, locale));
+        c = static_cast<char16_t>(towlower_l(c, GetLetters()));
     return folded;
 }
 
 }  // namespace platform
+
+using namespace platform;
+
+// A letter whose other form the code page lacks stays as it is.
+static DWORD Convert(char* text, DWORD length, wint_t (*convert)(wint_t, locale_t)) {
+    std::u16string wide = WideFromAnsi({text, length});
+    for (char16_t& c : wide)
+        if (const auto other = static_cast<char16_t>(convert(c, GetLetters()));
+            WideFromAnsi(AnsiFromWide({&other, 1})) == std::u16string(1, other))
+            c = other;
+    const std::string converted = AnsiFromWide(wide);
+    if (converted.size() == length)
+        converted.copy(text, length);
+    return length;
+}
+
+DWORD CharUpperBuff(char* text, DWORD length) {
+    return Convert(text, length, towupper_l);
+}
+
+DWORD CharLowerBuff(char* text, DWORD length) {
+    return Convert(text, length, towlower_l);
+}

@@ -10,7 +10,7 @@
 namespace platform {
 namespace {
 
-constexpr uint32_t kDesktopColor = 0x008080;
+constexpr uint32_t kDesktopColor = 0xCDD3DB;
 
 class OffscreenDesktop;
 

@@ -294,6 +294,14 @@ void XcbScreen::HandleEvent(const xcb_generic_event_t& event) {
         });
         break;
     }
+    case XCB_LEAVE_NOTIFY: {
+        auto& leaving = reinterpret_cast<const xcb_leave_notify_event_t&>(event);
+        if (leaving.mode == XCB_NOTIFY_MODE_NORMAL)
+            Tell([&](ScreenListener& listener) {
+                listener.PointerMoved(nullptr, RootPosition(leaving), ::GetTickCount());
+            });
+        break;
+    }
     case XCB_FOCUS_IN:
     case XCB_FOCUS_OUT: {
         auto& focus = reinterpret_cast<const xcb_focus_in_event_t&>(event);

@@ -1,6 +1,7 @@
 #include "user/aiming.h"
 
 #include "user/focus.h"
+#include "user/frame.h"
 #include "user/sending.h"
 
 namespace platform {
@@ -42,6 +43,26 @@ bool IsDoubleClick(InputState& input, const MSG& message) {
     last = isSecond ? InputState::Click()
                     : InputState::Click{message.message, message.hwnd, message.time, message.pt};
     return isSecond;
+}
+
+// Notes what the pointer is over. Buttons of captions show it, and who has asked for that hears
+// that the pointer has left.
+void PointAt(InputState& input, HWND window, LRESULT part) {
+    const InputState::Pointed before = input.pointed;
+    if (before.window == window && before.part == part)
+        return;
+    const bool staysInside = before.window == window && part == HTCLIENT;
+    input.pointed = {window, part, before.wantsLeave && staysInside};
+    auto isButton = [](LRESULT each) {
+        return each == HTMINBUTTON || each == HTMAXBUTTON || each == HTCLOSE;
+    };
+    Ref<Window> left = before.window ? FindWindowOf(before.window) : nullptr;
+    if (left && before.wantsLeave && !staysInside)
+        Post(*left, WM_MOUSELEAVE);
+    if (left && isButton(before.part))
+        RedrawFrame(*left);
+    if (Ref<Window> entered = isButton(part) ? FindWindowOf(window) : nullptr)
+        RedrawFrame(*entered);
 }
 
 }  // namespace
@@ -106,6 +127,7 @@ LRESULT AimMessage(InputState& input, HWND root, MSG& message) {
 }
 
 bool PrepareForPointer(InputState& input, MSG& message, LRESULT part) {
+    PointAt(input, message.hwnd, part);
     if (!message.hwnd)
         return true;
     Ref<Window> window = FindWindowOf(message.hwnd);
@@ -124,7 +146,7 @@ bool PrepareForPointer(InputState& input, MSG& message, LRESULT part) {
         const LRESULT answer = Send(*window, WM_MOUSEACTIVATE,
                                     reinterpret_cast<WPARAM>(root->handle), MAKELONG(part, kind));
         if (answer != MA_NOACTIVATE && answer != MA_NOACTIVATEANDEAT)
-            Activate(*root, true);
+            Activate(*root, Cause::Click);
         if (answer == MA_ACTIVATEANDEAT || answer == MA_NOACTIVATEANDEAT)
             return false;
     }
@@ -139,4 +161,15 @@ using namespace platform;
 HWND WindowFromPoint(POINT position) {
     const Aim aim = FindAim(nullptr, position);
     return aim.window ? aim.window->handle : nullptr;
+}
+
+BOOL TrackMouseEvent(TRACKMOUSEEVENT* event) {
+    if (!(event->dwFlags & TME_LEAVE) || !FindWindowOf(event->hwndTrack))
+        return FALSE;
+    InputState::Pointed& pointed = CurrentQueue().GetInput()->pointed;
+    if (pointed.window == event->hwndTrack)
+        pointed.wantsLeave = true;
+    else
+        PostMessage(event->hwndTrack, WM_MOUSELEAVE, 0, 0);
+    return TRUE;
 }

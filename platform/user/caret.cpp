@@ -173,3 +173,7 @@ BOOL HideCaret(HWND) {
     Alter([](Caret& caret) { ++caret.hideCount; });
     return TRUE;
 }
+
+UINT GetCaretBlinkTime() {
+    return kBlinkTime.count();
+}

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cstring>
+#include <mutex>
 
+#include "controls/control.h"
 #include "kernel/modules.h"
 
 namespace platform {
@@ -41,6 +43,8 @@ auto FindClass(ATOM atom, HINSTANCE module) {
 }  // namespace
 
 Ref<WindowClass> FindWindowClass(const char* name, HINSTANCE module) {
+    static std::once_flag hasControls;
+    std::call_once(hasControls, RegisterControls);
     const ATOM atom = AtomOf(name);
     module = ModuleOrProgram(module);
     TreeLock lock;

@@ -101,9 +101,6 @@ void Forget(Window& window) {
     if (!window.IsChild() && window.id)
         DestroyMenu(reinterpret_cast<HMENU>(window.id.exchange(0)));
     TakeHandle(window.handle);
-    window.scrollBars = nullptr;
-    window.control = nullptr;
-    window.dialog = nullptr;
 }
 
 void DestroyOnItsThread(Window& window) {

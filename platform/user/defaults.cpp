@@ -35,7 +35,9 @@ LRESULT GetText(const Window& window, char* buffer, size_t size) {
 Answer AnswerForText(Window& window, UINT message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
     case WM_NCCREATE:
-        if (auto* text = reinterpret_cast<const CREATESTRUCT*>(lParam)->lpszName) {
+        // Pictures of templates are named by numbers, which are no text.
+        if (auto* text = reinterpret_cast<const CREATESTRUCT*>(lParam)->lpszName;
+            reinterpret_cast<uintptr_t>(text) >= 0x10000) {
             TreeLock lock;
             window.text = text;
         }

@@ -101,6 +101,20 @@ HWND FindWindow(const char* type, const char* text) {
     return FindWindowEx(nullptr, nullptr, type, text);
 }
 
+HWND ChildWindowFromPoint(HWND parent, POINT point) {
+    Ref<Window> window = FindWindowOf(parent);
+    RECT client;
+    if (!window || !GetClientRect(parent, &client) || !PtInRect(&client, point))
+        return nullptr;
+    TreeLock lock;
+    point.x += window->client.left;
+    point.y += window->client.top;
+    for (const Ref<Window>& child : window->children)
+        if (PtInRect(&child->frame, point))
+            return child->handle;
+    return parent;
+}
+
 BOOL EnumWindows(WNDENUMPROC callback, LPARAM value) {
     return Enumerate(GetChildren(GetDesktop()), callback, value);
 }

@@ -66,10 +66,10 @@ Ref<Window> FindLastPopup(Window& window) {
     return {};
 }
 
-bool Activate(Window& window, bool byClick) {
+bool Activate(Window& window, Cause cause) {
     const Ref<Window> kept = &window;
     if (!window.IsOwn())
-        return window.queue && window.queue->Call([kept, byClick] { Activate(*kept, byClick); });
+        return window.queue && window.queue->Call([kept, cause] { Activate(*kept, cause); });
     const std::shared_ptr<InputState> input = InputOf(window);
     if (!window.IsTopLevel() || !IsUsable(window) || window.IsChild())
         return false;
@@ -83,11 +83,12 @@ bool Activate(Window& window, bool byClick) {
         input->active = window.handle;
         Send(window, WM_NCACTIVATE, TRUE, reinterpret_cast<LPARAM>(before));
         Send(window, WM_ACTIVATE,
-             MAKELONG(byClick ? WA_CLICKACTIVE : WA_ACTIVE,
+             MAKELONG(cause == Cause::Click ? WA_CLICKACTIVE : WA_ACTIVE,
                       static_cast<bool>(window.style & WS_MINIMIZE)),
              reinterpret_cast<LPARAM>(before));
     }
-    if (input->active == window.handle && window.top)
+    // What the desktop has done isn't asked of it again, since its answers come late.
+    if (input->active == window.handle && window.top && cause != Cause::Desktop)
         window.top->TakeFocus();
     return input->active == window.handle;
 }
@@ -163,13 +164,14 @@ void FocusedByDesktop(HWND handle) {
     const bool comesBack = !isForeground.exchange(true);
     if (comesBack)
         TellApplication(true);
-    if (Ref<Window> next = comesBack ? FindWindowOf(wanted.exchange(nullptr)) : nullptr)
-        window = next;
     // A dialog takes part for the window that it disables.
-    if (window->style & WS_DISABLED)
-        window = FindLastPopup(*window);
-    if (window && input->active != window->handle)
-        Activate(*window);
+    Ref<Window> next = comesBack ? FindWindowOf(wanted.exchange(nullptr)) : nullptr;
+    if (!next)
+        next = window;
+    if (next->style & WS_DISABLED)
+        next = FindLastPopup(*next);
+    if (next && input->active != next->handle)
+        Activate(*next, next == window ? Cause::Desktop : Cause::Program);
 }
 
 }  // namespace platform

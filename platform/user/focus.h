@@ -7,7 +7,8 @@ namespace platform {
 
 // Makes a top-level window the one that the person works with; false when it may not be, or a
 // handler has decided otherwise.
-bool Activate(Window& window, bool byClick = false);
+enum class Cause { Program, Click, Desktop };
+bool Activate(Window& window, Cause cause = Cause::Program);
 
 // Finds another window to work with, after one was hidden, disabled or destroyed.
 void ActivateAnother(Window& window);

@@ -134,8 +134,7 @@ void PaintFrameOf(Window& window) {
 
     // What lies between the outermost line and the parts has the colour of the face.
     RECT parts = layout.contents;
-    for (const RECT* part :
-         {&layout.caption, &layout.menuBar, &layout.vertical, &layout.horizontal, &layout.corner})
+    for (const RECT* part : {&layout.menuBar, &layout.vertical, &layout.horizontal, &layout.corner})
         parts = Union(parts, *part);
     if (!EqualRect(&parts, &inside)) {
         FillRing(dc, inside, parts, face);
@@ -244,7 +243,7 @@ LRESULT PressFrame(Window& window, LRESULT part, LPARAM place) {
     case HTCAPTION: {
         const Ref<Window> root = GetRoot(window);
         if (root)
-            Activate(*root, true);
+            Activate(*root, Cause::Click);
         Send(window, WM_SYSCOMMAND, SC_MOVE | HTCAPTION, place);
         break;
     }

@@ -43,6 +43,10 @@ SHORT GetKeyState(int key) {
     return static_cast<SHORT>((state & 0x80 ? 0xFF80 : 0) | (state & 1));
 }
 
+SHORT GetAsyncKeyState(int key) {
+    return static_cast<SHORT>(GetPhysicalKeys()[key & 0xFF] & 0x80 ? 0x8000 : 0);
+}
+
 BOOL TranslateMessage(const MSG* message) {
     bool isPressed = message->message == WM_KEYDOWN || message->message == WM_SYSKEYDOWN;
     if (isPressed) {

@@ -118,14 +118,14 @@ void DrawRow(HDC dc, const MenuItem& item) {
                        state ? GetSysColor(COLOR_GRAYTEXT) : look::kSecondaryText, face);
 }
 
-}  // namespace
-
-void LayOutMenuBar(Window& window, Menu& menu, const RECT& area) {
+// Where the entries of a bar go, in as many rows as they need.
+std::vector<RECT> PlaceEntries(HWND window, const Menu& menu, const RECT& area) {
     const Ruler ruler;
     constexpr int kIndent = 4;
     LONG x = area.left + kIndent, y = area.top;
-    for (MenuItem& item : menu.items) {
-        const SIZE size = item.type & MFT_OWNERDRAW ? AskOwner(window.handle, item)
+    std::vector<RECT> places;
+    for (const MenuItem& item : menu.items) {
+        const SIZE size = item.type & MFT_OWNERDRAW ? AskOwner(window, item)
                           : item.type & MFT_BITMAP  ? SizeOf(item.bitmap)
                                                     : Measure(ruler, SplitText(item.text).first);
         const LONG width = size.cx + 2 * kBarPadding;
@@ -134,17 +134,25 @@ void LayOutMenuBar(Window& window, Menu& menu, const RECT& area) {
             x = area.left + kIndent;
             y += kBarHeight;
         }
-        item.place = {x, y, x + width, y + kBarHeight};
+        places.push_back({x, y, x + width, y + kBarHeight});
         x += width;
     }
+    return places;
+}
+
+}  // namespace
+
+void LayOutMenuBar(Window& window, Menu& menu, const RECT& area) {
+    const std::vector<RECT> places = PlaceEntries(window.handle, menu, area);
+    for (size_t i = 0; i < places.size(); i++)
+        menu.items[i].place = places[i];
 }
 
 int HeightOfMenuBar(Window& window, int width) {
     Ref<Menu> menu = FindMenu(GetMenu(window.handle));
-    if (!menu || menu->items.empty())
-        return 0;
-    LayOutMenuBar(window, *menu, {0, 0, width, kBarHeight});
-    return menu->items.back().place.bottom;
+    return menu && !menu->items.empty()
+               ? PlaceEntries(window.handle, *menu, {0, 0, width, 0}).back().bottom
+               : 0;
 }
 
 void DrawMenuBarOf(HDC dc, Window& window, const RECT& area) {

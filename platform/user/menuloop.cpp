@@ -483,6 +483,7 @@ Tracker::Choice Tracker::TrackBar(Menu& bar, bool isSystem, std::optional<POINT>
         fIsHeld = press.has_value();
         return Run();
     }
+    LayOutMenuBar(*fOwner, bar, LayOutFrame(*fOwner).menuBar);
     fLevels.push_back({&bar});
     if (press) {
         const Hit hit = Find(*press);
@@ -491,7 +492,6 @@ Tracker::Choice Tracker::TrackBar(Menu& bar, bool isSystem, std::optional<POINT>
             return {};
         Select(0, hit.item, true);
         Open(0, false);
-        Choose(0);
     } else if (letter) {
         PressLetter(letter);
         if (fLevels.front().selected == kNone)

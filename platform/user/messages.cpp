@@ -59,6 +59,10 @@ BOOL PostThreadMessage(DWORD id, UINT message, WPARAM wParam, LPARAM lParam) {
            Fail(ERROR_INVALID_THREAD_ID);
 }
 
+LONG GetMessageTime() {
+    return static_cast<LONG>(CurrentQueue().lastTime);
+}
+
 void PostQuitMessage(int code) {
     CurrentQueue().Quit(code);
 }

@@ -64,6 +64,12 @@ HCURSOR SetCursor(HCURSOR cursor) {
     return previous;
 }
 
+HCURSOR GetCursor() {
+    Pointer& pointer = GetPointer();
+    std::lock_guard lock(pointer.mutex);
+    return pointer.cursor;
+}
+
 int ShowCursor(BOOL show) {
     Pointer& pointer = GetPointer();
     std::lock_guard lock(pointer.mutex);

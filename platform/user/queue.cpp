@@ -150,6 +150,8 @@ bool Queue::Fetch(const MessageFilter& filter, bool remove, MSG& message) {
         fTimersSeen = Clock::now();
         return false;
     }
+    if (remove)
+        lastTime = message.time;
     hooks.Call(HC_ACTION, remove ? PM_REMOVE : PM_NOREMOVE, reinterpret_cast<LPARAM>(&message));
     return true;
 }

@@ -95,6 +95,7 @@ public:
     bool Admits(const Thread&) override { return fNews & fAwaited; }
 
     Hooks hooks;
+    DWORD lastTime = 0;  // of the message that was taken last
 
 private:
     void ServeCalls();

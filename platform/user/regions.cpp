@@ -8,6 +8,7 @@ namespace platform {
 namespace {
 
 std::atomic<uint32_t> version;
+std::atomic<HWND> lockedWindow;
 
 // Takes away what the visible windows above one cover.
 void CutSiblings(const Window& window, Region& region) {
@@ -69,8 +70,9 @@ Region GetVisibleRegion(Window& window, DWORD flags) {
             CutSiblings(*each, region);
         region &= Region(each->parent->client);
     }
+    const HWND held = flags & DCX_LOCKWINDOWUPDATE ? nullptr : lockedWindow.load();
     for (const Window* each = &area; each; each = each->parent)
-        if (each->isRedrawOff)
+        if (each->isRedrawOff || (held && each->handle == held))
             return {};
     return region;
 }
@@ -127,3 +129,21 @@ Change::~Change() {
 }
 
 }  // namespace platform
+
+using namespace platform;
+
+BOOL LockWindowUpdate(HWND window) {
+    if (window) {
+        HWND none = nullptr;
+        if (!IsWindow(window) || !lockedWindow.compare_exchange_strong(none, window))
+            return FALSE;
+        CountTreeChange();
+        return TRUE;
+    }
+    const HWND locked = lockedWindow.exchange(nullptr);
+    CountTreeChange();
+    if (locked)
+        RedrawWindow(locked == GetDesktopWindow() ? nullptr : locked, nullptr, nullptr,
+                     RDW_INVALIDATE | RDW_ERASE | RDW_FRAME | RDW_ALLCHILDREN);
+    return TRUE;
+}

@@ -51,7 +51,7 @@ struct WindowClass : Object {
 };
 
 // What other sources keep with a window: scroll bars, the state of a dialog or a control. It ends
-// with the window, after WM_NCDESTROY.
+// with the last reference to the window, so that its functions may destroy the window.
 struct WindowPart {
     virtual ~WindowPart() = default;
 };

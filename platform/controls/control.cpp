@@ -1,0 +1,86 @@
+#include "controls/control.h"
+
+namespace platform {
+
+Control* FindControl(Window& window) {
+    return static_cast<Control*>(window.control.get());
+}
+
+void AttachControl(Window& window, std::unique_ptr<Control> control) {
+    window.control = std::move(control);
+}
+
+void RegisterControl(const char* name, WNDPROC procedure, const char* cursor, UINT style) {
+    WNDCLASS type{};
+    type.style = style | CS_GLOBALCLASS;
+    type.lpfnWndProc = procedure;
+    type.hCursor = LoadCursor(nullptr, cursor);
+    type.lpszClassName = name;
+    RegisterClass(&type);
+}
+
+void RegisterControls() {
+    RegisterStatic();
+    RegisterButton();
+    RegisterEdit();
+    RegisterScrollBar();
+}
+
+HBRUSH Control::AskForColors(HDC dc) const {
+    const HWND parent = GetParent(window);
+    const LRESULT brush =
+        SendMessage(parent ? parent : window, GetColorMessage(), reinterpret_cast<WPARAM>(dc),
+                    reinterpret_cast<LPARAM>(window));
+    return brush ? reinterpret_cast<HBRUSH>(brush) : GetSysColorBrush(COLOR_BTNFACE);
+}
+
+LRESULT Control::Notify(int code) const {
+    const HWND parent = GetParent(window);
+    return parent ? SendMessage(parent, WM_COMMAND,
+                                static_cast<DWORD>(MAKELONG(GetDlgCtrlID(window), code)),
+                                reinterpret_cast<LPARAM>(window))
+                  : 0;
+}
+
+std::string Control::GetText() const {
+    std::string text(GetWindowTextLength(window), 0);
+    GetWindowText(window, text.data(), static_cast<int>(text.size() + 1));
+    return text;
+}
+
+void Control::Paint(HDC dc) {
+    RECT area;
+    GetClientRect(window, &area);
+    const HGDIOBJ before = SelectObject(dc, font ? font : look::GetFont());
+    FillRect(dc, &area, AskForColors(dc));
+    SetBkMode(dc, TRANSPARENT);
+    Draw(dc, area);
+    SelectObject(dc, before);
+}
+
+LRESULT Control::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+    case WM_PAINT:
+        // A context that comes along is drawn on, whatever waits to be painted.
+        if (wParam) {
+            Paint(reinterpret_cast<HDC>(wParam));
+        } else {
+            PAINTSTRUCT paint;
+            Paint(BeginPaint(window, &paint));
+            EndPaint(window, &paint);
+        }
+        return 0;
+    case WM_PRINTCLIENT: Paint(reinterpret_cast<HDC>(wParam)); return 0;
+    case WM_ERASEBKGND: return TRUE;  // painting fills everything
+    case WM_SETFONT:
+        font = reinterpret_cast<HFONT>(wParam);
+        if (lParam)
+            Redraw();
+        return 0;
+    case WM_GETFONT: return reinterpret_cast<LRESULT>(font);
+    case WM_ENABLE: Redraw(); return 0;
+    default: return DefWindowProc(window, message, wParam, lParam);
+    }
+}
+
+}  // namespace platform

@@ -1,0 +1,77 @@
+// What the system's controls have in common. A control's state hangs on its window, so that the
+// window may get another procedure at any time. Controls are written on the platform's public
+// calls, on user/look.h and on this header alone.
+#pragma once
+
+#include <memory>
+
+#include "user/look.h"
+#include "user/window.h"
+#include "winuser.h"
+
+namespace platform {
+
+class Control : public WindowPart {
+public:
+    explicit Control(HWND window) : window(window) {}
+
+    // Handles a message, or leaves it to this base, which knows fonts, painting and the focus.
+    virtual LRESULT Handle(UINT message, WPARAM wParam, LPARAM lParam);
+
+protected:
+    // Draws all of the contents, with the control's font selected and a transparent background.
+    virtual void Draw(HDC dc, const RECT& area) = 0;
+
+    // Which of the WM_CTLCOLOR messages asks the parent for colours.
+    virtual UINT GetColorMessage() const { return WM_CTLCOLORSTATIC; }
+
+    DWORD GetStyle() const { return static_cast<DWORD>(GetWindowLong(window, GWL_STYLE)); }
+    bool HasFocus() const { return GetFocus() == window; }
+    bool IsDisabled() const { return GetStyle() & WS_DISABLED; }
+    void Redraw() const { InvalidateRect(window, nullptr, false); }
+
+    // Has the parent's brush and colours; the brush fills the background.
+    HBRUSH AskForColors(HDC dc) const;
+
+    // Sends the parent WM_COMMAND. Its handlers may destroy the control: the functions of this
+    // class go on to work, and do nothing then.
+    LRESULT Notify(int code) const;
+
+    std::string GetText() const;
+
+    const HWND window;
+    HFONT font = nullptr;  // null for the system's own
+
+private:
+    void Paint(HDC dc);
+};
+
+// The control of a window, as long as the window is one of this kind.
+Control* FindControl(Window& window);
+void AttachControl(Window& window, std::unique_ptr<Control> control);
+
+// The procedure of a class of controls.
+template <class Kind>
+LRESULT HandleControl(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
+    const Ref<Window> window = FindWindowOf(handle);
+    if (!window)
+        return 0;
+    if (message == WM_NCCREATE)
+        AttachControl(*window, std::make_unique<Kind>(handle));
+    Control* control = FindControl(*window);
+    return control ? control->Handle(message, wParam, lParam)
+                   : DefWindowProc(handle, message, wParam, lParam);
+}
+
+// A class that every module finds.
+void RegisterControl(const char* name, WNDPROC procedure, const char* cursor = IDC_ARROW,
+                     UINT style = CS_DBLCLKS);
+
+// Each source of a control registers its classes.
+void RegisterControls();
+void RegisterStatic();
+void RegisterButton();
+void RegisterEdit();
+void RegisterScrollBar();
+
+}  // namespace platform
