@@ -15,7 +15,7 @@ TEST(VColor, ReadsAsRedGreenAndBlue) {
         {VColorValue::Red, 0x0000FF},
         {VColorValue::DarkCyan, 0x808000},
         {VColorValue::MenuBackground, GetSysColor(COLOR_MENU)},
-        {VColorValue::WindowText, 0x000000},
+        {VColorValue::WindowText, GetSysColor(COLOR_WINDOWTEXT)},
         {VColorValue::InfoBackground, GetSysColor(COLOR_INFOBK)},
         {VColorValue::ButtonText, GetSysColor(COLOR_BTNTEXT)},
         {VColorValue::Inherited, 0xFFFFFF},

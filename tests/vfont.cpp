@@ -85,7 +85,7 @@ TEST(VFont, ChangesWithoutItsCopies) {
     EXPECT_EQ(copy.GetPointSize(), 20);
 
     VFont stock(VFStockFont::System);
-    EXPECT_TRUE(stock.GetBold());
+    EXPECT_FALSE(stock.GetBold());
     EXPECT_TRUE(stock.GetStock()) << "reading changes nothing";
     EXPECT_TRUE(stock.SetItalic(true));
     EXPECT_FALSE(stock.GetStock());

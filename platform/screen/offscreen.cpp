@@ -49,6 +49,7 @@ public:
     void SetListener(ScreenListener* listener) override { fListener = listener; }
     SIZE GetSize() const override { return fSize; }
     RECT GetWorkArea() const override { return {0, 0, fSize.cx, fSize.cy}; }
+    bool IsSeen() const override { return false; }
 
     std::unique_ptr<HostWindow> MakeWindow(const HostWindowOptions& options) override {
         auto window = std::make_unique<OffscreenWindow>(*this, options);

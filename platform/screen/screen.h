@@ -175,6 +175,9 @@ public:
     virtual std::optional<std::string> ReadClipboard(const std::string& type,
                                                      uint32_t milliseconds) = 0;
 
+    // Whether there is a person who sees it.
+    virtual bool IsSeen() const { return true; }
+
     // The whole desktop as the person sees it, without the pointer.
     virtual Picture GetPicture() = 0;
 };

@@ -163,6 +163,7 @@ Ref<Window> CreateWindowFrom(Creation creation) {
     window->module = record.hInstance;
     window->id = reinterpret_cast<LONG_PTR>(record.hMenu);
     window->dialog = std::move(creation.dialog);
+    window->words = std::move(creation.words);
     const WindowClass& made = *window->type;
     if (const char* menu = made.menu.empty() ? made.menuId : made.menu.c_str();
         menu && !isChild && !window->id)
@@ -264,7 +265,8 @@ HWND CreateWindowEx(DWORD extendedStyle, const char* type, const char* text, DWO
                     void* data) {
     Ref<Window> window = CreateWindowFrom({{data, module, menu, parent, height, width, y, x,
                                             static_cast<LONG>(style), text, type, extendedStyle},
-                                           nullptr});
+                                           nullptr,
+                                           {}});
     return window ? window->handle : nullptr;
 }
 

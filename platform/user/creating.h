@@ -9,6 +9,7 @@ namespace platform {
 struct Creation {
     CREATESTRUCT record;
     std::unique_ptr<WindowPart> dialog;
+    std::vector<std::pair<int, LONG_PTR>> words;
 };
 Ref<Window> CreateWindowFrom(Creation creation);
 

@@ -118,8 +118,8 @@ LRESULT DefWindowProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
     Ref<Window> window = FindWindowOf(handle);
     if (!window || window->IsDesktop())
         return 0;
-    for (auto* answerFor : {AnswerForInput, AnswerForPainting, AnswerForGeometry, AnswerForFrame,
-                            AnswerForMenus, AnswerForScrolling, AnswerForText, AnswerForSettings})
+    for (auto* answerFor : {AnswerForMenus, AnswerForInput, AnswerForPainting, AnswerForGeometry,
+                            AnswerForFrame, AnswerForScrolling, AnswerForText, AnswerForSettings})
         if (Answer answer = answerFor(*window, message, wParam, lParam))
             return *answer;
     return 0;

@@ -30,13 +30,10 @@ bool FillsDesktop(const Window& window) {
     return window.IsTopLevel() && window.style & WS_MAXIMIZE;
 }
 
-int WidthOfFrame(const Window& window) {
-    const DWORD style = window.style, extended = window.extendedStyle;
-    if (FillsDesktop(window))
-        return 0;
+int WidthOfFrame(DWORD style, DWORD extended) {
     if (style & WS_THICKFRAME)
         return kSizingFrame;
-    if (HasCaption(window) || extended & WS_EX_DLGMODALFRAME || style & WS_DLGFRAME)
+    if (extended & WS_EX_DLGMODALFRAME || style & WS_DLGFRAME)
         return kDialogFrame;
     if (extended & WS_EX_CLIENTEDGE)
         return 0;
@@ -271,7 +268,7 @@ FrameLayout LayOutFrame(Window& window, const RECT& frame) {
     FrameLayout layout;
     layout.frame = frame;
     RECT rest = frame;
-    const int width = WidthOfFrame(window);
+    const int width = FillsDesktop(window) ? 0 : WidthOfFrame(window.style, window.extendedStyle);
     InflateRect(&rest, -width, -width);
     const DWORD style = window.style, extended = window.extendedStyle;
     if (HasCaption(window)) {
@@ -339,6 +336,20 @@ FrameLayout LayOutFrame(Window& window) {
         frame = window.frame;
     }
     return LayOutFrame(window, frame);
+}
+
+void AddFrame(RECT& area, DWORD style, DWORD extended, bool hasMenu) {
+    const int width = WidthOfFrame(style, extended);
+    if (extended & WS_EX_CLIENTEDGE)
+        InflateRect(&area, kEdge, kEdge);
+    if (hasMenu)
+        area.top -= GetSystemMetrics(SM_CYMENU);
+    area.left -= width;
+    area.right += width;
+    area.bottom += width;
+    area.top -= (style & WS_CAPTION) != WS_CAPTION ? width
+                : extended & WS_EX_TOOLWINDOW      ? kSmallCaption
+                                                   : kCaption;
 }
 
 void RedrawFrame(Window& window) {

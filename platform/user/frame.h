@@ -21,6 +21,9 @@ struct FrameLayout {
 FrameLayout LayOutFrame(Window& window, const RECT& frame);
 FrameLayout LayOutFrame(Window& window);
 
+// Grows an area of contents by the frame that a window with these styles has around it.
+void AddFrame(RECT& area, DWORD style, DWORD extendedStyle, bool hasMenu);
+
 // Has the frame painted anew, soon.
 void RedrawFrame(Window& window);
 

@@ -170,8 +170,14 @@ bool InputState::Remove(const RawInput& input) {
     if (!std::erase_if(fPending, [&](auto& other) { return other.number == input.number; }))
         return false;
     Apply(input, fKeys);
-    if (auto* key = std::get_if<KeyInput>(&input.what))
+    if (auto* key = std::get_if<KeyInput>(&input.what)) {
         fLastKey = *key;
+        if (key->pressed)
+            isMenuKeyAlone = key->virtualKey == VK_MENU ||
+                             (key->virtualKey == VK_F10 && !IsDown(fKeys, VK_SHIFT));
+    } else if (std::holds_alternative<ButtonChange>(input.what)) {
+        isMenuKeyAlone = false;
+    }
     return true;
 }
 

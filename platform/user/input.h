@@ -79,8 +79,8 @@ public:
     };
     Click lastClick;
 
-    // Whether Alt has been pressed and nothing else since: its release opens the menu.
-    bool isMenuKeyAlone = false;
+    // Whether Alt or F10 has been pressed and nothing else since: its release opens the menu.
+    std::atomic<bool> isMenuKeyAlone = false;
 
     // What the pointer was over when the thread last took a message of it, and whether the window
     // wants to hear that it has left.

@@ -524,7 +524,6 @@ Tracker::Choice TellAround(Window& owner, bool isPopup, Track track) {
     return choice;
 }
 
-// What shows that a key press of Alt alone is over: the next release opens the menu.
 bool IsMenuKey(WPARAM key) {
     return key == VK_MENU || key == VK_F10;
 }
@@ -575,17 +574,12 @@ Answer AnswerForMenus(Window& window, UINT message, WPARAM wParam, LPARAM) {
     InputState& input = *CurrentQueue().GetInput();
     const Ref<Window> root = GetRoot(window);
     switch (message) {
-    case WM_SYSKEYDOWN:
-    case WM_KEYDOWN:
-        input.isMenuKeyAlone = IsMenuKey(wParam) && message == WM_SYSKEYDOWN;
-        return {};
     case WM_SYSKEYUP:
     case WM_KEYUP:
-        if (IsMenuKey(wParam) && std::exchange(input.isMenuKeyAlone, false) && root)
+        if (IsMenuKey(wParam) && input.isMenuKeyAlone.exchange(false) && root)
             Send(*root, WM_SYSCOMMAND, SC_KEYMENU);
         return 0;
     case WM_SYSCHAR:
-        input.isMenuKeyAlone = false;
         if (root && wParam >= ' ')
             Send(*root, WM_SYSCOMMAND, SC_KEYMENU, static_cast<LPARAM>(wParam));
         return 0;

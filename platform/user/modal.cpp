@@ -1,7 +1,10 @@
 #include "user/modal.h"
 
+#include <atomic>
 #include <mutex>
 #include <utility>
+
+#include "screen/screen.h"
 
 namespace {
 
@@ -27,4 +30,14 @@ std::optional<int> platform::AnswerOfTest(const testing_platform::ModalDialog& d
     auto answer = GetAnswerer().answer;
     lock.unlock();
     return answer ? std::optional(answer(dialog)) : std::nullopt;
+}
+
+static std::atomic<bool> hasInputOfTest;
+
+bool platform::CanAnswer() {
+    return hasInputOfTest || Screen::Get().IsSeen();
+}
+
+void platform::NoteInputOfTest() {
+    hasInputOfTest = true;
 }

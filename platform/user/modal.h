@@ -10,4 +10,9 @@ namespace platform {
 // answer. Called without any lock held, since the test may use the dialog.
 std::optional<int> AnswerOfTest(const testing_platform::ModalDialog& dialog);
 
+// Whether somebody will press the buttons of a dialog: a person at the screen, or a test or tour
+// that has given input in a person's place.
+bool CanAnswer();
+void NoteInputOfTest();
+
 }  // namespace platform

@@ -2,6 +2,7 @@
 
 #include "kernel/text.h"
 #include "kernel/threads.h"
+#include "user/modal.h"
 #include "user/presenting.h"
 #include "user/queue.h"
 #include "user/watching.h"
@@ -52,6 +53,7 @@ void MovePointer(int x, int y) {
 }
 
 void PressButton(int button) {
+    NoteInputOfTest();
     ChangeButton(button, true);
 }
 
@@ -60,6 +62,7 @@ void ReleaseButton(int button) {
 }
 
 void PressKey(int key) {
+    NoteInputOfTest();
     ChangeKey(key, true);
 }
 

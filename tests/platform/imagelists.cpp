@@ -65,7 +65,7 @@ TEST_F(ImageLists, DrawInManyStyles) {
         {INDEXTOOVERLAYMASK(3), 0, CLR_NONE, CLR_DEFAULT, {kRed, kBlack, kUnder, kUnder}},
         {ILD_BLEND25, 0, CLR_NONE, white, {0xFF3F3F, 0x3F3F3F, kUnder, kUnder}},
         {ILD_BLEND50, 0, CLR_NONE, white, {0xFF7F7F, 0x7F7F7F, kUnder, kUnder}},
-        {ILD_SELECTED, 0, CLR_NONE, CLR_DEFAULT, {0x7F0040, 0x000040, kUnder, kUnder}},
+        {ILD_SELECTED, 0, CLR_NONE, CLR_DEFAULT, {0x8F2A4B, 0x0F2A4B, kUnder, kUnder}},
         {ILD_BLEND50, 0, CLR_NONE, CLR_NONE, {kRed, kUnder, kUnder, kUnder}},
     };
     for (auto& c : cases)

@@ -1,0 +1,203 @@
+// The way of the keyboard through a dialog.
+#include <algorithm>
+
+#include "kernel/text.h"
+#include "user/dialogs.h"
+#include "user/sending.h"
+
+namespace platform {
+namespace {
+
+bool CanTakeFocus(HWND control) {
+    const auto style = static_cast<DWORD>(GetWindowLong(control, GWL_STYLE));
+    return style & WS_VISIBLE && !(style & WS_DISABLED);
+}
+
+// All controls in their order. Those that stand in pages of the dialog count as its own.
+void AddControls(HWND parent, std::vector<HWND>& controls) {
+    for (HWND control = GetWindow(parent, GW_CHILD); control;
+         control = GetWindow(control, GW_HWNDNEXT)) {
+        const bool isPage = GetWindowLong(control, GWL_EXSTYLE) & WS_EX_CONTROLPARENT;
+        if (isPage && CanTakeFocus(control))
+            AddControls(control, controls);
+        else if (!isPage)
+            controls.push_back(control);
+    }
+}
+
+std::vector<HWND> GetControls(HWND dialog) {
+    std::vector<HWND> controls;
+    AddControls(dialog, controls);
+    return controls;
+}
+
+// A control may consist of windows of its own, such as the text of a combo box.
+int FindIndex(const std::vector<HWND>& controls, HWND window) {
+    auto found = std::ranges::find_if(controls, [&](HWND control) {
+        return control == window || (window && IsChild(control, window));
+    });
+    return found == controls.end() ? -1 : static_cast<int>(found - controls.begin());
+}
+
+LRESULT AskForKeys(HWND control, const MSG* message = nullptr) {
+    return SendMessage(control, WM_GETDLGCODE, message ? message->wParam : 0,
+                       reinterpret_cast<LPARAM>(message));
+}
+
+void MoveFocus(HWND dialog, HWND control) {
+    SendMessage(dialog, WM_NEXTDLGCTL, reinterpret_cast<WPARAM>(control), 1);
+}
+
+void SendCommand(HWND dialog, int id, HWND button) {
+    if (button && !IsWindowEnabled(button))
+        MessageBeep(0);
+    else
+        SendMessage(dialog, WM_COMMAND, id, reinterpret_cast<LPARAM>(button));
+}
+
+// A button with the focus comes before the default one.
+void PressReturn(HWND dialog) {
+    const HWND focus = GetFocus();
+    if (focus && IsChild(dialog, focus) &&
+        AskForKeys(focus) & (DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON))
+        return SendCommand(dialog, GetDlgCtrlID(focus), focus);
+    const auto id = static_cast<DWORD>(SendMessage(dialog, DM_GETDEFID, 0, 0));
+    const int pressed = HIWORD(id) == DC_HASDEFID ? LOWORD(id) : IDOK;
+    SendCommand(dialog, pressed, GetDlgItem(dialog, pressed));
+}
+
+char16_t LetterOf(HWND control) {
+    char text[256];
+    GetWindowText(control, text, sizeof text);
+    const std::u16string label = Folded(text);
+    for (size_t i = 0; i + 1 < label.size(); i++)
+        if (label[i] == u'&') {
+            if (label[i + 1] != u'&')
+                return label[i + 1];
+            i++;
+        }
+    return 0;
+}
+
+// A label's letter leads to the control after it, a button's presses it.
+bool PressLetter(HWND dialog, char typed) {
+    const char text[] = {typed, 0};
+    const std::u16string letter = Folded(text);
+    const std::vector<HWND> controls = GetControls(dialog);
+    const int count = static_cast<int>(controls.size());
+    const int start = FindIndex(controls, GetFocus());
+    for (int i = 1; i <= count; i++) {
+        const HWND control = controls[(start + i + count) % count];
+        const LRESULT keys = AskForKeys(control);
+        const bool hasLabel =
+            keys & (DLGC_STATIC | DLGC_BUTTON) &&
+            !(GetWindowLong(control, GWL_STYLE) & SS_NOPREFIX && keys & DLGC_STATIC);
+        if (!CanTakeFocus(control) || !hasLabel || letter.empty() ||
+            LetterOf(control) != letter.front())
+            continue;
+        if (keys & DLGC_STATIC) {
+            MoveFocus(dialog, GetNextDlgTabItem(dialog, control, false));
+        } else {
+            MoveFocus(dialog, control);
+            if (!(keys & DLGC_RADIOBUTTON))
+                SendMessage(control, BM_CLICK, 0, 0);
+        }
+        return true;
+    }
+    return false;
+}
+
+bool PressKey(HWND dialog, const MSG& message) {
+    const LRESULT wanted = AskForKeys(message.hwnd, &message);
+    if (wanted & DLGC_WANTMESSAGE)
+        return false;
+    const bool isBack = GetKeyState(VK_SHIFT) < 0;
+    switch (message.wParam) {
+    case VK_TAB:
+        if (wanted & DLGC_WANTTAB || GetKeyState(VK_CONTROL) < 0)
+            return false;
+        MoveFocus(dialog, GetNextDlgTabItem(dialog, GetFocus(), isBack));
+        return true;
+    case VK_LEFT:
+    case VK_UP:
+    case VK_RIGHT:
+    case VK_DOWN: {
+        if (wanted & DLGC_WANTARROWS)
+            return false;
+        const bool isPrevious = message.wParam == VK_LEFT || message.wParam == VK_UP;
+        const HWND next = GetNextDlgGroupItem(dialog, GetFocus(), isPrevious);
+        if (next && next != GetFocus())
+            MoveFocus(dialog, next);
+        return true;
+    }
+    case VK_ESCAPE:
+    case VK_CANCEL: return SendCommand(dialog, IDCANCEL, GetDlgItem(dialog, IDCANCEL)), true;
+    case VK_RETURN: return PressReturn(dialog), true;
+    default: return false;
+    }
+}
+
+}  // namespace
+}  // namespace platform
+
+using namespace platform;
+
+// Without a control the search begins before the first one, or behind the last.
+HWND GetNextDlgTabItem(HWND dialog, HWND control, BOOL previous) {
+    const std::vector<HWND> controls = GetControls(dialog);
+    const int count = static_cast<int>(controls.size());
+    const int start = control ? FindIndex(controls, control) : previous ? count : -1;
+    for (int i = 1; i <= count; i++) {
+        const int index = ((previous ? start - i : start + i) % count + count) % count;
+        if (CanTakeFocus(controls[index]) && GetWindowLong(controls[index], GWL_STYLE) & WS_TABSTOP)
+            return controls[index];
+    }
+    return control;
+}
+
+// A group begins with a control that says so and ends before the next one.
+HWND GetNextDlgGroupItem(HWND dialog, HWND control, BOOL previous) {
+    const std::vector<HWND> controls = GetControls(dialog);
+    const int count = static_cast<int>(controls.size());
+    const int start = std::max(FindIndex(controls, control), 0);
+    if (!count)
+        return control;
+    auto begins = [&](int index) { return GetWindowLong(controls[index], GWL_STYLE) & WS_GROUP; };
+    int first = start, end = start + 1;
+    while (first > 0 && !begins(first))
+        --first;
+    while (end < count && !begins(end))
+        ++end;
+    const int length = end - first;
+    for (int i = 1; i <= length; i++) {
+        const int place = start - first + (previous ? -i : i);
+        const HWND found = controls[first + (place % length + length) % length];
+        if (CanTakeFocus(found) && !(AskForKeys(found) & DLGC_STATIC))
+            return found;
+    }
+    return control;
+}
+
+BOOL IsDialogMessage(HWND dialog, MSG* message) {
+    if (!IsWindow(dialog) || (message->hwnd != dialog && !IsChild(dialog, message->hwnd)))
+        return FALSE;
+    bool isTaken = false;
+    switch (message->message) {
+    case WM_KEYDOWN: isTaken = PressKey(dialog, *message); break;
+    case WM_CHAR:
+        isTaken = !(AskForKeys(message->hwnd, message) & (DLGC_WANTCHARS | DLGC_WANTMESSAGE)) &&
+                  message->wParam > ' ' && PressLetter(dialog, static_cast<char>(message->wParam));
+        break;
+    case WM_SYSCHAR:
+        isTaken = message->wParam > ' ' && PressLetter(dialog, static_cast<char>(message->wParam));
+        break;
+    default: break;
+    }
+    if (!isTaken) {
+        TranslateMessage(message);
+        DispatchMessage(message);
+    }
+    if (IsWindow(dialog))
+        MarkDefaultButton(dialog);
+    return TRUE;
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "user/templates.h"
+#include "user/window.h"
+
+namespace platform {
+
+// What a dialog is made of, and how large its units are.
+struct DialogPlan {
+    const DialogTemplate& pattern;
+    HINSTANCE module = nullptr;
+    HWND owner = nullptr;
+    DLGPROC procedure = nullptr;
+    LPARAM value = 0;
+    std::optional<SIZE> units;  // four across and eight down; otherwise the font's
+};
+
+// Null when it can't be made, or has ended at once.
+HWND MakeDialog(const DialogPlan& plan);
+
+// Shows it and waits for its end; the result of EndDialog, or -1.
+INT_PTR RunDialog(const DialogPlan& plan);
+
+// The button that Enter presses shows it: that with the focus, or the default one.
+void MarkDefaultButton(HWND dialog);
+
+}  // namespace platform
