@@ -148,8 +148,8 @@ public:
     // anything.
     virtual void AddDockedWindow(VWindow* window, VWindow* neighbour = nullptr, bool before = true);
 
-    // Asks as if the person had closed the form. QueryCloseEvent, and then CloseEvent, keep it open
-    // when a handler returns true.
+    // Does what the person does by closing the form, once messages are handled. QueryCloseEvent, and
+    // then CloseEvent, keep it open when a handler returns true.
     virtual bool Close();
 
     // Primitives are drawn at each paint, and deleted with the form unless they were removed.

@@ -205,7 +205,7 @@ public:
     // Destroys the system's menu, and deletes the entries that the menu owns.
     virtual bool Destroy();
 
-    bool InitMenuEventHandler(VMenu* source, VMessageEventData* data);
+    bool InitMenuEventHandler(VWindow* source, VMessageEventData* data);
 
 protected:
     struct Unnumbered {};

@@ -83,7 +83,7 @@ void VMenu::Clear() {
     }
 }
 
-bool VMenu::InitMenuEventHandler(VMenu*, VMessageEventData*) {
+bool VMenu::InitMenuEventHandler(VWindow*, VMessageEventData*) {
     CallEventHandler(InitializeEvent, this);
     return true;
 }

@@ -28,9 +28,10 @@ bool IsSame(std::string_view a, std::string_view b) {
 
 // A name without a folder means one in the folder of the user's settings.
 std::string FindProfile(const char* file) {
-    const std::string_view name = file ? file : "";
-    return name.find_first_of("\\/:") == name.npos ? SettingsFolder() + '/' + std::string(name)
-                                                   : HostPath(name);
+    const std::string name = file ? file : "";
+    return HostPath(name.find_first_of("\\/:") == name.npos
+                        ? OutwardPath(SettingsFolder()) + '\\' + name
+                        : name);
 }
 
 class Profile {

@@ -142,4 +142,24 @@ TEST_F(FilesTest, AreSearchedInFolders) {
     EXPECT_EQ(buffer[0], '#');
 }
 
+TEST_F(FilesTest, AreCopiedMovedAndDeleted) {
+    EXPECT_TRUE(CopyFile("both", "copy", TRUE));
+    EXPECT_FALSE(CopyFile("BOTH", "copy", TRUE));
+    EXPECT_TRUE(CopyFile("BOTH", "copy", FALSE));
+    EXPECT_FALSE(MoveFile("copy", "both"));
+    EXPECT_TRUE(MoveFile("copy", "Data\\moved"));
+    EXPECT_FALSE(std::filesystem::exists("copy"));
+    EXPECT_TRUE(SetFileAttributes("Data\\moved", FILE_ATTRIBUTE_READONLY));
+    EXPECT_EQ(GetFileAttributes("Data\\moved"), FILE_ATTRIBUTE_READONLY);
+    EXPECT_TRUE(SetFileAttributes("Data\\moved", FILE_ATTRIBUTE_NORMAL));
+    EXPECT_EQ(GetFileAttributes("Data\\moved"), FILE_ATTRIBUTE_NORMAL);
+    EXPECT_TRUE(DeleteFile("Data\\moved"));
+    EXPECT_FALSE(DeleteFile("Data\\moved"));
+    EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
+
+    char current[MAX_PATH];
+    EXPECT_EQ(GetCurrentDirectory(sizeof current, current), folder.size() + 2);
+    EXPECT_EQ(current, Outward("").substr(0, folder.size() + 2));
+}
+
 }  // namespace

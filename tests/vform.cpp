@@ -1,0 +1,226 @@
+#include "vform.h"
+
+#include <gtest/gtest.h>
+#include <memory>
+#include <string>
+
+#include "events.h"
+#include "testing.h"
+#include "vapplication.h"
+#include "vcolor.h"
+#include "vcontrol.h"
+#include "vicon.h"
+#include "vmessage.h"
+#include "vprimitive.h"
+#include "vwindowevent.h"
+#include "windows.h"
+
+using testing_platform::Settle;
+
+namespace {
+
+const VRect kPlace(100, 80, 300, 200);
+constexpr VStyle kChild = WS_CHILD | WS_VISIBLE;
+
+struct VFormTest : testing::Test {
+    VFormTest() { Create(form, "form"); }
+
+    void Create(VForm& created, const char* name) {
+        ASSERT_TRUE(created.Create(nullptr, kPlace, name));
+        Settle();
+        events.Name(created, name);
+        events.Take();
+    }
+
+    Events events;
+    VForm form;
+};
+
+// --- Closing ---
+
+TEST_F(VFormTest, ClosesUnlessAHandlerMinds) {
+    bool mindsAsked = true, mindsClosed = true;
+    events.On(form, QueryCloseEvent, [&](VEventData&) { return mindsAsked; });
+    events.On(form, CloseEvent, [&](VEventData&) { return mindsClosed; });
+    EXPECT_TRUE(form.Close());
+    EXPECT_EQ(events.Take(), "");
+    Settle();
+    EXPECT_EQ(events.Take(), "form.QueryCloseEvent");
+    mindsAsked = false;
+    form.Close();
+    Settle();
+    EXPECT_EQ(events.Take(), "form.QueryCloseEvent form.CloseEvent");
+    EXPECT_TRUE(form.GetValid());
+    mindsClosed = false;
+    form.SendMessage(VMessage(WM_CLOSE));
+    EXPECT_FALSE(form.GetValid());
+    EXPECT_TRUE(events.Take().starts_with("form.QueryCloseEvent form.CloseEvent"));
+}
+
+TEST_F(VFormTest, MayBeDeletedWhileItCloses) {
+    for (VEventID id : {QueryCloseEvent, CloseEvent, DestroyEvent}) {
+        auto* closed = new VForm;
+        events.On(*closed, id, [&](VEventData&) {
+            delete std::exchange(closed, nullptr);
+            return false;
+        });
+        closed->Create(nullptr, kPlace, "short");
+        closed->Close();
+        Settle();
+        EXPECT_EQ(closed, nullptr) << id;
+    }
+}
+
+// --- Contents ---
+
+TEST_F(VFormTest, NumbersItsChildren) {
+    VForm unborn;
+    EXPECT_EQ(unborn.AssignWindowID(), 1000);
+    EXPECT_EQ(unborn.AssignWindowID(), 1001);
+
+    EXPECT_TRUE(form.SetWindowID(0));
+    EXPECT_FALSE(form.SetWindowID(7));
+    EXPECT_EQ(form.GetWindowID(), 0);
+
+    VWindow first, second;
+    first.SetWindowID(1000);
+    for (VWindow* child : {&first, &second})
+        ASSERT_TRUE(child->Create(&form, VRect(0, 0, 9, 9), "", kChild, 0));
+    EXPECT_EQ(GetDlgCtrlID(first.GetHandle()), 1000);
+    EXPECT_EQ(GetDlgCtrlID(second.GetHandle()), 1001);
+    EXPECT_EQ(form.AssignWindowID(), 1002);
+}
+
+TEST_F(VFormTest, TakesItsContentsToANewWindow) {
+    VWindow child;
+    ASSERT_TRUE(child.Create(&form, VRect(5, 6, 50, 50), "child", kChild, 0));
+    const HWND bare =
+        CreateWindowEx(0, VWindow::GetDefaultWindowClassName().GetAnsiText(), "", kChild, 0, 0, 9,
+                       9, form.GetHandle(), nullptr, nullptr, nullptr);
+    const HWND old = form.GetHandle();
+    EXPECT_TRUE(form.ChangeStyle(WS_THICKFRAME, false, true));
+    EXPECT_NE(form.GetHandle(), old);
+    EXPECT_TRUE(form.GetVisible());
+    EXPECT_TRUE(child.GetValid());
+    EXPECT_EQ(GetParent(child.GetHandle()), form.GetHandle());
+    EXPECT_EQ(child.GetRectangle(), VRect(5, 6, 50, 50));
+    EXPECT_EQ(GetParent(bare), form.GetHandle());
+}
+
+TEST_F(VFormTest, KnowsObjectsByName) {
+    VForm inner;
+    ASSERT_TRUE(inner.Create(&form, VRect(0, 0, 99, 99), "", kChild, 0));
+    VObject plain;
+    VEventGenerator generator;
+    EXPECT_TRUE(form.AddObject(&plain, "orders"));
+    EXPECT_TRUE(form.AddObject(&generator, "orders"));
+    EXPECT_EQ(form.FindObject("orders"), &plain);
+    EXPECT_EQ(form.FindObject("orders", false, VEventGenerator::ClassID()), &generator);
+    EXPECT_EQ(inner.FindObject("orders"), nullptr);
+    EXPECT_EQ(inner.FindObject("orders", true), &plain);
+
+    EXPECT_TRUE(form.AddObject(&plain, "customers"));
+    EXPECT_EQ(form.FindObject("orders"), &generator);
+    EXPECT_FALSE(inner.RemoveObject(&plain));
+    EXPECT_TRUE(inner.RemoveObject(&plain, true));
+    EXPECT_EQ(form.FindObject("customers"), nullptr);
+    form.Destroy();
+    EXPECT_EQ(form.FindObject("orders"), nullptr);
+}
+
+// --- Place and state ---
+
+TEST_F(VFormTest, CanBeMinimizedAndMaximized) {
+    EXPECT_EQ(form.GetWindowState(), VWindowState::Normal);
+    EXPECT_TRUE(form.SetWindowState(VWindowState::Maximized));
+    EXPECT_EQ(form.GetWindowState(), VWindowState::Maximized);
+    const VRect maximized = form.GetRectangle();
+    EXPECT_TRUE(form.Center());
+    EXPECT_EQ(form.GetRectangle(), maximized);
+    EXPECT_TRUE(form.SetWindowState(VWindowState::Minimized));
+    EXPECT_EQ(form.GetWindowState(), VWindowState::Minimized);
+    EXPECT_TRUE(form.SetWindowState(VWindowState::Normal));
+    EXPECT_EQ(form.GetWindowState(), VWindowState::Normal);
+    EXPECT_EQ(form.GetRectangle(), kPlace);
+}
+
+TEST_F(VFormTest, StandsInTheMiddle) {
+    const VRect screen = VApplication::GetWorkArea();
+    EXPECT_TRUE(form.Center());
+    EXPECT_EQ(form.GetRectangle(), VRect(screen.x + (screen.width - 300) / 2,
+                                         screen.y + (screen.height - 200) / 2, 300, 200));
+
+    VForm corner;
+    ASSERT_TRUE(corner.Create(nullptr, VRect(-100, -100, 200, 200)));
+    EXPECT_TRUE(form.Center(&corner));
+    EXPECT_EQ(form.GetRectangle(), VRect(screen.x, screen.y, 300, 200));
+}
+
+TEST_F(VFormTest, LimitsItsSize) {
+    form.SetMinimumTrackingSize(VSize(200, 150));
+    form.SetMaximumTrackingSize(VSize(400, 300));
+    form.Move(VRect(0, 0, 100, 100));
+    EXPECT_EQ(form.GetRectangle(), VRect(0, 0, 200, 150));
+    form.Move(VRect(0, 0, 1000, 250));
+    EXPECT_EQ(form.GetRectangle(), VRect(0, 0, 400, 250));
+}
+
+TEST_F(VFormTest, TakesPinnedWindowsAlong) {
+    VWindow pinned;
+    ASSERT_TRUE(pinned.Create(nullptr, VRect(500, 300, 200, 80)));
+    EXPECT_TRUE(form.AddPinnedWindow(&pinned));
+    form.Move(VPoint(kPlace.x + 10, kPlace.y + 5));
+    EXPECT_EQ(pinned.GetRectangle(), VRect(510, 305, 200, 80));
+    EXPECT_TRUE(form.RemovePinnedWindow(&pinned));
+    form.Move(VPoint(0, 0));
+    EXPECT_EQ(pinned.GetRectangle(), VRect(510, 305, 200, 80));
+}
+
+TEST_F(VFormTest, ResizesItsClientWindow) {
+    VWindow first, second;
+    for (VWindow* window : {&first, &second})
+        ASSERT_TRUE(window->Create(&form, VRect(0, 0, 9, 9), "", kChild, 0));
+    EXPECT_TRUE(form.SetClientWindow(&first));
+    EXPECT_EQ(form.GetClientWindow(), &first);
+    EXPECT_EQ(first.GetRectangle(), form.GetClientRectangle());
+    form.Move(VRect(0, 0, 400, 300));
+    EXPECT_EQ(first.GetRectangle(), form.GetClientRectangle());
+    first.Destroy();
+    EXPECT_TRUE(form.SetClientWindow(nullptr));
+}
+
+// --- Controls that grow with it ---
+
+TEST_F(VFormTest, ResizesItsControls) {
+    struct Box : VControl {};
+    Box box;
+    ASSERT_TRUE(box.Create(&form, VRect(10, 20, 100, 50), "", kChild, 0));
+    EXPECT_EQ(form.GetControlCount(), 1);
+    EXPECT_EQ(form.GetControl(0), &box);
+    const auto grow = [&](int x, int y) {
+        const VRect now = form.GetRectangle();
+        form.Move(VRect(now.x, now.y, now.width + x, now.height + y));
+        return box.GetRectangle();
+    };
+    box.SetResizePercentages(VRect(0, 0, 100, 0));
+    EXPECT_EQ(grow(30, 30), VRect(10, 20, 130, 50));
+    box.SetResizePercentages(VRect(100, 50, 0, 0));
+    EXPECT_EQ(grow(30, 30), VRect(40, 35, 130, 50));
+
+    // Parts of pixels aren't lost, nor are controls that shrink to nothing.
+    box.SetResizePercentages(VRect(0, 0, 50, 100));
+    EXPECT_EQ(grow(1, -60), VRect(40, 35, 130, 0));
+    EXPECT_EQ(grow(1, 60), VRect(40, 35, 131, 50));
+}
+
+// --- Painting ---
+
+TEST_F(VFormTest, PaintsItsBackgroundAndPrimitives) {
+    form.SetBackColor(VColor(10, 20, 30));
+    Settle();
+    const HDC dc = GetDC(form.GetHandle());
+    EXPECT_EQ(GetPixel(dc, 5, 5), RGB(10, 20, 30));
+    ReleaseDC(form.GetHandle(), dc);
+}
+
+}  // namespace

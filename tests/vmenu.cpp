@@ -1,0 +1,208 @@
+#include "vmenu.h"
+
+#include <gtest/gtest.h>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "events.h"
+#include "testing.h"
+#include "vform.h"
+#include "vmessage.h"
+#include "vperthread.h"
+#include "vthread.h"
+#include "windows.h"
+
+namespace {
+
+struct MenuTest : testing::Test {
+    MenuTest() { SetNextID(100); }
+
+    static unsigned short GetNextID() { return VGetClassPerThreadData(true)->nextMenuID; }
+    static void SetNextID(unsigned short id) { VGetClassPerThreadData(true)->nextMenuID = id; }
+
+    // The commands of a menu's system entries, 0 for lines and popups.
+    static std::string Describe(const VMenu& menu) {
+        std::string all;
+        for (int i = 0; i < GetMenuItemCount(menu.GetHandle()); ++i)
+            all += std::to_string(static_cast<int>(GetMenuItemID(menu.GetHandle(), i))) + ' ';
+        return all;
+    }
+};
+
+// --- From resources ---
+
+TEST_F(MenuTest, HasObjectsForAllEntries) {
+    VMenu menu(5);
+    EXPECT_EQ(menu.GetID(), 5);
+    ASSERT_EQ(menu.GetCount(), 3);
+    VPopupMenu* file = menu.GetPopupMenu(0);
+    ASSERT_TRUE(file);
+    EXPECT_EQ(file->GetText(), "&File");
+    EXPECT_EQ(file->GetCount(), 3);
+    EXPECT_EQ(GetNextID(), 401);
+    EXPECT_EQ(menu.GetItem(0), nullptr);
+
+    int position = -1;
+    VObject* parent = nullptr;
+    VMenuObject* exit = menu.Find(201, 0, true, &position, &parent);
+    ASSERT_TRUE(exit);
+    EXPECT_EQ(exit->GetText(), "E&xit");
+    EXPECT_EQ(position, 2);
+    EXPECT_EQ(parent, file);
+    EXPECT_EQ(menu.Find(201, 0, false), nullptr);
+    EXPECT_EQ(menu.GetItem("&About", true)->GetID(), 300);
+    EXPECT_EQ(menu.Find(file->GetHandle()), file);
+}
+
+TEST_F(MenuTest, KnowsTheNumbersOfPopups) {
+    VMenu menu("Extended");
+    EXPECT_EQ(menu.GetPopupMenu(0)->GetID(), 10);
+    EXPECT_EQ(menu.GetPopupMenu(1)->GetID(), 20);
+    ASSERT_TRUE(menu.GetPopupMenu(VResourceID(11), true));
+    EXPECT_EQ(menu.GetPopupMenu(VResourceID(11), true)->GetItem(0)->GetID(), 110);
+}
+
+TEST_F(MenuTest, ShowsItsShortcuts) {
+    VMenu menu(5, nullptr, true, true);
+    EXPECT_EQ(menu.GetItem(VResourceID(200), true)->GetText(), "&Open\tCtrl+O");
+    EXPECT_EQ(menu.GetItem(VResourceID(201), true)->GetText(), "E&xit\tCtrl+Alt+Shift+Del");
+    EXPECT_EQ(menu.GetItem(VResourceID(300), true)->GetText(), "&About\t?");
+    EXPECT_EQ(menu.GetItem(VResourceID(400))->GetText(), "&Quick");
+    EXPECT_TRUE(menu.GetAcceleratorTable().AppendToMenuItems(&menu));
+    EXPECT_EQ(menu.GetItem(VResourceID(200), true)->GetText(), "&Open\tCtrl+O");
+    EXPECT_FALSE(menu.GetAcceleratorTable().AppendToMenuItems(nullptr));
+}
+
+// --- Building ---
+
+TEST_F(MenuTest, TakesEntriesInAndOut) {
+    VMenu menu;
+    VMenuItem open(200, "Open"), save(201, "Save"), automatic(0, "Numbered");
+    EXPECT_EQ(menu.AddItem(&save), &save);
+    EXPECT_EQ(menu.AddItem(&open, 0), &open);
+    menu.AddSeparator(1);
+    SetNextID(305);
+    EXPECT_EQ(menu.AddItem(&automatic, 99), &automatic);
+    EXPECT_EQ(automatic.GetID(), 305);
+    EXPECT_EQ(menu.GetCount(), 4);
+    EXPECT_EQ(menu.IndexOf(&automatic), 3);
+    EXPECT_EQ(Describe(menu), "200 0 201 305 ");
+
+    EXPECT_EQ(menu.RemoveItem(&save), &save);
+    EXPECT_EQ(save.GetParent(), nullptr);
+    EXPECT_EQ(Describe(menu), "200 0 305 ");
+    {
+        VMenuItem passing(7, "passing");
+        menu.AddItem(&passing);
+        EXPECT_EQ(menu.GetCount(), 4);
+    }
+    EXPECT_EQ(Describe(menu), "200 0 305 ");
+
+    auto popup = std::make_unique<VPopupMenu>("Popup");
+    VMenu other;
+    menu.AddPopup(popup.get(), 0);
+    other.AddPopup(popup.get());
+    EXPECT_EQ(menu.GetPopupMenu("Popup"), popup.get());
+    popup.reset();
+    EXPECT_EQ(menu.GetCount(), 3);
+    EXPECT_EQ(other.GetCount(), 0);
+    EXPECT_EQ(GetMenuItemCount(other.GetHandle()), 0);
+}
+
+TEST_F(MenuTest, ChangesTheStatesOfItsEntries) {
+    VMenu menu;
+    for (unsigned short id = 1; id <= 5; ++id)
+        menu.AddItem(new VMenuItem(id, "item"), -1, true);
+    menu.CheckItem(true, 0);
+    EXPECT_TRUE(menu.CheckItem(true, 2, true));
+    EXPECT_FALSE(menu.IsItemChecked(0));
+    EXPECT_TRUE(menu.IsItemChecked(VResourceID(3)));
+    EXPECT_TRUE(menu.EnableItem(false, 1, false));
+    EXPECT_FALSE(menu.IsItemEnabled(1));
+    EXPECT_FALSE(menu.IsItemGrayed(1));
+    EXPECT_TRUE(menu.GrayItem(true, 1));
+    EXPECT_TRUE(menu.IsItemGrayed(1));
+    EXPECT_FALSE(menu.IsItemEnabled(1));
+    EXPECT_FALSE(menu.CheckItem(true, 9));
+    EXPECT_FALSE(menu.CheckItem(true, VResourceID(9)));
+
+    VMenuItem* item = menu.GetItem(3);
+    EXPECT_TRUE(item->SetChecked(true, true));
+    EXPECT_FALSE(menu.IsItemChecked(2));
+    EXPECT_TRUE(item->SetText("new"));
+    EXPECT_EQ(menu.GetItem("new"), item);
+    EXPECT_TRUE(item->SetGrayed(true));
+    EXPECT_TRUE(item->GetGrayed());
+    EXPECT_TRUE(item->SetEnabled(true));
+    EXPECT_TRUE(item->GetEnabled());
+}
+
+TEST_F(MenuTest, ItemsWithoutAMenuHaveNoState) {
+    VMenuItem item(7, "item");
+    EXPECT_FALSE(item.SetChecked(true));
+    EXPECT_FALSE(item.SetGrayed(true));
+    EXPECT_TRUE(item.SetEnabled(false));
+    EXPECT_FALSE(item.GetChecked());
+    EXPECT_FALSE(item.GetEnabled());
+    EXPECT_TRUE(item.SetType(VMenuItemType::Bitmap));
+}
+
+// --- Accelerators ---
+
+std::string DescribeKeys(const VAcceleratorTable& table) {
+    std::vector<ACCEL> keys(CopyAcceleratorTable(table.GetHandle(), nullptr, 0));
+    CopyAcceleratorTable(table.GetHandle(), keys.data(), static_cast<int>(keys.size()));
+    std::string all;
+    for (const ACCEL& key : keys)
+        all += std::to_string(key.fVirt) + ':' + std::to_string(key.key) + '=' +
+               std::to_string(key.cmd) + ' ';
+    return all;
+}
+
+TEST_F(MenuTest, AcceleratorsGetTheirCommands) {
+    VAcceleratorTable table;
+    SetNextID(150);
+    EXPECT_TRUE(table.Add(2, 'O', 0, false));
+    EXPECT_EQ(GetNextID(), 151);
+    const VAcceleratorTable copy = table;
+    EXPECT_TRUE(table.Add(5, VK_F5, 400));
+    EXPECT_EQ(GetNextID(), 401);
+    EXPECT_EQ(DescribeKeys(copy), "9:79=150 ");
+    EXPECT_EQ(DescribeKeys(table), "9:79=150 23:116=400 ");
+    EXPECT_TRUE(table.Add(copy));
+    EXPECT_EQ(DescribeKeys(table), "9:79=150 23:116=400 9:79=150 ");
+}
+
+// --- In a form ---
+
+TEST_F(MenuTest, ItemsAreClickedByCommands) {
+    Events events;
+    VMenu menu(5, nullptr, true);
+    VForm form;
+    EXPECT_FALSE(form.SetMenu(&menu));
+    ASSERT_TRUE(form.Create(nullptr, "Form"));
+    EXPECT_TRUE(form.SetMenu(&menu));
+    EXPECT_EQ(GetMenu(form.GetHandle()), menu.GetHandle());
+
+    int clicks = 0;
+    events.On(*menu.GetItem(VResourceID(200), true), ClickEvent,
+              [&](VEventData&) { return ++clicks > 0; });
+    form.SendMessage(VMessage(WM_COMMAND, 200));
+    EXPECT_EQ(clicks, 1);
+    form.SendMessage(VMessage(WM_COMMAND, MAKELONG(200, 1)));  // by its accelerator
+    EXPECT_EQ(clicks, 2);
+    form.SendMessage(VMessage(WM_COMMAND, MAKELONG(200, 2)));
+    form.SendMessage(VMessage(WM_COMMAND, 200, reinterpret_cast<LPARAM>(form.GetHandle())));
+    EXPECT_EQ(clicks, 2);
+
+    testing_platform::PressKeys({VK_CONTROL, 'O'});
+    for (VMessage message; VCurrentThread::FetchMessage(message, false) > 0;)
+        VCurrentThread::DispatchMessage(message);
+    EXPECT_EQ(clicks, 3);
+
+    EXPECT_EQ(form.ClearMenu(), &menu);
+    EXPECT_EQ(GetMenu(form.GetHandle()), nullptr);
+}
+
+}  // namespace
