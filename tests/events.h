@@ -15,6 +15,19 @@
 #include <utility>
 
 #include "vevent.h"
+#include "vmessage.h"
+#include "vthread.h"
+
+// Handles the messages that wait, as a program does.
+inline void HandleMessages() {
+    VMessage message;
+    while (VCurrentThread::FetchMessage(message, false, false, nullptr, 0, 0, false) > 0) {
+        bool dispatch = false;
+        VCurrentThread::FetchMessage(message, true, true, nullptr, 0, 0, true, &dispatch);
+        if (dispatch)
+            VCurrentThread::DispatchMessage(message);
+    }
+}
 
 class Events : public VObject {
 public:

@@ -15,8 +15,6 @@
 #include "vwindowevent.h"
 #include "windows.h"
 
-using testing_platform::Settle;
-
 namespace {
 
 const VRect kPlace(100, 80, 300, 200);
@@ -27,7 +25,7 @@ struct VFormTest : testing::Test {
 
     void Create(VForm& created, const char* name) {
         ASSERT_TRUE(created.Create(nullptr, kPlace, name));
-        Settle();
+        HandleMessages();
         events.Name(created, name);
         events.Take();
     }
@@ -44,11 +42,11 @@ TEST_F(VFormTest, ClosesUnlessAHandlerMinds) {
     events.On(form, CloseEvent, [&](VEventData&) { return mindsClosed; });
     EXPECT_TRUE(form.Close());
     EXPECT_EQ(events.Take(), "");
-    Settle();
+    HandleMessages();
     EXPECT_EQ(events.Take(), "form.QueryCloseEvent");
     mindsAsked = false;
     form.Close();
-    Settle();
+    HandleMessages();
     EXPECT_EQ(events.Take(), "form.QueryCloseEvent form.CloseEvent");
     EXPECT_TRUE(form.GetValid());
     mindsClosed = false;
@@ -66,7 +64,7 @@ TEST_F(VFormTest, MayBeDeletedWhileItCloses) {
         });
         closed->Create(nullptr, kPlace, "short");
         closed->Close();
-        Settle();
+        HandleMessages();
         EXPECT_EQ(closed, nullptr) << id;
     }
 }
@@ -213,11 +211,28 @@ TEST_F(VFormTest, ResizesItsControls) {
     EXPECT_EQ(grow(1, 60), VRect(40, 35, 131, 50));
 }
 
+TEST_F(VFormTest, ScrollsWhatIsLargerThanItself) {
+    VForm scrolled;
+    ASSERT_TRUE(scrolled.Create(nullptr, kPlace, "scrolled",
+                                WS_OVERLAPPEDWINDOW | WS_VSCROLL | WS_VISIBLE, 0));
+    VWindow child;
+    ASSERT_TRUE(child.Create(&scrolled, VRect(0, 10, 9, 9), "", kChild, 0));
+    EXPECT_TRUE(scrolled.SetAutomaticScrolling(true));
+    const int height = scrolled.GetClientRectangle().height;
+    scrolled.SetVirtualClientRectangle(VRect(0, 0, 100, height + 100));
+    EXPECT_EQ(scrolled.GetScrollRange(VScrollDir::Vertical).max, 100);
+    scrolled.SendMessage(VMessage(WM_VSCROLL, SB_BOTTOM));
+    EXPECT_EQ(scrolled.GetScrollPosition(VScrollDir::Vertical), 100);
+    EXPECT_EQ(child.GetRectangle(), VRect(0, -90, 9, 9));
+    scrolled.SetHeight(kPlace.height + 150);
+    EXPECT_EQ(child.GetRectangle(), VRect(0, 10, 9, 9));
+}
+
 // --- Painting ---
 
 TEST_F(VFormTest, PaintsItsBackgroundAndPrimitives) {
     form.SetBackColor(VColor(10, 20, 30));
-    Settle();
+    HandleMessages();
     const HDC dc = GetDC(form.GetHandle());
     EXPECT_EQ(GetPixel(dc, 5, 5), RGB(10, 20, 30));
     ReleaseDC(form.GetHandle(), dc);

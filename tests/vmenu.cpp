@@ -197,8 +197,7 @@ TEST_F(MenuTest, ItemsAreClickedByCommands) {
     EXPECT_EQ(clicks, 2);
 
     testing_platform::PressKeys({VK_CONTROL, 'O'});
-    for (VMessage message; VCurrentThread::FetchMessage(message, false) > 0;)
-        VCurrentThread::DispatchMessage(message);
+    HandleMessages();
     EXPECT_EQ(clicks, 3);
 
     EXPECT_EQ(form.ClearMenu(), &menu);

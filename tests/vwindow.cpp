@@ -18,8 +18,6 @@
 #include "vwindowevent.h"
 #include "windows.h"
 
-using testing_platform::Settle;
-
 namespace {
 
 const VRect kPlace(100, 80, 300, 200);
@@ -27,7 +25,7 @@ const VRect kPlace(100, 80, 300, 200);
 struct VWindowTest : testing::Test {
     void Create(VWindow& window, const char* name) {
         ASSERT_TRUE(window.Create(nullptr, kPlace, name));
-        Settle();
+        HandleMessages();
         events.Name(window, name);
         events.Take();
     }
@@ -46,7 +44,7 @@ TEST_F(VWindowTest, TellsItsLifeInOrder) {
                              "w.GotFocusEvent");
     EXPECT_EQ(VGetWindow(window.GetHandle()), &window);
     EXPECT_EQ(window.GetText(), "Order");
-    Settle();
+    HandleMessages();
 
     EXPECT_TRUE(window.Move(VRect(50, 60, 320, 200)));
     EXPECT_EQ(events.Take(), "w.SizeChangingEvent w.PositionChangingEvent w.PositionChangedEvent "
@@ -81,7 +79,7 @@ TEST_F(VWindowTest, MayBeDeletedInItsOwnHandlers) {
             return false;
         });
         window->Create(nullptr, kPlace, "short");
-        Settle();
+        HandleMessages();
         if (window)
             window->Move(VRect(1, 2, 300, 400));
         if (window)
@@ -209,7 +207,7 @@ TEST_F(VWindowTest, TakesValuesFromOtherThreads) {
         &window);
     EXPECT_TRUE(thread.Wait());
     EXPECT_EQ(got, 0);
-    Settle();
+    HandleMessages();
     EXPECT_EQ(got, 0x123456789A);
 }
 
@@ -248,11 +246,11 @@ TEST_F(VWindowTest, HearsOfAPerson) {
     Create(window, "w");
     const VRect client = window.GetClientRectangle(true);
     testing_platform::Click({client.x + 10, client.y + 20});
-    Settle();
+    HandleMessages();
     EXPECT_EQ(events.Take(), "w.GetCursorEvent w.MouseMoveEvent w.GetCursorEvent "
                              "w.LeftButtonDownEvent w.GetCursorEvent w.LeftButtonUpEvent");
     testing_platform::Type("a");
-    Settle();
+    HandleMessages();
     EXPECT_EQ(events.Take(), "w.KeyDownEvent w.CharacterPressEvent w.KeyUpEvent");
 }
 
@@ -412,14 +410,14 @@ TEST_F(VWindowTest, IsPaintedByItsHandler) {
     });
     Create(window, "w");
     EXPECT_EQ(paints, 1);
-    Settle();
+    HandleMessages();
     EXPECT_EQ(paints, 1);
     window.Invalidate(VRect(1, 2, 3, 4));
-    Settle();
+    HandleMessages();
     EXPECT_EQ(paints, 2);
     window.SetPainting(false);
     window.Invalidate();
-    Settle();
+    HandleMessages();
     EXPECT_EQ(paints, 2);
     window.SetPainting(true, true, true);
     EXPECT_EQ(paints, 3);

@@ -155,6 +155,10 @@ bool VModelessDialog::CancelButtonCallback(VWindow*, VEventData*) {
 }
 
 void VModelessDialog::AddControl(VControl* control) {
+    if (control && control->GetParent() != this) {
+        control->SetParent(this);  // which comes back here
+        return;
+    }
     VForm::AddControl(control);
     if (fHelpIDs && control && control->GetWindowID())
         fHelpIDs->Give(*control);

@@ -1,0 +1,181 @@
+#include "vdialog.h"
+
+#include <functional>
+#include <gtest/gtest.h>
+#include <string>
+
+#include "events.h"
+#include "on-system.h"
+#include "testing.h"
+#include "vbutton.h"
+#include "vdebug.h"
+#include "vmessage.h"
+#include "windows.h"
+
+using testing_platform::ModalDialog;
+
+namespace {
+
+struct DialogTest : testing::Test {
+    DialogTest() { owner.Create(nullptr, VRect(0, 0, 400, 300), "owner"); }
+    ~DialogTest() override { testing_platform::AnswerDialogs({}); }
+
+    // Does something while a modal dialog is shown.
+    static void WhileOpen(std::function<void()> act) {
+        testing_platform::AnswerDialogs([act = std::move(act)](const ModalDialog&) {
+            act();
+            return 0;
+        });
+    }
+
+    Events events;
+    VForm owner;
+};
+
+// --- Modeless ones ---
+
+TEST_F(DialogTest, ComesFromItsResource) {
+    VModelessDialog dialog(&owner);
+    events.Name(dialog, "d");
+    ASSERT_TRUE(dialog.Create(&owner, VResourceID("Order")));
+    EXPECT_EQ(VGetWindow(dialog.GetHandle()), &dialog);
+    EXPECT_EQ(dialog.GetText(), "Order");
+    EXPECT_TRUE(GetDlgItem(dialog.GetHandle(), 101));
+    const std::string seen = events.Take();
+    EXPECT_NE(seen.find("d.CreateEvent"), seen.npos) << seen;
+
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(VModelessDialog().Create(&owner, VResourceID("Missing")));
+    EXPECT_NE(testing::internal::GetCapturedStderr(), "");
+    dialog.Dismiss(0);
+    EXPECT_FALSE(dialog.GetValid());
+    dialog.Dismiss(0);
+}
+
+TEST_F(DialogTest, HasObjectsForItsControls) {
+    VModelessDialog dialog(&owner);
+    VCommandButton other;
+    other.SetWindowID(101);
+    dialog.AddControl(&other);
+    ASSERT_TRUE(dialog.Create(&owner, VResourceID("Order")));
+    EXPECT_EQ(other.GetHandle(), GetDlgItem(dialog.GetHandle(), 101));
+    EXPECT_EQ(other.GetText(), "&Other");
+    int clicks = 0;
+    events.On(other, ClickEvent, [&](VEventData&) { return ++clicks > 0; });
+    const VRect place = other.GetClientRectangle(true);
+    testing_platform::Click({place.x + 5, place.y + 5});
+    HandleMessages();
+    EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(DialogTest, AnswersToEnterAndEscape) {
+    VModelessDialog dialog(&owner);
+    ASSERT_TRUE(dialog.Create(&owner, VResourceID("Bare")));
+    SetFocus(GetDlgItem(dialog.GetHandle(), 100));
+    HandleMessages();
+    events.Name(dialog, "d");
+    std::string chosen;
+    events.On(dialog, OKEvent, [&](VEventData&) { return !(chosen += "ok ").empty(); });
+    events.On(dialog, CancelEvent, [&](VEventData&) { return !(chosen += "cancel ").empty(); });
+    testing_platform::PressKeys({VK_RETURN});
+    testing_platform::PressKeys({VK_ESCAPE});
+    HandleMessages();
+    EXPECT_EQ(chosen, "ok cancel ");
+    EXPECT_TRUE(dialog.GetValid());
+}
+
+TEST_F(DialogTest, ClicksItsButtonsByKeys) {
+    VModelessDialog dialog(&owner);
+    VCommandButton ok, cancel;
+    ok.SetWindowID(IDOK);
+    cancel.SetWindowID(IDCANCEL);
+    dialog.AddControl(&ok);
+    dialog.AddControl(&cancel);
+    ASSERT_TRUE(dialog.Create(&owner, VResourceID("Order")));
+    std::string chosen;
+    events.On(ok, ClickEvent, [&](VEventData&) { return !(chosen += "ok ").empty(); });
+    events.On(cancel, ClickEvent, [&](VEventData&) { return !(chosen += "cancel ").empty(); });
+    SetFocus(GetDlgItem(dialog.GetHandle(), 100));
+    testing_platform::PressKeys({VK_RETURN});
+    testing_platform::PressKeys({VK_ESCAPE});
+    HandleMessages();
+    EXPECT_EQ(chosen, "ok cancel ");
+    testing_platform::PressKeys({VK_TAB});
+    HandleMessages();
+    EXPECT_EQ(GetFocus(), GetDlgItem(dialog.GetHandle(), 101));
+}
+
+TEST_F(DialogTest, ClosesUnlessAHandlerMinds) {
+    VModelessDialog dialog(&owner);
+    ASSERT_TRUE(dialog.Create(&owner, VResourceID("Order")));
+    bool minds = true;
+    events.On(dialog, QueryCloseEvent, [&](VEventData&) { return minds; });
+    dialog.SendMessage(VMessage(WM_CLOSE));
+    EXPECT_TRUE(dialog.GetValid());
+    minds = false;
+    dialog.SendMessage(VMessage(WM_CLOSE));
+    EXPECT_FALSE(dialog.GetValid());
+}
+
+TEST_F(DialogTest, KnowsItsOwnClassesByTheNamesOfOtherProcesses) {
+    VModelessDialog dialog(&owner);
+    VWindow::GetRegisteredClassName("VWindow");
+    ASSERT_TRUE(dialog.Create(&owner, VResourceID("Foreign")));
+    char name[100] = "";
+    GetClassName(GetDlgItem(dialog.GetHandle(), 100), name, sizeof name);
+    EXPECT_EQ(VWindow::GetRegisteredClassName("VWindow"), name);
+    VWindow text(&dialog, 102);
+    EXPECT_EQ(text.GetHelpID(), 702);
+}
+
+// --- Modal ones ---
+
+TEST_F(DialogTest, ReturnsWhatItWasDismissedWith) {
+    VForm disabled;
+    disabled.Create(nullptr, "disabled");
+    disabled.SetEnabled(false);
+    VDialog dialog(&owner);
+    WhileOpen([&] {
+        EXPECT_FALSE(owner.GetEnabled());
+        EXPECT_FALSE(disabled.GetEnabled());
+        EXPECT_TRUE(dialog.GetEnabled());
+        dialog.Dismiss(7);
+    });
+    EXPECT_TRUE(dialog.Create(&owner, VResourceID("Order")));
+    EXPECT_EQ(dialog.GetReturnValue(), 7);
+    EXPECT_FALSE(dialog.GetValid());
+    EXPECT_TRUE(owner.GetEnabled());
+    EXPECT_FALSE(disabled.GetEnabled());
+
+    WhileOpen([&] { dialog.Close(); });
+    EXPECT_TRUE(dialog.Create(&owner, VResourceID("Order")));
+    EXPECT_EQ(dialog.GetReturnValue(), 0);
+
+    WhileOpen([] {});
+    EXPECT_FALSE(dialog.Create(&owner, VResourceID("Missing")));
+    EXPECT_EQ(dialog.GetReturnValue(), ~0ul);
+    EXPECT_TRUE(owner.GetEnabled());
+}
+
+TEST_F(DialogTest, IsMadeWithoutAResourceToo) {
+    VDialog dialog(&owner);
+    RECT expected = {0, 0, 200, 100};
+    WhileOpen([&] {
+        MapDialogRect(dialog.GetHandle(), &expected);
+        EXPECT_EQ(dialog.GetClientRectangle(), VRect(0, 0, expected.right, expected.bottom));
+        EXPECT_EQ(dialog.GetText(), "Made");
+        dialog.Dismiss(1);
+    });
+    EXPECT_TRUE(dialog.Create(&owner, VRect(10, 10, 200, 100), "Made"));
+    EXPECT_EQ(dialog.GetReturnValue(), 1);
+}
+
+TEST_F(DialogTest, MayBeDeletedWhileItIsOpen) {
+    auto* dialog = new VDialog(&owner);
+    WhileOpen([&] { delete std::exchange(dialog, nullptr); });
+    dialog->Create(&owner, VResourceID("Order"));
+    EXPECT_EQ(dialog, nullptr);
+    EXPECT_TRUE(owner.GetEnabled());
+}
+
+}  // namespace
