@@ -80,7 +80,7 @@ public:
     virtual void CloseRequested(HWND window) = 0;
 
     virtual void ScreenResized(SIZE size) = 0;
-    virtual void ClipboardTaken() = 0;  // by another program
+    virtual void ClipboardTaken() = 0;  // by another program, from whomever
     virtual void ScreenLost() = 0;      // nothing is shown any more
 };
 

@@ -1,5 +1,7 @@
 #include "screen/xcb_clipboard.h"
 
+#include <xcb/xfixes.h>
+
 #include <algorithm>
 #include <chrono>
 
@@ -19,10 +21,26 @@ xcb_window_t MakeHiddenWindow(XcbConnection& connection) {
     return window;
 }
 
+// Has the display tell whenever the clipboard gets another owner, and answers with which event; 0
+// when it can't.
+int WatchOwner(XcbConnection& connection, xcb_window_t window) {
+    const auto* extension = xcb_get_extension_data(connection.Get(), &xcb_xfixes_id);
+    if (!extension || !extension->present)
+        return 0;
+    xcb_discard_reply(connection.Get(),
+                      xcb_xfixes_query_version(connection.Get(), XCB_XFIXES_MAJOR_VERSION,
+                                               XCB_XFIXES_MINOR_VERSION)
+                          .sequence);
+    xcb_xfixes_select_selection_input(connection.Get(), window, connection.Atom("CLIPBOARD"),
+                                      XCB_XFIXES_SELECTION_EVENT_MASK_SET_SELECTION_OWNER);
+    return extension->first_event + XCB_XFIXES_SELECTION_NOTIFY;
+}
+
 }  // namespace
 
 XcbClipboard::XcbClipboard(XcbConnection& connection)
-    : fConnection(connection), fWindow(MakeHiddenWindow(connection)) {}
+    : fConnection(connection), fWindow(MakeHiddenWindow(connection)),
+      fOwnerChanged(WatchOwner(connection, fWindow)) {}
 
 void XcbClipboard::Offer(std::shared_ptr<ClipboardSource> source) {
     std::lock_guard lock(fMutex);
@@ -127,7 +145,14 @@ void XcbClipboard::Receive(xcb_window_t window, Arrival& arrival) {
 
 bool XcbClipboard::HandleEvent(const xcb_generic_event_t& event, bool& wasTaken) {
     wasTaken = false;
-    switch (event.response_type & 0x7F) {
+    const int type = event.response_type & 0x7F;
+    if (type == fOwnerChanged) {
+        std::lock_guard lock(fMutex);
+        auto& change = reinterpret_cast<const xcb_xfixes_selection_notify_event_t&>(event);
+        wasTaken = change.owner && change.owner != fWindow && !(fSource && OwnsSelection());
+        return true;
+    }
+    switch (type) {
     case XCB_SELECTION_CLEAR: {
         std::lock_guard lock(fMutex);
         // It may tell of an older offer, when there has been a new one since.

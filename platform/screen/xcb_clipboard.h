@@ -52,7 +52,8 @@ private:
 
     XcbConnection& fConnection;
     const xcb_window_t fWindow;
-    std::mutex fMutex;  // guards the fields below
+    const int fOwnerChanged;  // the number of that event
+    std::mutex fMutex;        // guards the fields below
     std::condition_variable fArrived;
     std::shared_ptr<ClipboardSource> fSource;
     std::map<xcb_window_t, Arrival> fArrivals;

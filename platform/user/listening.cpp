@@ -1,6 +1,7 @@
 // What the desktop tells the layer: each window's thread hears of it the next time it fetches.
 #include "user/listening.h"
 
+#include "user/clipboard.h"
 #include "user/focus.h"
 #include "user/geometry.h"
 #include "user/sending.h"
@@ -45,7 +46,7 @@ public:
     }
 
     void ScreenResized(SIZE size) override { platform::ScreenResized(size); }
-    void ClipboardTaken() override {}
+    void ClipboardTaken() override { platform::ClipboardTaken(); }
     void ScreenLost() override {}
 };
 

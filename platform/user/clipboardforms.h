@@ -1,0 +1,36 @@
+// Texts and pictures on the clipboard have several forms, which are made from each other.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "gdi/surface.h"
+
+namespace platform {
+
+bool IsTextFormat(UINT format);
+bool IsPictureFormat(UINT format);
+
+// What a block or a bitmap holds, up to a text's terminator. Empty when it makes no sense.
+std::u16string ReadText(UINT format, HANDLE data);
+Surface ReadPicture(UINT format, HANDLE data);
+
+// Null when the format's code page lacks one of the characters, or there is no memory.
+HANDLE MakeText(UINT format, std::u16string_view text);
+HANDLE MakePicture(UINT format, const Surface& picture);
+
+// --- What other programs read and write ---
+
+constexpr const char* kPng = "image/png";
+constexpr const char* kBmp = "image/bmp";
+
+std::string ExportText(std::u16string_view text);
+std::u16string ImportText(std::string_view text);
+std::string ExportPicture(const std::string& type, const Surface& picture);
+Surface ImportPicture(const std::string& type, std::string_view data);
+
+// A movable block with these bytes; null when there is no memory.
+HANDLE MakeBlock(std::string_view bytes);
+std::string ReadBlock(HANDLE data);
+
+}  // namespace platform
