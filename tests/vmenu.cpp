@@ -204,4 +204,76 @@ TEST_F(MenuTest, ItemsAreClickedByCommands) {
     EXPECT_EQ(GetMenu(form.GetHandle()), nullptr);
 }
 
+// --- Open ---
+
+struct OpenMenuTest : MenuTest {
+    OpenMenuTest() {
+        window.Create(nullptr, VRect(10, 10, 300, 200), "window");
+        menu.AddItem(&open);
+        menu.AddItem(&large);
+        HandleMessages();
+    }
+
+    Events events;
+    VWindow window;
+    VMenuItem open{200, "&Open"}, large{0x9000, "&Large"};
+    VPopupMenu menu;
+};
+
+TEST_F(OpenMenuTest, SendsItsCommand) {
+    events.Name(window, "w");
+    int clicks = 0, closed = 0;
+    events.On(open, ClickEvent, [&](VEventData&) { return ++clicks > 0; });
+    events.On(menu, CloseEvent, [&](VEventData&) { return ++closed > 0; });
+    const VPoint point(50, 60);
+    short selected = 7;
+    testing_platform::PressKeys({VK_DOWN});
+    testing_platform::PressKeys({VK_RETURN});
+    EXPECT_TRUE(menu.Track(&window, &point, &selected));
+    HandleMessages();
+    EXPECT_EQ(selected, 200);
+    EXPECT_EQ(clicks, 1);
+    EXPECT_EQ(closed, 1);
+
+    testing_platform::PressKeys({'L'});
+    EXPECT_TRUE(menu.Track(&window, &point, &selected, false));
+    HandleMessages();
+    EXPECT_EQ(static_cast<unsigned short>(selected), 0x9000);
+
+    testing_platform::PressKeys({VK_ESCAPE});
+    EXPECT_TRUE(menu.Track(&window, &point, &selected));
+    HandleMessages();
+    EXPECT_LE(selected, 0);
+    EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(OpenMenuTest, OpensOverItsWindow) {
+    window.SetPopup(&menu);
+    int clicks = 0;
+    events.On(open, ClickEvent, [&](VEventData&) { return ++clicks > 0; });
+    const VRect place = window.GetClientRectangle(true);
+    testing_platform::Click({place.x + 20, place.y + 20}, VK_RBUTTON);
+    testing_platform::PressKeys({'O'});
+    HandleMessages();
+    EXPECT_EQ(clicks, 1);
+
+    window.SetEnabled(false);
+    window.SendMessage(VMessage(WM_CONTEXTMENU, 0, 0));
+    EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(OpenMenuTest, MayBeDeletedByItsItem) {
+    auto* popup = new VPopupMenu;
+    auto* item = new VMenuItem(300, "&Delete");
+    popup->AddItem(item, -1, true);
+    events.On(*item, ClickEvent, [&](VEventData&) {
+        delete std::exchange(popup, nullptr);
+        return true;
+    });
+    testing_platform::PressKeys({'D'});
+    popup->Track(&window);
+    HandleMessages();
+    EXPECT_EQ(popup, nullptr);
+}
+
 }  // namespace
