@@ -8,6 +8,8 @@
 #include "on-system.h"
 #include "vperthread.h"
 #include "vstring.h"
+#include "vwindow.h"
+#include "winuser.h"
 
 namespace {
 
@@ -191,6 +193,53 @@ TEST(VDLLApplication, HearsOfProcessesAndThreads) {
               "ProcessAttachEvent+ ThreadAttachEvent ThreadDetachEvent ProcessDetachEvent ");
     library.refuses = true;
     EXPECT_FALSE(library.EntryPoint(module, DLL_PROCESS_ATTACH, nullptr));
+}
+
+// --- Its surroundings ---
+
+TEST(VApplication, ReadsAndWritesSettings) {
+    EXPECT_TRUE(VApplication::SetEnvironmentVariable("VANTREL_TEST", "7"));
+    EXPECT_EQ(VApplication::GetEnvironmentVariable("VANTREL_TEST"), "7");
+    EXPECT_TRUE(VApplication::GetEnvironmentVariable("VANTREL_MISSING").GetNull());
+
+    for (const char* file : {"WIN.INI", "orders.ini"}) {
+        EXPECT_TRUE(VApplication::SetProfileString("Window", "Left", "10", file));
+        EXPECT_EQ(VApplication::GetProfileString("Window", "Left", "", file), "10");
+        EXPECT_EQ(VApplication::GetProfileString("Window", "Top", "5", file), "5");
+        EXPECT_EQ(VApplication::GetProfileString("Window", "Left", VString(), file), "");
+    }
+    EXPECT_EQ(VApplication::GetCommandLine(), "");
+}
+
+TEST(VApplication, ExchangesTextsByTheClipboard) {
+    EXPECT_TRUE(VApplication::SetClipboardText("gr\xFC\xDF"));
+    EXPECT_EQ(VApplication::GetClipboardText(), "gr\xFC\xDF");
+    EXPECT_TRUE(VApplication::SetClipboardData(const_cast<char*>("123"), 4, "Orders"));
+    EXPECT_STREQ(static_cast<char*>(VApplication::GetClipboardData("Orders")), "123");
+    EXPECT_TRUE(VApplication::EmptyClipboard());
+    EXPECT_EQ(VApplication::GetClipboardText(), "");
+    EXPECT_EQ(VApplication::GetClipboardData("Orders"), nullptr);
+}
+
+TEST(VApplication, ListsWindows) {
+    VWindow form, child;
+    ASSERT_TRUE(form.Create(nullptr, "form"));
+    ASSERT_TRUE(child.Create(&form, VRect(0, 0, 9, 9), "child", WS_CHILD, 0));
+    struct List : VObject {
+        bool Add(VWindow* window, HWND, void*) {
+            if (window)
+                names += window->GetText() + " ";
+            return goesOn;
+        }
+        VString names;
+        bool goesOn = true;
+    } list;
+    EXPECT_TRUE(VApplication::EnumerateTopLevelWindows(&list, &List::Add));
+    EXPECT_EQ(list.names, "form ");
+    EXPECT_TRUE(VApplication::EnumerateChildWindows(&list, &List::Add, nullptr, &form));
+    EXPECT_EQ(list.names, "form child ");
+    list.goesOn = false;
+    EXPECT_FALSE(VApplication::EnumerateTopLevelWindows(&list, &List::Add));
 }
 
 }  // namespace

@@ -51,30 +51,32 @@ HWND GetParentOfChild(HWND window) {
     return ::GetWindowLong(window, GWL_STYLE) & WS_CHILD ? ::GetParent(window) : nullptr;
 }
 
-// Heads both lists of every thread: offers each message to the windows that it is aimed at, from
-// the innermost one outwards, and the start of a drag to the first of them.
+// The window where the button was pressed is dragged, however far the mouse has jumped since.
+bool StartsDrag(VMessage& message, HWND window, unsigned long button) {
+    while (window && !VGetWindow(window))
+        window = GetParentOfChild(window);
+    if (!window || !VGetWindow(window)->WantsDragMessage(button))
+        return false;
+    message.window = window;
+    message.message = GetPrivateMessage();
+    message.wParam = kStartDrag;
+    message.lParam = button;
+    return true;
+}
+
+// Heads both lists of every thread: offers the start of a drag to its window, and each message to
+// the windows that it is aimed at, from the innermost one outwards.
 bool FilterForWindows(VMessageFilterData* message) {
     if (message->data)
         return false;
-    unsigned long dragButton = TrackPress(*message, *message->threadData);
+    VClassPerThreadData& thread = *message->threadData;
+    if (const unsigned long button = TrackPress(*message, thread))
+        if (StartsDrag(*message, std::exchange(thread.press, {}).window, button))
+            return true;
     bool isTaken = false, isBlank = false;
-    for (HWND window = message->window; window && !isTaken; window = GetParentOfChild(window)) {
-        VWindow* object = VGetWindow(window);
-        if (!object)
-            continue;
-        if (dragButton) {
-            message->threadData->press = {};
-            const unsigned long button = std::exchange(dragButton, 0);
-            if (object->WantsDragMessage(button)) {
-                message->window = window;
-                message->message = GetPrivateMessage();
-                message->wParam = kStartDrag;
-                message->lParam = button;
-                return true;
-            }
-        }
-        isTaken = object->FilterMessage(*message, isBlank);
-    }
+    for (HWND window = message->window; window && !isTaken; window = GetParentOfChild(window))
+        if (VWindow* object = VGetWindow(window))
+            isTaken = object->FilterMessage(*message, isBlank);
     if (isTaken && isBlank) {
         message->window = nullptr;
         message->message = WM_NULL;
