@@ -79,6 +79,12 @@ public:
     virtual void StateChanged(HWND window, HostWindowState state) = 0;
     virtual void CloseRequested(HWND window) = 0;
 
+    // Whether files may be dropped at a position of the window, where a person drags them; and that
+    // they have been, with their names in the file system.
+    virtual bool AcceptsFiles(HWND window, POINT position) = 0;
+    virtual void FilesDropped(HWND window, POINT position,
+                              const std::vector<std::string>& files) = 0;
+
     virtual void ScreenResized(SIZE size) = 0;
     virtual void ClipboardTaken() = 0;  // by another program, from whomever
     virtual void ScreenLost() = 0;      // nothing is shown any more

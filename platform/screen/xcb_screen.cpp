@@ -113,6 +113,10 @@ HWND XcbScreen::WithWindow(xcb_window_t id, Use use) {
     return found->second->GetWindow();
 }
 
+HWND XcbScreen::GetWindow(xcb_window_t id) {
+    return WithWindow(id, [](XcbWindow&) {});
+}
+
 // --- The pointer ---
 
 POINT XcbScreen::GetPointer() const {
@@ -264,6 +268,8 @@ void XcbScreen::HandleEvent(const xcb_generic_event_t& event) {
     if (type == fKeyboard.GetEventType())
         return fKeyboard.HandleEvent(event);
 
+    if (fDropping.HandleEvent(event))
+        return;
     bool wasTaken;
     if (fClipboard.HandleEvent(event, wasTaken)) {
         if (wasTaken)
@@ -288,7 +294,7 @@ void XcbScreen::HandleEvent(const xcb_generic_event_t& event) {
     case XCB_ENTER_NOTIFY: {
         // Both kinds begin in the same way.
         auto& motion = reinterpret_cast<const xcb_motion_notify_event_t&>(event);
-        const HWND window = WithWindow(motion.event, [](XcbWindow&) {});
+        const HWND window = GetWindow(motion.event);
         Tell([&](ScreenListener& listener) {
             listener.PointerMoved(window, RootPosition(motion), ::GetTickCount());
         });
@@ -311,7 +317,7 @@ void XcbScreen::HandleEvent(const xcb_generic_event_t& event) {
             break;
         if (type == XCB_FOCUS_OUT)
             return HandleFocusLoss();
-        const HWND window = WithWindow(focus.event, [](XcbWindow&) {});
+        const HWND window = GetWindow(focus.event);
         Tell([&](ScreenListener& listener) { listener.FocusChanged(window); });
         break;
     }
@@ -351,7 +357,7 @@ void XcbScreen::HandleEvent(const xcb_generic_event_t& event) {
         auto& message = reinterpret_cast<const xcb_client_message_event_t&>(event);
         if (message.data.data32[0] != fConnection->Atom("WM_DELETE_WINDOW"))
             break;
-        const HWND window = WithWindow(message.window, [](XcbWindow&) {});
+        const HWND window = GetWindow(message.window);
         Tell([&](ScreenListener& listener) { listener.CloseRequested(window); });
         break;
     }
@@ -359,7 +365,7 @@ void XcbScreen::HandleEvent(const xcb_generic_event_t& event) {
 }
 
 void XcbScreen::HandleButton(const xcb_button_press_event_t& event, bool pressed) {
-    const HWND window = WithWindow(event.event, [](XcbWindow&) {});
+    const HWND window = GetWindow(event.event);
     const POINT position = RootPosition(event);
     const DWORD time = ::GetTickCount();
     Tell([&](ScreenListener& listener) {
@@ -382,7 +388,7 @@ void XcbScreen::HandleButton(const xcb_button_press_event_t& event, bool pressed
 void XcbScreen::HandleFocusLoss() {
     XcbOwned<xcb_get_input_focus_reply_t> reply(xcb_get_input_focus_reply(
         fConnection->Get(), xcb_get_input_focus(fConnection->Get()), nullptr));
-    if (reply && WithWindow(reply->focus, [](XcbWindow&) {}))
+    if (reply && GetWindow(reply->focus))
         return;
     Tell([](ScreenListener& listener) { listener.FocusChanged(nullptr); });
 }

@@ -6,6 +6,7 @@
 #include "screen/screen.h"
 #include "screen/xcb_clipboard.h"
 #include "screen/xcb_connection.h"
+#include "screen/xcb_dropping.h"
 #include "screen/xcb_keyboard.h"
 
 namespace platform {
@@ -42,6 +43,8 @@ public:
     // Events reach the window from its first one here until it is removed.
     void Add(xcb_window_t id, XcbWindow* window);
     void Remove(xcb_window_t id);
+    // Its name for the listener; null for none of the program's.
+    HWND GetWindow(xcb_window_t id);
 
     template <class Call>
     void Tell(Call call) {
@@ -64,6 +67,7 @@ private:
     const std::unique_ptr<XcbConnection> fConnection;
     XcbKeyboard fKeyboard;
     XcbClipboard fClipboard;
+    XcbDropping fDropping{*this};
     std::atomic<ScreenListener*> fListener = nullptr;
 
     mutable std::recursive_mutex fMutex;  // guards the fields below

@@ -66,6 +66,8 @@ void XcbWindow::SetProperties() {
     SetAtoms("_NET_WM_WINDOW_TYPE", {fOptions.popup    ? "_NET_WM_WINDOW_TYPE_POPUP_MENU"
                                      : fOptions.dialog ? "_NET_WM_WINDOW_TYPE_DIALOG"
                                                        : "_NET_WM_WINDOW_TYPE_NORMAL"});
+    if (!fOptions.popup)
+        XcbDropping::Announce(fConnection, fID);
     if (fOptions.dialog)
         SetAtoms("_NET_WM_STATE", {"_NET_WM_STATE_MODAL"});
     if (fOptions.owner)

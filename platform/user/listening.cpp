@@ -1,6 +1,7 @@
 // What the desktop tells the layer: each window's thread hears of it the next time it fetches.
 #include "user/listening.h"
 
+#include "shell/droppedfiles.h"
 #include "user/clipboard.h"
 #include "user/focus.h"
 #include "user/geometry.h"
@@ -43,6 +44,13 @@ public:
         Ref<Window> window = FindWindowOf(handle);
         if (window && !(window->style & WS_DISABLED))
             Post(*window, WM_SYSCOMMAND, SC_CLOSE);
+    }
+
+    bool AcceptsFiles(HWND window, POINT position) override {
+        return platform::AcceptsFiles(window, position);
+    }
+    void FilesDropped(HWND window, POINT position, const std::vector<std::string>& files) override {
+        DropFiles(window, position, files);
     }
 
     void ScreenResized(SIZE size) override { platform::ScreenResized(size); }
