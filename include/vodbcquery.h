@@ -441,7 +441,7 @@ private:
     bool fIsAfter = true;
     bool fIsRowDeleted = false;  // the current one, and the rows behind it have closed up
     bool fIsRowsetOld = false;   // rows were added or deleted since it was fetched
-    int32_t fListedRows = 0;     // how many rows all lists have; -1 when they differ
+    int32_t fListedRows = 0;     // that all lists have, up to this one; -1 when some are missing
     int fFetches = 0;
     int fRollbacks = 0;  // of the transaction, when the rows were last looked at
 

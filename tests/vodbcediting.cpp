@@ -269,7 +269,7 @@ protected:
             typedName = "text" + std::to_string(++texts) + kEnds[Pick(5)];
             name.Type(*typedName);
         } else {
-            typedAmount = std::to_string(Pick(100));
+            typedAmount = std::to_string(Pick(10) ? 1000 + ++texts : Pick(10));
             amount.Type(*typedAmount);
         }
         isChanged = true;

@@ -196,17 +196,19 @@ void VODBCQuery::LoadColumnTargets(VDataTarget* only) {
     int32_t top = 1, bottom = 0;
     if (!GetFacade().GetTargetRowExtents(top, bottom, only) || !BeginReading())
         return;
-    int32_t last = 0;
+    int32_t last = 0, count = 0;
     bool isRow = Move(top, false, VDSMoveType::Absolute, false);
     while (isRow) {
         last = fCurrentRow;
+        ++count;
         tell(last, VDataReason::RowAvailable);
         if (fRowsetIndex == 0)
             CallEvent(QueryBusyEvent);
         isRow = (bottom <= 0 || fCurrentRow < bottom) && MoveNext(false, false);
     }
     tell(0, VDataReason::LoadEnds);
-    fListedRows = !only || !fListedRows || fListedRows == last ? last : -1;
+    const bool isLikeOthers = !only || !fListedRows || fListedRows == last;
+    fListedRows = count == last && isLikeOthers ? last : -1;
     EndReading();
     CallEvent(QueryBusyEvent);
 }

@@ -206,7 +206,7 @@ bool VODBCQuery::Delete(bool events, bool notify) {
         NotifyTargets(fCurrentRow, VDataAction::Deleted, VDataReason::RowAvailable, true);
     fListedRows -= fIsRowDeleted && fListedRows > 0;
     if (notify && fIsRowDeleted && !fAutoRefresh) {
-        if (HasWindows())
+        if (HasWindows() || fListedRows < 0)
             LoadColumnTargets();
         else
             NotifyTargets(0, VDataAction::Deleted, VDataReason::RowsRenumbered, true);
