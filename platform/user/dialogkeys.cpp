@@ -55,12 +55,12 @@ void SendCommand(HWND dialog, int id, HWND button) {
         SendMessage(dialog, WM_COMMAND, id, reinterpret_cast<LPARAM>(button));
 }
 
-// A button with the focus comes before the default one.
+// A button with the focus comes before the default one. It may stand in a page of the dialog.
 void PressReturn(HWND dialog) {
     const HWND focus = GetFocus();
     if (focus && IsChild(dialog, focus) &&
         AskForKeys(focus) & (DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON))
-        return SendCommand(dialog, GetDlgCtrlID(focus), focus);
+        return SendCommand(GetParent(focus), GetDlgCtrlID(focus), focus);
     const auto id = static_cast<DWORD>(SendMessage(dialog, DM_GETDEFID, 0, 0));
     const int pressed = HIWORD(id) == DC_HASDEFID ? LOWORD(id) : IDOK;
     SendCommand(dialog, pressed, GetDlgItem(dialog, pressed));
@@ -79,32 +79,37 @@ char16_t LetterOf(HWND control) {
     return 0;
 }
 
-// A label's letter leads to the control after it, a button's presses it.
+// A label's letter leads to the control after it, a button's presses it. A letter that several have
+// only moves from one to the next.
 bool PressLetter(HWND dialog, char typed) {
     const char text[] = {typed, 0};
     const std::u16string letter = Folded(text);
     const std::vector<HWND> controls = GetControls(dialog);
     const int count = static_cast<int>(controls.size());
     const int start = FindIndex(controls, GetFocus());
+    std::vector<HWND> found;
     for (int i = 1; i <= count; i++) {
-        const HWND control = controls[(start + i + count) % count];
+        const HWND control = controls[(start + i) % count];
         const LRESULT keys = AskForKeys(control);
         const bool hasLabel =
             keys & (DLGC_STATIC | DLGC_BUTTON) &&
             !(GetWindowLong(control, GWL_STYLE) & SS_NOPREFIX && keys & DLGC_STATIC);
-        if (!CanTakeFocus(control) || !hasLabel || letter.empty() ||
-            LetterOf(control) != letter.front())
-            continue;
-        if (keys & DLGC_STATIC) {
-            MoveFocus(dialog, GetNextDlgTabItem(dialog, control, false));
-        } else {
-            MoveFocus(dialog, control);
-            if (!(keys & DLGC_RADIOBUTTON))
-                SendMessage(control, BM_CLICK, 0, 0);
-        }
+        if (CanTakeFocus(control) && hasLabel && !letter.empty() &&
+            LetterOf(control) == letter.front())
+            found.push_back(control);
+    }
+    if (found.empty())
+        return false;
+    const HWND control = found.front();
+    const LRESULT keys = AskForKeys(control);
+    if (keys & DLGC_STATIC) {
+        MoveFocus(dialog, GetNextDlgTabItem(dialog, control, false));
         return true;
     }
-    return false;
+    MoveFocus(dialog, control);
+    if (found.size() == 1 && !(keys & DLGC_RADIOBUTTON))
+        SendMessage(control, BM_CLICK, 0, 0);
+    return true;
 }
 
 bool PressKey(HWND dialog, const MSG& message) {
@@ -146,7 +151,9 @@ using namespace platform;
 HWND GetNextDlgTabItem(HWND dialog, HWND control, BOOL previous) {
     const std::vector<HWND> controls = GetControls(dialog);
     const int count = static_cast<int>(controls.size());
-    const int start = control ? FindIndex(controls, control) : previous ? count : -1;
+    int start = control ? FindIndex(controls, control) : -1;
+    if (start < 0 && previous)
+        start = count;
     for (int i = 1; i <= count; i++) {
         const int index = ((previous ? start - i : start + i) % count + count) % count;
         if (CanTakeFocus(controls[index]) && GetWindowLong(controls[index], GWL_STYLE) & WS_TABSTOP)
@@ -182,7 +189,9 @@ BOOL IsDialogMessage(HWND dialog, MSG* message) {
     if (!IsWindow(dialog) || (message->hwnd != dialog && !IsChild(dialog, message->hwnd)))
         return FALSE;
     bool isTaken = false;
-    switch (message->message) {
+    // Keys without Alt come so while nothing has the focus.
+    const bool isKey = message->message == WM_SYSKEYDOWN && GetKeyState(VK_MENU) >= 0;
+    switch (isKey ? WM_KEYDOWN : message->message) {
     case WM_KEYDOWN: isTaken = PressKey(dialog, *message); break;
     case WM_CHAR:
         isTaken = !(AskForKeys(message->hwnd, message) & (DLGC_WANTCHARS | DLGC_WANTMESSAGE)) &&

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "kernel/resources.h"
 #include "user/creating.h"
@@ -140,6 +141,8 @@ void RestoreFocus(HWND handle, Dialog& dialog) {
         SetFocus(dialog.focus);
     else if (const HWND first = GetNextDlgTabItem(handle, nullptr, false))
         FocusControl(first);
+    else if (GetFocus() != handle)
+        SetFocus(handle);
 }
 
 void KeepFocus(HWND handle, Dialog& dialog) {
@@ -226,10 +229,38 @@ std::optional<DialogTemplate> LoadPattern(HINSTANCE module, const char* name) {
     return ReadDialogTemplate({data, SizeofResource(module, resource)});
 }
 
+// Disables windows while a modal dialog is up. Whoever was disabled before stays so.
+class Hold {
+public:
+    ~Hold() { End(); }
+
+    void Add(HWND window) {
+        if (IsWindowEnabled(window))
+            fWindows.push_back(window);
+    }
+
+    // Only when all are known, since handlers may make more.
+    void Begin() const {
+        if (const HWND capture = GetCapture())
+            SendMessage(capture, WM_CANCELMODE, 0, 0);
+        for (HWND window : fWindows)
+            EnableWindow(window, false);
+    }
+
+    void End() {
+        for (HWND window : std::exchange(fWindows, {}))
+            EnableWindow(window, true);
+    }
+
+private:
+    std::vector<HWND> fWindows;
+};
+
 }  // namespace
 
 void MarkDefaultButton(HWND handle) {
-    Dialog* dialog = FindDialog(handle);
+    const Ref<Window> window = FindWindowOf(handle);
+    auto* dialog = window ? static_cast<Dialog*>(window->dialog.get()) : nullptr;
     if (!dialog)
         return;
     auto isPush = [](HWND control) {
@@ -265,8 +296,9 @@ HWND MakeDialog(const DialogPlan& plan) {
     DWORD style = pattern.style & ~WS_VISIBLE, extended = pattern.extendedStyle;
     if (pattern.style & DS_MODALFRAME)
         extended |= WS_EX_DLGMODALFRAME;
-    if (pattern.style & DS_CONTROL)
-        extended |= WS_EX_CONTROLPARENT;
+    if (pattern.style & DS_SYSMODAL)
+        extended |= WS_EX_TOPMOST;
+    extended |= WS_EX_CONTROLPARENT;
     HMENU menu = pattern.menu.IsEmpty() ? nullptr : LoadMenu(plan.module, pattern.menu.Get());
     const RECT frame = PlaceFrame(pattern, style, extended, state.units, plan.owner);
     const char* type = pattern.type.IsEmpty() ? kDialogClass : pattern.type.Get();
@@ -292,6 +324,7 @@ HWND MakeDialog(const DialogPlan& plan) {
         SendMessage(handle, WM_INITDIALOG, reinterpret_cast<WPARAM>(first), plan.value);
     if (!IsWindow(handle))
         return nullptr;
+    const HWND wanted = std::exchange(window->wantedFocus, nullptr);
     if (setsFocus && !(style & WS_CHILD)) {
         // Handlers may have changed which control comes first.
         state.focus = GetNextDlgTabItem(handle, nullptr, false);
@@ -299,8 +332,8 @@ HWND MakeDialog(const DialogPlan& plan) {
             SendMessage(state.focus, EM_SETSEL, 0, -1);
         if (pattern.style & WS_VISIBLE && GetActiveWindow() == handle)
             SetFocus(state.focus);
-    } else if (!setsFocus && IsChild(handle, GetFocus())) {
-        state.focus = GetFocus();
+    } else if (!setsFocus) {
+        state.focus = IsChild(handle, GetFocus()) ? GetFocus() : wanted;
     }
     if (pattern.style & WS_VISIBLE && !state.hasEnded)
         ShowWindow(handle, SW_SHOW);
@@ -318,20 +351,28 @@ INT_PTR RunDialog(const DialogPlan& plan) {
     pattern.style &= ~(WS_VISIBLE | WS_CHILD);
     const DialogPlan modal{pattern, own.module, own.owner, own.procedure, own.value, own.units};
 
+    // Before the dialog's handlers run, which may show others and fetch messages.
+    Hold hold;
+    if (root)
+        hold.Add(root->handle);
+    else if (plan.holdsThread)
+        EnumThreadWindows(
+            GetCurrentThreadId(),
+            [](HWND each, LPARAM value) { return reinterpret_cast<Hold*>(value)->Add(each), TRUE; },
+            reinterpret_cast<LPARAM>(&hold));
+    hold.Begin();
     const HWND handle = MakeDialog(modal);
     Ref<Window> window = handle ? FindWindowOf(handle) : nullptr;
     if (!window)
         return -1;
     auto& state = static_cast<Dialog&>(*window->dialog);
-    // Whoever was disabled before stays so.
-    const bool disables = root && IsWindowEnabled(root->handle);
-    if (disables)
-        EnableWindow(root->handle, false);
     if (!state.hasEnded && (isVisible || !(plan.pattern.style & WS_CHILD)))
         ShowWindow(handle, SW_SHOW);
     if (!state.hasEnded) {
         UpdateWindow(handle);
-        const std::optional<int> answer = AnswerOfTest({handle, pattern.title, "", 0});
+        char caption[256];
+        GetWindowText(handle, caption, sizeof caption);
+        const std::optional<int> answer = AnswerOfTest({handle, caption, "", 0});
         if (answer && *answer)
             PostMessage(handle, WM_COMMAND, *answer,
                         reinterpret_cast<LPARAM>(GetDlgItem(handle, *answer)));
@@ -345,8 +386,7 @@ INT_PTR RunDialog(const DialogPlan& plan) {
     loop.shown = handle;
     loop.Run();
     // The owner has to be able to take over before the dialog goes.
-    if (disables && IsWindow(root->handle))
-        EnableWindow(root->handle, true);
+    hold.End();
     if (IsWindow(handle))
         DestroyWindow(handle);
     return state.result;

@@ -13,6 +13,7 @@ struct DialogPlan {
     DLGPROC procedure = nullptr;
     LPARAM value = 0;
     std::optional<SIZE> units;  // four across and eight down; otherwise the font's
+    bool holdsThread = false;  // a modal one disables all windows of the thread, not only its owner
 };
 
 // Null when it can't be made, or has ended at once.

@@ -1,5 +1,7 @@
 #include "user/focus.h"
 
+#include <utility>
+
 #include "kernel/threads.h"
 #include "user/caret.h"
 #include "user/sending.h"
@@ -86,6 +88,9 @@ bool Activate(Window& window, Cause cause) {
              MAKELONG(cause == Cause::Click ? WA_CLICKACTIVE : WA_ACTIVE,
                       static_cast<bool>(window.style & WS_MINIMIZE)),
              reinterpret_cast<LPARAM>(before));
+        if (const HWND focus = std::exchange(window.wantedFocus, nullptr);
+            focus && input->active == window.handle)
+            ::SetFocus(focus);
     }
     // What the desktop has done isn't asked of it again, since its answers come late.
     if (input->active == window.handle && window.top && cause != Cause::Desktop)
@@ -204,8 +209,11 @@ HWND SetFocus(HWND handle) {
             if (each->style & (WS_DISABLED | WS_MINIMIZE))
                 return nullptr;
         const Ref<Window> root = GetRoot(*window);
-        if (root && GetActiveWindow() != root->handle && !Activate(*root))
+        if (root && GetActiveWindow() != root->handle && !Activate(*root)) {
+            if (root != window)
+                root->wantedFocus = handle;
             return nullptr;
+        }
         if (!window->parent)
             return nullptr;
     }
@@ -271,6 +279,9 @@ BOOL EnableWindow(HWND handle, BOOL enable) {
             Focus(nullptr);
     }
     Send(*window, WM_ENABLE, static_cast<WPARAM>(enable != 0));
+    // Who is still active goes on where it was disabled.
+    if (enable && window->IsOwn() && GetActiveWindow() == handle && !GetFocus())
+        SetFocus(handle);
     return wasDisabled;
 }
 

@@ -96,6 +96,10 @@ Answer AnswerForInput(Window& window, UINT message, WPARAM wParam, LPARAM lParam
         if (LOWORD(wParam) != WA_INACTIVE && !HIWORD(wParam))
             ::SetFocus(window.handle);
         return 0;
+    case WM_CANCELMODE:
+        if (GetCapture() == window.handle)
+            ReleaseCapture();
+        return 0;
     case WM_MOUSEWHEEL:
     case WM_MOUSEHWHEEL: return TurnWheel(window, message, wParam, lParam);
     case WM_RBUTTONUP: {

@@ -143,7 +143,10 @@ int ShowBox(HWND owner, const ModalDialog& box, const Button (&buttons)[3], int 
             {left, buttonTop, left + kButtonWidth, buttonTop + kButtonHeight}, button.id));
         left += kButtonWidth + kGap;
     }
-    return static_cast<int>(RunDialog({pattern, nullptr, owner, HandleBox, byDefault, SIZE{4, 8}}));
+    const bool holdsThread = box.style & MB_TASKMODAL;
+    const INT_PTR answer =
+        RunDialog({pattern, nullptr, owner, HandleBox, byDefault, SIZE{4, 8}, holdsThread});
+    return std::max(0, static_cast<int>(answer));
 }
 
 }  // namespace

@@ -10,6 +10,9 @@ bool ModalLoop::Run() const {
     while (goesOn()) {
         MSG message;
         if (!queue.Fetch({}, true, message)) {
+            // Another thread may have ended it with a message that was sent.
+            if (!goesOn())
+                break;
             Ref<Window> told = idle && !isIdleTold ? FindWindowOf(idle) : nullptr;
             isIdleTold = true;
             if (told)

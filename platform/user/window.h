@@ -112,6 +112,7 @@ public:
     HICON icon = nullptr, smallIcon = nullptr;
     DWORD hotKey = 0;
     bool isFrameActive = false;  // as WM_NCACTIVATE has said
+    HWND wantedFocus = nullptr;  // what has asked for the focus while this one couldn't be active
     DWORD helpId = 0;
     Ref<Object> systemMenu;  // a copy of its own, once somebody has asked for it
 

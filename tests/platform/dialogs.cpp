@@ -1,7 +1,14 @@
+#include <functional>
 #include <gtest/gtest.h>
+#include <string>
+#include <thread>
+#include <utility>
+#include <vector>
 
 #include "commdlg.h"
 #include "on-system.h"
+#include "testing.h"
+#include "windows.h"
 
 namespace {
 
@@ -31,6 +38,242 @@ TEST(FileTitle, MayHoldABackslashAsTrailByte) {
     char title[12];
     EXPECT_EQ(GetFileTitle("C:\\\x95\x5C.txt", title, sizeof title), 0);
     EXPECT_STREQ(title, "\x95\x5C.txt");
+}
+
+// --- Dialogs ---
+
+using Handler = std::function<INT_PTR(HWND, UINT, WPARAM, LPARAM)>;
+
+// The handler comes with WM_INITDIALOG.
+INT_PTR Handle(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG)
+        SetWindowLong(dialog, DWL_USER, lParam);
+    auto* handler = reinterpret_cast<const Handler*>(GetWindowLong(dialog, DWL_USER));
+    return handler ? (*handler)(dialog, message, wParam, lParam) : FALSE;
+}
+
+HWND Open(const char* name, const Handler& handler, HWND owner = nullptr) {
+    return CreateDialogParam(GetModuleHandle(nullptr), name, owner, Handle,
+                             reinterpret_cast<LPARAM>(&handler));
+}
+
+INT_PTR RunModal(const char* name, const Handler& handler, HWND owner = nullptr) {
+    return DialogBoxParam(GetModuleHandle(nullptr), name, owner, Handle,
+                          reinterpret_cast<LPARAM>(&handler));
+}
+
+// As the loop of a program with this dialog.
+void Serve(HWND dialog) {
+    MSG message;
+    while (PeekMessage(&message, nullptr, 0, 0, PM_REMOVE))
+        if (!IsDialogMessage(dialog, &message)) {
+            TranslateMessage(&message);
+            DispatchMessage(&message);
+        }
+}
+
+int FocusedId() {
+    return GetFocus() ? GetDlgCtrlID(GetFocus()) : -1;
+}
+
+// Does something once the next loop waits.
+std::function<void()> whenOpen;
+void WhenOpen(std::function<void()> act) {
+    whenOpen = std::move(act);
+    SetTimer(nullptr, 0, 1, [](HWND, UINT, UINT_PTR timer, DWORD) {
+        KillTimer(nullptr, timer);
+        std::exchange(whenOpen, nullptr)();
+    });
+}
+
+struct DialogTest : testing::Test {
+    DialogTest() {
+        owner = CreateWindowEx(0, "STATIC", "owner", WS_POPUP | WS_VISIBLE, 0, 0, 400, 300, nullptr,
+                               nullptr, nullptr, nullptr);
+    }
+    ~DialogTest() override {
+        testing_platform::AnswerDialogs({});
+        DestroyWindow(owner);
+    }
+
+    // Notes the commands.
+    Handler Note() {
+        return [this](HWND, UINT message, WPARAM wParam, LPARAM) {
+            if (message == WM_COMMAND)
+                commands += std::to_string(wParam) + " ";
+            return message == WM_INITDIALOG || message == WM_COMMAND;
+        };
+    }
+
+    HWND owner;
+    std::string commands;
+};
+
+TEST_F(DialogTest, TheKeyboardReachesEverything) {
+    const Handler note = Note();
+    const HWND dialog = Open("Order", note, owner);
+    ASSERT_TRUE(dialog);
+    auto press = [&](std::vector<int> keys) {
+        testing_platform::PressKeys(keys);
+        Serve(dialog);
+        return FocusedId();
+    };
+    EXPECT_EQ(FocusedId(), 101);
+    std::string way;
+    for (int i = 0; i < 7; i++)
+        way += std::to_string(press({VK_TAB})) + " ";
+    EXPECT_EQ(way, "102 105 106 1 2 101 102 ");
+    EXPECT_EQ(press({VK_SHIFT, VK_TAB}), 101);
+    EXPECT_EQ(press({VK_TAB}), 102);
+    EXPECT_EQ(press({VK_DOWN}), 103);
+    EXPECT_EQ(IsDlgButtonChecked(dialog, 103), BST_CHECKED);
+    EXPECT_EQ(IsDlgButtonChecked(dialog, 102), BST_UNCHECKED);
+    EXPECT_EQ(press({VK_RIGHT}), 102);
+    EXPECT_EQ(press({VK_UP}), 103);
+    EXPECT_EQ(press({VK_TAB}), 105);
+    EXPECT_EQ(press({VK_SHIFT, VK_TAB}), 103);
+    EXPECT_EQ(press({VK_MENU, 'N'}), 101);
+    EXPECT_EQ(press({VK_MENU, 'P'}), 105);
+    EXPECT_EQ(IsDlgButtonChecked(dialog, 105), BST_CHECKED);
+    EXPECT_EQ(press({VK_SPACE}), 105);
+    EXPECT_EQ(IsDlgButtonChecked(dialog, 105), BST_UNCHECKED);
+    EXPECT_EQ(press({'C'}), 102);
+    commands.clear();
+    press({VK_RETURN});
+    press({VK_ESCAPE});
+    press({VK_MENU, 'O'});
+    press({VK_RETURN});
+    press({VK_MENU, VK_F4});
+    EXPECT_EQ(commands, "1 2 106 106 2 ");
+
+    // Without the focus.
+    EnableWindow(GetDlgItem(dialog, 106), false);
+    EXPECT_EQ(press({VK_SHIFT, VK_TAB}), 2);
+    SetFocus(GetDlgItem(dialog, 1));
+    EnableWindow(GetDlgItem(dialog, 1), false);
+    EXPECT_EQ(press({VK_TAB}), 101);
+    DestroyWindow(dialog);
+}
+
+TEST_F(DialogTest, WithoutControlsHearsOfKeys) {
+    const Handler note = Note();
+    const HWND dialog = Open("Empty", note, owner);
+    EXPECT_EQ(GetFocus(), dialog);
+    testing_platform::PressKeys({VK_ESCAPE});
+    testing_platform::PressKeys({VK_RETURN});
+    Serve(dialog);
+    EXPECT_EQ(commands, "2 1 ");
+    DestroyWindow(dialog);
+}
+
+TEST_F(DialogTest, FocusGoesWhereTheHandlerWantsIt) {
+    const Handler handler = [](HWND dialog, UINT message, WPARAM, LPARAM) {
+        if (message == WM_INITDIALOG)
+            SetFocus(GetDlgItem(dialog, 106));
+        return FALSE;
+    };
+    const HWND dialog = Open("Order", handler, owner);
+    EXPECT_EQ(FocusedId(), 106);
+    DestroyWindow(dialog);
+    int focused = 0;
+    WhenOpen([&] {
+        focused = FocusedId();
+        EndDialog(GetActiveWindow(), 5);
+    });
+    EXPECT_EQ(RunModal("Order", handler, owner), 5);
+    EXPECT_EQ(focused, 106);
+}
+
+TEST_F(DialogTest, ModalOnesEndInManyWays) {
+    SetCapture(owner);
+    std::string caption;
+    testing_platform::AnswerDialogs([&](const testing_platform::ModalDialog& dialog) {
+        caption = dialog.caption;
+        EXPECT_FALSE(IsWindowEnabled(owner));
+        EXPECT_EQ(GetCapture(), nullptr);
+        return 106;
+    });
+    EXPECT_EQ(RunModal(
+                  "Order",
+                  [&](HWND dialog, UINT message, WPARAM wParam, LPARAM) -> INT_PTR {
+                      if (message == WM_INITDIALOG) {
+                          EXPECT_FALSE(IsWindowEnabled(owner));
+                          SetWindowText(dialog, "Order 5");
+                      }
+                      if (message == WM_COMMAND && !HIWORD(wParam))
+                          EndDialog(dialog, wParam);
+                      return FALSE;
+                  },
+                  owner),
+              106);
+    EXPECT_EQ(caption, "Order 5");
+    EXPECT_TRUE(IsWindowEnabled(owner));
+    EXPECT_EQ(GetActiveWindow(), owner);
+    testing_platform::AnswerDialogs({});
+
+    // Before it is shown.
+    for (bool destroys : {false, true}) {
+        RunModal(
+            "Order",
+            [&](HWND dialog, UINT message, WPARAM, LPARAM) -> INT_PTR {
+                if (message == WM_INITDIALOG)
+                    destroys ? DestroyWindow(dialog) : EndDialog(dialog, 3);
+                return TRUE;
+            },
+            owner);
+        EXPECT_TRUE(IsWindowEnabled(owner));
+    }
+
+    // By another thread.
+    const DWORD thread = GetCurrentThreadId();
+    std::thread other;
+    WhenOpen([&] {
+        other = std::thread([=] {
+            Sleep(50);
+            testing_platform::CallOnThread(thread, [] { return DestroyWindow(GetActiveWindow()); });
+        });
+    });
+    RunModal("Order", Note(), owner);
+    other.join();
+    EXPECT_TRUE(IsWindowEnabled(owner));
+
+    // With its program.
+    WhenOpen([] { PostQuitMessage(9); });
+    RunModal("Order", Note(), owner);
+    EXPECT_TRUE(IsWindowEnabled(owner));
+    MSG message;
+    EXPECT_FALSE(GetMessage(&message, nullptr, 0, 0));
+    EXPECT_EQ(message.wParam, 9u);
+}
+
+TEST_F(DialogTest, MessageBoxesAreDialogs) {
+    testing_platform::PressKeys({VK_SHIFT});  // there is a person
+    struct {
+        UINT style;
+        int focused;
+        int answer;  // to Escape, and to Enter where that does nothing
+    } cases[] = {
+        {MB_OK, IDOK, IDOK},
+        {MB_OKCANCEL | MB_DEFBUTTON2, IDCANCEL, IDCANCEL},
+        {MB_ABORTRETRYIGNORE | MB_DEFBUTTON2, IDRETRY, IDRETRY},
+        {MB_YESNOCANCEL | MB_ICONQUESTION, IDYES, IDCANCEL},
+        {MB_YESNO | MB_DEFBUTTON2, IDNO, IDNO},
+    };
+    for (auto& c : cases) {
+        int focused = 0;
+        WhenOpen([&] {
+            EXPECT_FALSE(IsWindowEnabled(owner));
+            focused = FocusedId();
+            testing_platform::PressKeys({VK_ESCAPE});
+            testing_platform::PressKeys({VK_RETURN});
+        });
+        EXPECT_EQ(MessageBox(nullptr, "Save the order?", "Orders", c.style | MB_TASKMODAL),
+                  c.answer);
+        EXPECT_EQ(focused, c.focused);
+        EXPECT_TRUE(IsWindowEnabled(owner));
+        EXPECT_EQ(GetActiveWindow(), owner);
+        testing_platform::Settle();
+    }
 }
 
 }  // namespace
