@@ -677,8 +677,8 @@ LRESULT Edit::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         const LRESULT wanted = DLGC_WANTCHARS | DLGC_HASSETSEL | DLGC_WANTARROWS;
         auto* key = reinterpret_cast<const MSG*>(lParam);
         const bool isReturn = key && key->message == WM_KEYDOWN && key->wParam == VK_RETURN;
-        return isReturn && IsMultiline() && GetStyle() & ES_WANTRETURN ? wanted | DLGC_WANTALLKEYS
-                                                                       : wanted;
+        const bool wantsReturn = GetStyle() & ES_WANTRETURN || GetKeyState(VK_CONTROL) < 0;
+        return isReturn && IsMultiline() && wantsReturn ? wanted | DLGC_WANTALLKEYS : wanted;
     }
     case WM_SIZE:
         Measure();

@@ -55,7 +55,10 @@ constexpr int kIconSize = 32;
 
 // The sizes of the parts, in pixels.
 constexpr int kMargin = 16, kGap = 8, kButtonWidth = 76, kButtonHeight = 23, kFooter = 12;
-constexpr int kWidestText = 480;
+constexpr int kAboveButtons = 24, kAboveDetails = 5;
+constexpr int kCaptionMarks = 60;  // what a caption needs beside its text
+
+constexpr DWORD kTextId = 0xFFFF, kDetailsId = 0xFFFE;
 
 const char* IconOf(UINT style) {
     switch (style & 0xF0) {
@@ -67,14 +70,48 @@ const char* IconOf(UINT style) {
     }
 }
 
-SIZE MeasureText(const char* text) {
+SIZE Measure(const std::string& text, HFONT font, int widest) {
     const HDC dc = CreateCompatibleDC(nullptr);
-    SelectObject(dc, look::GetFont());
-    RECT area{0, 0, kWidestText, 0};
-    DrawText(dc, text, -1, &area, DT_CALCRECT | DT_WORDBREAK | DT_NOPREFIX | DT_EXPANDTABS);
+    SelectObject(dc, font);
+    RECT area{0, 0, widest, 0};
+    DrawText(dc, text.c_str(), -1, &area, DT_CALCRECT | DT_WORDBREAK | DT_NOPREFIX | DT_EXPANDTABS);
     DeleteDC(dc);
-    return {area.right, area.bottom};
+    return {area.right, text.empty() ? 0 : area.bottom};
 }
+
+// The first line says it, and what follows explains.
+struct Texts {
+    explicit Texts(const std::string& text) {
+        const size_t end = std::min(text.find('\n'), text.size());
+        first = text.substr(0, end);
+        details = text.substr(std::min(text.find_first_not_of("\r\n", end), text.size()));
+        RECT screen;
+        SystemParametersInfo(SPI_GETWORKAREA, 0, &screen, 0);
+        const int across = screen.right - screen.left, down = screen.bottom - screen.top;
+        // Some get wider: long ones, since the buttons have to be on the screen, and names of
+        // files, which can't be broken.
+        for (const int widest : {480, across * 5 / 8, across - 100}) {
+            firstSize = Measure(first, look::GetFont(), widest);
+            detailsSize = Measure(details, look::GetFont(), widest);
+            if (GetHeight() <= down * 2 / 3 && GetWidth() <= widest)
+                break;
+        }
+        firstSize.cx = std::min<LONG>(firstSize.cx, across - 100);
+        detailsSize.cx = std::min<LONG>(detailsSize.cx, across - 100);
+        const int highest = down - 130;
+        firstSize.cy = std::min<LONG>(firstSize.cy, highest);
+        detailsSize.cy = std::min<LONG>(detailsSize.cy,
+                                        std::max<LONG>(0, highest - firstSize.cy - kAboveDetails));
+    }
+
+    int GetWidth() const { return std::max(firstSize.cx, detailsSize.cx); }
+    int GetHeight() const {
+        return firstSize.cy + (details.empty() ? 0 : kAboveDetails + detailsSize.cy);
+    }
+
+    std::string first, details;
+    SIZE firstSize, detailsSize;
+};
 
 ControlTemplate MakeControl(const char* type, TemplateName title, DWORD style, const RECT& place,
                             DWORD id) {
@@ -92,6 +129,14 @@ ControlTemplate MakeControl(const char* type, TemplateName title, DWORD style, c
 INT_PTR HandleBox(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
     case WM_INITDIALOG: SetFocus(GetDlgItem(dialog, static_cast<int>(lParam))); return FALSE;
+    case WM_CTLCOLORSTATIC: {
+        if (GetDlgCtrlID(reinterpret_cast<HWND>(lParam)) != kDetailsId)
+            return FALSE;
+        const HDC dc = reinterpret_cast<HDC>(wParam);
+        SetTextColor(dc, look::kSecondaryText);
+        SetBkColor(dc, GetSysColor(COLOR_BTNFACE));
+        return reinterpret_cast<INT_PTR>(GetSysColorBrush(COLOR_BTNFACE));
+    }
     case WM_COMMAND:
         // Escape works where a button says the same: Cancel, or the only one.
         if (LOWORD(wParam) == IDCANCEL && !GetDlgItem(dialog, IDCANCEL) &&
@@ -107,30 +152,39 @@ INT_PTR HandleBox(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
 
 int ShowBox(HWND owner, const ModalDialog& box, const Button (&buttons)[3], int byDefault) {
     const char* icon = IconOf(box.style);
-    const SIZE text = MeasureText(box.text.c_str());
+    const Texts texts(box.text);
     const int count = static_cast<int>(
         std::ranges::count_if(buttons, [](const Button& button) { return button.id != 0; }));
     const int textLeft = icon ? kMargin + kIconSize + 13 : kMargin;
     const int row = count * kButtonWidth + (count - 1) * kGap;
-    const int width = std::max<int>({textLeft + text.cx + kMargin, row + 2 * kMargin, 220});
-    const int bodyHeight = std::max<int>(text.cy, icon ? kIconSize : 0);
-    const int buttonTop = kMargin + bodyHeight + 24;
+    const int caption = Measure(box.caption, look::GetBoldFont(), 480).cx + kCaptionMarks;
+    const int width =
+        std::max<int>({textLeft + texts.GetWidth() + kMargin, row + 2 * kMargin, caption, 220});
+    const int bodyHeight = std::max<int>(texts.GetHeight(), icon ? kIconSize : 0);
+    const int buttonTop = kMargin + bodyHeight + kAboveButtons;
+    const bool canClose = std::ranges::any_of(
+        buttons, [](const Button& button) { return button.id == IDOK || button.id == IDCANCEL; });
 
     DialogTemplate pattern;
     pattern.title = box.caption;
-    pattern.style = WS_POPUP | WS_CAPTION | WS_SYSMENU | WS_VISIBLE | DS_MODALFRAME | DS_CENTER |
-                    (box.style & MB_SYSTEMMODAL ? DS_SYSMODAL : 0);
+    pattern.style = WS_POPUP | WS_CAPTION | WS_VISIBLE | DS_MODALFRAME | DS_CENTER |
+                    (canClose ? WS_SYSMENU : 0) | (box.style & MB_SYSTEMMODAL ? DS_SYSMODAL : 0);
     pattern.area = {0, 0, static_cast<SHORT>(width),
                     static_cast<SHORT>(buttonTop + kButtonHeight + kFooter)};
     if (icon)
         pattern.controls.push_back(
             MakeControl("STATIC", {.number = static_cast<WORD>(reinterpret_cast<uintptr_t>(icon))},
                         SS_ICON, {kMargin, kMargin, kMargin + kIconSize, kMargin + kIconSize}, 0));
-    const int textTop = kMargin + std::max<int>(0, (bodyHeight - text.cy) / 2);
-    pattern.controls.push_back(MakeControl("STATIC", {.text = box.text}, SS_NOPREFIX,
-                                           {textLeft, textTop, textLeft + static_cast<int>(text.cx),
-                                            textTop + static_cast<int>(text.cy)},
-                                           0));
+    int top = kMargin + (bodyHeight - texts.GetHeight()) / 2;
+    auto addText = [&](const std::string& text, SIZE size, DWORD id) {
+        pattern.controls.push_back(MakeControl("STATIC", {.text = text}, SS_NOPREFIX,
+                                               {textLeft, top, textLeft + size.cx, top + size.cy},
+                                               id));
+        top += size.cy + kAboveDetails;
+    };
+    addText(texts.first, texts.firstSize, kTextId);
+    if (!texts.details.empty())
+        addText(texts.details, texts.detailsSize, kDetailsId);
     int left = width - kFooter - row;
     for (const Button& button : buttons) {
         if (!button.id)

@@ -99,7 +99,7 @@ struct DialogTest : testing::Test {
     // Notes the commands.
     Handler Note() {
         return [this](HWND, UINT message, WPARAM wParam, LPARAM) {
-            if (message == WM_COMMAND)
+            if (message == WM_COMMAND && !HIWORD(wParam))
                 commands += std::to_string(wParam) + " ";
             return message == WM_INITDIALOG || message == WM_COMMAND;
         };
@@ -273,6 +273,97 @@ TEST_F(DialogTest, MessageBoxesAreDialogs) {
         EXPECT_TRUE(IsWindowEnabled(owner));
         EXPECT_EQ(GetActiveWindow(), owner);
         testing_platform::Settle();
+    }
+}
+
+TEST_F(DialogTest, PagesBelongToTheirDialog) {
+    const Handler note = Note();
+    const HWND dialog = Open("Notes", note, owner);
+    ASSERT_TRUE(Open("Page", note, dialog));
+    auto press = [&](std::vector<int> keys) {
+        testing_platform::PressKeys(keys);
+        Serve(dialog);
+        return FocusedId();
+    };
+    SetFocus(GetDlgItem(dialog, 104));
+    EXPECT_EQ(press({VK_TAB}), 201);
+    press({VK_RETURN});
+    EXPECT_EQ(press({VK_TAB}), 202);
+    press({VK_RETURN});
+    press({VK_MENU, 'B'});
+    // Two have this letter.
+    EXPECT_EQ(press({VK_MENU, 'F'}), 102);
+    EXPECT_EQ(press({VK_MENU, 'F'}), 103);
+    EXPECT_EQ(commands, "201 104 201 ");
+    DestroyWindow(dialog);
+}
+
+TEST_F(DialogTest, TextsOfSeveralLinesTakeReturnAndTabWithControl) {
+    const Handler note = Note();
+    const HWND dialog = Open("Notes", note, owner);
+    testing_platform::Type("one");
+    testing_platform::PressKeys({VK_CONTROL, VK_RETURN});
+    testing_platform::Type("two");
+    testing_platform::PressKeys({VK_CONTROL, VK_TAB});
+    testing_platform::Type("three");
+    Serve(dialog);
+    EXPECT_EQ(commands, "");
+    testing_platform::PressKeys({VK_RETURN});
+    Serve(dialog);
+    EXPECT_EQ(commands, "104 ");
+    char text[100];
+    GetDlgItemText(dialog, 101, text, sizeof text);
+    EXPECT_STREQ(text, "one\r\ntwo\tthree");
+    DestroyWindow(dialog);
+}
+
+TEST_F(DialogTest, MayEndInItsHandlers) {
+    const std::vector<int> keys[] = {{VK_RETURN}, {VK_ESCAPE}, {VK_MENU, 'O'}, {}};
+    for (auto& pressed : keys) {
+        const Handler handler = [](HWND window, UINT message, WPARAM wParam, LPARAM) -> INT_PTR {
+            if (message == WM_COMMAND && !HIWORD(wParam))
+                DestroyWindow(window);
+            return message == WM_INITDIALOG;
+        };
+        const HWND dialog = Open("Order", handler, owner);
+        RECT button;
+        GetWindowRect(GetDlgItem(dialog, 106), &button);
+        if (pressed.empty())
+            testing_platform::Click({button.left + 5, button.top + 5});
+        else
+            testing_platform::PressKeys(pressed);
+        Serve(dialog);
+        EXPECT_FALSE(IsWindow(dialog));
+        EXPECT_EQ(GetActiveWindow(), owner);
+    }
+    // A modal one ends with its owner, too.
+    WhenOpen([&] {
+        testing_platform::Click({390, 290});
+        WhenOpen([&] {
+            EXPECT_NE(GetActiveWindow(), owner);
+            DestroyWindow(owner);
+        });
+    });
+    RunModal("Order", Note(), owner);
+    EXPECT_FALSE(IsWindow(owner));
+}
+
+TEST_F(DialogTest, MessageBoxesOfAnyTextFitTheScreen) {
+    testing_platform::PressKeys({VK_SHIFT});  // there is a person
+    RECT screen;
+    SystemParametersInfo(SPI_GETWORKAREA, 0, &screen, 0);
+    std::string words;
+    for (int i = 0; i < 3000; i++)
+        words += "word ";
+    for (const std::string& text :
+         {words, "Not found:\n" + std::string(1000, 'x'), std::string()}) {
+        WhenOpen([&] {
+            RECT box, both;
+            GetWindowRect(GetActiveWindow(), &box);
+            EXPECT_TRUE(IntersectRect(&both, &box, &screen) && EqualRect(&both, &box));
+            testing_platform::PressKeys({VK_RETURN});
+        });
+        EXPECT_EQ(MessageBox(owner, text.c_str(), "Orders", MB_OK), IDOK);
     }
 }
 
