@@ -82,6 +82,7 @@ const char* ErrorText(DWORD code) {
     case ERROR_KEY_DELETED: return "The registry key was deleted.";
     case ERROR_NO_UNICODE_TRANSLATION: return "The text is not valid in the code page.";
     case ERROR_DLL_INIT_FAILED: return "The module refused to start.";
+    case ERROR_CANCELLED: return "The user has stopped it.";
     case ERROR_PRIVILEGE_NOT_HELD: return "The caller lacks the right to do this.";
     case ERROR_INVALID_WINDOW_HANDLE: return "The window handle is not valid.";
     case ERROR_INVALID_MENU_HANDLE: return "The menu handle is not valid.";

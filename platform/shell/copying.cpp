@@ -1,0 +1,71 @@
+#include "shell/copying.h"
+
+#include <fcntl.h>
+#include <sys/sendfile.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+#include "kernel/error.h"
+
+namespace platform {
+namespace {
+
+// A file of the system, closed at the end.
+class Descriptor {
+public:
+    explicit Descriptor(int number) : fNumber(number) {}
+    Descriptor(const Descriptor&) = delete;
+    Descriptor& operator=(const Descriptor&) = delete;
+    ~Descriptor() {
+        if (fNumber >= 0)
+            close(fNumber);
+    }
+    operator int() const { return fNumber; }
+
+private:
+    const int fNumber;
+};
+
+DWORD CopyContents(int source, int target, const std::function<bool()>& goesOn) {
+    constexpr size_t kPart = 8 << 20;
+    for (;;) {
+        if (!goesOn())
+            return ERROR_CANCELLED;
+        const ssize_t count = sendfile(target, source, nullptr, kPart);
+        if (count == 0)
+            return NO_ERROR;
+        if (count < 0 && errno != EINTR)
+            return ErrorFromErrno(errno);
+    }
+}
+
+}  // namespace
+
+DWORD CopyWholeFile(const std::filesystem::path& source, const std::filesystem::path& target,
+                    const std::function<bool()>& goesOn) {
+    const Descriptor from(open(source.c_str(), O_RDONLY | O_CLOEXEC));
+    struct stat status;
+    if (from < 0 || fstat(from, &status) != 0)
+        return ErrorFromErrno(errno);
+    if (!S_ISREG(status.st_mode))
+        return ERROR_NOT_SUPPORTED;
+
+    std::string written = target.parent_path() / ".copy-XXXXXX";
+    const Descriptor to(mkostemp(written.data(), O_CLOEXEC));
+    if (to < 0)
+        return ErrorFromErrno(errno);
+    DWORD error = CopyContents(from, to, goesOn);
+    // Some disks know neither rights nor exact times.
+    const timespec times[] = {status.st_atim, status.st_mtim};
+    fchmod(to, status.st_mode & 0777);
+    futimens(to, times);
+    if (!error && rename(written.c_str(), target.c_str()) != 0)
+        error = ErrorFromErrno(errno);
+    if (error)
+        unlink(written.c_str());
+    return error;
+}
+
+}  // namespace platform

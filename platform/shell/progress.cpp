@@ -1,0 +1,110 @@
+#include "shell/progress.h"
+
+#include "kernel/paths.h"
+#include "user/dialogs.h"
+#include "user/modal.h"
+#include "winbase.h"
+
+namespace platform {
+namespace {
+
+constexpr DWORD kPause = 1000;  // before a window is worth it, in milliseconds
+constexpr int kText = 1;
+
+const char* GetTitle(UINT operation) {
+    switch (operation) {
+    case FO_MOVE: return "Moving";
+    case FO_COPY: return "Copying";
+    case FO_DELETE: return "Deleting";
+    default: return "Renaming";
+    }
+}
+
+ControlTemplate MakeControl(const char* type, const char* text, DWORD style, TemplateArea area,
+                            DWORD id) {
+    ControlTemplate control;
+    control.type.text = type;
+    control.title.text = text;
+    control.style = style | WS_CHILD | WS_VISIBLE;
+    control.area = area;
+    control.id = id;
+    return control;
+}
+
+}  // namespace
+
+FileProgress::FileProgress(const SHFILEOPSTRUCT& work)
+    : fTitle(work.fFlags & FOF_SIMPLEPROGRESS && work.lpszProgressTitle ? work.lpszProgressTitle
+                                                                        : GetTitle(work.wFunc)) {
+    if (work.fFlags & FOF_SILENT || !CanAnswer())
+        return;
+    fEnd = CreateEvent(nullptr, true, false, nullptr);
+    fThread = CreateThread(nullptr, 0, Run, this, 0, nullptr);
+}
+
+FileProgress::~FileProgress() {
+    if (!fThread)
+        return;
+    SetEvent(fEnd);
+    // The window may want something of this thread's windows before it goes.
+    MSG message;
+    while (MsgWaitForMultipleObjects(1, &fThread, false, INFINITE, QS_SENDMESSAGE) != WAIT_OBJECT_0)
+        PeekMessage(&message, nullptr, 0, 0, PM_NOREMOVE);
+    CloseHandle(fThread);
+    CloseHandle(fEnd);
+}
+
+bool FileProgress::GoesOn(const std::filesystem::path& file) {
+    if (fThread) {
+        std::lock_guard lock(fMutex);
+        fFile = file;
+    }
+    return !fIsStopped;
+}
+
+std::string FileProgress::GetText() {
+    std::lock_guard lock(fMutex);
+    return OutwardPath(fFile.native());
+}
+
+DWORD FileProgress::Run(void* context) {
+    auto& progress = *static_cast<FileProgress*>(context);
+    if (WaitForSingleObject(progress.fEnd, kPause) != WAIT_TIMEOUT)
+        return 0;
+    DialogTemplate pattern;
+    pattern.title = progress.fTitle;
+    pattern.style = WS_POPUP | WS_CAPTION | WS_VISIBLE | DS_MODALFRAME | DS_CENTER;
+    pattern.area = {0, 0, 240, 60};
+    pattern.controls = {
+        MakeControl("STATIC", "", SS_NOPREFIX, {10, 10, 220, 20}, kText),
+        MakeControl("BUTTON", "Cancel", WS_TABSTOP | BS_DEFPUSHBUTTON, {180, 38, 50, 14}, IDCANCEL),
+    };
+    RunDialog({pattern, nullptr, nullptr, Handle, reinterpret_cast<LPARAM>(&progress)});
+    return 0;
+}
+
+INT_PTR FileProgress::Handle(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    constexpr UINT kInterval = 100;
+    if (message == WM_INITDIALOG) {
+        SetWindowLong(dialog, DWL_USER, lParam);
+        SetTimer(dialog, 1, kInterval, nullptr);
+    }
+    auto* progress = reinterpret_cast<FileProgress*>(GetWindowLong(dialog, DWL_USER));
+    switch (message) {
+    case WM_INITDIALOG:
+    case WM_TIMER:
+        SetDlgItemText(dialog, kText, progress->GetText().c_str());
+        if (WaitForSingleObject(progress->fEnd, 0) == WAIT_OBJECT_0)
+            EndDialog(dialog, 0);
+        return TRUE;
+    case WM_COMMAND:
+        if (LOWORD(wParam) == IDCANCEL) {
+            progress->fIsStopped = true;
+            EndDialog(dialog, 0);
+        }
+        return TRUE;
+    default: return FALSE;
+    }
+}
+
+}  // namespace platform
