@@ -1,5 +1,6 @@
 #include "kernel/error.h"
 #include "screen/screen.h"
+#include "user/modal.h"
 #include "winuser.h"
 
 using namespace platform;
@@ -50,6 +51,7 @@ int GetSystemMetrics(int index) {
     case SM_CYDOUBLECLK:
     case SM_CXDRAG:
     case SM_CYDRAG: return 4;
+    case SM_MOUSEPRESENT: return CanAnswer();
     default: return 0;
     }
 }
