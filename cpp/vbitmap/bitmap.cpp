@@ -46,10 +46,11 @@ bool VBitmap::Create(const VBitmap& source, unsigned int width, unsigned int hei
     const bool isResized =
         width && height && (width != source.GetWidth() || height != source.GetHeight());
     if (!copy && !isResized) {
-        if (source.fReference)
-            source.fReference->Reference();
+        VBitmapReference* const shared = source.fReference;  // which may be this one's
+        if (shared)
+            shared->Reference();
         Clear();
-        fReference = source.fReference;
+        fReference = shared;
         return GetValid();
     }
     const VBitmap original = source;  // which may be this bitmap

@@ -53,8 +53,9 @@ void VDebug::Assert(const char* heading, const char* expression, const char* mes
             text.Concatf("    %s\n", detail);
     text += "\nDo you wish to continue running?";
     const UINT style = MB_YESNO | MB_TASKMODAL | MB_SETFOREGROUND;
+    // At once: destructors of static objects would only do more harm in a broken state.
     if (::MessageBox(nullptr, text.GetAnsiText(), caption.GetAnsiText(), style) != IDYES)
-        ::ExitProcess(kEndedByAssertion);
+        ::TerminateProcess(::GetCurrentProcess(), kEndedByAssertion);
 }
 
 void VDebug::InternalError(const char* message, const char* function, const char* file,

@@ -108,6 +108,9 @@ bool VEventGenerator::CallEventHandler(VEventID id, VObject* source, VEventData*
 
 bool VEventGenerator::FastCallEventHandler(event_data* first, VObject* source, VEventData* data,
                                            long* result, int start) const {
+    // A walk that is under way may have removed the handler.
+    if (first && first->removed)
+        first = SameEvent(first, Handlers::After(first));
     return first && Fire(first, first->eventID, source, data, result, start);
 }
 
@@ -161,6 +164,8 @@ bool VEventGenerator::CallSpied(event_data* first, VObject* source, VEventData& 
         notice.handled = CallHandlers(first, source, data, start);
     }
     notice.before = false;
+    if (!self && source == this)
+        data.source = nullptr;
     spy->CallEventHandler(NotifyEvent, source, &notice);
     return notice.handled;
 }

@@ -1,6 +1,7 @@
-#include "vapplication/startorder.h"
+#include <atomic>
+#include <vector>
+
 #include "vstring.h"
-#include "vvector.h"
 
 // Off at first: then the null pointers below cost the strings a test, and no more.
 unsigned long VString::StringCacheSize;
@@ -10,52 +11,66 @@ unsigned long (*VString::_cacheCount)();
 
 namespace {
 
-[[gnu::init_priority(kStringStart)]] VMTVector<VStringReference> released(true);
+// Each thread keeps what it has released itself, so that no lock is needed and none can be missing
+// when threads go on while the program ends.
+constinit thread_local bool hasEnded = false;
 
-bool running = true;
+struct Released {
+    ~Released() {
+        hasEnded = true;
+        Trim(0);
+    }
+    void Trim(unsigned long size) {
+        while (references.size() > size) {
+            VStringReference* const last = references.back();
+            references.pop_back();
+            delete last;
+        }
+    }
+    std::vector<VStringReference*> references;
+};
+
+Released& GetReleased() {
+    static thread_local Released released;
+    return released;
+}
 
 bool Add(VStringReference* reference) {
-    return running && released.Append(reference) >= 0;
+    if (hasEnded)
+        return false;
+    GetReleased().references.push_back(reference);
+    return true;
 }
 
 VStringReference* Remove() {
-    return running ? released.RemoveAt(-1) : nullptr;
+    if (hasEnded || GetReleased().references.empty())
+        return nullptr;
+    auto& references = GetReleased().references;
+    VStringReference* const last = references.back();
+    references.pop_back();
+    return last;
 }
 
 unsigned long Count() {
-    return running ? released.GetCount() : 0;
+    return hasEnded ? 0 : GetReleased().references.size();
 }
-
-// Ends before the vector does, after which strings are still released.
-struct CacheEnd {
-    ~CacheEnd() {
-        running = false;
-        VString::SetCacheSize(0);
-    }
-};
-[[gnu::init_priority(kStringStart)]] CacheEnd cacheEnd;
 
 }  // namespace
 
 bool VString::SetCacheSize(unsigned long size) {
-    if (!size) {
-        _cacheAdd = nullptr;
-        _cacheRemove = nullptr;
-        _cacheCount = nullptr;
-    }
-    if (!running || size == StringCacheSize)
-        return size == StringCacheSize;
+    if (size == StringCacheSize)
+        return true;
     StringCacheSize = size;
-    while (Count() > size)
-        delete Remove();
-    if (size) {
-        _cacheAdd = Add;
-        _cacheRemove = Remove;
-        _cacheCount = Count;
-    }
+    if (!hasEnded)
+        GetReleased().Trim(size);
+    // Threads that are using one of them at the moment go on with it.
+    _cacheAdd = size ? Add : nullptr;
+    _cacheRemove = size ? Remove : nullptr;
+    _cacheCount = size ? Count : nullptr;
     return true;
 }
 
 void VString::FlushCache() {
-    released.ClearAndDestroy();
+    if (!hasEnded)
+        GetReleased().Trim(0);
 }

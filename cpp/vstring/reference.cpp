@@ -48,7 +48,9 @@ void VStringBuffer::FreeData() {
 }
 
 VStringReference* VStringReference::Allocate() {
-    VStringReference* reference = VString::_cacheRemove ? VString::_cacheRemove() : nullptr;
+    // Read once: another thread may turn the cache off at any time.
+    const auto remove = VString::_cacheRemove;
+    VStringReference* reference = remove ? remove() : nullptr;
     if (!reference)
         reference = new VStringReference;
     if (reference)
@@ -127,9 +129,11 @@ void VStringReference::ReinitSelf() {
 }
 
 void VStringReference::DeleteSelf() {
-    if (VString::_cacheCount && VString::_cacheCount() < VString::StringCacheSize) {
+    const auto count = VString::_cacheCount;
+    const auto add = VString::_cacheAdd;
+    if (count && add && count() < VString::StringCacheSize) {
         ReinitSelf();
-        if (VString::_cacheAdd(this))
+        if (add(this))
             return;
     }
     VReferenceObject::DeleteSelf();

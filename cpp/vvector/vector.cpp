@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "vmemory.h"
 
@@ -92,10 +93,21 @@ VObject* VVectorBase::BaseRemoveAt(int index) {
 }
 
 void VVectorBase::DoSort(int (*compare)(const void* a, const void* b)) {
-    // This algorithm also ends well with functions that contradict themselves.
-    if (compare)
-        std::stable_sort(fElements, fElements + fCount,
-                         [compare](VObject* a, VObject* b) { return compare(a, b) < 0; });
+    if (!compare)
+        return;
+    // Runs of growing length are merged. Unlike the standard algorithms this one stays within the
+    // vector, and loses no element, also with functions that contradict themselves.
+    std::vector<VObject*> merged(fCount);
+    for (long length = 1; length < fCount; length *= 2) {
+        for (long start = 0; start < fCount; start += 2 * length) {
+            const long middle = std::min<long>(start + length, fCount);
+            const long end = std::min<long>(start + 2 * length, fCount);
+            std::merge(fElements + start, fElements + middle, fElements + middle, fElements + end,
+                       merged.begin() + start,
+                       [compare](VObject* a, VObject* b) { return compare(a, b) < 0; });
+        }
+        std::copy(merged.begin(), merged.end(), fElements);
+    }
 }
 
 void VVectorBase::DoIterate(bool (*function)(const VObject* element, void* data), void* data) {

@@ -214,6 +214,12 @@ private:
         fRegion = Region(rectangles);
         region = &fRegion;
     }
+    // A clip region may be missing, which means everything; one to fill may not.
+    void Get(call::FillRegion& fill) {
+        GetFields(fill);
+        if (!fill.region || !fill.brush)
+            Fail();
+    }
     void Get(const Metafile*& metafile) {
         std::string_view bytes;
         Get(bytes);

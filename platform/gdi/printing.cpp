@@ -74,6 +74,17 @@ std::string GetSpoolPath(std::string title) {
     return path;
 }
 
+// A name beside a file. Pipes and devices are written to directly.
+std::string GetUnfinishedPath(const std::string& path) {
+    static std::atomic<int> count;
+    std::error_code ignored;
+    const auto kind = std::filesystem::status(path, ignored).type();
+    if (kind != std::filesystem::file_type::regular &&
+        kind != std::filesystem::file_type::not_found)
+        return path;
+    return path + "." + std::to_string(::GetCurrentProcessId()) + "-" + std::to_string(++count);
+}
+
 class PrinterContext : public DeviceContext {
 public:
     PrinterContext(const Device& device, std::string output)
@@ -88,9 +99,12 @@ public:
     bool Abort();
 
 private:
+    void RemoveUnfinished() const;
+
     const std::string fOutput;  // where documents go that don't tell
     std::u16string fTitle;
     std::string fPath;
+    std::string fUnfinished;  // where it grows; a file that it replaces stays until it is complete
     std::unique_ptr<PdfDocument> fDocument;
 };
 
@@ -103,7 +117,8 @@ bool PrinterContext::StartDocument(const DOCINFO& document) {
     const bool isSpooled = output.empty() || output.back() == ':';
     fTitle = WideFromAnsi(title);
     fPath = isSpooled ? GetSpoolPath(Utf8FromAnsi(title)) : HostPath(output);
-    fDocument = std::make_unique<PdfDocument>(fPath);
+    fUnfinished = GetUnfinishedPath(fPath);
+    fDocument = std::make_unique<PdfDocument>(fUnfinished);
     if (!fDocument->HasFailed())
         return true;
     fDocument.reset();
@@ -143,7 +158,13 @@ bool PrinterContext::EndDocument() {
         return Fail<bool>(ERROR_INVALID_FUNCTION);
     }
     const bool isWritten = std::exchange(fDocument, nullptr)->Finish(fTitle);
-    return isWritten || Fail<bool>(ERROR_WRITE_FAULT);
+    std::error_code error;
+    if (isWritten && fUnfinished != fPath)
+        std::filesystem::rename(fUnfinished, fPath, error);
+    if (isWritten && !error)
+        return true;
+    RemoveUnfinished();
+    return Fail<bool>(ERROR_WRITE_FAULT);
 }
 
 bool PrinterContext::Abort() {
@@ -151,9 +172,14 @@ bool PrinterContext::Abort() {
         return Fail<bool>(ERROR_INVALID_FUNCTION);
     SetRecording(nullptr);
     fDocument.reset();
-    std::error_code ignored;
-    std::filesystem::remove(fPath, ignored);
+    RemoveUnfinished();
     return true;
+}
+
+void PrinterContext::RemoveUnfinished() const {
+    std::error_code ignored;
+    if (fUnfinished != fPath)
+        std::filesystem::remove(fUnfinished, ignored);
 }
 
 }  // namespace

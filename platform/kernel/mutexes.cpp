@@ -1,7 +1,6 @@
 #include "kernel/mutexes.h"
 
-#include <thread>
-
+#include "kernel/helperthreads.h"
 #include "kernel/threads.h"
 
 namespace platform {
@@ -64,15 +63,15 @@ void Mutex::Free() {
 void Mutex::Awaited() {
     if (fOwner || fWaitingForOtherProcess)
         return;
-    fWaitingForOtherProcess = true;
-    std::thread([name = GetName()] {
+    // Without a thread the next one who waits tries again.
+    fWaitingForOtherProcess = StartThread([name = GetName()] {
         SystemLock::CallWhenFree(name, [&] {
             WithNamed(name, [](Named& object) {
                 if (object.GetKind() == kKind)
                     static_cast<Mutex&>(object).OtherProcessLetGo();
             });
         });
-    }).detach();
+    });
 }
 
 void Mutex::OtherProcessLetGo() {

@@ -5,13 +5,15 @@
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <future>
 #include <spawn.h>
 #include <string>
 #include <sys/eventfd.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
-#include <thread>
 #include <unistd.h>
 
+#include "kernel/helperthreads.h"
 #include "kernel/objects.h"
 #include "kernel/paths.h"
 #include "kernel/text.h"
@@ -28,8 +30,16 @@ constexpr int kCodeFile = 3;
 STARTUPINFO startupInfo;
 bool isCodeWanted = false;
 
+// The program may have closed the file and have one of its own under that number.
+bool IsCodeFile() {
+    char kind[64] = "";
+    const std::string link = "/proc/self/fd/" + std::to_string(kCodeFile);
+    return readlink(link.c_str(), kind, sizeof kind - 1) > 0 &&
+           std::string_view(kind) == "anon_inode:[eventfd]";
+}
+
 void LeaveExitCode(int code, void* = nullptr) {
-    if (isCodeWanted)
+    if (isCodeWanted && IsCodeFile())
         eventfd_write(kCodeFile, uint64_t{static_cast<DWORD>(code)} + 1);  // 0 can't be left
 }
 
@@ -84,9 +94,24 @@ std::vector<std::string> SplitCommandLine(std::string_view line) {
 std::string FindProgram(const std::string& name) {
     if (name.find_first_of("/\\:") != name.npos)
         return HostPath(name);
-    char path[PATH_MAX];
-    DWORD length = SearchPath(nullptr, name.c_str(), nullptr, sizeof path, path, nullptr);
-    return length && length < sizeof path ? HostPath(path) : "";
+    // The current folder comes first, as everywhere, but only with programs.
+    auto isProgram = [](const std::string& path) {
+        struct stat status;
+        return stat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode) &&
+               access(path.c_str(), X_OK) == 0;
+    };
+    std::string folders = std::string(".:") + (getenv("PATH") ? getenv("PATH") : "/usr/bin:/bin");
+    for (size_t start = 0; start < folders.size();) {
+        const size_t end = std::min(folders.find(':', start), folders.size());
+        const std::string folder = OutwardPath(folders.substr(start, end - start));
+        char path[PATH_MAX];
+        const DWORD length =
+            SearchPath(folder.c_str(), name.c_str(), nullptr, sizeof path, path, nullptr);
+        if (end > start && length && length < sizeof path && isProgram(HostPath(path)))
+            return HostPath(path);
+        start = end + 1;
+    }
+    return "";
 }
 
 // Returns 0 or an errno value.
@@ -109,10 +134,6 @@ int Spawn(const std::string& program, std::vector<std::string>& words, std::stri
 
 }  // namespace
 
-void Process::Watch(int codeFile) {
-    std::thread([process = Ref(this), codeFile] { process->WaitForEnd(codeFile); }).detach();
-}
-
 void Process::WaitForEnd(int codeFile) {
     // The ID stays the child's until it is taken off the system's list, which comes last.
     siginfo_t end = {};
@@ -120,7 +141,6 @@ void Process::WaitForEnd(int codeFile) {
         ;
     eventfd_t code;
     bool hasCode = eventfd_read(codeFile, &code) == 0;
-    close(codeFile);
     {
         std::lock_guard lock(waitLock);
         if (end.si_code != CLD_EXITED)
@@ -175,14 +195,25 @@ BOOL CreateProcess(const char* program, char* commandLine, SECURITY_ATTRIBUTES*,
     for (std::string& word : words)
         word = Utf8FromAnsi(word);
 
-    int codeFile = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+    // The thread that will wait for the program's end comes first: without one, none is started.
+    auto started = std::make_shared<std::promise<Ref<Process>>>();
+    const int codeFile = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+    const bool isWatched = StartThread([started, codeFile] {
+        if (Ref<Process> process = started->get_future().get())
+            process->WaitForEnd(codeFile);
+        close(codeFile);
+    });
+    if (!isWatched) {
+        close(codeFile);
+        return Fail(ERROR_NOT_ENOUGH_MEMORY);
+    }
     pid_t id;
     if (int error = Spawn(path, words, DescribeStartup(*startup), codeFile, id)) {
-        close(codeFile);
+        started->set_value(nullptr);
         return Fail(ErrorFromErrno(error));
     }
     Ref process = new Process(id);
-    process->Watch(codeFile);
+    started->set_value(process);
     *information = {MakeHandle(process), MakeHandle(process), process->id, process->id};
     return TRUE;
 }

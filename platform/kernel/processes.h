@@ -13,15 +13,12 @@ public:
 
     explicit Process(DWORD id) : Task(kKind, id) {}
 
-    // Waits on a thread of its own for the end of a child process, which may leave its exit code in
-    // the event file given; that is closed then.
-    void Watch(int codeFile);
+    // Waits for the end of a child process, which may leave its exit code in the event file given.
+    void WaitForEnd(int codeFile);
 
     bool Terminate(DWORD code) override;
 
 private:
-    void WaitForEnd(int codeFile);
-
     std::optional<DWORD> fTerminationCode;  // under waitLock
 };
 

@@ -142,6 +142,9 @@ constexpr char kTables[] = R"(
     PRAGMA user_version = 1;
 )";
 
+// Values are enumerated in the order in which they came.
+constexpr char kOrder[] = "CREATE INDEX IF NOT EXISTS entriesInOrder ON entries (key, id)";
+
 bool IsOnNetwork(const std::string& folder) {
     constexpr uint32_t kNetworks[] = {NFS_SUPER_MAGIC,  SMB_SUPER_MAGIC, CIFS_SUPER_MAGIC,
                                       SMB2_SUPER_MAGIC, AFS_SUPER_MAGIC, CEPH_SUPER_MAGIC,
@@ -156,13 +159,14 @@ bool IsOnNetwork(const std::string& folder) {
 // of them left half done when it was killed is undone by the next.
 class Registry {
 public:
-    // The flag is SQLITE_OPEN_CREATE or 0. When changes are written behind, they don't wait for the
+    // The flags are SQLITE_OPEN_READONLY for a file that has to be a registry, otherwise those that
+    // make one of a new file. When changes are written behind, they don't wait for the
     // disk and take microseconds instead of milliseconds. They survive the process at once, and a
     // power failure after a Flush. Processes share memory for this, so they must be on one machine.
-    Registry(const std::string& path, int createFlag, bool writeBehind = false) {
+    static constexpr int kMake = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
+    Registry(const std::string& path, int flags, bool writeBehind = false) {
         sqlite3* database = nullptr;
-        int result =
-            sqlite3_open_v2(path.c_str(), &database, SQLITE_OPEN_READWRITE | createFlag, nullptr);
+        int result = sqlite3_open_v2(path.c_str(), &database, flags, nullptr);
         fDatabase.reset(database);
         Check(result);
         sqlite3_busy_timeout(database, kPatience);
@@ -172,11 +176,33 @@ public:
         if (writeBehind)
             sqlite3_exec(database, "PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL",
                          nullptr, nullptr, nullptr);
-        if (!HasTables())
-            Change([&] {
-                if (!HasTables())
-                    Check(sqlite3_exec(database, kTables, nullptr, nullptr, nullptr));
-            });
+        if (HasTables()) {
+            if (flags == kMake)
+                sqlite3_exec(database, kOrder, nullptr, nullptr, nullptr);
+            return;
+        }
+        if (flags != kMake)
+            throw Failure{ERROR_REGISTRY_CORRUPT};
+        Change([&] {
+            if (!HasTables())
+                Check(sqlite3_exec(database, kTables, nullptr, nullptr, nullptr));
+            Check(sqlite3_exec(database, kOrder, nullptr, nullptr, nullptr));
+        });
+    }
+
+    // Where a walk through a key's values or subkeys is, so that each step needn't count from the
+    // first one. It holds as long as nobody writes.
+    struct Walk {
+        int64_t key = -1;
+        DWORD next = 0;
+        std::string last;  // what orders the row that was given
+        int64_t version = 0;
+    };
+    Walk values, subkeys;
+    int64_t GetVersion() {
+        Statement version = Query("PRAGMA data_version");
+        version.Next();
+        return version.GetNumber(0) << 32 | sqlite3_total_changes(fDatabase.get());
     }
 
     // Has all changes on the disk, if they don't get there at once.
@@ -212,9 +238,12 @@ private:
         return !check.Next() || check.GetBytes(0) != "ok";
     }
 
+    // Other programs' databases may have a version, too.
     bool HasTables() {
         Statement version = Query("PRAGMA user_version");
-        return version.Next() && version.GetNumber(0);
+        Statement tables =
+            Query("SELECT count(*) FROM sqlite_master WHERE name IN ('keys', 'entries')");
+        return version.Next() && version.GetNumber(0) && tables.Next() && tables.GetNumber(0) == 2;
     }
 
     struct Close {
@@ -263,13 +292,15 @@ LONG ErrorOf(const auto& function) {
 LONG WithKey(HKEY handle, const auto& function) {
     static std::mutex& mutex = *new std::mutex;
     static Registry* registry = nullptr;
+    static pid_t user = 0;
     return ErrorOf([&] {
         int64_t key = IdOf(handle);
         std::lock_guard lock(mutex);
-        if (!registry) {
+        // A child that goes on after a fork must leave its parent's connection alone.
+        if (!registry || user != getpid()) {
+            user = getpid();
             const std::string folder = SettingsFolder();
-            registry =
-                new Registry(folder + "/registry.db", SQLITE_OPEN_CREATE, !IsOnNetwork(folder));
+            registry = new Registry(folder + "/registry.db", Registry::kMake, !IsOnNetwork(folder));
         }
         if (!registry->Query("SELECT 1 FROM keys WHERE id = ?", key).Next())
             throw Failure{ERROR_KEY_DELETED};
@@ -317,6 +348,20 @@ void CopyContents(Registry& from, int64_t source, Registry& to, int64_t target) 
     while (subkeys.Next())
         CopyContents(from, subkeys.GetNumber(2), to,
                      MakeSubkey(to, target, {subkeys.GetText(0), subkeys.GetText(1)}));
+}
+
+// The row at an index, found from the one before it when that was asked for last. Rows are ordered
+// by their first column.
+Statement TakeStep(Registry& registry, Registry::Walk& walk, int64_t key, DWORD index,
+                   const char* sql) {
+    const int64_t version = registry.GetVersion();
+    const bool goesOn = walk.key == key && walk.next == index && index && walk.version == version;
+    Statement row =
+        registry.Query(sql, key, goesOn ? walk.last : std::string(), int64_t{goesOn ? 0 : index});
+    if (!row.Next())
+        throw Failure{ERROR_NO_MORE_ITEMS};
+    walk = {key, index + 1, row.GetText(0), version};
+    return row;
 }
 
 HKEY MakeKeyHandle(int64_t key) {
@@ -407,11 +452,10 @@ LONG RegDeleteKey(HKEY key, const char* subkey) {
 
 LONG RegEnumKey(HKEY key, DWORD index, char* name, DWORD size) {
     return WithKey(key, [&](Registry& registry, int64_t id) {
-        Statement subkey = registry.Query(
-            "SELECT name FROM keys WHERE parent = ? ORDER BY folded LIMIT 1 OFFSET ?", id, index);
-        if (!subkey.Next())
-            throw Failure{ERROR_NO_MORE_ITEMS};
-        GiveName(subkey.GetText(0), name, size);
+        Statement subkey = TakeStep(registry, registry.subkeys, id, index,
+                                    "SELECT folded, name FROM keys WHERE parent = ? AND folded > ? "
+                                    "ORDER BY folded LIMIT 1 OFFSET ?");
+        GiveName(subkey.GetText(1), name, size);
     });
 }
 
@@ -465,15 +509,13 @@ LONG RegDeleteValue(HKEY key, const char* name) {
 LONG RegEnumValue(HKEY key, DWORD index, char* name, DWORD* nameSize, DWORD*, DWORD* type,
                   void* data, DWORD* size) {
     return WithKey(key, [&](Registry& registry, int64_t id) {
-        Statement value = registry.Query(
-            "SELECT name, type, data FROM entries WHERE key = ? ORDER BY id LIMIT 1 OFFSET ?", id,
-            index);
-        if (!value.Next())
-            throw Failure{ERROR_NO_MORE_ITEMS};
-        GiveName(value.GetText(0), name, *nameSize);
+        Statement value = TakeStep(registry, registry.values, id, index,
+                                   "SELECT id, name, type, data FROM entries WHERE key = ? "
+                                   "AND id > CAST(? AS INTEGER) ORDER BY id LIMIT 1 OFFSET ?");
+        GiveName(value.GetText(1), name, *nameSize);
         if (type)
-            *type = value.GetNumber(1);
-        GiveData(value.GetBytes(2), data, size);
+            *type = value.GetNumber(2);
+        GiveData(value.GetBytes(3), data, size);
     });
 }
 
@@ -486,7 +528,7 @@ LONG RegSaveKey(HKEY key, const char* file, SECURITY_ATTRIBUTES*) {
         if (access(path.c_str(), F_OK) == 0)
             throw Failure{ERROR_ALREADY_EXISTS};
         try {
-            Registry saved(path, SQLITE_OPEN_CREATE);
+            Registry saved(path, Registry::kMake);
             saved.Change([&] { CopyContents(registry, id, saved, IdOf(HKEY_CLASSES_ROOT)); });
         } catch (const Failure&) {
             unlink(path.c_str());
@@ -502,7 +544,7 @@ LONG RegRestoreKey(HKEY key, const char* file, DWORD flags) {
         std::string path = HostPath(file ? file : "");
         if (access(path.c_str(), F_OK) != 0)
             throw Failure{ERROR_FILE_NOT_FOUND};
-        Registry saved(path, 0);
+        Registry saved(path, SQLITE_OPEN_READONLY);
         registry.Change([&] {
             registry.Run("DELETE FROM keys WHERE parent = ?", id);
             registry.Run("DELETE FROM entries WHERE key = ?", id);
