@@ -17,6 +17,11 @@ std::atomic<bool> isForeground = true;
 // While another program has the keys: which window is to have them when the person comes back.
 std::atomic<HWND> wanted;
 
+// The window for which the program has last asked the desktop for the keys. Until the desktop tells
+// of it, all other news is older, and would take the keys away for a moment.
+std::atomic<HWND> asked;
+std::atomic<DWORD> askedAt;
+
 std::shared_ptr<InputState> InputOf(const Window& window) {
     return window.queue->GetInput();
 }
@@ -93,8 +98,11 @@ bool Activate(Window& window, Cause cause) {
             ::SetFocus(focus);
     }
     // What the desktop has done isn't asked of it again, since its answers come late.
-    if (input->active == window.handle && window.top && cause != Cause::Desktop)
+    if (input->active == window.handle && window.top && cause != Cause::Desktop) {
+        askedAt = GetTickCount();
+        asked = window.handle;
         window.top->TakeFocus();
+    }
     return input->active == window.handle;
 }
 
@@ -153,7 +161,28 @@ void GiveUpInput(Window& window) {
     Focus(parent && IsUsable(*parent) ? parent.Get() : nullptr);
 }
 
+// There may be no news of the window that was asked for: it had the keys already, or the person has
+// chosen another one at the same time. So what seems to be old is looked at again a little later.
+static bool IsOldNews(HWND told) {
+    constexpr DWORD kPatience = 250;
+    static std::atomic<HWND> last;
+    const HWND expected = asked;
+    if (!expected || told == expected || !isForeground || GetTickCount() - askedAt >= kPatience) {
+        asked = nullptr;
+        return false;
+    }
+    last = told;
+    SetTimer(nullptr, 0, kPatience, [](HWND, UINT, UINT_PTR timer, DWORD) {
+        KillTimer(nullptr, timer);
+        if (asked && GetTickCount() - askedAt >= kPatience)
+            FocusedByDesktop(last);
+    });
+    return true;
+}
+
 void FocusedByDesktop(HWND handle) {
+    if (IsOldNews(handle))
+        return;
     Ref<Window> window = handle ? FindWindowOf(handle) : nullptr;
     const std::shared_ptr<InputState> input = CurrentQueue().GetInput();
     if (!window) {

@@ -1,3 +1,5 @@
+#include <cstdlib>
+#include <filesystem>
 #include <functional>
 #include <gtest/gtest.h>
 #include <string>
@@ -8,6 +10,7 @@
 #include "commdlg.h"
 #include "on-system.h"
 #include "testing.h"
+#include "virtual-display.h"
 #include "windows.h"
 
 namespace {
@@ -365,6 +368,14 @@ TEST_F(DialogTest, MessageBoxesOfAnyTextFitTheScreen) {
         });
         EXPECT_EQ(MessageBox(owner, text.c_str(), "Orders", MB_OK), IDOK);
     }
+}
+
+// There the desktop tells late, and one by one, which window has got the keys.
+TEST(DialogsOnADisplay, WorkAlike) {
+    VirtualDisplay display;
+    ASSERT_TRUE(display.IsThere());
+    const std::string program = std::filesystem::read_symlink("/proc/self/exe").string();
+    EXPECT_EQ(std::system((program + " --gtest_brief=1 --gtest_filter=DialogTest.*").c_str()), 0);
 }
 
 }  // namespace
