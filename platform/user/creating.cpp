@@ -221,9 +221,14 @@ void Destroy(Window& window) {
     if (window.isDestroyed)
         return;
     TellParent(window, WM_DESTROY);
+    // Whoever destroys it once more when it is asked about its hiding isn't asked again.
+    const UINT asks = std::exchange(window.isEnding, true) ? SWP_NOSENDCHANGING : 0;
     if (window.style & WS_VISIBLE)
-        Place(window, {nullptr, nullptr, 0, 0, 0, 0,
-                       SWP_NOSIZE | SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_HIDEWINDOW});
+        Place(window,
+              {nullptr, nullptr, 0, 0, 0, 0,
+               SWP_NOSIZE | SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_HIDEWINDOW | asks});
+    if (window.isDestroyed)
+        return;
     if (!window.IsChild())
         for (HWND handle : GetOwned(window))
             if (Ref<Window> owned = FindWindowOf(handle))

@@ -221,6 +221,10 @@ void PressCaptionButton(Window& window, LRESULT part) {
         Send(window, WM_SYSCOMMAND, command);
 }
 
+POINT PlaceFrom(LPARAM lParam) {
+    return {static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
+}
+
 void DoCommand(Window& window, WPARAM command, LPARAM place) {
     switch (command & 0xFFF0) {
     case SC_CLOSE: Send(window, WM_CLOSE); break;
@@ -228,7 +232,14 @@ void DoCommand(Window& window, WPARAM command, LPARAM place) {
     case SC_MAXIMIZE: Show(window, SW_SHOWMAXIMIZED); break;
     case SC_RESTORE: Show(window, SW_RESTORE); break;
     case SC_MOVE:
-    case SC_SIZE: MoveOrSize(window, command); break;
+    case SC_SIZE: {
+        // Where the button was pressed: the pointer may be far away by now.
+        POINT from = PlaceFrom(place);
+        if (!place)
+            GetCursorPos(&from);
+        MoveOrSize(window, command, from);
+        break;
+    }
     case SC_MOUSEMENU:
     case SC_KEYMENU: OpenMenu(window, command, place); break;
     default: break;
@@ -256,10 +267,6 @@ LRESULT PressFrame(Window& window, LRESULT part, LPARAM place) {
             Send(window, WM_SYSCOMMAND, SC_SIZE | (part - HTLEFT + 1), place);
     }
     return 0;
-}
-
-POINT PlaceFrom(LPARAM lParam) {
-    return {static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
 }
 
 }  // namespace

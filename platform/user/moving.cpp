@@ -9,31 +9,31 @@
 namespace platform {
 namespace {
 
+// The numbers of edges add one across to one above or below.
 bool MovesLeft(WPARAM edge) {
-    return edge == WMSZ_LEFT || edge == WMSZ_TOPLEFT || edge == WMSZ_BOTTOMLEFT;
+    return edge % WMSZ_TOP == WMSZ_LEFT;
 }
 bool MovesRight(WPARAM edge) {
-    return edge == WMSZ_RIGHT || edge == WMSZ_TOPRIGHT || edge == WMSZ_BOTTOMRIGHT;
+    return edge % WMSZ_TOP == WMSZ_RIGHT;
 }
 bool MovesTop(WPARAM edge) {
-    return edge >= WMSZ_TOP && edge <= WMSZ_TOPRIGHT;
+    return edge / WMSZ_TOP == WMSZ_TOP / WMSZ_TOP;
 }
 bool MovesBottom(WPARAM edge) {
-    return edge >= WMSZ_BOTTOM && edge <= WMSZ_BOTTOMRIGHT;
+    return edge / WMSZ_TOP == WMSZ_BOTTOM / WMSZ_TOP;
 }
 
 class Drag {
 public:
-    // Without an edge to size by, the first key chooses one.
-    Drag(Window& window, bool isSizing, WPARAM edge, bool byKeys)
+    // Without an edge to size by, the keys choose one.
+    Drag(Window& window, bool isSizing, WPARAM edge, bool byKeys, POINT from)
         : fWindow(window), fIsSizing(isSizing), fByKeys(byKeys), fLimits(AskForLimits(window)),
-          fEdge(edge) {
+          fEdge(edge), fFrom(from) {
         TreeLock lock;
         fStart = fFrame = window.frame;
     }
 
     void Run() {
-        GetCursorPos(&fFrom);
         SetCapture(fWindow.handle);
         Send(fWindow, WM_ENTERSIZEMOVE);
         ModalLoop loop;
@@ -76,8 +76,10 @@ private:
         const int dy = key == VK_UP ? -kKeyStep : key == VK_DOWN ? kKeyStep : 0;
         if (!fByKeys || (!dx && !dy))
             return;
-        if (fIsSizing && !fEdge)
-            fEdge = dx < 0 ? WMSZ_LEFT : dx > 0 ? WMSZ_RIGHT : dy < 0 ? WMSZ_TOP : WMSZ_BOTTOM;
+        if (fIsSizing && dx && !MovesLeft(fEdge) && !MovesRight(fEdge))
+            fEdge += dx < 0 ? WMSZ_LEFT : WMSZ_RIGHT;
+        if (fIsSizing && dy && !MovesTop(fEdge) && !MovesBottom(fEdge))
+            fEdge += dy < 0 ? WMSZ_TOP : WMSZ_BOTTOM;
         fMoved.x += dx;
         fMoved.y += dy;
         MoveBy(fMoved.x, fMoved.y);
@@ -121,20 +123,21 @@ private:
     const bool fByKeys;
     const MINMAXINFO fLimits;
     WPARAM fEdge;
+    const POINT fFrom;
     RECT fStart, fFrame;
-    POINT fFrom{}, fMoved{};
+    POINT fMoved{};
     bool fGoesOn = true;
 };
 
 }  // namespace
 
-void MoveOrSize(Window& window, WPARAM command) {
+void MoveOrSize(Window& window, WPARAM command, POINT from) {
     const Ref<Window> kept = &window;
     const bool isSizing = (command & 0xFFF0) == SC_SIZE;
     const WPARAM part = command & 0xF;
     if (window.style & (WS_MAXIMIZE | WS_MINIMIZE) || (isSizing && !(window.style & WS_THICKFRAME)))
         return;
-    Drag(window, isSizing, isSizing ? part : 0, !part).Run();
+    Drag(window, isSizing, isSizing ? part : 0, !part, from).Run();
 }
 
 }  // namespace platform

@@ -192,7 +192,10 @@ void PressScrollBar(Window& window, int bar, LPARAM where) {
     const View first = LookAt(window, bar);
     const Part part = first.FindPart(place);
     Bar& state = GetBar(window, bar);
-    if (part == kNone || state.disabled == ESB_DISABLE_BOTH)
+    const UINT disabledBy = part == kBack      ? ESB_DISABLE_LTUP
+                            : part == kForward ? ESB_DISABLE_RTDN
+                                               : ESB_DISABLE_BOTH;
+    if (part == kNone || (state.disabled & disabledBy) == disabledBy)
         return;
 
     const int grip = first.Along(place) - first.thumbStart;
@@ -276,8 +279,9 @@ int SetScrollInfo(HWND handle, int bar, const SCROLLINFO* info, BOOL redraw) {
         state.greatest = std::max(info->nMin, info->nMax);
     }
     if (info->fMask & SIF_PAGE)
-        state.page = static_cast<UINT>(
-            std::min<int64_t>(info->nPage, int64_t{state.greatest} - state.least + 1));
+        state.page = info->nPage;
+    state.page = static_cast<UINT>(
+        std::min<int64_t>(state.page, int64_t{state.greatest} - state.least + 1));
     if (info->fMask & SIF_POS)
         state.position = info->nPos;
     state.position = std::clamp(state.position, state.least, state.GetEnd());

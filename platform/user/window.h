@@ -109,6 +109,7 @@ public:
 
     // --- Of its own thread ---
 
+    bool isEnding = false;  // since DestroyWindow was called
     HICON icon = nullptr, smallIcon = nullptr;
     DWORD hotKey = 0;
     bool isFrameActive = false;  // as WM_NCACTIVATE has said
