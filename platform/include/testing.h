@@ -3,6 +3,7 @@
 
 #include <functional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "winbase.h"
@@ -77,6 +78,18 @@ struct ModalDialog {
 // none: a message box then takes its default button, and a dialog stays open. An empty function
 // leaves the answers to persons again.
 void AnswerDialogs(std::function<int(const ModalDialog&)> answer);
+
+// --- Help ---
+
+// What a program last asked the help system for; command 0 when it never did.
+struct HelpRequest {
+    HWND window = nullptr;
+    std::string file;
+    UINT command = 0;
+    ULONG_PTR data = 0;
+    std::vector<std::pair<DWORD, DWORD>> topics;  // of controls, by their IDs
+};
+HelpRequest GetLastHelpRequest();
 
 // --- The console ---
 

@@ -5,6 +5,7 @@
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 #include <future>
 #include <spawn.h>
 #include <string>
@@ -65,6 +66,8 @@ std::string DescribeStartup(const STARTUPINFO& info) {
     return text;
 }
 
+}  // namespace
+
 // Backslashes before a quote count half, and an odd one takes the quote for itself; not so in the
 // first word, which is a path.
 std::vector<std::string> SplitCommandLine(std::string_view line) {
@@ -90,7 +93,6 @@ std::vector<std::string> SplitCommandLine(std::string_view line) {
     return words;
 }
 
-// The program's file as the system names it; empty when there is none.
 std::string FindProgram(const std::string& name) {
     if (name.find_first_of("/\\:") != name.npos)
         return HostPath(name);
@@ -115,8 +117,8 @@ std::string FindProgram(const std::string& name) {
 }
 
 // Returns 0 or an errno value.
-int Spawn(const std::string& program, std::vector<std::string>& words, std::string startup,
-          int codeFile, pid_t& id) {
+static int Spawn(const std::string& program, std::vector<std::string>& words, std::string startup,
+                 const std::string& folder, int codeFile, pid_t& id) {
     std::vector<char*> arguments;
     for (std::string& word : words)
         arguments.push_back(word.data());
@@ -126,13 +128,13 @@ int Spawn(const std::string& program, std::vector<std::string>& words, std::stri
     posix_spawn_file_actions_init(&files);
     posix_spawn_file_actions_adddup2(&files, codeFile, kCodeFile);
     posix_spawn_file_actions_addclosefrom_np(&files, kCodeFile + 1);
+    if (!folder.empty())
+        posix_spawn_file_actions_addchdir_np(&files, folder.c_str());
     int error = posix_spawn(&id, program.c_str(), &files, nullptr, arguments.data(),
                             EnvironmentWith(startup).data());
     posix_spawn_file_actions_destroy(&files);
     return error;
 }
-
-}  // namespace
 
 void Process::WaitForEnd(int codeFile) {
     // The ID stays the child's until it is taken off the system's list, which comes last.
@@ -179,22 +181,8 @@ std::vector<char*> EnvironmentWith(std::string& variable) {
     return environment;
 }
 
-}  // namespace platform
-
-using namespace platform;
-
-BOOL CreateProcess(const char* program, char* commandLine, SECURITY_ATTRIBUTES*,
-                   SECURITY_ATTRIBUTES*, BOOL inheritHandles, DWORD flags, void* environment,
-                   const char* folder, STARTUPINFO* startup, PROCESS_INFORMATION* information) {
-    if (program || inheritHandles || environment || folder || flags & CREATE_SUSPENDED)
-        return Fail(ERROR_NOT_SUPPORTED);
-    std::vector<std::string> words = SplitCommandLine(commandLine ? commandLine : "");
-    std::string path = words.empty() ? "" : FindProgram(words[0]);
-    if (path.empty())
-        return Fail(ERROR_FILE_NOT_FOUND);
-    for (std::string& word : words)
-        word = Utf8FromAnsi(word);
-
+Ref<Process> StartProgram(const std::string& program, std::vector<std::string> words,
+                          const std::string& folder, const STARTUPINFO& startup) {
     // The thread that will wait for the program's end comes first: without one, none is started.
     auto started = std::make_shared<std::promise<Ref<Process>>>();
     const int codeFile = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
@@ -205,15 +193,41 @@ BOOL CreateProcess(const char* program, char* commandLine, SECURITY_ATTRIBUTES*,
     });
     if (!isWatched) {
         close(codeFile);
-        return Fail(ERROR_NOT_ENOUGH_MEMORY);
+        return Fail<Ref<Process>>(ERROR_NOT_ENOUGH_MEMORY);
     }
     pid_t id;
-    if (int error = Spawn(path, words, DescribeStartup(*startup), codeFile, id)) {
+    const std::string path = std::filesystem::absolute(program);
+    if (int error = Spawn(path, words, DescribeStartup(startup), folder, codeFile, id)) {
         started->set_value(nullptr);
-        return Fail(ErrorFromErrno(error));
+        return Fail<Ref<Process>>(ErrorFromErrno(error));
     }
     Ref process = new Process(id);
     started->set_value(process);
+    return process;
+}
+
+}  // namespace platform
+
+using namespace platform;
+
+BOOL CreateProcess(const char* program, char* commandLine, SECURITY_ATTRIBUTES*,
+                   SECURITY_ATTRIBUTES*, BOOL inheritHandles, DWORD flags, void* environment,
+                   const char* folder, STARTUPINFO* startup, PROCESS_INFORMATION* information) {
+    if (program || inheritHandles || environment || flags & CREATE_SUSPENDED)
+        return Fail(ERROR_NOT_SUPPORTED);
+    std::vector<std::string> words = SplitCommandLine(commandLine ? commandLine : "");
+    std::string path = words.empty() ? "" : FindProgram(words[0]);
+    if (path.empty())
+        return Fail(ERROR_FILE_NOT_FOUND);
+    for (std::string& word : words)
+        word = Utf8FromAnsi(word);
+
+    const std::string place = folder ? HostPath(folder) : "";
+    if (folder && place.empty())
+        return Fail(ERROR_PATH_NOT_FOUND);
+    const Ref<Process> process = StartProgram(path, std::move(words), place, *startup);
+    if (!process)
+        return FALSE;
     *information = {MakeHandle(process), MakeHandle(process), process->id, process->id};
     return TRUE;
 }

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <optional>
+#include <string>
+#include <string_view>
 #include <vector>
 
 #include "kernel/tasks.h"
@@ -23,6 +25,17 @@ private:
 };
 
 Process& CurrentProcess();
+
+// The words of a command line, of which the first is a program's path.
+std::vector<std::string> SplitCommandLine(std::string_view line);
+
+// The program's file as the system names it; empty when there is none.
+std::string FindProgram(const std::string& name);
+
+// Starts a program in a folder, or in the current one when that is empty. All names are the file
+// system's, and the first word is the program's. Null with an error code on failure.
+Ref<Process> StartProgram(const std::string& program, std::vector<std::string> words,
+                          const std::string& folder, const STARTUPINFO& startup);
 
 // This process's environment for a new one, with one variable replaced: "NAME=value".
 std::vector<char*> EnvironmentWith(std::string& variable);
