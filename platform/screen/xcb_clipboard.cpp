@@ -64,8 +64,14 @@ std::shared_ptr<ClipboardSource> XcbClipboard::GetSource() {
     return fSource;
 }
 
+// The event that another program has taken the clipboard may still be on its way.
+std::shared_ptr<ClipboardSource> XcbClipboard::GetOwnSource() {
+    std::lock_guard lock(fMutex);
+    return fSource && OwnsSelection() ? fSource : nullptr;
+}
+
 std::vector<std::string> XcbClipboard::GetTypes() {
-    if (auto source = GetSource())
+    if (auto source = GetOwnSource())
         return source->GetTypes();
 
     std::vector<std::string> types;
@@ -81,7 +87,7 @@ std::vector<std::string> XcbClipboard::GetTypes() {
 }
 
 std::optional<std::string> XcbClipboard::Read(const std::string& type, uint32_t milliseconds) {
-    if (auto source = GetSource())
+    if (auto source = GetOwnSource())
         return WaitForSupply(*source, type, milliseconds);
     return Fetch(AtomOf(type), milliseconds).data;
 }

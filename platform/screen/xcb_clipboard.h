@@ -40,6 +40,7 @@ private:
 
     bool OwnsSelection();
     std::shared_ptr<ClipboardSource> GetSource();
+    std::shared_ptr<ClipboardSource> GetOwnSource();
     Arrival Fetch(xcb_atom_t type, uint32_t milliseconds);
     void Receive(xcb_window_t window, Arrival& arrival);
     void Answer(const xcb_selection_request_event_t& request);
