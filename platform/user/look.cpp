@@ -170,6 +170,12 @@ void DrawMark(HDC dc, const RECT& area, Mark mark, COLORREF color, COLORREF back
     Show(dc, (area.left + area.right - kSide) / 2, (area.top + area.bottom - kSide) / 2, picture);
 }
 
+void DrawBullet(HDC dc, const RECT& area, COLORREF color) {
+    const int x = (area.left + area.right) / 2, y = (area.top + area.bottom) / 2;
+    Fill(dc, {x - 2, y - 3, x + 2, y + 3}, color);
+    Fill(dc, {x - 3, y - 2, x + 3, y + 2}, color);
+}
+
 void DrawButton(HDC dc, const RECT& area, State state, COLORREF background) {
     const bool isDisabled = state & kDisabled;
     const COLORREF face = isDisabled           ? ::GetSysColor(COLOR_BTNFACE)

@@ -40,6 +40,9 @@ void Frame(HDC dc, const RECT& area, COLORREF color);  // one pixel wide
 // A smooth mark in the middle of an area, on a background of one colour.
 void DrawMark(HDC dc, const RECT& area, Mark mark, COLORREF color, COLORREF background);
 
+// The round mark of a chosen menu entry.
+void DrawBullet(HDC dc, const RECT& area, COLORREF color);
+
 // The face of a push button; the corners take the background's colour.
 void DrawButton(HDC dc, const RECT& area, State state, COLORREF background);
 

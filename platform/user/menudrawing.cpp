@@ -87,13 +87,10 @@ void DrawRow(HDC dc, const MenuItem& item) {
                     (mark.top + mark.bottom - size.cy) / 2);
     } else if (isChecked) {
         const COLORREF color = state ? GetSysColor(COLOR_GRAYTEXT) : look::kAccent;
-        if (item.type & MFT_RADIOCHECK) {
-            const int x = (mark.left + mark.right) / 2, y = (mark.top + mark.bottom) / 2;
-            look::Fill(dc, {x - 2, y - 3, x + 2, y + 3}, color);
-            look::Fill(dc, {x - 3, y - 2, x + 3, y + 2}, color);
-        } else {
+        if (item.type & MFT_RADIOCHECK)
+            look::DrawBullet(dc, mark, color);
+        else
             look::DrawMark(dc, mark, look::Mark::Check, color, face);
-        }
     }
 
     RECT text = row;
