@@ -409,7 +409,8 @@ protected:
         if (way > 1)
             return LetOthersChange(id);
         outsider.Run(way ? "delete from o where id = " + std::to_string(id)
-                         : "insert into o (name, amount) values ('new', 50)");
+                         : "insert into o (name, amount) values ('new" + std::to_string(++texts) +
+                               "', 50)");
         Learn();
     }
 
