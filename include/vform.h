@@ -1,4 +1,5 @@
-// VForm, a window of the program: with menu, status bar, controls and whatever is docked in it.
+// VForm, a window of the program: with menu, status bar, controls and whatever is docked in it. Who
+// comes back to a form finds the focus where it was.
 //
 //     class OrderForm : public VForm {
 //     public:
@@ -238,6 +239,7 @@ private:
     VStyle fExtendedStyleBeforeDocking = 0;
     bool fWasFramed = false;
 
+    HWND fFocusWindow = nullptr;  // that had the focus when the form was last left
     unsigned int fNextWindowID = 1000;
     bool fAutomaticScrolling = false;
 };

@@ -126,6 +126,24 @@ TEST_F(VFormTest, KnowsObjectsByName) {
     EXPECT_EQ(form.FindObject("orders"), nullptr);
 }
 
+TEST_F(VFormTest, GivesTheFocusBackWhereItWas) {
+    VWindow child;
+    ASSERT_TRUE(child.Create(&form, VRect(0, 0, 50, 50), "child", kChild, 0));
+    VForm other;
+    Create(other, "other");
+    SetActiveWindow(form.GetHandle());
+    EXPECT_TRUE(form.GetFocus());
+    child.SetFocus();
+    SetActiveWindow(other.GetHandle());
+    EXPECT_TRUE(other.GetFocus());
+    SetActiveWindow(form.GetHandle());
+    EXPECT_TRUE(child.GetFocus());
+    SetActiveWindow(other.GetHandle());
+    child.Destroy();
+    SetActiveWindow(form.GetHandle());
+    EXPECT_TRUE(form.GetFocus());
+}
+
 // --- Place and state ---
 
 TEST_F(VFormTest, CanBeMinimizedAndMaximized) {

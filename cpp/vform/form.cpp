@@ -86,6 +86,19 @@ bool VForm::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
 bool VForm::ProcessMessage(const VMessage& message, long& result) {
     switch (message.message) {
     case WM_CREATE: fPreviousClientRectangle = GetClientRectangle(); break;
+    case WM_ACTIVATE: {
+        const HWND focus = ::GetFocus();
+        if (LOWORD(message.wParam) == WA_INACTIVE) {
+            fFocusWindow = ::IsChild(GetHandle(), focus) ? focus : nullptr;
+            break;
+        }
+        const Guard self(*this);
+        const bool isProcessed = VWindow::ProcessMessage(message, result);
+        // The system has given it to the form itself.
+        if (self && GetFocus() && ::IsChild(GetHandle(), fFocusWindow))
+            ::SetFocus(fFocusWindow);
+        return isProcessed;
+    }
     case WM_CLOSE: {
         const Guard self(*this);
         if (FireEvent(this, QueryCloseEvent) || !GetValid() || FireEvent(this, CloseEvent) ||

@@ -1,7 +1,7 @@
 // The report as it is drawn: on a bitmap, on paper or into a metafile.
 #pragma once
 
-#include "orders.h"
+#include "sales.h"
 #include "vcanvas.h"
 
 class Page {

@@ -5,6 +5,7 @@
 
 #include "page.h"
 #include "vapplication.h"
+#include "vbitmap.h"
 #include "vbrush.h"
 #include "vfilepath.h"
 #include "vmetafile.h"
@@ -12,7 +13,6 @@
 #include "vregistry.h"
 #include "vthread.h"
 #include "winbase.h"
-#include "window.h"
 #include "winreg.h"
 
 namespace {
@@ -57,9 +57,10 @@ public:
 
     unsigned long SavePicture(void*) {
         VCanvas canvas(VCanvas(), true);
-        fPicture = MakeSheet(canvas, Page::kWidth + 2 * kMargin, Page::kHeight + 2 * kMargin);
+        const VBitmap picture =
+            MakeSheet(canvas, Page::kWidth + 2 * kMargin, Page::kHeight + 2 * kMargin);
         Page(canvas, kMargin).Draw(fSales, fCompany);
-        return !fPicture.Save(GetFile("sales.bmp"), 24);
+        return !picture.Save(GetFile("sales.bmp"), 24);
     }
 
     unsigned long SaveDocument(void*) {
@@ -90,22 +91,20 @@ public:
                !preview.Save(GetFile("preview.bmp"), 24);
     }
 
-    const VBitmap& GetPicture() const { return fPicture; }
-
 private:
     static constexpr int kMargin = 24;
 
     const Sales& fSales;
     const VString fCompany;
-    VBitmap fPicture;
 };
 
 }  // namespace
 
 int main(int count, char** arguments) {
-    const Sales sales = ReadSales(GetFile("orders.db"));
-    if (!sales.Orders)
+    VTransaction company;
+    if (!OpenCompany(company, GetFile("orders.db")))
         return 1;
+    const Sales sales = ReadSales(company);
     Print(sales);
 
     Output output(sales, GetCompany(count > 1 ? arguments[1] : nullptr));
@@ -127,7 +126,5 @@ int main(int count, char** arguments) {
     if (!result)
         std::printf("sales.bmp, sales.pdf, sales.vmf and, drawn from that, preview.bmp are in %s\n",
                     ::GetHostPath(GetFile("").GetAnsiText()));
-    std::fflush(stdout);
-    ShowPicture(output.GetPicture(), "Sales");
     return result;
 }

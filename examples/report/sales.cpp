@@ -1,4 +1,4 @@
-#include "orders.h"
+#include "sales.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -41,29 +41,35 @@ bool AddSamples(VTransaction& company) {
 }
 
 template <class Source>
-Sales Fail(const Source& source) {
+bool PrintErrors(const Source& source) {
     for (const VDataError& error : source.GetErrorList())
         std::fprintf(stderr, "%s\n", error.GetErrorMessage().GetAnsiText());
-    return {};
+    return false;
 }
 
 }  // namespace
 
-Sales ReadSales(const VString& file) {
-    VTransaction company;
+bool OpenCompany(VTransaction& company, const VString& file) {
     company.Create("ODBC");
     company.SetConnectParams("DATABASE=" + file);
     if (!company.Connect())
-        return Fail(company);
+        return PrintErrors(company);
     VQuery orders(&company);
     if (!orders.Execute("create table if not exists orders (number integer primary key, "
                         "day date, customer varchar(40), amount double)"))
-        return Fail(orders);
-    orders.SetSQL("select day, customer, amount from orders order by customer");
-    if (!orders.Open() || (orders.GetEmpty() && (!AddSamples(company) || !orders.Resubmit())))
-        return Fail(orders);
+        return PrintErrors(orders);
+    orders.SetSQL("select * from orders");
+    if (orders.Open() && (!orders.GetEmpty() || AddSamples(company)))
+        return true;
+    return PrintErrors(orders);
+}
 
+Sales ReadSales(VTransaction& company) {
+    VQuery orders(&company);
+    orders.SetSQL("select day, customer, amount from orders order by customer");
     Sales sales;
+    if (!orders.Open())
+        PrintErrors(orders);
     for (bool found = orders.MoveFirst(); found; found = orders.MoveNext()) {
         const DATE_STRUCT day = orders["Day"].GetValue().GetDATE();
         const VString name = orders["Customer"].GetValue().GetCHAR();

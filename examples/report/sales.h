@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "vstring.h"
+#include "vtransaction.h"
 
 struct Customer {
     VString Name;
@@ -19,6 +20,9 @@ struct Sales {
     std::vector<Customer> Customers;  // the best one first
 };
 
-// Sums up the orders of the year in a database file, which is made with some if it is missing. On
-// failure the result is empty and the reason is printed.
-Sales ReadSales(const VString& file);
+// Connects to a database file. A new one gets a table of orders with some in it. On failure the
+// reason is printed.
+bool OpenCompany(VTransaction& company, const VString& file);
+
+// Sums up the orders of the year; without any the result is empty.
+Sales ReadSales(VTransaction& company);

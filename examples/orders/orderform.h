@@ -1,0 +1,30 @@
+// The main window: the list of orders, and a menu with all that can be done with them.
+#pragma once
+
+#include "orderlist.h"
+#include "vform.h"
+#include "vmenu.h"
+#include "vtransaction.h"
+
+class OrderForm : public VForm {
+    VCLASS(OrderForm, VForm)
+public:
+    explicit OrderForm(VTransaction& company);
+
+private:
+    bool New(VObject*, VEventData*);
+    bool Edit(VObject*, VEventData*);
+    bool Delete(VObject*, VEventData*);
+    bool Print(VObject*, VEventData*);
+    bool Exit(VObject*, VEventData*);
+    bool About(VObject*, VEventData*);
+    bool PointedAt(VWindow*, VMessageEventData* data);
+    bool Ended(VWindow*, VEventData*);
+
+    void ReadOrders();
+    bool FindSelected(VQuery& order);
+
+    VTransaction& fCompany;
+    VMenu fMenu;
+    OrderList fList;
+};
