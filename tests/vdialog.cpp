@@ -10,6 +10,8 @@
 #include "vbutton.h"
 #include "vdebug.h"
 #include "vmessage.h"
+#include "vmessagebox.h"
+#include "vwindowevent.h"
 #include "windows.h"
 
 using testing_platform::ModalDialog;
@@ -175,6 +177,63 @@ TEST_F(DialogTest, MayBeDeletedWhileItIsOpen) {
     WhileOpen([&] { delete std::exchange(dialog, nullptr); });
     dialog->Create(&owner, VResourceID("Order"));
     EXPECT_EQ(dialog, nullptr);
+    EXPECT_TRUE(owner.GetEnabled());
+}
+
+// A control that asks for the size of its items, as lists that their owner draws do.
+const char* RegisterList() {
+    WNDCLASS type{};
+    type.lpszClassName = "Measured";
+    type.lpfnWndProc = [](HWND window, UINT message, WPARAM wParam, LPARAM lParam) -> LRESULT {
+        if (message == WM_CREATE) {
+            MEASUREITEMSTRUCT item{};
+            item.CtlType = ODT_LISTBOX;
+            item.CtlID = GetDlgCtrlID(window);
+            SendMessage(GetParent(window), WM_MEASUREITEM, item.CtlID,
+                        reinterpret_cast<LPARAM>(&item));
+            SetWindowLong(window, GWL_USERDATA, item.itemHeight);
+        }
+        return DefWindowProc(window, message, wParam, lParam);
+    };
+    RegisterClass(&type);
+    return type.lpszClassName;
+}
+
+TEST_F(DialogTest, HearsOfItemsBeforeItIsReady) {
+    RegisterList();
+    VModelessDialog dialog(&owner);
+    events.On<VMeasureItemEventData>(dialog, MeasureItemEvent, [&](VMeasureItemEventData& item) {
+        item.itemHeight = 33;
+        return true;
+    });
+    ASSERT_TRUE(dialog.Create(&owner, VResourceID("Measured")));
+    EXPECT_EQ(VGetWindow(dialog.GetHandle()), &dialog);
+    EXPECT_EQ(GetWindowLong(GetDlgItem(dialog.GetHandle(), 100), GWL_USERDATA), 33);
+}
+
+TEST_F(DialogTest, AsksBeforeItCloses) {
+    testing_platform::PressKeys({VK_SHIFT});  // there is a person
+    owner.SetFocus();
+    HandleMessages();
+    VDialog dialog(&owner);
+    std::string seen;
+    int questions = 0;
+    events.On(dialog, QueryCloseEvent, [&](VEventData&) {
+        questions++;
+        // The letters of the buttons.
+        testing_platform::PressKeys({questions == 1 ? 'N' : 'Y'});
+        const bool closes = VMessageBox::Message(&dialog, MB_YESNO | MB_TASKMODAL, "Orders",
+                                                 "Close?") == VMessageBoxReturn::Yes;
+        seen += std::to_string(GetFocus() ? GetDlgCtrlID(GetFocus()) : -1) + " ";
+        testing_platform::PressKeys({VK_TAB});
+        testing_platform::PressKeys({VK_MENU, VK_F4});
+        return !closes;
+    });
+    testing_platform::PressKeys({VK_MENU, VK_F4});
+    EXPECT_TRUE(dialog.Create(&owner, VResourceID("Order")));
+    EXPECT_EQ(questions, 2);
+    EXPECT_EQ(seen, "100 101 ");
+    EXPECT_TRUE(owner.GetFocus());
     EXPECT_TRUE(owner.GetEnabled());
 }
 
