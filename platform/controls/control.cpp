@@ -1,5 +1,7 @@
 #include "controls/control.h"
 
+#include "user/mdi.h"
+
 namespace platform {
 
 Control* FindControl(Window& window) {
@@ -24,6 +26,7 @@ void RegisterControls() {
     RegisterButton();
     RegisterEdit();
     RegisterScrollBar();
+    RegisterDocumentClient();
 }
 
 HBRUSH Control::AskForColors(HDC dc) const {

@@ -2,6 +2,7 @@
 
 #include "user/focus.h"
 #include "user/frame.h"
+#include "user/mdi.h"
 #include "user/sending.h"
 
 namespace platform {
@@ -150,6 +151,8 @@ bool PrepareForPointer(InputState& input, MSG& message, LRESULT part) {
         if (answer == MA_ACTIVATEANDEAT || answer == MA_NOACTIVATEANDEAT)
             return false;
     }
+    if (IsPress(kind))
+        ActivateDocumentAround(*window);
     Send(*window, WM_SETCURSOR, reinterpret_cast<WPARAM>(message.hwnd), MAKELONG(part, kind));
     return true;
 }

@@ -5,6 +5,7 @@
 #include "user/classes.h"
 #include "user/focus.h"
 #include "user/geometry.h"
+#include "user/mdi.h"
 #include "user/painting.h"
 #include "user/sending.h"
 #include "user/timers.h"
@@ -268,10 +269,11 @@ using namespace platform;
 HWND CreateWindowEx(DWORD extendedStyle, const char* type, const char* text, DWORD style, int x,
                     int y, int width, int height, HWND parent, HMENU menu, HINSTANCE module,
                     void* data) {
-    Ref<Window> window = CreateWindowFrom({{data, module, menu, parent, height, width, y, x,
-                                            static_cast<LONG>(style), text, type, extendedStyle},
-                                           nullptr,
-                                           {}});
+    auto* create = extendedStyle & WS_EX_MDICHILD ? CreateDocument : CreateWindowFrom;
+    Ref<Window> window = create({{data, module, menu, parent, height, width, y, x,
+                                  static_cast<LONG>(style), text, type, extendedStyle},
+                                 nullptr,
+                                 {}});
     return window ? window->handle : nullptr;
 }
 

@@ -4,6 +4,7 @@
 #include "user/focus.h"
 #include "user/geometry.h"
 #include "user/look.h"
+#include "user/mdi.h"
 #include "user/menudrawing.h"
 #include "user/menuloop.h"
 #include "user/modalloop.h"
@@ -19,7 +20,9 @@ constexpr int kSizingFrame = 4, kDialogFrame = 3, kEdge = 2;
 constexpr int kCaption = 26;  // from the outermost line down, whatever the frame is
 constexpr int kSmallCaption = 21;
 constexpr int kButton = 27;
-constexpr int kCorner = 16;  // of a frame, where both edges move
+constexpr int kIcon = 16;
+constexpr int kBarIcon = 24, kBarButton = 22, kBarHeight = 20;  // of a document, in the menu bar
+constexpr int kCorner = 16;                                     // of a frame, where both edges move
 
 bool HasCaption(const Window& window) {
     return (window.style & WS_CAPTION) == WS_CAPTION;
@@ -27,7 +30,7 @@ bool HasCaption(const Window& window) {
 
 // Windows that fill the desktop need no frame to be dragged by.
 bool FillsDesktop(const Window& window) {
-    return window.IsTopLevel() && window.style & WS_MAXIMIZE;
+    return (window.IsTopLevel() && window.style & WS_MAXIMIZE) || IsMaximisedDocument(window);
 }
 
 int WidthOfFrame(DWORD style, DWORD extended) {
@@ -58,33 +61,13 @@ HICON IconOf(const Window& window) {
     return window.smallIcon ? window.smallIcon : window.icon ? window.icon : window.type->icon;
 }
 
-void DrawCaption(HDC dc, Window& window, const FrameLayout& layout) {
-    const bool isActive = IsActive(window);
-    const COLORREF face = GetSysColor(isActive ? COLOR_ACTIVECAPTION : COLOR_INACTIVECAPTION);
-    RECT caption = layout.caption;
-    look::Fill(dc, caption, face);
-    if (isActive) {
-        RECT line = caption;
-        line.bottom = line.top + 2;
-        look::Fill(dc, line, look::kAccent);
-    }
-    const RECT& icon = layout.icon;
-    if (!IsEmpty(icon))
-        DrawIconEx(dc, icon.left, icon.top, IconOf(window), icon.right - icon.left,
-                   icon.bottom - icon.top, 0, nullptr, DI_NORMAL);
+void DrawIconOf(HDC dc, const Window& window, const RECT& place) {
+    if (!IsEmpty(place) && IconOf(window))
+        DrawIconEx(dc, place.left, place.top, IconOf(window), place.right - place.left,
+                   place.bottom - place.top, 0, nullptr, DI_NORMAL);
+}
 
-    RECT text = caption;
-    text.top += 1;
-    text.left = IsEmpty(icon) ? caption.left + 7 : icon.right + 5;
-    for (const RECT* button : {&layout.minimise, &layout.maximise, &layout.close})
-        if (!IsEmpty(*button))
-            text.right = std::min(text.right, button->left);
-    const HGDIOBJ font = SelectObject(dc, look::GetBoldFont());
-    SetTextColor(dc, GetSysColor(isActive ? COLOR_CAPTIONTEXT : COLOR_INACTIVECAPTIONTEXT));
-    look::DrawLabel(dc, window.text.c_str(), text,
-                    DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS, 0);
-    SelectObject(dc, font);
-
+void DrawButtons(HDC dc, const Window& window, const FrameLayout& layout, COLORREF face) {
     struct {
         const RECT& area;
         LRESULT part;
@@ -104,8 +87,35 @@ void DrawCaption(HDC dc, Window& window, const FrameLayout& layout) {
         if (isPointed)
             look::Fill(dc, button.area, under);
         look::DrawMark(dc, button.area, button.mark,
-                       isActive ? look::kGlyph : GetSysColor(COLOR_GRAYTEXT), under);
+                       IsActive(window) ? look::kGlyph : GetSysColor(COLOR_GRAYTEXT), under);
     }
+}
+
+void DrawCaption(HDC dc, Window& window, const FrameLayout& layout) {
+    const bool isActive = IsActive(window);
+    const COLORREF face = GetSysColor(isActive ? COLOR_ACTIVECAPTION : COLOR_INACTIVECAPTION);
+    RECT caption = layout.caption;
+    look::Fill(dc, caption, face);
+    if (isActive) {
+        RECT line = caption;
+        line.bottom = line.top + 2;
+        look::Fill(dc, line, look::kAccent);
+    }
+    const RECT& icon = layout.icon;
+    DrawIconOf(dc, window, icon);
+
+    RECT text = caption;
+    text.top += 1;
+    text.left = IsEmpty(icon) ? caption.left + 7 : icon.right + 5;
+    for (const RECT* button : {&layout.minimise, &layout.maximise, &layout.close})
+        if (!IsEmpty(*button))
+            text.right = std::min(text.right, button->left);
+    const HGDIOBJ font = SelectObject(dc, look::GetBoldFont());
+    SetTextColor(dc, GetSysColor(isActive ? COLOR_CAPTIONTEXT : COLOR_INACTIVECAPTIONTEXT));
+    look::DrawLabel(dc, window.text.c_str(), text,
+                    DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS, 0);
+    SelectObject(dc, font);
+    DrawButtons(dc, window, layout, face);
 }
 
 // The ring between two rectangles.
@@ -146,18 +156,20 @@ void PaintFrameOf(Window& window) {
     }
     if (!IsEmpty(layout.caption))
         DrawCaption(dc, window, layout);
-    if (!IsEmpty(layout.menuBar))
+    if (!IsEmpty(layout.menuBar)) {
         DrawMenuBarOf(dc, window, layout.menuBar);
+        if (const Ref<Window> document = FindMaximisedDocument(window)) {
+            const FrameLayout marks = LayOutFrame(*document);
+            DrawIconOf(dc, *document, marks.icon);
+            DrawButtons(dc, *document, marks, GetSysColor(COLOR_BTNFACE));
+        }
+    }
     DrawScrollBars(dc, window, layout);
     ReleaseDC(window.handle, dc);
 }
 
 LRESULT FindPart(Window& window, POINT place) {
     const FrameLayout layout = LayOutFrame(window);
-    if (!PtInRect(&layout.frame, place))
-        return HTNOWHERE;
-    if (PtInRect(&layout.contents, place))
-        return HTCLIENT;
     struct {
         const RECT& area;
         int part;
@@ -167,6 +179,14 @@ LRESULT FindPart(Window& window, POINT place) {
         {layout.maximise, HTMAXBUTTON}, {layout.minimise, HTMINBUTTON},
         {layout.icon, HTSYSMENU},
     };
+    if (!PtInRect(&layout.frame, place)) {
+        for (auto& [area, part] : parts)
+            if (PtInRect(&area, place))
+                return part;
+        return HTNOWHERE;
+    }
+    if (PtInRect(&layout.contents, place))
+        return HTCLIENT;
     const RECT& frame = layout.frame;
     if (window.style & WS_THICKFRAME && !(window.style & (WS_MAXIMIZE | WS_MINIMIZE))) {
         RECT inside = frame;
@@ -259,7 +279,14 @@ LRESULT PressFrame(Window& window, LRESULT part, LPARAM place) {
     case HTMAXBUTTON:
     case HTCLOSE: PressCaptionButton(window, part); break;
     case HTSYSMENU: Send(window, WM_SYSCOMMAND, SC_MOUSEMENU | HTSYSMENU, place); break;
-    case HTMENU: Send(window, WM_SYSCOMMAND, SC_MOUSEMENU | HTMENU, place); break;
+    case HTMENU: {
+        const Ref<Window> document = FindMaximisedDocument(window);
+        const LRESULT mark = document ? FindPart(*document, PlaceFrom(place)) : HTNOWHERE;
+        if (mark != HTNOWHERE)
+            return PressFrame(*document, mark, place);
+        Send(window, WM_SYSCOMMAND, SC_MOUSEMENU | HTMENU, place);
+        break;
+    }
     case HTVSCROLL:
     case HTHSCROLL: PressScrollBar(window, part == HTVSCROLL ? SB_VERT : SB_HORZ, place); break;
     default:
@@ -271,6 +298,30 @@ LRESULT PressFrame(Window& window, LRESULT part, LPARAM place) {
 
 }  // namespace
 
+// The icon and buttons of a maximised document are in the menu bar around it.
+static void PlaceMarks(Window& document, FrameLayout& layout) {
+    const Ref<Window> root = GetRoot(document);
+    if (!root || root->handle == document.handle)
+        return;
+    const RECT bar = LayOutFrame(*root).menuBar;
+    if (IsEmpty(bar))
+        return;
+    const LONG bottom = bar.top + kBarHeight - 1;
+    layout.icon = {bar.left + 4, bar.top + (kBarHeight - kIcon) / 2, bar.left + 4 + kIcon,
+                   bar.top + (kBarHeight + kIcon) / 2};
+    layout.close = {bar.right - kBarButton, bar.top, bar.right, bottom};
+    layout.maximise = {layout.close.left - kBarButton, bar.top, layout.close.left, bottom};
+    layout.minimise = {layout.maximise.left - kBarButton, bar.top, layout.maximise.left, bottom};
+}
+
+void LeaveRoomForDocument(HWND handle, RECT& menuBar) {
+    const Ref<Window> frame = FindWindowOf(handle);
+    if (!frame || !FindMaximisedDocument(*frame))
+        return;
+    menuBar.left += kBarIcon;
+    menuBar.right -= 3 * kBarButton;
+}
+
 FrameLayout LayOutFrame(Window& window, const RECT& frame) {
     FrameLayout layout;
     layout.frame = frame;
@@ -278,7 +329,9 @@ FrameLayout LayOutFrame(Window& window, const RECT& frame) {
     const int width = FillsDesktop(window) ? 0 : WidthOfFrame(window.style, window.extendedStyle);
     InflateRect(&rest, -width, -width);
     const DWORD style = window.style, extended = window.extendedStyle;
-    if (HasCaption(window)) {
+    if (IsMaximisedDocument(window)) {
+        PlaceMarks(window, layout);
+    } else if (HasCaption(window)) {
         const bool isSmall = extended & WS_EX_TOOLWINDOW;
         const int line = width ? 1 : 0;
         layout.caption = {frame.left + line, frame.top + line, frame.right - line,
@@ -300,9 +353,8 @@ FrameLayout LayOutFrame(Window& window, const RECT& frame) {
                     place(layout.minimise);
             }
             if (!isSmall && !(extended & WS_EX_DLGMODALFRAME) && IconOf(window)) {
-                constexpr int kSize = 16;
-                const LONG top = (caption.top + 2 + caption.bottom - kSize) / 2;
-                layout.icon = {caption.left + 6, top, caption.left + 6 + kSize, top + kSize};
+                const LONG top = (caption.top + 2 + caption.bottom - kIcon) / 2;
+                layout.icon = {caption.left + 6, top, caption.left + 6 + kIcon, top + kIcon};
             }
         }
     }
@@ -313,6 +365,10 @@ FrameLayout LayOutFrame(Window& window, const RECT& frame) {
     }
     if (extended & WS_EX_CLIENTEDGE)
         InflateRect(&rest, -kEdge, -kEdge);
+
+    // Of a minimised document only the caption is left.
+    if (style & WS_MINIMIZE && window.IsChild())
+        rest.bottom = rest.top;
 
     const int bar = GetSystemMetrics(SM_CXVSCROLL);
     const bool isUpright = style & WS_VSCROLL && rest.right - rest.left >= bar;

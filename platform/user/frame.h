@@ -24,6 +24,9 @@ FrameLayout LayOutFrame(Window& window);
 // Grows an area of contents by the frame that a window with these styles has around it.
 void AddFrame(RECT& area, DWORD style, DWORD extendedStyle, bool hasMenu);
 
+// A maximised document has its icon and buttons in the menu bar of the frame, at both ends.
+void LeaveRoomForDocument(HWND frame, RECT& menuBar);
+
 // Has the frame painted anew, soon.
 void RedrawFrame(Window& window);
 

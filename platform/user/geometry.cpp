@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "user/focus.h"
+#include "user/mdi.h"
 #include "user/sending.h"
 #include "user/toplevel.h"
 
@@ -246,6 +247,10 @@ void Arrange(Window& window, int command) {
         place = {limits.ptMaxPosition.x, limits.ptMaxPosition.y,
                  limits.ptMaxPosition.x + limits.ptMaxSize.x,
                  limits.ptMaxPosition.y + limits.ptMaxSize.y};
+    } else if (state == WS_MINIMIZE && !window.IsTopLevel()) {
+        // It keeps its corner, unless whoever holds it places it elsewhere.
+        place.right = place.left + GetSystemMetrics(SM_CXMINIMIZED);
+        place.bottom = place.top + GetSystemMetrics(SM_CYMINIMIZED);
     } else if (state == WS_MINIMIZE) {
         place = {kAway, kAway, kAway + GetSystemMetrics(SM_CXMINIMIZED),
                  kAway + GetSystemMetrics(SM_CYMINIMIZED)};
@@ -290,6 +295,9 @@ bool Show(Window& window, int command) {
                            (window.IsTopLevel() && isShown ? 0 : SWP_NOZORDER)});
     if (window.style & WS_MINIMIZE && command != SW_SHOWMINNOACTIVE)
         GiveUpInput(window);
+    if (window.extendedStyle & WS_EX_MDICHILD && command != SW_SHOWNA &&
+        command != SW_SHOWNOACTIVATE)
+        DocumentChanged(window);
     return wasVisible;
 }
 

@@ -476,7 +476,7 @@ Tracker::Choice Tracker::TrackBar(Menu& bar, bool isSystem, std::optional<POINT>
         RECT icon = IsEmpty(layout.icon)
                         ? RECT{caption.left, caption.top, caption.left, caption.bottom}
                         : layout.icon;
-        icon.bottom = caption.bottom;
+        icon.bottom = std::max(icon.bottom, caption.bottom);
         OpenPopup(bar, 0, true, icon, true);
         if (!press)
             Step(1);
