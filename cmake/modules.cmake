@@ -10,7 +10,8 @@ function(vantrel_module target)
 endfunction()
 
 # vantrel_resources(target file.rc ...): gives the target the resources that the files describe. They
-# may include the target's headers, for their constants, and know its definitions.
+# may include the target's headers, for their constants, and know its definitions. Those of a static
+# library are for the modules that it is linked into.
 function(vantrel_resources target)
     list(TRANSFORM ARGN PREPEND ${CMAKE_CURRENT_SOURCE_DIR}/ REGEX "^[^/]")
     set(object ${CMAKE_CURRENT_BINARY_DIR}/${target}.resources.o)
@@ -28,4 +29,9 @@ function(vantrel_resources target)
         COMMENT "Compiling the resources of ${target}"
         COMMAND_EXPAND_LISTS VERBATIM)
     target_sources(${target} PRIVATE ${object})
+    get_target_property(type ${target} TYPE)
+    if(type STREQUAL "STATIC_LIBRARY")
+        # Nothing in the object is called, so the linker would leave it in the library.
+        target_link_libraries(${target} INTERFACE $<BUILD_INTERFACE:${object}>)
+    endif()
 endfunction()

@@ -75,8 +75,7 @@ std::vector<IconImage> FindImages(const ResourceTable& resources, const Resource
     const bool isCursor = group.type == ResourceName(RT_GROUP_CURSOR);
     for (int count = ReadCount(reader); count > 0 && !reader.HasFailed(); --count) {
         reader.Read(12);
-        const ResourceName name(MAKEINTRESOURCE(reader.ReadWord()));
-        const Resource* image = resources.Find(ResourceName(isCursor ? RT_CURSOR : RT_ICON), name);
+        const Resource* image = resources.FindPicture(group, reader.ReadWord());
         if (!image)
             continue;
         Reader data(image->data);

@@ -222,14 +222,18 @@ std::optional<std::string> ModuleMessage(HMODULE handle, DWORD message, DWORD la
     const Ref<Module> module = FindModule(handle);
     if (!module)
         return std::nullopt;
+    std::vector<const Resource*> tables;
     for (const Resource& resource : module->resources.GetAll()) {
         const bool isMeant = !PrimaryLanguage(language) || !PrimaryLanguage(resource.language) ||
                              resource.language == language;
-        if (!isMeant || resource.type != ResourceName(RT_MESSAGETABLE))
-            continue;
-        if (std::optional<std::string> text = FindInTable(resource.data, message))
-            return text;
+        if (isMeant && resource.type == ResourceName(RT_MESSAGETABLE))
+            tables.push_back(&resource);
     }
+    if (tables.size() > 1)
+        SortByLanguage(tables, PrimaryLanguage(language) ? language : LOWORD(GetThreadLocale()));
+    for (const Resource* table : tables)
+        if (std::optional<std::string> text = FindInTable(table->data, message))
+            return text;
     return Fail<std::optional<std::string>>(ERROR_MR_MID_NOT_FOUND);
 }
 

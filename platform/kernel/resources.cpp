@@ -13,6 +13,8 @@
 #include "kernel/modules.h"
 #include "kernel/reader.h"
 #include "kernel/text.h"
+#include "winnls.h"
+#include "winuser.h"
 
 // The linker marks where the layer's own resources begin and end.
 extern "C" {
@@ -120,15 +122,43 @@ std::optional<ResourceTable> ResourceTable::FromFile(const std::string& path) {
     return table;
 }
 
+std::vector<const Resource*> ResourceTable::FindAll(const ResourceName& type,
+                                                    const ResourceName& name) const {
+    std::vector<const Resource*> found;
+    for (const Resource& resource : fResources)
+        if (resource.name == name && resource.type == type)
+            found.push_back(&resource);
+    if (found.size() > 1)  // otherwise nobody needs to know the language
+        SortByLanguage(found, LOWORD(GetThreadLocale()));
+    return found;
+}
+
 const Resource* ResourceTable::Find(const ResourceName& type, const ResourceName& name) const {
-    auto found = std::ranges::find_if(fResources, [&](const Resource& resource) {
-        return resource.name == name && resource.type == type;
-    });
-    return found == fResources.end() ? nullptr : &*found;
+    const std::vector<const Resource*> found = FindAll(type, name);
+    return found.empty() ? nullptr : found.front();
+}
+
+const Resource* ResourceTable::FindPicture(const Resource& group, WORD number) const {
+    const ResourceName name(MAKEINTRESOURCE(number));
+    const ResourceName type(group.type == ResourceName(RT_GROUP_CURSOR) ? RT_CURSOR : RT_ICON);
+    for (const Resource* resource = &group; resource != fResources.data();)
+        if (--resource; resource->name == name && resource->type == type)
+            return resource;
+    return nullptr;
 }
 
 bool ResourceTable::HasType(const ResourceName& type) const {
     return std::ranges::find(fResources, type, &Resource::type) != fResources.end();
+}
+
+void SortByLanguage(std::vector<const Resource*>& resources, LANGID language) {
+    auto primary = [](LANGID id) { return id & 0x3FF; };
+    std::ranges::stable_sort(resources, {}, [&](const Resource* resource) {
+        return resource->language == language                     ? 0
+               : !primary(resource->language)                     ? 2
+               : primary(resource->language) == primary(language) ? 1
+                                                                  : 3;
+    });
 }
 
 const ResourceTable& GetSystemResources() {

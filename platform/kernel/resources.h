@@ -41,13 +41,26 @@ public:
     static std::optional<ResourceTable> FromFile(const std::string& path);
 
     const std::vector<Resource>& GetAll() const { return fResources; }
+
+    // Those of a type and name, in the order of SortByLanguage for the calling thread, and the
+    // first of them.
+    std::vector<const Resource*> FindAll(const ResourceName& type, const ResourceName& name) const;
     const Resource* Find(const ResourceName& type, const ResourceName& name) const;
+
+    // A picture that a group of this table lists by its number. Each object file counts its own
+    // from 1, so that a program with several has the closest one before the group.
+    const Resource* FindPicture(const Resource& group, WORD number) const;
+
     bool HasType(const ResourceName& type) const;
 
 private:
     std::shared_ptr<void> fFile;  // what the data lie in, when read from one
     std::vector<Resource> fResources;
 };
+
+// First those in a language, or at least one that is spoken elsewhere (German in Austria), then
+// neutral ones, then any.
+void SortByLanguage(std::vector<const Resource*>& resources, LANGID language);
 
 // The system's own: its icons, cursors and bitmaps.
 const ResourceTable& GetSystemResources();

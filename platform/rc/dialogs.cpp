@@ -54,18 +54,18 @@ constexpr ControlType kControlTypes[] = {
 // A place and a size; icons may leave theirs to the picture.
 struct Area {
     explicit Area(Source& source, bool needsSize = true) {
-        numbers[0] = source.TakeNumber();
-        numbers[1] = source.TakeNextNumber();
+        numbers[0] = source.TakeShort();
+        numbers[1] = source.TakeNextShort();
         for (int i : {2, 3})
-            numbers[i] = needsSize ? source.TakeNextNumber() : source.TakeNextNumber(0);
+            numbers[i] = needsSize ? source.TakeNextShort() : source.TakeNextShort(0);
     }
 
     void AppendTo(Bytes& bytes) const {
-        for (uint32_t number : numbers)
+        for (uint16_t number : numbers)
             bytes.Put<uint16_t>(number);
     }
 
-    uint32_t numbers[4];
+    uint16_t numbers[4];
 };
 
 void PutClass(Bytes& bytes, Class number) {
@@ -101,6 +101,22 @@ void PutStyles(Bytes& bytes, uint32_t helpID, uint32_t exStyle, uint32_t style, 
     bytes.Put<uint32_t>(isExtended ? style : exStyle);
 }
 
+// The bits that tell the kinds of a window class apart. They are a number, not one bit for each.
+uint32_t KindsOf(Class windowClass) {
+    switch (windowClass) {
+    case kButton: return 0x0F;
+    case kStatic: return 0x1F;
+    case kComboBox: return 0x03;
+    default: return 0;
+    }
+}
+
+// A kind that is given replaces the one of the keyword; all else is added.
+uint32_t TakeStyle(Source& source, uint32_t standard, uint32_t kinds) {
+    const uint32_t style = source.TakeBits(standard & ~kinds);
+    return style & kinds ? style : style | (standard & kinds);
+}
+
 void AppendControl(Source& source, Bytes& dialog, bool isExtended) {
     bool isGeneral = source.TakeIf("CONTROL");
     const ControlType* type = std::find_if(
@@ -116,7 +132,7 @@ void AppendControl(Source& source, Bytes& dialog, bool isExtended) {
     } else {
         title.Put<uint16_t>(0);
     }
-    uint32_t id = source.TakeNumber();
+    uint32_t id = isExtended ? source.TakeNumber() : source.TakeShort();
     source.Expect(",");
     Bytes windowClass;
     uint32_t style = kVisibleChild;
@@ -131,7 +147,7 @@ void AppendControl(Source& source, Bytes& dialog, bool isExtended) {
     }
     Area area(source, isGeneral || type->windowClass != kStatic);
     if (!isGeneral && source.TakeIf(","))
-        style = source.TakeBits(style);
+        style = TakeStyle(source, style, KindsOf(type->windowClass));
     uint32_t exStyle = source.TakeIf(",") ? source.TakeBits(0) : 0;
     uint32_t helpID = source.TakeNextNumber(0);
     Bytes data;
@@ -159,7 +175,7 @@ struct DialogHeader {
 
 Bytes TakeFont(Source& source, bool isExtended) {
     Bytes font;
-    font.Put<uint16_t>(source.TakeNumber());
+    font.Put<uint16_t>(source.TakeShort());
     source.Expect(",");
     std::u16string face = source.TakeText();
     uint32_t weight = source.TakeNextNumber(0);

@@ -9,8 +9,11 @@
 #include <cstdlib>
 #include <fstream>
 #include <iostream>
+#include <memory>
+#include <unistd.h>
 
 #include "rc/object.h"
+#include "rc/reading.h"
 #include "rc/resources.h"
 
 namespace {
@@ -54,7 +57,22 @@ bool ReadOptions(int count, char** arguments, Options& options) {
     return !options.object.empty() && !options.files.empty();
 }
 
-std::string Preprocess(const std::string& command) {
+std::string Preprocess(const Options& options, const std::string& path) {
+    std::string command = options.preprocessor;
+    rc::TextReader reader(options.folders);
+    std::unique_ptr<FILE, int (*)(FILE*)> converted(nullptr, std::fclose);
+    if (std::optional<std::string> text = reader.Convert(path)) {
+        converted.reset(std::tmpfile());
+        if (!converted || std::fputs(text->c_str(), converted.get()) < 0 ||
+            std::fflush(converted.get()) != 0)
+            throw std::runtime_error("There is no room for temporary files");
+        for (const std::string& folder : reader.GetFolders())
+            command += " -iquote" + Quoted(folder);
+        command += " - </proc/" + std::to_string(getpid()) + "/fd/" +
+                   std::to_string(fileno(converted.get()));
+    } else {
+        command += Quoted(path);
+    }
     FILE* output = popen(command.c_str(), "r");
     std::string text;
     char buffer[0x10000];
@@ -86,7 +104,7 @@ void Compile(const Options& options) {
     rc::ResourceList resources(options.folders);
     std::set<std::string> files;
     for (const std::string& path : options.files) {
-        rc::Source source(Preprocess(options.preprocessor + Quoted(path)));
+        rc::Source source(Preprocess(options, path));
         resources.Compile(source);
         files.insert(source.GetFiles().begin(), source.GetFiles().end());
     }

@@ -33,7 +33,7 @@ void AppendItems(Source& source, Bytes& menu) {
             source.Expect("MENUITEM");
             bool isSeparator = source.TakeIf("SEPARATOR");
             std::u16string text = isSeparator ? u"" : source.TakeText();
-            uint32_t id = isSeparator ? 0 : source.TakeNextNumber();
+            uint16_t id = isSeparator ? 0 : source.TakeNextShort();
             flags = TakeOptions(source);
             menu.Put<uint16_t>(flags);
             menu.Put<uint16_t>(id);

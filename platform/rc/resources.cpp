@@ -76,14 +76,16 @@ Bytes CompileData(Source& source) {
         if (source.Peek().kind == Token::kText) {
             Place place = source.Peek().place;
             std::u16string text = source.TakeText();
-            std::optional<std::string> ansi = AnsiFromWide(text);
+            const unsigned codePage = source.GetCodePage();
+            std::optional<std::string> ansi = AnsiFromWide(text, codePage);
             if (!isLong && !ansi)
-                throw Mistake(place, "Code page 1252 lacks a letter of this text: write L\"...\"");
+                throw Mistake(place, "Code page " + std::to_string(codePage) +
+                                         " lacks a letter of this text: write L\"...\"");
             isLong ? data.Append(text) : data.Append(*ansi);
-        } else if (uint32_t number = source.TakeNumber(); isLong) {
-            data.Put<uint32_t>(number);
+        } else if (isLong) {
+            data.Put<uint32_t>(source.TakeNumber());
         } else {
-            data.Put<uint16_t>(number);
+            data.Put<uint16_t>(source.TakeShort());
         }
         source.TakeIf(",");
     }
@@ -104,12 +106,18 @@ void ResourceList::Compile(Source& source) {
 void ResourceList::AddResource(Source& source) {
     Place place = source.Peek().place;
     std::string name = source.TakeName();
-    std::string keyword = Lowered(source.TakeName());
+    if (source.Peek().kind == Token::kSymbol)
+        source.Refuse("a type of resource");
+    const std::string written = source.TakeName();
+    const std::string keyword = Lowered(written);
     SkipAttributes(source);
     if (keyword == "icon" || keyword == "cursor")
         return AddPictures(name, keyword == "cursor", source);
     auto known = kTypes.find(keyword);
-    Type type = known != kTypes.end() ? known->second : Type{keyword, CompileData, true};
+    const bool isOwn = known == kTypes.end();
+    Type type = isOwn ? Type{keyword, CompileData, true} : known->second;
+    if (isOwn && !source.Is("BEGIN") && FindFile(source.Peek()).empty())
+        throw Mistake(place, "There is no type " + written + ", nor a file with data of that type");
     Bytes data;
     if (!type.mayBeFile || source.Is("BEGIN"))
         data = type.compile(source);
@@ -174,22 +182,28 @@ void ResourceList::Add(const std::string& type, const std::string& name, uint16_
     fRecords.Align(4);
 }
 
-std::string ResourceList::ReadFile(Source& source) {
-    Place place = source.Peek().place;
-    std::filesystem::path name = source.TakeFileName();
+std::filesystem::path ResourceList::FindFile(const Token& token) const {
     std::vector<std::filesystem::path> folders = fFolders;
-    folders.insert(folders.begin(), std::filesystem::path(place.file).parent_path());
-    for (const std::filesystem::path& folder : folders) {
-        std::filesystem::path path = folder / name;
-        std::ifstream file(path, std::ios::binary);
-        if (!file)
-            continue;
-        fFiles.insert(path);
-        std::ostringstream content;
-        content << file.rdbuf();
-        return content.str();
-    }
-    throw Mistake(place, "There is no file " + name.string());
+    folders.insert(folders.begin(), std::filesystem::path(token.place.file).parent_path());
+    for (const std::filesystem::path& folder : folders)
+        if (std::filesystem::path path = folder / token.GetFileName();
+            std::filesystem::is_regular_file(path))
+            return path;
+    return {};
+}
+
+std::string ResourceList::ReadFile(Source& source) {
+    if (!source.Peek().IsFileName())
+        source.Refuse("a file");
+    const Token token = source.Take();
+    const std::filesystem::path path = FindFile(token);
+    std::ifstream file(path, std::ios::binary);
+    if (!file)
+        throw Mistake(token.place, "There is no file " + token.GetFileName());
+    fFiles.insert(path);
+    std::ostringstream content;
+    content << file.rdbuf();
+    return content.str();
 }
 
 // Drawing programs write longer headers, which begin like the one that all readers know.

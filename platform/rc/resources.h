@@ -39,6 +39,7 @@ private:
     void AddPictures(const std::string& name, bool isCursor, Source& source);
     void Add(const std::string& type, const std::string& name, uint16_t language, const Bytes& data,
              const Place& place);
+    std::filesystem::path FindFile(const Token& token) const;  // empty when there is none
     std::string ReadFile(Source& source);
     std::string ReadBitmap(Source& source);
 

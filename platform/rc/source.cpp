@@ -8,8 +8,7 @@
 #include <sstream>
 #include <strings.h>
 #include <utility>
-
-#include "rc/encoding.h"
+#include <vector>
 
 namespace rc {
 namespace {
@@ -17,6 +16,35 @@ namespace {
 bool IsNameCharacter(char c) {
     return std::isalnum(static_cast<unsigned char>(c)) || c == '_' || c == '.' || c == '\\' ||
            c & 0x80;
+}
+
+// Whether a word stands there, and not a part of a longer one.
+bool IsWordAt(const std::string& text, size_t place, size_t length) {
+    const size_t end = place + length;
+    return (place == 0 || !IsNameCharacter(text[place - 1])) &&
+           (end >= text.size() || !IsNameCharacter(text[end]));
+}
+
+// What stands between commas, apart from those within parentheses.
+std::vector<std::string> Split(const std::string& list) {
+    std::vector<std::string> parts(1);
+    int depth = 0;
+    for (char c : list) {
+        depth += c == '(' ? 1 : c == ')' ? -1 : 0;
+        if (c == ',' && !depth)
+            parts.emplace_back();
+        else
+            parts.back() += c;
+    }
+    return parts;
+}
+
+std::string FirstWord(const std::string& text) {
+    const size_t begin = std::min(text.find_first_not_of(" \n\t"), text.size());
+    size_t end = begin;
+    while (end < text.size() && IsNameCharacter(text[end]))
+        ++end;
+    return text.substr(begin, end - begin);
 }
 
 bool IsHeader(const std::string& file) {
@@ -69,6 +97,7 @@ Source::Source(const std::string& preprocessed) {
         (isMarker || !IsHeader(place.file) ? fText : headers) += line + '\n';
     }
     ReadConstants(headers);
+    ReadEnumerations(headers);
     Advance();
 }
 
@@ -88,6 +117,33 @@ void Source::ReadConstants(const std::string& headers) {
     }
 }
 
+// Those of an "enum class" are written with its name, as in Command::kOpen.
+void Source::ReadEnumerations(const std::string& headers) {
+    constexpr std::string_view kKeyword = "enum";
+    for (size_t place = 0; (place = headers.find(kKeyword, place)) != headers.npos;) {
+        const bool isKeyword = IsWordAt(headers, place, kKeyword.size());
+        place += kKeyword.size();
+        const size_t begin = headers.find_first_of("{;=(),", place);
+        if (!isKeyword || begin == headers.npos || headers[begin] != '{')
+            continue;
+        std::istringstream heading(headers.substr(place, begin - place));
+        std::string scope, name;
+        heading >> scope >> name;
+        scope = scope == "class" || scope == "struct" ? FirstWord(name) + "::" : "";
+        std::string start = "0";
+        int steps = 0;
+        for (const std::string& item :
+             Split(headers.substr(begin + 1, headers.find('}', begin) - begin - 1))) {
+            if (const size_t equals = item.find('='); equals != item.npos) {
+                start = item.substr(equals + 1);
+                steps = 0;
+            }
+            if (name = FirstWord(item); !name.empty())
+                fConstants[scope + name] = '(' + start + ")+" + std::to_string(steps++);
+        }
+    }
+}
+
 Token Source::Take() {
     Token token = std::move(fNext);
     Advance();
@@ -101,8 +157,12 @@ void Source::SkipBlanks() {
             ++fPlace.line;
         } else if (fText[fPosition] == '#' && isLineStart) {
             size_t end = fText.find('\n', fPosition);
-            if (ReadMarker(std::string_view(fText).substr(fPosition, end - fPosition), fPlace))
+            const std::string_view line =
+                std::string_view(fText).substr(fPosition, end - fPosition);
+            if (ReadMarker(line, fPlace))
                 --fPlace.line;
+            else if (std::optional<unsigned> codePage = ReadCodePage(line))
+                fCodePage = *codePage == kUtf8 ? kWesternCodePage : *codePage;
             fPosition = end - 1;
         } else if (!std::isspace(static_cast<unsigned char>(fText[fPosition]))) {
             return;
@@ -128,8 +188,8 @@ void Source::Advance() {
             ++fPosition;
     } else if (IsNameCharacter(c)) {
         fNext.kind = Token::kName;
-        while (IsNameCharacter(fText[fPosition]))
-            ++fPosition;
+        while (IsNameCharacter(fText[fPosition]) || fText.compare(fPosition, 2, "::") == 0)
+            fPosition += fText[fPosition] == ':' ? 2 : 1;
     } else {
         fNext.kind = Token::kSymbol;
         fPosition += (c == '<' || c == '>') && fText[begin + 1] == c ? 2 : 1;
@@ -232,6 +292,23 @@ uint32_t Source::TakeNextNumber(uint32_t standard) {
     return TakeIf(",") && !Is(",") ? TakeNumber() : standard;
 }
 
+uint16_t Source::TakeShort() {
+    const Place place = fNext.place;
+    const uint32_t number = TakeNumber();
+    if (number > 0xFFFF && number < 0xFFFF8000)
+        throw Mistake(place, "This number ends at 65535");
+    return static_cast<uint16_t>(number);
+}
+
+uint16_t Source::TakeNextShort() {
+    Expect(",");
+    return TakeShort();
+}
+
+uint16_t Source::TakeNextShort(uint16_t standard) {
+    return TakeIf(",") && !Is(",") ? TakeShort() : standard;
+}
+
 uint32_t Source::TakeBits(uint32_t bits) {
     do {
         bool isNot = TakeIf("NOT");
@@ -265,10 +342,8 @@ std::string Source::TakeName() {
     return '#' + std::to_string(number);
 }
 
-std::string Source::TakeFileName() {
-    if (fNext.kind != Token::kText && fNext.kind != Token::kName)
-        Refuse("a file");
-    std::string name = Take().spelling;
+std::string Token::GetFileName() const {
+    std::string name = spelling;
     std::erase(name, '"');
     for (size_t place; (place = name.find('\\')) != name.npos;)
         name.replace(place, name[place + 1] == '\\' ? 2 : 1, "/");

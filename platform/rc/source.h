@@ -1,6 +1,6 @@
 // Resource text, taken apart. The C++ preprocessor has gone over it, so that includes, macros and
-// conditions are its business. Headers are there for their constants, be they macros or written as
-// "constexpr int kName = 1;"; the rest of them is skipped.
+// conditions are its business. Headers are there for their constants, be they macros, enumerations
+// or written as "constexpr int kName = 1;"; the rest of them is skipped.
 #pragma once
 
 #include <cstdint>
@@ -11,6 +11,8 @@
 #include <string>
 #include <string_view>
 #include <utility>
+
+#include "rc/encoding.h"
 
 namespace rc {
 
@@ -35,6 +37,10 @@ struct Token {
     std::string text;     // of a kText
     uint32_t number = 0;  // of a kNumber
     bool isLong = false;  // a number marked L, or a text
+
+    // The name of a file, relative to the one that has it, with or without quotes.
+    bool IsFileName() const { return kind == kText || kind == kName; }
+    std::string GetFileName() const;
 };
 
 class Source {
@@ -60,6 +66,12 @@ public:
     uint32_t TakeNextNumber();
     uint32_t TakeNextNumber(uint32_t standard);
 
+    // The same where 16 bits are kept. Negative numbers are welcome, too, since -1 stands for
+    // "none".
+    uint16_t TakeShort();
+    uint16_t TakeNextShort();
+    uint16_t TakeNextShort(uint16_t standard);
+
     // Bits joined by |, added to those that are set already; NOT takes them away.
     uint32_t TakeBits(uint32_t bits);
 
@@ -69,9 +81,6 @@ public:
     // What a resource, its type or a window class is called: a name, or a number as "#123".
     std::string TakeName();
 
-    // The name of a file, relative to the one that has it.
-    std::string TakeFileName();
-
     [[noreturn]] void Refuse(const std::string& expected) const;
 
     // All files that the text comes from.
@@ -80,8 +89,12 @@ public:
     // Of the resources that follow, as LANGUAGE says; 0 for any.
     uint16_t language = 0;
 
+    // Of texts that resources keep as bytes, as #pragma code_page says.
+    unsigned GetCodePage() const { return fCodePage; }
+
 private:
     void ReadConstants(const std::string& headers);
+    void ReadEnumerations(const std::string& headers);
     void SkipBlanks();
     void Advance();
     void ReadNumber();
@@ -96,6 +109,7 @@ private:
     Token fNext;
     std::map<std::string, std::string> fConstants;  // their expressions by name
     std::set<std::string> fFiles;
+    unsigned fCodePage = kWesternCodePage;
 };
 
 }  // namespace rc

@@ -3,41 +3,64 @@
 namespace rc {
 namespace {
 
-// A letter, "^A" for one with Ctrl, or the number of a key.
-uint16_t TakeKey(Source& source) {
-    if (source.Peek().kind != Token::kText)
-        return source.TakeNumber();
-    Place place = source.Peek().place;
-    std::u16string text = source.TakeText();
-    if (text.size() == 2 && text[0] == u'^')
-        return text[1] & 0x1F;
-    if (text.size() != 1)
-        throw Mistake(place, "A key is one letter, with ^ before it for Ctrl");
-    return text[0];
-}
+enum : uint16_t { kVirtualKey = 0x01, kShift = 0x04, kControl = 0x08, kLast = 0x80 };
+constexpr int kCharacter = 0x100;  // only said in the text
 
-uint16_t TakeOptions(Source& source) {
+int TakeOptions(Source& source) {
     constexpr std::pair<const char*, int> kOptions[] = {
-        {"ASCII", 0x00}, {"VIRTKEY", 0x01}, {"NOINVERT", 0x02},
-        {"SHIFT", 0x04}, {"CONTROL", 0x08}, {"ALT", 0x10},
+        {"ASCII", kCharacter}, {"VIRTKEY", kVirtualKey}, {"NOINVERT", 0x02},
+        {"SHIFT", kShift},     {"CONTROL", kControl},    {"ALT", 0x10},
     };
-    uint16_t flags = 0;
+    int flags = 0;
     while (source.TakeIf(","))
         flags |= source.TakeWord(kOptions, "an option of keys");
     return flags;
 }
 
+bool IsLetterOrDigit(char16_t c) {
+    return (c >= u'A' && c <= u'Z') || (c >= u'0' && c <= u'9');
+}
+
+char16_t Upper(char16_t c) {
+    return c >= u'a' && c <= u'z' ? c - (u'a' - u'A') : c;
+}
+
+// A key is written as a character, as "^A" for one typed with Ctrl, or as a number. What nobody
+// could ever type is refused, since it would go unnoticed.
+uint16_t KeyOf(const Place& place, const std::u16string& text, int flags) {
+    if (flags & kVirtualKey) {
+        if (text.size() != 1 || !IsLetterOrDigit(Upper(text[0])))
+            throw Mistake(place, "With VIRTKEY, a key is a letter, a digit or a number like 0x70");
+        return Upper(text[0]);
+    }
+    if (text.size() == 2 && text[0] == u'^' && Upper(text[1]) >= u'@' && Upper(text[1]) <= u'_')
+        return text[1] & 0x1F;
+    if (text.size() != 1)
+        throw Mistake(place, "A key is one character, or a letter with ^ before it for Ctrl");
+    return text[0];
+}
+
 }  // namespace
 
 Bytes CompileAccelerators(Source& source) {
-    constexpr uint16_t kLast = 0x80;
     Bytes table;
     source.Expect("BEGIN");
     do {
-        uint16_t key = TakeKey(source);
-        uint16_t command = source.TakeNextNumber();
-        uint16_t flags = TakeOptions(source);
-        table.Put<uint16_t>(source.Is("END") ? flags | kLast : flags);
+        const Place place = source.Peek().place;
+        const bool isText = source.Peek().kind == Token::kText;
+        const std::u16string text = isText ? source.TakeText() : u"";
+        uint16_t key = isText ? 0 : source.TakeShort();
+        const uint16_t command = source.TakeNextShort();
+        const int flags = TakeOptions(source);
+        if (isText)
+            key = KeyOf(place, text, flags);
+        else if (!(flags & (kVirtualKey | kCharacter)))
+            throw Mistake(place, "This number needs VIRTKEY for a key, or ASCII for a character");
+        if (!key || key > (flags & kVirtualKey ? 0xFE : 0xFFFF))
+            throw Mistake(place, "There is no such key");
+        if (!(flags & kVirtualKey) && flags & (kShift | kControl))
+            throw Mistake(place, "SHIFT and CONTROL need VIRTKEY");
+        table.Put<uint16_t>((flags & 0xFF) | (source.Is("END") ? kLast : 0));
         table.Put<uint16_t>(key);
         table.Put<uint16_t>(command);
         table.Put<uint16_t>(0);

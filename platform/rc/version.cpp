@@ -55,7 +55,7 @@ void AppendValue(Source& source, Bytes& version) {
     }
     Bytes numbers;
     do
-        numbers.Put<uint16_t>(source.TakeNumber());
+        numbers.Put<uint16_t>(source.TakeShort());
     while (source.TakeIf(","));
     size_t place = BeginNode(version, key, numbers.GetSize(), false);
     version.Append(numbers.Get());

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "kernel/reader.h"
+#include "kernel/text.h"
 #include "user/menus.h"
 #include "user/sending.h"
 
@@ -72,6 +73,13 @@ void Invoke(Window& window, UINT command) {
 
 }  // namespace
 
+// Characters arrive in the ANSI code page.
+static WORD CodeOf(char16_t character) {
+    const std::string ansi = AnsiFromWide({&character, 1});
+    const bool isKnown = ansi.size() == 1 && WideFromAnsi(ansi)[0] == character;
+    return isKnown ? static_cast<BYTE>(ansi[0]) : character;
+}
+
 HACCEL LoadAccelerators(HINSTANCE module, const char* name) {
     constexpr WORD kLast = 0x80;
     HRSRC resource = FindResource(module, name, RT_ACCELERATOR);
@@ -86,7 +94,8 @@ HACCEL LoadAccelerators(HINSTANCE module, const char* name) {
         reader.ReadWord();
         if (reader.HasFailed())
             return Fail<HACCEL>(ERROR_INVALID_DATA);
-        entries.push_back({static_cast<BYTE>(flags & ~kLast), key, command});
+        entries.push_back(
+            {static_cast<BYTE>(flags & ~kLast), flags & FVIRTKEY ? key : CodeOf(key), command});
     }
     return MakeTable(std::move(entries));
 }

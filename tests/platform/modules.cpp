@@ -18,6 +18,8 @@ static std::string& ProgramDiary() {
     return diary;
 }
 
+std::string GetFarewell();  // of a static library
+
 static void TellEnd(const char* text) {
     if (std::getenv("TELL_END"))
         std::fputs(text, stderr);
@@ -151,6 +153,27 @@ TEST(Resources, HoldTexts) {
     EXPECT_EQ(LoadString(nullptr, 16, text, sizeof text), 0);
     EXPECT_EQ(LoadString(nullptr, 500, text, sizeof text), 0);
     EXPECT_STREQ(text, "");
+}
+
+TEST(Resources, OfStaticLibrariesStandBesideTheProgramsOwn) {
+    char text[6];
+    EXPECT_EQ(GetFarewell(), "Bye");
+    EXPECT_EQ(LoadString(nullptr, 17, text, sizeof text), 5) << "in the same block";
+    auto picture = [](const char* name) {
+        ICONINFO icon = {};
+        GetIconInfo(LoadIcon(GetModuleHandle(nullptr), name), &icon);
+        BITMAPINFO info = {{.biSize = sizeof info.bmiHeader,
+                            .biWidth = 32,
+                            .biHeight = 32,
+                            .biPlanes = 1,
+                            .biBitCount = 32}};
+        std::string bits(32 * 32 * 4, 0);
+        HDC screen = GetDC(nullptr);
+        EXPECT_EQ(GetDIBits(screen, icon.hbmColor, 0, 32, bits.data(), &info, DIB_RGB_COLORS), 32);
+        ReleaseDC(nullptr, screen);
+        return bits;
+    };
+    EXPECT_NE(picture("PROGRAM"), picture("PART"));
 }
 
 TEST(Resources, AreReadFromFilesWithoutRunningThem) {

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "winbase.h"
+#include "winnls.h"
 #include "winuser.h"
 
 using namespace std::string_literals;
@@ -34,6 +35,18 @@ protected:
         return messages.str();
     }
 
+    std::string Text(UINT number) {
+        char buffer[100];
+        LoadString(module, number, buffer, sizeof buffer);
+        return buffer;
+    }
+
+    std::string Data(const char* name) {
+        HRSRC resource = FindResource(module, name, RT_RCDATA);
+        auto* bytes = static_cast<const char*>(LockResource(LoadResource(module, resource)));
+        return std::string(bytes, SizeofResource(module, resource));
+    }
+
     // A compiled resource as UTF-16 units, which most are made of.
     std::u16string Units(const char* name, const char* type) {
         HRSRC resource = module ? FindResource(module, name, type) : nullptr;
@@ -48,7 +61,9 @@ TEST_F(ResourceCompiler, SharesConstantsWithCode) {
     Write("numbers.h", "#include <cstdint>\n"
                        "#define FIRST 15\n"
                        "constexpr int kSecond =\n    FIRST + (1 << 1);\n"
-                       "inline int Third() { return 'x'; }\n");
+                       "inline int Third() { return 'x'; }\n"
+                       "enum { kFifth = 19 + (1), kSixth, };\n"
+                       "enum class Text : int { kSeventh = kSixth + 1 };\n");
     EXPECT_EQ(Compile(R"(
         #include "numbers.h"
         STRINGTABLE DISCARDABLE
@@ -61,17 +76,61 @@ TEST_F(ResourceCompiler, SharesConstantsWithCode) {
         nonsense
         #endif
         STRINGTABLE { ~-17, "between" }
+        STRINGTABLE { kSixth, "six" Text::kSeventh, "seven" }
     )"),
               "");
-    auto text = [&](UINT number) {
-        char buffer[100];
-        LoadString(module, number, buffer, sizeof buffer);
-        return std::string(buffer);
-    };
-    EXPECT_EQ(text(15), "First");
-    EXPECT_EQ(text(16), "between");
-    EXPECT_EQ(text(17), "gr\xF6\xDF"
+    EXPECT_EQ(Text(15), "First");
+    EXPECT_EQ(Text(16), "between");
+    EXPECT_EQ(Text(17), "gr\xF6\xDF"
                         "er \"als\" \"1\"\t");
+    EXPECT_EQ(Text(21), "six");
+    EXPECT_EQ(Text(22), "seven");
+}
+
+TEST_F(ResourceCompiler, KeepsTheLanguagesApart) {
+    EXPECT_EQ(Compile(R"(
+        LANGUAGE 17, 1
+        STRINGTABLE { 1 "ja" }
+        STRINGTABLE LANGUAGE 0, 0 { 1 "neutral" 2 "all" }
+        LANGUAGE 7, 1
+        STRINGTABLE { 1 "Deutsch" }
+        A RCDATA { "D" }
+        A RCDATA LANGUAGE 9, 1 { "E" }
+        1 MESSAGETABLE { 1 "Ja" }
+        1 MESSAGETABLE LANGUAGE 9, 1 { 1 "Yes" }
+    )"),
+              "");
+    const struct {
+        LCID locale;
+        std::string one, data, message;
+    } cases[] = {
+        {0x0407, "Deutsch", "D", "Ja"}, {0x0409, "neutral", "E", "Yes"}, {0x0411, "ja", "D", "Ja"}};
+    for (auto& c : cases) {
+        SetThreadLocale(c.locale);
+        EXPECT_EQ(Text(1), c.one);
+        EXPECT_EQ(Text(2), "all") << "which this language lacks";
+        EXPECT_EQ(Data("A"), c.data);
+        char message[10] = "";
+        FormatMessage(FORMAT_MESSAGE_FROM_HMODULE, module, 1, 0, message, sizeof message, nullptr);
+        EXPECT_EQ(message, c.message);
+    }
+    SetThreadLocale(LOCALE_SYSTEM_DEFAULT);
+}
+
+TEST_F(ResourceCompiler, ReadsTextsOfOtherTimes) {
+    Write("western.rc", "#pragma code_page(1252)\nSTRINGTABLE { 1 \"\xF6\" }\n");
+    Write("polish.rc", "#pragma code_page(1250)\n1 RCDATA { \"\xB3\", L\"\xB3\" }\n");
+    const std::u16string wide = u"\uFEFF#define THREE 3\r\nSTRINGTABLE { THREE \"ß\" }\r\n";
+    Write("wide.rc", {reinterpret_cast<const char*>(wide.data()), 2 * wide.size()});
+    EXPECT_EQ(Compile("#include \"western.rc\"\n#include \"polish.rc\"\n#include \"wide.rc\"\n"
+                      "STRINGTABLE { 2 \"ö\" }\n1 RCDATA {}\n"),
+              "test.rc:5: There is a resource #1 of this type already\n");
+    EXPECT_EQ(Compile("#include \"western.rc\"\n#include \"polish.rc\"\n#include \"wide.rc\"\n"
+                      "STRINGTABLE { 2 \"ö\" }\n2 RCDATA { \"ö\" }\n"),
+              "");
+    EXPECT_EQ(Text(1) + Text(2) + Text(3), "\xF6\xF6\xDF");
+    EXPECT_EQ(Data("#1"), "\xB3\x42\x01");
+    EXPECT_EQ(Data("#2"), "\xF6");
 }
 
 TEST_F(ResourceCompiler, WritesTheUsualTemplates) {
@@ -118,19 +177,22 @@ TEST_F(ResourceCompiler, WritesTheUsualTemplates) {
             {
                 ICON 7, 65536, 1, 2
                 EDITTEXT 8, 1, 2, 3, 4, NOT 0x800000, 0x20, 9 { 3 }
+                COMBOBOX 8, 1, 2, 3, 4, 0x200002
             })",
          RT_DIALOG,
-         u"\x1\xFFFF\x5\0\0\0\x40\x4000\x2\x1\x2\x1E\x28\xFFFF\x6Own\0\0\x8\x2BC\x1S\0\0"
+         u"\x1\xFFFF\x5\0\0\0\x40\x4000\x3\x1\x2\x1E\x28\xFFFF\x6Own\0\0\x8\x2BC\x1S\0\0"
          u"\0\0\0\0\x3\x5000\x1\x2\0\0\0\x1\xFFFF\x82\xFFFF\x7\0\0\x9\0\x20\0\0\x5001"
-         u"\x1\x2\x3\x4\x8\0\xFFFF\x81\0\x2\x3"s},
+         u"\x1\x2\x3\x4\x8\0\xFFFF\x81\0\x2\x3\0\0\0\0\0\x2\x5021"
+         u"\x1\x2\x3\x4\x8\0\xFFFF\x85\0\0"s},
         {R"(A ACCELERATORS {
                 "^A", 1
                 "b", 2, ASCII, ALT
                 0x70, 3, VIRTKEY, SHIFT, CONTROL
+                "c", 4, VIRTKEY
             })",
          RT_ACCELERATOR,
          u"\0\x1\x1\0\x10"
-         u"b\x2\0\x8D\x70\x3\0"s},
+         u"b\x2\0\xD\x70\x3\0\x81\x43\x4\0"s},
         {R"(A VERSIONINFO FILEVERSION 26, 1, 2, 3 FILEOS 4 {
                 BLOCK "S" { VALUE "N", "V\0" }
                 BLOCK "T" { VALUE "T", 0x409, 1252 }
@@ -205,6 +267,20 @@ TEST_F(ResourceCompiler, SaysWhereAMistakeIs) {
         {"STRINGTABLE { 65536 \"a\" }", "test.rc:1: Numbers and lengths of strings end at 65535\n"},
         {"70000 RCDATA {}", "test.rc:1: Numbers of resources end at 65535\n"},
         {"1 RCDATA {} # 2", "test.rc:1: Expected a number instead of #\n"},
+        {"1 DIALOGX 1, 2, 3, 4 {}",
+         "test.rc:1: There is no type DIALOGX, nor a file with data of that type\n"},
+        {"STRINGTABEL { 1 \"a\" }", "test.rc:1: Expected a type of resource instead of {\n"},
+        {"1 MENU { MENUITEM \"a\", 65536 }", "test.rc:1: This number ends at 65535\n"},
+        {"1 DIALOG 1, 2, 3, 4 { EDITTEXT 65536, 1, 2, 3, 4 }",
+         "test.rc:1: This number ends at 65535\n"},
+        {"1 ACCELERATORS { \"a\", 65536 }", "test.rc:1: This number ends at 65535\n"},
+        {"1 ACCELERATORS { 0x70, 1 }",
+         "test.rc:1: This number needs VIRTKEY for a key, or ASCII for a character\n"},
+        {"1 ACCELERATORS { \"c\", 1, CONTROL }", "test.rc:1: SHIFT and CONTROL need VIRTKEY\n"},
+        {"1 ACCELERATORS { \"^1\", 1 }",
+         "test.rc:1: A key is one character, or a letter with ^ before it for Ctrl\n"},
+        {"1 ACCELERATORS { \"+\", 1, VIRTKEY }",
+         "test.rc:1: With VIRTKEY, a key is a letter, a digit or a number like 0x70\n"},
         {"1 MENU {}", "test.rc:1: Expected \"MENUITEM\" instead of }\n"},
     };
     for (auto& c : cases)
