@@ -132,11 +132,11 @@ void Button::DrawGroup(HDC dc, const RECT& area) const {
     frame.top += label.bottom / 2;
     // The line leaves out the text.
     const int start = area.left + kIndent, end = text.empty() ? start : start + label.right + 4;
-    look::Fill(dc, {frame.left, frame.top, start, frame.top + 1}, look::kSeparator);
-    look::Fill(dc, {end, frame.top, frame.right, frame.top + 1}, look::kSeparator);
-    look::Fill(dc, {frame.left, frame.bottom - 1, frame.right, frame.bottom}, look::kSeparator);
-    look::Fill(dc, {frame.left, frame.top, frame.left + 1, frame.bottom}, look::kSeparator);
-    look::Fill(dc, {frame.right - 1, frame.top, frame.right, frame.bottom}, look::kSeparator);
+    look::Fill(dc, {frame.left, frame.top, start, frame.top + 1}, look::kQuiet);
+    look::Fill(dc, {end, frame.top, frame.right, frame.top + 1}, look::kQuiet);
+    look::Fill(dc, {frame.left, frame.bottom - 1, frame.right, frame.bottom}, look::kQuiet);
+    look::Fill(dc, {frame.left, frame.top, frame.left + 1, frame.bottom}, look::kQuiet);
+    look::Fill(dc, {frame.right - 1, frame.top, frame.right, frame.bottom}, look::kQuiet);
     OffsetRect(&label, start + 2, area.top);
     look::DrawLabel(dc, text.c_str(), label, DT_SINGLELINE, IsDisabled() ? look::kDisabled : 0);
 }

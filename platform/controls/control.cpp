@@ -51,14 +51,28 @@ std::string Control::GetText() const {
     return text;
 }
 
-void Control::Paint(HDC dc) {
+HBRUSH Control::Paint(HDC dc) {
     RECT area;
     GetClientRect(window, &area);
     const HGDIOBJ before = SelectObject(dc, font ? font : look::GetFont());
-    FillRect(dc, &area, AskForColors(dc));
+    const HBRUSH background = AskForColors(dc);
+    FillRect(dc, &area, background);
     SetBkMode(dc, TRANSPARENT);
     Draw(dc, area);
     SelectObject(dc, before);
+    return background;
+}
+
+void Control::PaintRim(HBRUSH background) const {
+    if (!(GetWindowLong(window, GWL_EXSTYLE) & WS_EX_CLIENTEDGE))
+        return;
+    RECT rim;
+    GetWindowRect(window, &rim);
+    OffsetRect(&rim, -rim.left, -rim.top);
+    InflateRect(&rim, -1, -1);
+    const HDC dc = GetWindowDC(window);
+    FrameRect(dc, &rim, background ? background : AskForColors(dc));
+    ReleaseDC(window, dc);
 }
 
 LRESULT Control::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
@@ -69,10 +83,15 @@ LRESULT Control::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
             Paint(reinterpret_cast<HDC>(wParam));
         } else {
             PAINTSTRUCT paint;
-            Paint(BeginPaint(window, &paint));
+            PaintRim(Paint(BeginPaint(window, &paint)));
             EndPaint(window, &paint);
         }
         return 0;
+    case WM_NCPAINT: {
+        const LRESULT result = DefWindowProc(window, message, wParam, lParam);
+        PaintRim(nullptr);
+        return result;
+    }
     case WM_PRINTCLIENT: Paint(reinterpret_cast<HDC>(wParam)); return 0;
     case WM_ERASEBKGND: return TRUE;  // painting fills everything
     case WM_SETFONT:

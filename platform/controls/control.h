@@ -43,7 +43,11 @@ protected:
     HFONT font = nullptr;  // null for the system's own
 
 private:
-    void Paint(HDC dc);
+    HBRUSH Paint(HDC dc);  // returns that of the background
+
+    // The inner line of a field's frame has the colour of what it encloses. Without a brush the
+    // parent is asked for it.
+    void PaintRim(HBRUSH background) const;
 };
 
 // The control of a window, as long as the window is one of this kind.

@@ -163,6 +163,11 @@ void PaintFrameOf(Window& window) {
             DrawIconOf(dc, *document, marks.icon);
             DrawButtons(dc, *document, marks, GetSysColor(COLOR_BTNFACE));
         }
+        // Its line goes on over the frame.
+        look::Fill(
+            dc,
+            {inside.left + 1, layout.menuBar.bottom - 1, inside.right - 1, layout.menuBar.bottom},
+            look::kSeparator);
     }
     DrawScrollBars(dc, window, layout);
     ReleaseDC(window.handle, dc);

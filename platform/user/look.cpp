@@ -47,6 +47,7 @@ double ToMark(Mark mark, Dot p) {
     switch (mark) {
     case Mark::Check: return ToStroke(p, {{3.1, 6.7}, {5.6, 9.2}, {10, 4.1}}, 1.7);
     case Mark::Dash: return ToStroke(p, {{3.7, 6.5}, {9.3, 6.5}}, 1.7);
+    case Mark::Dot: return std::hypot(p.x - kMiddle, p.y - kMiddle) - 2.6;
     case Mark::Up: return ToStroke(p, {{2.6, 8.3}, {6.5, 4.6}, {10.4, 8.3}}, kArrow);
     case Mark::Down: return ToStroke(p, {{2.6, 4.8}, {6.5, 8.5}, {10.4, 4.8}}, kArrow);
     case Mark::Left: return ToStroke(p, {{8.3, 2.6}, {4.6, 6.5}, {8.3, 10.4}}, kArrow);
@@ -54,6 +55,20 @@ double ToMark(Mark mark, Dot p) {
     case Mark::Close:
         return std::min(ToStroke(p, {{2.4, 2.4}, {10.6, 10.6}}, kThin),
                         ToStroke(p, {{10.6, 2.4}, {2.4, 10.6}}, kThin));
+    case Mark::Help:
+        return std::min(ToStroke(p,
+                                 {{4.1, 4.4},
+                                  {4.6, 3.1},
+                                  {5.8, 2.4},
+                                  {7.2, 2.4},
+                                  {8.4, 3.1},
+                                  {8.8, 4.3},
+                                  {8.3, 5.5},
+                                  {6.9, 6.6},
+                                  {6.5, 7.4},
+                                  {6.5, 8.4}},
+                                 1.4),
+                        std::hypot(p.x - kMiddle, p.y - 10.5) - 0.9);
     // These three consist of whole pixels.
     case Mark::Minimise: return ToBox(p, {kMiddle, 6.5}, 4.5, 0.5, 0);
     case Mark::Maximise: return std::abs(ToBox(p, {kMiddle, kMiddle}, 4, 4, 0)) - 0.5;
@@ -120,10 +135,16 @@ HBITMAP FindPicture(const Key& key, Draw draw) {
     return picture;
 }
 
-void Show(HDC dc, int x, int y, HBITMAP picture) {
+// What an area hasn't got room for is left out.
+void Show(HDC dc, int x, int y, HBITMAP picture, const RECT& area) {
+    const RECT place{x, y, x + kSide, y + kSide};
+    RECT shown;
+    if (!::IntersectRect(&shown, &place, &area))
+        return;
     const HDC memory = ::CreateCompatibleDC(dc);
     const HGDIOBJ before = ::SelectObject(memory, picture);
-    ::BitBlt(dc, x, y, kSide, kSide, memory, 0, 0, SRCCOPY);
+    ::BitBlt(dc, shown.left, shown.top, shown.right - shown.left, shown.bottom - shown.top, memory,
+             shown.left - x, shown.top - y, SRCCOPY);
     ::SelectObject(memory, before);
     ::DeleteDC(memory);
 }
@@ -167,13 +188,8 @@ void DrawMark(HDC dc, const RECT& area, Mark mark, COLORREF color, COLORREF back
         FindPicture({Kind::Mark, static_cast<int>(mark), color, background}, [&](Pixels& pixels) {
             pixels.Add([&](Dot p) { return ToMark(mark, p); }, color);
         });
-    Show(dc, (area.left + area.right - kSide) / 2, (area.top + area.bottom - kSide) / 2, picture);
-}
-
-void DrawBullet(HDC dc, const RECT& area, COLORREF color) {
-    const int x = (area.left + area.right) / 2, y = (area.top + area.bottom) / 2;
-    Fill(dc, {x - 2, y - 3, x + 2, y + 3}, color);
-    Fill(dc, {x - 3, y - 2, x + 3, y + 2}, color);
+    Show(dc, (area.left + area.right - kSide) / 2, (area.top + area.bottom - kSide) / 2, picture,
+         area);
 }
 
 void DrawButton(HDC dc, const RECT& area, State state, COLORREF background) {
@@ -213,7 +229,7 @@ void DrawCheckBox(HDC dc, const RECT& area, State state, COLORREF background) {
                     [&](Dot p) { return ToMark(state & kMixed ? Mark::Dash : Mark::Check, p); },
                     colors.mark);
         });
-    Show(dc, area.left, (area.top + area.bottom - kSide) / 2, picture);
+    Show(dc, area.left, (area.top + area.bottom - kSide) / 2, picture, area);
 }
 
 void DrawOption(HDC dc, const RECT& area, State state, COLORREF background) {
@@ -225,7 +241,7 @@ void DrawOption(HDC dc, const RECT& area, State state, COLORREF background) {
             if (state & kChecked)
                 pixels.Add([](Dot p) { return ToCircle(p) + 4; }, colors.mark);
         });
-    Show(dc, area.left, (area.top + area.bottom - kSide) / 2, picture);
+    Show(dc, area.left, (area.top + area.bottom - kSide) / 2, picture, area);
 }
 
 void DrawFieldFrame(HDC dc, const RECT& area, State state) {
@@ -244,6 +260,15 @@ void DrawThumb(HDC dc, const RECT& area, bool isUpright, State state) {
     ::InflateRect(&wider, 0, -1);
     Fill(dc, longer, color);
     Fill(dc, wider, color);
+}
+
+void DrawSizeGrip(HDC dc, const RECT& area) {
+    constexpr int kDots = 3, kStep = 4, kSize = 2;
+    for (int i = 0; i < kDots; i++)
+        for (int j = 0; i + j < kDots; j++) {
+            const LONG right = area.right - 2 - i * kStep, bottom = area.bottom - 2 - j * kStep;
+            Fill(dc, {right - kSize, bottom - kSize, right, bottom}, kThumb);
+        }
 }
 
 void DrawLabel(HDC dc, const char* text, RECT area, UINT format, State state) {

@@ -30,7 +30,20 @@ constexpr State kReadOnly = 0x20;
 constexpr State kChecked = 0x40;
 constexpr State kMixed = 0x80;
 
-enum class Mark { Check, Dash, Up, Down, Left, Right, Minimise, Maximise, Restore, Close };
+enum class Mark {
+    Check,
+    Dash,
+    Dot,
+    Up,
+    Down,
+    Left,
+    Right,
+    Minimise,
+    Maximise,
+    Restore,
+    Close,
+    Help
+};
 
 constexpr int kBoxSize = 13;  // of check boxes and options
 
@@ -39,9 +52,6 @@ void Frame(HDC dc, const RECT& area, COLORREF color);  // one pixel wide
 
 // A smooth mark in the middle of an area, on a background of one colour.
 void DrawMark(HDC dc, const RECT& area, Mark mark, COLORREF color, COLORREF background);
-
-// The round mark of a chosen menu entry.
-void DrawBullet(HDC dc, const RECT& area, COLORREF color);
 
 // The face of a push button; the corners take the background's colour.
 void DrawButton(HDC dc, const RECT& area, State state, COLORREF background);
@@ -58,6 +68,9 @@ void DrawFieldFrame(HDC dc, const RECT& area, State state);
 
 // The moving part of a scroll bar, as wide as the bar.
 void DrawThumb(HDC dc, const RECT& area, bool isUpright, State state);
+
+// What a window can be sized by, in the lower right corner of an area.
+void DrawSizeGrip(HDC dc, const RECT& area);
 
 // A line of text in the middle of an area's height, in the colour that the context has or, when it
 // is disabled, in that of disabled texts. The format is DrawText's.

@@ -1,7 +1,5 @@
 #include "user/menudrawing.h"
 
-#include "user/frame.h"
-
 #include <algorithm>
 
 #include "user/frame.h"
@@ -88,11 +86,8 @@ void DrawRow(HDC dc, const MenuItem& item) {
         DrawPicture(dc, own, (mark.left + mark.right - size.cx) / 2,
                     (mark.top + mark.bottom - size.cy) / 2);
     } else if (isChecked) {
-        const COLORREF color = state ? GetSysColor(COLOR_GRAYTEXT) : look::kAccent;
-        if (item.type & MFT_RADIOCHECK)
-            look::DrawBullet(dc, mark, color);
-        else
-            look::DrawMark(dc, mark, look::Mark::Check, color, face);
+        look::DrawMark(dc, mark, item.type & MFT_RADIOCHECK ? look::Mark::Dot : look::Mark::Check,
+                       state ? GetSysColor(COLOR_GRAYTEXT) : look::kAccent, face);
     }
 
     RECT text = row;
@@ -118,8 +113,7 @@ void DrawRow(HDC dc, const MenuItem& item) {
 }
 
 // Where the entries of a bar go, in as many rows as they need.
-std::vector<RECT> PlaceEntries(HWND window, const Menu& menu, RECT area) {
-    LeaveRoomForDocument(window, area);
+std::vector<RECT> PlaceEntries(HWND window, const Menu& menu, const RECT& area) {
     const Ruler ruler;
     constexpr int kIndent = 4;
     LONG x = area.left + kIndent, y = area.top;

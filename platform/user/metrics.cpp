@@ -1,3 +1,4 @@
+#include "kernel/codepage.h"
 #include "kernel/error.h"
 #include "screen/screen.h"
 #include "user/modal.h"
@@ -6,8 +7,12 @@
 using namespace platform;
 
 int GetSystemMetrics(int index) {
-    constexpr int kFrame = 4, kCaption = 26, kButton = 26;
+    constexpr int kFrame = 4, kCaption = 26, kButton = 26, kSmallButton = 20;
     const auto screen = [] { return Screen::Get().GetSize(); };
+    const auto workArea = [] {
+        const RECT area = Screen::Get().GetWorkArea();
+        return SIZE{area.right - area.left, area.bottom - area.top};
+    };
     switch (index) {
     case SM_CXSCREEN: return screen().cx;
     case SM_CYSCREEN: return screen().cy;
@@ -18,7 +23,11 @@ int GetSystemMetrics(int index) {
     case SM_CYVTHUMB:
     case SM_CXHTHUMB: return 16;
     case SM_CYCAPTION: return kCaption;
-    case SM_CYSMCAPTION: return 20;
+    case SM_CXSMSIZE:
+    case SM_CYSMSIZE:
+    case SM_CXMENUSIZE:
+    case SM_CYMENUSIZE:
+    case SM_CYSMCAPTION: return kSmallButton;
     case SM_CXBORDER:
     case SM_CYBORDER: return 1;
     case SM_CXDLGFRAME:
@@ -45,13 +54,21 @@ int GetSystemMetrics(int index) {
     case SM_CYMINTRACK: return 2 * kFrame + kCaption;
     case SM_CXMAXTRACK: return screen().cx + 2 * kFrame;
     case SM_CYMAXTRACK: return screen().cy + 2 * kFrame;
+    case SM_CXFULLSCREEN:
+    case SM_CXMAXIMIZED: return workArea().cx;
+    case SM_CYFULLSCREEN: return workArea().cy - kCaption;
+    case SM_CYMAXIMIZED: return workArea().cy;
     case SM_CXMINIMIZED: return 160;
     case SM_CYMINIMIZED: return 2 * kFrame + kCaption;
     case SM_CXDOUBLECLK:
     case SM_CYDOUBLECLK:
     case SM_CXDRAG:
     case SM_CYDRAG: return 4;
-    case SM_MOUSEPRESENT: return CanAnswer();
+    case SM_MOUSEPRESENT:
+    case SM_MOUSEWHEELPRESENT: return CanAnswer();
+    case SM_CMOUSEBUTTONS: return 3;
+    case SM_DBCSENABLED: return CodePage::Ansi().IsMultiByte();
+    // The screen swaps buttons before the layer hears of them.
     default: return 0;
     }
 }

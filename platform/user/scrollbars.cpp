@@ -280,8 +280,8 @@ int SetScrollInfo(HWND handle, int bar, const SCROLLINFO* info, BOOL redraw) {
     }
     if (info->fMask & SIF_PAGE)
         state.page = info->nPage;
-    state.page = static_cast<UINT>(
-        std::min<int64_t>(state.page, int64_t{state.greatest} - state.least + 1));
+    state.page =
+        static_cast<UINT>(std::min<int64_t>(state.page, int64_t{state.greatest} - state.least + 1));
     if (info->fMask & SIF_POS)
         state.position = info->nPos;
     state.position = std::clamp(state.position, state.least, state.GetEnd());

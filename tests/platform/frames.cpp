@@ -112,16 +112,16 @@ TEST_F(Frames, KnowWhatIsHit) {
         int x, y;
         LRESULT part;
     } cases[] = {
-        {0, 0, HTTOPLEFT},        {150, 1, HTTOP},          {299, 10, HTTOPRIGHT},
-        {0, 100, HTLEFT},         {299, 100, HTRIGHT},      {2, 199, HTBOTTOMLEFT},
-        {150, 197, HTBOTTOM},     {299, 199, HTBOTTOMRIGHT}, {150, 12, HTCAPTION},
-        {280, 15, HTCLOSE},       {255, 15, HTMAXBUTTON},   {228, 15, HTMINBUTTON},
-        {50, 50, HTCLIENT},       {290, 100, HTVSCROLL},    {100, 190, HTHSCROLL},
-        {290, 190, HTGROWBOX},    {300, 100, HTNOWHERE},    {-1, -1, HTNOWHERE},
+        {0, 0, HTTOPLEFT},     {150, 1, HTTOP},           {299, 10, HTTOPRIGHT},
+        {0, 100, HTLEFT},      {299, 100, HTRIGHT},       {2, 199, HTBOTTOMLEFT},
+        {150, 197, HTBOTTOM},  {299, 199, HTBOTTOMRIGHT}, {150, 12, HTCAPTION},
+        {280, 15, HTCLOSE},    {255, 15, HTMAXBUTTON},    {228, 15, HTMINBUTTON},
+        {50, 50, HTCLIENT},    {290, 100, HTVSCROLL},     {100, 190, HTHSCROLL},
+        {290, 190, HTGROWBOX}, {300, 100, HTNOWHERE},     {-1, -1, HTNOWHERE},
     };
     for (auto& each : cases)
-        EXPECT_EQ(
-            SendMessage(window, WM_NCHITTEST, 0, MAKELONG(100 + each.x, 100 + each.y)), each.part)
+        EXPECT_EQ(SendMessage(window, WM_NCHITTEST, 0, MAKELONG(100 + each.x, 100 + each.y)),
+                  each.part)
             << each.x << ", " << each.y;
 }
 

@@ -68,7 +68,10 @@ TEST_F(ScrollBars, TellWhereTheyAreClicked) {
         int y;
         int code;
     } cases[] = {
-        {5, SB_LINEUP}, {20, SB_PAGEUP}, {180, SB_PAGEDOWN}, {195, SB_LINEDOWN},
+        {5, SB_LINEUP},
+        {20, SB_PAGEUP},
+        {180, SB_PAGEDOWN},
+        {195, SB_LINEDOWN},
     };
     for (auto [y, code] : cases) {
         Click({290, y});
@@ -105,9 +108,8 @@ TEST_F(ScrollBars, RepeatWhileTheyAreHeld) {
     count = -100;
     MovePointer(290, 60);
     PressButton(VK_LBUTTON);
-    const UINT_PTR timer = SetTimer(nullptr, 0, 700, [](HWND, UINT, UINT_PTR, DWORD) {
-        ReleaseButton(VK_LBUTTON);
-    });
+    const UINT_PTR timer =
+        SetTimer(nullptr, 0, 700, [](HWND, UINT, UINT_PTR, DWORD) { ReleaseButton(VK_LBUTTON); });
     while (GetAsyncKeyState(VK_LBUTTON) < 0)
         Settle();
     KillTimer(nullptr, timer);
