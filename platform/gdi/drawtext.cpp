@@ -15,6 +15,7 @@ using Text = std::u16string_view;
 
 constexpr Text kDots = u"...";
 constexpr int kUsualTab = 8;  // average characters
+constexpr UINT kTabDistance = 0xFF00;
 
 // Calls visit(part, x) for the parts of a line between its tabs, and returns where it ends.
 template <class Visit>
@@ -79,7 +80,9 @@ private:
 };
 
 TextBox::TextBox(DeviceContext& context, Text text, UINT format)
-    : fContext(context), fFormat(format), fText(text) {
+    // A distance of tabs takes the place of the flags there.
+    : fContext(context), fFormat(format & DT_TABSTOP ? format & ~kTabDistance : format),
+      fText(text) {
     const StrikeMeasures& measures = TextLine(context, {}).GetMeasures();
     Transform toLogical = context.state.mapping.ToDevice().Inverted();
     int height = measures.ascent + measures.descent;

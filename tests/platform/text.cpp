@@ -319,6 +319,16 @@ TEST(DrawText, MeasuresLinesWordsAndTabs) {
     DrawText(page, "a\tb", -1, &box, DT_EXPANDTABS | DT_CALCRECT);
     EXPECT_EQ(box.right, 8 * metrics.tmAveCharWidth + page.Measure("b").cx);
     EXPECT_EQ(page.GetInk().right, 0) << "nothing is drawn";
+
+    // The distance of tabs has the bits of DT_CALCRECT, DT_NOPREFIX and others.
+    for (UINT distance : {4, 8, 12}) {
+        Page tabbed, expected;
+        box = {10, 5, 150, 45};
+        DrawText(tabbed, "&a\tb", -1, &box, DT_EXPANDTABS | DT_TABSTOP | distance << 8);
+        DrawText(expected, "&a", -1, &box, 0);
+        expected.Write(10 + static_cast<int>(distance) * metrics.tmAveCharWidth, 5, "b");
+        EXPECT_EQ(tabbed.GetPixels(), expected.GetPixels()) << distance;
+    }
 }
 
 TEST(DrawText, PlacesShortensAndUnderlines) {
