@@ -121,7 +121,8 @@ public:
     // Replaces one colour by another, for all copies. False for black and white bitmaps.
     bool MapColor(const VColor& from, const VColor& to);
 
-    // Write a BMP image with so many bits for each pixel; 0 stands for those it was loaded with.
+    // Write a BMP image with so many bits for each pixel; 0 stands for those it was loaded with, or
+    // more if its colours need them. With fewer than they need, it gets the nearest ones.
     bool Save(const VFilePath& path, unsigned int bitCount, HDC dc = nullptr) const;
     bool Save(VBuffer& image, unsigned int bitCount, HDC dc = nullptr) const;
 

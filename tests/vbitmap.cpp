@@ -101,33 +101,43 @@ TEST(VBitmap, SavesAndLoadsEveryDepth) {
     EXPECT_FALSE(VBitmap(2, 2, 1, 32).Save("missing/saved.bmp", 24));
 }
 
-TEST(VBitmap, KeepsThePaletteOfItsImage) {
-    Drawing drawing(16, 16);
-    for (int i = 0; i < 256; ++i)
-        SetPixelV(drawing, i % 16, i / 16, RGB(i, 255 - i, 7));
-    VArray<VColor> colors;
-    colors.SetCount(256);
-    for (int i = 0; i < 256; ++i)
-        colors[i] = VColor(i, 255 - i, 7);
-    const VPalette palette(colors);
-    VCanvas screen("DISPLAY", nullptr, nullptr);
-    VBuffer image;
-    VBitmap original(drawing.GetBitmap(), false);
-    ASSERT_TRUE(original.Save(image, 8, screen.GetHandle()));
-    EXPECT_NE(GetPixels(VBitmap(image)), drawing.GetPixels()) << "the usual colours";
-    // Replaces the colours in the file, and sets each pixel to the number of its own.
-    unsigned char* bytes = image.Lock(0);
-    for (int i = 0; i < 256; ++i) {
-        const unsigned char color[] = {7, static_cast<unsigned char>(255 - i),
-                                       static_cast<unsigned char>(i), 0};
-        std::memcpy(bytes + 54 + 4 * i, color, 4);
-        bytes[1078 + (15 - i / 16) * 16 + i % 16] = static_cast<unsigned char>(i);
+TEST(VBitmap, KeepsItsColoursWhenItIsSaved) {
+    const struct {
+        int colors;
+        unsigned int bits;
+    } cases[] = {{3, 4}, {16, 4}, {17, 8}, {256, 8}};
+    for (auto& c : cases) {
+        SCOPED_TRACE(c.colors);
+        Drawing drawing(16, 16);
+        for (int i = 0; i < 256; ++i)
+            SetPixelV(drawing, i % 16, i / 16, RGB(i % c.colors, 200 - i % c.colors / 2, 7));
+        VBuffer image, again;
+        ASSERT_TRUE(VBitmap(drawing.GetBitmap(), false).Save(image, c.bits));
+        const VBitmap loaded(image);
+        EXPECT_EQ(GetPixels(loaded), drawing.GetPixels());
+        ASSERT_TRUE(loaded.Save(again, 0));
+        EXPECT_EQ(again, image);
     }
-    const VBitmap loaded(image);
-    EXPECT_EQ(GetPixels(loaded), drawing.GetPixels());
-    VBuffer saved;
-    ASSERT_TRUE(loaded.Save(saved, 0));
-    EXPECT_EQ(saved, image);
+}
+
+// What is drawn on a loaded picture may need more colours than its file had.
+TEST(VBitmap, GetsMoreBitsForMoreColours) {
+    for (int count : {10, 100, 300}) {
+        VBuffer image;
+        ASSERT_TRUE(VBitmap(20, 20, 1, 32).Save(image, 4));
+        const VBitmap loaded(image);
+        VCanvas canvas(VCanvas(), true);
+        ASSERT_TRUE(canvas.SetBitmap(loaded));
+        for (int i = 0; i < count; ++i) {
+            VColor color(i % 256, i / 2, 9);
+            canvas.SetPixel({i % 20, i / 20}, color);
+        }
+        VBuffer saved;
+        ASSERT_TRUE(loaded.Save(saved, 0));
+        EXPECT_EQ(GetPixels(VBitmap(saved)), GetPixels(loaded)) << count;
+        ASSERT_TRUE(loaded.Save(saved, 4));
+        EXPECT_EQ(VBitmap(saved).GetOriginalBitCount(), 4u) << "as asked";
+    }
 }
 
 // A BMP file of 2 x 2 pixels: red and green below, blue and white above.

@@ -165,6 +165,19 @@ TEST_F(VCanvasTest, DrawsBitmapsWholeOrStretched) {
     EXPECT_EQ(drawing.GetText().substr(41, 9), "....##++.");
 }
 
+TEST_F(VCanvasTest, DrawsPhotographsSmallerInTheirOwnColours) {
+    Drawing photograph(8, 1), lines(8, 1, true);
+    for (int x = 0; x < 8; ++x)
+        SetPixelV(photograph, x, 0, RGB(127 + x % 2, 127 + x % 2, 127 + x % 2));
+    SetPixelV(lines, 2, 0, 0);
+    const VBitmap gray(photograph.GetBitmap(), false), drawn(lines.GetBitmap(), false);
+    EXPECT_TRUE(canvas.DrawBitmap(gray, VRect(0, 0, 4, 1), true, SRCCOPY));
+    EXPECT_TRUE(canvas.DrawBitmap(drawn, VRect(0, 1, 4, 1), true, SRCCOPY));
+    EXPECT_EQ(GetPixel(drawing, 1, 0), RGB(128, 128, 128));
+    EXPECT_EQ(GetPixel(drawing, 1, 1), 0u) << "thin lines stay";
+    EXPECT_EQ(GetStretchBltMode(drawing), BLACKONWHITE);
+}
+
 TEST_F(VCanvasTest, MeasuresTextWhereItWouldBe) {
     VRect plain, spaced;
     EXPECT_TRUE(canvas.DrawText(VPoint(3, 4), "abc", -1, &plain));

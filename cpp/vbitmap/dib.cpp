@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <set>
 
 #include "varray.h"
 #include "vcolor.h"
@@ -11,6 +12,7 @@ namespace {
 
 constexpr WORD kFileType = 'B' | 'M' << 8;
 constexpr size_t kMasksSize = 3 * sizeof(DWORD);
+constexpr size_t kMostColors = 256;  // in a table
 
 // How many pixels of an image may be missing.
 constexpr uint64_t kMostMissing = 16 << 20;
@@ -161,6 +163,53 @@ std::optional<VDIB> VDIB::Read(HBITMAP bitmap, unsigned int bitCount, const VPal
     if (!dc)
         ::ReleaseDC(nullptr, device);
     return lines ? std::optional(std::move(dib)) : std::nullopt;
+}
+
+// The colours of rows with 32 bits for each pixel, as far as a table could hold them and one more.
+static std::set<DWORD> CollectColors(VDIB::Bytes rows) {
+    std::set<DWORD> colors;
+    DWORD last = 0xFFFFFFFF;
+    for (size_t at = 0; at < rows.size() && colors.size() <= kMostColors; at += sizeof last) {
+        DWORD color;
+        std::memcpy(&color, &rows[at], sizeof color);
+        if (color != last)
+            colors.insert(last = color);
+    }
+    return colors;
+}
+
+static VPalette MakePalette(const std::set<DWORD>& colors) {
+    VArray<VColor> list;
+    if (VColor* color = list.Lock(static_cast<int>(colors.size())))
+        std::ranges::transform(colors, color, [](DWORD value) {
+            return VColor(value >> 16 & 0xFF, value >> 8 & 0xFF, value & 0xFF);
+        });
+    return VPalette(list);
+}
+
+std::optional<VDIB> VDIB::ReadExactly(HBITMAP bitmap, unsigned int bitCount, bool mayGrow,
+                                      const VPalette& palette, HDC dc) {
+    auto dib = Read(bitmap, bitCount, palette, dc);
+    if (!dib || dib->GetColors().empty())
+        return dib;
+    const auto exact = Read(bitmap, 32, {}, dc);
+    if (!exact)
+        return dib;
+    std::set<DWORD> colors = CollectColors(exact->GetRows());
+    const bool isSame = std::ranges::all_of(colors, [&](DWORD value) {
+        return std::ranges::any_of(dib->GetColors(), [&](const RGBQUAD& color) {
+            return (color.rgbRed << 16 | color.rgbGreen << 8 | color.rgbBlue) == int(value);
+        });
+    });
+    if (isSame)
+        return dib;
+    if (colors.size() <= dib->GetColors().size())
+        return Read(bitmap, dib->GetBitCount(), ::MakePalette(colors), dc);
+    if (!mayGrow)
+        return dib;
+    return colors.size() > kMostColors
+               ? Read(bitmap, 24, {}, dc)
+               : Read(bitmap, colors.size() > 16 ? 8 : 4, ::MakePalette(colors), dc);
 }
 
 std::span<const RGBQUAD> VDIB::GetColors() const {

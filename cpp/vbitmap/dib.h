@@ -22,6 +22,11 @@ public:
     static std::optional<VDIB> Read(HBITMAP bitmap, unsigned int bitCount, const VPalette& palette,
                                     HDC dc);
 
+    // The same, but with colours of the bitmap's own where those of the palette or the usual ones
+    // would change it. If it has too many, it gets more bits when it may, or else the nearest.
+    static std::optional<VDIB> ReadExactly(HBITMAP bitmap, unsigned int bitCount, bool mayGrow,
+                                           const VPalette& palette, HDC dc);
+
     unsigned int GetBitCount() const { return GetHeader().biBitCount; }
 
     // Only images of more than 16 colours have palettes; theirs has no handle otherwise.

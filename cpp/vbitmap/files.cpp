@@ -66,8 +66,8 @@ bool VBitmap::Save(const VFilePath& path, unsigned int bitCount, HDC dc) const {
 }
 
 bool VBitmap::Save(VBuffer& image, unsigned int bitCount, HDC dc) const {
-    const auto dib =
-        VDIB::Read(GetHandle(), bitCount ? bitCount : GetOriginalBitCount(), GetPalette(), dc);
+    const auto dib = VDIB::ReadExactly(GetHandle(), bitCount ? bitCount : GetOriginalBitCount(),
+                                       !bitCount, GetPalette(), dc);
     VBuffer bytes;
     unsigned char* file = dib ? bytes.Lock(dib->GetFileSize()) : nullptr;
     if (!file)

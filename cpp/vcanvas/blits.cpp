@@ -3,15 +3,31 @@
 #include "vpalette.h"
 #include "wingdi.h"
 
+static bool HasColors(HDC dc) {
+    BITMAP bitmap = {};
+    ::GetObject(::GetCurrentObject(dc, OBJ_BITMAP), sizeof bitmap, &bitmap);
+    return bitmap.bmPlanes * bitmap.bmBitsPixel > 1;
+}
+
 bool VCanvas::DrawFromCanvas(const VRect& dest, const VRect& source, const VCanvas& from,
                              unsigned long rop, bool stretch) {
-    if (!GetHandle() || !from.GetHandle())
+    const HDC dc = GetHandle();
+    if (!dc || !from.GetHandle())
         return false;
-    return stretch ? ::StretchBlt(GetHandle(), dest.x, dest.y, dest.width, dest.height,
-                                  from.GetHandle(), source.x, source.y, source.width, source.height,
-                                  rop)
-                   : ::BitBlt(GetHandle(), dest.x, dest.y, dest.width, dest.height,
-                              from.GetHandle(), source.x, source.y, rop);
+    if (!stretch)
+        return ::BitBlt(dc, dest.x, dest.y, dest.width, dest.height, from.GetHandle(), source.x,
+                        source.y, rop);
+    // The mode that contexts begin with combines the bits of neighbours. That keeps the lines of
+    // black and white drawings, but makes colours that no photograph has.
+    const int mode = ::GetStretchBltMode(dc);
+    const bool isAveraged = mode == BLACKONWHITE && rop == SRCCOPY && HasColors(from.GetHandle());
+    if (isAveraged)
+        ::SetStretchBltMode(dc, HALFTONE);
+    const bool isDrawn = ::StretchBlt(dc, dest.x, dest.y, dest.width, dest.height, from.GetHandle(),
+                                      source.x, source.y, source.width, source.height, rop);
+    if (isAveraged)
+        ::SetStretchBltMode(dc, mode);
+    return isDrawn;
 }
 
 bool VCanvas::DrawFromCanvas(const VRect& dest, const VPoint& sourceCorner, const VCanvas& from,
