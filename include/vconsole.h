@@ -26,7 +26,8 @@ public:
 
     // --- Text ---
 
-    // Up to 512 characters; with line input, one line with its end, "\r\n".
+    // Up to 512 characters; with line input, one line with its end, "\r\n". False at the end of
+    // the input, which may come from a file or another program, as the output may go there.
     bool Read(VString& text);
     bool Write(const VString& text);
 

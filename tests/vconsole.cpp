@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <iostream>
 
+#include "child-test.h"
 #include "testing.h"
 
 using testing_platform::GetConsoleAttributes;
@@ -98,6 +99,27 @@ TEST_F(VConsoleTest, FailsWithoutAConsole) {
     EXPECT_EQ(console.GetCursorPosition(), VPoint(-1, -1));
     EXPECT_EQ(console.GetText(), "");
     EXPECT_EQ(console.GetMaximumRows(), 0);
+}
+
+// Started by the next test.
+TEST(VConsoleChild, DISABLED_CopiesLines) {
+    VConsole console;
+    console.Create();
+    console.SetForeColor(VColor(255, 0, 0));
+    console.Flush();
+    for (VString line; console.Read(line);)
+        console.Write("<" + line + ">");
+}
+
+TEST(VConsole, ReadsAndWritesWhereTheProgramsStreamsLead) {
+    const std::string command = "printf 'M\303\274ller\nlast' | " + ChildCommand("CopiesLines");
+    std::string text;
+    FILE* output = popen(command.c_str(), "r");
+    for (int c; (c = std::fgetc(output)) != EOF;)
+        text += static_cast<char>(c);
+    EXPECT_EQ(pclose(output), 0);
+    EXPECT_NE(text.find("<M\xC3\xBCller\r\n><last>"), std::string::npos) << text;
+    EXPECT_EQ(text.find('\033'), std::string::npos) << "only terminals are steered";
 }
 
 }  // namespace

@@ -112,7 +112,7 @@ std::string ColorSequence(WORD attributes) {
     return "\033[" + std::to_string(foreground) + ';' + std::to_string(background) + 'm';
 }
 
-// Where a console's text comes from and goes to when there is no terminal.
+// Where a console's text comes from and goes to in tests.
 int MakeMemoryFile() {
     return memfd_create("console", MFD_CLOEXEC);
 }
@@ -135,22 +135,32 @@ public:
     static constexpr Kind kKind = Kind::Console;
 
     explicit Console(const State& state)
-        : Object(kKind), isShown(state.terminalAllowed && isatty(STDOUT_FILENO)),
-          input(Duplicate(state.terminalAllowed && isatty(STDIN_FILENO) ? STDIN_FILENO
-                                                                        : state.typed)),
-          output(isShown ? Duplicate(STDOUT_FILENO) : MakeMemoryFile()) {}
+        : Object(kKind), isInMemory(!state.terminalAllowed),
+          input(Duplicate(isInMemory ? state.typed : STDIN_FILENO)),
+          output(isInMemory ? MakeMemoryFile() : Duplicate(STDOUT_FILENO)),
+          isInputShown(isInMemory || isatty(input)), fIsTerminal(isatty(output)) {}
     ~Console() override {
         close(input);
         close(output);
     }
 
-    void Show(std::string_view sequence) {
-        while (isShown && !sequence.empty()) {
-            ssize_t count = write(output, sequence.data(), sequence.size());
+    // Writes a text to the terminal, or wherever the program's output goes. False when it can't.
+    bool Show(std::string_view text) {
+        while (!isInMemory && !text.empty()) {
+            ssize_t count = write(output, text.data(), text.size());
+            if (count < 0 && errno == EINTR)
+                continue;
             if (count <= 0)
-                return;
-            sequence.remove_prefix(count);
+                return Fail(ErrorFromErrno(errno));
+            text.remove_prefix(count);
         }
+        return true;
+    }
+
+    // Escape sequences are for terminals alone.
+    void Steer(std::string_view sequence) {
+        if (fIsTerminal)
+            Show(sequence);
     }
 
     // Shows all cells anew and leaves the cursor where it is.
@@ -166,13 +176,13 @@ public:
                 sequence += cell.character;
             }
         }
-        Show(Utf8FromAnsi(sequence + "\0338"));
+        Steer(Utf8FromAnsi(sequence + "\0338"));
     }
 
     // Takes in what was written to the output as a file.
     void CatchUp() {
         char text[1000];
-        while (!isShown) {
+        while (isInMemory) {
             ssize_t count = pread(output, text, sizeof text, fSeen);
             if (count <= 0)
                 return;
@@ -181,9 +191,10 @@ public:
         }
     }
 
-    const bool isShown;  // on a terminal
+    const bool isInMemory;
     const int input;
     const int output;
+    const bool isInputShown;  // where it is typed
     Grid grid;
     SMALL_RECT window = {0, 0, 79, 24};
     CONSOLE_CURSOR_INFO cursor = {25, TRUE};
@@ -193,6 +204,7 @@ public:
 private:
     static int Duplicate(int file) { return fcntl(file, F_DUPFD_CLOEXEC, 0); }
 
+    const bool fIsTerminal;
     off_t fSeen = 0;
 };
 
@@ -236,6 +248,7 @@ private:
     termios fSaved = {};
 };
 
+// Both return an empty text at the end of the input.
 std::string ReadLine(int input, size_t size) {
     std::string line;
     for (char c; line.size() + 2 <= size && read(input, &c, 1) == 1;) {
@@ -307,7 +320,7 @@ BOOL FreeConsole() {
     Access console(GetStdHandle(STD_OUTPUT_HANDLE));
     if (!console)
         return FALSE;
-    console->Show(ColorSequence(kGreyOnBlack));
+    console->Steer(ColorSequence(kGreyOnBlack));
     TakeHandle(std::exchange(GetState().console, nullptr));
     return TRUE;
 }
@@ -331,8 +344,10 @@ BOOL ReadConsole(HANDLE handle, void* buffer, DWORD size, DWORD* bytesRead, void
         text = mode & ENABLE_LINE_INPUT ? ReadLine(console->input, size)
                                         : ReadTyped(console->input, size);
     }
+    if (text.empty() && size)
+        return Fail(ERROR_HANDLE_EOF);
     text = AnsiFromUtf8(text);
-    if (Access shown(handle); shown && mode & ENABLE_ECHO_INPUT)
+    if (Access shown(handle); shown && shown->isInputShown && mode & ENABLE_ECHO_INPUT)
         shown->grid.Write(text);
     return Give(text.copy(static_cast<char*>(buffer), size), bytesRead);
 }
@@ -341,8 +356,11 @@ BOOL FlushConsoleInputBuffer(HANDLE handle) {
     Access console(handle);
     if (!console)
         return FALSE;
-    if (tcflush(console->input, TCIFLUSH) != 0)
+    // What comes from a file or another program isn't typed too early, but meant to be read.
+    if (console->isInMemory)
         lseek(console->input, 0, SEEK_END);
+    else
+        tcflush(console->input, TCIFLUSH);
     return TRUE;
 }
 
@@ -353,8 +371,7 @@ BOOL WriteConsole(HANDLE handle, const void* text, DWORD size, DWORD* written, v
         return FALSE;
     std::string_view bytes(static_cast<const char*>(text), size);
     console->grid.Write(bytes);
-    console->Show(Utf8FromAnsi(bytes));
-    return Give(size, written);
+    return console->Show(Utf8FromAnsi(bytes)) && Give(size, written);
 }
 
 static BOOL Fill(HANDLE handle, DWORD count, COORD place, DWORD* written, const auto& change) {
@@ -400,7 +417,7 @@ BOOL SetConsoleCursorPosition(HANDLE handle, COORD place) {
     if (!console->grid.Has(place))
         return Fail(ERROR_INVALID_PARAMETER);
     console->grid.cursor = place;
-    console->Show(CursorSequence(place.X, place.Y));
+    console->Steer(CursorSequence(place.X, place.Y));
     return TRUE;
 }
 
@@ -409,7 +426,7 @@ BOOL SetConsoleTextAttribute(HANDLE handle, WORD attributes) {
     if (!console)
         return FALSE;
     console->grid.attributes = attributes;
-    console->Show(ColorSequence(attributes));
+    console->Steer(ColorSequence(attributes));
     return TRUE;
 }
 

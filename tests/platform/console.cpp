@@ -90,10 +90,13 @@ TEST_F(ConsoleTest, ReadsLinesOrWhatWasTyped) {
     EXPECT_EQ(Read(6), "and m");
     SetConsoleMode(console, 0);
     EXPECT_EQ(Read(), "ore\n");
-    EXPECT_EQ(Read(), "");
     TypeOnConsole("forgotten");
     EXPECT_TRUE(FlushConsoleInputBuffer(console));
-    EXPECT_EQ(Read(), "");
+    char text[10];
+    DWORD size = 1;
+    EXPECT_FALSE(ReadConsole(console, text, sizeof text, &size, nullptr));
+    EXPECT_EQ(GetLastError(), ERROR_HANDLE_EOF);
+    EXPECT_EQ(size, 0);
     EXPECT_EQ(GetConsoleText(), "M\xFCller\nand m\n");
 }
 
