@@ -277,8 +277,13 @@ protected:
 
     void Move(int offset, VDSMoveType type) {
         const Verdict verdict = isChanged ? Write() : Fine;
+        const bool isHidden = Pick(8) == 0;
+        query.SetTargetsEnabled(!isHidden);
         const bool isFound =
             Pick(4) ? query.Move(offset, true, type, true) : query.Fetch(offset, true, type, true);
+        query.SetTargetsEnabled(true);
+        if (verdict != Refused && isHidden)
+            query.RefreshTargets();
         if (verdict != Refused)
             return Look();
         EXPECT_FALSE(isFound);

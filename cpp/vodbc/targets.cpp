@@ -37,6 +37,9 @@ bool VODBCQuery::SetTargetsEnabled(bool enabled) {
     Operation operation(this);
     if (enabled == GetTargetsEnabled())
         return true;
+    // Nobody can ask them for what was typed until they are enabled again.
+    if (!enabled && VDataSource::GetRowChanged())
+        RequestValues(false);
     if (!enabled)
         NotifyTargets(fCurrentRow, VDataAction::Disabling, VDataReason::TargetsDisabled, false);
     VDataSource::SetTargetsEnabled(enabled);
