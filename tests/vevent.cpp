@@ -10,7 +10,11 @@
 #include <thread>
 #include <vector>
 
+#include "vmodule.h"
 #include "vperthread.h"
+#include "vspydll.h"
+#include "vstring.h"
+#include "vwindow.h"
 
 namespace {
 
@@ -415,6 +419,22 @@ TEST(VEventGeneratorSpy, SeesAllEventsAndMayStopThem) {
     VEventGeneratorSpy::GetSpy()->RemoveAllEventHandlers();
     EXPECT_TRUE(generator.CallEventHandler(OKEvent, &generator));
     EXPECT_FALSE(VEventGeneratorSpy::CanSpy(&generator));
+}
+
+TEST(VSpyDLL, ComesIntoProgramsThatAllowIt) {
+    VWindow window;
+    ASSERT_TRUE(window.Create(nullptr));
+    auto ask = [&](const char* name) {
+        return VSpyDLL::SendSpyLoadDLLMessage(window.GetHandle(), name);
+    };
+    EXPECT_EQ(ask("Spy.dll"), 0);
+    EXPECT_EQ(VModule::FindHandle("spy"), nullptr);
+    VSpyDLL::SetAllowSpyDLLLoad(true);
+    EXPECT_EQ(ask("Spy.dll"), 42);
+    EXPECT_EQ(ask("no such module"), 0);
+    EXPECT_EQ(ask("ODBC32"), 0);  // a module without the entry point
+    VSpyDLL::SetAllowSpyDLLLoad(false);
+    EXPECT_EQ(ask("Spy.dll"), 0);
 }
 
 }  // namespace

@@ -332,6 +332,17 @@ TEST_F(VWindowTest, TellsItsOldAndNewSize) {
     EXPECT_EQ(seen[1].newRectangle, VRect(0, 0, client.width + 10, client.height));
 }
 
+TEST_F(VWindowTest, KeepsTextsOfAnyLength) {
+    VWindow window;
+    EXPECT_FALSE(window.SetText("lost"));
+    window.SetToolTipDelete(true);  // of none yet
+    Create(window, "w");
+    const VString text(std::string(5000, 'x').c_str());
+    EXPECT_TRUE(window.SetText(text));
+    EXPECT_EQ(window.GetTextLength(), 5000);
+    EXPECT_EQ(window.GetText(), text);
+}
+
 TEST_F(VWindowTest, StaysOnTopOfItsSiblings) {
     VWindow parent, low, high;
     Create(parent, "parent");
@@ -363,6 +374,17 @@ TEST_F(VWindowTest, KeepsWhatWasSetBeforeItsCreation) {
     EXPECT_FALSE(window.GetVisible());
     EXPECT_TRUE(window.GetAcceptDropFile());
     EXPECT_EQ(VWindow::AcceptsDropFile(window.GetHandle()), window.GetHandle());
+
+    const VRect restored(5, 6, 200, 100);
+    window.SetWindowPlacement({SW_SHOWMINIMIZED, {}, {}, restored}, true);
+    EXPECT_TRUE(VWindow::IsMinimized(window.GetHandle()));
+    EXPECT_EQ(window.GetWindowPlacement().normalPosition, restored);
+    VWindow::ShowWindow(window.GetHandle(), SW_RESTORE);
+    EXPECT_TRUE(VWindow::IsMaximized(window.GetHandle()));
+
+    EXPECT_TRUE(window.SetHotKey({5, VK_F2}));
+    EXPECT_EQ(window.GetHotKey().modifiers, 5);
+    EXPECT_EQ(window.GetHotKey().key, VK_F2);
 
     VWindow none;
     EXPECT_EQ(none.GetWindowPlacement().showCommand, -1);

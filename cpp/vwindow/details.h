@@ -28,6 +28,7 @@ struct VWindow::Details {
     VString toolTipText{""};
     VLink<VToolTip> toolTip;
     bool ownsToolTip = false;
+    bool toolTipFits = false;  // its only tool is the client area
     unsigned int helpID = 0;
 
     VString dragSourceTag{""};

@@ -42,8 +42,8 @@ bool VWindow::LocalProcessSize(const VMessage& message, long& result) {
     data.maximized = message.wParam == SIZE_MAXIMIZED;
     fLastRectangle = GetRectangle();
     fLastClientRectangle = GetClientRectangle();
-    if (GetToolTipDelete())
-        GetToolTip()->SetRectangle(0, fLastClientRectangle);
+    if (VToolTip* toolTip = GetToolTip(); toolTip && fDetails->toolTipFits)
+        toolTip->SetRectangle(0, fLastClientRectangle);
 
     const Guard self(*this);
     if (data.minimized)

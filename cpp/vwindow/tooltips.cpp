@@ -12,6 +12,7 @@ bool VWindow::ReleaseToolTip() {
         return true;
     VToolTip* toolTip = GetToolTip();
     fDetails->toolTip = nullptr;
+    fDetails->toolTipFits = false;
     if (std::exchange(fDetails->ownsToolTip, false))
         delete toolTip;
     return true;
@@ -53,6 +54,7 @@ bool VWindow::CreateToolTip(bool clientArea, long toolID) {
     auto* toolTip = new VToolTip;
     SetToolTip(toolTip);
     SetToolTipDelete(true);
+    fDetails->toolTipFits = clientArea;
     const bool isCreated = toolTip->Create(this);
     const VString text = GetToolTipText();
     if (clientArea)

@@ -301,14 +301,21 @@ BOOL FreeLibrary(HMODULE handle) {
     return TRUE;
 }
 
-FARPROC GetProcAddress(HMODULE handle, const char* name) {
+// Compilers for 32 bits decorate some names, as _Start@4, and callers may still ask for those.
+static std::string Undecorated(const std::string& name) {
+    const size_t mark = name.find('@');
+    return name.starts_with('_') && mark != name.npos ? name.substr(1, mark - 1) : name;
+}
+
+FARPROC GetProcAddress(HMODULE handle, const char* decorated) {
     const Ref<Module> module = FindModule(handle);
     if (!module)
         return nullptr;
-    void* address = module->code ? dlsym(module->code, name) : nullptr;
+    const std::string name = Undecorated(decorated);
+    void* address = module->code ? dlsym(module->code, name.c_str()) : nullptr;
     // Functions whose names others have as well are called otherwise here.
     if (!address && module->IsOwnLibrary())
-        address = dlsym(module->code, ("vantrel_" + std::string(name)).c_str());
+        address = dlsym(module->code, ("vantrel_" + name).c_str());
     // Only the module's own functions count, not those of the objects that it uses.
     Dl_info info;
     link_map* map;
