@@ -20,10 +20,13 @@ bool VWindow::SetInputMode(unsigned long mode) {
 
 bool VWindow::CreateInputContext(HWND handle) {
     const InputMethods* methods = InputMethods::Get();
-    if (!methods || !GetDetails().inputContext.Create())
+    if (!methods)
         return false;
-    fDetails->previousInputContext =
-        methods->associateContext(handle, fDetails->inputContext.GetHandle());
+    // A new window of the object keeps the mode of the old one.
+    VInputContext& context = GetDetails().inputContext;
+    if (!context.GetHandle() && !context.Create())
+        return false;
+    fDetails->previousInputContext = methods->associateContext(handle, context.GetHandle());
     return true;
 }
 
