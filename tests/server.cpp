@@ -154,7 +154,7 @@ TEST_F(ServerTest, WritesToTheTableThatIsShown) {
         query.SetUpdatePolicy(policy);
         other.Run("truncate other.t");
         other.Run("insert into other.t values ('x', 1), ('y', 1), ('x', 2)");
-        for (const char* sql : {"select \"Some Text\", a from other.t",
+        for (const char* sql : {"select \"Some Text\", a from OTHER.T",
                                 "select * from other.t s order by b desc, a"}) {
             SCOPED_TRACE(sql);
             ASSERT_TRUE(query.Execute(sql)) << TellErrors(query);
@@ -171,6 +171,29 @@ TEST_F(ServerTest, WritesToTheTableThatIsShown) {
                   "1x-,2xx!");
     }
     EXPECT_EQ(other.Run("select string_agg(name, ',' order by id) from t"), "one,two,three");
+}
+
+TEST_F(ServerTest, FindsRowsByKeysThatCannotBeReadExactly) {
+    for (const char* key : {"real = 0.1", "double precision = 1.0 / 3", "timestamp = 'infinity'",
+                            "date = '-infinity'", "money = 1.25"}) {
+        const std::string type = key, value = type.substr(type.find("= ") + 2);
+        for (const char* sql :
+             {"select * from keys", "select note from keys where id is not null"}) {
+            SCOPED_TRACE(key);
+            other.Run("drop table if exists keys");
+            other.Run("create table keys (note text, id " + type.substr(0, type.find(" =")) +
+                      " primary key)");
+            other.Run("insert into keys values ('old', " + value + ")");
+            ASSERT_TRUE(query.Execute(sql)) << TellErrors(query);
+            EXPECT_TRUE(query.MoveFirst());
+            EXPECT_TRUE(query.SetValue(1, "new"));
+            EXPECT_TRUE(query.Update()) << TellErrors(query);
+            EXPECT_TRUE(query.MoveFirst());
+            EXPECT_EQ(other.Run("select note from keys"), "new");
+            EXPECT_TRUE(query.Delete()) << TellErrors(query);
+            EXPECT_EQ(other.Run("select count(*) from keys"), "0");
+        }
+    }
 }
 
 TEST_F(ServerTest, LosesNothingThatSeveralProgramsCountUp) {

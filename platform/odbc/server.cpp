@@ -30,6 +30,7 @@ const ServerKind kKinds[] = {
      .readWrite = "set default_transaction_read_only = off",
      .emptyRow = " default values",
      .version = {"xmin::text", "ctid::text"},
+     .exactly = "::text || ''",  // a cast alone would keep the name, which the order could mean
      .updatesReturnRows = true,
      .readsAnyRow = true,
      .declaresCursors = true},

@@ -24,6 +24,8 @@ struct ServerKind {
     // What a row's version is made of, each part behind the row's name; none when the columns have
     // to be compared.
     std::vector<std::string_view> version = {};
+    // Makes a text of a value that the driver can't read exactly; none when there is no such text.
+    const char* exactly = nullptr;
     bool updatesReturnRows = false;
     // Whether a long value can be read of each row of those that came together.
     bool readsAnyRow = false;
@@ -103,6 +105,8 @@ public:
 
     // Markers have the numbers of their parameters, as SqlText writes them.
     bool Prepare(std::string_view sql, Diagnostics& diagnostics);
+    // The same for one whose columns the driver only tells by running it, which Run then does.
+    bool PrepareUndescribed(std::string_view sql, Diagnostics& diagnostics);
     // Those of the result.
     const std::vector<Column>& GetColumns() const { return fColumns; }
 

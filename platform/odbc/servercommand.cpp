@@ -59,6 +59,11 @@ bool CombinesRows(const std::string& function) {
                        [&](const char* name) { return strcasecmp(function.c_str(), name) == 0; });
 }
 
+// Whether the driver reads the very values: real numbers lose digits, and dates may have no end.
+bool IsExact(const Column& column) {
+    return column.type < SQL_DOUBLE || column.type > SQL_TIMESTAMP;
+}
+
 }  // namespace
 
 std::vector<Value> ValuesOf(const Rows& row) {
@@ -82,6 +87,14 @@ ServerCommand::ServerCommand(Connection& connection, Server& server, const SqlTe
             strcasecmp(column.table.c_str(), AnsiFromUtf8(fSource->name).c_str()) == 0;
 }
 
+// Tells it of a column that the select doesn't list.
+bool ServerCommand::IsReadExactly(const std::string& table, const std::string& column) {
+    ServerQuery query(fServer);
+    Diagnostics ignored;
+    return query.Prepare("select " + column + " from " + table, ignored) &&
+           IsExact(query.GetColumns()[0]);
+}
+
 void ServerCommand::FindSource(const SqlText& text) {
     std::optional<TableSelect> select = FindTableSelect(text.text);
     if (!select || !fServer.GetKind().emptyRow ||
@@ -97,16 +110,20 @@ void ServerCommand::FindSource(const SqlText& text) {
     // A view has the columns of other tables.
     if (strcasecmp(source->name.c_str(), select->table.c_str()) != 0)
         return;
-    source->table =
-        (select->schema.empty() ? "" : Quoted(select->schema) + ".") + Quoted(source->name);
+    std::string schema = shown->owner.empty() ? select->schema : Utf8FromAnsi(shown->owner);
+    source->table = (schema.empty() ? "" : Quoted(schema) + ".") + Quoted(source->name);
     std::string row = select->alias + ".";
-    for (const std::string& name : fServer.FindKey(select->schema, source->name)) {
+    for (const std::string& name : fServer.FindKey(schema, source->name)) {
         source->keys.push_back(Quoted(name));
         auto listed = std::find_if(fColumns.begin(), fColumns.end(),
                                    [&](const Column& column) { return column.origin == name; });
         size_t place = listed - fColumns.begin();
-        if (listed == fColumns.end()) {
-            source->hidden += ", " + row + source->keys.back();
+        bool isExact = listed == fColumns.end() ? IsReadExactly(source->table, source->keys.back())
+                                                : IsExact(*listed);
+        const char* exactly = fServer.GetKind().exactly;
+        source->exactly.push_back(isExact || !exactly ? "" : exactly);
+        if (listed == fColumns.end() || !source->exactly.back().empty()) {
+            source->hidden += ", " + row + source->keys.back() + source->exactly.back();
             place = fColumns.size() + source->hiddenColumns++ - 1;
         }
         source->places.push_back(place);
@@ -126,8 +143,6 @@ void ServerCommand::FindSource(const SqlText& text) {
     };
     source->version = version("");
     source->hidden += ", " + version(row);
-    for (Column& column : fColumns)
-        column.owner = AnsiFromUtf8(select->schema);
     source->select = std::move(*select);
     fSource = std::move(source);
 }
@@ -181,7 +196,8 @@ bool ServerCommand::CopyByCursor(const Rows& parameters, const Take& take,
         ServerQuery declare(fServer), fetch(fServer);
         if (!declare.Prepare("declare vantrel no scroll cursor for " + fText, diagnostics) ||
             !declare.Run(ValuesOf(parameters), diagnostics) ||
-            !fetch.Prepare("fetch 4096 from vantrel", diagnostics) || !fetch.Run({}, diagnostics))
+            !fetch.PrepareUndescribed("fetch 4096 from vantrel", diagnostics) ||
+            !fetch.Run({}, diagnostics))
             return false;
         uint32_t found = 0;
         bool isCopied = take([&](Rows& rows) {

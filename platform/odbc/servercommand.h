@@ -7,10 +7,11 @@ namespace platform::odbc {
 // A select of a table whose rows are found again by the primary key.
 struct ServerSource {
     TableSelect select;
-    std::string name;               // of the table
-    std::string table;              // the same as SQL has it
-    std::vector<std::string> keys;  // names, as SQL has them
-    std::string version;            // an expression for a row of the table alone
+    std::string name;                  // of the table
+    std::string table;                 // the same as SQL has it
+    std::vector<std::string> keys;     // names, as SQL has them
+    std::vector<std::string> exactly;  // what makes their values exact ones, behind the names
+    std::string version;               // an expression for a row of the table alone
     // What the rows have behind the columns of the select: what these lack of the key, and the
     // version. As the select lists it, each with a comma before it.
     std::string hidden;
@@ -35,6 +36,7 @@ private:
     using Take = std::function<bool(const std::function<bool(Rows&)>&)>;
 
     void FindSource(const SqlText& text);
+    bool IsReadExactly(const std::string& table, const std::string& column);
     bool CopyAtOnce(const Rows& parameters, const Take& take, Diagnostics& diagnostics);
     bool CopyByCursor(const Rows& parameters, const Take& take, Diagnostics& diagnostics);
 

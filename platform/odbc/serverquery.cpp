@@ -17,6 +17,7 @@ constexpr int32_t kFetchedRows = 26;
 constexpr uint16_t kTypeName = 14;
 constexpr uint16_t kBaseColumn = 22;
 constexpr uint16_t kBaseTable = 23;
+constexpr uint16_t kSchema = 16;
 constexpr uint16_t kIsAutomatic = 11;
 constexpr uint16_t kIsCaseSensitive = 12;
 constexpr uint16_t kIsUnsigned = 8;
@@ -70,12 +71,15 @@ bool ServerQuery::List(const Listing& listing, Diagnostics& diagnostics) {
 }
 
 bool ServerQuery::Prepare(std::string_view sql, Diagnostics& diagnostics) {
+    return PrepareUndescribed(sql, diagnostics) && Describe(diagnostics);
+}
+
+bool ServerQuery::PrepareUndescribed(std::string_view sql, Diagnostics& diagnostics) {
     const Manager& manager = fServer.GetManager();
     Allocate();
     std::u16string text = WideFromUtf8(TakeMarkerNumbers(sql, fOrder));
     return Check(manager.Prepare(fHandle, text.c_str(), static_cast<int32_t>(text.size())),
-                 diagnostics) &&
-           Describe(diagnostics);
+                 diagnostics);
 }
 
 // --- Columns ---
@@ -115,6 +119,7 @@ Column ServerQuery::DescribeColumn(uint16_t index) const {
     column.typeName = AnsiFromUtf8(ReadText(index, kTypeName));
     column.origin = ReadText(index, kBaseColumn);
     column.table = AnsiFromUtf8(ReadText(index, kBaseTable));
+    column.owner = AnsiFromUtf8(ReadText(index, kSchema));
     // Types that are unknown here are texts.
     bool isKnown = type >= SQL_BIT && type <= SQL_VARCHAR && type != 0;
     column.type = type == SQL_FLOAT || type == SQL_REAL ? SQL_DOUBLE : isKnown ? type : SQL_VARCHAR;

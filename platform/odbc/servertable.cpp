@@ -41,6 +41,13 @@ std::string ServerTable::ListKeys(const std::string& row) const {
     return list;
 }
 
+std::string ServerTable::ReadKeys(const std::string& row) const {
+    std::string list;
+    for (size_t i = 0; i < fSource->keys.size(); ++i)
+        list += (i ? ", " : "") + row + fSource->keys[i] + fSource->exactly[i];
+    return list;
+}
+
 std::string ServerTable::ListMarkers(size_t first) const {
     std::string list;
     for (size_t i = 0; i < fSource->keys.size(); ++i)
@@ -69,8 +76,9 @@ std::string ServerTable::TextOfKey(const Rows& rows, uint32_t row, const Places&
     std::string text;
     for (size_t i = 0; i < fSource->keys.size(); ++i) {
         Value value = rows.Get(row, places[i]);
-        text += value.type == Value::kInteger ? std::to_string(value.integer)
-                                              : std::string(value.bytes);
+        // The bits of a real number are those of a whole one.
+        text +=
+            value.type <= Value::kReal ? std::to_string(value.integer) : std::string(value.bytes);
         text += '\0';
     }
     return text;
@@ -127,7 +135,7 @@ bool ServerTable::Open(Diagnostics& diagnostics) {
     if (!IsWhole()) {
         std::string list = select.hasPlainList ? "select " : select.list + ", ";
         ServerQuery query(fServer);
-        if (!query.Prepare(list + ListKeys(select.alias + ".") + " from " + select.source + " " +
+        if (!query.Prepare(list + ReadKeys(select.alias + ".") + " from " + select.source + " " +
                                select.rest,
                            diagnostics) ||
             !query.Run(fValues, diagnostics))
@@ -170,7 +178,7 @@ bool ServerTable::Count(uint32_t limit, uint32_t& count, Diagnostics& diagnostic
     for (bool isAtEnd = !IsWhole(); !isAtEnd && fKeys.GetCount() < limit;) {
         uint32_t most = std::min(kCountedRows, fMostRows - fKeys.GetCount());
         ServerQuery* query =
-            RunOn(fKeysOn, "select " + ListKeys(fSource->select.alias + "."), most, diagnostics);
+            RunOn(fKeysOn, "select " + ReadKeys(fSource->select.alias + "."), most, diagnostics);
         if (!query)
             return false;
         Rows rows(fSource->keys.size());
@@ -448,7 +456,7 @@ bool ServerTable::Change(const Shown& shown, const SqlText& text, const Rows& pa
     std::string sql = text.text + SelectRow(shown, values);
     bool returns = fServer.GetKind().updatesReturnRows && !text.deletes;
     if (returns)
-        sql += " returning " + ListKeys("");
+        sql += " returning " + ReadKeys("");
     return RunChange(
         [&] {
             ServerQuery* query = Prepare(fUpdate, sql, diagnostics);
@@ -493,7 +501,7 @@ bool ServerTable::Insert(const std::vector<Assignment>& values, Diagnostics& dia
     std::string sql = "insert into " + fSource->table +
                       (values.empty() ? fServer.GetKind().emptyRow
                                       : " (" + names + ") values (" + markers + ")") +
-                      " returning " + ListKeys("") + ", case when " + isBehind +
+                      " returning " + ReadKeys("") + ", case when " + isBehind +
                       " then 1 else 0 end";
     return RunChange(
         [&] {

@@ -57,6 +57,7 @@ private:
 
     // Texts for statements. Those with markers are for the parameters from a number on.
     std::string ListKeys(const std::string& row) const;
+    std::string ReadKeys(const std::string& row) const;
     std::string ListMarkers(size_t first) const;
     std::string CompareKey(const std::string& row, const char* comparison, size_t first) const;
 
