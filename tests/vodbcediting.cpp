@@ -59,7 +59,7 @@ public:
         fTarget.SetDataColumns("id");
         fTarget.SetDataSource(&source);
     }
-    void ScrollTo(int32_t row) { fTarget.FetchGuardRows(row, true); }
+    void ScrollTo(int32_t row, bool staysThere) { fTarget.FetchGuardRows(row, staysThere); }
 
     std::vector<Item> items;
 
@@ -392,7 +392,7 @@ protected:
             return;
         const List::Item item = list.items[Pick(static_cast<int>(list.items.size()))];
         if (Pick(2))
-            return list.ScrollTo(item.row);
+            return list.ScrollTo(item.row, !IsEditing());  // what is edited stays anyway
         if (IsEditing())
             return;
         const bool isThere = table.contains(std::atoi(item.id.c_str()));

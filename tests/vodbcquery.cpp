@@ -734,6 +734,20 @@ TEST_P(VODBCTargetTest, AreAskedAgainAfterARefusal) {
     EXPECT_EQ(outsider.Run("select name from t"), "a b c d");
 }
 
+TEST_P(VODBCTargetTest, KeepWhatIsTypedWhenOthersDeleteTheRow) {
+    Box name(query, "name");
+    query.Open();
+    query.MoveFirst();
+    name.Type("typed");
+    outsider.Run("delete from t where id = 1");
+    Table late(query);  // reads all rows
+    EXPECT_FALSE(query.MoveNext());
+    query.RefreshTargets();
+    EXPECT_EQ(name.text, "typed");
+    EXPECT_TRUE(query.CancelUpdate());
+    EXPECT_EQ(name.text, "b");
+}
+
 TEST_P(VODBCTargetTest, LoadTheRowsOfATable) {
     Table all(query), window(query, 2);
     ASSERT_TRUE(query.Open());

@@ -183,7 +183,7 @@ int32_t VDataTargetTable::FetchGuardRows(int32_t row, bool useCurrentRow) {
     if (attachment.HasSource())
         source->EndReading();
     if (attachment.HasSource() && !useCurrentRow && source->GetCurrentRow() != row &&
-        !source->GetRowChanged())
+        source->GetEditMode() == VDSEditMode::None)
         source->Move(row, false, VDSMoveType::Absolute, false);
     if (!attachment)
         return fetched;

@@ -4,8 +4,8 @@
 #include "vodbcquery.h"
 
 VDataReason VODBCQuery::GetRowReason() const {
-    return HasValues() || fEditMode == VDSEditMode::Adding ? VDataReason::RowAvailable
-                                                           : VDataReason::NoRow;
+    return HasValues() || fEditMode != VDSEditMode::None ? VDataReason::RowAvailable
+                                                         : VDataReason::NoRow;
 }
 
 void VODBCQuery::NotifyTargets(int32_t row, VDataAction action, VDataReason reason,
