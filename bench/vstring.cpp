@@ -23,11 +23,11 @@ void CopyVString(benchmark::State& state) {
     Copy(state, VString("Customer"));
 }
 
-// Puts a text of about so many bytes together from words.
-template <class Text>
+// Puts a text of about so many bytes together from words, which may be texts of the same kind.
+template <class Text, class Word = const char*>
 void AppendWords(benchmark::State& state) {
-    const char* const words[] = {"Customer ", "and ",    "order, ", "with ",
-                                 "delivery ", "within ", "May. ",   "Thanks! "};
+    const Word words[] = {"Customer ", "and ",    "order, ", "with ",
+                          "delivery ", "within ", "May. ",   "Thanks! "};
     for (auto _ : state) {
         Text text;
         for (long i = 0; i < state.range(0) / 7; ++i)
@@ -76,6 +76,8 @@ BENCHMARK(CopySharedPointer)->Threads(2);
 BENCHMARK(CopyVString)->Threads(2);
 BENCHMARK(AppendWords<std::string>)->Range(64, 1024);
 BENCHMARK(AppendWords<VString>)->Range(64, 1024);
+BENCHMARK(AppendWords<std::string, std::string>)->Range(64, 1024);
+BENCHMARK(AppendWords<VString, VString>)->Range(64, 1024);
 BENCHMARK(AppendCharacters<std::string>)->Range(64, 1024);
 BENCHMARK(AppendCharacters<VString>)->Range(64, 1024);
 BENCHMARK(FormatWithSnprintf);

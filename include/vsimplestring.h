@@ -96,7 +96,11 @@ public:
     bool Concat(const VSimpleString& text);
     bool Concat(const char* text);
     bool Concat(char16_t code);
+    template <class Number>
+        requires VIsNumber<Number>
+    bool Concat(Number) = delete;
     template <class Text>
+        requires(!VIsNumber<Text>)
     VSimpleString& operator+=(const Text& text) {
         Concat(text);
         return *this;

@@ -14,6 +14,10 @@
 // given and returned as its code: its byte, or lead byte * 256 + trail byte, but not its UTF-16
 // unit.
 //
+// Numbers are no characters: they are put into texts by Sprintf, Concatf and Format, and the
+// compiler refuses `text += count`. It also refuses a VString among the arguments of these; they
+// take text.GetAnsiText().
+//
 // When memory runs out, operations answer false or an empty result. A string is used by one thread
 // at a time; strings on several threads may share their text.
 #pragma once
@@ -22,6 +26,7 @@
 #include <cstdarg>
 #include <cstring>
 #include <iosfwd>
+#include <type_traits>
 #include <utility>
 
 #include "vforward.h"
@@ -29,6 +34,17 @@
 #include "vstringreference.h"
 
 #pragma GCC visibility push(default)
+
+// Whether types are numbers and not characters.
+template <class Type>
+constexpr bool VIsNumber = std::is_enum_v<Type> ||
+                           (std::is_arithmetic_v<Type> && !std::is_same_v<Type, char> &&
+                            !std::is_same_v<Type, char16_t> &&
+                            !std::is_same_v<Type, unsigned char>);
+
+// Whether arguments can be passed on to printf and its like.
+template <class... Types>
+constexpr bool VArePlain = (std::is_scalar_v<std::decay_t<Types>> && ...);
 
 class VString : public VObject {
     VCLASS(VString, VObject)
@@ -133,7 +149,11 @@ public:
 
     // Append a text or a character; a null text and the code 0 append nothing. Most texts are put
     // together from small pieces, so what there is room for is appended without a call.
-    bool Concat(const VString& text);
+    bool Concat(const VString& text) {
+        const VStringBuffer* added = text.fReference ? text.fReference->GetAnsiOnly() : nullptr;
+        return (added && added->GetSize() && AppendInPlace(added->GetData(), added->GetSize())) ||
+               ConcatString(text);
+    }
     bool Concat(const char* text) {
         return (text && AppendInPlace(text, std::strlen(text))) || ConcatAnsi(text);
     }
@@ -141,8 +161,11 @@ public:
     bool Concat(char16_t code) {
         return (code && code < 0x80 && AppendInPlace(static_cast<char>(code))) || ConcatCode(code);
     }
+    template <class Number>
+    requires VIsNumber<Number>
+    bool Concat(Number) = delete;
     template <class Text>
-    VString& operator+=(const Text& text) {
+    requires(!VIsNumber<Text>) VString& operator+=(const Text& text) {
         Concat(text);
         return *this;
     }
@@ -197,12 +220,26 @@ public:
     unsigned long Sprintf(const char16_t* format, ...);
     [[gnu::format(printf, 2, 3)]] bool Concatf(const char* format, ...);
     bool Concatf(const char16_t* format, ...);
+    template <class... Arguments>
+    requires(!VArePlain<Arguments...>) unsigned long Sprintf(const char* format,
+                                                             const Arguments&...) = delete;
+    template <class... Arguments>
+    requires(!VArePlain<Arguments...>) bool Concatf(const char* format,
+                                                    const Arguments&...) = delete;
 
     // Replace the text by a message, whose inserts %1, %2 and so on take the arguments: by a given
     // one, by an entry of the program's or the system's message table, or of a module's. They
     // return the new length, or kFailed, and then the string is null; so it ends for messages of
-    // 2000 characters.
-    unsigned long Format(const char* format, ...);
+    // 2000 characters. Where the first one lacks an argument, "(null)" or 0 shows.
+    //
+    //     text.Format("%1 has %2!d! items", name.GetAnsiText(), count);
+    template <class Text, class... Arguments>
+    requires(std::is_convertible_v<Text, const char*> && !std::is_null_pointer_v<Text> &&
+             VArePlain<Arguments...>) unsigned long Format(Text format, Arguments... arguments) {
+        // As many as a message can name, and two for the width and precision of the last.
+        const uintptr_t words[99 + 2] = {WordOf(arguments)...};
+        return FormatWords(format, words);
+    }
     unsigned long Format(unsigned long messageID, unsigned long languageID, ...);
     unsigned long Format(const VModule* module, unsigned long messageID, unsigned long languageID,
                          ...);
@@ -212,6 +249,15 @@ public:
     unsigned long FormatEx(unsigned long flags, const char* format, unsigned int width, ...);
     unsigned long FormatEx(unsigned long flags, const VModule* module, unsigned long messageID,
                            unsigned long languageID, unsigned int width, ...);
+    template <class... Arguments>
+    requires(!VArePlain<Arguments...>) unsigned long Format(unsigned long messageID,
+                                                            const Arguments&...) = delete;
+    template <class... Arguments>
+    requires(!VArePlain<Arguments...>) unsigned long Format(const VModule* module,
+                                                            const Arguments&...) = delete;
+    template <class... Arguments>
+    requires(!VArePlain<Arguments...>) unsigned long FormatEx(unsigned long flags,
+                                                              const Arguments&...) = delete;
     unsigned long FormatV(unsigned long flags, const char* format, unsigned char width,
                           va_list* arguments);
     unsigned long FormatV(unsigned long flags, const VModule* module, unsigned long messageID,
@@ -306,6 +352,11 @@ protected:
     // What SetDirty was told last.
     bool GetDirty() const { return fDirty; }
 
+private:
+    bool fDirty = true;  // these two fill a gap that VObject leaves
+    bool fLocked = false;
+
+protected:
     mutable VStringReference* fReference = nullptr;  // the text, owned or shared
     mutable const char* fText = nullptr;  // without a reference, a text that is only pointed to
 
@@ -344,9 +395,22 @@ private:
         Changed();
         return true;
     }
+    bool ConcatString(const VString& text);
     bool ConcatAnsi(const char* text);
     bool ConcatCode(char16_t code);
     bool MapCase(char* (*map)(char*));
+
+    template <class Argument>
+    static uintptr_t WordOf(Argument argument) {
+        static_assert(!std::is_floating_point_v<Argument>, "Messages know no fractions");
+        if constexpr (std::is_pointer_v<Argument>)
+            return reinterpret_cast<uintptr_t>(argument);
+        else if constexpr (std::is_null_pointer_v<Argument>)
+            return 0;
+        else
+            return static_cast<uintptr_t>(argument);
+    }
+    unsigned long FormatWords(const char* format, const uintptr_t* words);
     unsigned long TakeMessage(unsigned long flags, const void* source, unsigned long messageID,
                               unsigned long languageID, va_list* arguments);
 
@@ -354,9 +418,6 @@ private:
         fLastIndex = 0;
         SetDirty(true);
     }
-
-    bool fDirty = true;
-    bool fLocked = false;
 
     // The character that was read last. Where characters have one or two bytes, reading on from it
     // saves counting all of them each time.

@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <cstring>
+#include <memory>
 
 #include "vobject.h"
 
@@ -112,25 +113,29 @@ public:
 
     // Replaces the text by one in that form.
     bool Assign(VStringType type, const void* text, unsigned long size) {
+        if (type != GetType())
+            return AssignOther(type, text, size);
         if (!BufferOf(type).Assign(text, size))
             return false;
-        if (type != GetType())
-            BufferOf(GetType()).Release();
-        Know(type == VStringType::Unicode ? kUnicode : 0);
+        Know(fState & kForms);
         return true;
+    }
+
+    // Null for a text in UTF-16.
+    const VStringBuffer* GetAnsiOnly() const {
+        return GetType() == VStringType::Ansi ? &BufferOf(VStringType::Ansi) : nullptr;
     }
 
     // Appends a text of a certain size, or a character, to one that is nothing but ANSI. False when
     // there is more to do.
     template <class... Text>
     bool AppendAnsi(Text... text) {
-        return !IsShared() && !fState.load(std::memory_order_relaxed) &&
-               BufferOf(VStringType::Ansi).Append(text...);
+        return !IsShared() && !fState.load(std::memory_order_relaxed) && fText.Append(text...);
     }
 
     // The text for changes. What is known of it otherwise is forgotten.
     VStringBuffer& Change() {
-        Know(fState & kUnicode);
+        Know(fState & kForms);
         return BufferOf(GetType());
     }
 
@@ -141,16 +146,29 @@ protected:
 
 private:
     // What is known of the text, as bits, so that the common case is a 0: ANSI and no more.
-    enum : int { kUnicode = 1, kConverting = 2, kConverted = 4, kCounted = 8 };
+    enum : int {
+        kUnicode = 1,
+        kUnicodeInText = 2,  // rather than in fOther
+        kForms = kUnicode | kUnicodeInText,
+        kConverting = 4,
+        kConverted = 8,
+        kCounted = 16,
+    };
 
     void Know(int state) { fState.store(state, std::memory_order_relaxed); }
-    VStringBuffer& BufferOf(VStringType type) const { return fText[static_cast<int>(type)]; }
+    VStringBuffer& BufferOf(VStringType type) const {
+        const bool isInText = !(fState & kUnicodeInText) == (type == VStringType::Ansi);
+        return isInText ? fText : *fOther;
+    }
+    bool AssignOther(VStringType type, const void* text, unsigned long size);
     const VStringBuffer* Convert(VStringType type) const;
     bool FillOther() const;
 
     mutable std::atomic<int> fState = 0;
     mutable std::atomic<unsigned long> fCharacters = 0;  // of the ANSI form, when counted
-    mutable VStringBuffer fText[2];                      // by VStringType
+    mutable VStringBuffer fText;
+    // The other form. Most texts never need one, and there are many of them.
+    mutable std::unique_ptr<VStringBuffer> fOther;
 };
 
 #pragma GCC visibility pop

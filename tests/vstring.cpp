@@ -11,6 +11,7 @@
 #include "varray.h"
 #include "vmodule.h"
 #include "vresourceid.h"
+#include "vsimplestring.h"
 #include "winbase.h"
 #include "winerror.h"
 
@@ -425,6 +426,8 @@ TEST(VString, FormatsMessages) {
     VString text;
     EXPECT_EQ(text.Format("%2 has %1!05d!", 42, "She"), 13);
     EXPECT_EQ(text, "She has 00042");
+    EXPECT_EQ(text.Format("%1, %2 and %99!*d!", "a"), 15);
+    EXPECT_EQ(text, "a, (null) and 0") << "where arguments are missing";
     EXPECT_EQ(text.FormatEx(FORMAT_MESSAGE_FROM_SYSTEM, "a%nb\r\nc", 255), 6);
     EXPECT_EQ(text, "a\r\nb c");
 
@@ -442,5 +445,20 @@ TEST(VString, FormatsMessages) {
     EXPECT_EQ(text.Format(text.GetAnsiText()), VString::kFailed);
     EXPECT_TRUE(text.GetNull());
 }
+
+// Neither would say what was meant, and the second one would crash.
+template <class Text, class Argument>
+concept Takes = requires(Text text, Argument argument) {
+    text += argument;
+};
+template <class Text, class Argument>
+concept Formats = requires(Text text, Argument argument) {
+    text.Format("%1", argument);
+    text.Sprintf("%s", argument);
+};
+static_assert(Takes<VString, char> && Takes<VString, char16_t> && Takes<VString, VString>);
+static_assert(!Takes<VString, int> && !Takes<VString, unsigned long> && !Takes<VString, double>);
+static_assert(!Takes<VSimpleString, int> && Takes<VSimpleString, char>);
+static_assert(Formats<VString, const char*> && Formats<VString, int> && !Formats<VString, VString>);
 
 }  // namespace

@@ -2,7 +2,7 @@
 #include "vstring.h"
 #include "vstring/characters.h"
 
-bool VString::Concat(const VString& text) {
+bool VString::ConcatString(const VString& text) {
     if (text.GetEmpty())
         return true;
     if (!text.fReference)

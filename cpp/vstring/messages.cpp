@@ -6,12 +6,9 @@
 static constexpr DWORD kSources =
     FORMAT_MESSAGE_FROM_STRING | FORMAT_MESSAGE_FROM_HMODULE | FORMAT_MESSAGE_FROM_SYSTEM;
 
-unsigned long VString::Format(const char* format, ...) {
-    va_list arguments;
-    va_start(arguments, format);
-    const unsigned long length = FormatV(0, format, 0, &arguments);
-    va_end(arguments);
-    return length;
+unsigned long VString::FormatWords(const char* format, const uintptr_t* words) {
+    return FormatV(FORMAT_MESSAGE_ARGUMENT_ARRAY, format, 0,
+                   reinterpret_cast<va_list*>(const_cast<uintptr_t*>(words)));
 }
 
 unsigned long VString::Format(unsigned long messageID, unsigned long languageID, ...) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <new>
 
 #include "vmemory.h"
 #include "vstring.h"
@@ -75,7 +76,27 @@ const VStringBuffer* VStringReference::Convert(VStringType type) const {
     return &BufferOf(type);
 }
 
+// What is assigned may be the text itself in that form, which then stays where it is.
+bool VStringReference::AssignOther(VStringType type, const void* text, unsigned long size) {
+    const bool isUnicode = type == VStringType::Unicode;
+    if (!fOther) {
+        if (!fText.Assign(text, size))
+            return false;
+        Know(isUnicode ? kForms : 0);
+        return true;
+    }
+    if (!BufferOf(type).Assign(text, size))
+        return false;
+    BufferOf(GetType()).Release();
+    Know((fState & kUnicodeInText) | (isUnicode ? kUnicode : 0));
+    return true;
+}
+
 bool VStringReference::FillOther() const {
+    if (!fOther)
+        fOther.reset(new (std::nothrow) VStringBuffer);
+    if (!fOther)
+        return false;
     VStringBuffer& ansi = BufferOf(VStringType::Ansi);
     VStringBuffer& wide = BufferOf(VStringType::Unicode);
     // With the terminator, since the platform refuses to convert nothing.
@@ -124,8 +145,8 @@ bool VStringReference::SetType(VStringType type) {
 void VStringReference::ReinitSelf() {
     VReferenceObject::ReinitSelf();
     Know(0);
-    for (VStringBuffer& text : fText)
-        text.Release();
+    fText.Release();
+    fOther.reset();
 }
 
 void VStringReference::DeleteSelf() {
