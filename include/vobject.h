@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cstddef>
 #include <ext/atomicity.h>
+#include <new>
 
 #include "windef.h"
 
@@ -83,6 +84,28 @@ public:
     static void* operator new[](std::size_t, void* where) noexcept { return where; }
     static void operator delete(void* object) noexcept;
     static void operator delete[](void* objects) noexcept;
+
+    // Classes with members of a stricter alignment than usual.
+    static void* operator new(std::size_t size, std::align_val_t alignment) noexcept;
+    static void* operator new[](std::size_t size, std::align_val_t alignment) noexcept;
+    static void operator delete(void* object, std::align_val_t alignment) noexcept;
+    static void operator delete[](void* objects, std::align_val_t alignment) noexcept;
+
+    // The same as without std::nothrow, for code that is used to it.
+    static void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
+        return operator new(size);
+    }
+    static void* operator new[](std::size_t size, const std::nothrow_t&) noexcept {
+        return operator new[](size);
+    }
+    static void* operator new(std::size_t size, std::align_val_t alignment,
+                              const std::nothrow_t&) noexcept {
+        return operator new(size, alignment);
+    }
+    static void* operator new[](std::size_t size, std::align_val_t alignment,
+                                const std::nothrow_t&) noexcept {
+        return operator new[](size, alignment);
+    }
 
 private:
     // Volatile, since the compiler would drop a store into an object that is about to end.

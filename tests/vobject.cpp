@@ -62,6 +62,26 @@ TEST(VObject, ComparesByIdentity) {
     EXPECT_GT(objects[1].CompareToSelf(objects[0]), 0);
 }
 
+TEST(VObject, IsAlignedAsItsMembersAsk) {
+    struct Vectors : VObject {
+        ~Vectors() override { values[7] = 0; }
+        alignas(256) float values[8] = {};
+    };
+    for (int i = 0; i < 10; ++i) {
+        VObject* const object = new Vectors;
+        auto* const silent = new (std::nothrow) Vectors;
+        auto* const several = new Vectors[3];
+        for (const VObject* made :
+             {object, static_cast<VObject*>(silent), static_cast<VObject*>(several)})
+            EXPECT_EQ(reinterpret_cast<uintptr_t>(made) % 256, 0);
+        delete object;
+        delete silent;
+        delete[] several;
+    }
+    delete new (std::nothrow) Savings;
+    delete[] new (std::nothrow) Savings[2];
+}
+
 TEST(VReferenceObject, DeletesItselfWithTheLastReference) {
     struct Shared : VReferenceObject {
         explicit Shared(bool& gone) : gone(gone) {}

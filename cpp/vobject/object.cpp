@@ -1,4 +1,5 @@
 #include <functional>
+#include <memory>
 
 #include "vmemory.h"
 #include "vobject.h"
@@ -71,4 +72,38 @@ void VObject::operator delete(void* object) noexcept {
 
 void VObject::operator delete[](void* objects) noexcept {
     VMemory::Deallocate(objects, true);
+}
+
+// The object begins somewhere within a larger block, whose address stands before it.
+static void* AllocateAligned(std::size_t size, std::align_val_t alignment, bool array) {
+    const auto step = static_cast<std::size_t>(alignment);
+    std::size_t room = size + step;
+    void* const block = VMemory::Allocate(room + sizeof block, array);
+    if (!block)
+        return nullptr;
+    void* object = static_cast<char*>(block) + sizeof block;
+    std::align(step, size, object, room);
+    static_cast<void**>(object)[-1] = block;
+    return object;
+}
+
+static void DeallocateAligned(void* object, bool array) {
+    if (object)
+        VMemory::Deallocate(static_cast<void**>(object)[-1], array);
+}
+
+void* VObject::operator new(std::size_t size, std::align_val_t alignment) noexcept {
+    return AllocateAligned(size, alignment, false);
+}
+
+void* VObject::operator new[](std::size_t size, std::align_val_t alignment) noexcept {
+    return AllocateAligned(size, alignment, true);
+}
+
+void VObject::operator delete(void* object, std::align_val_t) noexcept {
+    DeallocateAligned(object, false);
+}
+
+void VObject::operator delete[](void* objects, std::align_val_t) noexcept {
+    DeallocateAligned(objects, true);
 }
