@@ -442,6 +442,7 @@ private:
     bool fIsRowDeleted = false;  // the current one, and the rows behind it have closed up
     bool fIsRowsetOld = false;   // rows were added or deleted since it was fetched
     int32_t fListedRows = 0;     // that all lists have, up to this one; -1 when some are missing
+    bool fAreListsOld = false;   // something has happened while targets were disabled
     int fFetches = 0;
     int fRollbacks = 0;  // of the transaction, when the rows were last looked at
 

@@ -761,6 +761,10 @@ TEST_P(VODBCTargetTest, LoadTheRowsOfATable) {
     Table late(query);
     EXPECT_EQ(late.rows, all.rows);
     EXPECT_EQ(query.GetValue(1).GetSLONG(), 3);
+    query.SetTargetsEnabled(false);
+    EXPECT_TRUE(query.Delete());
+    query.SetTargetsEnabled(true);
+    EXPECT_EQ(all.rows, "1a 2d ");
 }
 
 TEST_P(VODBCTargetTest, SearchForWhatIsTyped) {

@@ -178,6 +178,10 @@ bool VODBCQuery::HasWindows() const {
 void VODBCQuery::LoadColumnTargets(VDataTarget* only) {
     if (IsForwardOnly())
         return;
+    if (!only)
+        fAreListsOld = !GetTargetsEnabled();
+    if (fAreListsOld)
+        return;
     auto tell = [&](int32_t row, VDataReason reason) {
         if (!only)
             return NotifyTargets(row, VDataAction::Loaded, reason, true);

@@ -12,6 +12,8 @@ void VODBCQuery::NotifyTargets(int32_t row, VDataAction action, VDataReason reas
                                bool multiRowOnly) {
     if (reason == VDataReason::None)
         reason = GetRowReason();
+    if (!GetTargetsEnabled())
+        fAreListsOld |= multiRowOnly || action == VDataAction::Canceled;
     GetFacade().DataAvailable(row, action, reason, multiRowOnly);
 }
 
@@ -45,6 +47,8 @@ bool VODBCQuery::SetTargetsEnabled(bool enabled) {
     VDataSource::SetTargetsEnabled(enabled);
     if (enabled)
         NotifyTargets(fCurrentRow, VDataAction::Enabling, VDataReason::TargetsEnabled, false);
+    if (enabled && IsOpen() && fAreListsOld)
+        LoadColumnTargets();
     return true;
 }
 
