@@ -253,6 +253,29 @@ TEST_F(ServerTest, KeepsWhatWasDoneBeforeAnErrorInATransaction) {
     EXPECT_TRUE(program.transaction.Rollback());
     EXPECT_EQ(query.GetRowCount(true), 3);
     EXPECT_EQ(other.Run("select count(*) from t"), "3");
+    EXPECT_FALSE(VQuery(&program.transaction).Execute("savepoint mine"));
+    program.Run("delete from t where id = 2");
+    EXPECT_TRUE(program.transaction.Commit());
+    EXPECT_EQ(other.Run("select count(*) from t"), "2");
+}
+
+TEST_F(ServerTest, TellsWhyNothingWasCommitted) {
+    other.Run("drop table if exists late");
+    other.Run("create table late (id integer primary key deferrable initially deferred)");
+    other.Run("create or replace function add_late(id integer) returns integer as "
+              "'insert into late values (id) returning id' language sql");
+    program.transaction.SetAutoCommit(false);
+    EXPECT_EQ(program.Run("select add_late(1)"), "1");
+    EXPECT_TRUE(program.transaction.Rollback());
+    EXPECT_EQ(other.Run("select count(*) from late"), "0");
+    program.Run("insert into late values (2), (2)");
+    EXPECT_FALSE(program.transaction.Commit());
+    EXPECT_EQ(TellErrors(program.transaction).substr(0, 5), "23000");
+    program.transaction.Rollback();
+    program.transaction.SetAutoCommit(true);
+    EXPECT_EQ(program.Run("with added as (insert into late values (3) returning id) select id from "
+                          "added"),
+              "3");
 }
 
 TEST_F(ServerTest, EndsTheWaitForALockedRow) {

@@ -25,6 +25,8 @@ public:
     Source& operator=(const Source&) = delete;
     ~Source() { RegCloseKey(fKey); }
 
+    bool Exists() const { return fKey != nullptr; }
+
     std::string Get(const char* value) const {
         DWORD type, size = 0;
         if (RegQueryValueEx(fKey, value, nullptr, &type, nullptr, &size) != ERROR_SUCCESS ||
@@ -46,16 +48,19 @@ RETCODE Connect(Connection& connection, const ConnectText& items) {
     const std::string& source = items.Get("DSN");
     std::string database = items.Get("DATABASE");
     bool isServer = !items.Get("DRIVER").empty();
-    if (database.empty() && !source.empty()) {
-        database = Source(source).Get("Database");
-        isServer |= database.empty();  // the system's driver manager may know it
+    if (!source.empty()) {
+        Source known(source);
+        if (database.empty())
+            database = known.Get("Database");
+        isServer |= !known.Exists() || database.empty();  // the system's driver manager may know it
     }
     if (isServer) {
         RETCODE result = connection.ConnectServer(source, items.FormatAll());
         if (result == SQL_SUCCESS || !diagnostics.Has("IM00") || !items.Get("DRIVER").empty())
             return result;
         diagnostics.Clear();
-        return diagnostics.Fail("IM002", "There is no data source \"" + source + "\".");
+        if (database.empty())
+            return diagnostics.Fail("IM002", "There is no data source \"" + source + "\".");
     }
     if (database.empty())
         return diagnostics.Fail("IM002", "Neither a data source nor a file is named.");

@@ -38,7 +38,8 @@ const ServerKind kKinds[] = {
      .settings = kSettingsOfMariaDB,
      .readOnly = "set session transaction read only",
      .readWrite = "set session transaction read write",
-     .emptyRow = " () values ()"},
+     .emptyRow = " () values ()",
+     .keepsSavepoints = true},
     // What others show can only be read.
     {.product = ""},
 };
@@ -202,6 +203,7 @@ Failure Server::Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& di
         fManager->GetConnectAttr(fHandle, kIsDead, &isDead, sizeof isDead, nullptr);
     if (isDead)
         fIsInTransaction = false, fWasRolledBack = true;
+    fHadError = true;
 
     char16_t state[6], message[1024];
     int32_t native;
@@ -216,6 +218,8 @@ Failure Server::Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& di
         else
             diagnostics.Add(ours, Cleaned(AnsiFromWide(message)), native);
     }
+    if (isDead && !diagnostics.Has("08"))
+        diagnostics.Add("08S01", "The connection is lost.");
     return {};
 }
 
@@ -225,13 +229,24 @@ Failure Server::Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& di
 bool Server::Begin(Diagnostics& diagnostics) {
     if (fManager->SetConnectAttr(fHandle, kAutoCommit, nullptr, 0) == SQL_ERROR)
         return Fail(Manager::kConnection, fHandle, diagnostics);
+    fHadError = false;
     return fIsInTransaction = true;
 }
 
+bool Server::Commit(Diagnostics& diagnostics) {
+    // A server may answer to the commit of a transaction that it has given up by rolling back, as
+    // if that were right. Any other statement tells.
+    if (fHadError && !Run("select 1", diagnostics))
+        return false;
+    // When the driver commits by itself, it doesn't tell why the server refused.
+    return Run("commit", diagnostics);
+}
+
 bool Server::End(bool commits, Diagnostics& diagnostics) {
-    short type = commits ? SQL_COMMIT : SQL_ROLLBACK;
-    bool isDone = fManager->EndTran(Manager::kConnection, fHandle, type) != SQL_ERROR ||
-                  Fail(Manager::kConnection, fHandle, diagnostics);
+    bool isDone =
+        commits ? Commit(diagnostics)
+                : fManager->EndTran(Manager::kConnection, fHandle, SQL_ROLLBACK) != SQL_ERROR ||
+                      Fail(Manager::kConnection, fHandle, diagnostics);
     // After an error there is nothing to be tried again.
     if (!isDone)
         fManager->EndTran(Manager::kConnection, fHandle, SQL_ROLLBACK);

@@ -26,6 +26,8 @@ struct ServerKind {
     std::vector<std::string_view> version = {};
     // Makes a text of a value that the driver can't read exactly; none when there is no such text.
     const char* exactly = nullptr;
+    // Whether savepoints of programs last; a driver may end them with its own.
+    bool keepsSavepoints = false;
     bool updatesReturnRows = false;
     // Whether a long value can be read of each row of those that came together.
     bool readsAnyRow = false;
@@ -77,6 +79,7 @@ public:
     void SetRunning(Manager::Handle statement);
 
 private:
+    bool Commit(Diagnostics& diagnostics);
     std::string GetText(uint16_t information) const;
     std::vector<std::string> FindKey(const std::string& catalog, const std::string& schema,
                                      const std::string& table);
@@ -89,6 +92,7 @@ private:
     Manager::Handle fHandle = nullptr;
     bool fIsConnected = false;
     bool fIsInTransaction = false;
+    bool fHadError = false;  // in the transaction
     bool fWasRolledBack = false;
 
     std::mutex fRunningMutex;

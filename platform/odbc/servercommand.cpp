@@ -59,6 +59,11 @@ bool CombinesRows(const std::string& function) {
                        [&](const char* name) { return strcasecmp(function.c_str(), name) == 0; });
 }
 
+bool ChangesRows(const std::string& sql) {
+    return strcasestr(sql.c_str(), "insert") || strcasestr(sql.c_str(), "update") ||
+           strcasestr(sql.c_str(), "delete") || strcasestr(sql.c_str(), "merge");
+}
+
 // Whether the driver reads the very values: real numbers lose digits, and dates may have no end.
 bool IsExact(const Column& column) {
     return column.type < SQL_DOUBLE || column.type > SQL_TIMESTAMP;
@@ -78,7 +83,8 @@ ServerCommand::ServerCommand(Connection& connection, Server& server, const SqlTe
     : fConnection(connection), fServer(server), fQuery(std::move(query)), fText(text.text),
       fWord(FirstWord(text.text)),
       fIsChange(!IsAny(fWord, {"select", "values", "show", "explain", "table", "set", "begin",
-                               "start", "commit", "rollback", "end", "abort"})),
+                               "start", "commit", "rollback", "end", "abort"}) ||
+                CallsFunctions(text.text)),
       fEndsSavepoint(strcasestr(text.text.c_str(), " to ")), fColumns(fQuery->GetColumns()) {
     FindSource(text);
     for (Column& column : fColumns)
@@ -154,6 +160,9 @@ bool ServerCommand::Run(const Rows& parameters, SDWORD& count, Diagnostics& diag
     if (IsAny(fWord, {"commit", "end", "rollback", "abort"}) && !fEndsSavepoint)
         return !fServer.IsInTransaction() ||
                fServer.End(IsAny(fWord, {"commit", "end"}), diagnostics);
+    if (!fServer.GetKind().keepsSavepoints &&
+        IsAny(fWord, {"savepoint", "release", "rollback", "abort"}))
+        return diagnostics.Fail("S1C00", "The server's driver can't keep savepoints of programs.");
     if (!fQuery->Run(ValuesOf(parameters), diagnostics))
         return false;
     count = fIsChange ? fQuery->GetCount() : 0;
@@ -172,9 +181,12 @@ std::unique_ptr<Result> ServerCommand::Open(const Rows& parameters, const Wish& 
     auto take = [&](const std::function<bool(Rows&)>& next) {
         return copy->Copy(next, columns, wish.mostRows, diagnostics);
     };
-    bool isCopied = fServer.GetKind().declaresCursors && IsAny(fWord, {"select", "with", "values"})
-                        ? CopyByCursor(parameters, take, diagnostics)
-                        : CopyAtOnce(parameters, take, diagnostics);
+    // What changes something can't be declared as a cursor.
+    bool isCopied =
+        fServer.GetKind().declaresCursors && (IsAny(fWord, {"select", "values"}) ||
+                                              (IsAny(fWord, {"with"}) && !ChangesRows(fText)))
+            ? CopyByCursor(parameters, take, diagnostics)
+            : CopyAtOnce(parameters, take, diagnostics);
     return isCopied ? std::move(copy) : nullptr;
 }
 
@@ -215,7 +227,7 @@ bool ServerCommand::CopyByCursor(const Rows& parameters, const Take& take,
     bool isCopied = copy();
     Diagnostics ignored;
     if (isOwn)
-        fServer.End(isCopied, ignored);
+        isCopied &= fServer.End(isCopied, isCopied ? diagnostics : ignored);
     return isCopied;
 }
 

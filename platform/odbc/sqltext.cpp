@@ -242,6 +242,20 @@ std::optional<TableSelect> FindTableSelect(std::string_view sql) {
     return select;
 }
 
+bool CallsFunctions(std::string_view sql) {
+    std::vector<Token> tokens = Tokenize(sql);
+    const Token* first = tokens.data();
+    const Token* end = &tokens.back();
+    const Token* from = FindWord(first, end, "from");
+    std::vector<std::string> functions;
+    if (!first->Is("select"))
+        return false;
+    if (from == end)
+        return !FindFunctions(first + 1, end, functions) || !functions.empty();
+    const Token* afterTable = SkipTable(from + 1);
+    return afterTable && afterTable->Is("(");
+}
+
 std::string TakeMarkerNumbers(std::string_view sql, std::vector<size_t>& parameters) {
     parameters.clear();
     std::string text;

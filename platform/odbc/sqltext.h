@@ -39,7 +39,10 @@ struct TableSelect {
 };
 std::optional<TableSelect> FindTableSelect(std::string_view sql);
 
-// The same with markers that have no numbers, which are those of the parameters, from 1. In their
+// Whether a select shows only what functions return, which may change anything.
+bool CallsFunctions(std::string_view sql);
+
+// The text with markers that have no numbers, which are those of the parameters, from 1. In their
 // place the list has the indexes of the parameters in the order of the markers.
 std::string TakeMarkerNumbers(std::string_view sql, std::vector<size_t>& parameters);
 
