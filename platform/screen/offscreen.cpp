@@ -17,17 +17,22 @@ class OffscreenDesktop;
 class OffscreenWindow : public HostWindow {
 public:
     OffscreenWindow(OffscreenDesktop& desktop, const HostWindowOptions& options)
-        : fDesktop(desktop), fOptions(options), fBounds(options.bounds) {}
+        : fDesktop(desktop), fOptions(options), fBounds(options.bounds),
+          fOwner(static_cast<OffscreenWindow*>(options.owner)) {}
     ~OffscreenWindow() override;
 
     void SetTitle(const std::string&) override {}
     void SetIcon(const PixelRows&) override {}
     void SetBounds(RECT bounds) override;
     RECT GetBounds() const override;
+    void SetLimits(SIZE, SIZE) override {}
     void SetState(HostWindowState state) override;
     HostWindowState GetState() const override;
+    void SetOwner(HostWindow* owner) override;
+    void SetAboveAll(bool isAbove) override;
     void PlaceBelow(HostWindow* other) override;
     void TakeFocus() override;
+    bool BeginMove(POINT) override { return false; }
     void Present(const PixelRows& rows, RECT changed) override;
     Picture GetPicture() const override;
 
@@ -39,6 +44,8 @@ private:
     // Guarded by the desktop's mutex.
     RECT fBounds;  // when neither minimised nor maximised
     HostWindowState fState = HostWindowState::Hidden;
+    OffscreenWindow* fOwner;
+    bool fIsAboveAll = false;
     Picture fPicture;
 };
 
@@ -54,7 +61,7 @@ public:
     std::unique_ptr<HostWindow> MakeWindow(const HostWindowOptions& options) override {
         auto window = std::make_unique<OffscreenWindow>(*this, options);
         std::lock_guard lock(fMutex);
-        fStack.push_back(window.get());
+        Restack(window.get(), nullptr);
         return window;
     }
 
@@ -71,6 +78,8 @@ public:
             fPointer.y = std::clamp(position.y, fConfined.top, fConfined.bottom - 1);
             position = fPointer;
             window = FindWindowAt(position);
+            if (!window && fCapturing)
+                window = fCapturing->fOptions.window;
         }
         Tell([&](ScreenListener& listener) {
             listener.PointerMoved(window, position, ::GetTickCount());
@@ -91,8 +100,16 @@ public:
             MovePointer(position);
     }
 
-    bool CapturePointer(HostWindow&) override { return true; }
-    void ReleasePointer() override {}
+    bool CapturePointer(HostWindow& window) override {
+        std::lock_guard lock(fMutex);
+        fCapturing = static_cast<OffscreenWindow*>(&window);
+        return true;
+    }
+
+    void ReleasePointer() override {
+        std::lock_guard lock(fMutex);
+        fCapturing = nullptr;
+    }
 
     void OfferClipboard(std::shared_ptr<ClipboardSource> source) override {
         std::lock_guard lock(fMutex);
@@ -128,27 +145,33 @@ public:
     }
 
     void Remove(OffscreenWindow* window) {
-        std::unique_lock lock(fMutex);
-        std::erase(fStack, window);
-        if (fFocus != window)
-            return;
-        fFocus = nullptr;
-        lock.unlock();
-        Tell([](ScreenListener& listener) { listener.FocusChanged(nullptr); });
+        {
+            std::lock_guard lock(fMutex);
+            std::erase(fStack, window);
+            if (fCapturing == window)
+                fCapturing = nullptr;
+            for (OffscreenWindow* each : fStack)
+                if (each->fOwner == window)
+                    each->fOwner = nullptr;
+        }
+        PassFocusOn(window);
     }
 
-    // Moves the window, and those that it owns above it, below another one or to the top.
+    // Moves the window, and those that it owns above it, below another one or to the top. What is
+    // above all others stays there.
     void Restack(OffscreenWindow* window, OffscreenWindow* above) {
         std::vector<OffscreenWindow*> moved;
         for (OffscreenWindow* each : fStack)
-            if (each == window || IsOwnedBy(each, window))
+            if (each != window && IsOwnedBy(each, window))
                 moved.push_back(each);
-        if (above && std::ranges::find(moved, above) != moved.end())
+        moved.insert(moved.begin(), window);
+        auto isMoved = [&](auto* each) { return std::ranges::find(moved, each) != moved.end(); };
+        if (above && isMoved(above))
             return;
-        std::erase_if(fStack,
-                      [&](auto* each) { return std::ranges::find(moved, each) != moved.end(); });
+        std::erase_if(fStack, isMoved);
         fStack.insert(above ? std::ranges::find(fStack, above) : fStack.end(), moved.begin(),
                       moved.end());
+        std::ranges::stable_partition(fStack, [](auto* each) { return !IsAboveAll(*each); });
     }
 
     void SetFocus(OffscreenWindow* window) {
@@ -159,6 +182,29 @@ public:
             fFocus = window;
         }
         Tell([&](ScreenListener& listener) { listener.FocusChanged(window->fOptions.window); });
+    }
+
+    // When the window that has the focus is gone or hidden, its owner gets it, or else the topmost.
+    // Without any the program still counts as chosen: there is no other one to take the focus.
+    void PassFocusOn(OffscreenWindow* window) {
+        HWND next;
+        {
+            std::lock_guard lock(fMutex);
+            if (fFocus != window)
+                return;
+            auto canHaveIt = [&](auto* each) {
+                return each != window && !each->fOptions.popup && IsShown(*each) &&
+                       each->fState != HostWindowState::Minimised;
+            };
+            auto topmost = std::find_if(fStack.rbegin(), fStack.rend(), canHaveIt);
+            fFocus = topmost == fStack.rend() ? nullptr : *topmost;
+            if (window->fOwner && canHaveIt(window->fOwner))
+                fFocus = window->fOwner;
+            if (!fFocus)
+                return;
+            next = fFocus->fOptions.window;
+        }
+        Tell([&](ScreenListener& listener) { listener.FocusChanged(next); });
     }
 
     template <class Call>
@@ -172,16 +218,22 @@ public:
 private:
     static bool IsOwnedBy(const OffscreenWindow* window, const OffscreenWindow* owner) {
         while (window && window != owner)
-            window = static_cast<const OffscreenWindow*>(window->fOptions.owner);
+            window = window->fOwner;
         return window;
     }
 
     static bool IsShown(const OffscreenWindow& window) {
-        for (auto* each = &window; each;
-             each = static_cast<const OffscreenWindow*>(each->fOptions.owner))
+        for (auto* each = &window; each; each = each->fOwner)
             if (each->fState == HostWindowState::Minimised)
                 return false;
         return window.fState != HostWindowState::Hidden;
+    }
+
+    static bool IsAboveAll(const OffscreenWindow& window) {
+        for (auto* each = &window; each; each = each->fOwner)
+            if (each->fIsAboveAll)
+                return true;
+        return false;
     }
 
     HWND FindWindowAt(POINT position) const {
@@ -219,6 +271,7 @@ private:
     // Guarded by the mutex.
     std::vector<OffscreenWindow*> fStack;  // from the lowest
     OffscreenWindow* fFocus = nullptr;
+    OffscreenWindow* fCapturing = nullptr;
     POINT fPointer = {fSize.cx / 2, fSize.cy / 2};
     RECT fConfined = {0, 0, fSize.cx, fSize.cy};
     std::shared_ptr<ClipboardSource> fClipboard;
@@ -259,11 +312,24 @@ void OffscreenWindow::SetState(HostWindowState state) {
         if (!AreEqual(before, after))
             listener.BoundsChanged(fOptions.window, after);
     });
+    if (state == HostWindowState::Hidden || state == HostWindowState::Minimised)
+        fDesktop.PassFocusOn(this);
 }
 
 HostWindowState OffscreenWindow::GetState() const {
     std::lock_guard lock(fDesktop.fMutex);
     return fState;
+}
+
+void OffscreenWindow::SetOwner(HostWindow* owner) {
+    std::lock_guard lock(fDesktop.fMutex);
+    fOwner = static_cast<OffscreenWindow*>(owner);
+}
+
+void OffscreenWindow::SetAboveAll(bool isAbove) {
+    std::lock_guard lock(fDesktop.fMutex);
+    fIsAboveAll = isAbove;
+    fDesktop.Restack(this, nullptr);
 }
 
 void OffscreenWindow::PlaceBelow(HostWindow* other) {

@@ -96,11 +96,11 @@ struct HostWindowOptions {
     class HostWindow* owner = nullptr;  // stays above it, and is minimised with it
     bool popup = false;   // menus, lists, tool tips: no frame, and no focus of its own
     bool framed = false;  // whether the desktop adds its own frame and caption
-    bool resizable = true;
     bool dialog = false;  // a hint that the owner waits for it
 };
 
 // A top-level window on the person's desktop. It starts hidden and is gone when it is destroyed.
+// Sizes and places are those of its pixels.
 class HostWindow {
 public:
     virtual ~HostWindow() = default;
@@ -112,12 +112,24 @@ public:
     virtual void SetBounds(RECT bounds) = 0;
     virtual RECT GetBounds() const = 0;
 
+    // Between which sizes the person may choose. A greatest width or height of 0 has no end.
+    virtual void SetLimits(SIZE least, SIZE greatest) = 0;
+
     virtual void SetState(HostWindowState state) = 0;
     virtual HostWindowState GetState() const = 0;
 
+    // Changes whom it stays above; null: nobody.
+    virtual void SetOwner(HostWindow* owner) = 0;
+    // Keeps it above the windows of all programs.
+    virtual void SetAboveAll(bool isAbove) = 0;
     // Places the window right below another of the program's; null: above all.
     virtual void PlaceBelow(HostWindow* other) = 0;
     virtual void TakeFocus() = 0;
+
+    // Has the desktop move the window with the pointer, as it moves those of all programs, until
+    // the left button is released, which the listener hears as always. False when the desktop
+    // doesn't do that.
+    virtual bool BeginMove(POINT pointer) = 0;
 
     // Shows the pixels of a part of the window. `rows` holds the whole window.
     virtual void Present(const PixelRows& rows, RECT changed) = 0;

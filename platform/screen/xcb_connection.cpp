@@ -94,6 +94,19 @@ bool XcbConnection::HasWindowManager() {
     return reply && reply->type == XCB_ATOM_WINDOW;
 }
 
+bool XcbConnection::HasAtom(xcb_window_t window, const char* property, const char* name) {
+    constexpr uint32_t kMost = 1024;
+    XcbOwned<xcb_get_property_reply_t> reply(xcb_get_property_reply(
+        fConnection,
+        xcb_get_property(fConnection, false, window, Atom(property), XCB_ATOM_ATOM, 0, kMost),
+        nullptr));
+    if (!reply)
+        return false;
+    auto* atoms = static_cast<const xcb_atom_t*>(xcb_get_property_value(reply.get()));
+    auto* end = atoms + xcb_get_property_value_length(reply.get()) / sizeof(xcb_atom_t);
+    return std::find(atoms, end, Atom(name)) != end;
+}
+
 XcbPixels::XcbPixels(XcbConnection& connection, int width, int height)
     : fConnection(connection), fWidth(width), fHeight(height) {
     const size_t size = std::max<size_t>(size_t(width) * height, 1) * sizeof(uint32_t);

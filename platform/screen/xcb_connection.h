@@ -39,6 +39,8 @@ public:
     // Asks the window manager, or whoever listens at the root window, for something.
     void AskRoot(xcb_window_t window, const char* message, std::vector<uint32_t> data);
     bool HasWindowManager();
+    // Whether an atom is among those of a window's property.
+    bool HasAtom(xcb_window_t window, const char* property, const char* name);
 
     // Whether a request made with a _checked function succeeded.
     bool Succeeded(xcb_void_cookie_t cookie) {

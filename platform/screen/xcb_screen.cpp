@@ -218,6 +218,37 @@ bool XcbScreen::Grab() {
     return reply && reply->status == XCB_GRAB_STATUS_SUCCESS;
 }
 
+namespace {
+
+// What the window manager is asked to do with a window and the pointer.
+constexpr uint32_t kMove = 8;
+constexpr uint32_t kMoveNoLonger = 11;
+constexpr uint32_t kFromApplication = 1;
+
+}  // namespace
+
+void XcbScreen::BeginMove(xcb_window_t id, POINT pointer) {
+    xcb_ungrab_pointer(fConnection->Get(), XCB_CURRENT_TIME);
+    fConnection->AskRoot(id, "_NET_WM_MOVERESIZE",
+                         {uint32_t(pointer.x), uint32_t(pointer.y), kMove, 1, kFromApplication});
+    fMoving = id;
+    xcb_flush(fConnection->Get());
+}
+
+// The window manager keeps the release of the button that ends a move. It shows in the events that
+// come when its grabs end.
+void XcbScreen::LookForRelease() {
+    XcbOwned<xcb_query_pointer_reply_t> reply(xcb_query_pointer_reply(
+        fConnection->Get(), xcb_query_pointer(fConnection->Get(), fConnection->Root()), nullptr));
+    if (!reply || reply->mask & XCB_BUTTON_MASK_1)
+        return;
+    const HWND window = GetWindow(fMoving.exchange(XCB_NONE));
+    Tell([&](ScreenListener& listener) {
+        listener.ButtonChanged(window, PointerButton::Left, false, RootPosition(*reply),
+                               ::GetTickCount());
+    });
+}
+
 // --- Clipboard and pictures ---
 
 void XcbScreen::OfferClipboard(std::shared_ptr<ClipboardSource> source) {
@@ -276,6 +307,9 @@ void XcbScreen::HandleEvent(const xcb_generic_event_t& event) {
             Tell([](ScreenListener& listener) { listener.ClipboardTaken(); });
         return;
     }
+
+    if (fMoving && (type == XCB_ENTER_NOTIFY || type == XCB_MOTION_NOTIFY || type == XCB_FOCUS_IN))
+        LookForRelease();
 
     switch (type) {
     case XCB_KEY_PRESS:
@@ -346,6 +380,8 @@ void XcbScreen::HandleEvent(const xcb_generic_event_t& event) {
     }
     case XCB_PROPERTY_NOTIFY: {
         auto& property = reinterpret_cast<const xcb_property_notify_event_t&>(event);
+        if (property.atom != fConnection->Atom("_NET_WM_STATE"))
+            break;
         std::optional<HostWindowState> state;
         const HWND window =
             WithWindow(property.window, [&](XcbWindow& each) { state = each.UpdateState(); });
@@ -368,6 +404,13 @@ void XcbScreen::HandleButton(const xcb_button_press_event_t& event, bool pressed
     const HWND window = GetWindow(event.event);
     const POINT position = RootPosition(event);
     const DWORD time = ::GetTickCount();
+    // The button was released before the window manager could take the pointer.
+    if (const xcb_window_t moving = pressed ? xcb_window_t{} : fMoving.exchange(XCB_NONE)) {
+        fConnection->AskRoot(moving, "_NET_WM_MOVERESIZE",
+                             {uint32_t(position.x), uint32_t(position.y), kMoveNoLonger, 1,
+                              kFromApplication});
+        xcb_flush(fConnection->Get());
+    }
     Tell([&](ScreenListener& listener) {
         switch (event.detail) {
         case 1: return listener.ButtonChanged(window, PointerButton::Left, pressed, position, time);

@@ -45,6 +45,14 @@ public:
     void Remove(xcb_window_t id);
     // Its name for the listener; null for none of the program's.
     HWND GetWindow(xcb_window_t id);
+    template <class Use>
+    void ForEachWindow(Use use) {
+        std::lock_guard lock(fMutex);
+        for (auto& [id, window] : fWindows)
+            use(*window);
+    }
+    // Leaves the pointer to the window manager, which moves the window with it.
+    void BeginMove(xcb_window_t id, POINT pointer);
 
     template <class Call>
     void Tell(Call call) {
@@ -57,6 +65,7 @@ private:
     void HandleEvent(const xcb_generic_event_t& event);
     void HandleButton(const xcb_button_press_event_t& event, bool pressed);
     void HandleFocusLoss();
+    void LookForRelease();
     bool Grab();
 
     // Calls `use` with the window, which can't go away meanwhile, and returns its name for the
@@ -69,6 +78,7 @@ private:
     XcbClipboard fClipboard;
     XcbDropping fDropping{*this};
     std::atomic<ScreenListener*> fListener = nullptr;
+    std::atomic<xcb_window_t> fMoving = XCB_NONE;  // by the window manager
 
     mutable std::recursive_mutex fMutex;  // guards the fields below
     SIZE fSize;

@@ -3,6 +3,7 @@
 #include <xcb/xcb_icccm.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "screen/picture.h"
 
@@ -68,11 +69,7 @@ void XcbWindow::SetProperties() {
                                                        : "_NET_WM_WINDOW_TYPE_NORMAL"});
     if (!fOptions.popup)
         XcbDropping::Announce(fConnection, fID);
-    if (fOptions.dialog)
-        SetAtoms("_NET_WM_STATE", {"_NET_WM_STATE_MODAL"});
-    if (fOptions.owner)
-        xcb_icccm_set_wm_transient_for(fConnection.Get(), fID,
-                                       static_cast<XcbWindow*>(fOptions.owner)->fID);
+    SetOwner(fOptions.owner);
     if (!fOptions.framed) {
         // The field of this property that speaks of decorations, and none of them.
         const uint32_t hints[] = {2, 0, 0, 0, 0};
@@ -104,16 +101,21 @@ void XcbWindow::SetIcon(const PixelRows& icon) {
 
 // --- Place and state ---
 
+// Whether a window manager arranges the window.
+bool XcbWindow::IsManaged() const {
+    return !fOptions.popup && fConnection.HasWindowManager();
+}
+
 // Window managers place windows themselves, unless the place counts as the person's own choice.
 void XcbWindow::SetHints(RECT bounds) {
     xcb_size_hints_t hints = {};
     xcb_icccm_size_hints_set_position(&hints, true, bounds.left, bounds.top);
     // The place is that of the pixels, wherever a frame would put them.
     xcb_icccm_size_hints_set_win_gravity(&hints, XCB_GRAVITY_STATIC);
-    if (!fOptions.resizable) {
-        xcb_icccm_size_hints_set_min_size(&hints, Width(bounds), Height(bounds));
-        xcb_icccm_size_hints_set_max_size(&hints, Width(bounds), Height(bounds));
-    }
+    xcb_icccm_size_hints_set_min_size(&hints, fLeast.cx, fLeast.cy);
+    constexpr int kEndless = INT16_MAX;
+    xcb_icccm_size_hints_set_max_size(&hints, fGreatest.cx ? fGreatest.cx : kEndless,
+                                      fGreatest.cy ? fGreatest.cy : kEndless);
     xcb_icccm_set_wm_normal_hints(fConnection.Get(), fID, &hints);
 }
 
@@ -129,9 +131,17 @@ void XcbWindow::Configure(RECT bounds) {
 }
 
 void XcbWindow::SetBounds(RECT bounds) {
-    Configure(bounds);
     std::lock_guard lock(fMutex);
     fNormalBounds = bounds;
+    Configure(bounds);
+}
+
+void XcbWindow::SetLimits(SIZE least, SIZE greatest) {
+    std::lock_guard lock(fMutex);
+    fLeast = least;
+    fGreatest = greatest;
+    SetHints(fNormalBounds);
+    xcb_flush(fConnection.Get());
 }
 
 RECT XcbWindow::GetBounds() const {
@@ -166,7 +176,33 @@ void XcbWindow::Hide() {
                    reinterpret_cast<const char*>(&event));
 }
 
-// Does what a window manager would do.
+template <class Use>
+void XcbWindow::ForEachOwned(Use use) {
+    fScreen.ForEachWindow([&](XcbWindow& each) {
+        std::unique_lock lock(each.fMutex);
+        const bool isOwned = each.fOwner == this;
+        lock.unlock();
+        if (isOwned)
+            use(each);
+    });
+}
+
+void XcbWindow::ShowAlone(bool isOwnerShown) {
+    const HostWindowState state = GetState();
+    const bool isShown = isOwnerShown && state != HostWindowState::Minimised;
+    if (isShown && state != HostWindowState::Hidden)
+        xcb_map_window(fConnection.Get(), fID);
+    else
+        xcb_unmap_window(fConnection.Get(), fID);
+    ForEachOwned([&](XcbWindow& each) { each.ShowAlone(isShown); });
+}
+
+void XcbWindow::RaiseAlone() {
+    const uint32_t mode = XCB_STACK_MODE_ABOVE;
+    xcb_configure_window(fConnection.Get(), fID, XCB_CONFIG_WINDOW_STACK_MODE, &mode);
+    ForEachOwned([](XcbWindow& each) { each.RaiseAlone(); });
+}
+
 void XcbWindow::ChangeStateAlone(HostWindowState state) {
     const SIZE screen = fScreen.GetSize();
     {
@@ -174,25 +210,45 @@ void XcbWindow::ChangeStateAlone(HostWindowState state) {
         Configure(state == HostWindowState::Maximised ? RECT{0, 0, screen.cx, screen.cy}
                                                       : fNormalBounds);
     }
-    if (state == HostWindowState::Minimised)
-        xcb_unmap_window(fConnection.Get(), fID);
+    ShowAlone(true);
+}
+
+// What the window manager reads when the window appears.
+void XcbWindow::SetStates() {
+    std::lock_guard lock(fMutex);
+    std::vector<const char*> states;
+    if (fOptions.dialog)
+        states.push_back("_NET_WM_STATE_MODAL");
+    if (fIsAboveAll)
+        states.push_back("_NET_WM_STATE_ABOVE");
+    if (fState == HostWindowState::Maximised)
+        states.insert(states.end(),
+                      {"_NET_WM_STATE_MAXIMIZED_VERT", "_NET_WM_STATE_MAXIMIZED_HORZ"});
+    SetAtoms("_NET_WM_STATE", states);
+    xcb_icccm_wm_hints_t hints = {};
+    if (fState == HostWindowState::Minimised)
+        xcb_icccm_wm_hints_set_iconic(&hints);
     else
-        xcb_map_window(fConnection.Get(), fID);
+        xcb_icccm_wm_hints_set_normal(&hints);
+    xcb_icccm_set_wm_hints(fConnection.Get(), fID, &hints);
 }
 
 void XcbWindow::SetState(HostWindowState state) {
+    HostWindowState before;
     {
         std::lock_guard lock(fMutex);
         if (state == fState)
             return;
-        fState = state;
+        before = std::exchange(fState, state);
     }
 
     if (state == HostWindowState::Hidden) {
         Hide();
-    } else if (fOptions.popup || !fConnection.HasWindowManager()) {
+    } else if (!IsManaged()) {
         ChangeStateAlone(state);
     } else {
+        if (before == HostWindowState::Hidden)
+            SetStates();
         xcb_map_window(fConnection.Get(), fID);
         if (state == HostWindowState::Minimised) {
             fConnection.AskRoot(fID, "WM_CHANGE_STATE", {XCB_ICCCM_WM_STATE_ICONIC});
@@ -213,36 +269,51 @@ HostWindowState XcbWindow::GetState() const {
     return fState;
 }
 
-bool XcbWindow::HasAtom(const char* property, const char* name) {
-    XcbOwned<xcb_get_property_reply_t> reply(
-        xcb_get_property_reply(fConnection.Get(),
-                               xcb_get_property(fConnection.Get(), false, fID,
-                                                fConnection.Atom(property), XCB_ATOM_ATOM, 0, 64),
-                               nullptr));
-    if (!reply)
-        return false;
-    auto* atoms = static_cast<const xcb_atom_t*>(xcb_get_property_value(reply.get()));
-    auto* end = atoms + xcb_get_property_value_length(reply.get()) / sizeof(xcb_atom_t);
-    return std::find(atoms, end, fConnection.Atom(name)) != end;
-}
-
 std::optional<HostWindowState> XcbWindow::UpdateState() {
-    if (fOptions.popup || !fConnection.HasWindowManager())
+    if (!IsManaged())
         return {};
+    auto has = [&](const char* name) { return fConnection.HasAtom(fID, "_NET_WM_STATE", name); };
     const HostWindowState state =
-        HasAtom("_NET_WM_STATE", "_NET_WM_STATE_HIDDEN")           ? HostWindowState::Minimised
-        : HasAtom("_NET_WM_STATE", "_NET_WM_STATE_MAXIMIZED_VERT") ? HostWindowState::Maximised
-                                                                   : HostWindowState::Normal;
+        has("_NET_WM_STATE_HIDDEN")           ? HostWindowState::Minimised
+        : has("_NET_WM_STATE_MAXIMIZED_VERT") ? HostWindowState::Maximised
+                                              : HostWindowState::Normal;
     std::lock_guard lock(fMutex);
     if (fState == HostWindowState::Hidden || fState == state)
         return {};
     return fState = state;
 }
 
+void XcbWindow::SetOwner(HostWindow* owner) {
+    {
+        std::lock_guard lock(fMutex);
+        fOwner = static_cast<XcbWindow*>(owner);
+    }
+    if (owner)
+        xcb_icccm_set_wm_transient_for(fConnection.Get(), fID,
+                                       static_cast<XcbWindow*>(owner)->fID);
+    else
+        xcb_delete_property(fConnection.Get(), fID, XCB_ATOM_WM_TRANSIENT_FOR);
+    xcb_flush(fConnection.Get());
+}
+
+void XcbWindow::SetAboveAll(bool isAbove) {
+    {
+        std::lock_guard lock(fMutex);
+        fIsAboveAll = isAbove;
+    }
+    if (GetState() != HostWindowState::Hidden && IsManaged())
+        fConnection.AskRoot(fID, "_NET_WM_STATE",
+                            {isAbove ? kAddState : kRemoveState,
+                             fConnection.Atom("_NET_WM_STATE_ABOVE"), 0, kFromApplication});
+    else if (isAbove)
+        RaiseAlone();
+    xcb_flush(fConnection.Get());
+}
+
 void XcbWindow::PlaceBelow(HostWindow* other) {
     const xcb_window_t sibling = other ? static_cast<XcbWindow*>(other)->fID : xcb_window_t{};
     const uint32_t mode = other ? XCB_STACK_MODE_BELOW : XCB_STACK_MODE_ABOVE;
-    if (!fOptions.popup && fConnection.HasWindowManager()) {
+    if (IsManaged()) {
         // Frames are siblings there, not the windows in them.
         fConnection.AskRoot(fID, "_NET_RESTACK_WINDOW", {kFromPager, sibling, mode});
     } else if (other) {
@@ -250,7 +321,14 @@ void XcbWindow::PlaceBelow(HostWindow* other) {
         xcb_configure_window(fConnection.Get(), fID,
                              XCB_CONFIG_WINDOW_SIBLING | XCB_CONFIG_WINDOW_STACK_MODE, values);
     } else {
-        xcb_configure_window(fConnection.Get(), fID, XCB_CONFIG_WINDOW_STACK_MODE, &mode);
+        RaiseAlone();
+        fScreen.ForEachWindow([](XcbWindow& each) {
+            std::unique_lock lock(each.fMutex);
+            const bool isAboveAll = each.fIsAboveAll;
+            lock.unlock();
+            if (isAboveAll)
+                each.RaiseAlone();
+        });
     }
     xcb_flush(fConnection.Get());
 }
@@ -261,6 +339,14 @@ void XcbWindow::TakeFocus() {
     else
         xcb_set_input_focus(fConnection.Get(), XCB_INPUT_FOCUS_POINTER_ROOT, fID, XCB_CURRENT_TIME);
     xcb_flush(fConnection.Get());
+}
+
+bool XcbWindow::BeginMove(POINT pointer) {
+    if (!IsManaged() ||
+        !fConnection.HasAtom(fConnection.Root(), "_NET_SUPPORTED", "_NET_WM_MOVERESIZE"))
+        return false;
+    fScreen.BeginMove(fID, pointer);
+    return true;
 }
 
 // --- Pixels ---

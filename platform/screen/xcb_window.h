@@ -13,10 +13,14 @@ public:
     void SetIcon(const PixelRows& icon) override;
     void SetBounds(RECT bounds) override;
     RECT GetBounds() const override;
+    void SetLimits(SIZE least, SIZE greatest) override;
     void SetState(HostWindowState state) override;
     HostWindowState GetState() const override;
+    void SetOwner(HostWindow* owner) override;
+    void SetAboveAll(bool isAbove) override;
     void PlaceBelow(HostWindow* other) override;
     void TakeFocus() override;
+    bool BeginMove(POINT pointer) override;
     void Present(const PixelRows& rows, RECT changed) override;
     Picture GetPicture() const override;
 
@@ -33,10 +37,17 @@ private:
     void SetProperties();
     void SetAtoms(const char* property, std::vector<const char*> names);
     void SetHints(RECT bounds);
+    void SetStates();
+    bool IsManaged() const;
     void Configure(RECT bounds);
     void Hide();
+
+    // Without a window manager the program does itself what one would do.
     void ChangeStateAlone(HostWindowState state);
-    bool HasAtom(const char* property, const char* name);
+    void ShowAlone(bool isOwnerShown);
+    void RaiseAlone();
+    template <class Use>
+    void ForEachOwned(Use use);
 
     XcbScreen& fScreen;
     XcbConnection& fConnection;
@@ -46,7 +57,10 @@ private:
     mutable std::mutex fMutex;  // guards the fields below
     RECT fBounds;
     RECT fNormalBounds;  // to return to where no window manager does it
+    SIZE fLeast{}, fGreatest{};
     HostWindowState fState = HostWindowState::Hidden;
+    XcbWindow* fOwner = nullptr;
+    bool fIsAboveAll = false;
     std::unique_ptr<XcbPixels> fPixels;  // what was presented last
 };
 

@@ -146,6 +146,13 @@ MINMAXINFO AskForLimits(Window& window) {
     limits.ptMinTrackSize = {GetSystemMetrics(SM_CXMINTRACK), GetSystemMetrics(SM_CYMINTRACK)};
     limits.ptMaxTrackSize = {GetSystemMetrics(SM_CXMAXTRACK), GetSystemMetrics(SM_CYMAXTRACK)};
     Send(window, WM_GETMINMAXINFO, 0, &limits);
+    if (const Ref<TopLevel> top = window.top) {
+        // What fills the screen is no limit: the screen may get larger.
+        auto limit = [](LONG size, int whole) { return size < whole ? size : 0; };
+        top->SetLimits({limits.ptMinTrackSize.x, limits.ptMinTrackSize.y},
+                       {limit(limits.ptMaxTrackSize.x, GetSystemMetrics(SM_CXSCREEN)),
+                        limit(limits.ptMaxTrackSize.y, GetSystemMetrics(SM_CYSCREEN))});
+    }
     return limits;
 }
 

@@ -5,6 +5,7 @@
 #include "user/geometry.h"
 #include "user/modalloop.h"
 #include "user/sending.h"
+#include "user/toplevel.h"
 
 namespace platform {
 namespace {
@@ -54,15 +55,24 @@ private:
 
     bool Take(const MSG& message) {
         switch (message.message) {
-        case WM_MOUSEMOVE: return MoveBy(message.pt.x - fFrom.x, message.pt.y - fFrom.y), true;
+        case WM_MOUSEMOVE:
         case WM_LBUTTONUP:
-            MoveBy(message.pt.x - fFrom.x, message.pt.y - fFrom.y);
-            fGoesOn = false;
+            fGoesOn = message.message == WM_MOUSEMOVE;
+            if (!IsLeftToDesktop(message))
+                MoveBy(message.pt.x - fFrom.x, message.pt.y - fFrom.y);
             return true;
         case WM_KEYDOWN:
         case WM_SYSKEYDOWN: return PressKey(message.wParam), true;
         default: return message.message >= WM_KEYFIRST && message.message <= WM_KEYLAST;
         }
+    }
+
+    // Where the desktop moves windows itself, they snap and tile as those of all programs do. What
+    // it makes of the place goes through the window's messages as any other move.
+    bool IsLeftToDesktop(const MSG& message) {
+        if (!fIsLeft && !fIsSizing && !fByKeys && message.message == WM_MOUSEMOVE && fWindow.top)
+            fIsLeft = fWindow.top->BeginMove(fFrom);
+        return fIsLeft;
     }
 
     void PressKey(WPARAM key) {
@@ -127,6 +137,7 @@ private:
     RECT fStart, fFrame;
     POINT fMoved{};
     bool fGoesOn = true;
+    bool fIsLeft = false;
 };
 
 }  // namespace

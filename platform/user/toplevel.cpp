@@ -14,15 +14,21 @@ namespace {
 
 constexpr std::chrono::milliseconds kLongestPainting(50);
 
-std::string TitleOf(const Window& window) {
-    return Utf8FromAnsi(window.text);
-}
-
 HostWindowState StateOf(const Window& window) {
     return !(window.style & WS_VISIBLE) ? HostWindowState::Hidden
            : window.style & WS_MINIMIZE ? HostWindowState::Minimised
            : window.style & WS_MAXIMIZE ? HostWindowState::Maximised
                                         : HostWindowState::Normal;
+}
+
+Picture PictureOf(const Icon::Description& icon) {
+    constexpr uint32_t kOpaque = 0xFF000000;
+    Picture picture(icon.mask.GetWidth(), icon.mask.GetHeight());
+    for (int y = 0; y < picture.height; y++)
+        for (int x = 0; x < picture.width; x++)
+            if ((icon.mask.GetRow(y)[x] & kColorMask) == kBlack)
+                picture.At(x, y) = kOpaque | icon.picture.GetRow(y)[x];
+    return picture;
 }
 
 }  // namespace
@@ -126,41 +132,69 @@ void TopLevel::Follow() {
     Ref<Window> window = FindWindowOf(fWindow);
     if (!window || (!fHost && !(window->style & WS_VISIBLE)))
         return;
-    HostWindowOptions options;
-    Ref<TopLevel> owner;
+    const DWORD style = window->style;
+    Traits traits{.icon = window->icon, .least = fLeast, .greatest = fGreatest};
+    RECT bounds;
     {
         TreeLock lock;
-        options.bounds = window->style & WS_MINIMIZE ? window->restored : window->frame;
-        owner = window->owner ? window->owner->top : nullptr;
+        bounds = style & WS_MINIMIZE ? window->restored : window->frame;
+        traits.title = Utf8FromAnsi(window->text);
+        if (window->owner && window->owner->top)
+            traits.owner = window->owner->top->fHost.get();
     }
-    if (!fHost) {
-        options.window = fWindow;
-        options.owner = owner ? owner->fHost.get() : nullptr;
-        options.popup = window->style & WS_POPUP && !(window->style & WS_CAPTION);
-        options.resizable = window->style & WS_THICKFRAME;
-        options.dialog = window->extendedStyle & WS_EX_DLGMODALFRAME;
-        ListenToScreen();
-        fHost = Screen::Get().MakeWindow(options);
-    } else if (const RECT now = fHost->GetBounds(); !EqualRect(&now, &options.bounds)) {
-        fLastMove = Clock::now();
-        fHost->SetBounds(options.bounds);
-    }
-    fHost->SetTitle(TitleOf(*window));
-    if (Ref<Icon> icon = window->icon ? FromHandle<Icon>(window->icon) : nullptr) {
-        const Icon::Description& image = icon->GetDescription();
-        Picture picture(image.mask.GetWidth(), image.mask.GetHeight());
-        for (int y = 0; y < picture.height; y++)
-            for (int x = 0; x < picture.width; x++)
-                if ((image.mask.GetRow(y)[x] & kColorMask) == kBlack)
-                    picture.At(x, y) = 0xFF000000 | image.picture.GetRow(y)[x];
-        fHost->SetIcon(picture.Rows());
-    }
+    traits.isAboveAll = window->extendedStyle & WS_EX_TOPMOST;
+    if (!(style & (WS_THICKFRAME | WS_MAXIMIZEBOX)))
+        traits.least = traits.greatest = {bounds.right - bounds.left, bounds.bottom - bounds.top};
+
     const HostWindowState state = StateOf(*window);
+    if (!fHost) {
+        ListenToScreen();
+        fHost = Screen::Get().MakeWindow(
+            {.window = fWindow,
+             .bounds = bounds,
+             .owner = fTold.owner = traits.owner,
+             .popup = style & WS_POPUP && (style & WS_CAPTION) != WS_CAPTION &&
+                      window->extendedStyle & WS_EX_TOOLWINDOW,
+             .dialog = bool(window->extendedStyle & WS_EX_DLGMODALFRAME)});
+    }
+    TellTraits(traits);
+    // The desktop itself puts back what was maximised, to where it was before.
+    if (fHost->GetState() == HostWindowState::Maximised && state == HostWindowState::Normal)
+        fHost->SetState(state);
+    if (const RECT now = fHost->GetBounds(); !EqualRect(&now, &bounds)) {
+        fLastMove = Clock::now();
+        fHost->SetBounds(bounds);
+    }
     if (fHost->GetState() != state) {
         fHost->SetState(state);
         std::lock_guard lock(mutex);
         NoteChange(pixels.GetBounds());
     }
+}
+
+void TopLevel::TellTraits(const Traits& traits) {
+    const Traits before = std::exchange(fTold, traits);
+    if (traits.title != before.title)
+        fHost->SetTitle(traits.title);
+    if (traits.icon != before.icon)
+        if (Ref<Icon> icon = traits.icon ? FromHandle<Icon>(traits.icon) : nullptr)
+            fHost->SetIcon(PictureOf(icon->GetDescription()).Rows());
+    if (traits.owner != before.owner)
+        fHost->SetOwner(traits.owner);
+    if (traits.isAboveAll != before.isAboveAll)
+        fHost->SetAboveAll(traits.isAboveAll);
+    auto differ = [](SIZE a, SIZE b) { return a.cx != b.cx || a.cy != b.cy; };
+    if (differ(traits.least, before.least) || differ(traits.greatest, before.greatest))
+        fHost->SetLimits(traits.least, traits.greatest);
+}
+
+void TopLevel::SetLimits(SIZE least, SIZE greatest) {
+    fLeast = least;
+    fGreatest = greatest;
+}
+
+bool TopLevel::BeginMove(POINT pointer) {
+    return fHost && fHost->BeginMove(pointer);
 }
 
 RECT TopLevel::GetHostBounds() const {

@@ -40,6 +40,13 @@ public:
     // and whether it is above all others.
     void Follow();
 
+    // Between which sizes the person may choose.
+    void SetLimits(SIZE least, SIZE greatest);
+
+    // Has the desktop move the window with the pointer until the button is released; false when it
+    // doesn't do that.
+    bool BeginMove(POINT pointer);
+
     // Where the desktop has the window, and whether that may be an answer to what was asked for
     // before: it comes late, and in between the window may have moved on.
     RECT GetHostBounds() const;
@@ -63,8 +70,20 @@ private:
     Clock::time_point fFirstChange;
     int fPaintings = 0;
 
+    // Of the window's thread. What the desktop was told last is told again only when it changes.
+    struct Traits {
+        std::string title;
+        HICON icon = nullptr;
+        HostWindow* owner = nullptr;
+        bool isAboveAll = false;
+        SIZE least{}, greatest{};
+    };
+    void TellTraits(const Traits& traits);
+
     Clock::time_point fLastMove;
     std::unique_ptr<HostWindow> fHost;  // from when the window is first shown
+    Traits fTold;
+    SIZE fLeast{}, fGreatest{};
 };
 
 }  // namespace platform

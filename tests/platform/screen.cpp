@@ -10,6 +10,7 @@
 
 #include "pictures.h"
 #include "virtual-display.h"
+#include "window-manager.h"
 
 using namespace platform;
 
@@ -287,6 +288,112 @@ TEST_F(OnDisplay, ExchangesDataWithOtherPrograms) {
     EXPECT_EQ(other->GetClipboardTypes(), Offer().GetTypes());
     other->OfferClipboard(std::make_shared<Offer>());
     EXPECT_TRUE(fDiary.Tells("taken"));
+}
+
+// What the desktop shows at a place within two seconds.
+bool Shows(Screen& screen, POINT place, uint32_t color) {
+    return Shows(screen, {place.x, place.y, place.x + 1, place.y + 1}, {color});
+}
+
+bool Hides(Screen& screen, POINT place, uint32_t color) {
+    auto isSeen = [&] { return screen.GetPicture().At(place.x, place.y) == color; };
+    for (int tries = 0; tries < 100 && isSeen(); ++tries)
+        usleep(20000);
+    return !isSeen();
+}
+
+// What a program and its person do with windows comes out alike on every desktop.
+void UseWindows(Screen& screen, Diary& diary) {
+    constexpr uint32_t kRed = 0xFF0000, kGreen = 0x00FF00, kBlue = 0x0000FF;
+    const RECT area = screen.GetWorkArea();
+    auto main = screen.MakeWindow({.window = Named(1), .bounds = {100, 100, 400, 300}});
+    main->SetLimits({200, 100}, {});
+    Show(*main, Picture(300, 200, kRed));
+    main->TakeFocus();
+    EXPECT_TRUE(diary.Tells("focus 1"));
+    EXPECT_TRUE(Shows(screen, {100, 100}, kRed));
+    EXPECT_TRUE(Shows(screen, {399, 299}, kRed));
+    main->SetBounds({150, 120, 500, 370});
+    EXPECT_TRUE(diary.Tells("bounds 1 150,120 500,370"));
+
+    main->SetState(HostWindowState::Maximised);
+    std::ostringstream all;
+    all << "bounds 1 " << area.left << "," << area.top << " " << area.right << "," << area.bottom;
+    EXPECT_TRUE(diary.Tells(all.str()));
+    main->SetState(HostWindowState::Normal);
+    EXPECT_TRUE(diary.Tells("bounds 1 150,120 500,370"));
+    EXPECT_EQ(main->GetState(), HostWindowState::Normal);
+
+    // Dialogs stay above their owner and go with it.
+    auto other = screen.MakeWindow({.window = Named(2), .bounds = {300, 200, 600, 500}});
+    Show(*other, Picture(300, 300, kGreen));
+    EXPECT_TRUE(Shows(screen, {450, 300}, kGreen));
+    auto dialog = screen.MakeWindow(
+        {.window = Named(3), .bounds = {200, 150, 260, 190}, .owner = main.get(), .dialog = true});
+    Show(*dialog, Picture(60, 40, kBlue));
+    main->Present(Picture(350, 250, kRed).Rows(), {0, 0, 350, 250});
+    dialog->TakeFocus();
+    EXPECT_TRUE(diary.Tells("focus 3"));
+    main->PlaceBelow(nullptr);
+    EXPECT_TRUE(Shows(screen, {450, 300}, kRed));
+    EXPECT_TRUE(Shows(screen, {220, 170}, kBlue));
+    main->PlaceBelow(other.get());
+    EXPECT_TRUE(Shows(screen, {450, 300}, kGreen));
+    main->SetAboveAll(true);
+    EXPECT_TRUE(Shows(screen, {450, 300}, kRed));
+    other->PlaceBelow(nullptr);
+    other->TakeFocus();
+    EXPECT_TRUE(diary.Tells("focus 2"));
+    EXPECT_TRUE(Shows(screen, {450, 300}, kRed));
+    main->SetAboveAll(false);
+
+    main->SetState(HostWindowState::Minimised);
+    EXPECT_TRUE(Shows(screen, {450, 300}, kGreen));
+    EXPECT_TRUE(Hides(screen, {220, 170}, kBlue));
+    main->SetState(HostWindowState::Normal);
+    EXPECT_TRUE(Shows(screen, {160, 130}, kRed));
+    EXPECT_TRUE(Shows(screen, {220, 170}, kBlue));
+    EXPECT_EQ(main->GetState(), HostWindowState::Normal);
+
+    // Popups take no focus.
+    dialog->TakeFocus();
+    EXPECT_TRUE(diary.Tells("focus 3"));
+    other->TakeFocus();
+    EXPECT_TRUE(diary.Tells("focus 2"));
+    auto menu = screen.MakeWindow(
+        {.window = Named(4), .bounds = {550, 450, 700, 600}, .owner = other.get(), .popup = true});
+    Show(*menu, Picture(150, 150, kBlue));
+    EXPECT_TRUE(Shows(screen, {560, 460}, kBlue));
+    EXPECT_TRUE(screen.CapturePointer(*menu));
+    screen.MovePointer({20, 30});
+    EXPECT_TRUE(diary.Tells("move 4 20,30"));
+    screen.ReleasePointer();
+    menu.reset();
+    EXPECT_TRUE(Shows(screen, {560, 460}, kGreen));
+
+    // Managers give the focus to a dialog rather than to its owner.
+    dialog.reset();
+    other.reset();
+    main->TakeFocus();
+    EXPECT_TRUE(diary.Tells("focus 1"));
+}
+
+TEST(Windows, BehaveOnTheDesktopInMemory) {
+    auto screen = Screen::MakeOffscreen({1024, 768});
+    Diary diary;
+    screen->SetListener(&diary);
+    UseWindows(*screen, diary);
+    screen->SetListener(nullptr);
+}
+
+TEST_F(OnDisplay, WindowsBehaveWithoutAManager) {
+    UseWindows(*fScreen, fDiary);
+}
+
+TEST_F(OnDisplay, WindowsBehaveUnderAManager) {
+    WindowManager manager;
+    ASSERT_TRUE(manager.IsThere());
+    UseWindows(*fScreen, fDiary);
 }
 
 TEST_F(OnDisplay, TellsOfALostDisplay) {
