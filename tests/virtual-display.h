@@ -13,25 +13,11 @@ class VirtualDisplay {
 public:
     // Starts the display and names it in the environment, for this process and its children.
     explicit VirtualDisplay(const char* size = "1024x768x24") {
-        int ends[2];
-        if (pipe(ends))
-            return;
-        const std::string report = std::to_string(ends[1]);
-        const char* arguments[] = {"Xvfb", "-displayfd", report.c_str(), "-screen",  "0",
-                                   size,   "-nolisten",  "tcp",          "-noreset", nullptr};
-        if (posix_spawnp(&fProcess, "Xvfb", nullptr, nullptr, const_cast<char**>(arguments),
-                         environ))
-            fProcess = 0;
-        close(ends[1]);
-        // It writes its number and a line end as soon as programs can connect.
-        std::string number;
-        for (char c; read(ends[0], &c, 1) == 1 && c != '\n';)
-            number += c;
-        close(ends[0]);
-        if (number.empty())
-            return;
-        fName = ":" + number;
-        setenv("DISPLAY", fName.c_str(), true);
+        // Servers that look for a free number themselves take it from one another when several
+        // start at once, and their tests then share a display.
+        constexpr int kFirst = 100, kNumbers = 50000;
+        for (int tries = 0; tries < 10 && !IsThere(); tries++)
+            Start(":" + std::to_string(kFirst + (getpid() + tries) % kNumbers), size);
     }
     VirtualDisplay(const VirtualDisplay&) = delete;
     VirtualDisplay& operator=(const VirtualDisplay&) = delete;
@@ -52,6 +38,29 @@ public:
     bool IsThere() const { return !fName.empty(); }
 
 private:
+    void Start(const std::string& name, const char* size) {
+        int ends[2];
+        if (pipe(ends))
+            return;
+        const std::string report = std::to_string(ends[1]);
+        const char* arguments[] = {"Xvfb", name.c_str(), "-displayfd", report.c_str(), "-screen",
+                                   "0",    size,         "-nolisten",  "tcp",          "-noreset",
+                                   nullptr};
+        if (posix_spawnp(&fProcess, "Xvfb", nullptr, nullptr, const_cast<char**>(arguments),
+                         environ))
+            fProcess = 0;
+        close(ends[1]);
+        // It writes its number and a line end as soon as programs can connect.
+        char c = 0;
+        while (c != '\n' && read(ends[0], &c, 1) == 1)
+            continue;
+        close(ends[0]);
+        if (c != '\n')
+            return Stop();
+        fName = name;
+        setenv("DISPLAY", fName.c_str(), true);
+    }
+
     pid_t fProcess = 0;
     std::string fName;
 };
