@@ -55,7 +55,8 @@ public:
     VArray<VDataError> FetchErrors(void* environment, void* connection, void* statement,
                                    long returnCode, long function) const;
 
-    // Shows the first error of a list in a message box; false when there is none.
+    // Shows the first error of a list in a dialog, where the person may choose not to see it again.
+    // False when there is none to show.
     static bool DisplayErrors(const VArray<VDataError>& errors);
 
 private:

@@ -12,3 +12,7 @@ constexpr int kNoConnectionText = 32763;
 constexpr int kNoQueryText = 32764;
 constexpr int kNoJDBCTablesText = 32765;
 constexpr int kNoTablesText = 32767;
+
+// The controls of VODBCERROR
+constexpr int kErrorText = 101;
+constexpr int kIgnoreError = 102;

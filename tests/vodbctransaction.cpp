@@ -38,23 +38,35 @@ TEST(VODBCDriver, KnowsTheFunctionsByNumberAndCallsThoseThatThereAre) {
     driver->UnreferenceEnvironment();
 }
 
-TEST(VODBCDriver, ShowsAnErrorAsAMessageBox) {
+TEST(VODBCDriver, ShowsErrorsUntilThePersonHasSeenEnough) {
     std::string shown;
+    bool ignores = false;
     testing_platform::AnswerDialogs([&](const testing_platform::ModalDialog& dialog) {
-        shown = dialog.caption + "|" + dialog.text;
-        return 0;
+        char text[500];
+        GetDlgItemText(dialog.window, 101, text, sizeof text);
+        shown = dialog.caption + "|" + text;
+        CheckDlgButton(dialog.window, 102, ignores);
+        return IDOK;
     });
     VArray<VDataError> errors;
     EXPECT_FALSE(VODBCDriver::DisplayErrors(errors));
-    errors = VDataError(SQL_ERROR, 11, true, "No such table.", "S0002", 1);
+    errors.SetCount(2);
+    EXPECT_FALSE(VODBCDriver::DisplayErrors(errors));
+    errors[1] = VDataError(SQL_ERROR, 11, true, "No such table.", "S0002", 1);
     EXPECT_TRUE(VODBCDriver::DisplayErrors(errors));
-    EXPECT_EQ(shown, "ODBC Error|The ODBC driver returned the following message:\r\n\r\n"
-                     "SQLExecDirect returned SQL_ERROR\r\n\r\n"
+    EXPECT_EQ(shown, "ODBC Error|SQLExecDirect returned SQL_ERROR\r\n\r\n"
                      " State S0002 Native Code 1\r\nNo such table.");
-    errors = VDataError(SQL_NO_DATA_FOUND, 59, true, "");
+    ignores = true;
+    EXPECT_TRUE(VODBCDriver::DisplayErrors(errors));
+    EXPECT_FALSE(VODBCDriver::DisplayErrors(errors));
+    errors[0] = VDataError(SQL_NO_DATA_FOUND, 59, true, "");
     EXPECT_TRUE(VODBCDriver::DisplayErrors(errors));
     EXPECT_TRUE(shown.starts_with("ODBC Warning|"));
+
+    // Nobody would end it here.
     testing_platform::AnswerDialogs(nullptr);
+    errors[0] = VDataError(SQL_SUCCESS_WITH_INFO, 59, true, "Cut off.");
+    EXPECT_TRUE(VODBCDriver::DisplayErrors(errors));
 }
 
 class VODBCTransactionTest : public VODBCTest {

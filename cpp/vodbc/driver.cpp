@@ -2,7 +2,6 @@
 
 #include "sqlext.h"
 #include "vvector.h"
-#include "winuser.h"
 
 namespace {
 
@@ -138,24 +137,6 @@ VArray<VDataError> VODBCDriver::FetchErrors(void* environment, void* connection,
             VDataError(returnCode, function, true, reinterpret_cast<const char*>(message),
                        reinterpret_cast<const char*>(state), native);
     }
-}
-
-bool VODBCDriver::DisplayErrors(const VArray<VDataError>& errors) {
-    for (const VDataError& error : errors) {
-        const auto code = static_cast<short>(error.GetErrorCode());
-        if (code == SQL_SUCCESS)
-            continue;
-        VString text;
-        text.Sprintf("The ODBC driver returned the following message:\r\n\r\n%s returned %s\r\n\r\n"
-                     " State %s Native Code %ld\r\n%s",
-                     GetAPIName(static_cast<int>(error.GetFunctionCode())).GetAnsiText(),
-                     GetRetcodeName(code).GetAnsiText(), error.GetSQLState().GetAnsiText(),
-                     error.GetNativeCode(), error.GetErrorMessage().GetAnsiText());
-        const bool isWarning = code == SQL_SUCCESS_WITH_INFO || code == SQL_NO_DATA_FOUND;
-        ::MessageBox(nullptr, text.GetAnsiText(), isWarning ? "ODBC Warning" : "ODBC Error", MB_OK);
-        return true;
-    }
-    return false;
 }
 
 bool VODBCErrors::Check(short returnCode, long function) {

@@ -440,6 +440,18 @@ constexpr int SM_MOUSEWHEELPRESENT = 75;
 
 // What the desktop leaves for windows, as a RECT.
 BOOL SystemParametersInfo(UINT action, UINT number, void* data, UINT changed);
+
+// The desktop that the process shows its windows on. Only its flags can be asked for: visible when
+// somebody sees the windows and can answer them.
+HANDLE GetProcessWindowStation();
+BOOL GetUserObjectInformation(HANDLE object, int what, void* data, DWORD size, DWORD* needed);
+constexpr int UOI_FLAGS = 1;
+struct USEROBJECTFLAGS {
+    BOOL fInherit;
+    BOOL fReserved;
+    DWORD dwFlags;
+};
+constexpr DWORD WSF_VISIBLE = 1;
 constexpr UINT SPI_GETWORKAREA = 48;
 
 // --- Rectangles ---

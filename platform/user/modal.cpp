@@ -4,7 +4,9 @@
 #include <mutex>
 #include <utility>
 
+#include "kernel/error.h"
 #include "screen/screen.h"
+#include "winuser.h"
 
 namespace {
 
@@ -40,4 +42,23 @@ bool platform::CanAnswer() {
 
 void platform::NoteInputOfTest() {
     hasInputOfTest = true;
+}
+
+static HANDLE const kStation = reinterpret_cast<HANDLE>(1);
+
+HANDLE GetProcessWindowStation() {
+    return kStation;
+}
+
+BOOL GetUserObjectInformation(HANDLE object, int what, void* data, DWORD size, DWORD* needed) {
+    if (object != kStation || what != UOI_FLAGS)
+        return platform::Fail(ERROR_INVALID_PARAMETER);
+    if (needed)
+        *needed = sizeof(USEROBJECTFLAGS);
+    if (size < sizeof(USEROBJECTFLAGS))
+        return platform::Fail(ERROR_INSUFFICIENT_BUFFER);
+    std::lock_guard lock(GetAnswerer().mutex);
+    const bool isVisible = GetAnswerer().answer || platform::CanAnswer();
+    *static_cast<USEROBJECTFLAGS*>(data) = {FALSE, FALSE, isVisible ? WSF_VISIBLE : 0};
+    return TRUE;
 }
