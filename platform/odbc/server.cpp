@@ -39,7 +39,9 @@ const ServerKind kKinds[] = {
      .readOnly = "set session transaction read only",
      .readWrite = "set session transaction read write",
      .emptyRow = " () values ()",
-     .keepsSavepoints = true},
+     .keepsSavepoints = true,
+     .lockError = 1205,
+     .warnsOfErrors = true},
     // What others show can only be read.
     {.product = ""},
 };
@@ -212,7 +214,9 @@ Failure Server::Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& di
                                            std::size(message), &length) < SQL_NO_DATA_FOUND &&
                       i < 10;
          ++i) {
-        const char* ours = isDead ? "08S01" : StateOf(AnsiFromWide(state));
+        const char* ours = isDead                                ? "08S01"
+                           : fKind && native == fKind->lockError ? "S1T00"
+                                                                 : StateOf(AnsiFromWide(state));
         if (std::string_view(ours) == "S1008" && !fWork.IsCancelled())
             diagnostics.Add("S1T00", "The time for the statement is over.", native);
         else

@@ -28,6 +28,10 @@ struct ServerKind {
     const char* exactly = nullptr;
     // Whether savepoints of programs last; a driver may end them with its own.
     bool keepsSavepoints = false;
+    // What the driver tells about a lock that was waited for too long, where the state doesn't say.
+    int32_t lockError = -1;
+    // Whether the driver takes some errors of a change for warnings.
+    bool warnsOfErrors = false;
     bool updatesReturnRows = false;
     // Whether a long value can be read of each row of those that came together.
     bool readsAnyRow = false;

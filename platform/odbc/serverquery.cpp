@@ -198,6 +198,8 @@ bool ServerQuery::Run(const std::vector<Value>& parameters, Diagnostics& diagnos
     fServer.SetRunning(fHandle);
     short result = manager.Execute(fHandle);
     fServer.SetRunning(nullptr);
+    if (result == SQL_SUCCESS_WITH_INFO && fColumns.empty() && fServer.GetKind().warnsOfErrors)
+        result = SQL_ERROR;
     if (!Check(result, diagnostics))
         return false;
     short count = 0;
@@ -231,7 +233,8 @@ void ServerQuery::BindColumns() {
                      : column.IsBinary()   ? SQL_C_BINARY
                                            : SQL_C_CHAR;
         field.size = SizeOf(column);
-        field.values.reset(new char[field.size * rows]);
+        // Some drivers fill only the first byte of a truth value.
+        field.values = std::make_unique<char[]>(field.size * rows);
         field.lengths.reset(new Manager::Length[rows]);
         manager.BindCol(fHandle, static_cast<uint16_t>(fFields.size()), field.type,
                         field.values.get(), static_cast<Manager::Length>(field.size),
