@@ -1,5 +1,6 @@
 #include "gdi/desktop.h"
 
+#include <map>
 #include <mutex>
 #include <strings.h>
 
@@ -10,12 +11,15 @@
 namespace platform {
 
 const Device& GetScreenDevice() {
-    static const auto& device = *[] {
-        constexpr SIZE kPixelsPerInch{96, 96};
-        const SIZE size = Screen::Get().GetSize();
-        return new Device{DT_RASDISPLAY, size, kPixelsPerInch, size, {}};
-    }();
-    return device;
+    constexpr SIZE kPixelsPerInch{96, 96};
+    const SIZE size = Screen::Get().GetSize();
+    // The person may change the size. Contexts keep the device that they were made for.
+    static std::mutex& mutex = *new std::mutex;
+    static auto& devices = *new std::map<std::pair<int, int>, Device>;
+    std::lock_guard lock(mutex);
+    return devices
+        .try_emplace({size.cx, size.cy}, Device{DT_RASDISPLAY, size, kPixelsPerInch, size, {}})
+        .first->second;
 }
 
 }  // namespace platform

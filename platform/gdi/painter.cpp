@@ -52,12 +52,6 @@ const uint32_t* Convert(const PixelSource& source, std::span<const uint32_t> pix
     return converted;
 }
 
-Ink MonochromeInk(Ink ink) {
-    ink.color = MonochromePixel(ink.color);
-    ink.background = MonochromePixel(ink.background);
-    return ink;
-}
-
 // Calls visit with the start and the length of each run of black pixels in a monochrome pattern.
 template <class Visit>
 void ForEachBlackRun(const Ink& ink, int y, int left, int right, Visit visit) {
@@ -87,8 +81,18 @@ Painter::Painter(Surface& surface, POINT origin, const Region& visible, const Re
         fBounds = Intersection(fBounds, clip->GetBounds());
 }
 
+Ink Painter::Adapt(Ink ink) const {
+    ink.origin.x -= fOrigin.x;
+    ink.origin.y -= fOrigin.y;
+    if (IsMonochrome()) {
+        ink.color = MonochromePixel(ink.color);
+        ink.background = MonochromePixel(ink.background);
+    }
+    return ink;
+}
+
 void Painter::Fill(std::span<const RECT> rectangles, const Ink& anyInk, Rop rop) const {
-    const Ink ink = IsMonochrome() ? MonochromeInk(anyInk) : anyInk;
+    const Ink ink = Adapt(anyInk);
     for (const RECT& rectangle : rectangles)
         ForEachVisible(rectangle, [&](const RECT& part) {
             if (!ink.pattern && rop == kPaintPattern) {
@@ -101,7 +105,7 @@ void Painter::Fill(std::span<const RECT> rectangles, const Ink& anyInk, Rop rop)
 }
 
 void Painter::Copy(const RECT& area, const PixelSource& source, const Ink& anyInk, Rop rop) const {
-    const Ink ink = IsMonochrome() ? MonochromeInk(anyInk) : anyInk;
+    const Ink ink = Adapt(anyInk);
     const Surface& pixels = source.pixels;
     const POINT origin = source.origin;
     const RECT within = Intersection(

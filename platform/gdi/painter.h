@@ -28,7 +28,8 @@ struct Ink {
     const Surface* pattern = nullptr;  // black and white in it stand for the two colours here when
     uint32_t background = 0;           // it is monochrome
     bool transparent = false;          // leaves the destination alone where such a pattern is white
-    POINT origin{};                    // of the pattern
+    POINT origin{};                    // of the pattern, from the corner of the surface: what one
+                                       // context inverts another one can put back
 };
 
 // Pixels to copy. Where only one side is monochrome, black and white stand for the two colours: of
@@ -78,6 +79,8 @@ public:
     void Copy(const RECT& area, const PixelSource& source, const Ink& ink, Rop rop) const;
 
 private:
+    // Ink for this surface, with the pattern's origin in the painter's coordinates.
+    Ink Adapt(Ink ink) const;
     void CombinePart(const RECT& part, const PixelSource* source, const Ink& ink, Rop rop) const;
 
     Surface& fSurface;

@@ -126,6 +126,37 @@ std::vector<COLORREF> ReadPixels(HWND window) {
     return pixels;
 }
 
+TEST(Windows, AreDrawnOnByScreenContextsToo) {
+    const HWND top = CreateWindowEx(
+        0, Register("screen", DefWindowProc, static_cast<HBRUSH>(GetStockObject(WHITE_BRUSH))), "",
+        WS_POPUP | WS_VISIBLE, 101, 100, 90, 60, nullptr, nullptr, nullptr, nullptr);
+    const HWND child = CreateWindowEx(0, "screen", "", WS_CHILD | WS_VISIBLE, 7, 12, 50, 40, top,
+                                      nullptr, nullptr, nullptr);
+    Settle();
+    const HDC inside = GetDC(child), screen = GetDC(nullptr);
+    auto isWhite = [&] {
+        for (int y = 0; y < 40; y++)
+            for (int x = 0; x < 50; x++)
+                if (GetPixel(inside, x, y) != RGB(255, 255, 255))
+                    return false;
+        return true;
+    };
+    EXPECT_TRUE(isWhite());
+    RECT mark{3, 4, 40, 31};
+    DrawFocusRect(inside, &mark);
+    EXPECT_FALSE(isWhite());
+    MapWindowPoints(child, nullptr, reinterpret_cast<POINT*>(&mark), 2);
+    DrawFocusRect(screen, &mark);
+    EXPECT_TRUE(isWhite());
+
+    SetPixel(screen, 101 + 7 + 20, 100 + 12 + 20, RGB(1, 2, 3));
+    EXPECT_EQ(GetPixel(inside, 20, 20), RGB(1, 2, 3));
+    EXPECT_EQ(GetPixel(screen, 101 + 7 + 20, 100 + 12 + 20), RGB(1, 2, 3));
+    ReleaseDC(child, inside);
+    ReleaseDC(nullptr, screen);
+    DestroyWindow(top);
+}
+
 TEST(Windows, ShowAfterAnyChangesWhatAFullRepaintShows) {
     const char* type = Register("filler", Fill);
     uint32_t seed = 1;
