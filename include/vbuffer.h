@@ -20,13 +20,19 @@ public:
     unsigned char* GetData() const { return fData; }
     unsigned long GetSize() const { return fSize; }
 
-    // Drops the bytes at the end.
-    void Shrink(unsigned long size) { fSize = size; }
+    // Changes the size, without touching the bytes; false when there is no room for it.
+    bool SetSize(unsigned long size) {
+        if (size > fRoom)
+            return false;
+        fSize = size;
+        return true;
+    }
 
 private:
     VBufferReference(unsigned long size, unsigned char* data, bool owns);
 
     unsigned long fSize;
+    const unsigned long fRoom;
     unsigned char* const fData;
     const bool fOwns;
 };

@@ -34,6 +34,22 @@ TEST(VBuffer, CopiesSharedBytesBeforeAChange) {
     EXPECT_EQ(TextOf(a), "abc");
 }
 
+TEST(VBuffer, GrowsByPieces) {
+    std::string text;
+    VBuffer buffer;
+    int moves = 0;
+    for (int i = 0; i < 2000; ++i) {
+        const unsigned char* before = buffer.GetBuffer();
+        const VBuffer copy = i % 500 ? VBuffer() : buffer;
+        buffer += Bytes(std::to_string(i).c_str());
+        moves += buffer.GetBuffer() != before;
+        EXPECT_EQ(TextOf(copy), i % 500 ? "" : text);
+        text += std::to_string(i);
+    }
+    EXPECT_EQ(TextOf(buffer), text);
+    EXPECT_LT(moves, 40);
+}
+
 TEST(VBuffer, GivesItsBytesByIndex) {
     VBuffer buffer = Bytes("abc");
     buffer[1] = buffer[2];

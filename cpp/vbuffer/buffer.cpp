@@ -97,21 +97,23 @@ unsigned char* VBuffer::Lock(unsigned long size) {
 
 bool VBuffer::GrowTo(unsigned long size) {
     size = std::max({size, GetSize(), 1ul});
-    if (fReference && !fReference->IsShared() && size == GetSize())
+    if (fReference && !fReference->IsShared() && fReference->SetSize(size))
         return true;
-    VBufferReference* made = VBufferReference::Allocate(size);
+    // Who grows a buffer often goes on with that. With room to spare not each piece copies all.
+    const unsigned long room = size > GetSize() ? std::max(size, GetSize() / 2 * 3) : size;
+    VBufferReference* made = VBufferReference::Allocate(room);
     if (!made)
         return false;
+    made->SetSize(size);
     if (fReference)
         std::memcpy(made->GetData(), GetBuffer(), GetSize());
     return Take(made);
 }
 
 bool VBuffer::ReallocateRef(unsigned long size) {
-    if (!fReference || fReference->IsShared() || size > GetSize())
-        return Take(VBufferReference::Allocate(size));
-    fReference->Shrink(size);
-    return true;
+    if (fReference && !fReference->IsShared() && fReference->SetSize(size))
+        return true;
+    return Take(VBufferReference::Allocate(size));
 }
 
 bool VBuffer::Concat(const VBuffer& other) {

@@ -3,7 +3,7 @@
 #include "vbuffer.h"
 
 VBufferReference::VBufferReference(unsigned long size, unsigned char* data, bool owns)
-    : fSize(size), fData(data), fOwns(owns) {
+    : fSize(size), fRoom(size), fData(data), fOwns(owns) {
     Reference();
 }
 
