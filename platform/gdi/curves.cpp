@@ -163,7 +163,7 @@ void AddBezier(Figure& figure, const POINT (&p)[4], bool asPixels) {
         figure.Add(std::span(pixels).subspan(1));
 }
 
-std::vector<RECT> FillRoundBox(const RoundBox& box) {
+std::vector<RECT> FillRoundBox(const RoundBox& box, const RECT& within) {
     const RECT& bounds = box.bounds;
     const SIZE size = SizeOf(bounds);
     if (size.cx <= 0 || size.cy <= 0)
@@ -172,7 +172,7 @@ std::vector<RECT> FillRoundBox(const RoundBox& box) {
     const int count = static_cast<int>(insets.size());
     std::vector<RECT> rows;
     auto add = [&](int inset, LONG top, LONG bottom) {
-        if (top < bottom)
+        if (top < bottom && top < within.bottom && bottom > within.top)
             rows.push_back({bounds.left + inset, top, bounds.right - inset, bottom});
     };
     for (int y = 0; y < count; ++y)
@@ -181,6 +181,37 @@ std::vector<RECT> FillRoundBox(const RoundBox& box) {
     for (int y = std::min(count, size.cy - count); y-- > 0;)
         add(insets[y], bounds.bottom - 1 - y, bounds.bottom - y);
     return rows;
+}
+
+std::vector<RECT> FrameRoundBox(const RoundBox& box, const RECT& within) {
+    const RECT& bounds = box.bounds;
+    const SIZE size = SizeOf(bounds);
+    if (size.cx <= 0 || size.cy <= 0)
+        return {};
+    const std::vector<int> insets = GetInsets(size, box.corner);
+    const int curved = std::min(static_cast<int>(insets.size()), (size.cy + 1) / 2);
+    std::vector<RECT> pixels;
+    // From one inset to another on the left, and the same on the right. Where they meet they are
+    // one.
+    auto add = [&](int first, int last, LONG top, LONG bottom) {
+        if (top >= bottom || top >= within.bottom || bottom <= within.top)
+            return;
+        if (2 * last + 2 >= size.cx) {
+            pixels.push_back({bounds.left + first, top, bounds.right - first, bottom});
+            return;
+        }
+        pixels.push_back({bounds.left + first, top, bounds.left + last + 1, bottom});
+        pixels.push_back({bounds.right - last - 1, top, bounds.right - first, bottom});
+    };
+    for (int y = 0; y < curved; ++y) {
+        const int last = y ? std::max(insets[y], insets[y - 1] - 1) : (size.cx - 1) / 2;
+        const LONG upper = bounds.top + y, lower = bounds.bottom - 1 - y;
+        add(insets[y], last, upper, upper + 1);
+        if (lower != upper)
+            add(insets[y], last, lower, lower + 1);
+    }
+    add(0, 0, bounds.top + curved, bounds.bottom - curved);
+    return pixels;
 }
 
 Figure OutlineOf(const RoundBox& box, bool asPixels) {

@@ -51,7 +51,9 @@ struct RoundBox {
     SIZE corner;
 };
 
-std::vector<RECT> FillRoundBox(const RoundBox& box);
+// Its pixels, and the outermost ones, each of them once. Rows outside of `within` are left out.
+std::vector<RECT> FillRoundBox(const RoundBox& box, const RECT& within);
+std::vector<RECT> FrameRoundBox(const RoundBox& box, const RECT& within);
 
 // Its outermost pixels, counterclockwise from the middle of the right side; or smooth lines through
 // the same places.

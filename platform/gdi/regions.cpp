@@ -19,12 +19,13 @@ HRGN CreateRectRgn(int left, int top, int right, int bottom) {
 
 HRGN CreateRoundRectRgn(int left, int top, int right, int bottom, int width, int height) {
     const RECT box = Limited(Ordered({left, top, right, bottom}));
-    return MakeRegion(Region(FillRoundBox({box, {std::abs(width), std::abs(height)}})));
+    return MakeRegion(Region(FillRoundBox({box, {std::abs(width), std::abs(height)}}, box)));
 }
 
 HRGN CreateEllipticRgn(int left, int top, int right, int bottom) {
     const RECT box = Limited(Ordered({left, top, right, bottom}));
-    return MakeRegion(Region(FillRoundBox({box, {box.right - box.left, box.bottom - box.top}})));
+    return MakeRegion(
+        Region(FillRoundBox({box, {box.right - box.left, box.bottom - box.top}}, box)));
 }
 
 HRGN CreatePolygonRgn(const POINT* points, int count, int mode) {

@@ -5,15 +5,14 @@
 namespace platform {
 namespace {
 
-// Draws the outline with the selected pen and fills the inside, which getInside tells for the rows
-// that matter, with the selected brush.
-template <class GetInside>
-bool DrawShape(DeviceContext& context, Path outline, GetInside getInside) {
-    if (context.DrawsFigures())
-        return context.Draw(outline, true);
-    return context.Paint(GetStrokeBounds(context, outline), [&](Painter& painter) {
+// Draws the outline with the selected pen and fills the inside with the selected brush. Both are
+// asked for by the rows that matter.
+template <class GetStroke, class GetInside>
+bool PaintShape(DeviceContext& context, const RECT& bounds, GetStroke getStroke,
+                GetInside getInside) {
+    return context.Paint(bounds, [&](Painter& painter) {
         const Rop rop = RopFromMixMode(context.state.mixMode);
-        const Stroke stroke = StrokePath(context, outline, painter.GetBounds());
+        const Stroke stroke = getStroke(painter.GetBounds());
         if (const Brush& brush = context.GetBrush(); !brush.IsNull()) {
             std::vector<RECT> inside = getInside(painter.GetBounds());
             if (NeedsDestination(rop)) {
@@ -28,6 +27,19 @@ bool DrawShape(DeviceContext& context, Path outline, GetInside getInside) {
         }
         PaintStroke(context, painter, stroke);
     });
+}
+
+template <class GetInside>
+bool DrawShape(DeviceContext& context, Path outline, GetInside getInside) {
+    if (context.DrawsFigures())
+        return context.Draw(outline, true);
+    auto getStroke = [&](const RECT& within) { return StrokePath(context, outline, within); };
+    return PaintShape(context, GetStrokeBounds(context, outline), getStroke, getInside);
+}
+
+bool IsRounded(const RoundBox& box) {
+    return std::min(box.corner.cx, box.bounds.right - box.bounds.left) > 1 &&
+           std::min(box.corner.cy, box.bounds.bottom - box.bounds.top) > 1;
 }
 
 // The rectangle on the device that a shape is drawn in. Without a pen it is a pixel smaller, and
@@ -77,11 +89,21 @@ bool call::RoundRectangle::Perform(DeviceContext& context) const {
     const RoundBox shape{GetShapeBounds(context, box),
                          {corners.right - corners.left, corners.bottom - corners.top}};
     const bool followsPixels = FollowsPixels(context);
+    const int style = context.GetPen().GetStyle();
+    auto fill = [&](const RECT& within) { return FillRoundBox(shape, within); };
+    if (followsPixels && IsRounded(shape) && DashesOf(style).empty()) {
+        // Without dashes nobody has to follow the outline, only to know its pixels.
+        auto getStroke = [&](const RECT& within) {
+            return style == PS_NULL ? Stroke() : Stroke{FrameRoundBox(shape, within), {}};
+        };
+        return PaintShape(context, shape.bounds, getStroke, fill);
+    }
     const Figure outline = OutlineOf(shape, followsPixels);
     const Path path{&outline, 1};
-    return DrawShape(context, path, [&](const RECT& within) {
-        return followsPixels ? FillRoundBox(shape) : FillPath(path, ALTERNATE, within);
-    });
+    if (followsPixels)
+        return DrawShape(context, path, fill);
+    return DrawShape(context, path,
+                     [&](const RECT& within) { return FillPath(path, ALTERNATE, within); });
 }
 
 bool call::Arc::Perform(DeviceContext& context) const {

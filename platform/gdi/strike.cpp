@@ -14,6 +14,11 @@
 namespace platform {
 namespace {
 
+// The pictures that all strikes have together, and how many there may be before those that nobody
+// uses any more are given up.
+std::atomic<size_t> pictureBytes;
+constexpr size_t kMostPictureBytes = 16 << 20;
+
 // Edges are drawn a little darker than they cover their pixels, or thin strokes would look pale.
 constexpr double kContrast = 1.2;
 
@@ -84,6 +89,7 @@ void CopyPicture(const FT_Bitmap& bitmap, Glyph& glyph) {
     glyph.height = static_cast<int>(bitmap.rows);
     glyph.pitch = (glyph.width + 3) & ~3;
     glyph.coverage = std::make_unique<uint8_t[]>(glyph.pitch * glyph.height);
+    pictureBytes += glyph.pitch * glyph.height;
     for (int y = 0; y < glyph.height; ++y) {
         const uint8_t* from = bitmap.buffer + y * bitmap.pitch;
         uint8_t* to = glyph.coverage.get() + y * glyph.pitch;
@@ -97,7 +103,8 @@ void CopyPicture(const FT_Bitmap& bitmap, Glyph& glyph) {
 }  // namespace
 
 Ref<const Strike> Strike::Get(const StrikeDescription& description) {
-    static auto& strikes = *new RecentObjects<const Strike, StrikeDescription>;
+    static auto& strikes = *new RecentObjects<const Strike, StrikeDescription>(
+        [] { return pictureBytes > kMostPictureBytes; });
     return strikes.Get(description);
 }
 
@@ -109,6 +116,14 @@ Strike::Strike(const StrikeDescription& description)
     FT_Activate_Size(fSize);
     FT_Set_Pixel_Sizes(fSize->face, std::clamp(description.width, 1, kLargestEm),
                        std::clamp(description.height, 1, kLargestEm));
+}
+
+Strike::Page::~Page() {
+    for (auto& each : glyphs)
+        if (const Glyph* glyph = each.load(std::memory_order_relaxed)) {
+            pictureBytes -= glyph->pitch * glyph->height;
+            delete glyph;
+        }
 }
 
 Strike::~Strike() {

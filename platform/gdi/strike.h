@@ -81,10 +81,7 @@ public:
 
 private:
     struct Page {
-        ~Page() {
-            for (auto& glyph : glyphs)
-                delete glyph.load(std::memory_order_relaxed);
-        }
+        ~Page();
         std::atomic<const Glyph*> glyphs[256] = {};
     };
 

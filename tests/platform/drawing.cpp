@@ -126,6 +126,7 @@ TEST(Shapes, ChangeEachPixelOnceWhenTheyMix) {
     const std::function<void(HDC)> shapes[] = {
         [](HDC dc) { Rectangle(dc, 4, 4, 30, 20); },
         [](HDC dc) { Ellipse(dc, 4, 4, 35, 20); },
+        [](HDC dc) { Ellipse(dc, 4, 4, 7, 20); },
         [](HDC dc) { RoundRect(dc, 4, 4, 35, 30, 9, 12); },
         [&](HDC dc) { Polygon(dc, corners, 3); },
         [](HDC dc) { Pie(dc, 4, 4, 35, 30, 40, 40, 0, 0); },
