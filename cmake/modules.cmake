@@ -6,7 +6,7 @@
 function(vantrel_module target)
     target_link_libraries(${target} PRIVATE VANRTL::startup VANRTL::platform)
     # Otherwise a shared object with a static object in an inline function would never be unloaded.
-    target_compile_options(${target} PRIVATE -fno-gnu-unique)
+    target_compile_options(${target} PRIVATE $<$<CXX_COMPILER_ID:GNU>:-fno-gnu-unique>)
 endfunction()
 
 # vantrel_resources(target file.rc ...): gives the target the resources that the files describe. They

@@ -20,6 +20,7 @@ public:
     VIcon(HICON handle, bool owns) { Create(handle, owns); }
     explicit VIcon(const VResourceID& id, HINSTANCE module = nullptr) { Create(id, module); }
     VIcon(const char* file, const VResourceID& index) { Create(file, index); }
+    VIcon(const char* file, int index) { Create(file, index); }
     VIcon(const char* file, bool monochrome, const VSize& size) { Create(file, monochrome, size); }
     explicit VIcon(VStockIcon stock) { Create(stock); }
     VIcon(const VBitmap& bitmap, VPoint hotSpot, bool color) { Create(bitmap, hotSpot, color); }
@@ -35,6 +36,7 @@ public:
     // From a program, a library or an ICO file, by a number that starts at 0. It is never
     // destroyed. In ICO files, each image counts, and those stored as PNG are left out.
     bool Create(const char* file, const VResourceID& index);
+    bool Create(const char* file, int index) { return Create(file, VResourceID(index)); }
 
     // From an ICO file. Without a width or height the icon has the size of the system's icons.
     bool Create(const char* file, bool monochrome, const VSize& size);

@@ -1,6 +1,8 @@
 // Loaded modules, and the system's shared memory blocks.
 #pragma once
 
+#include <concepts>
+
 #include "vforward.h"
 #include "vobject.h"
 #include "windef.h"
@@ -22,7 +24,10 @@ public:
     // Takes the place of the module that the object stands for, which stays loaded. A null name
     // means the program. As a data file, a module only offers its resources.
     bool Load(const char* name, bool asDataFile = false);
-    bool Load(HINSTANCE handle);
+    bool Load(std::same_as<HINSTANCE> auto handle) {
+        fHandle = handle;
+        return true;
+    }
     bool Load(const VModule& other);
 
     // The object stands for no module afterwards, even if the system refuses to free it. The
@@ -58,11 +63,17 @@ public:
     // A new block, or a handle that exists, which is freed at the end if the object owns it. The
     // result belongs to the caller; null when there is no memory or no handle.
     static VGlobalMemory* Allocate(unsigned long size, unsigned long flags);
-    static VGlobalMemory* Allocate(void* handle, bool owns);
+    static VGlobalMemory* Allocate(std::convertible_to<void*> auto handle, bool owns) {
+        return KeepIfValid(new VGlobalMemory(handle, owns));
+    }
 
     // The same, with the creator's reference when there is a handle.
     VGlobalMemory(unsigned long size, unsigned long flags);
-    VGlobalMemory(const void* handle, bool owns);
+    VGlobalMemory(std::convertible_to<const void*> auto handle, bool owns)
+        : fHandle(const_cast<void*>(static_cast<const void*>(handle))), fOwns(owns) {
+        if (fHandle)
+            Reference();
+    }
     VGlobalMemory(const VGlobalMemory&) = delete;
     ~VGlobalMemory() override;
 
@@ -78,6 +89,9 @@ public:
     HGLOBAL GetHandle() const { return fHandle; }
 
 private:
+    // An object without memory is of no use to callers.
+    static VGlobalMemory* KeepIfValid(VGlobalMemory* memory);
+
     const HGLOBAL fHandle;
     long fLockCount = 0;
     const bool fOwns;

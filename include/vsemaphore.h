@@ -1,6 +1,7 @@
 // Locks, all with one interface, so that a VSemaphoreLock can hold any of them for a scope.
 #pragma once
 
+#include <concepts>
 #include <memory>
 
 #include "vobject.h"
@@ -84,9 +85,9 @@ class VMutexSemaphore : public VSystemSemaphore {
     VCLASS(VMutexSemaphore, VBaseSemaphore)
 public:
     VMutexSemaphore() : VSystemSemaphore(nullptr, true) {}
-    VMutexSemaphore(const char* name, bool initiallyOwned);
-    VMutexSemaphore(std::nullptr_t, bool initiallyOwned);  // without a name
-    VMutexSemaphore(VSemaphoreHandle handle, bool owns) : VSystemSemaphore(handle, owns) {}
+    VMutexSemaphore(const char* name, bool initiallyOwned);  // null for one without a name
+    VMutexSemaphore(std::same_as<VSemaphoreHandle> auto handle, bool owns)
+        : VSystemSemaphore(handle, owns) {}
 
     // Both fail while there is a handle already.
     bool Create(const char* name, bool initiallyOwned);

@@ -54,7 +54,7 @@ TEST(VIcon, DestroysOnlyWhatItOwns) {
         bool survives;
     } cases[] = {
         {[] { return VIcon(VStockIcon::Hand); }, true},
-        {[] { return VIcon(kHand.c_str(), VResourceID(1)); }, true},
+        {[] { return VIcon(kHand.c_str(), 1); }, true},
         {[] { return VIcon(kHand.c_str(), false, VSize()); }, false},
         {[] { return VIcon(Squares(), VPoint(), false); }, false},
     };

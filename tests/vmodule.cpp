@@ -18,7 +18,8 @@ namespace {
 TEST(VModule, StandsForTheProgramWithoutAName) {
     VModule module;
     EXPECT_TRUE(module.GetName().GetNull());
-    EXPECT_TRUE(module.Load(nullptr, false));
+    EXPECT_TRUE(module.Load(nullptr));
+    EXPECT_TRUE(module.Load(NULL, false));
     EXPECT_EQ(module, VApplication::GetExecutableModule());
     EXPECT_EQ(module.GetHandle(), ::GetModuleHandle(nullptr));
     EXPECT_TRUE(std::string_view(module.GetName().GetAnsiText()).ends_with("\\test-vmodule"));
@@ -46,6 +47,14 @@ TEST(VModule, FreesItsModuleOnlyWhenAsked) {
     EXPECT_EQ(VModule::FindHandle("guest"), nullptr);
     EXPECT_EQ(second.GetHandle(), handle);
     EXPECT_FALSE(second.Unload());
+}
+
+// The system's loader knows it by this name; nothing else is installed with programs.
+TEST(VModule, LoadsTheSystemsLibrariesByTheirFullNames) {
+    VModule library;
+    ASSERT_TRUE(library.Load("libz.so.1"));
+    EXPECT_TRUE(library.FindProcedure("zlibVersion"));
+    EXPECT_TRUE(library.Unload());
 }
 
 TEST(VGlobalMemory, CountsItsLocks) {
@@ -78,6 +87,10 @@ TEST(VGlobalMemory, LeavesABlockOfSomebodyElseAsItWas) {
     EXPECT_EQ(::GlobalFlags(block) & GMEM_LOCKCOUNT, 0u);
     EXPECT_EQ(::GlobalFree(block), nullptr);
     EXPECT_EQ(VGlobalMemory::Allocate(nullptr, true), nullptr);
+    VGlobalMemory* const empty = VGlobalMemory::Allocate(0, GHND);
+    ASSERT_TRUE(empty);
+    EXPECT_EQ(empty->GetSize(), 0);
+    empty->Unreference();
 }
 
 }  // namespace

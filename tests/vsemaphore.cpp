@@ -93,7 +93,7 @@ TEST(VSemaphoreLock, ReleasesOnceAndHoldsNothingForNull) {
 }
 
 TEST(VMutexSemaphore, BelongsToOneThreadAndOutlivesIt) {
-    VMutexSemaphore mutex(nullptr, true);
+    VMutexSemaphore mutex(NULL, true);
     EXPECT_FALSE(mutex.Create(nullptr, false));  // has a handle already
     EXPECT_TRUE(mutex.Lock(0));
     EXPECT_TRUE(mutex.Release());

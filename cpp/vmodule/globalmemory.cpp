@@ -3,8 +3,7 @@
 #include "vmodule.h"
 #include "winbase.h"
 
-// An object without memory is of no use to callers.
-static VGlobalMemory* KeepIfValid(VGlobalMemory* memory) {
+VGlobalMemory* VGlobalMemory::KeepIfValid(VGlobalMemory* memory) {
     if (memory && memory->GetHandle())
         return memory;
     delete memory;
@@ -15,18 +14,8 @@ VGlobalMemory* VGlobalMemory::Allocate(unsigned long size, unsigned long flags) 
     return KeepIfValid(new VGlobalMemory(size, flags));
 }
 
-VGlobalMemory* VGlobalMemory::Allocate(void* handle, bool owns) {
-    return KeepIfValid(new VGlobalMemory(handle, owns));
-}
-
 VGlobalMemory::VGlobalMemory(unsigned long size, unsigned long flags)
     : VGlobalMemory(::GlobalAlloc(static_cast<UINT>(flags), size), true) {}
-
-VGlobalMemory::VGlobalMemory(const void* handle, bool owns)
-    : fHandle(const_cast<void*>(handle)), fOwns(owns) {
-    if (fHandle)
-        Reference();
-}
 
 VGlobalMemory::~VGlobalMemory() {
     while (fLockCount-- > 0)

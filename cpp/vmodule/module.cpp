@@ -17,11 +17,6 @@ bool VModule::Load(const char* name, bool asDataFile) {
     return fHandle;
 }
 
-bool VModule::Load(HINSTANCE handle) {
-    fHandle = handle;
-    return true;
-}
-
 bool VModule::Load(const VModule& other) {
     return Load(other.fHandle);
 }

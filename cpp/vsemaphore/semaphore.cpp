@@ -35,9 +35,6 @@ VMutexSemaphore::VMutexSemaphore(const char* name, bool initiallyOwned) : VMutex
     Create(name, initiallyOwned);
 }
 
-VMutexSemaphore::VMutexSemaphore(std::nullptr_t, bool initiallyOwned)
-    : VMutexSemaphore(static_cast<const char*>(nullptr), initiallyOwned) {}
-
 bool VMutexSemaphore::Create(const char* name, bool initiallyOwned) {
     return !fHandle && Own(::CreateMutex(nullptr, initiallyOwned, name));
 }

@@ -8,7 +8,7 @@ struct MODULE_START {
     const void* address;  // anything in the module
     const unsigned char* resources;
     const unsigned char* resourcesEnd;
-    BOOL (*main)(HINSTANCE module, DWORD reason, void* reserved);  // its DllMain; null without one
+    BOOL (*main)(HINSTANCE module, DWORD reason, void* reserved);  // its DllMain
 };
 
 #pragma GCC visibility push(default)

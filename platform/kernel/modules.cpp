@@ -135,7 +135,7 @@ std::string FindFile(const std::string& name) {
         if (length && length < sizeof path)
             return HostPath(path);
     }
-    return "lib" + base + ".so";
+    return name.find(".so") == name.npos ? "lib" + base + ".so" : name;
 }
 
 // Whether the calling thread is in LoadLibrary or FreeLibrary.

@@ -7,6 +7,7 @@
 #include <dirent.h>
 #include <filesystem>
 #include <memory>
+#include <pthread.h>
 #include <pwd.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -117,11 +118,26 @@ std::string SettingsFolder() {
 
 using namespace platform;
 
+// A buffer of the calling thread. A thread-local array would take so much of the room that the
+// system's loader keeps for such data that programs couldn't load the library later on.
+static char* GetThreadBuffer() {
+    static const pthread_key_t key = [] {
+        pthread_key_t made = 0;
+        pthread_key_create(&made, std::free);
+        return made;
+    }();
+    void* buffer = pthread_getspecific(key);
+    if (!buffer) {
+        buffer = std::malloc(PATH_MAX);
+        pthread_setspecific(key, buffer);
+    }
+    return static_cast<char*>(buffer);
+}
+
 const char* GetHostPath(const char* path) {
-    // A plain array, so that it serves until the very end of the thread.
-    static thread_local char buffer[PATH_MAX];
-    std::string host = HostPath(path ? path : "");
-    if (host.size() >= sizeof buffer)
+    const std::string host = HostPath(path ? path : "");
+    char* buffer = GetThreadBuffer();
+    if (!buffer || host.size() >= PATH_MAX)
         return Fail(ERROR_INVALID_NAME, "");
     return std::strcpy(buffer, host.c_str());
 }

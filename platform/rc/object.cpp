@@ -29,14 +29,16 @@ std::string MakeObjectFile(std::string_view resources) {
     constexpr std::string_view names(kNames, sizeof kNames);
     const Section sections[] = {
         {"", SHT_NULL, 0, ""},
-        {"vresources", SHT_PROGBITS, SHF_ALLOC, resources},
+        // Nothing refers to it, which some linkers take for a reason to leave it out.
+        {"vresources", SHT_PROGBITS, SHF_ALLOC | SHF_GNU_RETAIN, resources},
         {".note.GNU-stack", SHT_PROGBITS, 0, ""},  // nothing here needs an executable stack
         {".shstrtab", SHT_STRTAB, 0, names},
     };
 
     Bytes file;
     Elf64_Ehdr header = {
-        .e_ident = {ELFMAG0, ELFMAG1, ELFMAG2, ELFMAG3, ELFCLASS64, ELFDATA2LSB, EV_CURRENT},
+        .e_ident = {ELFMAG0, ELFMAG1, ELFMAG2, ELFMAG3, ELFCLASS64, ELFDATA2LSB, EV_CURRENT,
+                    ELFOSABI_GNU},
         .e_type = ET_REL,
         .e_machine = kMachine,
         .e_version = EV_CURRENT,

@@ -6,12 +6,16 @@
 
 // These are the module's own, if it has them. The linker marks where the resources begin and end.
 extern "C" {
-[[gnu::weak]] BOOL DllMain(HINSTANCE, DWORD, void*);
 [[gnu::weak, gnu::visibility("hidden")]] extern const unsigned char __start_vresources[];
 [[gnu::weak, gnu::visibility("hidden")]] extern const unsigned char __stop_vresources[];
 
 // By this name the linker finds the file in its library.
 [[gnu::visibility("hidden")]] char vantrel_startup;
+}
+
+// For modules without their own. Not every linker can make a null of what is missing.
+[[gnu::weak]] BOOL DllMain(HINSTANCE, DWORD, void*) {
+    return TRUE;
 }
 
 namespace {

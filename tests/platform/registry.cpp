@@ -4,6 +4,7 @@
 #include <fstream>
 #include <gtest/gtest.h>
 #include <spawn.h>
+#include <sqlite3.h>
 #include <string>
 #include <sys/wait.h>
 #include <thread>
@@ -145,7 +146,37 @@ TEST(Registry, LeavesDamagedFilesAndItselfAlone) {
     std::ofstream(file) << garbage;
     EXPECT_EQ(RegRestoreKey(key, file.c_str(), 0), ERROR_REGISTRY_CORRUPT);
     EXPECT_EQ(std::filesystem::file_size(file), garbage.size());
+
+    std::filesystem::resize_file(file, 0);
+    EXPECT_EQ(RegRestoreKey(key, file.c_str(), 0), ERROR_REGISTRY_CORRUPT);
+    EXPECT_EQ(std::filesystem::file_size(file), 0) << "nothing is made of it";
+    sqlite3* other;
+    sqlite3_open(file.c_str(), &other);
+    sqlite3_exec(other, "CREATE TABLE orders (id); PRAGMA user_version = 1", nullptr, nullptr,
+                 nullptr);
+    sqlite3_close(other);
+    const auto size = std::filesystem::file_size(file);
+    EXPECT_EQ(RegRestoreKey(key, file.c_str(), 0), ERROR_REGISTRY_CORRUPT);
+    EXPECT_EQ(std::filesystem::file_size(file), size);
     EXPECT_EQ(Get(key, "Value"), "kept");
+}
+
+TEST(Registry, ServesAChildThatGoesOnAfterAFork) {
+    HKEY key = Create(HKEY_CURRENT_USER, "Forked");
+    auto write = [key](const char* name) {
+        for (int i = 0; i < 200; ++i)
+            if (Set(key, name, std::to_string(i)) != ERROR_SUCCESS)
+                return false;
+        return true;
+    };
+    const pid_t child = fork();
+    if (child == 0)
+        _exit(write("Child") ? 0 : 1);
+    EXPECT_TRUE(write("Parent"));
+    int status = -1;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(Get(key, "Child") + Get(key, "Parent"), "199199");
 }
 
 TEST(Registry, TakesNamesWithABackslashAsTrailByte) {
