@@ -1,4 +1,8 @@
 // Bitmaps: pictures that are drawn on canvases and shown by controls. They are passed by value.
+//
+//     VBitmap photograph("C:\\pictures\\house.bmp", false);  // a BMP file, in its colours
+//     VBitmap logo(VResourceID("LOGO"));                    // LOGO BITMAP "logo.bmp" in resources
+//     canvas.DrawBitmap(logo, VRect(10, 10, 0, 0), false, SRCCOPY);
 #pragma once
 
 #include "vforward.h"

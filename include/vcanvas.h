@@ -134,16 +134,19 @@ public:
     bool SetDrawPosition(const VPoint& point);
     VPoint GetDrawPosition() const;
 
-    // With a result, these only measure the text and fill in where it would be. Extra spacing comes
-    // after each character.
+    // With a result, nothing is drawn: the text is measured, and the result tells where it would
+    // be. Extra spacing comes after each character.
     bool DrawText(const VPoint& point, const char* text, int length = -1, VRect* result = nullptr,
                   int extraSpacing = 0);
+    // The same at the draw position: with a result, it only measures.
     bool DrawText(const char* text, int length = -1, VRect* result = nullptr, int extraSpacing = 0);
-    // Lays the text out in a rectangle, by DT_ flags.
+    // Lays the text out in a rectangle, by the DT_ flags of winuser.h. With a result, it only
+    // measures, and the result is the rectangle as large as the text needs it.
     bool DrawText(const VRect& rect, const char* text, int length, unsigned long flags,
                   VRect* result = nullptr);
-    // With ETO_ options. The spacing holds how far each character reaches; where it is too short,
-    // the font decides. When measuring, it receives where each character ends.
+    // With the ETO_ options of wingdi.h. The spacing holds how far each character reaches; where it
+    // is too short, the font decides. With a result, it only measures, and the spacing receives
+    // where each character ends.
     bool DrawText(const VPoint& point, const char* text, int length, unsigned int options,
                   VRect clip, VArray<int>* spacing, VRect* result = nullptr);
 
@@ -246,8 +249,17 @@ private:
     const VWindow* fWindow = nullptr;
 };
 
-// Prints documents, page by page. Copies share the document; it ends with the last of them, or when
-// that is used for something else.
+// Prints documents, page by page. The printer's driver is "WINSPOOL", and its device "PDF": each
+// document becomes a PDF file, in the folder PDF of the person's own unless it tells another.
+//
+//     VPrinterCanvas printer("WINSPOOL", "PDF", nullptr);
+//     if (printer.StartDocument("Invoice 17") && printer.StartPage()) {
+//         printer.DrawText(VPoint(600, 600), "Invoice 17");  // an inch from the corner
+//         printer.EndDocument();
+//     }
+//
+// Copies share the document; it ends with the last of them, or when that is used for something
+// else.
 class VPrinterCanvas : public VCanvas {
     VCLASS(VPrinterCanvas, VCanvas)
 public:
@@ -260,7 +272,8 @@ public:
         return *this;
     }
 
-    // Ends an open document first. Without an output file the printer decides where it goes.
+    // Ends an open document first. Without an output file the printer decides where it goes. When
+    // it fails, the thread's error code tells why.
     bool StartDocument(const char* name = nullptr, const char* output = nullptr);
     // Ends an open page first. A new page has the context's first objects and modes, or with
     // keepState those that are in force now.

@@ -276,6 +276,14 @@ TEST_F(VPrinterCanvasTest, KeepsItsStateOnANewPageWhenAsked) {
     EXPECT_FALSE(VPrinterCanvas().AbortDocument());
 }
 
+TEST_F(VPrinterCanvasTest, TellsWhyADocumentCannotStart) {
+    ::SetLastError(0);
+    EXPECT_FALSE(canvas.StartDocument("Invoice", "missing/invoice.pdf"));
+    EXPECT_EQ(::GetLastError(), ERROR_PATH_NOT_FOUND);
+    EXPECT_FALSE(VPrinterCanvas().StartDocument("Invoice", kFile));
+    EXPECT_EQ(::GetLastError(), ERROR_INVALID_HANDLE);
+}
+
 TEST(VInfoCanvas, TellsAboutTheScreen) {
     VInfoCanvas screen("DISPLAY", nullptr, nullptr);
     EXPECT_EQ(screen.QueryCapability(LOGPIXELSY), 96);

@@ -1,11 +1,11 @@
 #include "vcanvas.h"
 #include "vcanvas/reference.h"
+#include "winbase.h"
+#include "winerror.h"
 
 bool VCanvasReference::StartDocument(const char* name, const char* output) {
     if (fJob.id)
         EndDocument();
-    if (!dc)
-        return false;
     const DOCINFO document{
         .cbSize = sizeof document, .lpszDocName = name ? name : "Document", .lpszOutput = output};
     fJob.id = std::max(::StartDoc(dc, &document), 0);
@@ -57,6 +57,8 @@ bool VPrinterCanvas::Create(const VPrinterCanvas& other) {
 }
 
 bool VPrinterCanvas::StartDocument(const char* name, const char* output) {
+    if (!fReference)
+        ::SetLastError(ERROR_INVALID_HANDLE);
     return fReference && fReference->StartDocument(name, output);
 }
 
