@@ -8,6 +8,7 @@
 #include <random>
 #include <string>
 #include <thread>
+#include <utility>
 #include <vector>
 
 #include "vmodule.h"
@@ -88,6 +89,28 @@ TEST_F(VEventGeneratorTest, FindsAndRemovesHandlers) {
     EXPECT_FALSE(generator.HasEventHandler(ClickEvent));
     EXPECT_TRUE(generator.RemoveAllEventHandlers());
     EXPECT_FALSE(generator.HasEventHandler(CloseEvent));
+}
+
+// Programs keep what FindEvent found, and call it from handlers, too.
+TEST_F(VEventGeneratorTest, SkipsAHandlerThatWasRemovedDuringTheEvent) {
+    struct Remover : VObject {
+        bool Remove(VObject*, VEventData*) {
+            if (std::exchange(isDone, true))
+                return false;
+            test.generator.RemoveEventHandler(ClickEvent, &test.listener, &Listener::Listen);
+            test.generator.FastCallEventHandler(found, &test.generator);
+            return false;
+        }
+        explicit Remover(VEventGeneratorTest& test) : test(test) {}
+        VEventGeneratorTest& test;
+        decltype(generator.FindEvent(0)) found = nullptr;
+        bool isDone = false;
+    } remover(*this);
+    Add("removed", 0);
+    remover.found = generator.FindEvent(ClickEvent);
+    Add("kept", 1);
+    generator.SetEventHandler(ClickEvent, &remover, &Remover::Remove);
+    EXPECT_EQ(Fire(), "kept0 kept1 ");
 }
 
 TEST_F(VEventGeneratorTest, InstallsTablesOfHandlers) {

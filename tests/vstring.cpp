@@ -1,5 +1,6 @@
 #include "vstring.h"
 
+#include <atomic>
 #include <climits>
 #include <gtest/gtest.h>
 #include <random>
@@ -352,6 +353,25 @@ TEST(VString, KeepsReleasedTextsForReuse) {
     EXPECT_TRUE(VString::SetCacheSize(0));
     EXPECT_EQ(count(), 0);
     VString("d");
+}
+
+TEST(VString, MayKeepReleasedTextsFromAnyMomentOn) {
+    std::atomic<bool> isOver = false;
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 3; ++i)
+        threads.emplace_back([&] {
+            for (int number = 0; !isOver; ++number) {
+                VString text(std::to_string(number).c_str());
+                const VString copy = text;
+                text += "x";
+                EXPECT_EQ(text, (copy + "x").GetAnsiText());
+            }
+        });
+    for (int i = 0; i < 2000; ++i)
+        VString::SetCacheSize(i % 2 * 100);
+    isOver = true;
+    for (std::thread& thread : threads)
+        thread.join();
 }
 
 // Joins items, with "-" for null ones.

@@ -1,5 +1,7 @@
 #include "vvector.h"
 
+#include <algorithm>
+#include <cstdlib>
 #include <gtest/gtest.h>
 #include <string>
 #include <thread>
@@ -154,6 +156,26 @@ TEST_F(VVectorTest, SortsSearchesAndWalks) {
     auto stopAtSecond = [](const VObject*, void* calls) { return ++*static_cast<int*>(calls) < 2; };
     vector.DoIterate(stopAtSecond, &calls);
     EXPECT_EQ(calls, 2);
+}
+
+// Programs shuffle by it, and some compare wrongly.
+TEST_F(VVectorTest, KeepsAllElementsWhenTheirComparisonContradictsItself) {
+    std::vector<Item*> items;
+    for (int i = 0; i < 500; ++i) {
+        items.push_back(new Item(i));
+        vector.Append(items.back());
+    }
+    for (auto compare : {+[](const void*, const void*) { return -1; },
+                         +[](const void*, const void*) { return std::rand() % 3 - 1; }}) {
+        vector.DoSort(compare);
+        std::vector<Item*> sorted;
+        for (Item* item : vector)
+            sorted.push_back(item);
+        std::ranges::sort(sorted, {}, &Item::number);
+        EXPECT_EQ(sorted, items);
+    }
+    for (Item* item : items)
+        delete item;
 }
 
 TEST(VMTVector, IsSharedByThreads) {

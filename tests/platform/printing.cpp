@@ -1,5 +1,6 @@
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
 #include <sstream>
 #include <string>
 
@@ -103,6 +104,28 @@ TEST_F(Printing, GoesIntoAFolderWithoutAName) {
         EXPECT_GT(EndDoc(dc), 0) << "ends the page, too";
         EXPECT_TRUE(exists(folder / expected));
     }
+}
+
+TEST_F(Printing, ReplacesAFileOnlyByAWholeDocument) {
+    std::ofstream(kFile) << "the last one";
+    auto read = [] {
+        std::string text;
+        std::getline(std::ifstream(kFile), text);
+        return text;
+    };
+    EXPECT_GT(Start(kFile), 0);
+    EXPECT_LE(EndDoc(dc), 0) << "without a page";
+    EXPECT_EQ(read(), "the last one");
+    for (auto end : {AbortDoc, EndDoc}) {
+        EXPECT_GT(Start(kFile), 0);
+        EXPECT_GT(StartPage(dc), 0);
+        EXPECT_GT(EndPage(dc), 0);
+        EXPECT_EQ(read(), "the last one");
+        EXPECT_GT(end(dc), 0);
+    }
+    EXPECT_TRUE(read().starts_with("%PDF"));
+    for (auto& entry : std::filesystem::directory_iterator("."))
+        EXPECT_FALSE(entry.path().filename().string().starts_with("printed.pdf.")) << entry;
 }
 
 TEST_F(Printing, FailsOutOfOrder) {

@@ -1,4 +1,5 @@
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <string>
@@ -58,6 +59,14 @@ TEST(Processes, FailToStartInTheCall) {
     EXPECT_FALSE(Child("/etc/passwd").isStarted);
     EXPECT_EQ(GetLastError(), ERROR_ACCESS_DENIED);
     EXPECT_FALSE(Child("").isStarted);
+}
+
+TEST(Processes, AreNotLookedForAmongData) {
+    std::filesystem::current_path(getenv("HOME"));
+    std::ofstream("true") << "just a text";
+    std::filesystem::create_directory("false");
+    EXPECT_EQ(Child("true").WaitForExitCode(), 0);
+    EXPECT_EQ(Child("false").WaitForExitCode(), 1);
 }
 
 TEST(Processes, ReturnExitCodesOf32Bits) {
