@@ -748,6 +748,33 @@ TEST_P(VODBCTargetTest, KeepWhatIsTypedWhenOthersDeleteTheRow) {
     EXPECT_EQ(name.text, "b");
 }
 
+TEST_P(VODBCTargetTest, ForgetTheCellsThatWereChangedInACancelledRow) {
+    Table table(query);
+    query.Open();
+    query.MoveFirst();
+    table.target.SetColumnChanged(0, true);
+    table.target.SetDataChanged(true);
+    EXPECT_TRUE(query.CancelUpdate());
+    EXPECT_FALSE(table.target.GetColumnChanged(0));
+}
+
+TEST_P(VODBCTargetTest, KeepShowingTheRowWhileOthersLockTheTable) {
+    Box id(query, "id");
+    Table table(query);
+    query.SetQueryTimeout(1);
+    query.Open();
+    query.MoveFirst();
+    outsider.Run("begin exclusive");
+    EXPECT_FALSE(query.Refresh());
+    EXPECT_EQ(id.text, "1");
+    EXPECT_FALSE(query.FetchLast());
+    EXPECT_EQ(id.text, "1");
+    EXPECT_EQ(table.rows, "1a 2b 3c 4d ");
+    outsider.Run("commit");
+    EXPECT_TRUE(query.MoveNext());
+    EXPECT_EQ(id.text, "2");
+}
+
 TEST_P(VODBCTargetTest, LoadTheRowsOfATable) {
     Table all(query), window(query, 2);
     ASSERT_TRUE(query.Open());

@@ -98,6 +98,10 @@ bool VDataTargetTable::HasColumn(short position) const {
 bool VDataTargetTable::DataAvailable(VDataAvailableEventData* data) {
     if (!data)
         return false;
+    // What was changed in a row that was cancelled or left is nothing to write to the next one.
+    if (data->Reason == VDataReason::RowAvailable || data->Reason == VDataReason::NoRow)
+        for (short i = 0; i < fColumns.GetCount(); ++i)
+            fChanged[i] = false;
     if (data->Reason == VDataReason::LoadBegins) {
         fTopRow = std::max(fTopRow - fDeleted, 1);
         fBottomRow = fTopRow + fKeptRows - 1;

@@ -55,6 +55,8 @@ public:
 
     // Ends what is known of it. Values that others have been given stay as they are.
     void LeaveRow();
+    // Only the latter: the memory is about to change.
+    void ReleaseBoundValue();
 
     VDataValue readValue;  // of a column that isn't bound, once somebody has asked for it
     bool isRead = false;
@@ -65,7 +67,6 @@ public:
 private:
     int32_t ChooseSize(int32_t wanted, const Limits& limits) const;
     void PointTo(int32_t row);
-    void ReleaseBoundValue();
 
     int fValueType = VDataType::Null;
     int32_t fSize = 0;

@@ -81,11 +81,16 @@ short VODBCQuery::FetchRowset(VDSMoveType type, int32_t offset, bool events) {
     if (!IsOpen())
         return SQL_ERROR;
     BindReadColumns();
-    LeaveRow();
+    for (VODBCQueryColumnInfo* column : fColumnInfo)
+        column->ReleaseBoundValue();
     fRowStatus.resize(fRowsetSize);
     uint32_t rows = 0;
     const short result = CallFetch(type, offset, rows);
-    fFetches += result != SQL_ERROR;
+    fPositionedIndex = -1;
+    if (result != SQL_ERROR) {
+        ++fFetches;
+        LeaveRow();
+    }
     const bool isFetched = Check(result, fDriver->SQLExtendedFetch.GetNumber());
     if (!IsOpen())
         return SQL_ERROR;

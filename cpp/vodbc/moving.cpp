@@ -150,11 +150,13 @@ bool VODBCQuery::Refresh() {
     const int fetchesBefore = fFetches;
     CountFromStart();
     const int32_t row = IsOnRow() ? fCurrentRow : 1;
-    LeaveRowset(true, false);
+    fIsRowsetOld = true;
     fLastRow = -1;
-    fState |= LoadsTargets;
     CallEvent(BeginMoveCursorEvent);
+    // A fetch that fails, as others may have locked the table, leaves the query on its row.
     const bool isFound = (GoTo(VDSMoveType::Absolute, row, true) && SkipDeletedRows(false, true)) ||
-                         (GoToLast(true) && SkipDeletedRows(true, true));
+                         (!IsOnRow() && GoToLast(true) && SkipDeletedRows(true, true));
+    if (isFound || !IsOnRow())
+        fState |= LoadsTargets;
     return FinishMove(operation, isFound, true, true, fetchesBefore);
 }

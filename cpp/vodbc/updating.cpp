@@ -152,6 +152,7 @@ bool VODBCQuery::PerformCursorUpdate(const VString& sql, const Changes& changes)
 bool VODBCQuery::RunStatement(const VString& sql, const Changes& values) {
     VODBCQuery statement(nullptr);
     statement.Create(fTransaction);
+    statement.SetQueryTimeout(GetQueryTimeout());
     for (size_t i = 0; i < values.size(); ++i)
         statement.SetParameter(static_cast<short>(i + 1), values[i].value,
                                values[i].column->GetType(), VQueryParameterType::Input, 0);
@@ -178,8 +179,12 @@ bool VODBCQuery::Delete(bool events, bool notify) {
     if (!IsOnRow())
         return false;
     const VQueryUpdatePolicy policy = ChooseUpdatePolicy(fUpdatePolicy);
-    if (policy == VQueryUpdatePolicy::Application)
-        return isTaken && data.Handled;
+    if (policy == VQueryUpdatePolicy::Application) {
+        const bool isDone = isTaken && data.Handled;
+        if (isDone && fAutoRefresh)
+            Refresh();
+        return isDone;
+    }
     if (isTaken && (data.Cancel || !data.Perform))
         return false;
     if (fIsRowDeleted || fRowStatus[fRowsetIndex] == SQL_ROW_DELETED)

@@ -16,7 +16,7 @@ RETCODE Statement::Fetch(UWORD direction, SDWORD offset, UDWORD* rows, UWORD* st
 RETCODE Statement::FetchNext() {
     if (!fCursor)
         return fDiagnostics.Fail("24000", "The statement has no open cursor.");
-    UWORD status;
+    UWORD status = SQL_ROW_NOROW;
     RETCODE result;
     do
         result = MoveRowset(SQL_FETCH_NEXT, 0, 1, nullptr, &status);
@@ -31,6 +31,8 @@ RETCODE Statement::MoveRowset(UWORD direction, SDWORD offset, uint32_t size, UDW
     fCurrent = 0;
     fStatus = status;
     RETCODE result = fCursor->Move(direction, offset, size, fOptions.retrieveData, fDiagnostics);
+    if (result == SQL_ERROR)
+        return result;  // the program still has the rows from before
     uint32_t count = result == SQL_SUCCESS ? fCursor->GetRowCount() : 0;
     if (rows)
         *rows = count;
