@@ -226,7 +226,7 @@ int DrawText(HDC dc, const char* text, int length, RECT* rectangle, UINT format)
     int align = context->state.textAlign;
     if (align)
         context->Do(call::Set{&State::textAlign, int{TA_LEFT}});
-    WideText wide(text, length < 0 ? strlen(text) : length);
+    WideText wide(*context, text, length < 0 ? strlen(text) : length);
     int height = TextBox(*context, wide, format).Draw(*rectangle);
     if (align)
         context->Do(call::Set{&State::textAlign, align});

@@ -169,15 +169,35 @@ void DrawGlyphs(const Painter& painter, const DeviceContext& context, const Plac
     });
 }
 
+// Fonts for certain letters, and the code page that has these. All others, and those for western
+// ones, which fonts are unless somebody says more, take the ANSI code page.
+constexpr struct CharSet {
+    BYTE charSet;
+    UINT codePage;
+} kCharSets[] = {
+    {ANSI_CHARSET, 1252},       {SHIFTJIS_CHARSET, 932},    {GREEK_CHARSET, 1253},
+    {TURKISH_CHARSET, 1254},    {VIETNAMESE_CHARSET, 1258}, {HEBREW_CHARSET, 1255},
+    {ARABIC_CHARSET, 1256},     {BALTIC_CHARSET, 1257},     {RUSSIAN_CHARSET, 1251},
+    {EASTEUROPE_CHARSET, 1250}, {THAI_CHARSET, 874},
+};
+
+const CodePage& PageOf(const DeviceContext& context) {
+    const BYTE charSet = context.GetFont().GetDescription().lfCharSet;
+    for (const auto& known : kCharSets)
+        if (charSet != ANSI_CHARSET && charSet == known.charSet)
+            return *CodePage::Find(known.codePage);
+    return CodePage::Ansi();
+}
+
 }  // namespace
 
-WideText::WideText(const char* text, size_t length) {
+WideText::WideText(const DeviceContext& context, const char* text, size_t length) {
     char16_t* out = fShort;
     if (length > std::size(fShort)) {
         fLong.resize(length);
         out = fLong.data();
     }
-    fText = {out, CodePage::Ansi().ToWide(text, length, out)};
+    fText = {out, PageOf(context).ToWide(text, length, out)};
 }
 
 TextLine::TextLine(const DeviceContext& context, std::u16string_view text,
@@ -282,7 +302,10 @@ BOOL ExtTextOut(HDC dc, int x, int y, UINT options, const RECT* rectangle, const
                 UINT length, const int* distances) {
     if ((!text && length) || length > INT_MAX)
         return Fail(ERROR_INVALID_PARAMETER);
-    WideText wide(text, length);
+    Ref<DeviceContext> context = FromHandle<DeviceContext>(dc);
+    if (!context)
+        return FALSE;
+    WideText wide(*context, text, length);
     std::u16string_view characters = wide;
     std::span<const int> each;
     std::vector<int> joined;
@@ -293,7 +316,7 @@ BOOL ExtTextOut(HDC dc, int x, int y, UINT options, const RECT* rectangle, const
         const char* end = text + length;
         for (const char* next = text; next < end;) {
             const char* first = next;
-            CodePage::Ansi().Next(next, end);
+            PageOf(*context).Next(next, end);
             joined.push_back(
                 std::accumulate(distances + (first - text), distances + (next - text), 0));
         }
@@ -320,11 +343,12 @@ BOOL GetTextExtentExPoint(HDC dc, const char* text, int length, int width, int* 
     if (!size || length < 0 || (!text && length))
         return Fail(ERROR_INVALID_PARAMETER);
 
-    WideText wide(text, length);
+    WideText wide(*context, text, length);
     TextLine line(*context, wide);
     int fitting = 0;
     const char* byte = text;  // the first one whose end isn't known
     const char* next = text;
+    const CodePage& page = PageOf(*context);
     auto end = [&](int offset) {
         int logical = line.ToLogical(offset);
         for (; byte < next; ++byte) {
@@ -336,7 +360,7 @@ BOOL GetTextExtentExPoint(HDC dc, const char* text, int length, int width, int* 
     };
     int whole = line.Walk([&](char16_t, int offset) {
         end(offset);
-        CodePage::Ansi().Next(next, text + length);
+        page.Next(next, text + length);
     });
     end(whole);
 
@@ -381,7 +405,8 @@ BOOL GetTextMetrics(HDC dc, TEXTMETRIC* metrics) {
         metrics->tmPitchAndFamily |= TMPF_FIXED_PITCH;
     metrics->tmCharSet = description.lfCharSet;
     if (description.lfCharSet == DEFAULT_CHARSET)
-        metrics->tmCharSet = CodePage::Ansi().IsMultiByte() ? SHIFTJIS_CHARSET : ANSI_CHARSET;
+        metrics->tmCharSet =
+            std::ranges::find(kCharSets, CodePage::Ansi().GetNumber(), &CharSet::codePage)->charSet;
     return TRUE;
 }
 

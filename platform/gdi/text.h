@@ -13,10 +13,11 @@
 
 namespace platform {
 
-// Text of the ANSI code page in UTF-16, one unit for each character. Short text takes no memory.
+// Text as the font of a context understands it, in UTF-16, one unit for each character. Short text
+// takes no memory.
 class WideText {
 public:
-    WideText(const char* text, size_t length);
+    WideText(const DeviceContext& context, const char* text, size_t length);
     WideText(const WideText&) = delete;
     WideText& operator=(const WideText&) = delete;
 

@@ -20,8 +20,8 @@ struct System {
     DWORD platform = VER_PLATFORM_WIN32_NT;
     DWORD majorVersion = 4;
     DWORD minorVersion = 0;
-    UINT codePage = 1252;  // or 932, where characters have one or two bytes
-    LCID locale = 0x0409;  // or another one of winnls.h
+    UINT codePage = 0;  // such as 932, where characters have one or two bytes; 0 is the locale's
+    LCID locale = 0;    // 0 is what the environment says: American English in tests
 
     bool operator==(const System&) const = default;
 };

@@ -482,10 +482,21 @@ constexpr int FW_BOLD = 700;
 constexpr int FW_EXTRABOLD = 800;
 constexpr int FW_HEAVY = 900;
 
+// Fonts for the letters of other languages take texts in the code page of these; all others in the
+// ANSI code page.
 constexpr BYTE ANSI_CHARSET = 0;
 constexpr BYTE DEFAULT_CHARSET = 1;
 constexpr BYTE SYMBOL_CHARSET = 2;
 constexpr BYTE SHIFTJIS_CHARSET = 128;
+constexpr BYTE GREEK_CHARSET = 161;
+constexpr BYTE TURKISH_CHARSET = 162;
+constexpr BYTE VIETNAMESE_CHARSET = 163;
+constexpr BYTE HEBREW_CHARSET = 177;
+constexpr BYTE ARABIC_CHARSET = 178;
+constexpr BYTE BALTIC_CHARSET = 186;
+constexpr BYTE RUSSIAN_CHARSET = 204;
+constexpr BYTE THAI_CHARSET = 222;
+constexpr BYTE EASTEUROPE_CHARSET = 238;
 constexpr BYTE OEM_CHARSET = 255;
 
 constexpr BYTE DEFAULT_QUALITY = 0;

@@ -3,8 +3,8 @@
 
 #include "windef.h"
 
-// The code page of all ANSI text.
-constexpr UINT CP_ACP = 0;
+constexpr UINT CP_ACP = 0;  // that of all ANSI text
+constexpr UINT CP_UTF8 = 65001;
 
 constexpr DWORD MB_PRECOMPOSED = 1;
 constexpr DWORD MB_ERR_INVALID_CHARS = 8;
@@ -15,9 +15,11 @@ struct CPINFO {
     BYTE LeadByte[12];    // first and last byte of each range, ended by two zeros
 };
 
-// 0x0409, 0x0407 and 0x0411 are known too: English (United States), German and Japanese.
+// The person's locale has both of the first numbers besides its own, such as 0x0409 for English in
+// the United States; the third one is that of all locales without one.
 constexpr LCID LOCALE_USER_DEFAULT = 0x0400;
 constexpr LCID LOCALE_SYSTEM_DEFAULT = 0x0800;
+constexpr LCID LOCALE_CUSTOM_UNSPECIFIED = 0x1000;
 
 constexpr WORD LANG_NEUTRAL = 0x00;
 constexpr WORD LANG_GERMAN = 0x07;
@@ -33,9 +35,8 @@ constexpr WORD SORT_DEFAULT = 0;
 using LCTYPE = DWORD;
 constexpr LCTYPE LOCALE_ILANGUAGE = 0x01;
 constexpr LCTYPE LOCALE_SLANGUAGE = 0x02;
-constexpr LCTYPE LOCALE_SABBREVLANGNAME = 0x03;
+constexpr LCTYPE LOCALE_SABBREVLANGNAME = 0x03;  // three letters of ISO 639
 constexpr LCTYPE LOCALE_SNATIVELANGNAME = 0x04;
-constexpr LCTYPE LOCALE_ICOUNTRY = 0x05;
 constexpr LCTYPE LOCALE_SCOUNTRY = 0x06;
 constexpr LCTYPE LOCALE_SABBREVCTRYNAME = 0x07;
 constexpr LCTYPE LOCALE_SNATIVECTRYNAME = 0x08;
@@ -77,7 +78,7 @@ constexpr LCTYPE LOCALE_NOUSEROVERRIDE = 0x80000000;  // added: what the user ch
 
 constexpr DWORD DATE_SHORTDATE = 1;
 constexpr DWORD DATE_LONGDATE = 2;
-constexpr DWORD DATE_USE_ALT_CALENDAR = 4;  // Japanese years are counted by era
+constexpr DWORD DATE_USE_ALT_CALENDAR = 4;  // years as Japan, Taiwan and Thailand count them
 
 constexpr DWORD TIME_NOMINUTESORSECONDS = 1;
 constexpr DWORD TIME_NOSECONDS = 2;
@@ -89,8 +90,8 @@ extern "C" {
 
 // --- Code pages ---
 
-// The number of the ANSI code page: 1252, unless another one was chosen. The functions below know
-// no other code page; it can be given as CP_ACP or by its number.
+// The number of the ANSI code page, which is that of the person's language: 874, 932 or 1250 to 1258.
+// The functions below know all of these.
 UINT GetACP();
 BOOL GetCPInfo(UINT codePage, CPINFO* info);
 
@@ -101,10 +102,10 @@ BOOL IsDBCSLeadByte(BYTE byte);
 DWORD CharUpperBuff(char* text, DWORD length);
 DWORD CharLowerBuff(char* text, DWORD length);
 
-// Both return the number of units or bytes written. A length of -1 takes the text with its
-// terminator; a size of 0 asks for the size needed. 0 when the buffer is too small, and when the
-// text isn't valid in the code page and MB_ERR_INVALID_CHARS is set. What the other side cannot
-// express becomes '?' or the caller's own character.
+// Both return the number of units or bytes written, also from and to UTF-8. A length of -1 takes the
+// text with its terminator; a size of 0 asks for the size needed. 0 when the buffer is too small, and
+// when the text isn't valid in the code page and MB_ERR_INVALID_CHARS is set. What the other side
+// cannot express becomes '?' or the caller's own character.
 int MultiByteToWideChar(UINT codePage, DWORD flags, const char* text, int length, char16_t* buffer,
                         int size);
 int WideCharToMultiByte(UINT codePage, DWORD flags, const char16_t* text, int length, char* buffer,
@@ -112,6 +113,7 @@ int WideCharToMultiByte(UINT codePage, DWORD flags, const char16_t* text, int le
 
 // --- Locales ---
 
+// The person's locale: the one of LC_ALL, LC_NUMERIC or LANG, and American English without them.
 LCID GetSystemDefaultLCID();
 LANGID GetSystemDefaultLangID();
 

@@ -4,9 +4,12 @@
 #include <cerrno>
 #include <cstring>
 #include <iconv.h>
+#include <mutex>
 #include <string>
 
 #include "kernel/error.h"
+#include "kernel/localename.h"
+#include "kernel/text.h"
 #include "testing.h"
 #include "winnls.h"
 
@@ -57,7 +60,9 @@ public:
             return false;
         auto* from = const_cast<char*>(static_cast<const char*>(character));
         auto* to = static_cast<char*>(out);
-        if (iconv(fState, &from, &size, &to, &capacity) == 0)
+        // Some converters keep a letter back, in case an accent follows.
+        if (iconv(fState, &from, &size, &to, &capacity) == 0 &&
+            iconv(fState, nullptr, nullptr, &to, &capacity) == 0)
             return true;
         int error = errno;
         iconv(fState, nullptr, nullptr, nullptr, nullptr);
@@ -73,18 +78,33 @@ private:
 }  // namespace
 
 const CodePage& CodePage::Ansi() {
-    static constinit CodePage codePage;  // as zeros, so that what isn't used takes no memory
-    [[maybe_unused]] static const bool loaded =
-        codePage.Load(testing_platform::GetSystem().codePage);
-    return codePage;
+    static const CodePage& ansi = []() -> const CodePage& {
+        const UINT chosen = testing_platform::GetSystem().codePage;
+        return *Find(chosen ? chosen : GetPages(GetSystemLocale()).ansi);
+    }();
+    return ansi;
 }
 
-bool CodePage::Load(UINT number) {
+const CodePage* CodePage::Find(UINT number) {
+    constexpr UINT kNumbers[] = {1252, 1250, 1251, 1253, 1254, 1255, 1256, 1257, 1258, 874, 932};
+    static constinit CodePage pages[std::size(kNumbers)];  // zeros take no memory until they change
+    static constinit std::once_flag loaded[std::size(kNumbers)];
+    const size_t place = std::ranges::find(kNumbers, number) - kNumbers;
+    if (place == std::size(kNumbers))
+        return nullptr;
+    std::call_once(loaded[place], [&] { pages[place].Load(number); });
+    return &pages[place];
+}
+
+void CodePage::Load(UINT number) {
     fNumber = number;
-    if (IsMultiByte())
-        ReadTables(("CP" + std::to_string(number)).c_str());
-    else
+    const std::string name = "CP" + std::to_string(number);
+    if (number == 1252)
         std::copy(std::begin(kSpecial1252), std::end(kSpecial1252), fWide + 0x80);
+    else
+        ReadTables(name.c_str());
+    if (number == 1258)
+        ReadAccents(name.c_str());
 
     // Bytes without a meaning keep their number, so that they survive the way there and back.
     for (int byte = 0; byte < 0x100; ++byte) {
@@ -94,7 +114,6 @@ bool CodePage::Load(UINT number) {
             fWide[byte] = byte;
         fCode[fWide[byte]] = byte;
     }
-    return true;
 }
 
 void CodePage::ReadTables(const char* name) {
@@ -114,6 +133,19 @@ void CodePage::ReadTables(const char* name) {
                 memcmp(text, usual, 2) == 0)
                 fCode[fWide[code]] = code;
         }
+    }
+}
+
+void CodePage::ReadAccents(const char* name) {
+    fHasAccents = true;
+    Converter toAnsi("UTF-16LE", name);
+    for (char16_t letter = 0xC0; letter < 0x1F00; ++letter) {
+        uint8_t bytes[2] = {};
+        if (!toAnsi.Convert(&letter, sizeof letter, bytes, sizeof bytes) || !bytes[1])
+            continue;
+        const uint16_t code = bytes[0] << 8 | bytes[1];
+        fWide[code] = letter;
+        fCode[letter] = code;
     }
 }
 
@@ -166,8 +198,19 @@ char* CodePage::ToAnsi(const char16_t* text, size_t length, char* out, uint16_t 
 using platform::CodePage;
 using platform::Fail;
 
-static bool IsAnsi(UINT codePage) {
-    return codePage == CP_ACP || codePage == GetACP();
+static const CodePage* FindPage(UINT number) {
+    const CodePage* page = number == CP_ACP ? &CodePage::Ansi() : CodePage::Find(number);
+    return page ? page : Fail<const CodePage*>(ERROR_INVALID_PARAMETER);
+}
+
+template <class Text, class Unit>
+static int Give(const Text& text, Unit* buffer, int size) {
+    const int count = static_cast<int>(text.size());
+    if (size && count > size)
+        return Fail(ERROR_INSUFFICIENT_BUFFER);
+    if (size)
+        text.copy(buffer, count);
+    return count;
 }
 
 // Lets a conversion write to the caller's buffer when that has room for the longest result, and
@@ -194,16 +237,16 @@ UINT GetACP() {
 }
 
 BOOL GetCPInfo(UINT codePage, CPINFO* info) {
-    if (!IsAnsi(codePage) || !info)
+    const CodePage* page = FindPage(codePage);
+    if (!page || !info)
         return Fail(ERROR_INVALID_PARAMETER);
-    const CodePage& ansi = CodePage::Ansi();
     *info = {};
-    info->MaxCharSize = ansi.IsMultiByte() ? 2 : 1;
+    info->MaxCharSize = page->IsMultiByte() ? 2 : 1;
     info->DefaultChar[0] = CodePage::kUnknown;
     BYTE* edge = info->LeadByte;
     for (int byte = 1; byte < 0x100; ++byte)
-        if (ansi.IsLead(byte) != ansi.IsLead(byte - 1))
-            *edge++ = ansi.IsLead(byte) ? byte : byte - 1;
+        if (page->IsLead(byte) != page->IsLead(byte - 1))
+            *edge++ = page->IsLead(byte) ? byte : byte - 1;
     return TRUE;
 }
 
@@ -213,26 +256,42 @@ BOOL IsDBCSLeadByte(BYTE byte) {
 
 int MultiByteToWideChar(UINT codePage, DWORD flags, const char* text, int length, char16_t* buffer,
                         int size) {
-    if (!IsAnsi(codePage) || !text || !length || size < 0 || (size && !buffer))
+    if (!text || !length || size < 0 || (size && !buffer))
         return Fail(ERROR_INVALID_PARAMETER);
     size_t bytes = length < 0 ? strlen(text) + 1 : length;
+    if (codePage == CP_UTF8) {
+        const std::string_view given(text, bytes);
+        const std::u16string wide = platform::WideFromUtf8(given);
+        return (flags & MB_ERR_INVALID_CHARS) && platform::Utf8FromWide(wide) != given
+                   ? Fail(ERROR_NO_UNICODE_TRANSLATION)
+                   : Give(wide, buffer, size);
+    }
+    const CodePage* page = FindPage(codePage);
+    if (!page)
+        return 0;
     bool failed = false;
-    int count = ConvertInto(buffer, size, bytes, [&](char16_t* out) {
-        return CodePage::Ansi().ToWide(text, bytes, out, &failed);
-    });
+    int count = ConvertInto(buffer, size, bytes,
+                            [&](char16_t* out) { return page->ToWide(text, bytes, out, &failed); });
     return failed && (flags & MB_ERR_INVALID_CHARS) ? Fail(ERROR_NO_UNICODE_TRANSLATION) : count;
 }
 
 int WideCharToMultiByte(UINT codePage, DWORD, const char16_t* text, int length, char* buffer,
                         int size, const char* unknown, BOOL* usedUnknown) {
-    if (!IsAnsi(codePage) || !text || !length || size < 0 || (size && !buffer))
+    if (!text || !length || size < 0 || (size && !buffer))
         return Fail(ERROR_INVALID_PARAMETER);
-    const CodePage& ansi = CodePage::Ansi();
     size_t units = length < 0 ? std::char_traits<char16_t>::length(text) + 1 : length;
-    uint16_t unknownCode = unknown ? ansi.Next(unknown, unknown + 2) : CodePage::kUnknown;
+    if (codePage == CP_UTF8) {
+        if (usedUnknown)
+            *usedUnknown = FALSE;
+        return Give(platform::Utf8FromWide({text, units}), buffer, size);
+    }
+    const CodePage* page = FindPage(codePage);
+    if (!page)
+        return 0;
+    uint16_t unknownCode = unknown ? page->Next(unknown, unknown + 2) : CodePage::kUnknown;
     bool failed = false;
-    int count = ConvertInto(buffer, size, ansi.IsMultiByte() ? 2 * units : units, [&](char* out) {
-        return ansi.ToAnsi(text, units, out, unknownCode, &failed);
+    int count = ConvertInto(buffer, size, page->GetMostBytes() * units, [&](char* out) {
+        return page->ToAnsi(text, units, out, unknownCode, &failed);
     });
     if (usedUnknown)
         *usedUnknown = failed;

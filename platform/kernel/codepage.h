@@ -7,25 +7,36 @@
 
 namespace platform {
 
-// The ANSI code page: what its characters are in UTF-16, and back. A character has a code: its
-// byte, or lead byte * 256 + trail byte.
+// A code page: what its characters are in UTF-16, and back. A character has a code: its byte, or
+// lead byte * 256 + trail byte. Vietnamese letters with two accents are a letter and an accent
+// there, with a code of the same kind.
 class CodePage {
 public:
     // The code and UTF-16 unit that stand for what the other side cannot express.
     static constexpr char kUnknown = '?';
 
+    // That of all ANSI text.
     static const CodePage& Ansi();
 
+    // Null for a code page that isn't known.
+    static const CodePage* Find(UINT number);
+
     UINT GetNumber() const { return fNumber; }
-    bool IsMultiByte() const { return fNumber != 1252; }
+    bool IsMultiByte() const { return fNumber == 932; }
+    size_t GetMostBytes() const { return IsMultiByte() || fHasAccents ? 2 : 1; }
     bool IsLead(uint8_t byte) const { return fIsLead[byte]; }
 
     // The code of the next character, which is stepped over. A lead byte at the end of the text, or
     // before its terminator, is a character by itself.
     uint16_t Next(const char*& text, const char* end) const {
         uint16_t code = static_cast<uint8_t>(*text++);
-        if (fIsLead[code] && text < end && *text)
-            code = code << 8 | static_cast<uint8_t>(*text++);
+        if ((fIsLead[code] || fHasAccents) && text < end && *text) {
+            const uint16_t both = code << 8 | static_cast<uint8_t>(*text);
+            if (fIsLead[code] || fWide[both]) {
+                code = both;
+                ++text;
+            }
+        }
         return code;
     }
 
@@ -37,10 +48,12 @@ public:
 
 private:
     constexpr CodePage() = default;
-    bool Load(UINT number);
+    void Load(UINT number);
     void ReadTables(const char* name);
+    void ReadAccents(const char* name);
 
     UINT fNumber = 0;
+    bool fHasAccents = false;
     bool fIsLead[0x100] = {};
     char16_t fWide[0x10000] = {};  // by code; 0 for none
     uint16_t fCode[0x10000] = {};  // by UTF-16 unit; 0 for none

@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "kernel/localename.h"
 #include "kernel/modules.h"
 #include "kernel/reader.h"
 #include "kernel/text.h"
@@ -230,7 +231,7 @@ std::optional<std::string> ModuleMessage(HMODULE handle, DWORD message, DWORD la
             tables.push_back(&resource);
     }
     if (tables.size() > 1)
-        SortByLanguage(tables, PrimaryLanguage(language) ? language : LOWORD(GetThreadLocale()));
+        SortByLanguage(tables, PrimaryLanguage(language) ? language : GetTextLanguage());
     for (const Resource* table : tables)
         if (std::optional<std::string> text = FindInTable(table->data, message))
             return text;
@@ -238,7 +239,9 @@ std::optional<std::string> ModuleMessage(HMODULE handle, DWORD message, DWORD la
 }
 
 std::optional<std::string> SystemMessage(DWORD message, DWORD language) {
-    if (PrimaryLanguage(language) && PrimaryLanguage(language) != LANG_ENGLISH)
+    // The system's texts are English everywhere, also for those who ask in the person's language.
+    if (PrimaryLanguage(language) && PrimaryLanguage(language) != LANG_ENGLISH &&
+        language != GetSystemDefaultLangID())
         return Fail<std::optional<std::string>>(ERROR_RESOURCE_LANG_NOT_FOUND);
     if (const char* text = ErrorText(message))
         return text + std::string(kLineEnd);

@@ -10,10 +10,10 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "kernel/localename.h"
 #include "kernel/modules.h"
 #include "kernel/reader.h"
 #include "kernel/text.h"
-#include "winnls.h"
 #include "winuser.h"
 
 // The linker marks where the layer's own resources begin and end.
@@ -129,7 +129,7 @@ std::vector<const Resource*> ResourceTable::FindAll(const ResourceName& type,
         if (resource.name == name && resource.type == type)
             found.push_back(&resource);
     if (found.size() > 1)  // otherwise nobody needs to know the language
-        SortByLanguage(found, LOWORD(GetThreadLocale()));
+        SortByLanguage(found, GetTextLanguage());
     return found;
 }
 

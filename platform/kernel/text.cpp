@@ -100,7 +100,7 @@ std::u16string WideFromAnsi(std::string_view text) {
 
 std::string AnsiFromWide(std::u16string_view text) {
     const CodePage& ansi = CodePage::Ansi();
-    std::string bytes(ansi.IsMultiByte() ? 2 * text.size() : text.size(), 0);
+    std::string bytes(ansi.GetMostBytes() * text.size(), 0);
     bytes.resize(ansi.ToAnsi(text.data(), text.size(), bytes.data()) - bytes.data());
     return bytes;
 }

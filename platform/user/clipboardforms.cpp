@@ -8,20 +8,17 @@
 #include "gdi/format.h"
 #include "gdi/objects.h"
 #include "kernel/codepage.h"
+#include "kernel/localename.h"
 #include "kernel/text.h"
 #include "screen/picture.h"
-#include "testing.h"
-#include "winnls.h"
+#include "winuser.h"
 
 namespace platform {
 namespace {
 
 // Programs of the console have a code page of their own.
 const char* GetConsolePage() {
-    constexpr LCID kAmericanEnglish = 0x0409;
-    if (CodePage::Ansi().IsMultiByte())
-        return "CP932";
-    return testing_platform::GetSystem().locale == kAmericanEnglish ? "CP437" : "CP850";
+    return CodePage::Ansi().IsMultiByte() ? "CP932" : GetPages(GetSystemLocale()).console;
 }
 
 // False when the target lacks a character.

@@ -67,6 +67,55 @@ TEST(CodePage, ConvertsJapaneseText) {
     EXPECT_EQ(GetACP(), 932);
 }
 
+// Whose language the person has been told to speak, and how its letters come and go.
+TEST(CodePage, FollowsTheLocale) {
+    struct {
+        LCID locale;
+        UINT codePage;
+        const char* ansi;
+        const char16_t* wide;
+    } cases[] = {
+        {0x0415, 1250, "\xA3\xF3\x64\x9F", u"Łódź"},
+        {0x0419, 1251, "\xCC\xEE\xF1\xEA\xE2\xE0", u"Москва"},
+        {0x0408, 1253, "\xC1\xE8\xDE\xED\xE1", u"Αθήνα"},
+        {0x041F, 1254, "\xDD\x7A\x6D\x69\x72", u"İzmir"},
+        {0x042A, 1258, "Vi\xEA\xF2t \xD0\xE2\xECt", u"Việt Đất"},
+        {0x041E, 874, "\xE4\xB7\xC2", u"ไทย"},
+        {0x0411, 932, "\x93\xFA\x96\x7B", u"日本"},
+        {0x0412, 1252, "Caf\xE9", u"Café"},
+    };
+    const UINT own = GetACP();
+    for (auto& c : cases) {
+        char16_t wide[20] = {};
+        EXPECT_GT(MultiByteToWideChar(c.codePage, MB_ERR_INVALID_CHARS, c.ansi, -1, wide, 20), 0);
+        EXPECT_EQ(std::u16string(wide), c.wide);
+        char ansi[20] = {};
+        EXPECT_GT(WideCharToMultiByte(c.codePage, 0, c.wide, -1, ansi, 20, nullptr, nullptr), 0);
+        EXPECT_STREQ(ansi, c.ansi);
+        if (!testing_platform::GetSystem().locale) {
+            IsOnSystem({.locale = c.locale});
+        } else if (testing_platform::GetSystem().locale == c.locale) {
+            EXPECT_EQ(own, c.codePage);
+            EXPECT_EQ(Wide(c.ansi), c.wide);
+        }
+    }
+}
+
+TEST(CodePage, ConvertsUtf8) {
+    char16_t wide[8];
+    EXPECT_EQ(MultiByteToWideChar(CP_UTF8, 0, "Müller", -1, nullptr, 0), 7);
+    ASSERT_EQ(MultiByteToWideChar(CP_UTF8, MB_ERR_INVALID_CHARS, "Müller", -1, wide, 8), 7);
+    EXPECT_EQ(std::u16string(wide), u"Müller");
+    EXPECT_EQ(MultiByteToWideChar(CP_UTF8, 0, "Müller", -1, wide, 6), 0);
+    EXPECT_EQ(GetLastError(), ERROR_INSUFFICIENT_BUFFER);
+    EXPECT_EQ(MultiByteToWideChar(CP_UTF8, MB_ERR_INVALID_CHARS, "M\xFC", -1, wide, 8), 0);
+    EXPECT_EQ(GetLastError(), ERROR_NO_UNICODE_TRANSLATION);
+    char bytes[9];
+    EXPECT_EQ(WideCharToMultiByte(CP_UTF8, 0, u"Łódź €", 6, bytes, 9, nullptr, nullptr), 0);
+    EXPECT_EQ(WideCharToMultiByte(CP_UTF8, 0, u"Łódź", -1, bytes, 9, nullptr, nullptr), 8);
+    EXPECT_STREQ(bytes, "Łódź");
+}
+
 TEST(CodePage, TellsWhatABufferNeeds) {
     ON_SYSTEM({.codePage = 932});
     char bytes[4];
@@ -81,7 +130,7 @@ TEST(CodePage, TellsWhatABufferNeeds) {
     EXPECT_EQ(MultiByteToWideChar(CP_ACP, 0, "\x82\xA0", -1, units, 1), 0);
     EXPECT_EQ(MultiByteToWideChar(CP_ACP, MB_ERR_INVALID_CHARS, "\x82", -1, units, 2), 0);
     EXPECT_EQ(GetLastError(), ERROR_NO_UNICODE_TRANSLATION);
-    EXPECT_EQ(MultiByteToWideChar(1251, 0, "a", -1, units, 2), 0);
+    EXPECT_EQ(MultiByteToWideChar(1200, 0, "a", -1, units, 2), 0);
     EXPECT_EQ(GetLastError(), ERROR_INVALID_PARAMETER);
 }
 

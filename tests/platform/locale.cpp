@@ -1,4 +1,7 @@
 #include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
 #include <string>
 
 #include "on-system.h"
@@ -45,6 +48,9 @@ TEST(Locale, TellsWhatIsUsualThere) {
     EXPECT_EQ(Info(kEnglish, LOCALE_SABBREVDAYNAME1 + 6), "Sun");
     EXPECT_EQ(Info(kEnglish, 0xFFFF), std::to_string(ERROR_INVALID_FLAGS));
     EXPECT_EQ(Info(0x1234, LOCALE_SDECIMAL), std::to_string(ERROR_INVALID_PARAMETER));
+    EXPECT_EQ(Info(0x0415, LOCALE_SCURRENCY | LOCALE_NOUSEROVERRIDE), "z?") << "in western letters";
+    EXPECT_EQ(Info(0x0807, LOCALE_ICURRENCY) + Info(0x0807, LOCALE_INEGCURR), "22");
+    EXPECT_EQ(Info(0x0439, LOCALE_SGROUPING), "3;2;0");
     EXPECT_FALSE(SetThreadLocale(0x1234));
     EXPECT_TRUE(SetThreadLocale(kGerman));
     EXPECT_EQ(GetThreadLocale(), kGerman);
@@ -62,9 +68,9 @@ TEST(Locale, KeepsWhatTheUserChanged) {
 TEST(Locale, FormatsDates) {
     const SYSTEMTIME date = {.wYear = 1998, .wMonth = 3, .wDay = 7};
     EXPECT_EQ(Date(kEnglish, 0, date), "3/7/1998");
-    EXPECT_EQ(Date(kEnglish, DATE_LONGDATE, date), "Saturday, March 07, 1998");
+    EXPECT_EQ(Date(kEnglish, DATE_LONGDATE, date), "Saturday, March 7, 1998");
     EXPECT_EQ(Date(kGerman, DATE_LONGDATE, date), "Samstag, 7. M\xE4rz 1998");
-    EXPECT_EQ(Date(kEnglish, 0, date, "ddd 'day''s' d MMM y gg"), "Sat day's 7 Mar 98 A.D.");
+    EXPECT_EQ(Date(kEnglish, 0, date, "ddd 'day''s' d MMM y gg"), "Sat day's 7 Mar 98 AD");
     EXPECT_EQ(Date(kEnglish, DATE_SHORTDATE, date, "d"), std::to_string(ERROR_INVALID_FLAGS));
     const SYSTEMTIME never = {.wYear = 1998, .wMonth = 2, .wDay = 29};
     EXPECT_EQ(Date(kEnglish, 0, never), std::to_string(ERROR_INVALID_PARAMETER));
@@ -92,7 +98,48 @@ TEST(Locale, CountsJapaneseYearsByEra) {
     EXPECT_EQ(Date(kJapanese, DATE_LONGDATE, {.wYear = 1998, .wMonth = 3, .wDay = 7}),
               "1998\x94\x4E"
               "3\x8C\x8E"
-              "7\x93\xFA");
+              "7\x93\xFA\x93\x79\x97\x6A\x93\xFA");
+}
+
+// Months are inflected where they stand with a day, and Russian fits into the code page.
+TEST(Locale, WritesAsThePersonDoes) {
+    ON_SYSTEM({.locale = 0x0419});
+    const SYSTEMTIME date = {.wYear = 1998, .wMonth = 3, .wDay = 7};
+    EXPECT_EQ(Info(LOCALE_USER_DEFAULT, LOCALE_SMONTHNAME1 + 2), "\xEC\xE0\xF0\xF2");
+    EXPECT_EQ(Date(LOCALE_USER_DEFAULT, 0, date, "d MMMM"), "7 \xEC\xE0\xF0\xF2\xE0");
+    EXPECT_EQ(Date(LOCALE_USER_DEFAULT, 0, date), "07.03.1998");
+    EXPECT_EQ(Info(LOCALE_USER_DEFAULT, LOCALE_STHOUSAND), "\xA0");
+}
+
+// The environment is read once, so each case is a process of its own.
+TEST(Locale, IsThatOfTheEnvironment) {
+    if (const char* expected = getenv("EXPECTED_LOCALE")) {
+        char found[100];
+        snprintf(found, sizeof found, "%04X %u %s", GetSystemDefaultLCID(), GetACP(),
+                 Info(LOCALE_USER_DEFAULT, LOCALE_SDATE).c_str());
+        EXPECT_STREQ(found, expected);
+        return;
+    }
+    const struct {
+        const char* environment;
+        const char* expected;
+    } cases[] = {
+        {"LC_ALL=C LANG=pl_PL.UTF-8", "0409 1252 /"},
+        {"LANG=pl_PL.UTF-8", "0415 1250 ."},
+        {"LANG=en_US.UTF-8 LC_NUMERIC=de_DE.UTF-8", "0407 1252 ."},
+        {"LANG=el_GR LC_NUMERIC=C LC_CTYPE=C.UTF-8", "0409 1252 /"},
+        {"LANG=el_GR LC_NUMERIC=C", "0408 1253 /"},
+        {"LANG=de_DE@euro LC_ALL=", "0407 1252 ."},
+        {"LANG=sr_RS@latin", "241A 1250 ."},
+        {"LANG=en_DK.UTF-8", "0009 1252 /"},
+    };
+    for (auto& c : cases) {
+        const std::string command =
+            "env -u LC_ALL " + std::string(c.environment) + " EXPECTED_LOCALE='" + c.expected +
+            "' '" + std::filesystem::read_symlink("/proc/self/exe").string() +
+            "' --gtest_brief=1 --gtest_filter=Locale.IsThatOfTheEnvironment";
+        EXPECT_EQ(system(command.c_str()), 0) << c.environment;
+    }
 }
 
 }  // namespace
