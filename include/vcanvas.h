@@ -10,7 +10,7 @@
 
 class VCanvasReference;
 
-// These pass the system's own values.
+// These pass the system's own values, which are in wingdi.h.
 using VCanvasCapabilities = int;  // an index of GetDeviceCaps
 using VCBackgroundMode = int;     // TRANSPARENT or OPAQUE
 using VCMappingMode = int;        // MM_TEXT and so on

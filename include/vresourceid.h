@@ -10,7 +10,7 @@
 // A resource of a module, by its number or its name. Whatever loads one takes either:
 //
 //     VBitmap logo("LOGO");
-//     VString title(VResourceID(kTitle));
+//     VString title{VResourceID(kTitle)};  // braces, as the compiler takes it for a function else
 class VResourceID : public VObject {
     VCLASS(VResourceID, VObject)
 public:
