@@ -272,6 +272,27 @@ TEST(Text, HasCharactersOfTwoBytes) {
     EXPECT_EQ(ends[4], size.cx);
 }
 
+// The same shape has another code in each.
+TEST(Text, MeansWhatTheFontsCharacterSetSays) {
+    LOGFONT font = Describe("Arial", -20);
+    std::vector<std::vector<uint32_t>> letters;
+    const struct {
+        BYTE charSet;
+        const char* text;
+    } cases[] = {{GREEK_CHARSET, "\xC1"}, {RUSSIAN_CHARSET, "\xC0"}, {ANSI_CHARSET, "A"}};
+    for (auto& c : cases) {
+        font.lfCharSet = c.charSet;
+        Page page(font);
+        page.Write(10, 10, c.text);
+        letters.push_back(page.GetPixels());
+        TEXTMETRIC metrics;
+        GetTextMetrics(page, &metrics);
+        EXPECT_EQ(metrics.tmCharSet, c.charSet);
+    }
+    EXPECT_EQ(letters[0], letters[2]);
+    EXPECT_EQ(letters[1], letters[2]);
+}
+
 TEST(Text, FollowsTheMapping) {
     Page twice, page(Describe("Arial", -24));
     HFONT font = CreateFont(-12, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, "Arial");
