@@ -53,16 +53,19 @@ class VEventGenerator : public VObject {
 public:
     // A registered handler.
     struct event_data : VListener {
-        event_data(VEventID eventID, VObject* target, VEventHandler handler, void* userData)
-            : eventID(eventID), target(target), handler(handler), userData(userData) {}
+        event_data(VEventID eventID, VObject* target, VEventHandler handler, void* userData,
+                   const event_data* replaced = nullptr)
+            : eventID(eventID), target(target), handler(handler), userData(userData),
+              replaced(replaced) {}
         static void Dispose(event_data* record) { delete record; }
         static void* operator new(std::size_t size) noexcept;
         static void operator delete(void* record) noexcept;
 
         const VEventID eventID;
-        VObject* const target;
+        VObject* const target;  // null for the generator itself, where its class shares the record
         const VEventHandler handler;
         void* const userData;
+        const event_data* const replaced;  // the shared record in whose place this one stands
     };
 
     // Tells whether a generator still exists after calls that may have deleted it. Whoever fires an
@@ -139,21 +142,35 @@ public:
     virtual void EventNotice(VEventID id, VEventNotice notice);
 
 protected:
+    // For constructors: installs a table for all objects of a class at once. They share it, so each
+    // pays only for handlers that it adds or removes itself. The table has neither targets nor an
+    // end before that of the process.
+    void ShareEventHandlerList(const VEventHandlerList* table);
+
     // Removes the handlers that are member functions of the generator itself. A destructor calls it
     // before it does what fires events: they may belong to a derived class, which is gone.
     void RemoveOwnEventHandlers();
 
 private:
     friend class VLinkBase;
+    struct Defaults;
 
     using Handlers = VListenerList<event_data>;
+    static constexpr int kMostDefaults = 64;
 
     event_data* FindFirst(VEventID id) const {
         event_data* record = fHandlers.First();
         while (record && record->eventID < id)
             record = Handlers::After(record);
-        return record && record->eventID == id ? record : nullptr;
+        if (record && record->eventID == id)
+            return record;
+        return fDefaults ? FindDefault(id) : nullptr;
     }
+    event_data* FindDefault(VEventID id) const;
+    void ReplaceDefaults(VEventID id);  // by records of the generator's own
+    void ReplaceAllDefaults();
+    event_data* FindReplacement(event_data* shared) const;  // itself as long as there is none
+    event_data* Renew(event_data* first) const;
     bool Fire(event_data* first, VEventID id, VObject* source, VEventData* data, long* result,
               int start) const;
     bool CallSpied(event_data* first, VObject* source, VEventData& data, int start) const;
@@ -161,6 +178,8 @@ private:
 
     mutable Handlers fHandlers;  // by event; those of one event in the order of their calls
     uint32_t fEventMask = 0;     // a bit for each event that ever had a handler, modulo 32
+    const Defaults* fDefaults = nullptr;
+    uint64_t fReplacedDefaults = 0;  // a bit for each
     mutable VLinkBase* fLinks = nullptr;
 };
 

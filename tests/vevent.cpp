@@ -177,7 +177,7 @@ class RandomActions : public testing::TestWithParam<unsigned> {
 protected:
     struct Actor : VObject {
         explicit Actor(RandomActions& test) : test(test) {}
-        bool Act(VObject*, VEventData*) { return test.Called(this); }
+        bool Act(VObject*, VEventData*) { return test.Called(this, &Actor::Act); }
         bool PassOn(VObject*, VEventData*) {
             test.Act();
             return true;
@@ -185,9 +185,32 @@ protected:
         RandomActions& test;
     };
 
+    // Has handlers from the beginning.
+    struct Generator : VEventGenerator {
+        explicit Generator(RandomActions& test) : test(test) {
+            for (auto table : {kFirst, kSecond}) {
+                ShareEventHandlerList(table);
+                for (auto entry = table; entry->handler; ++entry)
+                    test.fModel->handlers.insert(test.Find(entry->eventID),
+                                                 {entry->eventID, this, entry->handler});
+            }
+        }
+        template <int number>
+        bool Act(VObject*, VEventData*) {
+            return test.Called(this, &Generator::Act<number>);
+        }
+        RandomActions& test;
+
+        static inline const VEventHandlerList kFirst[] = {
+            {32, &Generator::Act<0>}, {0, &Generator::Act<1>}, {0, &Generator::Act<2>}, {}};
+        static inline const VEventHandlerList kSecond[] = {
+            {0, &Generator::Act<3>}, {33, &Generator::Act<4>}, {}};
+    };
+
     struct Handler {
         VEventID event;
-        Actor* actor;
+        VObject* target;
+        VEventHandler function;
         bool isRemoved = false;
     };
     using Handlers = std::list<Handler>;
@@ -245,11 +268,11 @@ protected:
             model->handlers.remove_if([](const Handler& handler) { return handler.isRemoved; });
     }
 
-    bool Called(Actor* actor) {
+    bool Called(VObject* target, VEventHandler function) {
         Firing& firing = fFirings.back();
         EXPECT_FALSE(firing.model->isDeleted);
         Handler* expected = NextToBeCalled(firing);
-        EXPECT_TRUE(expected && expected->actor == actor);
+        EXPECT_TRUE(expected && expected->target == target && expected->function == function);
         firing.isRunning = true;
         bool isHandled = firing.isHandled = Random(8) == 0;
         for (int actions = Random(4); actions > 0 && fActions < 500; --actions)
@@ -282,14 +305,15 @@ protected:
         bool isFirst = Random(2);
         fGenerator->SetEventHandler(event, &fActors.back(), &Actor::Act, nullptr,
                                     isFirst ? nullptr : &last);
-        fModel->handlers.insert(Find(isFirst ? event : event + 1), {event, &fActors.back()});
+        fModel->handlers.insert(Find(isFirst ? event : event + 1),
+                                {event, &fActors.back(), &Actor::Act});
     }
 
     void Remove() {
         if (fModel->handlers.empty())
             return;
         Handler& handler = *std::next(fModel->handlers.begin(), Random(fModel->handlers.size()));
-        EXPECT_EQ(fGenerator->RemoveEventHandler(handler.event, handler.actor, &Actor::Act),
+        EXPECT_EQ(fGenerator->RemoveEventHandler(handler.event, handler.target, handler.function),
                   !handler.isRemoved);
         handler.isRemoved = true;
     }
@@ -312,7 +336,7 @@ protected:
     void Replace() {
         fModel->isDeleted = true;
         fModel = std::make_shared<Model>();
-        fGenerator = std::make_unique<VEventGenerator>();
+        fGenerator = std::make_unique<Generator>(*this);
     }
 
     // The next action happens while another generator calls its handler.
@@ -324,8 +348,8 @@ protected:
     }
 
     std::minstd_rand fRandom{GetParam()};
-    std::unique_ptr<VEventGenerator> fGenerator = std::make_unique<VEventGenerator>();
     std::shared_ptr<Model> fModel = std::make_shared<Model>();
+    std::unique_ptr<VEventGenerator> fGenerator = std::make_unique<Generator>(*this);
     std::deque<Actor> fActors;
     std::vector<Firing> fFirings;
     int fActions = 0;

@@ -24,7 +24,7 @@ VControl::VControl() {
     SetBackColor(VColorValue::Inherited);
     SetForeColor(VColorValue::Inherited);
     SetDragMode(VDragMode::Control);
-    SetEventHandlerList(GetDefaultHandlers());
+    ShareEventHandlerList(GetDefaultHandlers());
     RemoveEventHandler(ScrollEvent, true);  // a control scrolls in its own way
 }
 

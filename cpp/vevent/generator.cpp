@@ -1,11 +1,7 @@
-#include "vevent.h"
+#include "vevent/defaults.h"
 #include "vperthread.h"
 
 namespace {
-
-uint32_t MaskOf(VEventID id) {
-    return 1u << (id & 31);
-}
 
 VEventGenerator::event_data* NextOf(const VEventGenerator::event_data* record) {
     return static_cast<VEventGenerator::event_data*>(record->next);
@@ -52,6 +48,7 @@ VEventGenerator::~VEventGenerator() {
 }
 
 void VEventGenerator::RemoveOwnEventHandlers() {
+    ReplaceAllDefaults();
     for (event_data* record = fHandlers.First(); record;) {
         event_data* next = Handlers::After(record);
         if (record->target == this)
@@ -106,11 +103,16 @@ bool VEventGenerator::CallEventHandler(VEventID id, VObject* source, VEventData*
     return false;
 }
 
+// A walk that is under way may have replaced or removed the handler.
+VEventGenerator::event_data* VEventGenerator::Renew(event_data* first) const {
+    if (first && !first->target)
+        first = FindReplacement(first);
+    return first && first->removed ? SameEvent(first, Handlers::After(first)) : first;
+}
+
 bool VEventGenerator::FastCallEventHandler(event_data* first, VObject* source, VEventData* data,
                                            long* result, int start) const {
-    // A walk that is under way may have removed the handler.
-    if (first && first->removed)
-        first = SameEvent(first, Handlers::After(first));
+    first = Renew(first);
     return first && Fire(first, first->eventID, source, data, result, start);
 }
 
@@ -145,8 +147,12 @@ bool VEventGenerator::FastCallEventHandler(event_data* first, VObject* source, V
         data.eventID = called->eventID;
         data.userData = called->userData;
         data.position = position;
-        if (called->handler(called->target, source, &data))
+        const bool isShared = !called->target;
+        VObject* target = isShared ? const_cast<VEventGenerator*>(this) : called->target;
+        if (called->handler(target, source, &data))
             return true;
+        if (isShared && walk.IsAlive() && !(called = FindReplacement(called)))
+            return false;  // there was no memory for it
         called = SameEvent(called, walk.After(called));
     }
     return false;
@@ -159,9 +165,7 @@ bool VEventGenerator::CallSpied(event_data* first, VObject* source, VEventData& 
     Guard self(*this);  // also keeps the first handler's record, which the spy may remove
     spy->CallEventHandler(NotifyEvent, source, &notice);
     if (self && !notice.skip) {
-        if (first && first->removed)
-            first = SameEvent(first, Handlers::After(first));
-        notice.handled = CallHandlers(first, source, data, start);
+        notice.handled = CallHandlers(Renew(first), source, data, start);
     }
     notice.before = false;
     if (!self && source == this)
@@ -185,7 +189,7 @@ bool VEventGenerator::GetEventHandler(VEventID id, VObject** target, VEventHandl
         if (found)
             found = SameEvent(found, Handlers::After(found));
     }
-    *target = found ? found->target : nullptr;
+    *target = !found ? nullptr : found->target ? found->target : const_cast<VEventGenerator*>(this);
     *handler = found ? found->handler : nullptr;
     if (userData)
         *userData = found ? found->userData : nullptr;
@@ -199,6 +203,7 @@ bool VEventGenerator::SetEventHandler(VEventID id, VObject* target, VEventHandle
     auto* added = new event_data(id, target, handler, userData);
     if (!added)
         return false;
+    ReplaceDefaults(id);
 
     // Removed handlers count as well: one that is running keeps its place before or behind the new
     // one, which is then called in the same walk or not.
@@ -214,6 +219,7 @@ bool VEventGenerator::SetEventHandler(VEventID id, VObject* target, VEventHandle
 }
 
 bool VEventGenerator::RemoveEventHandler(VEventID id, bool all, int* position) {
+    ReplaceDefaults(id);
     bool isFound = false;
     while (event_data* first = FindFirst(id)) {
         fHandlers.Remove(first);
@@ -229,6 +235,7 @@ bool VEventGenerator::RemoveEventHandler(VEventID id, bool all, int* position) {
 
 bool VEventGenerator::RemoveEventHandler(VEventID id, VObject* target, VEventHandler handler,
                                          int* position) {
+    ReplaceDefaults(id);
     int number = 0;
     auto* record = static_cast<event_data*>(fHandlers.GetHeader().head);
     while (record && (record->eventID < id || record->removed || record->target != target ||
@@ -246,6 +253,7 @@ bool VEventGenerator::RemoveEventHandler(VEventID id, VObject* target, VEventHan
 }
 
 bool VEventGenerator::RemoveAllEventHandlers() {
+    ReplaceAllDefaults();
     while (event_data* first = fHandlers.First())
         fHandlers.Remove(first);
     EventNotice(NullEvent, NoticeAllRemoved);

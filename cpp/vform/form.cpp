@@ -33,7 +33,7 @@ VForm::VForm() : VForm(nullptr, nullptr) {}
 VForm::VForm(VWindow* parent, HWND handle) : VWindow(parent, handle) {
     SetBackColor(VColorValue::DialogBackground);
     SetForeColor(VColorValue::WindowText);
-    SetEventHandlerList(GetDefaultHandlers());
+    ShareEventHandlerList(GetDefaultHandlers());
 }
 
 VForm::~VForm() {

@@ -31,7 +31,7 @@ static const VEventHandlerList* GetDefaultHandlers() {
 }
 
 VWindow::VWindow() {
-    SetEventHandlerList(GetDefaultHandlers());
+    ShareEventHandlerList(GetDefaultHandlers());
 }
 
 VWindow::VWindow(VWindow*, HWND handle) : VWindow() {

@@ -83,7 +83,9 @@ void DrawButtons(HDC dc, const Window& window, const FrameLayout& layout, COLORR
         if (IsEmpty(button.area))
             continue;
         const bool isPointed = IsPointedAt(window, button.part);
-        const COLORREF under = isPointed ? look::kPointed : face;
+        const COLORREF under = !isPointed                      ? face
+                               : GetCapture() == window.handle ? look::kPressedFace
+                                                               : look::kPointed;
         if (isPointed)
             look::Fill(dc, button.area, under);
         look::DrawMark(dc, button.area, button.mark,
@@ -230,6 +232,7 @@ void PressCaptionButton(Window& window, LRESULT part) {
                                                         : SC_MAXIMIZE;
     bool isHeld = true, isInside = true;
     SetCapture(window.handle);
+    RedrawFrame(window);
     ModalLoop loop;
     loop.goesOn = [&] { return isHeld && GetCapture() == window.handle; };
     loop.takes = [&](MSG& message) {
@@ -242,6 +245,7 @@ void PressCaptionButton(Window& window, LRESULT part) {
     loop.Run();
     if (GetCapture() == window.handle)
         ReleaseCapture();
+    RedrawFrame(window);
     if (!isHeld && isInside)
         Send(window, WM_SYSCOMMAND, command);
 }

@@ -77,7 +77,9 @@ void DrawRow(HDC dc, const MenuItem& item) {
     const bool isSelected = item.state & MFS_HILITE;
     const COLORREF face = isSelected ? look::kPointed : GetSysColor(COLOR_MENU);
     const look::State state = item.IsGrayed() ? look::kDisabled : 0;
-    look::Fill(dc, row, face);
+    look::Fill(dc, row, GetSysColor(COLOR_MENU));
+    if (isSelected)
+        look::Fill(dc, {row.left + 2, row.top, row.right - 2, row.bottom}, face);
 
     const RECT mark{row.left + 2, row.top, row.left + kTextLeft - 4, row.bottom};
     const bool isChecked = item.state & MFS_CHECKED;
