@@ -2,8 +2,10 @@
 #include <gtest/gtest.h>
 #include <string>
 
+#include "on-system.h"
 #include "winbase.h"
 #include "winerror.h"
+#include "winnls.h"
 
 namespace {
 
@@ -93,6 +95,15 @@ TEST(FormatMessage, KnowsTheTextsOfErrors) {
     EXPECT_EQ(
         FormatMessage(FORMAT_MESSAGE_FROM_SYSTEM, nullptr, 0x12345678, 0, buffer, 100, nullptr), 0);
     EXPECT_EQ(GetLastError(), ERROR_MR_MID_NOT_FOUND);
+}
+
+// Programs ask for the texts of errors in the system's language, which has none of its own.
+TEST(FormatMessage, TellsErrorsToEverybody) {
+    ON_SYSTEM({.locale = 0x0407});
+    char buffer[100];
+    EXPECT_GT(FormatMessage(FORMAT_MESSAGE_FROM_SYSTEM, nullptr, ERROR_FILE_NOT_FOUND,
+                            GetSystemDefaultLangID(), buffer, 100, nullptr),
+              0);
 }
 
 }  // namespace
