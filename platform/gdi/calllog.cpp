@@ -220,6 +220,11 @@ private:
         if (!fill.region || !fill.brush)
             Fail();
     }
+    // Contexts keep all other coordinates within these limits.
+    void Get(call::Blit& blit) {
+        GetFields(blit);
+        blit.from = Limited(blit.from);
+    }
     void Get(const Metafile*& metafile) {
         std::string_view bytes;
         Get(bytes);

@@ -15,6 +15,9 @@ FixedPoint Fixed(double x, double y) {
             static_cast<int32_t>(std::lround(y * FixedPoint::kPixel))};
 }
 
+// Larger outlines are made of lines: a damaged picture may ask for millions of pixels.
+constexpr int kLargestByPixels = 1 << 15;
+
 // Appends a pixel to a row of pixels that touch one another, and takes out the one before when the
 // new one touches its predecessor, too.
 void AddTouching(std::vector<POINT>& pixels, POINT pixel) {
@@ -138,7 +141,9 @@ void AddBezier(Figure& figure, const POINT (&p)[4], bool asPixels) {
         double longest = 0;
         for (int i = 0; i < 3; ++i)
             longest = std::max(longest, std::hypot(p[i + 1].x - p[i].x, p[i + 1].y - p[i].y));
-        count = 1 + static_cast<int>(std::min(3 * longest, 1e6));
+        asPixels = longest <= kLargestByPixels;
+        if (asPixels)
+            count = 1 + static_cast<int>(3 * longest);
     }
 
     // Worked out from the start, so that the curve is the same wherever it lies.
@@ -237,7 +242,7 @@ Figure OutlineOf(const RoundBox& box, bool asPixels) {
                                  {r.left, r.bottom - 1},
                                  {r.right - 1, r.bottom - 1}};
         figure.Add(corners);
-    } else if (asPixels) {
+    } else if (asPixels && std::max(size.cx, size.cy) <= kLargestByPixels) {
         figure.Add(GetOutlinePixels(box));
     } else {
         AddSmoothArc(figure, {r.right - width, r.top, r.right, r.top + height}, 0, kPi / 2);
@@ -259,7 +264,7 @@ Figure ArcOf(const RECT& ellipse, POINT start, POINT end, bool asPixels) {
     if (to <= from)
         to += 2 * kPi;
 
-    if (!asPixels) {
+    if (!asPixels || std::max(size.cx, size.cy) > kLargestByPixels) {
         // The parameter's angle is that of the circle which the ellipse is a picture of.
         auto parameter = [&](double angle) {
             double turns = std::floor(angle / (2 * kPi)) * 2 * kPi;

@@ -1,5 +1,6 @@
 #include <cstdio>
 #include <fstream>
+#include <functional>
 #include <iterator>
 #include <string>
 
@@ -141,6 +142,63 @@ std::string ReadFile(const char* name) {
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
+// Whatever happened to a file, it is refused or played as far as it makes sense.
+void PlayDamaged(const std::string& bytes) {
+    constexpr const char* kFile = "damaged.emf";
+    std::ofstream(kFile, std::ios::binary) << bytes;
+    if (HENHMETAFILE metafile = GetEnhMetaFile(kFile)) {
+        Drawing ignored(20, 20);
+        constexpr RECT small = {0, 0, 20, 20};
+        PlayEnhMetaFile(ignored, metafile, &small);
+        DeleteEnhMetaFile(metafile);
+    }
+    std::remove(kFile);
+}
+
+// Each call for itself, with its numbers as large as they get.
+TEST(Metafiles, AreBoundedWhateverTheirNumbers) {
+    constexpr const char* kFile = "call.emf";
+    HRGN region = CreateRectRgn(1, 1, 9, 9);
+    const HBRUSH gray = static_cast<HBRUSH>(GetStockObject(GRAY_BRUSH));
+    const std::function<void(HDC)> calls[] = {
+        [&](HDC dc) { FillRgn(dc, region, gray); },
+        [&](HDC dc) { FrameRgn(dc, region, gray, 2, 1); },
+        [&](HDC dc) { SelectClipRgn(dc, region); },
+        [](HDC dc) { Rectangle(dc, 2, 3, 12, 13); },
+        [](HDC dc) { Ellipse(dc, 2, 3, 12, 13); },
+        [](HDC dc) { RoundRect(dc, 2, 3, 12, 13, 4, 5); },
+        [](HDC dc) { Pie(dc, 2, 3, 12, 13, 5, 5, 9, 1); },
+        [](HDC dc) { MoveToEx(dc, 3, 4, nullptr), LineTo(dc, 15, 7); },
+        [](HDC dc) {
+            const POINT points[] = {{1, 1}, {9, 2}, {3, 9}, {12, 12}};
+            PolyBezier(dc, points, 4), Polygon(dc, points, 4);
+        },
+        [](HDC dc) {
+            const HPEN pen = CreatePen(PS_DASH, 3, 0);
+            SelectObject(dc, pen), LineTo(dc, 12, 13), Ellipse(dc, 2, 3, 12, 13);
+            DeleteObject(pen);
+        },
+        [](HDC dc) { TextOut(dc, 2, 3, "abc", 3); },
+        [](HDC dc) { PatBlt(dc, 2, 3, 5, 5, PATINVERT); },
+        [](HDC dc) { StretchBlt(dc, 2, 3, 8, 8, Drawing(4, 4), 0, 0, 4, 4, SRCCOPY); },
+        [](HDC dc) { SetMapMode(dc, MM_LOMETRIC), Rectangle(dc, 2, 3, 12, 13); },
+    };
+    for (auto& call : calls) {
+        HDC dc = CreateEnhMetaFile(nullptr, kFile, &kFrame, nullptr);
+        call(dc);
+        DeleteEnhMetaFile(CloseEnhMetaFile(dc));
+        const std::string bytes = ReadFile(kFile);
+        for (size_t place = 0; place < bytes.size(); ++place)
+            for (const char* value : {"\x7F", "\x80"}) {
+                std::string damaged = bytes;
+                damaged[place] = *value;
+                PlayDamaged(damaged);
+            }
+    }
+    std::remove(kFile);
+    DeleteObject(region);
+}
+
 TEST(Metafiles, AreKeptInFiles) {
     constexpr const char *kFirst = "first.emf", *kCopy = "copy.emf";
     HENHMETAFILE made = MakeMetafile(kFirst);
@@ -161,20 +219,13 @@ TEST(Metafiles, AreKeptInFiles) {
     EXPECT_FALSE(GetEnhMetaFile(".")) << "a folder";
     EXPECT_FALSE(CreateEnhMetaFile(nullptr, "missing/folder.emf", nullptr, nullptr));
 
-    // Whatever happened to a file, it is refused or played as far as it makes sense.
     const std::string bytes = ReadFile(kFirst);
     for (size_t place = 0; place < bytes.size(); place += 11)
         for (bool cut : {false, true}) {
             std::string damaged = cut ? bytes.substr(0, place) : bytes;
             if (!cut)
                 damaged[place] = static_cast<char>(~damaged[place]);
-            std::ofstream(kCopy, std::ios::binary) << damaged;
-            if (HENHMETAFILE metafile = GetEnhMetaFile(kCopy)) {
-                Drawing ignored(20, 20);
-                constexpr RECT small = {0, 0, 20, 20};
-                PlayEnhMetaFile(ignored, metafile, &small);
-                DeleteEnhMetaFile(metafile);
-            }
+            PlayDamaged(damaged);
         }
     std::remove(kFirst);
     std::remove(kCopy);
