@@ -4,6 +4,7 @@
 
 #include "kernel/threads.h"
 #include "user/caret.h"
+#include "user/input.h"
 #include "user/sending.h"
 #include "user/toplevel.h"
 
@@ -165,17 +166,17 @@ void GiveUpInput(Window& window) {
 // chosen another one at the same time. So what seems to be old is looked at again a little later.
 static bool IsOldNews(HWND told) {
     constexpr DWORD kPatience = 250;
-    static std::atomic<HWND> last;
+    if (told != GetKeyWindow())
+        return true;
     const HWND expected = asked;
     if (!expected || told == expected || !isForeground || GetTickCount() - askedAt >= kPatience) {
         asked = nullptr;
         return false;
     }
-    last = told;
     SetTimer(nullptr, 0, kPatience, [](HWND, UINT, UINT_PTR timer, DWORD) {
         KillTimer(nullptr, timer);
         if (asked && GetTickCount() - askedAt >= kPatience)
-            FocusedByDesktop(last);
+            FocusedByDesktop(GetKeyWindow());
     });
     return true;
 }
@@ -193,6 +194,12 @@ void FocusedByDesktop(HWND handle) {
         Focus(nullptr);
         ReleaseCaptureFor(*input, nullptr);
         TellApplication(false);
+        return;
+    }
+    if (!window->IsOwn()) {
+        Deactivate(*input, handle);
+        Focus(nullptr);
+        ReleaseCaptureFor(*input, nullptr);
         return;
     }
     const bool comesBack = !isForeground.exchange(true);

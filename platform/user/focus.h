@@ -22,7 +22,8 @@ void GiveUpInput(Window& window);
 // The window that takes part for one that is disabled by a dialog: the dialog. May be null.
 Ref<Window> FindLastPopup(Window& window);
 
-// What the desktop did, for the window's thread; null when another program has the keys.
+// Which window the desktop has given the keys to, for its thread and the one that had them before;
+// null when another program has them.
 void FocusedByDesktop(HWND window);
 
 }  // namespace platform

@@ -232,6 +232,10 @@ HWND SetKeyWindow(HWND window) {
     return keyWindow.exchange(window);
 }
 
+HWND GetKeyWindow() {
+    return keyWindow;
+}
+
 KeyTable GetPhysicalKeys() {
     std::lock_guard lock(keyboard.mutex);
     return keyboard.keys;

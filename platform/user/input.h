@@ -110,6 +110,7 @@ void AddInput(RawInput input);
 
 // The top-level window that gets the keys from now on; returns the one before.
 HWND SetKeyWindow(HWND window);
+HWND GetKeyWindow();
 
 // The keys as they are now, ahead of what threads have taken.
 KeyTable GetPhysicalKeys();

@@ -33,8 +33,9 @@ public:
 
     void FocusChanged(HWND window) override {
         const HWND before = SetKeyWindow(window);
-        if (HWND told = window ? window : before)
-            CallFor(told, [window](HWND) { FocusedByDesktop(window); });
+        for (HWND told : {before, window})
+            if (told)
+                CallFor(told, [window](HWND) { FocusedByDesktop(window); });
     }
     void BoundsChanged(HWND window, RECT) override { CallFor(window, MovedByDesktop); }
     void StateChanged(HWND window, HostWindowState state) override {

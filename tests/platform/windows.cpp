@@ -1,8 +1,10 @@
 // Windows: their lives, places and order, and the messages that tell of them.
 #include <gtest/gtest.h>
 
+#include <future>
 #include <map>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "testing.h"
@@ -124,6 +126,33 @@ std::vector<COLORREF> ReadPixels(HWND window) {
     DeleteDC(memory);
     ReleaseDC(window, dc);
     return pixels;
+}
+
+// The caption of the first window must not look active any more.
+TEST(Windows, LoseTheKeysToThoseOfOtherThreads) {
+    const char* type = Register("listener", Listen);
+    auto create = [&](const char* name) {
+        return CreateWindowEx(0, type, name, WS_OVERLAPPEDWINDOW | WS_VISIBLE, 10, 20, 300, 200,
+                              nullptr, nullptr, nullptr, nullptr);
+    };
+    HWND first = create("first");
+    ASSERT_EQ(GetActiveWindow(), first);
+    Heard();
+    std::promise<void> end;
+    std::promise<HWND> second;
+    std::jthread other([&] {
+        second.set_value(create("second"));
+        end.get_future().wait();
+    });
+    HWND theirs = second.get_future().get();
+    Settle();
+    EXPECT_EQ(GetActiveWindow(), nullptr);
+    EXPECT_EQ(GetFocus(), nullptr);
+    EXPECT_EQ(GetForegroundWindow(), theirs);
+    end.set_value();
+    other.join();
+    DestroyWindow(first);
+    Heard();
 }
 
 TEST(Windows, AreDrawnOnByScreenContextsToo) {
