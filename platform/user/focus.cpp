@@ -211,7 +211,7 @@ void FocusedByDesktop(HWND handle) {
         next = window;
     if (next->style & WS_DISABLED)
         next = FindLastPopup(*next);
-    if (next && input->active != next->handle)
+    if (next && (input->active != next->handle || next != window))
         Activate(*next, next == window ? Cause::Desktop : Cause::Program);
 }
 

@@ -135,8 +135,10 @@ void TopLevel::Follow() {
     const DWORD style = window->style;
     Traits traits{.icon = window->icon, .least = fLeast, .greatest = fGreatest};
     RECT bounds;
+    bool isAwaited;  // by its owner, which takes no input until it is gone
     {
         TreeLock lock;
+        isAwaited = window->owner && window->owner->style & WS_DISABLED;
         bounds = style & WS_MINIMIZE ? window->restored : window->frame;
         traits.title = Utf8FromAnsi(window->text);
         if (window->owner && window->owner->top)
@@ -149,13 +151,13 @@ void TopLevel::Follow() {
     const HostWindowState state = StateOf(*window);
     if (!fHost) {
         ListenToScreen();
-        fHost = Screen::Get().MakeWindow(
-            {.window = fWindow,
-             .bounds = bounds,
-             .owner = fTold.owner = traits.owner,
-             .popup = style & WS_POPUP && (style & WS_CAPTION) != WS_CAPTION &&
-                      window->extendedStyle & WS_EX_TOOLWINDOW,
-             .dialog = bool(window->extendedStyle & WS_EX_DLGMODALFRAME)});
+        fHost = Screen::Get().MakeWindow({.window = fWindow,
+                                          .bounds = bounds,
+                                          .owner = fTold.owner = traits.owner,
+                                          .popup = style & WS_POPUP &&
+                                                   (style & WS_CAPTION) != WS_CAPTION &&
+                                                   window->extendedStyle & WS_EX_TOOLWINDOW,
+                                          .dialog = isAwaited});
     }
     TellTraits(traits);
     // The desktop itself puts back what was maximised, to where it was before.
