@@ -4,6 +4,7 @@
 
 #include "sqlext.h"
 #include "vodbctransaction.h"
+#include "vwindow.h"
 
 namespace {
 
@@ -120,7 +121,7 @@ void VODBCTransaction::SplitConnectStr(const VString& completed) {
         fConnectParams += parameter.text + ";";
 }
 
-bool VODBCTransaction::Connect(VWindow*, bool driverConnect) {
+bool VODBCTransaction::Connect(VWindow* parent, bool driverConnect) {
     Operation operation(*this);
     Disconnect(true);
     if (fIsDisconnecting || fIsAbandoned)
@@ -131,8 +132,9 @@ bool VODBCTransaction::Connect(VWindow*, bool driverConnect) {
         unsigned char completed[4096] = "";
         SWORD length = 0;
         const VString text = BuildConnectStr();
-        if (!Call(fDriver->SQLDriverConnect, fConnection, nullptr, VODBCDriver::TextOf(text),
-                  SQL_NTS, completed, sizeof completed, &length, static_cast<UWORD>(fLoginPrompt)))
+        const HWND owner = parent ? parent->GetHandle() : nullptr;
+        if (!Call(fDriver->SQLDriverConnect, fConnection, owner, VODBCDriver::TextOf(text), SQL_NTS,
+                  completed, sizeof completed, &length, static_cast<UWORD>(fLoginPrompt)))
             return false;
         // Items that were cut would not connect again.
         if (length < static_cast<SWORD>(sizeof completed))

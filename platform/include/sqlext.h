@@ -150,7 +150,9 @@ extern "C" {
 //     DSN       a data source: a key below Software\ODBC\ODBC.INI of the current user, whose value
 //               "Database" is the path of the file, and "Description" what SQLDataSources tells
 //     DATABASE  the path of the file itself, which is made when there is none yet
-// Further items are accepted. The completed text is returned without the password.
+// Further items are accepted. The completed text is returned without the password. When no database
+// opens, a person who is there may name its file, unless that isn't wanted; SQL_NO_DATA_FOUND tells
+// that they have cancelled.
 RETCODE SQLDriverConnect(HDBC connection, HWND parent, const UCHAR* text, SWORD textLength,
                          UCHAR* completed, SWORD size, SWORD* length, UWORD completion);
 

@@ -3,7 +3,9 @@
 #include "kernel/paths.h"
 #include "odbc/calls.h"
 #include "odbc/connecttext.h"
+#include "odbc/login.h"
 #include "odbc/statement.h"
+#include "user/modal.h"
 #include "winreg.h"
 
 using namespace platform;
@@ -40,6 +42,13 @@ public:
 private:
     HKEY fKey = nullptr;
 };
+
+// The file that a text names, by itself or by its data source.
+std::string FindFile(const ConnectText& items) {
+    const std::string& source = items.Get("DSN");
+    const std::string& database = items.Get("DATABASE");
+    return database.empty() && !source.empty() ? Source(source).Get("Database") : database;
+}
 
 RETCODE Connect(Connection& connection, const ConnectText& items) {
     Diagnostics& diagnostics = connection.GetDiagnostics();
@@ -150,15 +159,40 @@ RETCODE SQLConnect(HDBC connection, const UCHAR* source, SWORD sourceLength, con
     });
 }
 
-RETCODE SQLDriverConnect(HDBC connection, HWND, const UCHAR* text, SWORD textLength,
-                         UCHAR* completed, SWORD size, SWORD* length, UWORD) {
-    return Call<Connection>(connection, [&](Connection& connection) {
-        ConnectText items(TextOf(text, textLength));
-        RETCODE result = Connect(connection, items);
-        if (result != SQL_SUCCESS)
+RETCODE SQLDriverConnect(HDBC connection, HWND parent, const UCHAR* text, SWORD textLength,
+                         UCHAR* completed, SWORD size, SWORD* length, UWORD prompt) {
+    ConnectText items(TextOf(text, textLength));
+    const bool mayAsk =
+        prompt != SQL_DRIVER_NOPROMPT && items.Get("DRIVER").empty() && CanAnswerDialogs();
+    std::string file = FindFile(items);
+    std::string reason =
+        mayAsk && prompt == SQL_DRIVER_PROMPT && !file.empty() ? "Which database is it?" : "";
+    for (;;) {
+        // Nothing is locked while the person thinks.
+        if (!reason.empty()) {
+            if (!AskForFile(parent, reason, file))
+                return SQL_NO_DATA_FOUND;
+            items.Set("DATABASE", file);
+            reason.clear();
+        }
+        const RETCODE result = Call<Connection>(connection, [&](Connection& connection) {
+            Diagnostics& diagnostics = connection.GetDiagnostics();
+            RETCODE result = Connect(connection, items);
+            if (result == SQL_SUCCESS)
+                return Answer(items.Format(), completed, size, length, diagnostics);
+            // Servers have logins of their own.
+            if (mayAsk &&
+                (diagnostics.Has("IM002") || (diagnostics.Has("08001") && !file.empty()))) {
+                UCHAR message[512];
+                diagnostics.Take(nullptr, nullptr, message, sizeof message, nullptr);
+                reason = reinterpret_cast<const char*>(message);
+                reason.erase(0, reason.find("] ") + 2);  // who says it
+            }
             return result;
-        return Answer(items.Format(), completed, size, length, connection.GetDiagnostics());
-    });
+        });
+        if (reason.empty())
+            return result;
+    }
 }
 
 RETCODE SQLDisconnect(HDBC connection) {

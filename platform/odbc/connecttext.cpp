@@ -65,6 +65,11 @@ ConnectText::ConnectText(std::string_view text) {
     }
 }
 
+void ConnectText::Set(const std::string& key, const std::string& value) {
+    std::erase_if(fItems, [&](const auto& item) { return item.first == key; });
+    Add(key, value);
+}
+
 const std::string& ConnectText::Get(std::string_view key) const {
     static const std::string& none = *new std::string;
     for (const auto& [name, value] : fItems)

@@ -14,6 +14,8 @@ public:
     explicit ConnectText(std::string_view text);
 
     void Add(const std::string& key, const std::string& value) { fItems.emplace_back(key, value); }
+    // Replaces all values with the key.
+    void Set(const std::string& key, const std::string& value);
     // The first value with the key, in any letter case; empty when there is none.
     const std::string& Get(std::string_view key) const;
     // The items with their keys in capitals, but without the password and what is empty; or all of

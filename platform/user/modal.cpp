@@ -44,6 +44,11 @@ void platform::NoteInputOfTest() {
     hasInputOfTest = true;
 }
 
+bool platform::CanAnswerDialogs() {
+    std::lock_guard lock(GetAnswerer().mutex);
+    return GetAnswerer().answer || CanAnswer();
+}
+
 static HANDLE const kStation = reinterpret_cast<HANDLE>(1);
 
 HANDLE GetProcessWindowStation() {
@@ -57,8 +62,7 @@ BOOL GetUserObjectInformation(HANDLE object, int what, void* data, DWORD size, D
         *needed = sizeof(USEROBJECTFLAGS);
     if (size < sizeof(USEROBJECTFLAGS))
         return platform::Fail(ERROR_INSUFFICIENT_BUFFER);
-    std::lock_guard lock(GetAnswerer().mutex);
-    const bool isVisible = GetAnswerer().answer || platform::CanAnswer();
-    *static_cast<USEROBJECTFLAGS*>(data) = {FALSE, FALSE, isVisible ? WSF_VISIBLE : 0};
+    *static_cast<USEROBJECTFLAGS*>(data) = {FALSE, FALSE,
+                                            platform::CanAnswerDialogs() ? WSF_VISIBLE : 0};
     return TRUE;
 }

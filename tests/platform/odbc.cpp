@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "odbc.h"
+#include "testing.h"
 #include "winbase.h"
 #include "winreg.h"
 
@@ -114,6 +115,35 @@ TEST_F(OdbcConnectTest, FindsFilesAndDataSources) {
     EXPECT_EQ(SQLDataSources(program.environment, SQL_FETCH_NEXT, name, sizeof name, nullptr,
                              description, sizeof description, nullptr),
               SQL_NO_DATA_FOUND);
+}
+
+TEST_F(OdbcConnectTest, AsksThePersonForTheFile) {
+    std::string asked, named;
+    testing_platform::AnswerDialogs([&](const testing_platform::ModalDialog& dialog) {
+        char text[300];
+        GetDlgItemText(dialog.window, 100, text, sizeof text);
+        asked +=
+            std::string(text) + (IsWindowEnabled(GetDlgItem(dialog.window, IDOK)) ? "! " : "? ");
+        SetDlgItemText(dialog.window, 100, named.c_str());
+        return named.empty() ? IDCANCEL : IDOK;
+    });
+    auto connect = [&](const std::string& text, UWORD prompt) {
+        UCHAR completed[300] = "";
+        SQLDisconnect(connection);
+        const RETCODE result = SQLDriverConnect(connection, nullptr, Sql(text), SQL_NTS, completed,
+                                                sizeof completed, nullptr, prompt);
+        return std::to_string(result) + ' ' + reinterpret_cast<char*>(completed);
+    };
+    EXPECT_EQ(connect("DSN=Shop", SQL_DRIVER_COMPLETE), "0 DSN=Shop;");
+    EXPECT_EQ(connect("", SQL_DRIVER_NOPROMPT), "-1 ");
+    EXPECT_EQ(asked, "");
+    EXPECT_EQ(connect("", SQL_DRIVER_COMPLETE), "100 ");
+    EXPECT_EQ(connect("DATABASE=/nowhere/at/all.db", SQL_DRIVER_COMPLETE), "100 ");
+    named = file;
+    EXPECT_EQ(connect("DSN=Nobody", SQL_DRIVER_COMPLETE), "0 DSN=Nobody;DATABASE=" + file + ";");
+    EXPECT_EQ(connect("DATABASE=a.db;APP=x", SQL_DRIVER_PROMPT), "0 APP=x;DATABASE=" + file + ";");
+    EXPECT_EQ(asked, "? /nowhere/at/all.db! ? a.db! ");
+    testing_platform::AnswerDialogs(nullptr);
 }
 
 TEST_F(OdbcConnectTest, IsAModuleOfTheSystem) {
