@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <memory>
 
 #include "controls/control.h"
 #include "controls/edittext.h"
@@ -12,6 +13,36 @@ namespace platform {
 namespace {
 
 constexpr int kMostText = 0x7FFFFFFE;
+
+// The sizes of a font's characters.
+struct Sizes {
+    LOGFONT font;
+    TEXTMETRIC metrics;
+    std::array<int, 256> widths;
+};
+
+// The fields of a form mostly have the same font, and then share its sizes.
+std::shared_ptr<const Sizes> GetSizes(HFONT font) {
+    thread_local std::shared_ptr<const Sizes> latest;
+    LOGFONT wanted{};
+    GetObject(font, sizeof wanted, &wanted);
+    if (latest && !std::memcmp(&latest->font, &wanted, sizeof wanted))
+        return latest;
+    auto sizes = std::make_shared<Sizes>();
+    sizes->font = wanted;
+    const HDC dc = GetDC(nullptr);
+    const HGDIOBJ before = SelectObject(dc, font);
+    GetTextMetrics(dc, &sizes->metrics);
+    for (int i = 0; i < 256; i++) {
+        const char character = static_cast<char>(i);
+        SIZE size{};
+        GetTextExtentPoint32(dc, &character, 1, &size);
+        sizes->widths[i] = size.cx;
+    }
+    SelectObject(dc, before);
+    ReleaseDC(nullptr, dc);
+    return latest = sizes;
+}
 
 class Edit : public Control {
 public:
@@ -82,33 +113,18 @@ Edit::Edit(HWND window) : Control(window) {}
 // --- Place ---
 
 void Edit::Measure() {
-    const HDC dc = GetDC(window);
-    const HGDIOBJ before = SelectObject(dc, font ? font : look::GetFont());
-    TEXTMETRIC metrics;
-    GetTextMetrics(dc, &metrics);
-    fLineHeight = metrics.tmHeight;
-    // Widths are asked for once.
-    auto widths = std::make_shared<std::array<int, 256>>();
-    for (int i = 0; i < 256; i++) {
-        const char character = static_cast<char>(i);
-        SIZE size{};
-        GetTextExtentPoint32(dc, &character, 1, &size);
-        (*widths)[i] = size.cx;
-    }
-    const int wide = 2 * metrics.tmAveCharWidth;
-    SelectObject(dc, before);
-    ReleaseDC(window, dc);
-
+    const std::shared_ptr<const Sizes> sizes = GetSizes(font ? font : look::GetFont());
+    fLineHeight = sizes->metrics.tmHeight;
     const RECT area = GetTextArea();
     const bool wraps = IsMultiline() && !(GetStyle() & (ES_AUTOHSCROLL | WS_HSCROLL));
     const char password = fPassword;
     fText.SetMeasure(
-        [widths, wide, password](std::string_view character) {
-            return password               ? (*widths)[static_cast<BYTE>(password)]
-                   : character.size() > 1 ? wide
-                                          : (*widths)[static_cast<BYTE>(character[0])];
+        [sizes, password](std::string_view character) -> int {
+            return password               ? sizes->widths[static_cast<BYTE>(password)]
+                   : character.size() > 1 ? 2 * sizes->metrics.tmAveCharWidth
+                                          : sizes->widths[static_cast<BYTE>(character[0])];
         },
-        8 * metrics.tmAveCharWidth, wraps ? std::max<int>(area.right - area.left, 1) : 0);
+        8 * sizes->metrics.tmAveCharWidth, wraps ? std::max<int>(area.right - area.left, 1) : 0);
     UpdateBars();
 }
 

@@ -144,19 +144,6 @@ XcbKeyboard::XcbKeyboard(xcb_connection_t* connection)
     xcb_discard_reply(connection, xcb_xkb_per_client_flags(connection, XCB_XKB_ID_USE_CORE_KBD,
                                                            kRepeat, kRepeat, 0, 0, 0)
                                       .sequence);
-
-    const char* locale = std::getenv("LC_ALL");
-    if (!locale || !*locale)
-        locale = std::getenv("LC_CTYPE");
-    if (!locale || !*locale)
-        locale = std::getenv("LANG");
-    if (!locale || !*locale)
-        locale = "C";
-    if (auto* table =
-            xkb_compose_table_new_from_locale(fContext, locale, XKB_COMPOSE_COMPILE_NO_FLAGS)) {
-        fCompose = xkb_compose_state_new(table, XKB_COMPOSE_STATE_NO_FLAGS);
-        xkb_compose_table_unref(table);
-    }
 }
 
 XcbKeyboard::~XcbKeyboard() {
@@ -175,6 +162,24 @@ void XcbKeyboard::LoadLayout() {
     xkb_keymap_unref(fKeymap);
     fKeymap = keymap;
     fState = xkb_state_new(keymap);
+}
+
+// The table is long: reading it takes more time than opening a window, so it waits for the first
+// key.
+void XcbKeyboard::LoadDeadKeys() {
+    fHasDeadKeys = true;
+    const char* locale = std::getenv("LC_ALL");
+    if (!locale || !*locale)
+        locale = std::getenv("LC_CTYPE");
+    if (!locale || !*locale)
+        locale = std::getenv("LANG");
+    if (!locale || !*locale)
+        locale = "C";
+    if (auto* table =
+            xkb_compose_table_new_from_locale(fContext, locale, XKB_COMPOSE_COMPILE_NO_FLAGS)) {
+        fCompose = xkb_compose_state_new(table, XKB_COMPOSE_STATE_NO_FLAGS);
+        xkb_compose_table_unref(table);
+    }
 }
 
 void XcbKeyboard::HandleEvent(const xcb_generic_event_t& event) {
@@ -220,6 +225,8 @@ KeyInput XcbKeyboard::Translate(const xcb_key_press_event_t& event, bool pressed
 }
 
 std::u16string XcbKeyboard::TextOf(xkb_keycode_t code, xkb_keysym_t symbol) {
+    if (!fHasDeadKeys)
+        LoadDeadKeys();
     char text[64];
     if (fCompose && xkb_compose_state_feed(fCompose, symbol) == XKB_COMPOSE_FEED_ACCEPTED) {
         switch (xkb_compose_state_get_status(fCompose)) {

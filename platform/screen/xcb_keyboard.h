@@ -25,6 +25,7 @@ public:
 
 private:
     void LoadLayout();
+    void LoadDeadKeys();
     std::u16string TextOf(xkb_keycode_t code, xkb_keysym_t symbol);
 
     xcb_connection_t* const fConnection;
@@ -33,6 +34,7 @@ private:
     xkb_context* fContext;
     xkb_keymap* fKeymap = nullptr;
     xkb_state* fState = nullptr;
+    bool fHasDeadKeys = false;
     xkb_compose_state* fCompose = nullptr;  // dead keys that wait for a letter
 };
 

@@ -273,10 +273,9 @@ std::optional<HostWindowState> XcbWindow::UpdateState() {
     if (!IsManaged())
         return {};
     auto has = [&](const char* name) { return fConnection.HasAtom(fID, "_NET_WM_STATE", name); };
-    const HostWindowState state =
-        has("_NET_WM_STATE_HIDDEN")           ? HostWindowState::Minimised
-        : has("_NET_WM_STATE_MAXIMIZED_VERT") ? HostWindowState::Maximised
-                                              : HostWindowState::Normal;
+    const HostWindowState state = has("_NET_WM_STATE_HIDDEN")           ? HostWindowState::Minimised
+                                  : has("_NET_WM_STATE_MAXIMIZED_VERT") ? HostWindowState::Maximised
+                                                                        : HostWindowState::Normal;
     std::lock_guard lock(fMutex);
     if (fState == HostWindowState::Hidden || fState == state)
         return {};
@@ -289,8 +288,7 @@ void XcbWindow::SetOwner(HostWindow* owner) {
         fOwner = static_cast<XcbWindow*>(owner);
     }
     if (owner)
-        xcb_icccm_set_wm_transient_for(fConnection.Get(), fID,
-                                       static_cast<XcbWindow*>(owner)->fID);
+        xcb_icccm_set_wm_transient_for(fConnection.Get(), fID, static_cast<XcbWindow*>(owner)->fID);
     else
         xcb_delete_property(fConnection.Get(), fID, XCB_ATOM_WM_TRANSIENT_FOR);
     xcb_flush(fConnection.Get());
@@ -353,9 +351,17 @@ bool XcbWindow::BeginMove(POINT pointer) {
 
 void XcbWindow::Present(const PixelRows& rows, RECT changed) {
     std::lock_guard lock(fMutex);
-    if (!fPixels || fPixels->Width() != rows.width || fPixels->Height() != rows.height) {
-        fPixels = std::make_unique<XcbPixels>(fConnection, rows.width, rows.height);
+    if (fShown.cx != rows.width || fShown.cy != rows.height) {
+        fShown = {rows.width, rows.height};
         changed = {0, 0, rows.width, rows.height};
+        // Who sizes a window goes on for a while: there is some room, and it is kept.
+        constexpr int kRoom = 128;
+        if (!fPixels)
+            fPixels = std::make_unique<XcbPixels>(fConnection, rows.width, rows.height);
+        else if (fPixels->Width() < rows.width || fPixels->Height() < rows.height)
+            fPixels = std::make_unique<XcbPixels>(
+                fConnection, std::max<int>(fPixels->Width(), rows.width + kRoom),
+                std::max<int>(fPixels->Height(), rows.height + kRoom));
     }
     changed = Clipped(changed, rows);
     if (IsEmpty(changed))
@@ -372,14 +378,14 @@ void XcbWindow::ShowAgain(const xcb_expose_event_t& event) {
     std::lock_guard lock(fMutex);
     if (!fPixels || event.count)
         return;
-    fPixels->Put(fID, 0, 0, fPixels->Width(), fPixels->Height());
+    fPixels->Put(fID, 0, 0, fShown.cx, fShown.cy);
 }
 
 Picture XcbWindow::GetPicture() const {
     std::lock_guard lock(fMutex);
     if (!fPixels)
         return {};
-    Picture picture(fPixels->Width(), fPixels->Height());
+    Picture picture(fShown.cx, fShown.cy);
     for (int y = 0; y < picture.height; y++)
         std::copy_n(fPixels->Row(y), picture.width, &picture.At(0, y));
     return picture;

@@ -61,7 +61,8 @@ private:
     HostWindowState fState = HostWindowState::Hidden;
     XcbWindow* fOwner = nullptr;
     bool fIsAboveAll = false;
-    std::unique_ptr<XcbPixels> fPixels;  // what was presented last
+    std::unique_ptr<XcbPixels> fPixels;  // what was presented last, at the upper left
+    SIZE fShown{};                       // and its size
 };
 
 }  // namespace platform
