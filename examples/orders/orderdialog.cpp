@@ -15,6 +15,7 @@ OrderDialog::OrderDialog(VWindow* owner, VQuery& order) : VDialog(owner), fOrder
     }
     SetEventHandler(CreateEvent, this, &OrderDialog::ShowValues);
     SetEventHandler(OKEvent, this, &OrderDialog::Save);
+    SetEventHandler(CancelEvent, this, &OrderDialog::CancelButtonCallback);
 }
 
 bool OrderDialog::Ask() {
