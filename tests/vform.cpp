@@ -105,6 +105,28 @@ TEST_F(VFormTest, TakesItsContentsToANewWindow) {
     EXPECT_EQ(GetParent(bare), form.GetHandle());
 }
 
+TEST_F(VFormTest, ListsEachControlOnce) {
+    VForm other;
+    Create(other, "other");
+    auto box = std::make_unique<VControl>();
+    box->SetParent(&other);
+    ASSERT_TRUE(box->Create(&form, VRect(0, 0, 50, 50), "", kChild, 0));
+    EXPECT_FALSE(box->Create(&other, VRect(0, 0, 50, 50), "", kChild, 0));
+    EXPECT_EQ(box->GetParent(), &form);
+    EXPECT_EQ(other.GetControlCount(), 0);
+    EXPECT_EQ(form.GetControlCount(), 1);
+
+    // Handlers of its parents' events may delete it on the way.
+    events.On(*box, HideEvent, [&](VEventData&) {
+        box.reset();
+        return false;
+    });
+    box->SetParent(&other);
+    EXPECT_EQ(box, nullptr);
+    EXPECT_EQ(other.GetControlCount(), 0);
+    EXPECT_EQ(form.GetControlCount(), 0);
+}
+
 TEST_F(VFormTest, KnowsObjectsByName) {
     VForm inner;
     ASSERT_TRUE(inner.Create(&form, VRect(0, 0, 99, 99), "", kChild, 0));

@@ -67,13 +67,13 @@ bool VControl::SetDeferResizePercentages(bool defer) {
 
 bool VControl::SetParent(VWindow* parent) {
     VWindow* former = GetParent();
+    if (former && former != parent)
+        former->RemoveControl(this);
+    // Handlers may move the control once more, or delete it or its parents.
+    const Guard self(*this);
     if (!VWindow::SetParent(parent))
         return false;
-    if (former == parent)
-        return true;
-    if (former)
-        former->RemoveControl(this);
-    if (parent)
+    if (self && parent && former != parent && GetParent() == parent)
         parent->AddControl(this);
     return true;
 }
@@ -100,9 +100,10 @@ bool VControl::MakeWindow(VWindow* parent, unsigned int id, const char* classNam
     const Guard self(*this);
     const bool isMade =
         VWindow::MakeWindow(parent, id, className, text, rectangle, style, extendedStyle, data);
+    if (self)
+        SetFont(VFont::GetInheritedFont());
     if (!self)
         return false;
-    SetFont(VFont::GetInheritedFont());
     SetBackColor(GetBackColor());
     SetForeColor(GetForeColor());
     return isMade;

@@ -1,4 +1,5 @@
 #include "vcontrol.h"
+#include "vdebug.h"
 #include "vwindow/details.h"
 #include "vwindowevent.h"
 #include "winbase.h"
@@ -80,6 +81,11 @@ bool VWindow::Create(VWindow* parent, const VRect& rectangle, const char* text, 
 
 bool VWindow::Create(VWindow* parent, const VRect& rectangle, const char* text, VStyle style,
                      VStyle extendedStyle, void* data) {
+    if (fHandle) {
+        VError::SetLastError(VError::kWindowExists);
+        return false;
+    }
+    SetParent(nullptr);  // which may list it already
     fParent = parent;
     if (!GetWindowID())
         SetWindowID(AssignWindowID());
