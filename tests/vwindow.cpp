@@ -420,6 +420,28 @@ TEST_F(VWindowTest, GetsANewWindowForNewStyles) {
     EXPECT_EQ(GetActiveWindow(), above.GetHandle());
 }
 
+TEST_F(VWindowTest, GetsOneNewWindowWhateverItsHandlersDo) {
+    enum { Delete, Recreate };
+    for (VEventID id : {ResizeEvent, MoveEvent, PositionChangingEvent, PaintEvent})
+        for (int action : {Delete, Recreate}) {
+            auto window = std::make_unique<VWindow>();
+            Create(*window, "w");
+            bool isFirst = true;
+            events.On(*window, id, [&](VEventData&) {
+                if (std::exchange(isFirst, false))
+                    action == Delete ? window.reset()
+                                     : (void)window->ChangeStyle(WS_MAXIMIZEBOX, false, true);
+                return false;
+            });
+            window->ChangeStyle(WS_THICKFRAME, false, true);
+            HandleMessages();
+            EXPECT_EQ(window != nullptr, action == Recreate) << id;
+            EXPECT_TRUE(!window || (window->GetValid() && window->GetVisible())) << id;
+            window.reset();
+            EXPECT_EQ(FindWindow(nullptr, "w"), nullptr) << id << ' ' << action;
+        }
+}
+
 // --- Painting ---
 
 TEST_F(VWindowTest, IsPaintedByItsHandler) {

@@ -33,15 +33,17 @@ bool VButton::WantsDragMessage(unsigned long button) const {
 }
 
 bool VButton::SetText(const VString& text) {
+    const Guard self(*this);
     const bool isSet = VControl::SetText(text);
-    if (fAutoSize)
+    if (self && fAutoSize)
         AutoSize();
     return isSet;
 }
 
 bool VButton::SetFont(const VFont& font, bool redraw) {
+    const Guard self(*this);
     const bool isSet = VControl::SetFont(font, redraw);
-    if (fAutoSize)
+    if (self && fAutoSize)
         AutoSize();
     return isSet;
 }
@@ -141,10 +143,11 @@ bool VCommandButton::CloneWindow(VStyle style, VStyle extendedStyle, void* data)
         return false;
     const LRESULT check = ::SendMessage(GetHandle(), BM_GETCHECK, 0, 0);
     const bool pressed = GetPressed();
-    const bool isCloned = VButton::CloneWindow(style, extendedStyle, data);
+    if (!VButton::CloneWindow(style, extendedStyle, data))
+        return false;
     ::SendMessage(GetHandle(), BM_SETCHECK, check, 0);
     SetPressed(pressed);
-    return isCloned;
+    return true;
 }
 
 bool VCommandButton::AutoSize() {

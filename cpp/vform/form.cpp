@@ -76,11 +76,12 @@ bool VForm::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     if (!GetHandle())
         return false;
     const VIcon icon = GetIcon(false);
-    const bool isCloned = VWindow::CloneWindow(style, extendedStyle, data);
+    if (!VWindow::CloneWindow(style, extendedStyle, data))
+        return false;
     SetIcon(icon, false);
     VRect area = GetClientRectangle();
     AdjustClientRectangle(area, true);
-    return isCloned;
+    return true;
 }
 
 bool VForm::ProcessMessage(const VMessage& message, long& result) {

@@ -133,12 +133,13 @@ bool VStatusBar::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     if (fSimpleMode)
         keep(kSimplePart);
 
-    const bool isCloned = VControl::CloneWindow(style, extendedStyle, data);
+    if (!VControl::CloneWindow(style, extendedStyle, data))
+        return false;
     SetSimpleMode(fSimpleMode);
     if (!edges.empty())
         ::SendMessage(GetHandle(), SB_SETPARTS, edges.size(),
                       reinterpret_cast<LPARAM>(edges.data()));
     for (const Part& part : parts)
         SetText(part.number, part.text, part.type);
-    return isCloned;
+    return true;
 }

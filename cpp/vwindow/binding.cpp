@@ -87,16 +87,17 @@ bool VWindow::MakeWindow(VWindow* parent, unsigned int id, const char* className
     thread->windowUnderCreation = outer;
     if (!self)
         return false;
-    if (!handle) {
+    // Handlers may have given the object yet another window meanwhile.
+    if (!handle && !GetValid()) {
         fCreatingThread = 0;
         VError::SetLastError(VError::kWindowNotCreated);
         return false;
     }
     // Windows of the system's classes don't come by our procedure when they are created.
-    if (handle != fHandle)
+    if (!fHandle)
         AttachToWindow(handle, true, true);
     fCreatingThread = ::GetCurrentThreadId();
-    CreateInputContext(handle);
+    CreateInputContext(fHandle);
     SetToolTipText(GetToolTipText());
     return true;
 }

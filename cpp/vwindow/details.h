@@ -29,6 +29,7 @@ struct VWindow::Details {
     VLink<VToolTip> toolTip;
     bool ownsToolTip = false;
     bool toolTipFits = false;  // its only tool is the client area
+    bool isBeingCloned = false;
     unsigned int helpID = 0;
 
     VString dragSourceTag{""};

@@ -9,7 +9,7 @@
 
 // --- Painting ---
 
-static void FirePaintEvent(VWindow* window, VEventID event, VDisplayCanvas&& canvas) {
+static void FirePaintEvent(VWindow* window, VEventID event, VDisplayCanvas& canvas) {
     VPaintEventData data;
     data.canvas = &canvas;
     window->CallEventHandler(event, window, &data);
@@ -18,15 +18,18 @@ static void FirePaintEvent(VWindow* window, VEventID event, VDisplayCanvas&& can
 bool VWindow::LocalProcessPaint(const VMessage& message, long& result) {
     if (!(fWatchedEvents & kWatchesPaint))
         return DefaultProcess(message, result);
-    FirePaintEvent(this, PaintEvent, VDisplayCanvas(this, true));
+    const Guard self(*this);
+    VDisplayCanvas canvas(this, true);  // frame and background are painted first
+    if (self)
+        FirePaintEvent(this, PaintEvent, canvas);
     return true;
 }
 
 bool VWindow::LocalProcessEraseBackground(const VMessage& message, long& result) {
     if (!(fWatchedEvents & kWatchesEraseBackground))
         return DefaultProcess(message, result);
-    const auto dc = reinterpret_cast<HDC>(message.wParam);
-    FirePaintEvent(this, EraseBackgroundEvent, VDisplayCanvas(dc, false, this));
+    VDisplayCanvas canvas(reinterpret_cast<HDC>(message.wParam), false, this);
+    FirePaintEvent(this, EraseBackgroundEvent, canvas);
     result = true;
     return true;
 }
@@ -34,7 +37,8 @@ bool VWindow::LocalProcessEraseBackground(const VMessage& message, long& result)
 bool VWindow::LocalProcessNCPaint(const VMessage& message, long& result) {
     if (!(fWatchedEvents & kWatchesNonClientPaint))
         return DefaultProcess(message, result);
-    FirePaintEvent(this, NonClientPaintEvent, VDisplayCanvas(this, false, true));
+    VDisplayCanvas canvas(this, false, true);
+    FirePaintEvent(this, NonClientPaintEvent, canvas);
     return true;
 }
 
@@ -171,8 +175,11 @@ bool VWindow::ControlColorEventHandler(VWindow*, VMessageEventData* data) {
 
 bool VWindow::SetFont(const VFont& font, bool redraw) {
     const VRect rectangle = redraw && fHandle ? GetRectangle() : VRect();
+    const Guard self(*this);
     if (fHandle)
         ::SendMessage(fHandle, WM_SETFONT, 0, 0);  // it lets go of the old one
+    if (!self)
+        return false;
     GetDetails().font = font;
     fDetails->borrowsFont = false;
     if (!fHandle)
@@ -180,9 +187,9 @@ bool VWindow::SetFont(const VFont& font, bool redraw) {
     const VFont resolved = GetFont(true);
     ::SendMessage(fHandle, WM_SETFONT, reinterpret_cast<WPARAM>(resolved.GetHandle()), true);
     // Some controls take the size that suits their font.
-    if (redraw)
+    if (redraw && self)
         SetRectangle(rectangle);
-    for (HWND child = ::GetWindow(fHandle, GW_CHILD); child;
+    for (HWND child = self ? ::GetWindow(fHandle, GW_CHILD) : nullptr; child;
          child = ::GetWindow(child, GW_HWNDNEXT))
         if (VWindow* object = FindWindow(child);
             object && object->GetFont() == VFont::GetInheritedFont())

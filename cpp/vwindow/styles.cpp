@@ -1,5 +1,6 @@
 // Styles, and giving an object a new window.
 #include <strings.h>
+#include <vector>
 
 #include "vapplication.h"
 #include "vcontrol.h"
@@ -94,21 +95,21 @@ struct Contents {
           font(window.GetFont()), backColor(window.GetBackColor()),
           foreColor(window.GetForeColor()), helpID(window.GetHelpID()) {}
 
+    // Handlers hear of much of it, and may delete the window's object.
     void Restore(VWindow& window) const {
-        window.SetAcceptDropFile(acceptsFiles);
-        if (isTopmost)
-            window.SetTopmost(true);
-        if (backColor.GetColorValue() != VColorValue::None)
-            window.SetBackColor(backColor);
-        window.SetEnabled(isEnabled);
-        window.SetText(text);
-        if (font.GetValid() || font.GetStock())
-            window.SetFont(font, true);
-        if (foreColor.GetColorValue() != VColorValue::None)
-            window.SetForeColor(foreColor);
-        window.SetHelpID(helpID);
-        window.SetPainting(isPainting, true, false);
+        const VEventGenerator::Guard lives(window);
+        auto inTurn = [&](auto... setters) { ((setters(), static_cast<bool>(lives)) && ...); };
+        inTurn([&] { window.SetAcceptDropFile(acceptsFiles); },
+               [&] { isTopmost&& window.SetTopmost(true); },
+               [&] { IsSet(backColor) && window.SetBackColor(backColor); },
+               [&] { window.SetEnabled(isEnabled); }, [&] { window.SetText(text); },
+               [&] { (font.GetValid() || font.GetStock()) && window.SetFont(font, true); },
+               [&] { IsSet(foreColor) && window.SetForeColor(foreColor); },
+               [&] { window.SetHelpID(helpID); },
+               [&] { window.SetPainting(isPainting, true, false); });
     }
+
+    static bool IsSet(const VColor& color) { return color.GetColorValue() != VColorValue::None; }
 
     const bool acceptsFiles, isTopmost, isEnabled, isPainting;
     const VString text;
@@ -125,15 +126,18 @@ void MoveMenu(HWND from, HWND to) {
 }
 
 void MoveChildren(HWND from, HWND to) {
-    for (HWND child = ::GetWindow(from, GW_CHILD); child;) {
-        const HWND next = ::GetWindow(child, GW_HWNDNEXT);
+    std::vector<HWND> children;
+    for (HWND child = ::GetWindow(from, GW_CHILD); child; child = ::GetWindow(child, GW_HWNDNEXT))
+        children.push_back(child);
+    for (const HWND child : children) {
+        if (::GetParent(child) != from || !::IsWindow(to))
+            continue;
         VWindow* object = VGetWindow(child);
         if (!object || !object->CloneWindow(object->GetStyle(), object->GetExtendedStyle())) {
             ::SetParent(child, to);
             ::SetWindowPos(child, HWND_BOTTOM, 0, 0, 0, 0,
                            SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
         }
-        child = next;
     }
 }
 
@@ -147,8 +151,9 @@ bool HasClass(HWND window, const char* className) {
 bool VWindow::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     if (!fHandle)
         return false;
-    // Dialogs, and windows of others that the object was attached to.
-    if (!HasClass(fHandle, GetRegisteredClass()))
+    // Dialogs, windows of others that the object was attached to, and new ones that are being made
+    // here, whose first events make handlers ask for another one.
+    if (!HasClass(fHandle, GetRegisteredClass()) || GetDetails().isBeingCloned)
         return ChangeStylesInPlace(style, extendedStyle);
 
     const Contents contents(*this);
@@ -157,6 +162,9 @@ bool VWindow::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     VWindow* focused = GetFocusWindow();
     const Guard focusedLives(focused ? *focused : *this);
     const bool ownsWindow = fOwnsWindow;
+    const bool isForm = IsDerivedFrom(VForm::ClassID());
+    const Guard self(*this);
+    fDetails->isBeingCloned = true;
     const HWND old = DetachFromWindow();
 
     // The application has seen the object's window being created already.
@@ -164,27 +172,38 @@ bool VWindow::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     const bool isMade =
         MakeWindow(fParent, GetWindowID(), GetRegisteredClass(), contents.text.GetAnsiText(),
                    rectangle, style & ~WS_VISIBLE, extendedStyle, data);
+    if (!self) {
+        ::DestroyWindow(old);
+        return false;
+    }
     RemoveEventHandler(CreateEvent, this, &VWindow::DummyEventHandler);
     if (!isMade) {
+        fDetails->isBeingCloned = false;
         AttachToWindow(old, ownsWindow, true);
         return false;
     }
 
+    const HWND made = fHandle;
     if (parentWindow && style & WS_CHILD)
-        ::SetParent(fHandle, parentWindow);
+        ::SetParent(made, parentWindow);
     if (!(::GetWindowLong(old, GWL_STYLE) & WS_CHILD))
-        MoveMenu(old, fHandle);
-    if (IsDerivedFrom(VForm::ClassID()))
-        MoveChildren(old, fHandle);
-    ::SetWindowPos(fHandle, old, rectangle.x, rectangle.y, rectangle.width, rectangle.height,
+        MoveMenu(old, made);
+    if (isForm)
+        MoveChildren(old, made);
+    ::SetWindowPos(made, old, rectangle.x, rectangle.y, rectangle.width, rectangle.height,
                    SWP_NOACTIVATE | (style & WS_VISIBLE ? SWP_SHOWWINDOW : 0));
-    contents.Restore(*this);
-    CopyWindowData(old, fHandle);
-    if (style & WS_VISIBLE && !GetVisible())
+    if (self)
+        contents.Restore(*this);
+    if (self)
+        CopyWindowData(old, made);
+    if (self && style & WS_VISIBLE && !GetVisible())
         SetVisible(true);
     ::DestroyWindow(old);
     if (focused && focusedLives && !focused->GetFocus())
         focused->SetFocus();
+    if (!self)
+        return false;
+    fDetails->isBeingCloned = false;
     ResetWindowStyles();
     return true;
 }
