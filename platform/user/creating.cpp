@@ -98,6 +98,12 @@ void TellOfEnd(Window& window) {
 void Forget(Window& window) {
     EndTimers(window.handle);
     Unlink(window);
+    {
+        TreeLock lock;
+        for (const Ref<Window>& other : GetDesktop().children)
+            if (other->owner.Get() == &window)
+                other->owner = nullptr;
+    }
     window.top = nullptr;
     if (!window.IsChild() && window.id)
         DestroyMenu(reinterpret_cast<HMENU>(window.id.exchange(0)));

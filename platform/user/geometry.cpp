@@ -193,7 +193,9 @@ bool Place(Window& window, WINDOWPOS position) {
             change.KeepNothing();
         if (position.flags & SWP_NOREDRAW)
             change.KeepQuiet();
-        if (!(position.flags & SWP_NOZORDER) && !Reorder(window, position.hwndInsertAfter))
+        // The other window may have gone since the window was asked.
+        if (!(position.flags & SWP_NOZORDER) && !(IsSibling(window, position.hwndInsertAfter) &&
+                                                  Reorder(window, position.hwndInsertAfter)))
             position.flags |= SWP_NOZORDER;
         window.frame = frame;
         window.client = client;

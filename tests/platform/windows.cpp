@@ -92,6 +92,33 @@ TEST(Windows, TellOfTheirLivesInOrder) {
     EXPECT_FALSE(IsWindow(form) || IsWindow(box));
 }
 
+// What a window is tied to may go while it is asked or told.
+TEST(Windows, OutliveTheirNeighboursAndOwners) {
+    static HWND neighbour, owned;
+    const char* type = Register(
+        "destroyer", [](HWND window, UINT message, WPARAM wParam, LPARAM lParam) -> LRESULT {
+            if (message == WM_WINDOWPOSCHANGING)
+                DestroyWindow(std::exchange(neighbour, nullptr));
+            if (message == WM_DESTROY && !owned)
+                owned = CreateWindowEx(0, "destroyer", "", WS_POPUP | WS_VISIBLE, 0, 0, 9, 9,
+                                       window, nullptr, nullptr, nullptr);
+            return DefWindowProc(window, message, wParam, lParam);
+        });
+    auto create = [&] {
+        return CreateWindowEx(0, type, "", WS_POPUP | WS_VISIBLE, 0, 0, 9, 9, nullptr, nullptr,
+                              nullptr, nullptr);
+    };
+    const HWND window = create(), other = create();
+    neighbour = other;
+    EXPECT_TRUE(SetWindowPos(window, other, 5, 6, 0, 0, SWP_NOSIZE));
+    EXPECT_FALSE(IsWindow(other));
+    DestroyWindow(window);
+    ASSERT_TRUE(IsWindow(owned));
+    EXPECT_EQ(GetWindow(owned, GW_OWNER), nullptr);
+    EXPECT_TRUE(BringWindowToTop(owned));
+    DestroyWindow(owned);
+}
+
 // Each window fills itself with its colour, so that a wrong pixel shows.
 LRESULT Fill(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message != WM_PAINT)
