@@ -45,6 +45,7 @@ void VDVWriteText(VString& text, const TIMESTAMP_STRUCT& time) {
 
 namespace {
 
+constexpr int kMinuteField = 4;
 constexpr int kFractionField = 6;
 constexpr uint32_t kTooMuch = 1'000'000'000;
 
@@ -66,9 +67,9 @@ public:
             return;
         do
             fNumbers[fCount] = fCount == kFractionField ? ReadFraction() : ReadNumber();
-        while (++fCount <= kFractionField && SkipSeparator());
-        // What follows the fraction may be a time zone, which isn't kept.
-        if (fCount > kFractionField && SkipSeparator())
+        while (++fCount <= kFractionField && !IsAtZone() && SkipSeparator());
+        // What follows may be a time zone, which isn't kept.
+        if ((fCount > kFractionField || IsAtZone()) && SkipSeparator())
             ReadNumber();
         SkipSpace();
     }
@@ -89,9 +90,16 @@ private:
             fText++;
     }
 
+    // Behind the minutes or the seconds of a date's time, "+01" is no fraction.
+    bool IsAtZone() const {
+        const char sign = AfterSpace(fText);
+        return fCount > kMinuteField && fSeparator == ':' && (sign == '+' || sign == '-');
+    }
+
     // Any single character separates two numbers. False at the end of the text.
     bool SkipSeparator() {
         SkipSpace();
+        fSeparator = *fText;
         if (*fText && !IsDigit(*fText) && IsDigit(AfterSpace(fText + 1)))
             fText++;
         SkipSpace();
@@ -123,6 +131,7 @@ private:
     const char* fText;
     uint32_t fNumbers[kFractionField + 1] = {};
     int fCount = 0;
+    char fSeparator = 0;  // before the last number
 };
 
 template <class T>

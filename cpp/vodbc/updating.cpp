@@ -1,11 +1,18 @@
 // How a query writes changed rows to the database.
 
 #include <algorithm>
+#include <string_view>
 
 #include "sqlext.h"
 #include "vodbc/columninfo.h"
 #include "vodbcquery.h"
 #include "vsql.h"
+
+// Whether a text has a time zone behind its time. A conversion would leave it out, and mean another
+// moment.
+static bool HasTimeZone(std::string_view text) {
+    return text.find_first_of("+-", text.find(':')) != text.npos;
+}
 
 // What can't be converted stays as it is, and the driver tells what is wrong with it. An empty text
 // is what a person leaves of a number or a date that is to go.
@@ -17,7 +24,9 @@ static void ConvertFor(const VODBCQueryColumnInfo& column, VDataValue& value) {
         value.Clear();
     const int type = value.GetType();
     if (type == column.GetNativeType() || type == VDataType::Null ||
-        (isNumber && (type == VDataType::DOUBLE || type == VDataType::FLOAT)))
+        (isNumber && (type == VDataType::DOUBLE || type == VDataType::FLOAT)) ||
+        (sqlType == SQL_TIMESTAMP && type == VDataType::CHAR &&
+         HasTimeZone(value.GetCHAR().GetAnsiText())))
         return;
     VDataValue converted;
     converted.SetType(column.GetNativeType());
