@@ -43,6 +43,19 @@ size_t QuotedLength(std::string_view sql) {
     return sql.size();
 }
 
+// The length of a text of PostgreSQL's in which backslashes escape characters, E'it\'s'; 0 for any
+// other.
+size_t EscapedLength(std::string_view sql) {
+    if (!sql.starts_with("E'") && !sql.starts_with("e'"))
+        return 0;
+    for (size_t i = 2; i < sql.size(); ++i) {
+        if (sql[i] == '\'' && !sql.substr(i + 1).starts_with('\''))
+            return i + 1;
+        i += sql[i] == '\\' || sql[i] == '\'';
+    }
+    return sql.size();
+}
+
 size_t BlankLength(std::string_view sql) {
     if (sql.starts_with("--"))
         return std::min(sql.find('\n'), sql.size());
@@ -68,7 +81,10 @@ std::vector<Token> Tokenize(std::string_view sql) {
         }
         Kind kind = Kind::Symbol;
         length = 1;
-        if (c == '\'' || c == '"' || c == '`' || c == '[') {
+        if (size_t escaped = EscapedLength(sql)) {
+            kind = Kind::Text;
+            length = escaped;
+        } else if (c == '\'' || c == '"' || c == '`' || c == '[') {
             kind = c == '\'' ? Kind::Text : Kind::Name;
             length = QuotedLength(sql);
         } else if (c == '?') {
