@@ -118,6 +118,40 @@ TEST_F(ServerTest, PassesValuesOfAllTypes) {
     EXPECT_EQ(errors.substr(0, 5), "22001") << errors;
 }
 
+TEST_F(ServerTest, StoresWhatWasTypedOrTellsWhyNot) {
+    other.Run("drop table if exists typed");
+    other.Run("create table typed (id integer primary key, flag bit, flags bit(4), at "
+              "timestamptz)");
+    other.Run("insert into typed values (1, '0', '0000', '2024-01-01 12:00')");
+    query.SetSQL("select *, id + 1 as more from typed");
+    ASSERT_TRUE(query.Open()) << TellErrors(query);
+    EXPECT_TRUE(query.MoveFirst());
+    EXPECT_FALSE(query.SetValue(5, 7));
+    EXPECT_EQ(TellErrors(query), " The column can only be read.\n");
+    query.SetSQL("select * from typed");
+    ASSERT_TRUE(query.Open()) << TellErrors(query);
+    EXPECT_TRUE(query.MoveFirst());
+    EXPECT_TRUE(query.SetValue(2, "1")) << TellErrors(query);
+    EXPECT_TRUE(query.SetValue(3, "1010")) << TellErrors(query);
+    EXPECT_TRUE(query.Update()) << TellErrors(query);
+    EXPECT_EQ(other.Run("select flag, flags from typed"), "1|1010");
+    for (const char* typed :
+         {"2024-02-29 23:59:59+05", "2024-02-29 23:59-05", "2024-02-29 23:59:59.5 +05:30"}) {
+        EXPECT_TRUE(query.SetValue(4, typed));
+        EXPECT_FALSE(query.Update()) << typed;
+        EXPECT_EQ(TellErrors(query).substr(0, 5), "22008") << TellErrors(query);
+        EXPECT_TRUE(query.CancelUpdate());
+    }
+    // Markers are only counted outside of texts.
+    query.SetSQL("select E'it\\'s ?', e'\\\\', 'x\\', ? from typed where id = ?");
+    query.SetParameter(1, "value");
+    query.SetParameter(2, 1);
+    ASSERT_TRUE(query.Open()) << TellErrors(query);
+    EXPECT_TRUE(query.MoveFirst());
+    EXPECT_EQ(TextOf(query.GetValue(1)), "it's ?");
+    EXPECT_EQ(TextOf(query.GetValue(4)), "value");
+}
+
 TEST_F(ServerTest, ChangesARowOnlyWhileItIsAsShown) {
     for (auto policy : {VQueryUpdatePolicy::Cursor, VQueryUpdatePolicy::Statement}) {
         query.SetUpdatePolicy(policy);

@@ -62,7 +62,8 @@ bool VODBCQuery::SetValue(short column, const VDataValue& value) {
         info &&
         (fTakesSearch || (info->GetUpdatable() && (isEditing || GetAlwaysReadWriteTargets())));
     if (!isTaken)
-        return false;
+        return info && isEditing && !info->GetUpdatable() &&
+               fErrors.Fail("The column can only be read.");
     info->newValue = value;
     info->isChanged = true;
     SetRowChanged(true);

@@ -116,6 +116,11 @@ void ServerCommand::FindSource(const SqlText& text) {
     // A view has the columns of other tables.
     if (strcasecmp(source->name.c_str(), select->table.c_str()) != 0)
         return;
+    // Some columns come without the names that they have in the table.
+    if (select->hasPlainList)
+        for (Column& column : fColumns)
+            if (column.origin.empty() && column.table == shown->table)
+                column.origin = Utf8FromAnsi(column.name);
     std::string schema = shown->owner.empty() ? select->schema : Utf8FromAnsi(shown->owner);
     source->table = (schema.empty() ? "" : Quoted(schema) + ".") + Quoted(source->name);
     std::string row = select->alias + ".";
