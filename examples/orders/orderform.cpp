@@ -4,6 +4,7 @@
 #include "orderdialog.h"
 #include "page.h"
 #include "vapplication.h"
+#include "vfont.h"
 #include "vicon.h"
 #include "vmessagebox.h"
 #include "vthread.h"
@@ -29,6 +30,7 @@ OrderForm::OrderForm(VTransaction& company)
         item->SetEventHandler(ClickEvent, this, handler);
         item->SetHintText(hint);
     }
+    SetEventHandler(PaintEvent, this, &OrderForm::Paint);
     SetEventHandler(MenuSelectEvent, this, &OrderForm::PointedAt);
     SetEventHandler(DestroyEvent, this, &OrderForm::Ended);
 
@@ -38,6 +40,7 @@ OrderForm::OrderForm(VTransaction& company)
     fList.Create(this);
     fList.SetPopup(fMenu.GetPopupMenu(0));
     fList.SetEventHandler(MenuSelectEvent, this, &OrderForm::PointedAt);
+    fList.SetEventHandler(SelectEvent, this, &OrderForm::Selected);
     fList.SetEventHandler(LeftButtonDoubleEvent, this, &OrderForm::Edit);
     SetClientWindow(&fList);
     ReadOrders();
@@ -134,8 +137,38 @@ bool OrderForm::About(VObject*, VEventData*) {
 // Without an entry the menu has closed.
 bool OrderForm::PointedAt(VWindow*, VMessageEventData* data) {
     const VMenuObject* entry = fMenu.Find(data->message.GetMenuID(), VMenuItem::ClassID());
-    fList.SetHint(entry ? entry->GetHintText() : VString());
+    SetHintText(entry ? entry->GetHintText() : VString());
     return false;
+}
+
+// --- The line at the bottom ---
+
+static constexpr int kLineHeight = 22;
+
+void OrderForm::AdjustClientRectangle(VRect& area, bool move) {
+    area.height -= kLineHeight;
+    VForm::AdjustClientRectangle(area, move);
+}
+
+bool OrderForm::SetHintText(const VString& text) {
+    return VForm::SetHintText(text) && Invalidate();
+}
+
+bool OrderForm::Selected(VObject*, VEventData*) {
+    Invalidate();
+    return false;
+}
+
+bool OrderForm::Paint(VWindow*, VPaintEventData* data) {
+    constexpr int kMargin = 6;
+    constexpr unsigned long kFormat = DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX;
+    const VRect client = GetClientRectangle();
+    const VRect line(kMargin, client.height - kLineHeight, client.width - 2 * kMargin, kLineHeight);
+    data->canvas->SetFont(GetFont(true));
+    data->canvas->SetBackMode(TRANSPARENT);
+    data->canvas->DrawText(line, GetHintText().GetAnsiText(), -1, kFormat);
+    data->canvas->DrawText(line, fList.GetPlace().GetAnsiText(), -1, kFormat | DT_RIGHT);
+    return true;
 }
 
 bool OrderForm::Ended(VWindow*, VEventData*) {

@@ -1,4 +1,5 @@
-// The main window: the list of orders, and a menu with all that can be done with them.
+// The main window: the list of orders, a menu with all that can be done with them, and a line that
+// tells what a command does.
 #pragma once
 
 #include "orderlist.h"
@@ -11,7 +12,12 @@ class OrderForm : public VForm {
 public:
     explicit OrderForm(VTransaction& company);
 
+    bool SetHintText(const VString& text) override;
+    void AdjustClientRectangle(VRect& area, bool move) override;
+
 private:
+    bool Paint(VWindow*, VPaintEventData* data);
+    bool Selected(VObject*, VEventData*);
     bool New(VObject*, VEventData*);
     bool Edit(VObject*, VEventData*);
     bool Delete(VObject*, VEventData*);

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int kHeading = 22, kRow = 18, kFooter = 22;
+constexpr int kHeading = 22, kRow = 18;
 constexpr int kMargin = 6;
 
 constexpr struct {
@@ -69,12 +69,6 @@ void OrderList::SetOrders(std::vector<Order> orders) {
     Select(fSelected);
 }
 
-void OrderList::SetHint(const VString& hint) {
-    fHint = hint;
-    const VRect client = GetClientRectangle();
-    Invalidate(VRect(0, client.height - kFooter, client.width, kFooter));
-}
-
 const Order* OrderList::GetSelected() const {
     return fOrders.empty() ? nullptr : &fOrders[fSelected];
 }
@@ -82,7 +76,13 @@ const Order* OrderList::GetSelected() const {
 void OrderList::Select(int row) {
     fSelected = std::max(0, std::min(row, GetCount() - 1));
     ScrollTo(std::clamp(fTop, fSelected - GetRowsInView() + 1, fSelected));
-    Invalidate();
+    CallEventHandler(SelectEvent, this);
+}
+
+VString OrderList::GetPlace() const {
+    VString place;
+    place.Sprintf("Order %d of %d", GetCount() ? fSelected + 1 : 0, GetCount());
+    return place;
 }
 
 void OrderList::SelectNumber(long number) {
@@ -92,7 +92,7 @@ void OrderList::SelectNumber(long number) {
 }
 
 int OrderList::GetRowsInView() const {
-    return std::max(1, (GetClientRectangle().height - kHeading - kFooter) / kRow);
+    return std::max(1, (GetClientRectangle().height - kHeading) / kRow);
 }
 
 void OrderList::ScrollTo(int row) {
@@ -111,7 +111,7 @@ bool OrderList::Paint(VWindow*, VPaintEventData* data) {
     Fill(canvas, client, VColorValue::Window);
 
     VRect row(0, kHeading, client.width, kRow);
-    for (int index = fTop; index < GetCount() && row.y < client.height - kFooter; ++index) {
+    for (int index = fTop; index < GetCount() && row.y < client.height; ++index) {
         const Order& order = fOrders[index];
         const bool isSelected = index == fSelected, isActive = isSelected && GetFocus();
         if (isSelected)
@@ -126,19 +126,12 @@ bool OrderList::Paint(VWindow*, VPaintEventData* data) {
         row.y += kRow;
     }
 
-    canvas.SetTextColor(VColorValue::WindowText);
     const VRect heading(0, 0, client.width, kHeading);
-    const VRect footer(0, client.height - kFooter, client.width, kFooter);
-    for (const VRect& area : {heading, footer}) {
-        Fill(canvas, area, VColorValue::ButtonFace);
-        Fill(canvas, VRect(0, area.y ? area.y : kHeading - 1, client.width, 1), kLine);
-    }
+    Fill(canvas, heading, VColorValue::ButtonFace);
+    Fill(canvas, VRect(0, kHeading - 1, client.width, 1), kLine);
+    canvas.SetTextColor(VColorValue::WindowText);
     WriteRow(canvas, heading,
              {kColumns[0].Title, kColumns[1].Title, kColumns[2].Title, kColumns[3].Title});
-    Write(canvas, footer, fHint, DT_LEFT);
-    VString place;
-    place.Sprintf("Order %d of %d", GetCount() ? fSelected + 1 : 0, GetCount());
-    Write(canvas, footer, place, DT_RIGHT);
     return true;
 }
 
@@ -162,7 +155,7 @@ bool OrderList::Scrolled(VWindow*, VScrollBarEventData* data) {
 bool OrderList::Pressed(VWindow*, VMouseEventData* data) {
     SetFocus();
     const int row = fTop + (data->y - kHeading) / kRow;
-    if (data->y >= kHeading && data->y < GetClientRectangle().height - kFooter && row < GetCount())
+    if (data->y >= kHeading && row < GetCount())
         Select(row);
     return false;
 }

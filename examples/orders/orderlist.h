@@ -1,5 +1,5 @@
-// The orders as a list that the person moves through, with a line below it that tells what a
-// command does.
+// The orders as a list that the person moves through. SelectEvent tells that another one is
+// selected.
 #pragma once
 
 #include <vector>
@@ -21,12 +21,13 @@ public:
 
     // The selection stays where it is.
     void SetOrders(std::vector<Order> orders);
-    void SetHint(const VString& hint);
 
     // Null when there are none.
     const Order* GetSelected() const;
     void Select(int row);
     void SelectNumber(long number);
+    // "Order 3 of 46"
+    VString GetPlace() const;
 
 private:
     bool Paint(VWindow*, VPaintEventData* data);
@@ -41,7 +42,6 @@ private:
     void ScrollTo(int row);
 
     std::vector<Order> fOrders;
-    VString fHint;
     int fSelected = 0;
     int fTop = 0;  // the first row that can be seen
 };
