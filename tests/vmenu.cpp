@@ -247,6 +247,16 @@ TEST_F(OpenMenuTest, SendsItsCommand) {
     EXPECT_EQ(clicks, 1);
 }
 
+TEST_F(OpenMenuTest, ClosesWhenTheProgramEnds) {
+    short selected = 7;
+    PostQuitMessage(3);
+    menu.Track(&window, nullptr, &selected);
+    EXPECT_EQ(selected, -1);
+    MSG message;
+    EXPECT_FALSE(GetMessage(&message, nullptr, 0, 0));
+    EXPECT_EQ(message.wParam, 3);
+}
+
 TEST_F(OpenMenuTest, OpensOverItsWindow) {
     window.SetPopup(&menu);
     int clicks = 0;

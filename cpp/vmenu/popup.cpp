@@ -92,7 +92,12 @@ void Process(VWindow& window, UINT command, WPARAM wParam, LPARAM lParam) {
 }
 
 bool TakeCommand(HWND window, MSG& message) {
-    return ::PeekMessage(&message, window, WM_COMMAND, WM_COMMAND, PM_REMOVE);
+    if (!::PeekMessage(&message, window, WM_COMMAND, WM_COMMAND, PM_REMOVE))
+        return false;
+    if (message.message != WM_QUIT)  // which comes whatever is asked for
+        return true;
+    ::PostQuitMessage(static_cast<int>(message.wParam));
+    return false;
 }
 
 }  // namespace
