@@ -95,9 +95,12 @@ TEST_F(VFormTest, TakesItsContentsToANewWindow) {
     const HWND bare =
         CreateWindowEx(0, VWindow::GetDefaultWindowClassName().GetAnsiText(), "", kChild, 0, 0, 9,
                        9, form.GetHandle(), nullptr, nullptr, nullptr);
+    VForm owned;
+    ASSERT_TRUE(owned.Create(&form, kPlace, "owned"));
     const HWND old = form.GetHandle();
     EXPECT_TRUE(form.ChangeStyle(WS_THICKFRAME, false, true));
     EXPECT_NE(form.GetHandle(), old);
+    EXPECT_EQ(owned.GetOwner(), &form);
     EXPECT_TRUE(form.GetVisible());
     EXPECT_TRUE(child.GetValid());
     EXPECT_EQ(GetParent(child.GetHandle()), form.GetHandle());

@@ -141,6 +141,13 @@ void MoveChildren(HWND from, HWND to) {
     }
 }
 
+// Dialogs and other windows that belong to the window would be destroyed with it.
+void MoveOwnedWindows(HWND from, HWND to) {
+    for (HWND each = ::GetWindow(from, GW_HWNDFIRST); each; each = ::GetWindow(each, GW_HWNDNEXT))
+        if (::GetWindow(each, GW_OWNER) == from)
+            ::SetWindowLong(each, GWL_HWNDPARENT, reinterpret_cast<LONG_PTR>(to));
+}
+
 bool HasClass(HWND window, const char* className) {
     char name[100];
     return ::GetClassName(window, name, sizeof name) && !strcasecmp(name, className);
@@ -186,8 +193,10 @@ bool VWindow::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     const HWND made = fHandle;
     if (parentWindow && style & WS_CHILD)
         ::SetParent(made, parentWindow);
-    if (!(::GetWindowLong(old, GWL_STYLE) & WS_CHILD))
+    if (!(::GetWindowLong(old, GWL_STYLE) & WS_CHILD)) {
         MoveMenu(old, made);
+        MoveOwnedWindows(old, made);
+    }
     if (isForm)
         MoveChildren(old, made);
     ::SetWindowPos(made, old, rectangle.x, rectangle.y, rectangle.width, rectangle.height,
