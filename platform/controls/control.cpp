@@ -25,24 +25,25 @@ void RegisterControls() {
     RegisterStatic();
     RegisterButton();
     RegisterEdit();
+    RegisterListBox();
     RegisterScrollBar();
     RegisterDocumentClient();
 }
 
 HBRUSH Control::AskForColors(HDC dc) const {
-    const HWND parent = GetParent(window);
+    const HWND listener = GetListener();
     const LRESULT brush =
-        SendMessage(parent ? parent : window, GetColorMessage(), reinterpret_cast<WPARAM>(dc),
+        SendMessage(listener ? listener : window, GetColorMessage(), reinterpret_cast<WPARAM>(dc),
                     reinterpret_cast<LPARAM>(window));
     return brush ? reinterpret_cast<HBRUSH>(brush) : GetSysColorBrush(COLOR_BTNFACE);
 }
 
 LRESULT Control::Notify(int code) const {
-    const HWND parent = GetParent(window);
-    return parent ? SendMessage(parent, WM_COMMAND,
-                                static_cast<DWORD>(MAKELONG(GetDlgCtrlID(window), code)),
-                                reinterpret_cast<LPARAM>(window))
-                  : 0;
+    const HWND listener = GetListener();
+    return listener ? SendMessage(listener, WM_COMMAND,
+                                  static_cast<DWORD>(MAKELONG(GetDlgCtrlID(window), code)),
+                                  reinterpret_cast<LPARAM>(window))
+                    : 0;
 }
 
 std::string Control::GetText() const {

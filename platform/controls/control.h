@@ -25,15 +25,18 @@ protected:
     // Which of the WM_CTLCOLOR messages asks the parent for colours.
     virtual UINT GetColorMessage() const { return WM_CTLCOLORSTATIC; }
 
+    // Who hears of the control and is asked for its colours.
+    virtual HWND GetListener() const { return GetParent(window); }
+
     DWORD GetStyle() const { return static_cast<DWORD>(GetWindowLong(window, GWL_STYLE)); }
     bool HasFocus() const { return GetFocus() == window; }
     bool IsDisabled() const { return GetStyle() & WS_DISABLED; }
     void Redraw() const { InvalidateRect(window, nullptr, false); }
 
-    // Has the parent's brush and colours; the brush fills the background.
+    // Has the listener's brush and colours; the brush fills the background.
     HBRUSH AskForColors(HDC dc) const;
 
-    // Sends the parent WM_COMMAND. Its handlers may destroy the control: the functions of this
+    // Sends the listener WM_COMMAND. Its handlers may destroy the control: the functions of this
     // class go on to work, and do nothing then.
     LRESULT Notify(int code) const;
 
@@ -76,6 +79,7 @@ void RegisterControls();
 void RegisterStatic();
 void RegisterButton();
 void RegisterEdit();
+void RegisterListBox();
 void RegisterScrollBar();
 
 }  // namespace platform
