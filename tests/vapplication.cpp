@@ -327,10 +327,10 @@ TEST(VApplication, DISABLED_GivesUp) {
 // Copies, moves, renames and deletes, and tells what is left.
 void WorkWithFiles() {
     namespace fs = std::filesystem;
-    const fs::path folder = fs::path(std::getenv("HOME")) / "work";
+    const fs::path folder = fs::path(std::getenv("HOME")) / "desk";
     fs::create_directories(folder / "into");
     std::ofstream(folder / "a.txt") << "text";
-    const VString base = VApplication::GetEnvironmentVariable("HOME") + "/work/";
+    const VString base = VApplication::GetEnvironmentVariable("HOME") + "/desk/";
     auto path = [&](const char* name) { return VFilePath(base + name); };
     constexpr unsigned long kQuiet = FOF_NOCONFIRMATION | FOF_SILENT | FOF_NOERRORUI;
     bool aborted = true;

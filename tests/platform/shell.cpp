@@ -63,11 +63,11 @@ intptr_t Code(HINSTANCE answer) {
 }
 
 TEST_F(Shell, OpensDocumentsWithTheirPrograms) {
-    Write("work/a b.order", "");
-    const std::string folder = Outward("work\\"), home = fHome;
+    Write("desk/a b.order", "");
+    const std::string folder = Outward("desk\\"), home = fHome;
     EXPECT_GT(Code(ShellExecute(nullptr, nullptr, "a b.order", nullptr, folder.c_str(), SW_SHOW)),
               32);
-    EXPECT_EQ(Told(), home + "/work\n--icon\n--as=a \"b\n" + home + "/work/a b.order\n5%\n");
+    EXPECT_EQ(Told(), home + "/desk\n--icon\n--as=a \"b\n" + home + "/desk/a b.order\n5%\n");
 
     char program[MAX_PATH];
     EXPECT_GT(Code(FindExecutable("a b.order", folder.c_str(), program)), 32);
