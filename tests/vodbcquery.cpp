@@ -1003,6 +1003,13 @@ TEST_F(VODBCEventTest, AskHandlersBeforeRowsAreLeftAndWritten) {
     EXPECT_TRUE(query.Update());
     EXPECT_FALSE(query.Delete());
     EXPECT_EQ(outsider.Run("select count(*) from customer where name like 'name%'"), "9");
+    validate([&](auto& data) {
+        if (data.Kind == data.kDelete)
+            outsider.Run("delete from customer where id = 9");
+        data.Handled = true;
+    });
+    EXPECT_TRUE(query.Delete());
+    EXPECT_EQ(query.GetValue(1).GetSLONG(), 8);
 }
 
 TEST_F(VODBCEventTest, LetHandlersCloseReopenAndEndTheQuery) {

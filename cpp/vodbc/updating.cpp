@@ -190,7 +190,7 @@ bool VODBCQuery::Delete(bool events, bool notify) {
     const VQueryUpdatePolicy policy = ChooseUpdatePolicy(fUpdatePolicy);
     if (policy == VQueryUpdatePolicy::Application) {
         const bool isDone = isTaken && data.Handled;
-        if (isDone && fAutoRefresh)
+        if (isDone && (fAutoRefresh || notify))  // only the database knows what became of the row
             Refresh();
         return isDone;
     }
