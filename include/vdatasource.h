@@ -6,6 +6,7 @@
 // makes an event of that for its control, whose handlers read and write the values.
 #pragma once
 
+#include <map>
 #include <vector>
 
 #include "varray.h"
@@ -308,7 +309,8 @@ public:
                                bool multiRowOnly);
     virtual bool DataClose(bool sameColumns);
     virtual bool DataOpen(bool sameColumns);
-    // Only targets with a changed value, or with a touched one:
+    // Only targets with a changed value, or with a touched one. Where several show the same column,
+    // it gets what was typed last:
     virtual bool DataRequest(VDataAction action, VDataReason reason, bool touchedOnly);
 
     virtual bool RemoveAllTargets();
@@ -331,6 +333,8 @@ private:
     };
 
     void RemoveBindings(const VDataTarget* target);  // all of them for null
+    // Sets a value that a target has got by that typing.
+    bool TakeValue(short column, const VDataValue& value, long typing);
 
     VTargetList fTargets;
     vllist_header fBindings;
@@ -339,6 +343,8 @@ private:
     bool fTargetsEnabled = true;
     bool fAlwaysReadWriteTargets = false;
     bool fIsShowing = false;       // targets are being told of a row
+    bool fIsRequesting = false;    // targets are being asked for their values
+    std::map<short, long> fTaken;  // the typing by which each column got its value
     std::vector<Place> fReadings;  // where the source stood when they began
 };
 

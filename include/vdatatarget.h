@@ -65,6 +65,10 @@ protected:
     virtual void ForgetColumns() {}
 
     bool FireEvent(VEventID id, VDataEventData* data) const;
+    // Typings are numbered, so that where several targets show a column the last one counts. 0
+    // stands for the last one into this target.
+    static long CountTyping();
+    bool StoreValue(short column, const VDataValue& value, long typing = 0) const;
 
 private:
     bool IsOnlyShown() const;
@@ -72,6 +76,7 @@ private:
     bool fDataChanged = false;
     bool fDataTouched = false;
     bool fIsRequested = false;  // since a row was shown
+    long fTyping = 0;           // the last one
     VDataSource* fDataSource = nullptr;
     VEventGenerator* const fOwner;
     VString fDataColumns;
@@ -225,7 +230,7 @@ private:
     bool fAtTop = false;  // whether the window reaches the edges of the result
     bool fAtEnd = false;
     mutable VArray<short> fColumns;
-    mutable VArray<bool> fChanged;
+    mutable VArray<long> fTypings;  // that changed the columns; 0 for those that aren't changed
 };
 
 // The choices of a list: a column of values and, if a second one is listed, one with their texts.

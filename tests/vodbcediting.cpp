@@ -267,7 +267,8 @@ protected:
         if (Pick(2)) {
             constexpr const char* kEnds[] = {"", "", "", "?", "*"};
             typedName = "text" + std::to_string(++texts) + kEnds[Pick(5)];
-            name.Type(*typedName);
+            lastName = Pick(2) ? &name : &sameName;
+            lastName->Type(*typedName);
         } else {
             typedAmount = std::to_string(Pick(10) ? 1000 + ++texts : Pick(10));
             amount.Type(*typedAmount);
@@ -451,7 +452,10 @@ protected:
 
     void Check() {
         EXPECT_EQ(ReadTable(), table);
-        EXPECT_EQ((Row{name.text, amount.text}), GetWanted());
+        EXPECT_EQ((Row{lastName->text, amount.text}), GetWanted());
+        if (!typedName) {
+            EXPECT_EQ(name.text, sameName.text);
+        }
         EXPECT_EQ(validations, validationsWanted);
         EXPECT_EQ(query.GetEditMode() != VDSEditMode::None, IsEditing());
     }
@@ -472,7 +476,8 @@ protected:
     int validationsWanted = 0;
 
     VQuery query{&transaction};
-    Box id{query, "id"}, name{query, "name"}, amount{query, "amount"};
+    Box id{query, "id"}, name{query, "name"}, amount{query, "amount"}, sameName{query, "name"};
+    Box* lastName = &name;  // into which a name was typed
     std::vector<std::unique_ptr<List>> lists;
 };
 

@@ -1,6 +1,7 @@
 // How a source keeps and tells its targets.
 #include <algorithm>
 #include <new>
+#include <utility>
 
 #include "vdatasource.h"
 #include "vdatatarget.h"
@@ -166,7 +167,9 @@ bool VDataSource::DataOpen(bool sameColumns) {
 bool VDataSource::DataRequest(VDataAction action, VDataReason reason, bool touchedOnly) {
     if (!GetTargetsEnabled())
         return false;
-    return TellTargets(fTargets, [=, this](VTargetEntry& entry) {
+    Guard self(*this);
+    const bool wasRequesting = std::exchange(fIsRequesting, true);
+    const bool isDone = TellTargets(fTargets, [=, this](VTargetEntry& entry) {
         VDataTarget* target = entry.target;
         if (!(touchedOnly ? target->GetDataTouched() : target->GetDataChanged()))
             return true;
@@ -176,6 +179,17 @@ bool VDataSource::DataRequest(VDataAction action, VDataReason reason, bool touch
         data.Reason = reason;
         return target->DataRequest(&data);
     });
+    if (self)
+        fIsRequesting = wasRequesting;
+    return isDone;
+}
+
+bool VDataSource::TakeValue(short column, const VDataValue& value, long typing) {
+    long& taken = fTaken[column];
+    if (fIsRequesting && typing && typing < taken)
+        return true;  // somebody typed into another target since
+    taken = typing;
+    return SetValue(column, value);
 }
 
 bool VDataSource::SetTargetsEnabled(bool enabled) {

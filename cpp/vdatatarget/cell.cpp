@@ -25,7 +25,7 @@ VDataValue VDataTargetCell::GetSourceValue() const {
 }
 
 bool VDataTargetCell::SetSourceValue(const VDataValue& value) {
-    return GetDataSource() && ParseColumns() && GetDataSource()->SetValue(fIndex, value);
+    return GetDataSource() && ParseColumns() && StoreValue(fIndex, value);
 }
 
 bool VDataTargetCell::GetNullable() const {

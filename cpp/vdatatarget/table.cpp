@@ -41,7 +41,7 @@ bool VDataTargetTable::ParseColumns() const {
     if (!ColumnsToIndexesEx(GetDataSource(), GetDataColumns(), fColumns))
         return false;
     int count = fColumns.GetCount();
-    std::fill_n(fChanged.Lock(count), count, false);
+    std::fill_n(fTypings.Lock(count), count, 0);
     return true;
 }
 
@@ -66,13 +66,13 @@ const VDataColumn& VDataTargetTable::GetColumn(short position) const {
 }
 
 bool VDataTargetTable::GetColumnChanged(short position) const {
-    return HasColumn(position) && std::as_const(fChanged)[position];
+    return HasColumn(position) && std::as_const(fTypings)[position];
 }
 
 bool VDataTargetTable::SetColumnChanged(short position, bool changed) {
     if (!HasColumn(position))
         return false;
-    fChanged[position] = changed;
+    fTypings[position] = changed ? CountTyping() : 0;
     return true;
 }
 
@@ -85,7 +85,7 @@ bool VDataTargetTable::SetSourceValue(short position, const VDataValue& value) {
     if (!HasColumn(position))
         return false;
     Attachment attachment(*this);
-    const bool isSet = GetDataSource()->SetValue(fColumns[position], value);
+    const bool isSet = StoreValue(fColumns[position], value, fTypings[position]);
     if (isSet && attachment)
         SetColumnChanged(position, false);
     return isSet;
@@ -101,7 +101,7 @@ bool VDataTargetTable::DataAvailable(VDataAvailableEventData* data) {
     // What was changed in a row that was cancelled or left is nothing to write to the next one.
     if (data->Reason == VDataReason::RowAvailable || data->Reason == VDataReason::NoRow)
         for (short i = 0; i < fColumns.GetCount(); ++i)
-            fChanged[i] = false;
+            fTypings[i] = 0;
     if (data->Reason == VDataReason::LoadBegins) {
         fTopRow = std::max(fTopRow - fDeleted, 1);
         fBottomRow = fTopRow + fKeptRows - 1;

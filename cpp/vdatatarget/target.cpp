@@ -1,5 +1,6 @@
 #include "vdatatarget.h"
 
+#include <atomic>
 #include <utility>
 
 static VArray<VString> SplitColumns(const VString& columns) {
@@ -70,6 +71,8 @@ bool VDataTarget::SetDataTouched(bool touched) {
     if (touched && IsOnlyShown())
         return false;
     fDataTouched = touched;
+    if (touched)
+        fTyping = CountTyping();
     if (touched && fDataSource)
         fDataSource->SetRowTargetChanged(true);
     return true;
@@ -106,6 +109,15 @@ bool VDataTarget::DataOpen(VDataOpenEventData* data) {
 bool VDataTarget::DataRequest(VDataRequestEventData* data) {
     fIsRequested = true;
     return FireEvent(DataRequestEvent, data);
+}
+
+long VDataTarget::CountTyping() {
+    static constinit std::atomic<long> typings = 0;
+    return ++typings;
+}
+
+bool VDataTarget::StoreValue(short column, const VDataValue& value, long typing) const {
+    return fDataSource->TakeValue(column, value, typing ? typing : fTyping);
 }
 
 bool VDataTarget::FireEvent(VEventID id, VDataEventData* data) const {
