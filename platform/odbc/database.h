@@ -46,6 +46,7 @@ public:
     struct Wish {
         bool isStatic;      // rather than one that shows what others change
         uint32_t mostRows;  // 0 for all
+        bool isReadOnly;
     };
     // Runs a statement with a result, whose columns get the types of their values where they have
     // none. Null, with a record, after an error.

@@ -31,6 +31,7 @@ const ServerKind kKinds[] = {
      .emptyRow = " default values",
      .version = {"xmin::text", "ctid::text"},
      .exactly = "::text || ''",  // a cast alone would keep the name, which the order could mean
+     .hasRealTexts = true,
      .updatesReturnRows = true,
      .readsAnyRow = true,
      .declaresCursors = true},

@@ -32,6 +32,9 @@ struct ServerKind {
     int32_t lockError = -1;
     // Whether the driver takes some errors of a change for warnings.
     bool warnsOfErrors = false;
+    // Whether the driver gets real numbers as texts, all of whose digits it passes on. It takes
+    // much longer to convert them.
+    bool hasRealTexts = false;
     bool updatesReturnRows = false;
     // Whether a long value can be read of each row of those that came together.
     bool readsAnyRow = false;
@@ -133,6 +136,7 @@ private:
     // Memory for the values of a column, for as many rows as are fetched at a time.
     struct Field {
         short type;
+        bool isReal;
         size_t size;
         std::unique_ptr<char[]> values;
         std::unique_ptr<Manager::Length[]> lengths;

@@ -153,7 +153,7 @@ void ServerCommand::FindSource(const SqlText& text) {
         return "md5(concat_ws('|'" + expression + "))";
     };
     source->version = version("");
-    source->hidden += ", " + version(row);
+    source->selectedVersion = version(row);
     source->select = std::move(*select);
     fSource = std::move(source);
 }
@@ -178,8 +178,8 @@ std::unique_ptr<Result> ServerCommand::Open(const Rows& parameters, const Wish& 
                                             std::vector<Column>& columns,
                                             Diagnostics& diagnostics) {
     if (fSource && !wish.isStatic) {
-        auto table = std::make_unique<ServerTable>(fConnection, fServer, fSource, columns,
-                                                   parameters, wish.mostRows);
+        auto table =
+            std::make_unique<ServerTable>(fConnection, fServer, fSource, columns, parameters, wish);
         return table->Open(diagnostics) ? std::move(table) : nullptr;
     }
     auto copy = std::make_unique<CopiedResult>(columns.size());

@@ -12,8 +12,9 @@ struct ServerSource {
     std::vector<std::string> keys;     // names, as SQL has them
     std::vector<std::string> exactly;  // what makes their values exact ones, behind the names
     std::string version;               // an expression for a row of the table alone
+    std::string selectedVersion;       // the same within the select
     // What the rows have behind the columns of the select: what these lack of the key, and the
-    // version. As the select lists it, each with a comma before it.
+    // version. The former as the select lists it, each with a comma before it.
     std::string hidden;
     size_t hiddenColumns = 1;
     std::vector<size_t> places;  // of the key's columns

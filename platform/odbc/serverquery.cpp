@@ -25,6 +25,7 @@ constexpr uint16_t kIsUnsigned = 8;
 constexpr uint64_t kRowsAtATime = 256;
 // Longer values are read singly.
 constexpr size_t kLongestBound = 256;
+constexpr size_t kLongestReal = 32;
 
 bool IsWhole(SWORD type) {
     return type == SQL_INTEGER || type == SQL_SMALLINT || type == SQL_TINYINT || type == SQL_BIT ||
@@ -33,6 +34,17 @@ bool IsWhole(SWORD type) {
 
 bool IsReal(SWORD type) {
     return type == SQL_DOUBLE || type == SQL_FLOAT || type == SQL_REAL;
+}
+
+double RealFrom(std::string_view text) {
+    double number = 0;
+    const char* end = std::from_chars(text.data(), text.data() + text.size(), number).ptr;
+    if (end == text.data() + text.size() || *end != ',')
+        return number;
+    // The driver writes it as the program's locale does.
+    std::string plain(text);
+    plain[end - text.data()] = '.';
+    return RealFrom(plain);
 }
 
 // Of the memory for a value.
@@ -228,11 +240,13 @@ void ServerQuery::BindColumns() {
     manager.SetStmtAttr(fHandle, kFetchedRows, &fFetched, 0);
     for (const Column& column : fColumns) {
         Field& field = fFields.emplace_back();
-        field.type = IsWhole(column.type)  ? kBigInteger
-                     : IsReal(column.type) ? SQL_C_DOUBLE
-                     : column.IsBinary()   ? SQL_C_BINARY
-                                           : SQL_C_CHAR;
-        field.size = SizeOf(column);
+        field.isReal = IsReal(column.type);
+        bool isText = fServer.GetKind().hasRealTexts && field.isReal;
+        field.type = IsWhole(column.type)      ? kBigInteger
+                     : field.isReal && !isText ? SQL_C_DOUBLE
+                     : column.IsBinary()       ? SQL_C_BINARY
+                                               : SQL_C_CHAR;
+        field.size = isText ? kLongestReal : SizeOf(column);
         // Some drivers fill only the first byte of a truth value.
         field.values = std::make_unique<char[]>(field.size * rows);
         field.lengths.reset(new Manager::Length[rows]);
@@ -294,6 +308,8 @@ bool ServerQuery::AddValue(Rows& rows, size_t column, Diagnostics& diagnostics) 
         double number;
         std::memcpy(&number, bytes, sizeof number);
         rows.Set(row, column, Value::Real(number));
+    } else if (field.isReal) {
+        rows.Set(row, column, Value::Real(RealFrom({bytes, static_cast<size_t>(length)})));
     } else {
         bool isText = field.type == SQL_C_CHAR;
         std::string whole;

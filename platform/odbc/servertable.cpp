@@ -8,7 +8,7 @@ namespace platform::odbc {
 namespace {
 
 // Reading ahead stops at this size, so that tables of pictures don't fill the memory.
-constexpr size_t kMostBytes = 256 * 1024;
+constexpr size_t kMostBytes = 1024 * 1024;
 // So many keys are asked for at a time, and so many counted.
 constexpr uint32_t kManyRows = 256;
 constexpr uint32_t kCountedRows = 20'000;
@@ -22,12 +22,13 @@ std::string Marker(size_t number) {
 ServerTable::ServerTable(Connection& connection, Server& server,
                          std::shared_ptr<const ServerSource> source,
                          const std::vector<Column>& columns, const Rows& parameters,
-                         uint32_t mostRows)
+                         const Command::Wish& wish)
     : fConnection(connection), fServer(server), fSource(std::move(source)), fColumns(columns),
       fParameters(parameters), fValues(ValuesOf(fParameters)),
-      fMostRows(mostRows ? mostRows : UINT32_MAX), fKeyValues(fSource->keys.size()),
-      fLast(fSource->keys.size()), fMarkedLast(fLast), fFound(columns.size() + GetHiddenColumns()),
-      fReturned(fFound) {
+      fMostRows(wish.mostRows ? wish.mostRows : UINT32_MAX),
+      fHidden(fSource->hidden + ", " + (wish.isReadOnly ? "null" : fSource->selectedVersion)),
+      fKeyValues(fSource->keys.size()), fLast(fSource->keys.size()), fMarkedLast(fLast),
+      fFound(columns.size() + GetHiddenColumns()), fReturned(fFound) {
     for (size_t i = 0; i < fSource->keys.size(); ++i)
         fAlone.push_back(i);
 }
@@ -213,8 +214,7 @@ bool ServerTable::ReadOn(uint32_t least, uint32_t most, Rows& rows, Diagnostics&
     bool isAtEnd = !IsWhole();
     while (!isAtEnd && rows.GetCount() < std::min(least, most)) {
         uint32_t wanted = most - rows.GetCount();
-        ServerQuery* query =
-            RunOn(fOn, fSource->select.list + fSource->hidden, wanted, diagnostics);
+        ServerQuery* query = RunOn(fOn, fSource->select.list + fHidden, wanted, diagnostics);
         if (!query)
             return false;
         uint32_t found = 0;
@@ -264,8 +264,8 @@ bool ServerTable::Find(uint32_t position, uint32_t count, Diagnostics& diagnosti
     std::string row = select.alias + ".";
     uint32_t asked = count == 1 ? 1 : kManyRows;
     std::vector<Value> values = fValues;
-    std::string sql = select.list + fSource->hidden + " from " + select.source + " where (" +
-                      ListKeys(row) + ") in (";
+    std::string sql =
+        select.list + fHidden + " from " + select.source + " where (" + ListKeys(row) + ") in (";
     bool isPrepared = (count == 1 ? fOne : fMany).query != nullptr;
     for (uint32_t i = 0; i < asked; ++i) {
         if (!isPrepared)
@@ -401,7 +401,7 @@ bool ServerTable::Update(const Shown& shown, const std::vector<Assignment>& valu
     sql.resize(sql.size() - 2);
     sql += SelectRow(shown, parameters);
     if (returns)
-        sql += " returning " + select.list.substr(FirstWord(select.list).size()) + fSource->hidden;
+        sql += " returning " + select.list.substr(FirstWord(select.list).size()) + fHidden;
     return RunChange(
         [&] {
             ServerQuery* query = Prepare(fUpdate, sql, diagnostics);

@@ -18,7 +18,8 @@ namespace platform::odbc {
 class ServerTable : public TableResult {
 public:
     ServerTable(Connection& connection, Server& server, std::shared_ptr<const ServerSource> source,
-                const std::vector<Column>& columns, const Rows& parameters, uint32_t mostRows);
+                const std::vector<Column>& columns, const Rows& parameters,
+                const Command::Wish& wish);
 
     // Collects the keys, unless it is a whole table.
     bool Open(Diagnostics& diagnostics);
@@ -97,6 +98,7 @@ private:
     const Rows fParameters;
     const std::vector<Value> fValues;  // of the parameters
     const uint32_t fMostRows;
+    const std::string fHidden;  // what the select lists for this; who only reads needs no version
 
     Keys fKeys;  // whole numbers are their own keys, others have their place in the next one
     Rows fKeyValues;

@@ -121,7 +121,8 @@ RETCODE Statement::Open() {
     bool changes = fCommand->IsChange();
     if (changes && !fConnection->PrepareChange(fDiagnostics))
         return SQL_ERROR;
-    Command::Wish wish{fOptions.cursorType == SQL_CURSOR_STATIC, fOptions.maxRows};
+    Command::Wish wish{fOptions.cursorType == SQL_CURSOR_STATIC, fOptions.maxRows,
+                       fOptions.concurrency == SQL_CONCUR_READ_ONLY};
     std::unique_ptr<Result> result =
         fCommand->Open(fInputs.GetValues(), wish, fColumns, fDiagnostics);
     if (changes)
