@@ -108,10 +108,14 @@ static bool IsQualifiedName(const VString& name, const VDataColumn& column,
 
 short VODBCQuery::GetColumnIndex(const VString& name) const {
     Operation operation(this);
-    // By its name alone or its number.
+    // By its name alone, as programs ask in every row, or by its number.
+    const short count = GetColumnCount();
+    for (short i = 1; i <= count; ++i)
+        if (VString::Compare(fColumns[i].GetName(), name, false) == 0)
+            return i;
     if (const short index = VDataSource::GetColumnIndex(name); index >= 0)
-        return GetColumnCount() ? index : -1;
-    for (short i = 1; i <= GetColumnCount(); ++i)
+        return count ? index : -1;
+    for (short i = 1; i <= count; ++i)
         if (IsQualifiedName(name, fColumns[i], *fODBCTransaction))
             return i;
     return -1;

@@ -107,22 +107,22 @@ VString VRegistryKey::GetStringValue(const VString& name) const {
     return ReadValue(fKey, name, data) ? VString(data.c_str()) : VString();
 }
 
-// One of the values; like ReadValue, it is read until it fits.
+// One of the values. Only when it is larger than usual are all of them measured, which takes as long
+// as there are many.
 static bool EnumerateValue(HKEY key, int index, std::string& name, DWORD& type, std::string& data) {
-    DWORD nameSize, size;
-    LONG error;
-    do {
-        error = ::RegQueryInfoKey(key, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
-                                  nullptr, &nameSize, &size, nullptr, nullptr);
-        if (error != ERROR_SUCCESS)
-            return false;
+    DWORD nameSize = 255, size = 500;
+    for (;;) {
         name.resize(++nameSize);
         data.resize(size);
-        error =
+        const LONG error =
             ::RegEnumValue(key, index, name.data(), &nameSize, nullptr, &type, data.data(), &size);
-    } while (error == ERROR_MORE_DATA);
-    if (error != ERROR_SUCCESS)
-        return false;
+        if (error == ERROR_SUCCESS)
+            break;
+        if (error != ERROR_MORE_DATA ||
+            ::RegQueryInfoKey(key, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                              &nameSize, &size, nullptr, nullptr) != ERROR_SUCCESS)
+            return false;
+    }
     data.resize(size);
     return true;
 }

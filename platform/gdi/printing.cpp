@@ -74,6 +74,13 @@ std::string GetSpoolPath(std::string title) {
     return path;
 }
 
+// The file itself where a path leads to it over links, which stay what they are.
+std::string FollowLinks(const std::string& path) {
+    std::error_code error;
+    const std::string file = std::filesystem::canonical(path, error);
+    return error ? path : file;
+}
+
 // A name beside a file. Pipes and devices are written to directly.
 std::string GetUnfinishedPath(const std::string& path) {
     static std::atomic<int> count;
@@ -116,7 +123,7 @@ bool PrinterContext::StartDocument(const DOCINFO& document) {
     // Ports such as "FILE:" are no files.
     const bool isSpooled = output.empty() || output.back() == ':';
     fTitle = WideFromAnsi(title);
-    fPath = isSpooled ? GetSpoolPath(Utf8FromAnsi(title)) : HostPath(output);
+    fPath = isSpooled ? GetSpoolPath(Utf8FromAnsi(title)) : FollowLinks(HostPath(output));
     fUnfinished = GetUnfinishedPath(fPath);
     fDocument = std::make_unique<PdfDocument>(fUnfinished);
     if (!fDocument->HasFailed())

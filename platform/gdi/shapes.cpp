@@ -12,19 +12,30 @@ bool PaintShape(DeviceContext& context, const RECT& bounds, GetStroke getStroke,
                 GetInside getInside) {
     return context.Paint(bounds, [&](Painter& painter) {
         const Rop rop = RopFromMixMode(context.state.mixMode);
-        const Stroke stroke = getStroke(painter.GetBounds());
-        if (const Brush& brush = context.GetBrush(); !brush.IsNull()) {
-            std::vector<RECT> inside = getInside(painter.GetBounds());
-            if (NeedsDestination(rop)) {
-                // No pixel may change twice.
-                Region rest(inside);
-                rest -= Region(stroke.line);
-                rest -= Region(stroke.gaps);
-                painter.Fill(rest.GetRectangles(), context.InkOf(brush), rop);
-            } else {
-                painter.Fill(inside, context.InkOf(brush), rop);
-            }
+        Stroke stroke = getStroke(painter.GetBounds());
+        const Brush& brush = context.GetBrush();
+        std::vector<RECT> inside;
+        if (!brush.IsNull())
+            inside = getInside(painter.GetBounds());
+        if (NeedsDestination(rop)) {
+            // No pixel may change twice, not even where the sides of a thin shape meet.
+            const Region line(stroke.line);
+            Region gaps;
+            if (context.state.backMode == OPAQUE)
+                gaps = Region(stroke.gaps);
+            gaps -= line;
+            Region rest(inside);
+            rest -= line;
+            rest -= gaps;
+            auto listOf = [](const Region& region) {
+                const std::span<const RECT> pixels = region.GetRectangles();
+                return std::vector(pixels.begin(), pixels.end());
+            };
+            stroke = {listOf(line), listOf(gaps)};
+            inside = listOf(rest);
         }
+        if (!brush.IsNull())
+            painter.Fill(inside, context.InkOf(brush), rop);
         PaintStroke(context, painter, stroke);
     });
 }
@@ -126,14 +137,17 @@ bool call::Arc::Perform(DeviceContext& context) const {
                       FixedPoint::FromPixel(toDevice.Apply(context.state.position)));
         context.state.position = toDevice.Inverted().Apply(last);
     }
+    const Path path{&figure, 1};
     if (kind == kOpen || kind == kFromPosition)
-        return DrawPath(context, {&figure, 1});
+        return context.DrawsFigures() ? DrawPath(context, path)
+                                      : DrawShape(context, path, [](const RECT&) {
+                                            return std::vector<RECT>();
+                                        });
 
     figure.isClosed = true;
     if (kind == kPie)
         points.push_back({(bounds.left + bounds.right - 1) * FixedPoint::kPixel / 2,
                           (bounds.top + bounds.bottom - 1) * FixedPoint::kPixel / 2});
-    const Path path{&figure, 1};
     return DrawShape(context, path,
                      [&](const RECT& within) { return FillPath(path, ALTERNATE, within); });
 }

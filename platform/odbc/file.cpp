@@ -16,7 +16,7 @@ namespace {
 // How long a locked database is waited for when the program sets no time.
 constexpr std::chrono::seconds kLockTime(5);
 // Short enough to meet the gaps that a program leaves which writes row after row.
-constexpr std::chrono::milliseconds kLongestPause(2);
+constexpr std::chrono::microseconds kPause(500);
 
 // So many steps of SQLite's machine take less than a millisecond.
 constexpr int kStepsBetweenChecks = 10000;
@@ -143,7 +143,7 @@ int File::WaitForLock(void* file, int count) {
                                  : Work::Clock::now() + kLockTime;
     if (self.fWork.IsCancelled() || Work::Clock::now() > self.fLockDeadline)
         return 0;
-    std::this_thread::sleep_for(std::min(std::chrono::milliseconds(count + 1), kLongestPause));
+    std::this_thread::sleep_for(kPause);
     return 1;
 }
 

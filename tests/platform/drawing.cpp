@@ -130,18 +130,21 @@ TEST(Shapes, ChangeEachPixelOnceWhenTheyMix) {
         [](HDC dc) { RoundRect(dc, 4, 4, 35, 30, 9, 12); },
         [&](HDC dc) { Polygon(dc, corners, 3); },
         [](HDC dc) { Pie(dc, 4, 4, 35, 30, 40, 40, 0, 0); },
+        [](HDC dc) { Pie(dc, 4, 4, 7, 30, 7, 20, 7, 30); },
+        [](HDC dc) { Arc(dc, 4, 4, 7, 30, 7, 20, 7, 30); },
     };
     for (auto& draw : shapes)
-        for (int width : {1, 4}) {
+        for (auto [style, width] : {std::pair(PS_SOLID, 1), {PS_DOT, 1}, {PS_SOLID, 4}}) {
             Drawing copied(40, 40), mixed(40, 40);
             for (HDC dc : {HDC(copied), HDC(mixed)}) {
-                Use(dc, CreatePen(PS_SOLID, width, 0));
+                Use(dc, CreatePen(style, width, 0));
                 SelectObject(dc, GetStockObject(BLACK_BRUSH));
+                SetBkMode(dc, TRANSPARENT);
             }
             draw(copied);
             SetROP2(mixed, R2_NOT);
             draw(mixed);
-            EXPECT_EQ(copied.GetText(), mixed.GetText()) << &draw - shapes << ", " << width;
+            EXPECT_EQ(copied.GetText(), mixed.GetText()) << &draw - shapes << ", " << style << ", " << width;
         }
 }
 

@@ -107,7 +107,9 @@ TEST_F(Printing, GoesIntoAFolderWithoutAName) {
 }
 
 TEST_F(Printing, ReplacesAFileOnlyByAWholeDocument) {
-    std::ofstream(kFile) << "the last one";
+    const std::filesystem::path archived = "archived.pdf";
+    std::ofstream(archived) << "the last one";
+    create_symlink(archived, kFile);
     auto read = [] {
         std::string text;
         std::getline(std::ifstream(kFile), text);
@@ -124,8 +126,10 @@ TEST_F(Printing, ReplacesAFileOnlyByAWholeDocument) {
         EXPECT_GT(end(dc), 0);
     }
     EXPECT_TRUE(read().starts_with("%PDF"));
+    EXPECT_TRUE(std::filesystem::is_symlink(kFile)) << "the file that it leads to is replaced";
+    remove(archived);
     for (auto& entry : std::filesystem::directory_iterator("."))
-        EXPECT_FALSE(entry.path().filename().string().starts_with("printed.pdf.")) << entry;
+        EXPECT_FALSE(entry.path().filename().string().starts_with("archived.pdf")) << entry;
 }
 
 TEST_F(Printing, FailsOutOfOrder) {
