@@ -359,6 +359,7 @@ private:
     void LeaveRowset(bool isBefore, bool isAfter);
     bool PositionCursor(int32_t index) const;
     void NoteRollbacks();
+    void ShowAfterRollback();
     void LoadColumnTargets(VDataTarget* only = nullptr);
 
     // --- Values and changes ---

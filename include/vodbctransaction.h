@@ -159,6 +159,7 @@ private:
     void FreeEnvironment();
     void NotifyAllQueries(VEventID id);
     bool Transact(UWORD type);
+    void TellOfRollback();
 
     VString BuildConnectStr() const;
     void SplitConnectStr(const VString& completed);

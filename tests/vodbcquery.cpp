@@ -748,6 +748,39 @@ TEST_P(VODBCTargetTest, KeepWhatIsTypedWhenOthersDeleteTheRow) {
     EXPECT_EQ(name.text, "b");
 }
 
+TEST_P(VODBCTargetTest, ShowWhatARollbackBroughtBack) {
+    Box name(query, "name"), id(query, "id");
+    Table table(query);
+    query.Open();
+    transaction.SetAutoCommit(false);
+    for (bool isTyping : {false, true}) {
+        query.MoveFirst();
+        name.Type("undone");
+        EXPECT_TRUE(query.Update());
+        if (isTyping)
+            name.Type("typed");
+        EXPECT_TRUE(transaction.Rollback());
+        EXPECT_EQ(name.text, isTyping ? "typed" : "a");
+        name.Type("typed");
+        EXPECT_TRUE(query.MoveLast()) << TellErrors(query);
+        EXPECT_TRUE(transaction.Commit());
+        EXPECT_EQ(outsider.Run("select name from t"), "typed b c d");
+        outsider.Run("update t set name = 'a' where id = 1");
+    }
+    query.MoveFirst();
+    EXPECT_TRUE(query.Delete()) << TellErrors(query);
+    EXPECT_TRUE(query.Add());
+    name.Type("new");
+    EXPECT_TRUE(query.Update());
+    EXPECT_TRUE(query.MoveLast());
+    EXPECT_EQ(name.text, "new");
+    EXPECT_TRUE(transaction.Rollback());
+    EXPECT_EQ(name.text, "");
+    EXPECT_EQ(table.rows, "1a 2b 3c 4d ");
+    EXPECT_TRUE(query.MovePrevious());
+    EXPECT_EQ(name.text, "d");
+}
+
 TEST_P(VODBCTargetTest, ForgetTheCellsThatWereChangedInACancelledRow) {
     Table table(query);
     query.Open();

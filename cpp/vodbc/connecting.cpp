@@ -185,13 +185,23 @@ bool VODBCTransaction::GetDataSourceInfo(VString* name, VString* description, bo
 
 bool VODBCTransaction::Commit() {
     const bool isDone = Transact(SQL_COMMIT);
-    fRollbacks += !isDone;  // there may have been one
+    if (!isDone)
+        TellOfRollback();  // there may have been one
     return isDone;
 }
 
 bool VODBCTransaction::Rollback() {
+    const bool isDone = Transact(SQL_ROLLBACK);
+    TellOfRollback();
+    return isDone;
+}
+
+void VODBCTransaction::TellOfRollback() {
+    Operation operation(*this);
     ++fRollbacks;
-    return Transact(SQL_ROLLBACK);
+    const VODBCErrors errors = fErrors;  // for whoever asks why
+    NotifyAllQueries(DataAvailableEvent);
+    fErrors = errors;
 }
 
 bool VODBCTransaction::Transact(UWORD type) {

@@ -52,6 +52,25 @@ void VODBCQuery::NoteRollbacks() {
     fLastRow = -1;
 }
 
+// Rows have got their old values back, and what is being typed is to be written over these.
+void VODBCQuery::ShowAfterRollback() {
+    Operation operation(this);
+    if (!IsOpen() || !IsOnRow() || IsForwardOnly() || !fReadings.empty())
+        return;
+    if (VDataSource::GetRowChanged())
+        RequestValues(false);
+    NoteRollbacks();
+    if (!IsOnRow() || !BeginReading())
+        return;
+    RefreshRowset();
+    EndReading();
+    int32_t top, bottom;
+    if (GetFacade().GetTargetRowExtents(top, bottom))
+        LoadColumnTargets();
+    operation.Unlock();
+    NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
+}
+
 // --- Saved places ---
 
 bool VODBCQuery::SaveState(void*& state) {
