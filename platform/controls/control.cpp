@@ -26,6 +26,7 @@ void RegisterControls() {
     RegisterButton();
     RegisterEdit();
     RegisterListBox();
+    RegisterComboBox();
     RegisterScrollBar();
     RegisterDocumentClient();
 }

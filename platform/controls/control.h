@@ -80,6 +80,7 @@ void RegisterStatic();
 void RegisterButton();
 void RegisterEdit();
 void RegisterListBox();
+void RegisterComboBox();
 void RegisterScrollBar();
 
 }  // namespace platform

@@ -10,8 +10,15 @@ void ListItems::Approach(int index) {
         fStart += static_cast<int>(fBlocks[fBlock++].size());
 }
 
+void ListItems::ApproachBlock(size_t block) {
+    while (fBlock > block)
+        fStart -= static_cast<int>(fBlocks[--fBlock].size());
+    while (fBlock < block)
+        fStart += static_cast<int>(fBlocks[fBlock++].size());
+}
+
 void ListItems::Insert(int index, ListItem item) {
-    constexpr size_t kLargest = 256;
+    constexpr size_t kLargest = 128;
     if (fBlocks.empty())
         fBlocks.emplace_back();
     // What comes at the end of a block stays in it.

@@ -32,17 +32,15 @@ public:
 
     // Where an item belongs in a sorted list: behind those that don't come after it.
     template <class ComesAfter>
-    int FindPlace(ComesAfter comesAfter) const {
+    int FindPlace(ComesAfter comesAfter) {
         auto isBefore = [&](const ListItem& item) { return !comesAfter(item); };
-        auto block = std::ranges::partition_point(
+        const auto block = std::ranges::partition_point(
             fBlocks, [&](const Block& each) { return isBefore(each.back()); });
-        int place = 0;
-        for (auto each = fBlocks.begin(); each != block; ++each)
-            place += static_cast<int>(each->size());
-        return block == fBlocks.end()
-                   ? place
-                   : place + static_cast<int>(std::ranges::partition_point(*block, isBefore) -
-                                              block->begin());
+        if (block == fBlocks.end())
+            return fCount;
+        ApproachBlock(block - fBlocks.begin());
+        return fStart +
+               static_cast<int>(std::ranges::partition_point(*block, isBefore) - block->begin());
     }
 
 private:
@@ -50,6 +48,7 @@ private:
 
     // Finds the block of an item. Neighbours are mostly asked for one after the other.
     void Approach(int index);
+    void ApproachBlock(size_t block);
 
     std::vector<Block> fBlocks;
     int fCount = 0;
