@@ -396,8 +396,18 @@ TEST_F(ServerTest, TellsAWrongPasswordButNotWhichOne) {
     const std::string errors = TellErrors(transaction);
     EXPECT_NE(errors.find("password authentication failed"), errors.npos) << errors;
     EXPECT_EQ(errors.find("ong"), errors.npos) << errors;
+    EXPECT_EQ(transaction.GetConnectParams(), ConnectText("").c_str());
     transaction.SetPassword("right");
     EXPECT_TRUE(transaction.Connect()) << TellErrors(transaction);
+
+    VTransaction again;
+    again.Create("ODBC");
+    again.SetConnectParams(ConnectText("UID=guarded;PWD=right").c_str());
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_TRUE(again.Connect()) << TellErrors(again);
+        const std::string parameters = again.GetConnectParams().GetAnsiText();
+        EXPECT_EQ(parameters.find("right"), parameters.npos) << parameters;
+    }
 }
 
 }  // namespace

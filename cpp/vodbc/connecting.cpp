@@ -112,9 +112,12 @@ void VODBCTransaction::SplitConnectStr(const VString& completed) {
              : item.IsOf(kPasswordKey) ? fPassword
                                        : fDataSource) = item.value;
     }
-    for (const Item& item : ItemsOf(fConnectParams))
+    for (const Item& item : ItemsOf(fConnectParams)) {
         if (!isLogin(item))
             add(item);
+        else if (item.IsOf(kPasswordKey) && fPassword.GetEmpty())
+            fPassword = item.value;  // drivers needn't return it, but the next connect wants it
+    }
 
     fConnectParams = "";
     for (const Item& parameter : parameters)
