@@ -17,16 +17,16 @@ namespace {
 constexpr int kIdleMessagesToWait = 10;
 
 // The property of a window that holds its object. The name tells it from those of other copies of
-// the library.
+// the library; its atom stands for it, since every message looks the object up.
 const char* GetPropertyName() {
-    static const VString& name = *new VString([] {
-        VString made;
-        made.Sprintf("VRT%08X%08X", ::GetCurrentProcessId(),
+    static const ATOM atom = [] {
+        VString name;
+        name.Sprintf("VRT%08X%08X", ::GetCurrentProcessId(),
                      static_cast<uint32_t>(reinterpret_cast<uintptr_t>(
                          VApplication::GetLibraryModule().GetHandle())));
-        return made;
-    }());
-    return name.GetAnsiText();
+        return ::AddAtom(name.GetAnsiText());
+    }();
+    return MAKEINTRESOURCE(atom);
 }
 
 bool HasLibraryClass(HWND window) {
@@ -46,8 +46,7 @@ void CountIdleMessage() {
 }  // namespace
 
 VWindow* VGetWindow(HWND handle) {
-    return ::IsWindow(handle) ? static_cast<VWindow*>(::GetProp(handle, GetPropertyName()))
-                              : nullptr;
+    return static_cast<VWindow*>(::GetProp(handle, GetPropertyName()));
 }
 
 VWindow* VWindow::FindWindow(HWND handle) {

@@ -194,6 +194,11 @@ KeyTable InputState::GetKeys() const {
     return fKeys;
 }
 
+BYTE InputState::GetKey(int key) const {
+    std::lock_guard lock(fMutex);
+    return fKeys[key];
+}
+
 std::u16string InputState::GetText(const MSG& message) const {
     std::lock_guard lock(fMutex);
     bool isLastKey =

@@ -56,6 +56,7 @@ public:
     void PutBack(RawInput input);
 
     KeyTable GetKeys() const;
+    BYTE GetKey(int key) const;
 
     // What the key of a WM_KEYDOWN types.
     std::u16string GetText(const MSG& message) const;

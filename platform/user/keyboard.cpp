@@ -39,7 +39,7 @@ BOOL GetKeyboardLayoutName(char* name) {
 }
 
 SHORT GetKeyState(int key) {
-    BYTE state = CurrentQueue().GetInput()->GetKeys()[key & 0xFF];
+    const BYTE state = CurrentQueue().GetInput()->GetKey(key & 0xFF);
     return static_cast<SHORT>((state & 0x80 ? 0xFF80 : 0) | (state & 1));
 }
 
