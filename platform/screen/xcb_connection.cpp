@@ -1,8 +1,5 @@
 #include "screen/xcb_connection.h"
 
-#include <sys/mman.h>
-#include <unistd.h>
-
 #include <algorithm>
 
 namespace platform {
@@ -105,68 +102,6 @@ bool XcbConnection::HasAtom(xcb_window_t window, const char* property, const cha
     auto* atoms = static_cast<const xcb_atom_t*>(xcb_get_property_value(reply.get()));
     auto* end = atoms + xcb_get_property_value_length(reply.get()) / sizeof(xcb_atom_t);
     return std::find(atoms, end, Atom(name)) != end;
-}
-
-XcbPixels::XcbPixels(XcbConnection& connection, int width, int height)
-    : fConnection(connection), fWidth(width), fHeight(height) {
-    const size_t size = std::max<size_t>(size_t(width) * height, 1) * sizeof(uint32_t);
-    const auto* extension = xcb_get_extension_data(connection.Get(), &xcb_shm_id);
-    const int file = extension && extension->present ? memfd_create("pixels", MFD_CLOEXEC) : -1;
-    if (file >= 0 && ftruncate(file, size) == 0) {
-        void* memory = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
-        if (memory != MAP_FAILED) {
-            // Sending the request closes the file.
-            fSegment = xcb_generate_id(connection.Get());
-            if (connection.Succeeded(
-                    xcb_shm_attach_fd_checked(connection.Get(), fSegment, file, true))) {
-                fPixels = static_cast<uint32_t*>(memory);
-                return;
-            }
-            munmap(memory, size);
-            fSegment = 0;
-        } else {
-            close(file);
-        }
-    } else if (file >= 0) {
-        close(file);
-    }
-    fPixels = static_cast<uint32_t*>(std::calloc(size, 1));
-}
-
-XcbPixels::~XcbPixels() {
-    if (!fSegment) {
-        std::free(fPixels);
-        return;
-    }
-    xcb_shm_detach(fConnection.Get(), fSegment);
-    munmap(fPixels, std::max<size_t>(size_t(fWidth) * fHeight, 1) * sizeof(uint32_t));
-}
-
-void XcbPixels::Put(xcb_window_t window, int left, int top, int width, int height) {
-    xcb_connection_t* connection = fConnection.Get();
-    if (width <= 0 || height <= 0)
-        return;
-    if (fSegment) {
-        fConnection.Succeeded(xcb_shm_put_image_checked(
-            connection, window, fConnection.Context(), fWidth, fHeight, left, top, width, height,
-            left, top, 24, XCB_IMAGE_FORMAT_Z_PIXMAP, false, fSegment, 0));
-        return;
-    }
-
-    // The protocol limits the length of a request, counted in four bytes.
-    const uint32_t room = xcb_get_maximum_request_length(connection) - 8;
-    const int band = std::max<int>(1, room / width);
-    std::vector<uint32_t> pixels;
-    for (int y = top; y < top + height; y += band) {
-        const int rows = std::min(band, top + height - y);
-        pixels.clear();
-        for (int row = y; row < y + rows; row++)
-            pixels.insert(pixels.end(), Row(row) + left, Row(row) + left + width);
-        xcb_put_image(connection, XCB_IMAGE_FORMAT_Z_PIXMAP, window, fConnection.Context(), width,
-                      rows, left, y, 0, 24, pixels.size() * sizeof(uint32_t),
-                      reinterpret_cast<const uint8_t*>(pixels.data()));
-    }
-    xcb_flush(connection);
 }
 
 }  // namespace platform

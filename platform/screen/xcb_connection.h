@@ -1,8 +1,6 @@
 // A connection to an X display, and what the protocol's users here share.
 #pragma once
 
-#include <xcb/render.h>
-#include <xcb/shm.h>
 #include <xcb/xcb.h>
 
 #include <cstdlib>
@@ -55,30 +53,6 @@ private:
     xcb_gcontext_t fContext;
     std::mutex fMutex;  // guards the atoms
     std::map<std::string, xcb_atom_t> fAtoms;
-};
-
-// Pixels that the server reads from memory that it shares with this process, or that are sent to it
-// where it is another machine's.
-class XcbPixels {
-public:
-    XcbPixels(XcbConnection& connection, int width, int height);
-    XcbPixels(const XcbPixels&) = delete;
-    XcbPixels& operator=(const XcbPixels&) = delete;
-    ~XcbPixels();
-
-    int Width() const { return fWidth; }
-    int Height() const { return fHeight; }
-    uint32_t* Row(int y) { return fPixels + size_t(y) * fWidth; }
-
-    // Copies a part to the same place of a window; the pixels may change as soon as it returns.
-    void Put(xcb_window_t window, int left, int top, int width, int height);
-
-private:
-    XcbConnection& fConnection;
-    const int fWidth;
-    const int fHeight;
-    uint32_t* fPixels = nullptr;
-    xcb_shm_seg_t fSegment = 0;
 };
 
 }  // namespace platform

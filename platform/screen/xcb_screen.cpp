@@ -1,5 +1,7 @@
 #include "screen/xcb_screen.h"
 
+#include <xcb/render.h>
+
 #include "screen/xcb_window.h"
 #include "winbase.h"
 
@@ -265,19 +267,7 @@ std::optional<std::string> XcbScreen::ReadClipboard(const std::string& type,
 }
 
 Picture XcbScreen::GetPicture() {
-    const SIZE size = GetSize();
-    Picture picture(size.cx, size.cy);
-    XcbOwned<xcb_get_image_reply_t> reply(
-        xcb_get_image_reply(fConnection->Get(),
-                            xcb_get_image(fConnection->Get(), XCB_IMAGE_FORMAT_Z_PIXMAP,
-                                          fConnection->Root(), 0, 0, size.cx, size.cy, UINT32_MAX),
-                            nullptr));
-    if (!reply)
-        return picture;
-    auto* pixels = reinterpret_cast<const uint32_t*>(xcb_get_image_data(reply.get()));
-    for (uint32_t& pixel : picture.pixels)
-        pixel = *pixels++ & 0xFFFFFF;
-    return picture;
+    return ReadPixels(*fConnection, fConnection->Root(), GetSize());
 }
 
 // --- Events ---

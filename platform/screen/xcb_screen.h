@@ -8,6 +8,7 @@
 #include "screen/xcb_connection.h"
 #include "screen/xcb_dropping.h"
 #include "screen/xcb_keyboard.h"
+#include "screen/xcb_pixels.h"
 
 namespace platform {
 
@@ -39,6 +40,7 @@ public:
     Picture GetPicture() override;
 
     XcbConnection& GetConnection() { return *fConnection; }
+    XcbChannel& GetChannel() { return fChannel; }
     xcb_cursor_t GetCursor();
     // Events reach the window from its first one here until it is removed.
     void Add(xcb_window_t id, XcbWindow* window);
@@ -74,6 +76,7 @@ private:
     HWND WithWindow(xcb_window_t id, Use use);
 
     const std::unique_ptr<XcbConnection> fConnection;
+    XcbChannel fChannel{*fConnection};
     XcbKeyboard fKeyboard;
     XcbClipboard fClipboard;
     XcbDropping fDropping{*this};

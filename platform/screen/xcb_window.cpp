@@ -366,29 +366,21 @@ void XcbWindow::Present(const PixelRows& rows, RECT changed) {
     changed = Clipped(changed, rows);
     if (IsEmpty(changed))
         return;
-    for (int y = changed.top; y < changed.bottom; y++) {
-        const uint32_t* row = rows.pixels + size_t(y) * rows.stride;
-        std::copy(row + changed.left, row + changed.right, fPixels->Row(y) + changed.left);
-    }
-    fPixels->Put(fID, changed.left, changed.top, Width(changed), Height(changed));
+    fScreen.GetChannel().Send(rows, changed, fPixels->GetID());
+    fPixels->Show(fID, changed);
 }
 
-// Pixels that are sent before a window first appears are lost, so each appearance sends them again.
+// What is shown before a window first appears is lost, so each appearance shows it again.
 void XcbWindow::ShowAgain(const xcb_expose_event_t& event) {
     std::lock_guard lock(fMutex);
     if (!fPixels || event.count)
         return;
-    fPixels->Put(fID, 0, 0, fShown.cx, fShown.cy);
+    fPixels->Show(fID, {0, 0, fShown.cx, fShown.cy});
 }
 
 Picture XcbWindow::GetPicture() const {
     std::lock_guard lock(fMutex);
-    if (!fPixels)
-        return {};
-    Picture picture(fShown.cx, fShown.cy);
-    for (int y = 0; y < picture.height; y++)
-        std::copy_n(fPixels->Row(y), picture.width, &picture.At(0, y));
-    return picture;
+    return fPixels ? ReadPixels(fConnection, fPixels->GetID(), fShown) : Picture();
 }
 
 }  // namespace platform
