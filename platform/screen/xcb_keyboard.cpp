@@ -132,7 +132,6 @@ XcbKeyboard::XcbKeyboard(xcb_connection_t* connection)
                                 XKB_X11_MIN_MINOR_XKB_VERSION, XKB_X11_SETUP_XKB_EXTENSION_NO_FLAGS,
                                 nullptr, nullptr, &fEventType, nullptr);
     fDevice = xkb_x11_get_core_keyboard_device_id(connection);
-    LoadLayout();
 
     constexpr uint16_t kEvents =
         XCB_XKB_EVENT_TYPE_NEW_KEYBOARD_NOTIFY | XCB_XKB_EVENT_TYPE_MAP_NOTIFY;
@@ -153,7 +152,9 @@ XcbKeyboard::~XcbKeyboard() {
     xkb_context_unref(fContext);
 }
 
+// The display answers many questions for it, so it waits for the first key.
 void XcbKeyboard::LoadLayout() {
+    fHasLayout = true;
     xkb_keymap* keymap =
         xkb_x11_keymap_new_from_device(fContext, fConnection, fDevice, XKB_KEYMAP_COMPILE_NO_FLAGS);
     if (!keymap)
@@ -164,8 +165,7 @@ void XcbKeyboard::LoadLayout() {
     fState = xkb_state_new(keymap);
 }
 
-// The table is long: reading it takes more time than opening a window, so it waits for the first
-// key.
+// The table is long: reading it takes more time than opening a window, so it waits, too.
 void XcbKeyboard::LoadDeadKeys() {
     fHasDeadKeys = true;
     const char* locale = std::getenv("LC_ALL");
@@ -185,7 +185,7 @@ void XcbKeyboard::LoadDeadKeys() {
 void XcbKeyboard::HandleEvent(const xcb_generic_event_t& event) {
     // Every event of the extension has its own type in the second byte.
     if (event.pad0 == XCB_XKB_NEW_KEYBOARD_NOTIFY || event.pad0 == XCB_XKB_MAP_NOTIFY)
-        LoadLayout();
+        fHasLayout = false;
 }
 
 KeyInput XcbKeyboard::Translate(const xcb_key_press_event_t& event, bool pressed) {
@@ -193,6 +193,8 @@ KeyInput XcbKeyboard::Translate(const xcb_key_press_event_t& event, bool pressed
     key.pressed = pressed;
     const int scanCode = event.detail - kFirstCode;
     key.scanCode = scanCode < 0x59 ? scanCode : 0;
+    if (!fHasLayout)
+        LoadLayout();
     if (!fState) {
         key.virtualKey = KeyAtPlace(scanCode);
         return key;

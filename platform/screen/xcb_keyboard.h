@@ -32,6 +32,7 @@ private:
     uint8_t fEventType = 0;
     int32_t fDevice = -1;
     xkb_context* fContext;
+    bool fHasLayout = false;  // as it is now
     xkb_keymap* fKeymap = nullptr;
     xkb_state* fState = nullptr;
     bool fHasDeadKeys = false;
