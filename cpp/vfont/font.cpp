@@ -1,5 +1,6 @@
-#include <array>
 #include <cmath>
+#include <iterator>
+#include <mutex>
 
 #include "vapplication.h"
 #include "vfont/reference.h"
@@ -7,26 +8,35 @@
 
 namespace {
 
-// The fonts that are always there, each described once; null for what is no font.
+VFontReference* MakeStockReference(int index) {
+    // Only that family of systems has a font for all programs.
+    if (index == DEFAULT_GUI_FONT && VApplication::OSType() != VOSType::Windows95)
+        index = DEVICE_DEFAULT_FONT;
+    const auto handle = static_cast<HFONT>(::GetStockObject(index));
+    LOGFONT font;
+    if (index == DEFAULT_PALETTE || !::GetObject(handle, sizeof font, &font))
+        return nullptr;
+    auto* made = new VFontReference(font, handle, false);
+    made->Reference();
+    return made;
+}
+
+// The fonts that are always there, each described when it is first wanted; null for what is no
+// font.
 VFontReference* GetStockReference(VFStockFont stock) {
-    static const auto& references = *[] {
-        auto* made = new std::array<VFontReference*, std::size(kStockFontNames)>{};
-        for (size_t i = 0; i < made->size(); i++) {
-            int index = kFirstStockFont + static_cast<int>(i);
-            // Only that family of systems has a font for all programs.
-            if (index == DEFAULT_GUI_FONT && VApplication::OSType() != VOSType::Windows95)
-                index = DEVICE_DEFAULT_FONT;
-            const auto handle = static_cast<HFONT>(::GetStockObject(index));
-            LOGFONT font;
-            if (index == DEFAULT_PALETTE || !::GetObject(handle, sizeof font, &font))
-                continue;
-            (*made)[i] = new VFontReference(font, handle, false);
-            (*made)[i]->Reference();
-        }
-        return made;
-    }();
+    struct Entry {
+        std::once_flag once;
+        VFontReference* reference = nullptr;
+    };
+    static constinit Entry entries[std::size(kStockFontNames)];
     const size_t place = static_cast<int>(stock) - kFirstStockFont;
-    return place < references.size() ? references[place] : nullptr;
+    if (place >= std::size(entries))
+        return nullptr;
+    Entry& entry = entries[place];
+    std::call_once(entry.once, [&] {
+        entry.reference = MakeStockReference(kFirstStockFont + static_cast<int>(place));
+    });
+    return entry.reference;
 }
 
 long Round(double value) {

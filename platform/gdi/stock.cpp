@@ -1,3 +1,5 @@
+#include <mutex>
+
 #include "gdi/font.h"
 #include "winuser.h"
 
@@ -38,30 +40,36 @@ std::vector<PALETTEENTRY> StandardColors() {
             {0, 0, 255, 0},     {255, 0, 255, 0},   {0, 255, 255, 0},   {255, 255, 255, 0}};
 }
 
-struct StockObjects {
-    HGDIOBJ handles[kStockObjects] = {};
-
-    StockObjects() {
-        handles[WHITE_BRUSH] = MakeBrush(255);
-        handles[LTGRAY_BRUSH] = MakeBrush(192);
-        handles[GRAY_BRUSH] = MakeBrush(128);
-        handles[DKGRAY_BRUSH] = MakeBrush(64);
-        handles[BLACK_BRUSH] = MakeBrush(0);
-        handles[NULL_BRUSH] = MakePermanent(new Brush({BS_NULL, 0, 0}));
-        handles[WHITE_PEN] = MakePen(PS_SOLID, RGB(255, 255, 255));
-        handles[BLACK_PEN] = MakePen(PS_SOLID, RGB(0, 0, 0));
-        handles[NULL_PEN] = MakePen(PS_NULL, RGB(0, 0, 0));
-        constexpr BYTE kVariable = VARIABLE_PITCH | FF_SWISS;
-        constexpr BYTE kFixed = FIXED_PITCH | FF_MODERN;
-        handles[OEM_FIXED_FONT] = MakeFont(12, FW_NORMAL, kFixed, "Terminal");
-        handles[ANSI_FIXED_FONT] = MakeFont(12, FW_NORMAL, kFixed, "Courier");
-        handles[ANSI_VAR_FONT] = MakeFont(-11, FW_NORMAL, kVariable, "MS Sans Serif");
-        handles[SYSTEM_FIXED_FONT] = MakeFont(15, FW_NORMAL, kFixed, "Fixedsys");
-        // Controls that nobody has given a font get it from their contexts.
-        for (int index : {SYSTEM_FONT, DEVICE_DEFAULT_FONT, DEFAULT_GUI_FONT})
-            handles[index] = MakeFont(-11, FW_NORMAL, kVariable, "MS Shell Dlg");
-        handles[DEFAULT_PALETTE] = MakePermanent(new Palette(StandardColors()));
+HGDIOBJ MakeStockObject(int index) {
+    constexpr BYTE kVariable = VARIABLE_PITCH | FF_SWISS;
+    constexpr BYTE kFixed = FIXED_PITCH | FF_MODERN;
+    switch (index) {
+    case WHITE_BRUSH: return MakeBrush(255);
+    case LTGRAY_BRUSH: return MakeBrush(192);
+    case GRAY_BRUSH: return MakeBrush(128);
+    case DKGRAY_BRUSH: return MakeBrush(64);
+    case BLACK_BRUSH: return MakeBrush(0);
+    case NULL_BRUSH: return MakePermanent(new Brush({BS_NULL, 0, 0}));
+    case WHITE_PEN: return MakePen(PS_SOLID, RGB(255, 255, 255));
+    case BLACK_PEN: return MakePen(PS_SOLID, RGB(0, 0, 0));
+    case NULL_PEN: return MakePen(PS_NULL, RGB(0, 0, 0));
+    case OEM_FIXED_FONT: return MakeFont(12, FW_NORMAL, kFixed, "Terminal");
+    case ANSI_FIXED_FONT: return MakeFont(12, FW_NORMAL, kFixed, "Courier");
+    case ANSI_VAR_FONT: return MakeFont(-11, FW_NORMAL, kVariable, "MS Sans Serif");
+    case SYSTEM_FIXED_FONT: return MakeFont(15, FW_NORMAL, kFixed, "Fixedsys");
+    // Controls that nobody has given a font get it from their contexts.
+    case SYSTEM_FONT:
+    case DEVICE_DEFAULT_FONT:
+    case DEFAULT_GUI_FONT: return MakeFont(-11, FW_NORMAL, kVariable, "MS Shell Dlg");
+    case DEFAULT_PALETTE: return MakePermanent(new Palette(StandardColors()));
+    default: return nullptr;
     }
+}
+
+// Made when it is first asked for: a font opens its file.
+struct StockObject {
+    std::once_flag once;
+    HGDIOBJ handle = nullptr;
 };
 
 class SystemColorBrush : public Brush {
@@ -86,8 +94,12 @@ struct SystemColorBrushes {
 }  // namespace platform
 
 HGDIOBJ GetStockObject(int index) {
-    static const auto& stock = *new platform::StockObjects;
-    return index >= 0 && index < platform::kStockObjects ? stock.handles[index] : nullptr;
+    static constinit platform::StockObject objects[platform::kStockObjects];
+    if (index < 0 || index >= platform::kStockObjects)
+        return nullptr;
+    platform::StockObject& object = objects[index];
+    std::call_once(object.once, [&] { object.handle = platform::MakeStockObject(index); });
+    return object.handle;
 }
 
 HBRUSH GetSysColorBrush(int index) {
