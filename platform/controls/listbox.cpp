@@ -119,7 +119,7 @@ private:
 
     // --- The person ---
     void PressKey(WPARAM key);
-    void MoveTo(int index);
+    void MoveTo(int index, bool withShift = false, bool withControl = false);
     void PressSpace();
     void Type(char character);
     bool AskForItem(UINT message, WPARAM key);
@@ -624,11 +624,10 @@ bool ListBox::AskForItem(UINT message, WPARAM key) {
 }
 
 // Moves the caret as a key does, and the selection with it.
-void ListBox::MoveTo(int index) {
+void ListBox::MoveTo(int index, bool withShift, bool withControl) {
     if (!fItems.GetCount())
         return;
     index = std::clamp(index, 0, fItems.GetCount() - 1);
-    const bool withShift = GetKeyState(VK_SHIFT) < 0, withControl = GetKeyState(VK_CONTROL) < 0;
     if (!IsMultiple()) {
         const bool isNew = index != fSelected;
         Select(index);
@@ -663,20 +662,23 @@ void ListBox::PressKey(WPARAM key) {
     if (isSideways && !HasColumns() && GetStyle() & WS_HSCROLL)
         return Scroll(SB_HORZ, key == VK_LEFT ? SB_LINEUP : SB_LINEDOWN);
     const int step = isSideways && HasColumns() ? GetRows() : 1;
+    auto moveTo = [&](int index) {
+        MoveTo(index, GetKeyState(VK_SHIFT) < 0, GetKeyState(VK_CONTROL) < 0);
+    };
     switch (key) {
     case VK_UP:
-    case VK_LEFT: return caret - step >= 0 || step == 1 ? MoveTo(caret - step) : void();
+    case VK_LEFT: return caret - step >= 0 || step == 1 ? moveTo(caret - step) : void();
     case VK_DOWN:
     case VK_RIGHT:
-        return caret + step < fItems.GetCount() || step == 1 ? MoveTo(caret + step) : void();
+        return caret + step < fItems.GetCount() || step == 1 ? moveTo(caret + step) : void();
     // To the end of the page first, then by pages.
-    case VK_PRIOR: return MoveTo(caret > fTop ? fTop : caret - page);
+    case VK_PRIOR: return moveTo(caret > fTop ? fTop : caret - page);
     case VK_NEXT: {
         const int last = fTop + GetPage() - 1;
-        return MoveTo(caret < last ? last : caret + page);
+        return moveTo(caret < last ? last : caret + page);
     }
-    case VK_HOME: return MoveTo(0);
-    case VK_END: return MoveTo(fItems.GetCount() - 1);
+    case VK_HOME: return moveTo(0);
+    case VK_END: return moveTo(fItems.GetCount() - 1);
     case VK_SPACE: return PressSpace();
     default: return;
     }

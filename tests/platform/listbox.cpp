@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "commctrl.h"
 #include "testing.h"
 #include "windows.h"
 
@@ -264,6 +265,9 @@ TEST_F(ListBoxTest, ManyAreSelectedByShiftAndControl) {
     Drag(At(3), At(1));
     Settle();
     EXPECT_EQ(GetSelected(), (Numbers{1, 2, 3}));
+    Type("D");
+    Settle();
+    EXPECT_EQ(GetSelected(), Numbers{5}) << "Shift is for the letter";
 
     DestroyWindow(list);
     Make(LBS_MULTIPLESEL, kFruits);
@@ -334,6 +338,52 @@ TEST_F(ListBoxTest, ColumnsFillOneAfterTheOther) {
     PressKeys({VK_LEFT});
     Settle();
     EXPECT_EQ(Send(LB_GETCURSEL), 1);
+}
+
+TEST_F(ListBoxTest, ItemsAreDragged) {
+    Make(WS_VSCROLL, kFruits);
+    const UINT message = RegisterWindowMessage("commctrl_DragListMsg");
+    Numbers heard, items;
+    LRESULT dragsItself = TRUE;
+    answers[message] = [&](LPARAM lParam) -> LRESULT {
+        auto& info = *reinterpret_cast<DRAGLISTINFO*>(lParam);
+        if (info.uNotification == DL_DRAGGING)
+            return DL_CURSORSET;
+        heard.push_back(static_cast<int>(info.uNotification));
+        items.push_back(LBItemFromPt(list, info.ptCursor, false));
+        return dragsItself;
+    };
+    ASSERT_TRUE(MakeDragList(list));
+    Click(At(2));
+    EXPECT_EQ(Take(), (Numbers{LBN_SETFOCUS, LBN_SELCHANGE}));
+    EXPECT_EQ(heard, Numbers()) << "a click is no drag";
+    Drag(At(1), At(4));
+    EXPECT_EQ(Take(), Numbers{LBN_SELCHANGE});
+    EXPECT_EQ(Send(LB_GETCURSEL), 1);
+    EXPECT_EQ(heard, (Numbers{DL_BEGINDRAG, DL_DROPPED}));
+    EXPECT_EQ(items.back(), 4);
+    EXPECT_FALSE(GetCapture());
+    // Who runs a drag of its own says so.
+    dragsItself = FALSE;
+    heard.clear();
+    Drag(At(3), At(5));
+    Take();
+    EXPECT_EQ(heard, Numbers{DL_BEGINDRAG});
+
+    EXPECT_EQ(LBItemFromPt(list, {50, 300}, true), -1);
+    EXPECT_EQ(Send(LB_GETTOPINDEX), 1);
+    Settle();
+    auto getPixel = [&] {
+        const HDC dc = GetDC(list);
+        const COLORREF pixel = GetPixel(dc, 150, 72);
+        ReleaseDC(list, dc);
+        return pixel;
+    };
+    const COLORREF before = getPixel();
+    DrawInsert(parent, list, 5);
+    EXPECT_NE(getPixel(), before);
+    DrawInsert(parent, list, -1);
+    EXPECT_EQ(getPixel(), before);
 }
 
 TEST_F(ListBoxTest, HandlersMayDestroyIt) {
