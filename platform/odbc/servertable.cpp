@@ -12,6 +12,8 @@ constexpr size_t kMostBytes = 1024 * 1024;
 // So many keys are asked for at a time, and so many counted.
 constexpr uint32_t kManyRows = 256;
 constexpr uint32_t kCountedRows = 20'000;
+// A null whose type is short, so that drivers still read many rows at a time.
+constexpr char kNoNumber[] = "nullif(0, 0)";
 
 std::string Marker(size_t number) {
     return "?" + std::to_string(number);
@@ -26,7 +28,7 @@ ServerTable::ServerTable(Connection& connection, Server& server,
     : fConnection(connection), fServer(server), fSource(std::move(source)), fColumns(columns),
       fParameters(parameters), fValues(ValuesOf(fParameters)),
       fMostRows(wish.mostRows ? wish.mostRows : UINT32_MAX),
-      fHidden(fSource->hidden + ", " + (wish.isReadOnly ? "null" : fSource->selectedVersion)),
+      fHidden(fSource->hidden + ", " + (wish.isReadOnly ? kNoNumber : fSource->selectedVersion)),
       fKeyValues(fSource->keys.size()), fLast(fSource->keys.size()), fMarkedLast(fLast),
       fFound(columns.size() + GetHiddenColumns()), fReturned(fFound) {
     for (size_t i = 0; i < fSource->keys.size(); ++i)
