@@ -144,8 +144,8 @@ public:
     // last one; what isn't committed is lost when the transaction disconnects.
     virtual bool GetAutoCommit() const;
     virtual bool SetAutoCommit(bool autoCommit);
-    // Open queries keep their places. After a Rollback they show their rows as before until
-    // Refresh.
+    // Open queries keep their places. After a Rollback their controls show the old values again,
+    // and what is being typed stays.
     virtual bool Commit();
     virtual bool Rollback();
     virtual VTIsolationLevel GetIsolationLevel() const;
