@@ -93,11 +93,34 @@ void TellOfEnd(Window& window) {
             TellOfEnd(*child);
 }
 
+// What is still inside a window that goes belongs to other threads, or was made while it ended. It
+// stands out of sight until its own thread destroys it, which may be using the parent just now.
+void LetGoOfChildren(Window& window) {
+    std::vector<Ref<Window>> left;
+    {
+        TreeLock lock;
+        left = window.children;
+        for (const Ref<Window>& child : left) {
+            child->style &= ~WS_VISIBLE;
+            ForgetUpdates(*child);
+            Unlink(*child);
+            Link(*child, GetDesktop());
+        }
+    }
+    for (const Ref<Window>& child : left) {
+        if (child->IsOwn())
+            Destroy(*child);
+        else
+            child->queue->Call([child, parent = Ref(&window)] { Destroy(*child); });
+    }
+}
+
 // Takes away all that the layer keeps of a window. Its handle ends last, so that nobody finds half
 // a window.
 void Forget(Window& window) {
     EndTimers(window.handle);
     Unlink(window);
+    LetGoOfChildren(window);
     {
         TreeLock lock;
         for (const Ref<Window>& other : GetDesktop().children)
@@ -181,9 +204,13 @@ Ref<Window> CreateWindowFrom(Creation creation) {
     Limit(*window, record);
     if (!FindWindowOf(window->handle))
         return {};
-    Link(*window, isChild ? *parent : GetDesktop());
     {
         TreeLock lock;
+        if (isChild && !parent->parent && !parent->IsDesktop()) {
+            TakeHandle(window->handle);
+            return Fail<Ref<Window>>(ERROR_INVALID_WINDOW_HANDLE);
+        }
+        Link(*window, isChild ? *parent : GetDesktop());
         window->frame = ToScreen(*window, {record.x, record.y, record.x + std::max(record.cx, 0),
                                            record.y + std::max(record.cy, 0)});
         window->client = window->restored = window->frame;

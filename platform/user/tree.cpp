@@ -50,12 +50,14 @@ HWND SetParent(HWND handle, HWND newParent) {
     const bool isVisible = window->style & WS_VISIBLE;
     if (isVisible)
         Show(*window, SW_HIDE);
-    if (!window->parent || !parent->handle)
-        return nullptr;
     HWND before;
     RECT place;
     {
         TreeLock lock;
+        // Whoever was told may have ended one of the two, or moved them.
+        if (!window->parent || (!parent->parent && !parent->IsDesktop()) ||
+            IsInside(*parent, *window))
+            return Fail<HWND>(ERROR_INVALID_PARAMETER);
         before = window->parent->handle;
         place = FromScreen(*window, window->frame);
         Ref<Window> owner = window->owner;

@@ -182,6 +182,31 @@ TEST(Windows, LoseTheKeysToThoseOfOtherThreads) {
     Heard();
 }
 
+// Another thread may still have a child there. It goes as soon as its own thread looks.
+TEST(Windows, GoWithTheThreadOfTheirParent) {
+    const char* type = Register("listener", Listen);
+    std::promise<HWND> made;
+    std::jthread other([&] {
+        made.set_value(CreateWindowEx(0, type, "theirs", WS_POPUP | WS_VISIBLE, 0, 0, 90, 90,
+                                      nullptr, nullptr, nullptr, nullptr));
+        MSG message;
+        while (GetMessage(&message, nullptr, 0, 0) && message.message != WM_USER)
+            DispatchMessage(&message);
+    });
+    const HWND parent = made.get_future().get();
+    const HWND child = CreateWindowEx(0, type, "child", WS_CHILD | WS_VISIBLE, 0, 0, 50, 20, parent,
+                                      nullptr, nullptr, nullptr);
+    PostMessage(parent, WM_USER, 0, 0);
+    other.join();
+    EXPECT_FALSE(IsWindow(parent) || IsWindowVisible(child));
+    EXPECT_EQ(GetParent(child), nullptr);
+    MoveWindow(child, 5, 5, 30, 30, true);
+    Heard();
+    Settle();
+    EXPECT_EQ(Heard(), "child:destroy child:ncdestroy");
+    EXPECT_FALSE(IsWindow(child));
+}
+
 TEST(Windows, AreDrawnOnByScreenContextsToo) {
     const HWND top = CreateWindowEx(
         0, Register("screen", DefWindowProc, static_cast<HBRUSH>(GetStockObject(WHITE_BRUSH))), "",
