@@ -47,6 +47,19 @@ LRESULT Control::Notify(int code) const {
                     : 0;
 }
 
+LRESULT Control::Report(UINT code) const {
+    NMHDR header{};
+    return Report(code, header);
+}
+
+LRESULT Control::Report(UINT code, NMHDR& header) const {
+    const HWND listener = GetListener();
+    header = {window, static_cast<UINT_PTR>(GetDlgCtrlID(window)), code};
+    return listener
+               ? SendMessage(listener, WM_NOTIFY, header.idFrom, reinterpret_cast<LPARAM>(&header))
+               : 0;
+}
+
 std::string Control::GetText() const {
     std::string text(GetWindowTextLength(window), 0);
     GetWindowText(window, text.data(), static_cast<int>(text.size() + 1));

@@ -40,6 +40,10 @@ protected:
     // class go on to work, and do nothing then.
     LRESULT Notify(int code) const;
 
+    // The same by WM_NOTIFY. Records of more begin with the header, which is filled in here.
+    LRESULT Report(UINT code) const;
+    LRESULT Report(UINT code, NMHDR& header) const;
+
     std::string GetText() const;
 
     const HWND window;

@@ -7,8 +7,6 @@
         return platform::Fail<LRESULT>(ERROR_CALL_NOT_IMPLEMENTED, result);                        \
     }
 
-UNBUILT(InitCommonControls, 0)
-UNBUILT(DllGetVersion, -1)
 UNBUILT(CreateUpDownControl, 0)
 UNBUILT(CommDlgExtendedError, 0)
 UNBUILT(GetOpenFileName, 0)
