@@ -1,13 +1,11 @@
 // Lists of texts or of what their program draws. A combo box has one too, in a window of the
 // desktop that never gets the focus.
-#include <clocale>
 #include <cstring>
-#include <map>
 
 #include "controls/control.h"
+#include "controls/itemtexts.h"
 #include "controls/listitems.h"
 #include "kernel/localedata.h"
-#include "kernel/localename.h"
 #include "kernel/text.h"
 #include "user/queue.h"
 
@@ -15,33 +13,6 @@ namespace platform {
 namespace {
 
 constexpr int kNone = -1;
-
-// The order of texts in a language. Without its locale on this machine that of the letters' numbers
-// remains.
-locale_t GetOrder(LCID id) {
-    thread_local std::map<LCID, locale_t> known;
-    auto [found, isNew] = known.try_emplace(id);
-    if (isNew) {
-        const std::string name =
-            LOWORD(id) == GetSystemDefaultLCID() ? GetSystemLocale() : NameOfLocale(id);
-        found->second = newlocale(LC_COLLATE_MASK, (name + ".UTF-8").c_str(), nullptr);
-        if (!found->second)
-            found->second = newlocale(LC_COLLATE_MASK, "C", nullptr);
-    }
-    return found->second;
-}
-
-std::string MakeKey(std::string_view text, LCID order) {
-    const std::string folded = Utf8FromWide(Folded(text));
-    std::string key(4 * folded.size() + 1, 0);
-    const size_t size = strxfrm_l(key.data(), folded.c_str(), key.size(), GetOrder(order));
-    if (size >= key.size()) {
-        key.resize(size + 1);
-        strxfrm_l(key.data(), folded.c_str(), key.size(), GetOrder(order));
-    }
-    key.resize(size);
-    return key;
-}
 
 class ListBox : public Control {
 public:
@@ -149,8 +120,7 @@ private:
     bool fAreBarsOld = false;
     bool fIsFitting = false;
 
-    std::string fTyped;
-    DWORD fLastTyped = 0;
+    TypedLetters fTyped;
     bool fIsHeld = false;    // by the pointer
     bool fIsSecond = false;  // the second press of a double click
     bool fSelects = true;    // what dragging does to the items on its way
@@ -202,7 +172,7 @@ LRESULT ListBox::Add(LPARAM content) {
         }),
                       content);
     auto* text = reinterpret_cast<const char*>(content);
-    std::string key = MakeKey(text ? text : "", fOrder);
+    std::string key = MakeSortKey(text ? text : "", fOrder);
     const int place = fItems.FindPlace([&](const ListItem& item) { return item.key > key; });
     return Insert(place, content, std::move(key));
 }
@@ -218,7 +188,7 @@ LRESULT ListBox::Insert(int index, LPARAM content, std::string key) {
             item.text = text;
         // A program may put items anywhere and have others sorted in.
         item.key =
-            key.empty() && GetStyle() & LBS_SORT ? MakeKey(item.text, fOrder) : std::move(key);
+            key.empty() && GetStyle() & LBS_SORT ? MakeSortKey(item.text, fOrder) : std::move(key);
     } else {
         item.data = static_cast<ULONG_PTR>(content);
     }
@@ -684,35 +654,24 @@ void ListBox::PressKey(WPARAM key) {
     }
 }
 
-// Letters that come soon after each other are the beginning of one text; the same letter again and
-// again goes on to the next item.
 void ListBox::Type(char character) {
-    constexpr DWORD kPatience = 1000;
     constexpr char kAll = 1;
     if (character == kAll && IsMultiple()) {
         SelectRange(0, fItems.GetCount() - 1, true, true);
         return Tell(LBN_SELCHANGE);
     }
-    if (static_cast<BYTE>(character) < ' ')
-        return;
     if (!HasTexts()) {
-        AskForItem(WM_CHARTOITEM, static_cast<BYTE>(character));
+        if (static_cast<BYTE>(character) >= ' ')
+            AskForItem(WM_CHARTOITEM, static_cast<BYTE>(character));
         return;
     }
-    const DWORD now = GetMessageTime();
-    if (now - std::exchange(fLastTyped, now) > kPatience)
-        fTyped.clear();
-    if (fTyped.empty() && character == ' ')
-        return;
-    fTyped += character;
-    const bool isSame = fTyped.find_first_not_of(character) == std::string::npos;
-    int found = LB_ERR;
-    if (fTyped.size() > 1)
-        found = Find(fCaret - 1, reinterpret_cast<LPARAM>(fTyped.c_str()), false);
-    if (found == LB_ERR && isSame)
-        found = Find(fCaret, reinterpret_cast<LPARAM>(fTyped.substr(0, 1).c_str()), false);
-    if (found != LB_ERR)
-        MoveTo(found);
+    fTyped.Add(character, [&](const std::string& beginning, bool goesOn) {
+        const int after = goesOn ? fCaret : fCaret - 1;
+        const int found = Find(after, reinterpret_cast<LPARAM>(beginning.c_str()), false);
+        if (found != LB_ERR)
+            MoveTo(found);
+        return found != LB_ERR;
+    });
 }
 
 void ListBox::Press(POINT place, bool isSecond) {

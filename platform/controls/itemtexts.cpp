@@ -1,0 +1,39 @@
+#include "controls/itemtexts.h"
+
+#include <clocale>
+#include <cstring>
+#include <map>
+
+#include "kernel/localedata.h"
+#include "kernel/localename.h"
+#include "kernel/text.h"
+
+namespace platform {
+
+// Without the language's locale on this machine the order of the letters' numbers remains.
+static locale_t GetOrder(LCID id) {
+    thread_local std::map<LCID, locale_t> known;
+    auto [found, isNew] = known.try_emplace(id);
+    if (isNew) {
+        const std::string name =
+            LOWORD(id) == GetSystemDefaultLCID() ? GetSystemLocale() : NameOfLocale(id);
+        found->second = newlocale(LC_COLLATE_MASK, (name + ".UTF-8").c_str(), nullptr);
+        if (!found->second)
+            found->second = newlocale(LC_COLLATE_MASK, "C", nullptr);
+    }
+    return found->second;
+}
+
+std::string MakeSortKey(std::string_view text, LCID order) {
+    const std::string folded = Utf8FromWide(Folded(text));
+    std::string key(4 * folded.size() + 1, 0);
+    const size_t size = strxfrm_l(key.data(), folded.c_str(), key.size(), GetOrder(order));
+    if (size >= key.size()) {
+        key.resize(size + 1);
+        strxfrm_l(key.data(), folded.c_str(), key.size(), GetOrder(order));
+    }
+    key.resize(size);
+    return key;
+}
+
+}  // namespace platform

@@ -1,0 +1,45 @@
+// How the texts of items are sorted, and found by a person who types.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "winnls.h"
+#include "winuser.h"
+
+namespace platform {
+
+// What a text is sorted by in a language, regardless of letter case.
+std::string MakeSortKey(std::string_view text, LCID order = GetSystemDefaultLCID());
+
+// The letters that a person types to find an item.
+class TypedLetters {
+public:
+    // Letters that come soon after each other are the beginning of one text; the same letter again
+    // and again goes on to the next item. Calls find(beginning, goesOn), which chooses an item and
+    // tells whether there was one, and may begin with the present one unless it goes on.
+    template <class Find>
+    void Add(char letter, Find find) {
+        constexpr DWORD kPatience = 1000;
+        if (static_cast<BYTE>(letter) < ' ')
+            return;
+        const DWORD now = GetMessageTime();
+        if (now - std::exchange(fLastTime, now) > kPatience)
+            fLetters.clear();
+        if (fLetters.empty() && letter == ' ')
+            return;
+        fLetters += letter;
+        const std::string all = fLetters;
+        if (all.size() > 1 && find(all, false))
+            return;
+        if (all.find_first_not_of(letter) == std::string::npos)
+            find(all.substr(0, 1), true);
+    }
+
+private:
+    std::string fLetters;
+    DWORD fLastTime = 0;
+};
+
+}  // namespace platform
