@@ -312,6 +312,9 @@ public:
     // Only targets with a changed value, or with a touched one. Where several show the same column,
     // it gets what was typed last:
     virtual bool DataRequest(VDataAction action, VDataReason reason, bool touchedOnly);
+    // The column of a target that then had no value to give, and whose edit is to be kept for that;
+    // -1 when all had. Its handler sets the record's result to 0.
+    short GetRefusedColumn() const { return fRefusedColumn; }
 
     virtual bool RemoveAllTargets();
     // Targets call this themselves, and RemoveTarget, when their source is set.
@@ -342,8 +345,9 @@ private:
     bool fRowTargetChanged = false;
     bool fTargetsEnabled = true;
     bool fAlwaysReadWriteTargets = false;
-    bool fIsShowing = false;       // targets are being told of a row
-    bool fIsRequesting = false;    // targets are being asked for their values
+    bool fIsShowing = false;     // targets are being told of a row
+    bool fIsRequesting = false;  // targets are being asked for their values
+    short fRefusedColumn = -1;
     std::map<short, long> fTaken;  // the typing by which each column got its value
     std::vector<Place> fReadings;  // where the source stood when they began
 };

@@ -305,7 +305,8 @@ private:
     bool CallEvent(VEventID id, VEventData* data = nullptr) const;
     VDataReason GetRowReason() const;
     void NotifyTargets(int32_t row, VDataAction action, VDataReason reason, bool multiRowOnly);
-    void RequestValues(bool touchedOnly);
+    // False when a control has none for its column.
+    bool RequestValues(bool touchedOnly);
 
     // --- Opening ---
 

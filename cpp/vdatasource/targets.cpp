@@ -169,7 +169,8 @@ bool VDataSource::DataRequest(VDataAction action, VDataReason reason, bool touch
         return false;
     Guard self(*this);
     const bool wasRequesting = std::exchange(fIsRequesting, true);
-    const bool isDone = TellTargets(fTargets, [=, this](VTargetEntry& entry) {
+    fRefusedColumn = -1;
+    const bool isDone = TellTargets(fTargets, [&](VTargetEntry& entry) {
         VDataTarget* target = entry.target;
         if (!(touchedOnly ? target->GetDataTouched() : target->GetDataChanged()))
             return true;
@@ -177,7 +178,12 @@ bool VDataSource::DataRequest(VDataAction action, VDataReason reason, bool touch
         data.Row = GetCurrentRow();
         data.Action = action;
         data.Reason = reason;
-        return target->DataRequest(&data);
+        data.result = 1;
+        const short column = std::max<short>(entry.firstColumn, 0);
+        const bool isHandled = target->DataRequest(&data);
+        if (self && data.result == 0)
+            fRefusedColumn = column;
+        return isHandled;
     });
     if (self)
         fIsRequesting = wasRequesting;

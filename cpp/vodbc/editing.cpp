@@ -173,8 +173,8 @@ bool VODBCQuery::SaveEdit() {
 // First the controls are asked for what was typed, so that the handler sees what is to be written.
 // What it corrects is written instead.
 VODBCQuery::Consent VODBCQuery::AskForConsent(VValidateDataEventData& data, bool events) {
-    if (VDataSource::GetRowChanged())
-        RequestValues(false);
+    if (VDataSource::GetRowChanged() && !RequestValues(false))
+        return Consent::Refused;
     data.Perform = VDataSource::GetRowChanged() || data.Kind == data.kInsert;
     const VValidateDataEventData question = data;
     if (!events || !CallEvent(ValidateDataEvent, &data)) {

@@ -176,10 +176,8 @@ bool VODBCQuery::BoundControlSearch(VStmtCondition condition, VStmtCompare compa
     Operation operation(this);
     if (fEditMode == VDSEditMode::Adding)
         return false;
-    const bool isWanted = GetRowTargetChanged();
     fTakesSearch = true;
-    if (isWanted)
-        RequestValues(true);
+    const bool isWanted = GetRowTargetChanged() && RequestValues(true);
     fTakesSearch = false;
     const bool isFound = isWanted && BuildSearch(condition, compare) && RunSearch();
     const VODBCErrors reason = fErrors;

@@ -17,8 +17,11 @@ void VODBCQuery::NotifyTargets(int32_t row, VDataAction action, VDataReason reas
     GetFacade().DataAvailable(row, action, reason, multiRowOnly);
 }
 
-void VODBCQuery::RequestValues(bool touchedOnly) {
+bool VODBCQuery::RequestValues(bool touchedOnly) {
     GetFacade().DataRequest(VDataAction::None, VDataReason::None, touchedOnly);
+    const short refused = GetFacade().GetRefusedColumn();
+    return refused < 0 ||
+           fErrors.Fail("What was typed is no value for " + GetColumn(refused).GetName() + ".");
 }
 
 bool VODBCQuery::ClearTargets() {

@@ -1,0 +1,102 @@
+#include "vcontrol/databinding.h"
+
+DataBinding::DataBinding(VControl& control) : fControl(control) {
+    constexpr int kLast = -1;
+    control.SetEventHandler(DataOpenEvent, this, &DataBinding::HandleOpen, nullptr, &kLast);
+    control.SetEventHandler(DataAvailableEvent, this, &DataBinding::HandleAvailable, nullptr,
+                            &kLast);
+    control.SetEventHandler(DataRequestEvent, this, &DataBinding::HandleRequest, nullptr, &kLast);
+    control.SetEventHandler(DataCloseEvent, this, &DataBinding::HandleClose, nullptr, &kLast);
+}
+
+void ValueBinding::NoteEdit(bool isChanged) {
+    if (fIsLoading)
+        return;
+    const VEventGenerator::Guard lives(fControl);
+    fCell->SetDataChanged(isChanged);
+    if (lives)
+        fCell->SetDataTouched(true);
+}
+
+bool ValueBinding::IsReadOnly() const {
+    const VDataSource* source = fCell->GetDataSource();
+    return fCell->GetReadOnly() && !(source && source->GetAlwaysReadWriteTargets());
+}
+
+void ValueBinding::Lock(bool& lock) {
+    if (!GetWritable())
+        return;
+    lock = true;
+    SetWritable(false);
+}
+
+void ValueBinding::Unlock(bool& lock) {
+    if (std::exchange(lock, false))
+        SetWritable(true);
+}
+
+bool ValueBinding::ShowRow(const VDataValue* value) {
+    const VEventGenerator::Guard lives(fControl);
+    bool isWhole;
+    {
+        const Loading loading(this);
+        isWhole = Show(value);
+    }
+    if (!lives)
+        return true;
+    fCell->SetDataChanged(false);
+    fCell->SetDataTouched(false);
+    if (isWhole)
+        Unlock(fIsRowLocked);
+    else if (!fIsRowLocked)
+        Lock(fIsRowLocked);
+    return true;
+}
+
+bool ValueBinding::Open(VDataOpenEventData& data) {
+    const VEventGenerator::Guard lives(fControl);
+    Prepare();
+    const short column = lives ? fCell->GetIndex() : -1;
+    if (column < 0)
+        return false;
+    data.Source->BindTarget(fCell.get(), column, VDataType::CHAR);
+    ShowRow(nullptr);
+    if (lives && fCell->GetReadOnly())
+        Lock(fIsLocked);
+    if (lives && data.Source->GetAlwaysReadWriteTargets())
+        SetWritable(true);
+    return true;
+}
+
+bool ValueBinding::ShowData(VDataAvailableEventData& data) {
+    switch (data.Reason) {
+    case VDataReason::RowAvailable: {
+        const VDataValue value = fCell->GetSourceValue();
+        return ShowRow(&value);
+    }
+    case VDataReason::NoRow: return ShowRow(nullptr);
+    case VDataReason::TargetsEnabled: Enable(); return true;
+    case VDataReason::TargetsDisabled: fControl.SetEnabled(false); return true;
+    case VDataReason::TargetsWritable: SetWritable(true); return true;
+    case VDataReason::TargetsFollowSource:
+        if (fCell->GetReadOnly())
+            SetWritable(false);
+        return true;
+    default: return false;
+    }
+}
+
+bool ValueBinding::Request(VDataRequestEventData& data) {
+    const VEventGenerator::Guard lives(fControl);
+    if (!Write() && lives && !fCell->GetReadOnly())
+        data.result = 0;
+    return true;
+}
+
+bool ValueBinding::Close(VDataCloseEventData&) {
+    const VEventGenerator::Guard lives(fControl);
+    ShowRow(nullptr);
+    if (lives)
+        Unlock(fIsLocked);
+    return true;
+}

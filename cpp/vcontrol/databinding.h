@@ -1,0 +1,103 @@
+// How controls show the data of a source, written once for all. A control makes its binding at its
+// first data call, owns it, and tells it what the person does.
+#pragma once
+
+#include <memory>
+#include <utility>
+
+#include "vcontrol.h"
+#include "vdatatarget.h"
+
+// Gets the data events that a target fires on its control. It stands behind the handlers that the
+// program has registered, which may thus show a value in their own way.
+class DataBinding : public VObject {
+public:
+    // Within its life what changes in the control isn't the person's doing.
+    class Loading {
+    public:
+        explicit Loading(DataBinding* binding)
+            : fBinding(binding), fControl(binding ? &binding->fControl : nullptr) {
+            if (binding)
+                fWasLoading = std::exchange(binding->fIsLoading, true);
+        }
+        ~Loading() {
+            if (fBinding && fControl)
+                fBinding->fIsLoading = fWasLoading;
+        }
+
+    private:
+        DataBinding* const fBinding;
+        const VLink<VControl> fControl;  // handlers may delete it, and the binding with it
+        bool fWasLoading = false;
+    };
+
+    explicit DataBinding(VControl& control);
+
+    virtual VDataTarget& GetTarget() = 0;
+
+    VDataSource* GetDataSource() { return GetTarget().GetDataSource(); }
+    VString GetDataColumns() { return GetTarget().GetDataColumns(); }
+
+protected:
+    virtual bool Open(VDataOpenEventData& data) = 0;
+    virtual bool ShowData(VDataAvailableEventData& data) = 0;
+    virtual bool Request(VDataRequestEventData& data) = 0;
+    virtual bool Close(VDataCloseEventData& data) = 0;
+
+    VControl& fControl;
+    bool fIsLoading = false;
+
+private:
+    bool HandleOpen(VObject*, VDataOpenEventData* data) { return Open(*data); }
+    bool HandleAvailable(VObject*, VDataAvailableEventData* data) { return ShowData(*data); }
+    bool HandleRequest(VObject*, VDataRequestEventData* data) { return Request(*data); }
+    bool HandleClose(VObject*, VDataCloseEventData* data) { return Close(*data); }
+};
+
+// Of a control that shows one column of the current row.
+class ValueBinding : public DataBinding {
+public:
+    ValueBinding(VControl& control, std::unique_ptr<VDataTargetCell> cell)
+        : DataBinding(control), fCell(std::move(cell)) {}
+
+    VDataTargetCell& GetTarget() override { return *fCell; }
+
+    // To be told whenever the person has dealt with the control: whether it now has another value
+    // than the row.
+    void NoteEdit(bool isChanged = true);
+
+protected:
+    // Lists fetch here what is to choose from.
+    virtual void Prepare() {}
+
+    // Shows the row's value, or nothing for null. False when it can't be shown whole: it isn't
+    // edited then, since that would cut it.
+    virtual bool Show(const VDataValue* value) = 0;
+
+    // Puts the control's value into the source; false when it is none for the column. Then the
+    // source keeps the edit, and the person corrects it.
+    virtual bool Write() = 0;
+
+    // Whether the person may change the value. Most controls are disabled otherwise.
+    virtual bool GetWritable() const { return fControl.GetEnabled(); }
+    virtual void SetWritable(bool writable) { fControl.SetEnabled(writable); }
+    // Enables it as far as its column can be written.
+    virtual void Enable() { fControl.SetEnabled(!IsReadOnly()); }
+
+    // Whether the column can't be written, and the source doesn't want to be searched by it either.
+    bool IsReadOnly() const;
+
+private:
+    bool Open(VDataOpenEventData& data) override;
+    bool ShowData(VDataAvailableEventData& data) override;
+    bool Request(VDataRequestEventData& data) override;
+    bool Close(VDataCloseEventData& data) override;
+
+    bool ShowRow(const VDataValue* value);
+    void Lock(bool& lock);
+    void Unlock(bool& lock);
+
+    const std::unique_ptr<VDataTargetCell> fCell;
+    bool fIsLocked = false;     // by the binding, since the source has opened,
+    bool fIsRowLocked = false;  // and since the row is shown
+};

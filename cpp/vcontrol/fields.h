@@ -1,0 +1,21 @@
+// What the controls with a field of their own have in common.
+#pragma once
+
+#include "vapplication.h"
+#include "vcolor.h"
+#include "vwindow.h"
+#include "winuser.h"
+
+// Their extended style: an edge, on systems that draw one.
+inline VStyle GetFieldEdge() {
+    VOSVersionInfo system;
+    VApplication::OSType(&system);
+    const bool hasEdge = system.type == VOSType::Windows95 ||
+                         (system.type == VOSType::WindowsNT && system.majorVersion >= 4);
+    return hasEdge ? WS_EX_CLIENTEDGE : 0;
+}
+
+// Their background, which isn't the parent's.
+inline VColor GetFieldColor(const VColor& own, bool resolve) {
+    return resolve && own == VColorValue::None ? VColor(VColorValue::Window) : own;
+}

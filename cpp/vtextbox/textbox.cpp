@@ -1,0 +1,415 @@
+#include "vtextbox.h"
+
+#include <string>
+
+#include "vcontrol/databinding.h"
+#include "vcontrol/fields.h"
+#include "vdialog.h"
+#include "vdragdrop.h"
+#include "vmessage.h"
+#include "vwindowevent.h"
+
+static const VEventHandlerList* GetDefaultHandlers() {
+    static const VEventHandlerList handlers[] = {
+        {DragStartEvent, &VTextBox::DragStartHandler},
+        {DragDropEvent, &VTextBox::DragDropHandler},
+        {},
+    };
+    return handlers;
+}
+
+VTextBox::VTextBox() {
+    SetBackColor(VColorValue::None);
+    SetForeColor(VColorValue::None);
+    SetEventHandlerList(GetDefaultHandlers());
+}
+
+VTextBox::~VTextBox() = default;
+
+const char* VTextBox::InitializeClass() {
+    return "EDIT";
+}
+
+VStyle VTextBox::GetDefaultStyle() const {
+    return WS_CHILD | WS_VISIBLE | WS_BORDER | ES_AUTOHSCROLL;
+}
+
+VStyle VTextBox::GetDefaultExtendedStyle() const {
+    return GetFieldEdge();
+}
+
+VColor VTextBox::GetBackColor(bool resolve) const {
+    return GetFieldColor(VControl::GetBackColor(), resolve);
+}
+
+bool VTextBox::ProcessCommand(unsigned int id, VNotify code, unsigned long lParam, long& result) {
+    const Guard self(*this);
+    if (code == EN_CHANGE && fBinding)
+        fBinding->NoteEdit();
+    if (!self)
+        return true;
+    const VEventID event = code == EN_CHANGE   ? ChangeEvent
+                           : code == EN_UPDATE ? UpdateEvent
+                                               : NullEvent;
+    if (event == NullEvent || (!CallEventHandler(event, this) && self))
+        return VControl::ProcessCommand(id, code, lParam, result);
+    result = 0;
+    return true;
+}
+
+bool VTextBox::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
+    const HWND former = GetHandle();
+    if (!former)
+        return false;
+    const bool isReadOnly = GetReadOnly();
+    const VRange selection = GetEditSelection();
+    const char16_t password = GetPasswordCharacter();
+    const VRange margins = GetMargins();
+    const unsigned long limit = GetTextLimit();
+    const bool isModified = GetModified();
+
+    const Guard self(*this);
+    const DataBinding::Loading loading(fBinding.get());  // the text comes back, and isn't typed
+    const bool isCloned = VControl::CloneWindow(style, extendedStyle, data);
+    if (!isCloned || !self || !GetHandle())
+        return isCloned;
+    ::SendMessage(GetHandle(), EM_LIMITTEXT, limit, 0);
+    SetPasswordCharacter(password);
+    SetMargins(margins);
+    SetSoftLineBreaks(fSoftLineBreaks);
+    SetModified(isModified);
+    SetReadOnly(isReadOnly);
+    SetEditSelection(selection);
+    return true;
+}
+
+// --- The text ---
+
+VString VTextBox::GetText() const {
+    return VControl::GetText();
+}
+
+unsigned int VTextBox::GetTextLength() const {
+    return VControl::GetTextLength();
+}
+
+static int FindLine(HWND box, int line) {
+    return static_cast<int>(::SendMessage(box, EM_LINEINDEX, line, 0));
+}
+
+VString VTextBox::GetText(int line) const {
+    if (FindLine(GetHandle(), line) < 0)
+        return VString::GetNullString();
+    std::string text(GetTextLength(line) + sizeof(uint16_t), '\0');
+    // The buffer begins with its size, so that longer lines are taken from the whole text.
+    if (text.size() > 0xFFFF)
+        return GetText().Substring(FindLine(GetHandle(), line), GetTextLength(line));
+    *reinterpret_cast<uint16_t*>(text.data()) = static_cast<uint16_t>(text.size());
+    text.resize(
+        ::SendMessage(GetHandle(), EM_GETLINE, line, reinterpret_cast<LPARAM>(text.data())));
+    return text.c_str();
+}
+
+unsigned int VTextBox::GetTextLength(int line) const {
+    const int start = FindLine(GetHandle(), line);
+    return start < 0 ? 0
+                     : static_cast<unsigned>(::SendMessage(GetHandle(), EM_LINELENGTH, start, 0));
+}
+
+int VTextBox::GetLineCount() const {
+    return GetStyle() & ES_MULTILINE
+               ? static_cast<int>(::SendMessage(GetHandle(), EM_GETLINECOUNT, 0, 0))
+               : 1;
+}
+
+int VTextBox::GetFirstLineIndex() const {
+    return GetStyle() & ES_MULTILINE
+               ? static_cast<int>(::SendMessage(GetHandle(), EM_GETFIRSTVISIBLELINE, 0, 0))
+               : 0;
+}
+
+int VTextBox::GetFirstCharacterIndex() const {
+    const auto first = static_cast<int>(::SendMessage(GetHandle(), EM_GETFIRSTVISIBLELINE, 0, 0));
+    return GetStyle() & ES_MULTILINE ? std::max(FindLine(GetHandle(), first), 0) : first;
+}
+
+int VTextBox::LineIndex(int character) const {
+    return static_cast<int>(::SendMessage(GetHandle(), EM_LINEFROMCHAR, character, 0));
+}
+
+bool VTextBox::CharacterIndex(const VPoint& point, int& character) const {
+    int line;
+    return CharacterIndex(point, character, line);
+}
+
+bool VTextBox::CharacterIndex(const VPoint& point, int& character, int& line) const {
+    const LRESULT found = ::SendMessage(GetHandle(), EM_CHARFROMPOS, 0, MAKELONG(point.x, point.y));
+    if (!GetHandle() || found == -1)
+        return false;
+    line = HIWORD(found);
+    // Only 16 bits of the index come back; the rest is that of its line.
+    const int start = GetStyle() & ES_MULTILINE ? std::max(FindLine(GetHandle(), line), 0) : 0;
+    character = start + static_cast<uint16_t>(LOWORD(found) - start);
+    return true;
+}
+
+bool VTextBox::CharacterPosition(VPoint& point, int character) const {
+    const LRESULT found = ::SendMessage(GetHandle(), EM_POSFROMCHAR, character, 0);
+    point = VPoint(static_cast<int16_t>(LOWORD(found)), static_cast<int16_t>(HIWORD(found)));
+    return true;
+}
+
+bool VTextBox::InsertText(const VString& text, bool canUndo) {
+    ::SendMessage(GetHandle(), EM_REPLACESEL, canUndo,
+                  reinterpret_cast<LPARAM>(text.GetAnsiText()));
+    return true;
+}
+
+bool VTextBox::AppendText(const VString& text, bool scrollToEnd) {
+    const VRange selection = GetEditSelection();
+    const int end = static_cast<int>(GetTextLength());
+    SetCaretPosition(end, false);
+    const Guard self(*this);
+    InsertText(text);
+    if (!self)
+        return true;
+    if (scrollToEnd)
+        ScrollCaret();
+    else
+        SetEditSelection(selection);
+    return true;
+}
+
+unsigned long VTextBox::GetTextLimit() const {
+    return ::SendMessage(GetHandle(), EM_GETLIMITTEXT, 0, 0);
+}
+
+bool VTextBox::SetTextLimit(unsigned long limit) {
+    ::SendMessage(GetHandle(), EM_LIMITTEXT, std::min(limit, 0xFFFFul), 0);
+    return true;
+}
+
+bool VTextBox::GetModified() const {
+    return ::SendMessage(GetHandle(), EM_GETMODIFY, 0, 0);
+}
+
+bool VTextBox::SetModified(bool modified) {
+    ::SendMessage(GetHandle(), EM_SETMODIFY, modified, 0);
+    return true;
+}
+
+bool VTextBox::GetReadOnly() const {
+    return GetStyle() & ES_READONLY;
+}
+
+bool VTextBox::SetReadOnly(bool readOnly) {
+    return ::SendMessage(GetHandle(), EM_SETREADONLY, readOnly, 0);
+}
+
+char16_t VTextBox::GetPasswordCharacter() const {
+    return static_cast<char16_t>(::SendMessage(GetHandle(), EM_GETPASSWORDCHAR, 0, 0));
+}
+
+bool VTextBox::SetPasswordCharacter(char16_t character) {
+    ::SendMessage(GetHandle(), EM_SETPASSWORDCHAR, character, 0);
+    return true;
+}
+
+bool VTextBox::SetSoftLineBreaks(bool on) {
+    fSoftLineBreaks = on;
+    ::SendMessage(GetHandle(), EM_FMTLINES, on, 0);
+    return true;
+}
+
+// --- Selection and place ---
+
+int VTextBox::GetCaretPosition() const {
+    return GetEditSelection().max;
+}
+
+bool VTextBox::SetCaretPosition(int position, bool scroll) {
+    SetEditSelection(VRange(position, position));
+    if (scroll)
+        ScrollCaret();
+    return true;
+}
+
+VRange VTextBox::GetEditSelection() const {
+    DWORD start = 0, end = 0;
+    ::SendMessage(GetHandle(), EM_GETSEL, reinterpret_cast<WPARAM>(&start),
+                  reinterpret_cast<LPARAM>(&end));
+    return {static_cast<int>(start), static_cast<int>(end)};
+}
+
+bool VTextBox::SetEditSelection(const VRange& selection) {
+    ::SendMessage(GetHandle(), EM_SETSEL, selection.min, selection.max);
+    return true;
+}
+
+bool VTextBox::ScrollCaret() {
+    return ::SendMessage(GetHandle(), EM_SCROLLCARET, 0, 0);
+}
+
+bool VTextBox::Scroll(VTextBoxScroll action) {
+    return ::SendMessage(GetHandle(), EM_SCROLL, static_cast<WPARAM>(action), 0);
+}
+
+bool VTextBox::Scroll(int characters, int lines) {
+    return ::SendMessage(GetHandle(), EM_LINESCROLL, characters, lines);
+}
+
+bool VTextBox::Scroll(const VPoint& distance, const VRect* area, const VRect* clip) {
+    return VControl::Scroll(distance, area, clip);
+}
+
+VRange VTextBox::GetMargins() const {
+    const LRESULT margins = ::SendMessage(GetHandle(), EM_GETMARGINS, 0, 0);
+    return {LOWORD(margins), HIWORD(margins)};
+}
+
+bool VTextBox::SetMargins() {
+    ::SendMessage(GetHandle(), EM_SETMARGINS, EC_USEFONTINFO, 0);
+    return true;
+}
+
+bool VTextBox::SetMargins(const VRange& margins) {
+    ::SendMessage(GetHandle(), EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN,
+                  MAKELONG(margins.min, margins.max));
+    return true;
+}
+
+// --- Undo and the clipboard ---
+
+bool VTextBox::GetCanUndo() const {
+    return ::SendMessage(GetHandle(), EM_CANUNDO, 0, 0);
+}
+
+bool VTextBox::ClearUndoBuffer() {
+    ::SendMessage(GetHandle(), EM_EMPTYUNDOBUFFER, 0, 0);
+    return true;
+}
+
+void VTextBox::Clear() {
+    ::SendMessage(GetHandle(), WM_CLEAR, 0, 0);
+}
+
+bool VTextBox::Copy() {
+    return ::SendMessage(GetHandle(), WM_COPY, 0, 0);
+}
+
+void VTextBox::Cut() {
+    ::SendMessage(GetHandle(), WM_CUT, 0, 0);
+}
+
+void VTextBox::Paste() {
+    ::SendMessage(GetHandle(), WM_PASTE, 0, 0);
+}
+
+bool VTextBox::Undo() {
+    return ::SendMessage(GetHandle(), WM_UNDO, 0, 0);
+}
+
+// --- Handlers of its own ---
+
+bool VTextBox::SetAutomaticEscapeHandling(bool on) {
+    fAutomaticEscapeHandling = on;
+    const VWindow* parent = GetParent();
+    if (!parent || !parent->IsDerivedFrom(VModelessDialog::ClassID()) ||
+        !(GetStyle() & ES_MULTILINE))
+        return true;
+    const VEventHandler handler(&VTextBox::KeyDownHandler);
+    RemoveEventHandler(KeyDownEvent, this, handler);
+    if (on)
+        SetEventHandler(KeyDownEvent, this, handler);
+    return true;
+}
+
+bool VTextBox::KeyDownHandler(VTextBox*, VKeyPressEventData* data) {
+    const VWindow* parent = GetParent();
+    if (!parent || data->key != VK_ESCAPE || !fAutomaticEscapeHandling)
+        return false;
+    parent->SendMessage(VMessage(WM_COMMAND, IDCANCEL));
+    return true;
+}
+
+// With the left button the person selects text.
+bool VTextBox::DragStartHandler(VTextBox*, VDragEventData* data) {
+    constexpr unsigned int kLeftButton = 1;
+    if (!data->info || !(data->info->keyState & kLeftButton))
+        return false;
+    data->result = kDragCancelled;
+    return true;
+}
+
+bool VTextBox::DragDropHandler(VTextBox*, VDragEventData*) {
+    return false;
+}
+
+// --- Data ---
+
+class VTextBox::Binding : public ValueBinding {
+public:
+    explicit Binding(VTextBox& box)
+        : ValueBinding(box, std::make_unique<VDataTargetCell>(&box)), fBox(box) {}
+
+private:
+    bool Show(const VDataValue* value) override {
+        const VString text = value ? value->GetCHAR() : VString();
+        const VEventGenerator::Guard lives(fBox);
+        fBox.SetText(text);
+        return !lives || fBox.GetText() == text;
+    }
+    bool Write() override { return GetTarget().SetSourceValue(fBox.GetText()); }
+
+    bool GetWritable() const override { return !fBox.GetReadOnly(); }
+    void SetWritable(bool writable) override { fBox.SetReadOnly(!writable); }
+    void Enable() override {
+        const VEventGenerator::Guard lives(fBox);
+        fBox.SetEnabled(true);
+        if (lives && IsReadOnly())
+            fBox.SetReadOnly(true);
+    }
+
+    VTextBox& fBox;
+};
+
+bool VTextBox::AllocDTCell() {
+    if (!fBinding)
+        fBinding = std::make_unique<Binding>(*this);
+    return true;
+}
+
+VDataSource* VTextBox::GetDataSource() const {
+    return fBinding ? fBinding->GetDataSource() : nullptr;
+}
+
+bool VTextBox::SetDataSource(VDataSource* source) {
+    return AllocDTCell() && fBinding->GetTarget().SetDataSource(source);
+}
+
+VString VTextBox::GetDataColumns() const {
+    return fBinding ? fBinding->GetDataColumns() : VString::GetNullString();
+}
+
+bool VTextBox::SetDataColumns(const VString& columns) {
+    return AllocDTCell() && fBinding->GetTarget().SetDataColumns(columns);
+}
+
+bool VTextBox::SetFDXDataSource(VString* text) {
+    fVariable = text;
+    return true;
+}
+
+bool VTextBox::FDXIn() {
+    return !fVariable || SetText(*fVariable);
+}
+
+bool VTextBox::FDXOut() {
+    if (!fVariable)
+        return true;
+    const VString text = GetText();
+    if (*fVariable != text)
+        SetFDXModified(true);
+    *fVariable = text;
+    return true;
+}
