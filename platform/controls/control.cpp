@@ -28,6 +28,7 @@ void RegisterControls() {
     RegisterListBox();
     RegisterComboBox();
     RegisterScrollBar();
+    RegisterHeader();
     RegisterDocumentClient();
 }
 

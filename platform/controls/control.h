@@ -86,5 +86,6 @@ void RegisterEdit();
 void RegisterListBox();
 void RegisterComboBox();
 void RegisterScrollBar();
+void RegisterHeader();
 
 }  // namespace platform

@@ -161,6 +161,7 @@ constexpr int I_CHILDRENCALLBACK = -1;
 constexpr DWORD HDS_HORZ = 0x00;
 constexpr DWORD HDS_BUTTONS = 0x02;
 constexpr DWORD HDS_HIDDEN = 0x08;
+constexpr DWORD HDS_DRAGDROP = 0x40;
 
 struct HDITEM {
     UINT mask;
