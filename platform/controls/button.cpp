@@ -1,5 +1,6 @@
 // Push buttons, check boxes, options and group boxes.
 #include "controls/control.h"
+#include "controls/image.h"
 
 namespace platform {
 namespace {
@@ -15,8 +16,9 @@ private:
     void DrawPush(HDC dc, const RECT& area);
     void DrawBox(HDC dc, const RECT& area);
     void DrawGroup(HDC dc, const RECT& area) const;
-    void DrawItself(HDC dc, const RECT& area, UINT action) const;
-    void DrawContents(HDC dc, RECT area, UINT format) const;
+    void HaveDrawn(HDC dc, const RECT& area) const;
+    RECT PlaceContents(HDC dc, const RECT& area) const;
+    void DrawContents(HDC dc, const RECT& place) const;
     look::State GetLook() const;
 
     void Press(bool isPressed);
@@ -29,13 +31,21 @@ private:
         const DWORD type = GetType();
         return type == BS_PUSHBUTTON || type == BS_DEFPUSHBUTTON || type == BS_OWNERDRAW;
     }
+    bool HasFace() const { return IsPush() || GetStyle() & BS_PUSHLIKE; }
     bool IsOption() const { return GetType() == BS_RADIOBUTTON || GetType() == BS_AUTORADIOBUTTON; }
+    bool ShowsImage() const {
+        return fImage.handle && GetStyle() & (fImage.kind == IMAGE_BITMAP ? BS_BITMAP : BS_ICON);
+    }
+    UINT GetTextFormat() const {
+        return GetStyle() & BS_MULTILINE ? DT_WORDBREAK | (HasFace() ? DT_CENTER : 0)
+                                         : DT_SINGLELINE;
+    }
 
     UINT fCheck = BST_UNCHECKED;
     bool fIsPressed = false;
     bool fIsHeld = false;  // by the pointer
     bool fIsPointedAt = false;
-    HANDLE fPicture = nullptr;  // not owned
+    Image fImage;
 };
 
 look::State Button::GetLook() const {
@@ -46,81 +56,72 @@ look::State Button::GetLook() const {
            (fCheck == BST_INDETERMINATE ? look::kMixed : 0);
 }
 
-void Button::DrawContents(HDC dc, RECT area, UINT format) const {
-    const DWORD style = GetStyle();
-    if (fPicture && style & (BS_ICON | BS_BITMAP)) {
-        BITMAP bitmap{};
-        if (style & BS_ICON)
-            bitmap.bmWidth = bitmap.bmHeight = GetSystemMetrics(SM_CXICON);
-        else
-            GetObject(fPicture, sizeof bitmap, &bitmap);
-        const DWORD across = style & BS_CENTER, upright = style & BS_VCENTER;
-        const int x = across == BS_LEFT    ? area.left
-                      : across == BS_RIGHT ? area.right - bitmap.bmWidth
-                                           : (area.left + area.right - bitmap.bmWidth) / 2;
-        const int y = upright == BS_TOP      ? area.top
-                      : upright == BS_BOTTOM ? area.bottom - bitmap.bmHeight
-                                             : (area.top + area.bottom - bitmap.bmHeight) / 2;
-        if (style & BS_ICON) {
-            DrawIcon(dc, x, y, static_cast<HICON>(fPicture));
-            return;
-        }
-        const HDC memory = CreateCompatibleDC(dc);
-        const HGDIOBJ before = SelectObject(memory, fPicture);
-        BitBlt(dc, x, y, bitmap.bmWidth, bitmap.bmHeight, memory, 0, 0, SRCCOPY);
-        SelectObject(memory, before);
-        DeleteDC(memory);
-        return;
+// In the middle of a face or beside a box, unless the style wants them elsewhere.
+RECT Button::PlaceContents(HDC dc, const RECT& area) const {
+    const int width = area.right - area.left, height = area.bottom - area.top;
+    SIZE size = fImage.GetSize();
+    if (!ShowsImage()) {
+        RECT text{0, 0, width, 0};
+        DrawText(dc, GetText().c_str(), -1, &text, GetTextFormat() | DT_CALCRECT);
+        size = {text.right, text.bottom};
     }
+    size.cx = std::min<LONG>(size.cx, width);
+    size.cy = std::min<LONG>(size.cy, height);
+    const DWORD across = GetStyle() & BS_CENTER, upright = GetStyle() & BS_VCENTER;
+    const bool isLeft = across ? across == BS_LEFT : !HasFace();
+    const int x = isLeft ? 0 : across == BS_RIGHT ? width - size.cx : (width - size.cx) / 2;
+    const int y = upright == BS_TOP      ? 0
+                  : upright == BS_BOTTOM ? height - size.cy
+                                         : (height - size.cy) / 2;
+    return {area.left + x, area.top + y, area.left + x + size.cx, area.top + y + size.cy};
+}
 
-    const std::string text = GetText();
-    if (style & BS_MULTILINE) {
-        // Several lines have no middle of their own.
-        format = (format & ~(DT_SINGLELINE | DT_VCENTER)) | DT_WORDBREAK;
-        RECT needed = area;
-        DrawText(dc, text.c_str(), -1, &needed, format | DT_CALCRECT);
-        area.top += std::max(0, (area.bottom - area.top - (needed.bottom - needed.top)) / 2);
-    }
-    look::DrawLabel(dc, text.c_str(), area, format, IsDisabled() ? look::kDisabled : 0);
+void Button::DrawContents(HDC dc, const RECT& place) const {
+    if (ShowsImage())
+        fImage.Draw(dc, place, IsDisabled());
+    else
+        look::DrawLabel(dc, GetText().c_str(), place, GetTextFormat(),
+                        IsDisabled() ? look::kDisabled : 0);
 }
 
 void Button::DrawPush(HDC dc, const RECT& area) {
-    const look::State state = GetLook();
+    look::State state = GetLook();
+    // A box that looks like a button stays down while it is checked.
+    if (state & look::kChecked)
+        state |= look::kPressed;
     // Its corners show what lies around it.
     look::DrawButton(dc, area, state, GetPixel(dc, area.left, area.top));
     RECT inside = area;
     InflateRect(&inside, -3, -3);
     if (HasFocus())
         DrawFocusRect(dc, &inside);
-    const DWORD across = GetStyle() & BS_CENTER;
     SetTextColor(dc, look::ButtonText(state));
-    DrawContents(dc, inside,
-                 DT_SINGLELINE | DT_VCENTER |
-                     (across == BS_LEFT    ? 0
-                      : across == BS_RIGHT ? DT_RIGHT
-                                           : DT_CENTER));
+    InflateRect(&inside, -2, 0);
+    DrawContents(dc, PlaceContents(dc, inside));
 }
 
 void Button::DrawBox(HDC dc, const RECT& area) {
     constexpr int kGap = 5;
     const COLORREF under = GetPixel(dc, area.left, area.top);
-    const bool isTextLeft = GetStyle() & BS_LEFTTEXT;
-    RECT box = area, text = area;
-    if (isTextLeft) {
+    RECT box = area, rest = area;
+    if (GetStyle() & BS_LEFTTEXT) {
         box.left = area.right - look::kBoxSize;
-        text.right = box.left - kGap;
+        rest.right = box.left - kGap;
     } else {
-        text.left += look::kBoxSize + kGap;
+        rest.left += look::kBoxSize + kGap;
+    }
+    RECT contents = PlaceContents(dc, rest);
+    // Beside several lines the box stands where they do.
+    if (GetStyle() & BS_VCENTER) {
+        box.top = contents.top;
+        box.bottom = contents.bottom;
     }
     (IsOption() ? look::DrawOption : look::DrawCheckBox)(dc, box, GetLook(), under);
-    DrawContents(dc, text, DT_SINGLELINE | DT_VCENTER);
-    if (!HasFocus())
-        return;
-    RECT focus{};
-    DrawText(dc, GetText().c_str(), -1, &focus, DT_SINGLELINE | DT_CALCRECT);
-    OffsetRect(&focus, text.left, (area.top + area.bottom - focus.bottom) / 2);
-    InflateRect(&focus, 2, 1);
-    DrawFocusRect(dc, &focus);
+    DrawContents(dc, contents);
+    if (HasFocus() && !IsRectEmpty(&contents)) {
+        InflateRect(&contents, 2, 1);
+        DrawFocusRect(dc, &contents);
+    }
 }
 
 void Button::DrawGroup(HDC dc, const RECT& area) const {
@@ -141,20 +142,20 @@ void Button::DrawGroup(HDC dc, const RECT& area) const {
     look::DrawLabel(dc, text.c_str(), label, DT_SINGLELINE, IsDisabled() ? look::kDisabled : 0);
 }
 
-void Button::DrawItself(HDC dc, const RECT& area, UINT action) const {
+void Button::HaveDrawn(HDC dc, const RECT& area) const {
     const UINT id = GetDlgCtrlID(window);
     const UINT state = (fIsPressed ? ODS_SELECTED : 0) | (HasFocus() ? ODS_FOCUS : 0) |
                        (IsDisabled() ? ODS_DISABLED : 0);
-    DRAWITEMSTRUCT draw{ODT_BUTTON, id, 0, action, state, window, dc, area, 0};
+    DRAWITEMSTRUCT draw{ODT_BUTTON, id, 0, ODA_DRAWENTIRE, state, window, dc, area, 0};
     SendMessage(GetParent(window), WM_DRAWITEM, id, reinterpret_cast<LPARAM>(&draw));
 }
 
 void Button::Draw(HDC dc, const RECT& area) {
     if (GetType() == BS_OWNERDRAW)
-        DrawItself(dc, area, ODA_DRAWENTIRE);
+        HaveDrawn(dc, area);
     else if (GetType() == BS_GROUPBOX)
         DrawGroup(dc, area);
-    else if (IsPush() || GetStyle() & BS_PUSHLIKE)
+    else if (HasFace())
         DrawPush(dc, area);
     else
         DrawBox(dc, area);
@@ -168,6 +169,8 @@ void Button::Press(bool isPressed) {
 void Button::SetCheck(UINT check) {
     if (IsPush())
         return;
+    const bool hasThird = GetType() == BS_3STATE || GetType() == BS_AUTO3STATE;
+    check = std::min(check, hasThird ? BST_INDETERMINATE : BST_CHECKED);
     if (std::exchange(fCheck, check) != check)
         Redraw();
     // Of a group of options, that which is chosen has the place in the order of the keyboard.
@@ -243,8 +246,11 @@ LRESULT Button::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         if (message == WM_LBUTTONDBLCLK &&
             (IsOption() || GetType() == BS_OWNERDRAW || GetStyle() & BS_NOTIFY))
             return Notify(BN_DOUBLECLICKED), 0;
+        // Who loses the focus may want it back, and show a message that the person clicks away.
         if (!HasFocus())
             SetFocus(window);
+        if (!HasFocus())
+            return 0;
         fIsHeld = true;
         SetCapture(window);
         Press(true);
@@ -295,9 +301,6 @@ LRESULT Button::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         return 0;
     case WM_SETFOCUS:
         Redraw();
-        // The arrow keys choose among options.
-        if (GetType() == BS_AUTORADIOBUTTON && !fCheck && GetKeyState(VK_LBUTTON) >= 0)
-            Click();
         if (GetStyle() & BS_NOTIFY)
             Notify(BN_SETFOCUS);
         return 0;
@@ -333,11 +336,13 @@ LRESULT Button::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
             Redraw();
         return 0;
     case BM_SETIMAGE: {
-        const HANDLE before = std::exchange(fPicture, reinterpret_cast<HANDLE>(lParam));
+        const Image before =
+            std::exchange(fImage, {reinterpret_cast<HANDLE>(lParam), static_cast<UINT>(wParam)});
         Redraw();
-        return reinterpret_cast<LRESULT>(before);
+        return reinterpret_cast<LRESULT>(before.handle);
     }
-    case BM_GETIMAGE: return reinterpret_cast<LRESULT>(fPicture);
+    case BM_GETIMAGE:
+        return reinterpret_cast<LRESULT>(fImage.kind == wParam ? fImage.handle : nullptr);
     default: break;
     }
     return Control::Handle(message, wParam, lParam);

@@ -1,5 +1,6 @@
 // Texts, pictures, lines and frames.
 #include "controls/control.h"
+#include "controls/image.h"
 
 namespace platform {
 namespace {
@@ -11,35 +12,28 @@ public:
 
 private:
     void Draw(HDC dc, const RECT& area) override;
-    void DrawPicture(HDC dc, const RECT& area) const;
-    void DrawItself(HDC dc, const RECT& area) const;
-    void LoadPicture(const CREATESTRUCT& record);
-    HANDLE SetPicture(HANDLE picture);
-    SIZE GetPictureSize() const;
+    void DrawImage(HDC dc, const RECT& area) const;
+    void HaveDrawn(HDC dc, const RECT& area) const;
+    void LoadImage(const CREATESTRUCT& record);
+    HANDLE SetImage(Image image);
 
     DWORD GetType() const { return GetStyle() & SS_TYPEMASK; }
+    // Whether the style is that of the picture; no other one is drawn.
+    bool ShowsImage() const {
+        return GetType() == (fImage.kind == IMAGE_BITMAP        ? SS_BITMAP
+                             : fImage.kind == IMAGE_ENHMETAFILE ? SS_ENHMETAFILE
+                                                                : SS_ICON);
+    }
 
-    // Not owned, but for one that a template has named.
-    HANDLE fPicture = nullptr;
+    Image fImage;
+    HBITMAP fLoaded = nullptr;  // that a template has named
 };
 
-SIZE Static::GetPictureSize() const {
-    switch (GetType()) {
-    case SS_BITMAP: {
-        BITMAP bitmap{};
-        GetObject(fPicture, sizeof bitmap, &bitmap);
-        return {bitmap.bmWidth, bitmap.bmHeight};
-    }
-    case SS_ICON: return {GetSystemMetrics(SM_CXICON), GetSystemMetrics(SM_CYICON)};
-    default: return {};
-    }
-}
-
 // The control takes the picture's size, unless the picture goes to its middle.
-HANDLE Static::SetPicture(HANDLE picture) {
-    const HANDLE before = std::exchange(fPicture, picture);
-    const SIZE size = picture ? GetPictureSize() : SIZE{};
-    if (size.cx && !(GetStyle() & SS_CENTERIMAGE)) {
+HANDLE Static::SetImage(Image image) {
+    const HANDLE before = std::exchange(fImage, image).handle;
+    const SIZE size = image.GetSize();
+    if (size.cx && ShowsImage() && !(GetStyle() & SS_CENTERIMAGE)) {
         RECT frame, client;
         GetWindowRect(window, &frame);
         GetClientRect(window, &client);
@@ -51,38 +45,32 @@ HANDLE Static::SetPicture(HANDLE picture) {
     return before;
 }
 
-void Static::LoadPicture(const CREATESTRUCT& record) {
+void Static::LoadImage(const CREATESTRUCT& record) {
     if (!record.lpszName ||
         (reinterpret_cast<uintptr_t>(record.lpszName) >= 0x10000 && !record.lpszName[0]))
         return;
     if (GetType() == SS_ICON)
-        SetPicture(LoadIcon(record.hInstance, record.lpszName));
+        SetImage({LoadIcon(record.hInstance, record.lpszName), IMAGE_ICON});
     else if (GetType() == SS_BITMAP)
-        SetPicture(LoadBitmap(record.hInstance, record.lpszName));
+        SetImage({fLoaded = LoadBitmap(record.hInstance, record.lpszName)});
 }
 
-void Static::DrawPicture(HDC dc, const RECT& area) const {
-    if (!fPicture)
+void Static::DrawImage(HDC dc, const RECT& area) const {
+    if (!ShowsImage())
         return;
-    const SIZE size = GetPictureSize();
-    const bool isCentered = GetStyle() & SS_CENTERIMAGE;
-    const int x = isCentered ? (area.right - size.cx) / 2 : 0;
-    const int y = isCentered ? (area.bottom - size.cy) / 2 : 0;
-    switch (GetType()) {
-    case SS_ICON: DrawIcon(dc, x, y, static_cast<HICON>(fPicture)); break;
-    case SS_ENHMETAFILE: PlayEnhMetaFile(dc, static_cast<HENHMETAFILE>(fPicture), &area); break;
-    default: {
-        const HDC memory = CreateCompatibleDC(dc);
-        if (const HGDIOBJ before = SelectObject(memory, fPicture)) {
-            BitBlt(dc, x, y, size.cx, size.cy, memory, 0, 0, SRCCOPY);
-            SelectObject(memory, before);
-        }
-        DeleteDC(memory);
+    const SIZE size = fImage.GetSize();
+    RECT place = area;
+    if (size.cx) {
+        const bool isCentered = GetStyle() & SS_CENTERIMAGE;
+        place.left = isCentered ? (area.right - size.cx) / 2 : 0;
+        place.top = isCentered ? (area.bottom - size.cy) / 2 : 0;
+        place.right = place.left + size.cx;
+        place.bottom = place.top + size.cy;
     }
-    }
+    fImage.Draw(dc, place);
 }
 
-void Static::DrawItself(HDC dc, const RECT& area) const {
+void Static::HaveDrawn(HDC dc, const RECT& area) const {
     const UINT id = GetDlgCtrlID(window);
     DRAWITEMSTRUCT draw{
         ODT_STATIC, id, 0, ODA_DRAWENTIRE, IsDisabled() ? ODS_DISABLED : 0, window, dc, area, 0};
@@ -96,8 +84,8 @@ void Static::Draw(HDC dc, const RECT& area) {
     switch (GetType()) {
     case SS_ICON:
     case SS_BITMAP:
-    case SS_ENHMETAFILE: return DrawPicture(dc, area);
-    case SS_OWNERDRAW: return DrawItself(dc, area);
+    case SS_ENHMETAFILE: return DrawImage(dc, area);
+    case SS_OWNERDRAW: return HaveDrawn(dc, area);
     case SS_BLACKRECT: return look::Fill(dc, area, GetSysColor(COLOR_WINDOWFRAME));
     case SS_GRAYRECT: return look::Fill(dc, area, GetSysColor(COLOR_BACKGROUND));
     case SS_WHITERECT: return look::Fill(dc, area, GetSysColor(COLOR_WINDOW));
@@ -122,7 +110,7 @@ void Static::Draw(HDC dc, const RECT& area) {
 
 LRESULT Static::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
-    case WM_CREATE: LoadPicture(*reinterpret_cast<const CREATESTRUCT*>(lParam)); return 0;
+    case WM_CREATE: LoadImage(*reinterpret_cast<const CREATESTRUCT*>(lParam)); return 0;
     case WM_NCHITTEST: return GetStyle() & SS_NOTIFY ? HTCLIENT : HTTRANSPARENT;
     case WM_GETDLGCODE: return DLGC_STATIC;
     case WM_SETTEXT: {
@@ -130,14 +118,20 @@ LRESULT Static::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         Redraw();
         return result;
     }
-    case WM_LBUTTONDOWN: return Notify(STN_CLICKED), 0;
-    case WM_LBUTTONDBLCLK: return Notify(STN_DBLCLK), 0;
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONDBLCLK:
+        if (GetStyle() & SS_NOTIFY)
+            Notify(message == WM_LBUTTONDOWN ? STN_CLICKED : STN_DBLCLK);
+        return 0;
+    case WM_DESTROY: DeleteObject(fLoaded); return 0;
     case STM_SETICON:
+        return reinterpret_cast<LRESULT>(SetImage({reinterpret_cast<HANDLE>(wParam), IMAGE_ICON}));
     case STM_SETIMAGE:
-        return reinterpret_cast<LRESULT>(SetPicture(reinterpret_cast<HANDLE>(
-            message == STM_SETICON ? static_cast<LPARAM>(wParam) : lParam)));
-    case STM_GETICON:
-    case STM_GETIMAGE: return reinterpret_cast<LRESULT>(fPicture);
+        return reinterpret_cast<LRESULT>(
+            SetImage({reinterpret_cast<HANDLE>(lParam), static_cast<UINT>(wParam)}));
+    case STM_GETICON: wParam = IMAGE_ICON; [[fallthrough]];
+    case STM_GETIMAGE:
+        return reinterpret_cast<LRESULT>(fImage.kind == wParam ? fImage.handle : nullptr);
     default: return Control::Handle(message, wParam, lParam);
     }
 }

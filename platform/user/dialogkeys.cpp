@@ -44,8 +44,47 @@ LRESULT AskForKeys(HWND control, const MSG* message = nullptr) {
                        reinterpret_cast<LPARAM>(message));
 }
 
+bool IsOption(HWND control) {
+    return AskForKeys(control) & DLGC_RADIOBUTTON;
+}
+
+// Begins with a control that says so and ends before the next one.
+struct Group {
+    bool Has(int index) const { return index >= first && index < end; }
+
+    int first = 0, end = 0;
+};
+
+Group FindGroup(const std::vector<HWND>& controls, int member) {
+    auto begins = [&](int index) { return GetWindowLong(controls[index], GWL_STYLE) & WS_GROUP; };
+    Group group{member, member + 1};
+    while (group.first > 0 && !begins(group.first))
+        --group.first;
+    while (group.end < static_cast<int>(controls.size()) && !begins(group.end))
+        ++group.end;
+    return group;
+}
+
+// Where Tab comes into a group of options: at the one that is chosen, or else at the first.
+int FindEntry(const std::vector<HWND>& controls, const Group& group) {
+    int entry = -1;
+    for (int i = group.end; i-- > group.first;)
+        if (CanTakeFocus(controls[i]) && IsOption(controls[i])) {
+            if (SendMessage(controls[i], BM_GETCHECK, 0, 0))
+                return i;
+            entry = i;
+        }
+    return entry;
+}
+
 void MoveFocus(HWND dialog, HWND control) {
     SendMessage(dialog, WM_NEXTDLGCTL, reinterpret_cast<WPARAM>(control), 1);
+}
+
+// The arrows and letters choose among options. Tab only comes by.
+void ChooseOption(HWND control) {
+    if (GetFocus() == control && IsOption(control) && !SendMessage(control, BM_GETCHECK, 0, 0))
+        SendMessage(control, BM_CLICK, 0, 0);
 }
 
 void SendCommand(HWND dialog, int id, HWND button) {
@@ -107,7 +146,9 @@ bool PressLetter(HWND dialog, char typed) {
         return true;
     }
     MoveFocus(dialog, control);
-    if (found.size() == 1 && !(keys & DLGC_RADIOBUTTON))
+    if (keys & DLGC_RADIOBUTTON)
+        ChooseOption(control);
+    else if (found.size() == 1)
         SendMessage(control, BM_CLICK, 0, 0);
     return true;
 }
@@ -131,8 +172,10 @@ bool PressKey(HWND dialog, const MSG& message) {
             return false;
         const bool isPrevious = message.wParam == VK_LEFT || message.wParam == VK_UP;
         const HWND next = GetNextDlgGroupItem(dialog, GetFocus(), isPrevious);
-        if (next && next != GetFocus())
+        if (next && next != GetFocus()) {
             MoveFocus(dialog, next);
+            ChooseOption(next);
+        }
         return true;
     }
     case VK_ESCAPE:
@@ -152,33 +195,32 @@ HWND GetNextDlgTabItem(HWND dialog, HWND control, BOOL previous) {
     const std::vector<HWND> controls = GetControls(dialog);
     const int count = static_cast<int>(controls.size());
     int start = control ? FindIndex(controls, control) : -1;
+    const Group left =
+        start >= 0 && IsOption(controls[start]) ? FindGroup(controls, start) : Group{};
     if (start < 0 && previous)
         start = count;
     for (int i = 1; i <= count; i++) {
         const int index = ((previous ? start - i : start + i) % count + count) % count;
-        if (CanTakeFocus(controls[index]) && GetWindowLong(controls[index], GWL_STYLE) & WS_TABSTOP)
+        if (!CanTakeFocus(controls[index]))
+            continue;
+        if (IsOption(controls[index])
+                ? !left.Has(index) && index == FindEntry(controls, FindGroup(controls, index))
+                : GetWindowLong(controls[index], GWL_STYLE) & WS_TABSTOP)
             return controls[index];
     }
     return control;
 }
 
-// A group begins with a control that says so and ends before the next one.
 HWND GetNextDlgGroupItem(HWND dialog, HWND control, BOOL previous) {
     const std::vector<HWND> controls = GetControls(dialog);
-    const int count = static_cast<int>(controls.size());
-    const int start = std::max(FindIndex(controls, control), 0);
-    if (!count)
+    if (controls.empty())
         return control;
-    auto begins = [&](int index) { return GetWindowLong(controls[index], GWL_STYLE) & WS_GROUP; };
-    int first = start, end = start + 1;
-    while (first > 0 && !begins(first))
-        --first;
-    while (end < count && !begins(end))
-        ++end;
-    const int length = end - first;
+    const int start = std::max(FindIndex(controls, control), 0);
+    const Group group = FindGroup(controls, start);
+    const int length = group.end - group.first;
     for (int i = 1; i <= length; i++) {
-        const int place = start - first + (previous ? -i : i);
-        const HWND found = controls[first + (place % length + length) % length];
+        const int place = start - group.first + (previous ? -i : i);
+        const HWND found = controls[group.first + (place % length + length) % length];
         if (CanTakeFocus(found) && !(AskForKeys(found) & DLGC_STATIC))
             return found;
     }

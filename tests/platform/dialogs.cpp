@@ -128,6 +128,7 @@ TEST_F(DialogTest, TheKeyboardReachesEverything) {
     EXPECT_EQ(way, "102 105 106 1 2 101 102 ");
     EXPECT_EQ(press({VK_SHIFT, VK_TAB}), 101);
     EXPECT_EQ(press({VK_TAB}), 102);
+    EXPECT_EQ(IsDlgButtonChecked(dialog, 102), BST_UNCHECKED) << "who only comes by";
     EXPECT_EQ(press({VK_DOWN}), 103);
     EXPECT_EQ(IsDlgButtonChecked(dialog, 103), BST_CHECKED);
     EXPECT_EQ(IsDlgButtonChecked(dialog, 102), BST_UNCHECKED);
