@@ -16,20 +16,21 @@ namespace {
 
 // The fields of a context's state that calls may set, in the order of their numbers.
 template <class Value>
-constexpr std::array<Value State::*, 0> kFields;
+constexpr std::array<Value ContextState::*, 0> kFields;
 template <>
-constexpr std::array kFields<int> = {&State::backMode,    &State::mixMode,      &State::fillMode,
-                                     &State::stretchMode, &State::arcDirection, &State::textAlign,
-                                     &State::textSpacing};
+constexpr std::array kFields<int> = {&ContextState::backMode,     &ContextState::mixMode,
+                                     &ContextState::fillMode,     &ContextState::stretchMode,
+                                     &ContextState::arcDirection, &ContextState::textAlign,
+                                     &ContextState::textSpacing};
 template <>
-constexpr std::array kFields<COLORREF> = {&State::textColor, &State::backColor};
+constexpr std::array kFields<COLORREF> = {&ContextState::textColor, &ContextState::backColor};
 template <>
-constexpr std::array kFields<POINT> = {&State::position, &State::brushOrigin};
+constexpr std::array kFields<POINT> = {&ContextState::position, &ContextState::brushOrigin};
 template <>
-constexpr std::array kFields<Mapping> = {&State::mapping};
+constexpr std::array kFields<Mapping> = {&ContextState::mapping};
 template <>
-constexpr std::array kFields<Selection> = {&State::pen, &State::brush, &State::font,
-                                           &State::palette};
+constexpr std::array kFields<Selection> = {&ContextState::pen, &ContextState::brush,
+                                           &ContextState::font, &ContextState::palette};
 
 // The kind of object that a selection of the same number takes.
 constexpr Kind kSelected[] = {Kind::Pen, Kind::Brush, Kind::Font, Kind::Palette};
@@ -47,7 +48,7 @@ void VisitFont(Font& font, Visit visit) {
 
 }  // namespace
 
-// A call is its number in Call and its fields in their order.
+// A call is its number in DrawingCall and its fields in their order.
 class CallWriter : public ByteWriter {
 public:
     using ByteWriter::Put;
@@ -60,7 +61,7 @@ public:
     }
     void Put(std::u16string_view text) { Put(std::span(text.data(), text.size())); }
     template <class Value>
-    void Put(Value State::*field) {
+    void Put(Value ContextState::*field) {
         auto& fields = kFields<Value>;
         Put(static_cast<uint8_t>(std::find(fields.begin(), fields.end(), field) - fields.begin()));
     }
@@ -150,14 +151,14 @@ class CallReader : public ByteReader {
 public:
     using ByteReader::ByteReader;
 
-    // Where the next call's kind is in Call.
+    // Where the next call's kind is in DrawingCall.
     size_t ReadIndex() {
         uint8_t index = 0;
         Get(index);
         return index;
     }
     template <class AnyCall>
-    Call Read() {
+    DrawingCall Read() {
         fMemory.release();
         AnyCall call{};
         Get(call);
@@ -184,7 +185,7 @@ private:
         text = {characters.data(), characters.size()};
     }
     template <class Value>
-    void Get(Value State::*& field) {
+    void Get(Value ContextState::*& field) {
         uint8_t number = 0;
         Get(number);
         if (number >= kFields<Value>.size())
@@ -345,7 +346,7 @@ Ref<GdiObject> CallReader::MakeObject() {
 
 template <size_t... kIndexes>
 constexpr auto MakeReaders(std::index_sequence<kIndexes...>) {
-    return std::array{&CallReader::Read<std::variant_alternative_t<kIndexes, Call>>...};
+    return std::array{&CallReader::Read<std::variant_alternative_t<kIndexes, DrawingCall>>...};
 }
 
 }  // namespace
@@ -354,12 +355,12 @@ CallLog::CallLog() : fWriter(new CallWriter) {}
 
 CallLog::~CallLog() = default;
 
-void CallLog::Add(const Call& call) {
+void CallLog::Add(const DrawingCall& call) {
     fWriter->Put(static_cast<uint8_t>(call.index()));
     std::visit([this](const auto& fields) { fWriter->Put(fields); }, call);
 }
 
-void CallLog::Add(const State& state) {
+void CallLog::Add(const ContextState& state) {
     auto add = [&](auto& fields) {
         for (auto field : fields)
             Add(call::Set{field, state.*field});
@@ -373,14 +374,15 @@ const std::string& CallLog::GetBytes() const {
     return fWriter->GetBytes();
 }
 
-bool ReadCalls(std::string_view bytes, const std::function<void(const Call&)>& perform) {
-    constexpr auto kReaders = MakeReaders(std::make_index_sequence<std::variant_size_v<Call>>());
+bool ReadCalls(std::string_view bytes, const std::function<void(const DrawingCall&)>& perform) {
+    constexpr auto kReaders =
+        MakeReaders(std::make_index_sequence<std::variant_size_v<DrawingCall>>());
     CallReader reader(bytes);
     while (!reader.IsAtEnd()) {
         size_t index = reader.ReadIndex();
         if (index >= kReaders.size())
             return false;
-        Call call = (reader.*kReaders[index])();
+        DrawingCall call = (reader.*kReaders[index])();
         if (reader.HasFailed())
             return false;
         perform(call);
@@ -388,7 +390,7 @@ bool ReadCalls(std::string_view bytes, const std::function<void(const Call&)>& p
     return true;
 }
 
-void Perform(const Call& call, DeviceContext& context) {
+void Perform(const DrawingCall& call, DeviceContext& context) {
     std::visit([&](const auto& any) { any.Perform(context); }, call);
 }
 

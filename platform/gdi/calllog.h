@@ -16,9 +16,9 @@ public:
     CallLog();
     ~CallLog() override;
 
-    void Add(const Call& call) override;
+    void Add(const DrawingCall& call) override;
     // Writes calls that lead to a state, but for its bitmap.
-    void Add(const State& state);
+    void Add(const ContextState& state);
     const std::string& GetBytes() const;
 
 private:
@@ -27,8 +27,8 @@ private:
 
 // Hands the calls over one after another. False when the bytes are damaged: the calls before that
 // have been handed over.
-bool ReadCalls(std::string_view bytes, const std::function<void(const Call&)>& perform);
+bool ReadCalls(std::string_view bytes, const std::function<void(const DrawingCall&)>& perform);
 
-void Perform(const Call& call, DeviceContext& context);
+void Perform(const DrawingCall& call, DeviceContext& context);
 
 }  // namespace platform

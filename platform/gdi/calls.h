@@ -7,8 +7,8 @@
 #include <string_view>
 #include <variant>
 
+#include "gdi/contextstate.h"
 #include "gdi/rop.h"
-#include "gdi/state.h"
 
 namespace platform {
 
@@ -21,13 +21,13 @@ namespace call {
 // previous value.
 template <class Value>
 struct Set {
-    Value State::*field;
+    Value ContextState::*field;
     Value value;
 
     Value Perform(DeviceContext& context) const;
 };
 template <class Value>
-Set(Value State::*, Value) -> Set<Value>;
+Set(Value ContextState::*, Value) -> Set<Value>;
 
 struct Save {
     int Perform(DeviceContext& context) const;
@@ -159,7 +159,7 @@ struct Play {
 
 // Every kind of call. Metafiles hold their numbers and fields (calllog.h): any change to those that
 // are here makes another format, whose number is in metafile.cpp.
-using Call =
+using DrawingCall =
     std::variant<call::Set<int>, call::Set<COLORREF>, call::Set<POINT>, call::Set<Mapping>,
                  call::Set<Selection>, call::Save, call::Restore, call::Clip, call::SetPixel,
                  call::Lines, call::Beziers, call::Polygons, call::RoundRectangle, call::Arc,

@@ -24,7 +24,7 @@ const Selection& DefaultBitmap() {
 
 }  // namespace
 
-DeviceContext::DeviceContext(const Device& device, std::unique_ptr<Target> target)
+DeviceContext::DeviceContext(const Device& device, std::unique_ptr<DrawingTarget> target)
     : Object(kKind), fDevice(device), fTarget(std::move(target)) {
     state.pen = Stock(BLACK_PEN);
     state.brush = Stock(WHITE_BRUSH);

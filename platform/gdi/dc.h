@@ -10,8 +10,8 @@
 // the Painters (painter.h) that DeviceContext::Paint provides: one for each surface that shows a
 // part of the picture.
 //
-// A new call is a struct with a Perform in calls.h, listed in Call there, and a platform function
-// that reads
+// A new call is a struct with a Perform in calls.h, listed in DrawingCall there, and a platform
+// function that reads
 //
 //     BOOL LineTo(HDC dc, int x, int y) {
 //         return Do(dc, call::LineTo{{x, y}});
@@ -41,9 +41,9 @@ struct Device {
 
 // Where a context draws when that isn't a bitmap: the screen or a window. It is asked at every
 // call, since what shows of a window changes all the time.
-class Target {
+class DrawingTarget {
 public:
-    virtual ~Target() = default;
+    virtual ~DrawingTarget() = default;
 
     // Calls paint for each surface that shows a part of the area, and keeps it in place meanwhile.
     virtual void Paint(const RECT& area, const Region* clip,
@@ -62,7 +62,7 @@ public:
 class Recording {
 public:
     virtual ~Recording() = default;
-    virtual void Add(const Call& call) = 0;
+    virtual void Add(const DrawingCall& call) = 0;
 };
 
 class DeviceContext : public Object {
@@ -71,7 +71,7 @@ public:
 
     // A context with the default objects selected. Without a target it only remembers and measures,
     // as information contexts and those of recordings do.
-    explicit DeviceContext(const Device& device, std::unique_ptr<Target> target = {});
+    explicit DeviceContext(const Device& device, std::unique_ptr<DrawingTarget> target = {});
 
     const Device& GetDevice() const { return fDevice; }
 
@@ -125,8 +125,8 @@ public:
     Ink InkOf(const Brush& brush) const;
 
     // For the calls' Perform; everybody else changes it through Do.
-    State state;
-    std::vector<State> saved;
+    ContextState state;
+    std::vector<ContextState> saved;
 
     // While a recording is played: from its device coordinates to this context's, and the region
     // that its own clip regions stay within.
@@ -136,7 +136,7 @@ public:
 
 private:
     const Device& fDevice;
-    std::unique_ptr<Target> fTarget;
+    std::unique_ptr<DrawingTarget> fTarget;
     std::unique_ptr<Recording> fRecording;
     RECT fPainted{};
 };

@@ -225,11 +225,11 @@ int DrawText(HDC dc, const char* text, int length, RECT* rectangle, UINT format)
     // The alignment is that of the format alone.
     int align = context->state.textAlign;
     if (align)
-        context->Do(call::Set{&State::textAlign, int{TA_LEFT}});
+        context->Do(call::Set{&ContextState::textAlign, int{TA_LEFT}});
     WideText wide(*context, text, length < 0 ? strlen(text) : length);
     int height = TextBox(*context, wide, format).Draw(*rectangle);
     if (align)
-        context->Do(call::Set{&State::textAlign, align});
+        context->Do(call::Set{&ContextState::textAlign, align});
     return height;
 }
 

@@ -78,9 +78,9 @@ bool Icon::Draw(DeviceContext& context, const RECT& place, UINT flags) const {
         return context.Do(call::Blit{place, &surface, all, kWhiteColor, RopFromCode(operation)});
     };
     context.Do(call::Save{});
-    context.Do(call::Set{&State::textColor, kBlackColor});
-    context.Do(call::Set{&State::backColor, kWhiteColor});
-    context.Do(call::Set{&State::stretchMode, int{COLORONCOLOR}});
+    context.Do(call::Set{&ContextState::textColor, kBlackColor});
+    context.Do(call::Set{&ContextState::backColor, kWhiteColor});
+    context.Do(call::Set{&ContextState::stretchMode, int{COLORONCOLOR}});
     const bool isDrawn = (!hasMask || draw(fDescription.mask, hasPicture ? SRCAND : SRCCOPY)) &&
                          (!hasPicture || draw(fDescription.picture, hasMask ? SRCINVERT : SRCCOPY));
     context.Do(call::Restore{1});

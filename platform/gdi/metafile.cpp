@@ -11,7 +11,7 @@
 namespace platform {
 namespace {
 
-// "VMF" and the number of the format, which grows with every change to Call (calls.h).
+// "VMF" and the number of the format, which grows with every change to DrawingCall (calls.h).
 constexpr uint32_t kMagic = 'V' | 'M' << 8 | 'F' << 16 | 1 << 24;
 
 constexpr double kPerInch = 2540;  // hundredths of a millimetre
@@ -83,7 +83,7 @@ Ref<Metafile> Metafile::FromBytes(std::string_view bytes) {
 }
 
 bool PlayCalls(DeviceContext& context, const call::Play& play,
-               const std::function<void(const Call&)>& perform) {
+               const std::function<void(const DrawingCall&)>& perform) {
     const Metafile& metafile = *play.metafile;
     const double width =
         Inches(metafile.frame.left, metafile.frame.right) * metafile.pixelsPerInch.cx;
@@ -94,8 +94,8 @@ bool PlayCalls(DeviceContext& context, const call::Play& play,
     if (context.playbackDepth == kDeepest)
         return Fail<bool>(ERROR_INVALID_DATA);
     ++context.playbackDepth;
-    State before = context.state;
-    std::vector<State> saved = std::exchange(context.saved, {});
+    ContextState before = context.state;
+    std::vector<ContextState> saved = std::exchange(context.saved, {});
     const Transform playback = context.playback;
     std::optional<Region> clip = std::exchange(context.playbackClip, before.clip);
 
@@ -113,7 +113,7 @@ bool PlayCalls(DeviceContext& context, const call::Play& play,
         context.state.clip = before.clip;
     }
 
-    const bool isWhole = ReadCalls(metafile.calls, [&](const Call& call) {
+    const bool isWhole = ReadCalls(metafile.calls, [&](const DrawingCall& call) {
         auto* mapping = std::get_if<call::Set<Mapping>>(&call);
         if (!mapping || metafile.enhanced)
             return perform(call);
@@ -133,7 +133,8 @@ bool PlayCalls(DeviceContext& context, const call::Play& play,
 }
 
 bool call::Play::Perform(DeviceContext& context) const {
-    return PlayCalls(context, *this, [&](const Call& call) { platform::Perform(call, context); });
+    return PlayCalls(context, *this,
+                     [&](const DrawingCall& call) { platform::Perform(call, context); });
 }
 
 }  // namespace platform

@@ -29,6 +29,6 @@ struct Metafile : Object {
 // Hands a metafile's calls to `perform`, with the context made ready for them, and afterwards as it
 // was.
 bool PlayCalls(DeviceContext& context, const call::Play& play,
-               const std::function<void(const Call&)>& perform);
+               const std::function<void(const DrawingCall&)>& perform);
 
 }  // namespace platform

@@ -19,19 +19,19 @@ using namespace platform;
 
 namespace {
 
-int SetMode(HDC dc, int State::*field, int mode, int last) {
+int SetMode(HDC dc, int ContextState::*field, int mode, int last) {
     if (mode < 1 || mode > last)
         return Fail<int>(ERROR_INVALID_PARAMETER);
     return Do(dc, call::Set{field, mode});
 }
 
 template <class Value>
-Value Get(HDC dc, Value State::*field, Value failure = {}) {
+Value Get(HDC dc, Value ContextState::*field, Value failure = {}) {
     Ref<DeviceContext> context = FromHandle<DeviceContext>(dc);
     return context ? context->state.*field : failure;
 }
 
-BOOL SetPoint(HDC dc, POINT State::*field, POINT point, POINT* previous) {
+BOOL SetPoint(HDC dc, POINT ContextState::*field, POINT point, POINT* previous) {
     Ref<DeviceContext> context = FromHandle<DeviceContext>(dc);
     if (!context)
         return FALSE;
@@ -52,7 +52,7 @@ BOOL SetMapping(HDC dc, Value Mapping::*field, Value value, Value* previous) {
     if (previous)
         *previous = before;
     if (std::is_same_v<Value, POINT> || mapping.HasFreeExtents())
-        context->Do(call::Set{&State::mapping, mapping});
+        context->Do(call::Set{&ContextState::mapping, mapping});
     return TRUE;
 }
 
@@ -67,79 +67,79 @@ constexpr int kNoSpacing = static_cast<int>(0x80000000);
 }  // namespace
 
 COLORREF SetBkColor(HDC dc, COLORREF color) {
-    return Do(dc, call::Set{&State::backColor, color}, CLR_INVALID);
+    return Do(dc, call::Set{&ContextState::backColor, color}, CLR_INVALID);
 }
 
 COLORREF SetTextColor(HDC dc, COLORREF color) {
-    return Do(dc, call::Set{&State::textColor, color}, CLR_INVALID);
+    return Do(dc, call::Set{&ContextState::textColor, color}, CLR_INVALID);
 }
 
 int SetBkMode(HDC dc, int mode) {
-    return SetMode(dc, &State::backMode, mode, OPAQUE);
+    return SetMode(dc, &ContextState::backMode, mode, OPAQUE);
 }
 
 int SetROP2(HDC dc, int mode) {
-    return SetMode(dc, &State::mixMode, mode, R2_WHITE);
+    return SetMode(dc, &ContextState::mixMode, mode, R2_WHITE);
 }
 
 int SetPolyFillMode(HDC dc, int mode) {
-    return SetMode(dc, &State::fillMode, mode, WINDING);
+    return SetMode(dc, &ContextState::fillMode, mode, WINDING);
 }
 
 int SetStretchBltMode(HDC dc, int mode) {
-    return SetMode(dc, &State::stretchMode, mode, HALFTONE);
+    return SetMode(dc, &ContextState::stretchMode, mode, HALFTONE);
 }
 
 int SetArcDirection(HDC dc, int direction) {
-    return SetMode(dc, &State::arcDirection, direction, AD_CLOCKWISE);
+    return SetMode(dc, &ContextState::arcDirection, direction, AD_CLOCKWISE);
 }
 
 UINT SetTextAlign(HDC dc, UINT flags) {
-    return Do(dc, call::Set{&State::textAlign, static_cast<int>(flags)}, int{-1});
+    return Do(dc, call::Set{&ContextState::textAlign, static_cast<int>(flags)}, int{-1});
 }
 
 int SetTextCharacterExtra(HDC dc, int extra) {
-    return Do(dc, call::Set{&State::textSpacing, extra}, kNoSpacing);
+    return Do(dc, call::Set{&ContextState::textSpacing, extra}, kNoSpacing);
 }
 
 COLORREF GetBkColor(HDC dc) {
-    return Get(dc, &State::backColor, CLR_INVALID);
+    return Get(dc, &ContextState::backColor, CLR_INVALID);
 }
 
 COLORREF GetTextColor(HDC dc) {
-    return Get(dc, &State::textColor, CLR_INVALID);
+    return Get(dc, &ContextState::textColor, CLR_INVALID);
 }
 
 int GetBkMode(HDC dc) {
-    return Get(dc, &State::backMode);
+    return Get(dc, &ContextState::backMode);
 }
 
 int GetROP2(HDC dc) {
-    return Get(dc, &State::mixMode);
+    return Get(dc, &ContextState::mixMode);
 }
 
 int GetPolyFillMode(HDC dc) {
-    return Get(dc, &State::fillMode);
+    return Get(dc, &ContextState::fillMode);
 }
 
 int GetStretchBltMode(HDC dc) {
-    return Get(dc, &State::stretchMode);
+    return Get(dc, &ContextState::stretchMode);
 }
 
 int GetArcDirection(HDC dc) {
-    return Get(dc, &State::arcDirection);
+    return Get(dc, &ContextState::arcDirection);
 }
 
 UINT GetTextAlign(HDC dc) {
-    return Get(dc, &State::textAlign, -1);
+    return Get(dc, &ContextState::textAlign, -1);
 }
 
 BOOL SetBrushOrgEx(HDC dc, int x, int y, POINT* previous) {
-    return SetPoint(dc, &State::brushOrigin, {x, y}, previous);
+    return SetPoint(dc, &ContextState::brushOrigin, {x, y}, previous);
 }
 
 BOOL MoveToEx(HDC dc, int x, int y, POINT* previous) {
-    return SetPoint(dc, &State::position, {x, y}, previous);
+    return SetPoint(dc, &ContextState::position, {x, y}, previous);
 }
 
 BOOL GetCurrentPositionEx(HDC dc, POINT* position) {
@@ -169,12 +169,12 @@ int SetMapMode(HDC dc, int mode) {
         mapping.windowExtent = {units, units};
         mapping.viewportExtent = {pixels.cx, -pixels.cy};
     }
-    context->Do(call::Set{&State::mapping, mapping});
+    context->Do(call::Set{&ContextState::mapping, mapping});
     return previous;
 }
 
 int GetMapMode(HDC dc) {
-    return Get(dc, &State::mapping).mode;
+    return Get(dc, &ContextState::mapping).mode;
 }
 
 BOOL SetWindowOrgEx(HDC dc, int x, int y, POINT* previous) {

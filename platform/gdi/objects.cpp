@@ -82,9 +82,9 @@ HGDIOBJ SelectObject(HDC dc, HGDIOBJ handle) {
         return nullptr;
     Selection selection{handle, object};
     switch (object->GetKind()) {
-    case Kind::Pen: return context->Do(call::Set{&State::pen, selection}).handle;
-    case Kind::Brush: return context->Do(call::Set{&State::brush, selection}).handle;
-    case Kind::Font: return context->Do(call::Set{&State::font, selection}).handle;
+    case Kind::Pen: return context->Do(call::Set{&ContextState::pen, selection}).handle;
+    case Kind::Brush: return context->Do(call::Set{&ContextState::brush, selection}).handle;
+    case Kind::Font: return context->Do(call::Set{&ContextState::font, selection}).handle;
     case Kind::Bitmap:
         // Not a call that a recording could repeat: it only changes what is drawn on.
         if (context->state.bitmap.object)
@@ -103,7 +103,7 @@ HGDIOBJ GetCurrentObject(HDC dc, UINT type) {
     Ref<DeviceContext> context = FromHandle<DeviceContext>(dc);
     if (!context)
         return nullptr;
-    const State& state = context->state;
+    const ContextState& state = context->state;
     switch (type) {
     case OBJ_PEN: return state.pen.handle;
     case OBJ_BRUSH: return state.brush.handle;
@@ -119,7 +119,7 @@ HPALETTE SelectPalette(HDC dc, HPALETTE handle, BOOL) {
     if (!palette)
         return nullptr;
     return static_cast<HPALETTE>(
-        Do(dc, call::Set{&State::palette, Selection{handle, palette}}).handle);
+        Do(dc, call::Set{&ContextState::palette, Selection{handle, palette}}).handle);
 }
 
 UINT RealizePalette(HDC dc) {

@@ -28,7 +28,7 @@ public:
 
 private:
     // What the calls' Perform gets to draw on.
-    class Page : public Target {
+    class Page : public DrawingTarget {
     public:
         explicit Page(PageWriter& writer) : fWriter(writer) {}
         void Paint(const RECT& area, const Region* clip,
@@ -43,7 +43,7 @@ private:
         PageWriter& fWriter;
     };
 
-    void Take(const Call& call);
+    void Take(const DrawingCall& call);
 
     // These write a call at once; false leaves it to its Perform.
     template <class Any>
@@ -102,7 +102,7 @@ void PageWriter::Write() {
     const double height = fDevice.paper.cy * scaleY;
     fText << scaleX << "0 0" << -scaleY << fDevice.paperOrigin.x * scaleX
           << height - fDevice.paperOrigin.y * scaleY << "cm";
-    ReadCalls(fCalls, [&](const Call& call) {
+    ReadCalls(fCalls, [&](const DrawingCall& call) {
         ++fCount;
         if (fPixels)
             Perform(call, *fPixels);
@@ -111,9 +111,9 @@ void PageWriter::Write() {
     fDocument.AddPage(fDevice.paper.cx * scaleX, height, fText);
 }
 
-void PageWriter::Take(const Call& call) {
+void PageWriter::Take(const DrawingCall& call) {
     if (auto* play = std::get_if<call::Play>(&call))
-        PlayCalls(fContext, *play, [&](const Call& part) { Take(part); });
+        PlayCalls(fContext, *play, [&](const DrawingCall& part) { Take(part); });
     else if (!std::visit([&](const auto& any) { return Write(any); }, call))
         Perform(call, fContext);
 }
@@ -178,7 +178,7 @@ void PageWriter::WriteFigures(Path path, bool filled) {
             figures << "h";
     }
 
-    const State& state = fContext.state;
+    const ContextState& state = fContext.state;
     Begin();
     if (const Brush& brush = fContext.GetBrush(); filled && !brush.IsNull()) {
         SetInk(fContext.InkOf(brush));
@@ -213,7 +213,7 @@ bool PageWriter::Write(const call::Blit& blit) {
         std::swap(start.x, end.x);
     if (blit.from.top > blit.from.bottom)
         std::swap(start.y, end.y);
-    const State& state = fContext.state;
+    const ContextState& state = fContext.state;
     Begin();
     Place(fDocument.AddPicture(*blit.source, part, PixelFromColor(state.textColor),
                                PixelFromColor(state.backColor)),
@@ -235,7 +235,7 @@ void PageWriter::WritePicture(const RECT& area) {
         fPixels->playback = {1.0 / kPicturePixel, 1.0 / kPicturePixel, 0, 0};
         call::Fill{fBounds, nullptr, RopFromCode(WHITENESS)}.Perform(*fPixels);
         size_t count = 0;
-        ReadCalls(fCalls, [&](const Call& call) {
+        ReadCalls(fCalls, [&](const DrawingCall& call) {
             if (count++ < fCount)
                 Perform(call, *fPixels);
         });
@@ -252,7 +252,7 @@ void PageWriter::WritePicture(const RECT& area) {
 
 bool PageWriter::Write(const call::Text& text) {
     const PlacedText placed(fContext, text);
-    State& state = fContext.state;
+    ContextState& state = fContext.state;
     if (state.textAlign & TA_UPDATECP)
         state.position = placed.next;
     Begin();

@@ -138,7 +138,7 @@ bool PrinterContext::StartPage() {
     state = DeviceContext(GetDevice()).state;
     // States that were saved before can still be restored on the page.
     auto log = std::make_unique<CallLog>();
-    for (const State& earlier : saved) {
+    for (const ContextState& earlier : saved) {
         log->Add(earlier);
         log->Add(call::Save{});
     }

@@ -19,6 +19,10 @@ inline bool IsEmpty(const RECT& r) {
     return r.left >= r.right || r.top >= r.bottom;
 }
 
+inline bool AreEqual(const RECT& a, const RECT& b) {
+    return a.left == b.left && a.top == b.top && a.right == b.right && a.bottom == b.bottom;
+}
+
 // The same rectangle with its left before its right and its top above its bottom.
 inline RECT Ordered(const RECT& r) {
     return {std::min(r.left, r.right), std::min(r.top, r.bottom), std::max(r.left, r.right),

@@ -222,7 +222,7 @@ PlacedText::PlacedText(const DeviceContext& context, const call::Text& text)
         fSine = std::sin(angle);
     }
 
-    const State& state = context.state;
+    const ContextState& state = context.state;
     const StrikeMeasures& measures = line.GetMeasures();
     const Transform mapping = state.mapping.ToDevice();
     const UINT align = state.textAlign;
@@ -272,7 +272,7 @@ std::array<POINT, 4> PlacedText::GetCorners(Stripe stripe, int overhang) const {
 
 bool call::Text::Perform(DeviceContext& context) const {
     const PlacedText placed(context, *this);
-    State& state = context.state;
+    ContextState& state = context.state;
     if (state.textAlign & TA_UPDATECP)
         state.position = placed.next;
 

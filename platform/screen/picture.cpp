@@ -7,8 +7,7 @@
 namespace platform {
 
 RECT Clipped(RECT rectangle, const PixelRows& rows) {
-    return {std::max(rectangle.left, 0), std::max(rectangle.top, 0),
-            std::min(rectangle.right, rows.width), std::min(rectangle.bottom, rows.height)};
+    return Intersection(rectangle, {0, 0, rows.width, rows.height});
 }
 
 namespace {

@@ -11,7 +11,7 @@ namespace platform {
 namespace {
 
 // Names its window and never its pixels, which change their place and size.
-class WindowTarget : public Target {
+class WindowTarget : public DrawingTarget {
 public:
     WindowTarget(Window& window, DWORD flags, std::optional<Region> area)
         : fWindow(&window), fFlags(flags), fArea(std::move(area)) {}
@@ -85,7 +85,7 @@ private:
 };
 
 // Draws on all windows of the program that a place of the screen shows.
-class ScreenTarget : public Target {
+class ScreenTarget : public DrawingTarget {
 public:
     void Paint(const RECT& area, const Region* clip,
                const std::function<void(Painter&)>& paint) override {
@@ -122,7 +122,7 @@ public:
     }
 };
 
-HDC MakeContext(std::unique_ptr<Target> target) {
+HDC MakeContext(std::unique_ptr<DrawingTarget> target) {
     return static_cast<HDC>(MakeHandle(new DeviceContext(GetScreenDevice(), std::move(target))));
 }
 

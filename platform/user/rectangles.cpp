@@ -65,7 +65,7 @@ BOOL IsRectEmpty(const RECT* area) {
 }
 
 BOOL EqualRect(const RECT* a, const RECT* b) {
-    return a->left == b->left && a->top == b->top && a->right == b->right && a->bottom == b->bottom;
+    return AreEqual(*a, *b);
 }
 
 BOOL PtInRect(const RECT* area, POINT point) {

@@ -1,4 +1,4 @@
-#include "gdi/state.h"
+#include "gdi/contextstate.h"
 
 #include <algorithm>
 #include <cmath>

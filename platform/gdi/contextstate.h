@@ -41,7 +41,7 @@ struct Selection {
     Ref<GdiObject> object;
 };
 
-struct State {
+struct ContextState {
     Selection pen;
     Selection brush;
     Selection font;
