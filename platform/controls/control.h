@@ -87,5 +87,6 @@ void RegisterListBox();
 void RegisterComboBox();
 void RegisterScrollBar();
 void RegisterHeader();
+void RegisterTabControl();
 
 }  // namespace platform
