@@ -1,0 +1,84 @@
+// The tab control's tool tip, and what a new window of its takes over from the old one.
+#include "commctrl.h"
+#include "vtabcontrol.h"
+#include "vtooltip.h"
+#include "vwindowevent.h"
+#include "winuser.h"
+
+static HWND GetTips(const VWindow& control) {
+    return control.GetHandle()
+               ? reinterpret_cast<HWND>(::SendMessage(control.GetHandle(), TCM_GETTOOLTIPS, 0, 0))
+               : nullptr;
+}
+
+// The control has made the tool tip's window itself, so that only an object is missing.
+VToolTip* VTabControl::GetToolTip() const {
+    VToolTip* toolTip = VControl::GetToolTip();
+    const HWND tips = toolTip ? nullptr : GetTips(*this);
+    if (!tips)
+        return toolTip;
+    auto* self = const_cast<VTabControl*>(this);
+    toolTip = new VToolTip;
+    toolTip->SetParent(self);
+    toolTip->AttachToWindow(tips, true, true);
+    self->VControl::SetToolTip(toolTip);
+    self->SetToolTipDelete(true);
+    return toolTip;
+}
+
+bool VTabControl::SetToolTip(VToolTip* toolTip) {
+    VControl::SetToolTip(toolTip);
+    ::SendMessage(GetHandle(), TCM_SETTOOLTIPS,
+                  reinterpret_cast<WPARAM>(toolTip ? toolTip->GetHandle() : nullptr), 0);
+    return true;
+}
+
+bool VTabControl::NeedToolTipTextEventHandler(VTabControl*, VToolTipTextEventData* data) {
+    const VWindow* parent = GetParent();
+    return parent && parent->CallEventHandler(NeedToolTipTextEvent, this, data);
+}
+
+bool VTabControl::MakeWindow(VWindow* parent, unsigned int id, const char* className,
+                             const char* text, const VRect& rectangle, VStyle style,
+                             VStyle extendedStyle, void* data) {
+    const Guard self(*this);
+    const bool isMade =
+        VControl::MakeWindow(parent, id, className, text, rectangle, style, extendedStyle, data);
+    if (self)
+        GetToolTip();
+    return isMade;
+}
+
+// --- A new window ---
+
+void VTabControl::CopyWindowData(HWND from, HWND to) {
+    const LRESULT images = ::SendMessage(from, TCM_GETIMAGELIST, 0, 0);
+    ::SendMessage(to, TCM_SETIMAGELIST, 0, images);
+    const LRESULT count = ::SendMessage(from, TCM_GETITEMCOUNT, 0, 0);
+    for (LRESULT i = 0; i < count; i++) {
+        TCITEM record = {};
+        record.mask = TCIF_IMAGE | TCIF_PARAM;
+        ::SendMessage(from, TCM_GETITEM, i, reinterpret_cast<LPARAM>(&record));
+        ::SendMessage(to, TCM_INSERTITEM, i, reinterpret_cast<LPARAM>(&record));
+        SetText(i, GetText(i));
+    }
+    ::SendMessage(to, TCM_SETITEMSIZE, 0, ::SendMessage(from, TCM_SETITEMSIZE, 0, 0));
+
+    const LRESULT tips = ::SendMessage(from, TCM_GETTOOLTIPS, 0, 0);
+    ::DestroyWindow(reinterpret_cast<HWND>(::SendMessage(to, TCM_GETTOOLTIPS, 0, 0)));
+    ::SendMessage(to, TCM_SETTOOLTIPS, tips, 0);
+
+    // Pages may lie inside.
+    while (const HWND child = ::GetWindow(from, GW_CHILD))
+        if (!::SetParent(child, to))
+            break;
+}
+
+bool VTabControl::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
+    const long selected = GetSelected();
+    const Guard self(*this);
+    const bool isCloned = VControl::CloneWindow(style, extendedStyle, data);
+    if (isCloned && self)
+        SetSelected(selected);
+    return isCloned;
+}
