@@ -30,6 +30,7 @@ void RegisterControls() {
     RegisterScrollBar();
     RegisterHeader();
     RegisterTabControl();
+    RegisterProgressBar();
     RegisterDocumentClient();
 }
 

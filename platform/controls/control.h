@@ -88,5 +88,6 @@ void RegisterComboBox();
 void RegisterScrollBar();
 void RegisterHeader();
 void RegisterTabControl();
+void RegisterProgressBar();
 
 }  // namespace platform
