@@ -19,6 +19,7 @@ public:
     bool SetText(const VString& text) override;
     const char* InitializeClass() override;
     bool ProcessCommand(unsigned int id, VNotify code, unsigned long lParam, long& result) override;
+    bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
     bool WantsDragMessage(unsigned long button) const override;
 
     // Whether the button always has the size that its text wants.
@@ -26,6 +27,11 @@ public:
     virtual bool GetAutoSize() const;
     // Takes that size now; false for kinds that have none.
     virtual bool AutoSize();
+
+protected:
+    // Takes the size of the text in its font, with half a line around it, so much room beside it,
+    // and at least the height of what stands there.
+    bool FitText(float room, int leastHeight = 0);
 
 private:
     bool fAutoSize = false;

@@ -21,9 +21,18 @@ bool VButton::ProcessCommand(unsigned int id, VNotify code, unsigned long lParam
     const VEventID event = code == BN_CLICKED         ? ClickEvent
                            : code == BN_DOUBLECLICKED ? DoubleClickEvent
                                                       : NullEvent;
+    const Guard self(*this);
     if (event == NullEvent || !CallEventHandler(event, this))
-        return VControl::ProcessCommand(id, code, lParam, result);
+        return self && VControl::ProcessCommand(id, code, lParam, result);
     result = 0;
+    return true;
+}
+
+bool VButton::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
+    const LRESULT check = ::SendMessage(GetHandle(), BM_GETCHECK, 0, 0);
+    if (!VControl::CloneWindow(style, extendedStyle, data))
+        return false;
+    ::SendMessage(GetHandle(), BM_SETCHECK, check, 0);
     return true;
 }
 
@@ -53,14 +62,38 @@ bool VButton::GetAutoSize() const {
 }
 
 bool VButton::SetAutoSize(bool on) {
-    if (on && !std::exchange(fAutoSize, on))
+    const bool wasOn = std::exchange(fAutoSize, on);
+    if (on && !wasOn)
         AutoSize();
-    fAutoSize = on;
     return true;
 }
 
 bool VButton::AutoSize() {
     return false;
+}
+
+bool VButton::FitText(float room, int leastHeight) {
+    const VFont font = GetFont(true);
+    const VRect place = GetRectangle();
+    VRect text;
+    {
+        VDisplayCanvas canvas(this);
+        canvas.SetFont(font);
+        canvas.DrawText(place, GetText().GetAnsiText(), -1, DT_CALCRECT, &text);
+    }
+    const auto width = static_cast<int>(text.width + room);
+    const auto height = static_cast<int>(std::max(text.height, leastHeight) +
+                                         4 * VApplication::GetDialogBaseHeight(font));
+    // It isn't seen while it moves. But who is hidden loses the focus.
+    const bool isHidden = GetVisible() && !GetFocus();
+    const Guard self(*this);
+    if (isHidden)
+        SetVisible(false);
+    if (self)
+        Move(VRect(place.x, place.y, width, height));
+    if (self && isHidden)
+        SetVisible(true);
+    return true;
 }
 
 // --- Command buttons ---
@@ -86,12 +119,21 @@ static VModelessDialog* FindDialog(const VWindow& button) {
                : nullptr;
 }
 
+// Buttons that are drawn by the program don't show it.
+static bool IsPushButton(VStyle style) {
+    return (style & BS_TYPEMASK) <= BS_DEFPUSHBUTTON;
+}
+
 bool VCommandButton::GetDefault() const {
-    return GetStyle() & BS_DEFPUSHBUTTON;
+    return IsPushButton(GetStyle()) && GetStyle() & BS_DEFPUSHBUTTON;
 }
 
 bool VCommandButton::SetDefault(bool on) {
-    ::SendMessage(GetHandle(), BM_SETSTYLE, on ? BS_DEFPUSHBUTTON : BS_PUSHBUTTON, true);
+    // The rest of the style tells whether there is a picture, and where.
+    const VStyle rest = GetStyle() & 0xFFFF & ~BS_TYPEMASK;
+    if (IsPushButton(GetStyle()))
+        ::SendMessage(GetHandle(), BM_SETSTYLE, rest | (on ? BS_DEFPUSHBUTTON : BS_PUSHBUTTON),
+                      true);
     if (const VWindow* parent = GetParent())
         ::SendMessage(parent->GetHandle(), DM_SETDEFID, on ? GetWindowID() : IDOK, 0);
     if (VModelessDialog* dialog = FindDialog(*this))
@@ -139,32 +181,14 @@ bool VCommandButton::FDXOut() {
 }
 
 bool VCommandButton::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
-    if (!GetHandle())
-        return false;
-    const LRESULT check = ::SendMessage(GetHandle(), BM_GETCHECK, 0, 0);
-    const bool pressed = GetPressed();
+    // A press by the pointer ends with the old window.
+    const bool isPressed = GetPressed() && !GetCapture();
     if (!VButton::CloneWindow(style, extendedStyle, data))
         return false;
-    ::SendMessage(GetHandle(), BM_SETCHECK, check, 0);
-    SetPressed(pressed);
+    SetPressed(isPressed);
     return true;
 }
 
 bool VCommandButton::AutoSize() {
-    const VFont font = GetFont(true);
-    const VRect place = GetRectangle();
-    VRect text;
-    {
-        VDisplayCanvas canvas(this);
-        canvas.SetFont(font);
-        canvas.DrawText(place, GetText().GetAnsiText(), -1, DT_CALCRECT, &text);
-    }
-    const auto width = static_cast<int>(text.width + 8 * VApplication::GetDialogBaseWidth(font));
-    const auto height = static_cast<int>(text.height + 4 * VApplication::GetDialogBaseHeight(font));
-    const bool isVisible = GetVisible();
-    SetVisible(false);
-    Move(VRect(place.x, place.y, width, height));
-    VWindow::SetFont(font, true);
-    SetVisible(isVisible);
-    return true;
+    return FitText(8 * VApplication::GetDialogBaseWidth(GetFont(true)));
 }

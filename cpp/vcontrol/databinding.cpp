@@ -59,7 +59,7 @@ bool ValueBinding::Open(VDataOpenEventData& data) {
     const short column = lives ? fCell->GetIndex() : -1;
     if (column < 0)
         return false;
-    data.Source->BindTarget(fCell.get(), column, VDataType::CHAR);
+    data.Source->BindTarget(fCell.get(), column, GetValueType());
     ShowRow(nullptr);
     if (lives && fCell->GetReadOnly())
         Lock(fIsLocked);

@@ -67,6 +67,9 @@ public:
     void NoteEdit(bool isChanged = true);
 
 protected:
+    // The type that the source is asked to hold the column's values in.
+    virtual int GetValueType() const { return VDataType::CHAR; }
+
     // Lists fetch here what is to choose from.
     virtual void Prepare() {}
 
@@ -100,4 +103,15 @@ private:
     const std::unique_ptr<VDataTargetCell> fCell;
     bool fIsLocked = false;     // by the binding, since the source has opened,
     bool fIsRowLocked = false;  // and since the row is shown
+};
+
+// Of a control that only shows its column, and so has nothing to lock.
+class ShownValueBinding : public ValueBinding {
+public:
+    using ValueBinding::ValueBinding;
+
+protected:
+    bool GetWritable() const override { return false; }
+    void SetWritable(bool) override {}
+    void Enable() override { fControl.SetEnabled(true); }
 };

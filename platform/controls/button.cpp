@@ -182,18 +182,16 @@ void Button::SetCheck(UINT check) {
     }
 }
 
+// Those that nobody can choose now belong to it as well.
 void Button::ClearGroup() const {
-    const HWND parent = GetParent(window);
-    // Damaged groups never come back to where they began.
-    constexpr int kMost = 1000;
-    HWND other = window;
-    for (int i = 0; i < kMost; i++) {
-        other = GetNextDlgGroupItem(parent, other, false);
-        if (!other || other == window)
-            return;
-        if (SendMessage(other, WM_GETDLGCODE, 0, 0) & DLGC_RADIOBUTTON)
-            SendMessage(other, BM_SETCHECK, BST_UNCHECKED, 0);
-    }
+    auto begins = [](HWND control) { return GetWindowLong(control, GWL_STYLE) & WS_GROUP; };
+    HWND first = window;
+    while (!begins(first) && GetWindow(first, GW_HWNDPREV))
+        first = GetWindow(first, GW_HWNDPREV);
+    for (HWND each = first; each && (each == first || !begins(each));
+         each = GetWindow(each, GW_HWNDNEXT))
+        if (each != window && SendMessage(each, WM_GETDLGCODE, 0, 0) & DLGC_RADIOBUTTON)
+            SendMessage(each, BM_SETCHECK, BST_UNCHECKED, 0);
 }
 
 // The check changes before anybody hears of the click.

@@ -101,8 +101,12 @@ TEST_F(ButtonTest, OnlyOneOptionOfAGroupIsChosen) {
     HWND options[5];
     for (int i = 0; i < 5; i++)
         options[i] = Add("BUTTON", "", BS_AUTORADIOBUTTON | (i == 0 || i == 3 ? WS_GROUP : 0));
-    for (int chosen : {1, 4, 2, 0})
+    for (int chosen : {1, 4, 2}) {
         Click(MiddleOf(options[chosen]));
+        Settle();
+    }
+    EnableWindow(options[2], false);
+    Click(MiddleOf(options[0]));
     Settle();
     std::string checks;
     for (HWND option : options)
