@@ -48,8 +48,9 @@ void Drag(POINT from, POINT to, int button = VK_LBUTTON);
 void TurnWheel(int steps, bool sideways = false);  // away from the person, or to the right
 void PressKeys(const std::vector<int>& keys);      // all held together, as {VK_CONTROL, 'S'}
 
-// Types any text in the system's code page, also what a US keyboard hasn't got.
-void Type(const std::string& text);
+// Types any text, also what a US keyboard hasn't got.
+void Type(const std::string& text);     // in the system's code page
+void Type(const std::u16string& text);  // also what that page hasn't got
 
 // Handles the calling thread's messages until nothing waits any more, and has the person see the
 // result.
@@ -90,6 +91,11 @@ struct HelpRequest {
     std::vector<std::pair<DWORD, DWORD>> topics;  // of controls, by their IDs
 };
 HelpRequest GetLastHelpRequest();
+
+// --- Sound ---
+
+// How often the program has called MessageBeep.
+int CountBeeps();
 
 // --- The console ---
 

@@ -200,7 +200,7 @@ constexpr int IDHELP = 9;
 // button is chosen, and the error stream tells so. 0 for a style without such buttons.
 int MessageBox(HWND owner, const char* text, const char* caption, UINT style);
 
-// The sound of a message box with this style.
+// A short sound, whatever the style.
 BOOL MessageBeep(UINT style);
 
 // --- Strings and other resources ---

@@ -193,6 +193,9 @@ public:
     virtual std::optional<std::string> ReadClipboard(const std::string& type,
                                                      uint32_t milliseconds) = 0;
 
+    // The short sound that tells a person of a slip.
+    virtual void Ring() {}
+
     // Whether there is a person who sees it.
     virtual bool IsSeen() const { return true; }
 

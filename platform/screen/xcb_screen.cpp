@@ -201,6 +201,11 @@ void XcbScreen::ReleasePointer() {
     Grab();
 }
 
+void XcbScreen::Ring() {
+    xcb_bell(fConnection->Get(), 0);
+    xcb_flush(fConnection->Get());
+}
+
 // Makes the display do what capturing and confinement ask for together.
 bool XcbScreen::Grab() {
     xcb_connection_t* connection = fConnection->Get();

@@ -32,6 +32,7 @@ public:
     void ConfinePointer(const RECT* bounds) override;
     bool CapturePointer(HostWindow& window) override;
     void ReleasePointer() override;
+    void Ring() override;
 
     void OfferClipboard(std::shared_ptr<ClipboardSource> source) override;
     std::vector<std::string> GetClipboardTypes() override;

@@ -51,8 +51,12 @@ BOOL TranslateMessage(const MSG* message) {
     bool isPressed = message->message == WM_KEYDOWN || message->message == WM_SYSKEYDOWN;
     if (isPressed) {
         UINT number = message->message == WM_KEYDOWN ? WM_CHAR : WM_SYSCHAR;
-        std::u16string text = CurrentQueue().GetInput()->GetText(*message);
-        for (char c : AnsiFromWide(text))
+        const std::u16string text = CurrentQueue().GetInput()->GetText(*message);
+        const std::string characters = AnsiFromWide(text);
+        // What the code page lacks is refused rather than changed.
+        if (WideFromAnsi(characters) != text)
+            return MessageBeep(0);
+        for (char c : characters)
             CurrentQueue().Post(message->hwnd, number, static_cast<BYTE>(c), message->lParam);
     }
     return isPressed || message->message == WM_KEYUP || message->message == WM_SYSKEYUP;

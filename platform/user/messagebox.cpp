@@ -230,7 +230,3 @@ int MessageBox(HWND owner, const char* text, const char* caption, UINT style) {
     std::cerr << "There is nobody to answer: " << byDefault->name << " was chosen.\n";
     return byDefault->id;
 }
-
-BOOL MessageBeep(UINT) {
-    return TRUE;
-}

@@ -101,7 +101,11 @@ void PressKeys(const std::vector<int>& keys) {
 }
 
 void Type(const std::string& text) {
-    for (char16_t character : WideFromAnsi(text)) {
+    Type(WideFromAnsi(text));
+}
+
+void Type(const std::u16string& text) {
+    for (char16_t character : text) {
         bool needsShift = false;
         KeyInput input = KeyFor(character == '\n' ? u'\r' : character, needsShift);
         if (needsShift)
