@@ -1,150 +1,117 @@
 #include "controls/edittext.h"
 
-#include <algorithm>
+#include <array>
 
+#include "winbase.h"
 #include "winnls.h"
+#include "winuser.h"
 
 namespace platform {
 namespace {
 
-bool IsBlank(char c) {
-    return c == ' ' || c == '\t' || c == '\r' || c == '\n';
+constexpr size_t kMostSteps = 1000;
+
+BYTE ByteOf(char c) {
+    return static_cast<BYTE>(c);
+}
+
+bool HasPairs() {
+    for (int byte = 0x80; byte < 0x100; byte++)
+        if (IsDBCSLeadByte(static_cast<BYTE>(byte)))
+            return true;
+    return false;
+}
+
+// Letters and digits of the code page.
+const std::array<bool, 256>& GetLetters() {
+    static const std::array<bool, 256> letters = [] {
+        std::array<bool, 256> found{};
+        const bool hasPairs = HasPairs();
+        for (int i = 0; i < 256; i++) {
+            const char character = static_cast<char>(i);
+            char lower = character, upper = character;
+            CharLowerBuff(&lower, 1);
+            CharUpperBuff(&upper, 1);
+            found[i] = lower != upper || (i >= '0' && i <= '9') || i == '_' || i >= 0xC0 ||
+                       (hasPairs && i >= 0x80);
+        }
+        return found;
+    }();
+    return letters;
 }
 
 }  // namespace
 
-void EditText::SetMeasure(Measure measure, int tabDistance, int lineWidth) {
-    fMeasure = std::move(measure);
-    fTabDistance = std::max(tabDistance, 1);
-    fLineWidth = lineWidth;
-    fLines = BreakLines(0, GetLength());
+EditText::EditText() : fHasPairs(HasPairs()) {}
+
+Passage EditText::Cut(int start, int end) const {
+    return {Get().substr(start, end - start), GetCharacters().Cut(start, end),
+            GetParagraphs().Cut(start, end)};
 }
 
-bool EditText::IsLineEnd(int place) const {
-    return place < GetLength() && (fText[place] == '\n' || fText[place] == '\r');
+// --- Changes ---
+
+TextChange EditText::Put(int start, int end, const Passage& passage) {
+    fPassage.text.replace(start, end - start, passage.text);
+    fPassage.characters.Replace(start, end, passage.GetLength(), passage.characters);
+    fPassage.paragraphs.Replace(start, end, passage.GetLength(), passage.paragraphs);
+    return {start, end, passage.GetLength()};
 }
 
-int EditText::GetNext(int place) const {
-    if (place >= GetLength())
-        return GetLength();
-    const bool isPair = fText[place] == '\r' ? place + 1 < GetLength() && fText[place + 1] == '\n'
-                                             : IsDBCSLeadByte(static_cast<BYTE>(fText[place])) &&
-                                                   place + 1 < GetLength();
-    return place + 1 + isPair;
+TextChange EditText::Replace(int start, int end, const Passage& passage) {
+    ForgetSteps();
+    return Put(start, end, passage);
 }
 
-// Where a character begins can only be told from the front, so the search starts at the line.
-int EditText::GetPrevious(int place) const {
-    if (place <= 0)
-        return 0;
-    int line = GetLineOf(place);
-    if (fLines[line] == place && line > 0)
-        --line;
-    int previous = fLines[line];
-    for (int next = previous; next < place; next = GetNext(next))
-        previous = next;
-    return previous;
-}
-
-int EditText::GetNextWord(int place) const {
-    while (place < GetLength() && !IsBlank(fText[place]))
-        place = GetNext(place);
-    while (place < GetLength() && IsBlank(fText[place]))
-        place = GetNext(place);
-    return place;
-}
-
-int EditText::GetPreviousWord(int place) const {
-    while (place > 0 && IsBlank(fText[GetPrevious(place)]))
-        place = GetPrevious(place);
-    while (place > 0 && !IsBlank(fText[GetPrevious(place)]))
-        place = GetPrevious(place);
-    return place;
-}
-
-int EditText::WidthOf(int place, int next, int x) const {
-    if (fText[place] == '\t')
-        return fTabDistance - x % fTabDistance;
-    return fMeasure(std::string_view(fText).substr(place, next - place));
-}
-
-// The beginnings of the lines between two places, of which the first begins one.
-std::vector<int> EditText::BreakLines(int start, int end) const {
-    std::vector<int> lines{start};
-    int x = 0, blank = -1;  // where the line can be broken
-    for (int place = start; place < end;) {
-        const int next = GetNext(place);
-        if (IsLineEnd(place)) {
-            lines.push_back(next);
-            x = 0;
-            blank = -1;
-            place = next;
-            continue;
-        }
-        x += WidthOf(place, next, x);
-        // Blanks may stand out; a word that is too long is broken within.
-        if (fLineWidth && x > fLineWidth && !IsBlank(fText[place]) && place > lines.back()) {
-            const int broken = blank > lines.back() ? blank : place;
-            lines.push_back(broken);
-            x = 0;
-            blank = -1;
-            place = broken;
-            continue;
-        }
-        if (IsBlank(fText[place]))
-            blank = next;
-        place = next;
+// Whether the latest step takes in what is typed or deleted now.
+bool EditText::Continue(int start, int end, const Passage& passage, By by) {
+    if (by == By::Program || fSteps.empty() || fSteps.back().by != by)
+        return false;
+    Step& step = fSteps.back();
+    if (by == By::Typing) {
+        const int last = step.start + step.inserted.GetLength();
+        const bool beginsWord = step.inserted.GetLength() && IsBlank(last - 1) &&
+                                passage.text.find_first_not_of(" \t") != std::string::npos;
+        if (start != end || start != last || beginsWord)
+            return false;
+        step.inserted.characters.Replace(last - step.start, last - step.start, passage.GetLength(),
+                                         passage.characters);
+        step.inserted.paragraphs.Replace(last - step.start, last - step.start, passage.GetLength(),
+                                         passage.paragraphs);
+        step.inserted.text += passage.text;
+        return true;
     }
-    return lines;
+    // Backwards, or forwards.
+    if (end != step.start && start != step.start)
+        return false;
+    const Passage removed = Cut(start, end);
+    const int place = end == step.start ? 0 : step.removed.GetLength();
+    step.removed.text.insert(place, removed.text);
+    step.removed.characters.Replace(place, place, removed.GetLength(), removed.characters);
+    step.removed.paragraphs.Replace(place, place, removed.GetLength(), removed.paragraphs);
+    step.start = start;
+    return true;
 }
 
-void EditText::Replace(int start, int end, std::string_view text) {
-    const int change = static_cast<int>(text.size()) - (end - start);
-    // Only paragraphs that the change touches are broken anew.
-    int first = GetLineOf(start);
-    while (first > 0 && !IsLineEnd(fLines[first] - 1))
-        --first;
-    int last = GetLineOf(end);
-    do
-        ++last;
-    while (last < GetLineCount() && !IsLineEnd(fLines[last] - 1));
-
-    fText.replace(start, end - start, text);
-    for (size_t i = last; i < fLines.size(); i++)
-        fLines[i] += change;
-    const bool isLast = last == GetLineCount();
-    std::vector<int> lines = BreakLines(fLines[first], isLast ? GetLength() : fLines[last]);
-    // The line after the last break is the one that follows already.
-    if (!isLast)
-        lines.pop_back();
-    fLines.erase(fLines.begin() + first, fLines.begin() + last);
-    fLines.insert(fLines.begin() + first, lines.begin(), lines.end());
-}
-
-void EditText::Edit(int start, int end, std::string_view text, bool isTyped) {
+TextChange EditText::Edit(int start, int end, const Passage& passage, By by) {
     fSteps.resize(fNextStep);
-    const bool continues =
-        isTyped && start == end && !fSteps.empty() && fSteps.back().isTyped &&
-        fSteps.back().start + static_cast<int>(fSteps.back().inserted.size()) == start;
-    if (continues)
-        fSteps.back().inserted += text;
-    else
-        fSteps.push_back({start, fText.substr(start, end - start), std::string(text), isTyped});
+    if (!Continue(start, end, passage, by))
+        fSteps.push_back({start, Cut(start, end), passage, by});
+    if (fSteps.size() > kMostSteps)
+        fSteps.pop_front();
     fNextStep = fSteps.size();
-    Replace(start, end, text);
+    return Put(start, end, passage);
 }
 
-int EditText::Undo() {
+TextChange EditText::Undo() {
     Step& step = fSteps[--fNextStep];
-    step.isTyped = false;
-    Replace(step.start, step.start + static_cast<int>(step.inserted.size()), step.removed);
-    return step.start + static_cast<int>(step.removed.size());
+    step.by = By::Program;
+    return Put(step.start, step.start + step.inserted.GetLength(), step.removed);
 }
 
-int EditText::Redo() {
+TextChange EditText::Redo() {
     const Step& step = fSteps[fNextStep++];
-    Replace(step.start, step.start + static_cast<int>(step.removed.size()), step.inserted);
-    return step.start + static_cast<int>(step.inserted.size());
+    return Put(step.start, step.start + step.removed.GetLength(), step.inserted);
 }
 
 void EditText::ForgetSteps() {
@@ -152,43 +119,121 @@ void EditText::ForgetSteps() {
     fNextStep = 0;
 }
 
-int EditText::GetLineOf(int place) const {
-    return static_cast<int>(std::ranges::upper_bound(fLines, place) - fLines.begin()) - 1;
+// --- Characters ---
+
+bool EditText::IsLineEnd(int place) const {
+    return place >= 0 && place < GetLength() && (Get()[place] == '\n' || Get()[place] == '\r');
 }
 
-int EditText::GetLineEnd(int line) const {
-    int end = line + 1 < GetLineCount() ? fLines[line + 1] : GetLength();
-    if (end > fLines[line] && fText[end - 1] == '\n')
-        --end;
-    if (end > fLines[line] && fText[end - 1] == '\r')
-        --end;
-    return end;
+bool EditText::IsBlank(int place) const {
+    return place >= 0 && place < GetLength() && (Get()[place] == ' ' || Get()[place] == '\t');
 }
 
-int EditText::GetX(int place) const {
-    int x = 0;
-    for (int each = fLines[GetLineOf(place)]; each < place;) {
-        const int next = GetNext(each);
-        if (!IsLineEnd(each))
-            x += WidthOf(each, next, x);
-        each = next;
-    }
-    return x;
+int EditText::GetNext(int place) const {
+    const std::string& text = Get();
+    const int length = GetLength();
+    if (place + 1 >= length)
+        return length;
+    const bool isPair = text[place] == '\r' ? text[place + 1] == '\n'
+                                            : fHasPairs && IsDBCSLeadByte(ByteOf(text[place])) &&
+                                                  !IsLineEnd(place + 1);
+    return place + 1 + isPair;
 }
 
-int EditText::GetPlaceAt(int line, int x) const {
-    int place = fLines[line], left = 0;
-    // Behind the last character of a broken line the next one begins.
-    const bool isBroken = line + 1 < GetLineCount() && GetLineEnd(line) == fLines[line + 1];
-    const int end = isBroken ? GetPrevious(GetLineEnd(line)) : GetLineEnd(line);
-    while (place < end) {
-        const int next = GetNext(place), width = WidthOf(place, next, left);
-        if (x < left + (width + 1) / 2)
-            break;
-        left += width;
-        place = next;
-    }
+// A byte is the second one of a character when the number of those before it that could be first
+// ones, and nothing else, is odd.
+int EditText::GetStartOf(int place) const {
+    const std::string& text = Get();
+    if (place <= 0 || place >= GetLength())
+        return place;
+    if (text[place] == '\n')
+        return place - (text[place - 1] == '\r');
+    if (!fHasPairs)
+        return place;
+    int first = place;
+    while (first > 0 && IsDBCSLeadByte(ByteOf(text[first - 1])))
+        --first;
+    return place - (place - first) % 2 * !IsLineEnd(place);
+}
+
+int EditText::GetPrevious(int place) const {
+    return place <= 0 ? 0 : GetStartOf(place - 1);
+}
+
+// --- Words and paragraphs ---
+
+// What stands between digits belongs to their number or date, and an apostrophe to its word.
+EditText::Kind EditText::GetKind(int place) const {
+    const std::string& text = Get();
+    const char character = text[place];
+    if (IsLineEnd(place))
+        return Kind::LineEnd;
+    if (IsBlank(place))
+        return Kind::Blank;
+    const auto& letters = GetLetters();
+    if (letters[ByteOf(character)])
+        return Kind::Letter;
+    if (place == 0 || place + 1 >= GetLength())
+        return Kind::Mark;
+    auto isDigit = [&](int at) { return text[at] >= '0' && text[at] <= '9'; };
+    const bool isWithin =
+        character == '\'' ? letters[ByteOf(text[place - 1])] && letters[ByteOf(text[place + 1])]
+                          : std::string_view(".,:/-").find(character) != std::string_view::npos &&
+                                isDigit(place - 1) && isDigit(place + 1);
+    return isWithin ? Kind::Letter : Kind::Mark;
+}
+
+int EditText::GetNextWord(int place) const {
+    const int length = GetLength();
+    if (place >= length)
+        return length;
+    const Kind kind = GetKind(place);
+    if (kind == Kind::LineEnd)
+        return GetNext(place);
+    while (place < length && GetKind(place) == kind)
+        place = GetNext(place);
+    while (IsBlank(place))
+        ++place;
     return place;
+}
+
+int EditText::GetPreviousWord(int place) const {
+    while (IsBlank(place - 1))
+        --place;
+    if (place <= 0)
+        return 0;
+    int previous = GetPrevious(place);
+    const Kind kind = GetKind(previous);
+    if (kind == Kind::LineEnd)
+        return previous;
+    while (place > 0 && GetKind(previous = GetPrevious(place)) == kind)
+        place = previous;
+    return place;
+}
+
+TextRange EditText::GetWordAt(int place) const {
+    const int length = GetLength();
+    if (IsLineEnd(place) || place >= length)
+        return place > 0 && !IsLineEnd(GetPrevious(place)) ? GetWordAt(GetPrevious(place))
+                                                           : TextRange{place, place};
+    int start = place, end = place;
+    const Kind kind = GetKind(place);
+    for (int previous; start > 0 && GetKind(previous = GetPrevious(start)) == kind;)
+        start = previous;
+    while (end < length && GetKind(end) == kind)
+        end = GetNext(end);
+    return {start, end};
+}
+
+int EditText::GetParagraphStart(int place) const {
+    while (place > 0 && !IsLineEnd(place - 1))
+        --place;
+    return place;
+}
+
+int EditText::GetParagraphEnd(int place) const {
+    const size_t end = Get().find_first_of("\r\n", place);
+    return end == std::string::npos ? GetLength() : GetNext(static_cast<int>(end));
 }
 
 }  // namespace platform

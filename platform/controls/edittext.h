@@ -1,71 +1,93 @@
-// The text of an edit control: its lines as they are shown, the steps that can be undone, and where
-// each character lies. It knows no window, only the widths of characters.
+// The text of a field with the numbers of its formats, and the steps that can be undone. It knows
+// neither windows nor fonts. Places count bytes.
 #pragma once
 
-#include <functional>
+#include <deque>
 #include <string>
 #include <string_view>
-#include <vector>
+
+#include "controls/runs.h"
 
 namespace platform {
 
+// A text with formats. What they are is known to its field; a plain one has number 0 alone.
+struct Passage {
+    std::string text;
+    Runs characters, paragraphs;
+
+    int GetLength() const { return static_cast<int>(text.size()); }
+};
+
+struct TextRange {
+    int start;
+    int end;
+};
+
+// So many characters have come in the place of others, or only got other formats.
+struct TextChange {
+    int start;
+    int end;
+    int length;
+
+    int GetEnd() const { return start + length; }
+};
+
 class EditText {
 public:
-    // The width of a character of one or two bytes, in pixels. Tabulators lead to the next multiple
-    // of a distance.
-    using Measure = std::function<int(std::string_view character)>;
+    EditText();
 
-    // Breaks the lines anew; a width of 0 breaks them only where the text does.
-    void SetMeasure(Measure measure, int tabDistance, int lineWidth);
+    const std::string& Get() const { return fPassage.text; }
+    int GetLength() const { return fPassage.GetLength(); }
+    const Runs& GetCharacters() const { return fPassage.characters; }
+    const Runs& GetParagraphs() const { return fPassage.paragraphs; }
+    Passage Cut(int start, int end) const;
 
-    const std::string& Get() const { return fText; }
-    int GetLength() const { return static_cast<int>(fText.size()); }
+    // Puts a passage in the place of a part of the text. No step before can be undone then.
+    TextChange Replace(int start, int end, const Passage& passage);
 
-    // Puts a text in the place of a part of the present one.
-    void Replace(int start, int end, std::string_view text);
-
-    // The same as a step that can be undone. What is typed character by character is one step.
-    void Edit(int start, int end, std::string_view text, bool isTyped = false);
+    // The same as a step that can be undone. Typed characters are one step for each word, those
+    // deleted one by one are one together.
+    enum class By { Program, Typing, Deleting };
+    TextChange Edit(int start, int end, const Passage& passage, By by = By::Program);
     bool CanUndo() const { return fNextStep > 0; }
     bool CanRedo() const { return fNextStep < fSteps.size(); }
-    // Both return the place behind what has changed.
-    int Undo();
-    int Redo();
+    TextChange Undo();
+    TextChange Redo();
     void ForgetSteps();
 
-    // Characters and words, of which none is ever cut: a line end of two bytes is one of them.
+    // Characters are never cut: a line end of two bytes is one of them.
     int GetNext(int place) const;
     int GetPrevious(int place) const;
+    int GetStartOf(int place) const;  // of the character that a place may lie within
+
+    // Where the next word begins, and this or the one before.
     int GetNextWord(int place) const;
     int GetPreviousWord(int place) const;
+    // The word, or the blanks or marks, around a character.
+    TextRange GetWordAt(int place) const;
 
-    int GetLineCount() const { return static_cast<int>(fLines.size()); }
-    int GetLineOf(int place) const;
-    int GetLineStart(int line) const { return fLines[line]; }
-    int GetLineEnd(int line) const;  // without the line end
-
-    int GetX(int place) const;              // from the left edge of its line
-    int GetPlaceAt(int line, int x) const;  // the nearest one
-    int GetWidth(int line) const { return GetX(GetLineEnd(line)); }
+    bool IsLineEnd(int place) const;
+    bool IsBlank(int place) const;
+    int GetParagraphStart(int place) const;
+    int GetParagraphEnd(int place) const;  // with its line end
 
 private:
+    enum class Kind { Blank, LineEnd, Mark, Letter };
+
     struct Step {
         int start;
-        std::string removed, inserted;
-        bool isTyped;
+        Passage removed, inserted;
+        By by;
     };
 
-    std::vector<int> BreakLines(int start, int end) const;
-    int WidthOf(int place, int next, int x) const;
-    bool IsLineEnd(int place) const;
+    TextChange Put(int start, int end, const Passage& passage);
+    bool Continue(int start, int end, const Passage& passage, By by);
+    Kind GetKind(int place) const;
 
-    std::string fText;
-    std::vector<int> fLines{0};  // where each begins
-    Measure fMeasure = [](std::string_view) { return 1; };
-    int fTabDistance = 8;
-    int fLineWidth = 0;
-    std::vector<Step> fSteps;
+    Passage fPassage;
+    std::deque<Step> fSteps;
     size_t fNextStep = 0;
+    const bool fHasPairs;  // characters of two bytes
 };
 
 }  // namespace platform

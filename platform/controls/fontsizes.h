@@ -1,0 +1,39 @@
+// The sizes of a font's characters, which texts need far too often to ask the font each time.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <string_view>
+#include <unordered_map>
+
+#include "winuser.h"
+
+namespace platform {
+
+class FontSizes {
+public:
+    // Null stands for the font that everything has.
+    static std::shared_ptr<const FontSizes> Of(HFONT font);
+
+    explicit FontSizes(const LOGFONT& font);
+
+    // Of a character of one or two bytes. A text is as wide as all of its characters.
+    int GetWidth(std::string_view character) const {
+        return character.size() == 1 ? fWidths[static_cast<BYTE>(character[0])]
+                                     : GetWideWidth(character);
+    }
+    int GetAscent() const { return fAscent; }
+    int GetDescent() const { return fDescent; }
+    int GetHeight() const { return fAscent + fDescent; }
+    int GetAverageWidth() const { return fAverageWidth; }
+
+private:
+    int GetWideWidth(std::string_view character) const;
+
+    LOGFONT fFont;
+    int fAscent, fDescent, fAverageWidth;
+    std::array<int, 256> fWidths;
+    mutable std::unordered_map<uint16_t, int> fWideWidths;  // of those that were asked for
+};
+
+}  // namespace platform

@@ -1,0 +1,124 @@
+// What all fields for text have in common, those with formats and those without: the selection and
+// the caret, editing by keys and mouse, scrolling, drawing, and most EM_ messages.
+#pragma once
+
+#include <optional>
+
+#include "controls/control.h"
+#include "controls/textlayout.h"
+
+namespace platform {
+
+class TextField : public Control, protected TextLooks {
+public:
+    explicit TextField(HWND window) : Control(window) {}
+    LRESULT Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+
+protected:
+    static constexpr int kMostText = 0x7FFFFFFE;
+    static constexpr std::string_view kSoftBreak = "\r\r\n";  // made by wrapping alone
+
+    // What comes from outside in the way that this field takes it.
+    virtual std::string Prepare(std::string_view text) const;
+
+    // A text with the formats that it gets at a place.
+    virtual Passage Format(std::string text, int) const { return {std::move(text), {}, {}}; }
+
+    // Whether a person may type a character, and change a part of the text.
+    virtual bool Accepts(std::string_view) const { return true; }
+    virtual bool CanChange(int, int) { return !IsReadOnly(); }
+
+    virtual void TellChange(UINT code) { Notify(static_cast<int>(code)); }
+    virtual void TellSelection() {}
+
+    virtual void CopySelection() const;
+    virtual bool Paste();
+    virtual bool CanPaste() const;
+
+    // Fonts or the room have changed.
+    virtual void Measure();
+    virtual bool KeepsBars() const { return true; }
+
+    bool IsMultiline() const { return GetStyle() & ES_MULTILINE; }
+    bool IsReadOnly() const { return GetStyle() & ES_READONLY; }
+    UINT GetColorMessage() const override {
+        return IsReadOnly() || IsDisabled() ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT;
+    }
+
+    // --- Text ---
+    void SetContents(const Passage& contents);  // all of them, which a person can't undo
+    void Insert(const Passage& passage, bool canUndo, EditText::By by = EditText::By::Program);
+    // Has a change shown and told.
+    void Follow(const TextChange& change);
+    void HaveChanged();
+
+    // --- Selection ---
+    int GetStart() const { return std::min(fAnchor, fCaret); }
+    int GetEnd() const { return std::max(fAnchor, fCaret); }
+    bool HasSelection() const { return fAnchor != fCaret; }
+    void Select(int anchor, int caret, bool shows = true);
+
+    // --- Place ---
+    POINT GetPointOf(int place) const;
+    int GetPlaceAt(POINT point) const;
+    int FindPlaceIn(POINT point) const;  // -1 outside of the window
+    int GetFirstLine() const { return fFirstLine; }
+    void RedrawLines(int first, int end) const;
+
+    LRESULT HandleEditing(UINT message, WPARAM wParam, LPARAM lParam);
+    static LRESULT Pack(int low, int high) { return static_cast<DWORD>(MAKELONG(low, high)); }
+    static LRESULT CopyContents(const std::string& text, WPARAM size, LPARAM buffer);
+
+    EditText fText;
+    TextLayout fLayout{fText, *this};
+    int fLimit = kMostText;
+    bool fIsModified = false;
+
+private:
+    // --- Text ---
+    void Delete(int start, int end, EditText::By by = EditText::By::Program);
+    void Repeat(bool isUndo);
+    void Type(char byte);
+    void TypeCharacter(const std::string& character);
+
+    // --- Selection ---
+    enum class Unit { Character, Word, Paragraph };
+    void MoveTo(int place) { Select(GetKeyState(VK_SHIFT) < 0 ? fAnchor : place, place); }
+    void PressKey(WPARAM key);
+    void MoveLines(int count);
+    int FindWord(int place, bool isBackwards) const;
+    TextRange GetUnitAt(int place) const;
+    void PressButton(POINT place, Unit unit);
+    void DragTo(POINT place);
+    void EndDragging();
+    void OpenContextMenu(LPARAM where);
+
+    // --- Place ---
+    RECT GetTextArea() const;
+    int GetAreaHeight() const;
+    int GetVisibleLines() const;
+    int FindFirstLineFor(int lastLine) const;
+    int FindLineNear(int y) const;
+    void ScrollTo(int firstLine, int left);
+    void ShowCaretPlace();
+    void MakeCaret();
+    void PlaceCaret();
+    void UpdateBars();
+    void Scroll(int bar, int code);
+    void Draw(HDC dc, const RECT& area) override;
+    void DrawLine(HDC dc, int line, const RECT& area) const;
+
+    LRESULT HandleLines(UINT message, WPARAM wParam, LPARAM lParam);
+    LRESULT HandlePlaces(UINT message, WPARAM wParam, LPARAM lParam);
+
+    int fAnchor = 0, fCaret = 0;
+    char fLead = 0;  // the first byte of a character whose second one is to come
+    int fFirstLine = 0, fLeft = 0;
+    int fLeftMargin = 3, fRightMargin = 3;
+    int fWantedX = -1;  // where the caret was before it went through shorter lines
+    std::optional<Unit> fDrag;
+    TextRange fDragStart{};  // what was pressed on, which stays selected
+    DWORD fDoubleClickTime = 0;
+};
+
+}  // namespace platform

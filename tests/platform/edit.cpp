@@ -1,0 +1,491 @@
+// Fields for text: how a person edits in them, their messages, and what they tell their parent.
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <random>
+#include <string>
+#include <vector>
+
+#include "on-system.h"
+#include "testing.h"
+#include "windows.h"
+
+using namespace testing_platform;
+
+namespace {
+
+using Numbers = std::vector<int>;
+
+// A field at (10, 10) within a parent that notes what it hears.
+struct EditTest : testing::Test {
+    EditTest() {
+        WNDCLASS type{};
+        type.lpfnWndProc = Handle;
+        type.lpszClassName = "fields";
+        RegisterClass(&type);
+        parent = CreateWindowEx(0, "fields", "", WS_POPUP | WS_VISIBLE, 0, 0, 500, 300, nullptr,
+                                nullptr, nullptr, nullptr);
+        SetWindowLong(parent, GWL_USERDATA, reinterpret_cast<LONG_PTR>(this));
+    }
+    ~EditTest() override {
+        DestroyWindow(parent);
+        Settle();
+    }
+
+    static LRESULT Handle(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+        auto* test = reinterpret_cast<EditTest*>(GetWindowLong(window, GWL_USERDATA));
+        if (!test || message != WM_COMMAND)
+            return DefWindowProc(window, message, wParam, lParam);
+        test->codes.push_back(HIWORD(wParam));
+        if (test->whenTold)
+            test->whenTold();
+        return 0;
+    }
+
+    HWND Make(DWORD style, const std::string& text = "", int width = 300, int height = 100) {
+        edit = CreateWindowEx(0, "EDIT", text.c_str(), WS_CHILD | WS_VISIBLE | style, 10, 10, width,
+                              height, parent, reinterpret_cast<HMENU>(7), nullptr, nullptr);
+        SetFocus(edit);
+        Take();
+        return edit;
+    }
+    LRESULT Send(UINT message, WPARAM wParam = 0, LPARAM lParam = 0) const {
+        return SendMessage(edit, message, wParam, lParam);
+    }
+    LRESULT Send(UINT message, WPARAM wParam, const void* data) const {
+        return Send(message, wParam, reinterpret_cast<LPARAM>(data));
+    }
+
+    // The text, with the selection in brackets or the caret as a bar.
+    std::string Show() const {
+        std::string text(Send(WM_GETTEXTLENGTH), 0);
+        Send(WM_GETTEXT, text.size() + 1, text.data());
+        DWORD start, end;
+        Send(EM_GETSEL, reinterpret_cast<WPARAM>(&start), &end);
+        if (start == end)
+            return text.insert(start, "|");
+        return text.insert(end, "]").insert(start, "[");
+    }
+    std::string Press(const Numbers& keys) {
+        PressKeys(keys);
+        Settle();
+        return Show();
+    }
+    std::string TypeText(const std::string& text) {
+        Type(text);
+        Settle();
+        return Show();
+    }
+    Numbers Take() {
+        Settle();
+        return std::exchange(codes, {});
+    }
+    POINT At(int place) const {
+        const LRESULT packed = Send(EM_POSFROMCHAR, place);
+        POINT point{static_cast<SHORT>(LOWORD(packed)), static_cast<SHORT>(HIWORD(packed))};
+        ClientToScreen(edit, &point);
+        return {point.x, point.y + 5};
+    }
+
+    HWND parent, edit = nullptr;
+    Numbers codes;
+    std::function<void()> whenTold;
+};
+
+constexpr int kControl = VK_CONTROL, kShift = VK_SHIFT;
+
+TEST_F(EditTest, KeysMoveSelectAndDelete) {
+    Make(ES_MULTILINE, "It's 12.50, not 9:30!\r\n\r\nYes");
+    const struct {
+        Numbers keys;
+        const char* expected;
+    } steps[] = {
+        {{VK_RIGHT}, "I|t's 12.50, not 9:30!\r\n\r\nYes"},
+        {{kControl, VK_RIGHT}, "It's |12.50, not 9:30!\r\n\r\nYes"},
+        {{kControl, kShift, VK_RIGHT}, "It's [12.50], not 9:30!\r\n\r\nYes"},
+        {{VK_LEFT}, "It's |12.50, not 9:30!\r\n\r\nYes"},
+        {{kShift, VK_END}, "It's [12.50, not 9:30!]\r\n\r\nYes"},
+        {{VK_RIGHT}, "It's 12.50, not 9:30!|\r\n\r\nYes"},
+        {{VK_RIGHT}, "It's 12.50, not 9:30!\r\n|\r\nYes"},
+        {{VK_DOWN}, "It's 12.50, not 9:30!\r\n\r\n|Yes"},
+        {{VK_UP}, "It's 12.50, not 9:30!\r\n|\r\nYes"},
+        {{kControl, VK_LEFT}, "It's 12.50, not 9:30!|\r\n\r\nYes"},
+        {{kControl, VK_LEFT}, "It's 12.50, not 9:30|!\r\n\r\nYes"},
+        {{kControl, VK_BACK}, "It's 12.50, not |!\r\n\r\nYes"},
+        {{VK_DELETE}, "It's 12.50, not |\r\n\r\nYes"},
+        {{VK_DELETE}, "It's 12.50, not |\r\nYes"},
+        {{VK_BACK}, "It's 12.50, not|\r\nYes"},
+        {{kControl, VK_DELETE}, "It's 12.50, not|Yes"},
+        {{kControl, VK_HOME}, "|It's 12.50, notYes"},
+        {{kControl, VK_DELETE}, "|12.50, notYes"},
+        {{kControl, 'A'}, "[12.50, notYes]"},
+        {{VK_DELETE}, "|"},
+        {{VK_BACK}, "|"},
+    };
+    for (auto& [keys, expected] : steps)
+        EXPECT_EQ(Press(keys), expected);
+}
+
+TEST_F(EditTest, TheCaretKeepsItsColumnAndPagesScroll) {
+    std::string text = "wide wide wide";
+    for (int i = 0; i < 30; i++)
+        text += i == 0 ? "\r\n" : "\r\nwide wide wide";
+    Make(ES_MULTILINE | WS_VSCROLL, text, 300, 1 + 5 * 13);
+    Press({VK_END});
+    Press({VK_DOWN});
+    Press({VK_DOWN});
+    EXPECT_EQ(Send(EM_GETSEL), MAKELONG(32, 32)) << "through a shorter line";
+    Press({VK_NEXT});
+    EXPECT_EQ(Send(EM_GETFIRSTVISIBLELINE), 4);
+    EXPECT_EQ(Send(EM_LINEFROMCHAR, -1), 6);
+    Press({kControl, VK_END});
+    EXPECT_EQ(Send(EM_GETFIRSTVISIBLELINE), 26);
+    TurnWheel(2);
+    MovePointer(50, 50);
+    TurnWheel(1);
+    Settle();
+    EXPECT_LT(Send(EM_GETFIRSTVISIBLELINE), 26);
+    TypeText("x");
+    EXPECT_EQ(Send(EM_GETFIRSTVISIBLELINE), 26) << "who types sees it";
+}
+
+TEST_F(EditTest, ThePointerSelectsCharactersWordsAndParagraphs) {
+    Make(ES_MULTILINE, "one two-three  four\r\nfive six");
+    Click(At(5));
+    Settle();
+    EXPECT_EQ(Show(), "one t|wo-three  four\r\nfive six");
+    PressKey(VK_SHIFT);
+    Click(At(2));
+    ReleaseKey(VK_SHIFT);
+    Settle();
+    EXPECT_EQ(Show(), "on[e t]wo-three  four\r\nfive six");
+    Drag(At(9), At(6));
+    Settle();
+    EXPECT_EQ(Show(), "one tw[o-t]hree  four\r\nfive six");
+
+    Sleep(GetDoubleClickTime() + 10);
+    DoubleClick(At(9));
+    Settle();
+    EXPECT_EQ(Show(), "one two-[three]  four\r\nfive six");
+    PressButton(VK_LBUTTON);
+    ReleaseButton(VK_LBUTTON);
+    Settle();
+    EXPECT_EQ(Show(), "[one two-three  four\r\n]five six") << "the third click";
+
+    // What was clicked on stays selected, wherever the pointer goes.
+    Sleep(GetDoubleClickTime() + 10);
+    Click(At(9));
+    PressButton(VK_LBUTTON);
+    MovePointer(At(5).x, At(5).y);
+    Settle();
+    EXPECT_EQ(Show(), "one [two-three]  four\r\nfive six");
+    MovePointer(At(16).x, At(16).y);
+    ReleaseButton(VK_LBUTTON);
+    Settle();
+    EXPECT_EQ(Show(), "one two-[three  four]\r\nfive six");
+    EXPECT_FALSE(GetCapture());
+}
+
+TEST_F(EditTest, DraggingScrollsAsLongAsThePointerIsOutside) {
+    std::string text;
+    for (int i = 0; i < 40; i++)
+        text += std::to_string(i) + "\r\n";
+    Make(ES_MULTILINE, text, 300, 60);
+    MovePointer(12, 20);
+    PressButton(VK_LBUTTON);
+    MovePointer(12, 200);
+    for (int i = 0;
+         i < 400 && Send(EM_LINEFROMCHAR, text.size()) != Send(EM_GETFIRSTVISIBLELINE) + 3; i++) {
+        Settle();
+        Sleep(5);
+    }
+    ReleaseButton(VK_LBUTTON);
+    Settle();
+    EXPECT_EQ(Show(), "[" + text + "]");
+}
+
+TEST_F(EditTest, StepsAreUndoneByWords) {
+    Make(0, "old");
+    Press({VK_END});
+    TypeText(" new text");
+    EXPECT_EQ(Press({kControl, 'Z'}), "old new |");
+    EXPECT_EQ(Press({kControl, 'Z'}), "old |") << "the blank began this step";
+    EXPECT_EQ(Press({kControl, 'Y'}), "old new |");
+    Press({VK_BACK});
+    Press({VK_BACK});
+    EXPECT_EQ(Press({VK_BACK}), "old n|");
+    EXPECT_EQ(Press({kControl, 'Y'}), "old n|") << "what is new can't be redone";
+    EXPECT_EQ(Press({kControl, 'Z'}), "old new |");
+    Press({kControl, 'A'});
+    TypeText("x");
+    EXPECT_TRUE(Send(EM_UNDO));
+    EXPECT_EQ(Show(), "old new |");
+    while (Send(EM_CANUNDO))
+        Send(WM_UNDO);
+    EXPECT_EQ(Show(), "old|");
+    EXPECT_FALSE(Send(EM_UNDO));
+
+    Send(EM_REPLACESEL, true, "er");
+    EXPECT_TRUE(Send(EM_CANUNDO));
+    Send(EM_REPLACESEL, false, "!");
+    EXPECT_FALSE(Send(EM_CANUNDO));
+}
+
+TEST_F(EditTest, TellsItsParentOfEachChangeTwice) {
+    Make(0, "text");
+    const Numbers change{EN_UPDATE, EN_CHANGE};
+    const struct {
+        const char* name;
+        std::function<void()> action;
+        Numbers expected;
+    } cases[] = {
+        {"typing", [&] { TypeText("a"); }, change},
+        {"setting", [&] { SetWindowText(edit, "abc"); }, change},
+        {"selecting", [&] { Send(EM_SETSEL, 0, 2); }, {}},
+        {"cutting", [&] { Send(WM_CUT); }, change},
+        {"undoing", [&] { Send(EM_UNDO); }, change},
+        {"replacing", [&] { Send(EM_REPLACESEL, true, "new"); }, change},
+        {"pasting", [&] { Send(WM_PASTE); }, change},
+        {"nothing selected", [&] { Send(WM_CLEAR); }, {}},
+        {"limit",
+         [&] {
+             Send(EM_LIMITTEXT, 3);
+             TypeText("x");
+         },
+         {EN_MAXTEXT}},
+        {"leaving", [&] { SetFocus(parent); }, {EN_KILLFOCUS}},
+        {"coming", [&] { SetFocus(edit); }, {EN_SETFOCUS}},
+    };
+    for (auto& [name, action, expected] : cases) {
+        action();
+        EXPECT_EQ(Take(), expected) << name;
+    }
+    for (int code : {EN_UPDATE, EN_CHANGE, EN_KILLFOCUS}) {
+        Make(0, "text");
+        whenTold = [&] {
+            if (codes.back() == code)
+                DestroyWindow(edit);
+        };
+        Type("x");
+        Settle();
+        SetFocus(parent);
+        EXPECT_FALSE(IsWindow(edit)) << code;
+        whenTold = nullptr;
+    }
+}
+
+TEST_F(EditTest, TakesOnlyWhatItMay) {
+    Make(ES_NUMBER, "1", 300, 20);
+    const int beeps = CountBeeps();
+    EXPECT_EQ(TypeText("2a"), "2|1");
+    EXPECT_EQ(CountBeeps(), beeps + 1);
+    Make(ES_UPPERCASE);
+    EXPECT_EQ(TypeText("a\xE9"), "A\xC9|");
+    Send(EM_REPLACESEL, true, "b\r\nc");
+    EXPECT_EQ(Show(), "A\xC9"
+                      "B|")
+        << "one line is all there is";
+
+    // What the code page lacks is refused whole.
+    Make(0, "ab");
+    Press({VK_END});
+    Type(u"c\u03B1d");
+    Settle();
+    EXPECT_EQ(Show(), "abcd|");
+    EXPECT_EQ(CountBeeps(), beeps + 2);
+    ASSERT_TRUE(OpenClipboard(edit));
+    EmptyClipboard();
+    const HGLOBAL block = GlobalAlloc(GHND, 10);
+    std::u16string(u"e\u03B1").copy(static_cast<char16_t*>(GlobalLock(block)), 2);
+    GlobalUnlock(block);
+    SetClipboardData(CF_UNICODETEXT, block);
+    CloseClipboard();
+    EXPECT_EQ(Press({kControl, 'V'}), "abcd|");
+    EXPECT_EQ(CountBeeps(), beeps + 3);
+
+    Send(EM_SETREADONLY, true);
+    EXPECT_TRUE(GetWindowLong(edit, GWL_STYLE) & ES_READONLY);
+    Press({kControl, 'A'});
+    for (const Numbers& keys :
+         {Numbers{VK_DELETE}, {VK_BACK}, {kControl, 'X'}, {kControl, 'V'}, {'A'}})
+        EXPECT_EQ(Press(keys), "[abcd]");
+    Send(EM_REPLACESEL, true, "new");
+    EXPECT_EQ(Show(), "new|") << "the program may";
+
+    // As much is pasted as there is room for.
+    Make(0, "ab");
+    Send(EM_LIMITTEXT, 4);
+    EXPECT_EQ(Send(EM_GETLIMITTEXT), 4);
+    EXPECT_EQ(Press({kControl, 'V'}), "ab|ab");
+    EXPECT_EQ(Take(), (Numbers{EN_MAXTEXT, EN_UPDATE, EN_CHANGE}));
+    SetWindowText(edit, "longer");
+    EXPECT_EQ(Show(), "|longer");
+    Send(EM_LIMITTEXT, 0);
+    EXPECT_GT(Send(EM_GETLIMITTEXT), 0x10000);
+}
+
+TEST_F(EditTest, PasswordsGiveNothingAway) {
+    Make(ES_PASSWORD, "my secret word", 300, 20);
+    EXPECT_EQ(Send(EM_GETPASSWORDCHAR), '*');
+    EXPECT_EQ(LOWORD(Send(EM_POSFROMCHAR, 2)) - LOWORD(Send(EM_POSFROMCHAR, 0)),
+              LOWORD(Send(EM_POSFROMCHAR, 5)) - LOWORD(Send(EM_POSFROMCHAR, 3)))
+        << "all characters look the same";
+    EXPECT_EQ(Press({kControl, VK_RIGHT}), "my secret word|");
+    DoubleClick(At(4));
+    Settle();
+    EXPECT_EQ(Show(), "[my secret word]");
+    EXPECT_FALSE(Send(WM_COPY));
+    EXPECT_EQ(Press({kControl, 'X'}), "[my secret word]");
+    Send(EM_SETPASSWORDCHAR, 0);
+    EXPECT_TRUE(Send(WM_COPY));
+}
+
+TEST_F(EditTest, AnswersForItsLines) {
+    Make(ES_MULTILINE, "first\r\n\r\nthird line");
+    const struct {
+        int line, start, length;
+        const char* text;
+    } lines[] = {{0, 0, 5, "first"}, {1, 7, 0, ""}, {2, 9, 10, "third line"}, {3, -1, 0, ""}};
+    EXPECT_EQ(Send(EM_GETLINECOUNT), 3);
+    for (auto& [line, start, length, text] : lines) {
+        EXPECT_EQ(Send(EM_LINEINDEX, line), start);
+        char buffer[20] = "\x10";
+        const LRESULT copied = Send(EM_GETLINE, line, buffer);
+        EXPECT_EQ(std::string(buffer, copied), text);
+        if (start < 0)
+            continue;
+        EXPECT_EQ(Send(EM_LINELENGTH, start), length);
+        EXPECT_EQ(Send(EM_LINEFROMCHAR, start + length), line);
+        const LRESULT place = Send(EM_POSFROMCHAR, start);
+        EXPECT_EQ(Send(EM_CHARFROMPOS, 0, place), MAKELONG(start, line));
+    }
+    Send(EM_SETSEL, 2, 12);
+    EXPECT_EQ(Send(EM_LINELENGTH, -1), 9) << "what isn't selected";
+    EXPECT_EQ(Send(EM_LINEINDEX, -1), 9);
+    EXPECT_EQ(Send(EM_CHARFROMPOS, 0, MAKELONG(5, 2000)), -1);
+    EXPECT_EQ(Send(EM_POSFROMCHAR, 90), -1);
+    Send(EM_SETSEL, 5, 900);
+    EXPECT_EQ(Send(EM_GETSEL), MAKELONG(5, 19));
+    Send(EM_SETSEL, -1);
+    EXPECT_EQ(Show(), "first\r\n\r\nthird line|");
+    Send(EM_SETSEL, 6, 6);
+    EXPECT_EQ(Send(EM_GETSEL), MAKELONG(5, 5)) << "a line end is one character";
+
+    Send(EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN, MAKELONG(20, 10));
+    EXPECT_EQ(Send(EM_GETMARGINS), MAKELONG(20, 10));
+    EXPECT_EQ(LOWORD(Send(EM_POSFROMCHAR, 0)), 20);
+    Send(EM_SETMARGINS, EC_USEFONTINFO);
+    EXPECT_EQ(Send(EM_GETMARGINS), MAKELONG(3, 3));
+    const int stops[] = {40, 20};
+    SetWindowText(edit, "\ta\tb\tc");
+    Send(EM_SETTABSTOPS, 2, stops);
+    const int first = LOWORD(Send(EM_POSFROMCHAR, 1)) - 3,
+              second = LOWORD(Send(EM_POSFROMCHAR, 3)) - 3;
+    EXPECT_EQ(second, 2 * first);
+    EXPECT_GT(LOWORD(Send(EM_POSFROMCHAR, 5)) - 3, second);
+}
+
+TEST_F(EditTest, WrappedLinesBreakAtBlanks) {
+    Make(ES_MULTILINE, "The quick brown fox jumps over the lazy dog.", 100);
+    const int lines = static_cast<int>(Send(EM_GETLINECOUNT));
+    ASSERT_GT(lines, 2);
+    for (int i = 1; i < lines; i++)
+        EXPECT_EQ(Show()[Send(EM_LINEINDEX, i)], ' ') << "the bar moves all by one";
+    Send(EM_FMTLINES, true);
+    EXPECT_EQ(GetWindowTextLength(edit), 44 + 3 * (lines - 1));
+    char text[100];
+    GetWindowText(edit, text, sizeof text);
+    Send(EM_FMTLINES, false);
+    SetWindowText(edit, text);
+    EXPECT_EQ(Show(), "|The quick brown fox jumps over the lazy dog.");
+    MoveWindow(edit, 10, 10, 400, 100, true);
+    EXPECT_EQ(Send(EM_GETLINECOUNT), 1);
+}
+
+TEST_F(EditTest, ItsOwnMenuEdits) {
+    Make(0, "one two");
+    auto choose = [&](const std::string& letter) {
+        Click({20, 20}, VK_RBUTTON);
+        Type(letter);
+        Settle();
+        return Show();
+    };
+    EXPECT_EQ(choose("a"), "[one two]");
+    EXPECT_EQ(choose("t"), "|");
+    EXPECT_EQ(choose("p"), "one two|");
+    EXPECT_EQ(choose("u"), "|");
+}
+
+// Each field of a series has the text of its model, and lines as one that got the text at once.
+TEST_F(EditTest, LinesFollowAnyEdit) {
+    std::mt19937 random(7);
+    auto upTo = [&](size_t most) { return static_cast<int>(random() % (most + 1)); };
+    const std::string pieces[] = {"a",        "word ", "\r\n", "\t", "longer words, here ",
+                                  "\r\n\r\n", " ",     "\n",   "",   std::string(700, 'x')};
+    for (DWORD style : {DWORD{0}, ES_AUTOHSCROLL, ES_RIGHT}) {
+        const HWND fresh = Make(ES_MULTILINE | style, "", 120);
+        Make(ES_MULTILINE | style, "", 120);
+        std::string model;
+        for (int i = 0; i < 300; i++) {
+            int start = upTo(model.size()), end = std::min<int>(start + upTo(40), model.size());
+            if (i % 100 == 99)
+                start = 0;
+            Send(EM_SETSEL, start, end);
+            Send(EM_GETSEL, reinterpret_cast<WPARAM>(&start), &end);
+            const std::string& piece = pieces[upTo(std::size(pieces) - 1)];
+            if (i % 10 == 0 && Send(EM_CANUNDO)) {
+                Send(EM_UNDO);
+                model = Show();
+                model.erase(model.find('|'), 1);
+            } else {
+                Send(EM_REPLACESEL, true, piece.c_str());
+                model.replace(start, end - start, piece);
+            }
+            std::string text = Show();
+            text.erase(text.find('|'), 1);
+            ASSERT_EQ(text, model);
+            SetWindowText(fresh, model.c_str());
+            for (int line = 0;; line++) {
+                const LRESULT begin = Send(EM_LINEINDEX, line);
+                ASSERT_EQ(begin, SendMessage(fresh, EM_LINEINDEX, line, 0)) << i;
+                if (begin < 0)
+                    break;
+            }
+            const int place = upTo(model.size());
+            auto getX = [&](HWND window) {
+                const LRESULT start = Send(EM_LINEINDEX, Send(EM_LINEFROMCHAR, place));
+                return static_cast<WORD>(SendMessage(window, EM_POSFROMCHAR, place, 0) -
+                                         SendMessage(window, EM_POSFROMCHAR, start, 0));
+            };
+            ASSERT_EQ(getX(edit), getX(fresh));
+        }
+    }
+}
+
+TEST_F(EditTest, CharactersOfTwoBytesStayWhole) {
+    ON_SYSTEM({.codePage = 932});
+    // Second bytes may look like first ones, and like letters.
+    const std::string ka = "\x83\x4A", so = "\x83\x5C", ei = "\x89\x70";
+    Make(0);
+    TypeText(ka + so + ei);
+    EXPECT_EQ(Take().size(), 6) << "each is one change";
+    EXPECT_EQ(Show(), ka + so + ei + "|");
+    EXPECT_EQ(Press({VK_LEFT}), ka + so + "|" + ei);
+    EXPECT_EQ(Press({VK_BACK}), ka + "|" + ei);
+    EXPECT_EQ(Press({VK_DELETE}), ka + "|");
+    Send(EM_SETSEL, 1, 1);
+    EXPECT_EQ(Show(), "|" + ka);
+    Click({At(0).x + 1, At(0).y});
+    TypeText("a" + so);
+    EXPECT_EQ(Show(), "a" + so + "|" + ka);
+    Press({kControl, 'A'});
+    Press({kControl, 'C'});
+    Press({VK_END});
+    Send(EM_LIMITTEXT, 7);
+    EXPECT_EQ(Press({kControl, 'V'}), "a" + so + ka + "a|") << "half a character has no room";
+    SetWindowText(edit, ("\x81\x81\x81\x81" + so).c_str());
+    Press({VK_END});
+    EXPECT_EQ(Press({VK_LEFT}), "\x81\x81\x81\x81|" + so);
+}
+
+}  // namespace
