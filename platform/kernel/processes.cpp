@@ -29,7 +29,7 @@ constexpr char kVariable[] = "VANTREL_STARTUP";
 constexpr int kCodeFile = 3;
 
 STARTUPINFO startupInfo;
-bool isCodeWanted = false;
+pid_t codeOwner = 0;  // its forked children have codes of their own
 
 // The program may have closed the file and have one of its own under that number.
 bool IsCodeFile() {
@@ -40,7 +40,7 @@ bool IsCodeFile() {
 }
 
 void LeaveExitCode(int code, void* = nullptr) {
-    if (isCodeWanted && IsCodeFile())
+    if (codeOwner == getpid() && IsCodeFile())
         eventfd_write(kCodeFile, uint64_t{static_cast<DWORD>(code)} + 1);  // 0 can't be left
 }
 
@@ -53,7 +53,7 @@ void LeaveExitCode(int code, void* = nullptr) {
                &info.dwXSize, &info.dwYSize, &info.wShowWindow) == 7 &&
         parent == getppid()) {
         startupInfo = info;
-        isCodeWanted = true;
+        codeOwner = getpid();
         on_exit(LeaveExitCode, nullptr);
     }
     unsetenv(kVariable);

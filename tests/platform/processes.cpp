@@ -3,6 +3,7 @@
 #include <fstream>
 #include <gtest/gtest.h>
 #include <string>
+#include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
 
@@ -95,6 +96,9 @@ TEST(Processes, ReturnExitCodesOf32Bits) {
 }
 
 TEST(Processes, DISABLED_Exits) {
+    if (!fork())
+        exit(7);  // which is no business of whoever started this process
+    wait(nullptr);
     ExitProcess(0xC000013A);
 }
 
