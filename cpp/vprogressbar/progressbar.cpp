@@ -5,6 +5,7 @@
 #include "commctrl.h"
 #include "vcanvas.h"
 #include "vcolor.h"
+#include "vcontrol/ranges.h"
 #include "vfont.h"
 #include "vwindowevent.h"
 #include "wingdi.h"
@@ -76,25 +77,13 @@ bool VProgressBar::SetFDXDataSource(unsigned short* position) {
 }
 
 bool VProgressBar::FDXIn() {
-    if (fVariables && !(SetRange(fVariables->range) && SetPosition(fVariables->position)))
-        return false;
-    return !fPositionVariable || SetPosition(*fPositionVariable);
+    return ReadVariables(
+        fVariables, fPositionVariable, [this](const VRange& range) { return SetRange(range); },
+        [this](unsigned short position) { return SetPosition(position); });
 }
 
 bool VProgressBar::FDXOut() {
-    auto write = [this](auto& variable, int value) {
-        if (variable != value)
-            SetFDXModified(true);
-        variable = value;
-    };
-    if (fPositionVariable)
-        write(*fPositionVariable, fPosition);
-    if (fVariables) {
-        write(fVariables->range.min, fMinimum);
-        write(fVariables->range.max, fMaximum);
-        write(fVariables->position, fPosition);
-    }
-    return true;
+    return WriteVariables(*this, fVariables, fPositionVariable, GetRange(), fPosition);
 }
 
 // --- A bar with a text ---

@@ -1,4 +1,6 @@
 // The scroll bars of windows.
+#include "vwindow/scrolling.h"
+
 #include <algorithm>
 
 #include "vwindow/details.h"
@@ -102,8 +104,7 @@ static bool IsReportedByControl(VWindow* control, const VMessage& message, long&
     return control->IsDerivedFrom("VUpDown");
 }
 
-// Messages have 16 bits for the place of the thumb, and ranges may be larger.
-static int GetThumbPosition(HWND bar, int direction, const VMessage& message) {
+int GetThumbPosition(HWND bar, int direction, const VMessage& message) {
     SCROLLINFO info = {};
     info.cbSize = sizeof info;
     info.fMask = SIF_TRACKPOS;

@@ -31,6 +31,7 @@ void RegisterControls() {
     RegisterHeader();
     RegisterTabControl();
     RegisterProgressBar();
+    RegisterTrackbar();
     RegisterDocumentClient();
 }
 

@@ -89,5 +89,6 @@ void RegisterScrollBar();
 void RegisterHeader();
 void RegisterTabControl();
 void RegisterProgressBar();
+void RegisterTrackbar();
 
 }  // namespace platform

@@ -824,13 +824,10 @@ constexpr UINT TCM_SETCURSEL = 0x1300 + 12;
 constexpr UINT TCM_HITTEST = 0x1300 + 13;
 constexpr UINT TCM_ADJUSTRECT = 0x1300 + 40;
 constexpr UINT TCM_SETITEMSIZE = 0x1300 + 41;
-constexpr UINT TCM_REMOVEIMAGE = 0x1300 + 42;
 constexpr UINT TCM_SETPADDING = 0x1300 + 43;
 constexpr UINT TCM_GETROWCOUNT = 0x1300 + 44;
 constexpr UINT TCM_GETTOOLTIPS = 0x1300 + 45;
 constexpr UINT TCM_SETTOOLTIPS = 0x1300 + 46;
-constexpr UINT TCM_GETCURFOCUS = 0x1300 + 47;
-constexpr UINT TCM_SETCURFOCUS = 0x1300 + 48;
 
 struct TCHITTESTINFO {
     POINT pt;
@@ -866,7 +863,6 @@ constexpr DWORD TBS_LEFT = 0x04;
 constexpr DWORD TBS_BOTH = 0x08;
 constexpr DWORD TBS_NOTICKS = 0x10;
 constexpr DWORD TBS_ENABLESELRANGE = 0x20;
-constexpr DWORD TBS_FIXEDLENGTH = 0x40;
 constexpr DWORD TBS_NOTHUMB = 0x80;
 
 constexpr UINT TBM_GETPOS = WM_USER + 0;
@@ -894,8 +890,6 @@ constexpr UINT TBM_SETLINESIZE = WM_USER + 23;
 constexpr UINT TBM_GETLINESIZE = WM_USER + 24;
 constexpr UINT TBM_GETTHUMBRECT = WM_USER + 25;
 constexpr UINT TBM_GETCHANNELRECT = WM_USER + 26;
-constexpr UINT TBM_SETTHUMBLENGTH = WM_USER + 27;
-constexpr UINT TBM_GETTHUMBLENGTH = WM_USER + 28;
 
 // --- Up-down buttons: "msctls_updown32" ---
 

@@ -115,7 +115,7 @@ struct Pixels {
 };
 
 // What has been drawn once is kept as a bitmap.
-enum class Kind { Mark, CheckBox, Option };
+enum class Kind { Mark, CheckBox, Option, Knob };
 using Key = std::tuple<Kind, int, COLORREF, COLORREF>;
 
 template <class Draw>
@@ -242,6 +242,17 @@ void DrawOption(HDC dc, const RECT& area, State state, COLORREF background) {
                 pixels.Add([](Dot p) { return ToCircle(p) + 4; }, colors.mark);
         });
     Show(dc, area.left, (area.top + area.bottom - kSide) / 2, picture, area);
+}
+
+void DrawKnob(HDC dc, const RECT& area, State state, COLORREF background) {
+    const HBITMAP picture =
+        FindPicture({Kind::Knob, state & kShownInBox, 0, background}, [&](Pixels& pixels) {
+            const COLORREF face = ColorsOfBox(state & ~kChecked).face;
+            pixels.Add(ToCircle, state & kDisabled ? kThumb : kAccent);
+            pixels.Add([](Dot p) { return ToCircle(p) + 1.2; }, face);
+        });
+    Show(dc, (area.left + area.right - kSide) / 2, (area.top + area.bottom - kSide) / 2, picture,
+         area);
 }
 
 void DrawFieldFrame(HDC dc, const RECT& area, State state) {

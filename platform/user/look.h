@@ -63,6 +63,9 @@ COLORREF ButtonText(State state);
 void DrawCheckBox(HDC dc, const RECT& area, State state, COLORREF background);
 void DrawOption(HDC dc, const RECT& area, State state, COLORREF background);
 
+// What a slider is held by, in the middle of an area.
+void DrawKnob(HDC dc, const RECT& area, State state, COLORREF background);
+
 // The line around a field, a list, a combo box.
 void DrawFieldFrame(HDC dc, const RECT& area, State state);
 
