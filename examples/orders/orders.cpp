@@ -1,9 +1,12 @@
 // The program of a small trader. Its database lies beside it.
 #include "orderform.h"
 #include "sales.h"
+#include "testing.h"
 #include "tour.h"
 #include "vapplication.h"
-#include "vthread.h"
+#include "winuser.h"
+
+using namespace testing_platform;
 
 class Orders : public VExeApplication {
     VCLASS(Orders, VExeApplication)
@@ -13,20 +16,27 @@ public:
 private:
     bool Start(VObject*, VApplicationEventData* data) {
         VTransaction company;
-        const VString folder = GetProgramPath();
-        if (!OpenCompany(company, folder + "orders.db")) {
+        if (!OpenCompany(company, GetProgramPath() + "orders.db")) {
             data->exitCode = 1;
             return true;
         }
-        const bool isSeen = GetMousePresent();
         OrderForm form(company);
-        Tour tour(folder);
-        VThread guide;
-        if (!isSeen)
-            guide = VCurrentThread::Create(&tour, &Tour::Go);
-        VCurrentThread::ProcessMessages();
-        if (!isSeen && guide.Wait())
-            data->exitCode = static_cast<int>(guide.GetExitCode());
+        Tour tour({
+            {"1-orders", [] {}},
+            {"2-menu",
+             [] {
+                 PressKeys({VK_MENU, 'O'});
+                 PressKeys({VK_DOWN});
+             }},
+            {"3-edit", [] { PressKeys({VK_RETURN}); }},
+            {"4-typed", [] { Type("Garden Club\t1998-02-17\t1250.50"); }},
+            {"5-saved", [] { PressKeys({VK_RETURN}); }},
+            {"6-printed",
+             [] {
+                 PressKeys({VK_CONTROL, 'P'});
+             }},
+        });
+        data->exitCode = tour.Run();
         return true;
     }
 };

@@ -221,8 +221,11 @@ LRESULT Button::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         if (isGroup)
             return HTTRANSPARENT;
         break;
-    case WM_WINDOWPOSCHANGING:
+    case WM_NCCREATE:
         // A group's own pixels are its frame; the rest shows what lies beneath.
+        FindWindowOf(window)->isSeeThrough = isGroup;
+        break;
+    case WM_WINDOWPOSCHANGING:
         if (isGroup)
             reinterpret_cast<WINDOWPOS*>(lParam)->flags |= SWP_NOCOPYBITS;
         break;

@@ -23,22 +23,19 @@ Region OnScreen(const Window& window) {
 // What is painted covers whatever isn't cut out of it: the windows inside, and those above this one
 // and above the ones around it. They are painted after it.
 void InvalidateCovered(Window& window, const Region& area) {
-    auto cover = [&](Window& other) {
-        if (other.style & WS_VISIBLE && area.Intersects(other.frame))
+    auto cover = [&](Window& other, bool isCutOut) {
+        if (other.style & WS_VISIBLE && (!isCutOut || other.isSeeThrough) &&
+            area.Intersects(other.frame))
             Invalidate(other, area, kWhole);
     };
-    if (!(window.style & WS_CLIPCHILDREN))
-        for (const Ref<Window>& child : window.children)
-            cover(*child);
-    for (Window* each = &window; each->parent && !each->IsTopLevel(); each = each->parent) {
-        if (each->style & WS_CLIPSIBLINGS)
-            continue;
+    for (const Ref<Window>& child : window.children)
+        cover(*child, window.style & WS_CLIPCHILDREN);
+    for (Window* each = &window; each->parent && !each->IsTopLevel(); each = each->parent)
         for (const Ref<Window>& sibling : each->parent->children) {
             if (sibling.Get() == each)
                 break;
-            cover(*sibling);
+            cover(*sibling, each->style & WS_CLIPSIBLINGS);
         }
-    }
 }
 
 // Paints the frame when it waits for that.

@@ -15,7 +15,7 @@ void CutSiblings(const Window& window, Region& region) {
     for (const Ref<Window>& sibling : window.parent->children) {
         if (sibling.Get() == &window)
             return;
-        if (sibling->style & WS_VISIBLE)
+        if (sibling->style & WS_VISIBLE && !sibling->isSeeThrough)
             region -= Region(sibling->frame);
     }
 }
@@ -63,7 +63,7 @@ Region GetVisibleRegion(Window& window, DWORD flags) {
     Region region(flags & DCX_WINDOW ? area.frame : area.client);
     if (flags & DCX_CLIPCHILDREN && !isParents)
         for (const Ref<Window>& child : window.children)
-            if (child->style & WS_VISIBLE)
+            if (child->style & WS_VISIBLE && !child->isSeeThrough)
                 region -= Region(child->frame);
     for (const Window* each = &area; each->parent && !each->IsTopLevel(); each = each->parent) {
         if (each->style & WS_CLIPSIBLINGS)

@@ -103,6 +103,7 @@ public:
     bool isToErase = false;
 
     std::atomic<bool> isRedrawOff = false;  // by WM_SETREDRAW
+    bool isSeeThrough = false;              // what it doesn't draw on is its parent's
     Ref<TopLevel> top;                      // of a top-level window; see GetPixels
     RECT restored{};                        // its frame when it is neither minimised nor maximised
     bool wasMaximised = false;              // before it was minimised

@@ -114,6 +114,31 @@ TEST_F(ButtonTest, OnlyOneOptionOfAGroupIsChosen) {
     EXPECT_EQ(checks, "10001");
 }
 
+TEST_F(ButtonTest, GroupsShowWhatLiesBeneath) {
+    auto colorAt = [&](int x, int y) {
+        Settle();
+        const HDC dc = GetDCEx(parent, nullptr, 0);  // children included
+        const COLORREF color = GetPixel(dc, x, y);
+        ReleaseDC(parent, dc);
+        return color;
+    };
+    const COLORREF face = GetSysColor(COLOR_BTNFACE);
+    for (DWORD clipping : {DWORD{0}, WS_CLIPCHILDREN}) {
+        SetWindowLong(parent, GWL_STYLE, static_cast<LONG_PTR>(WS_POPUP | WS_VISIBLE | clipping));
+        const HWND group = CreateWindowEx(0, "BUTTON", "Group", WS_CHILD | WS_VISIBLE | BS_GROUPBOX,
+                                          10, 10, 200, 150, parent, nullptr, nullptr, nullptr);
+        const HWND inside = CreateWindowEx(0, "STATIC", "", WS_CHILD | WS_VISIBLE | SS_BLACKRECT,
+                                           50, 50, 20, 20, parent, nullptr, nullptr, nullptr);
+        EXPECT_EQ(colorAt(60, 60), GetSysColor(COLOR_WINDOWFRAME));
+        SetWindowPos(inside, nullptr, 50, 90, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+        EXPECT_EQ(colorAt(60, 60), face);
+        EXPECT_EQ(colorAt(60, 100), GetSysColor(COLOR_WINDOWFRAME));
+        ShowWindow(inside, SW_HIDE);
+        EXPECT_EQ(colorAt(60, 100), face);
+        DestroyWindow(group);
+    }
+}
+
 TEST_F(ButtonTest, SomeTellOfDoubleClicksAndFocus) {
     const struct {
         DWORD style;

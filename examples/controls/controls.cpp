@@ -1,0 +1,81 @@
+// All controls in their states, to look at and to try.
+#include <vector>
+
+#include "page.h"
+#include "testing.h"
+#include "tour.h"
+#include "vapplication.h"
+#include "vform.h"
+#include "vicon.h"
+#include "vmenu.h"
+#include "vtabcontrol.h"
+#include "vthread.h"
+#include "vwindowevent.h"
+#include "windows.h"
+
+class ControlsForm : public VForm {
+    VCLASS(ControlsForm, VForm)
+public:
+    ControlsForm() {
+        SetEventHandler(CommandEvent, this, &ControlsForm::GoToNextPage);
+        SetEventHandler(DestroyEvent, this, &ControlsForm::Ended);
+        Create(nullptr, VRect(100, 80, 640, 460), "Controls");
+        SetIcon(VIcon(VStockIcon::Application));
+        SetAcceleratorTable(VAcceleratorTable(VResourceID("Controls")));
+        fTabs.Create(this);
+        SetClientWindow(&fTabs);
+        for (auto make : {MakeButtonPage, MakeLabelPage, MakeFieldPage})
+            Add(make());
+        Show(SW_SHOW);
+    }
+
+    const std::vector<std::unique_ptr<Page>>& GetPages() const { return fPages; }
+
+private:
+    void Add(std::unique_ptr<Page> page) {
+        page->Create(this, VResourceID(page->GetName().GetAnsiText()));
+        const long tab = fTabs.Add(fTabs.GetCount(), page->GetName().GetAnsiText());
+        fTabs.SetWindow(tab, page.get(), true, true, false);
+        fPages.push_back(std::move(page));
+    }
+
+    // The only command there is.
+    bool GoToNextPage(VWindow*, VMessageEventData* data) {
+        if (data->message.GetControlHandle())
+            return false;
+        fTabs.SetSelected((fTabs.GetSelected() + 1) % fTabs.GetCount());
+        return true;
+    }
+
+    bool Ended(VWindow*, VEventData*) {
+        VCurrentThread::PostQuitMessage(0);
+        return false;
+    }
+
+    VTabControl fTabs;
+    std::vector<std::unique_ptr<Page>> fPages;
+};
+
+class Controls : public VExeApplication {
+    VCLASS(Controls, VExeApplication)
+public:
+    Controls() { SetEventHandler(RunEvent, this, &Controls::Start); }
+
+private:
+    bool Start(VObject*, VApplicationEventData* data) {
+        ControlsForm form;
+        std::vector<Tour::Step> steps;
+        for (const std::unique_ptr<Page>& page : form.GetPages())
+            steps.push_back({page->GetName(), [isFirst = steps.empty()] {
+                                 if (!isFirst)
+                                     testing_platform::PressKeys({VK_CONTROL, VK_TAB});
+                             }});
+        data->exitCode = Tour(std::move(steps)).Run();
+        return true;
+    }
+};
+
+int main() {
+    Controls program;
+    return program.EntryPoint();
+}

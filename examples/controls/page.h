@@ -1,0 +1,30 @@
+// A page of controls, laid out by a resource of its name.
+#pragma once
+
+#include <memory>
+
+#include "vcontrol.h"
+#include "vdialog.h"
+
+class Page : public VModelessDialog {
+    VCLASS(Page, VModelessDialog)
+public:
+    explicit Page(const char* name) { SetName(name); }
+
+protected:
+    // The resource numbers its controls from 101 on. These objects take their places in that order.
+    void Place(std::initializer_list<VControl*> controls) {
+        for (VControl* control : controls) {
+            control->SetWindowID(++fLastID);
+            AddControl(control);
+        }
+    }
+
+private:
+    unsigned int fLastID = 100;
+};
+
+// Each family of controls has one.
+std::unique_ptr<Page> MakeButtonPage();
+std::unique_ptr<Page> MakeFieldPage();
+std::unique_ptr<Page> MakeLabelPage();
