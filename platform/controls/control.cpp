@@ -32,6 +32,7 @@ void RegisterControls() {
     RegisterTabControl();
     RegisterProgressBar();
     RegisterTrackbar();
+    RegisterTreeView();
     RegisterDocumentClient();
 }
 

@@ -90,5 +90,6 @@ void RegisterHeader();
 void RegisterTabControl();
 void RegisterProgressBar();
 void RegisterTrackbar();
+void RegisterTreeView();
 
 }  // namespace platform

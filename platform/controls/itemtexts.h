@@ -21,12 +21,11 @@ public:
     // tells whether there was one, and may begin with the present one unless it goes on.
     template <class Find>
     void Add(char letter, Find find) {
-        constexpr DWORD kPatience = 1000;
         if (static_cast<BYTE>(letter) < ' ')
             return;
-        const DWORD now = GetMessageTime();
-        if (now - std::exchange(fLastTime, now) > kPatience)
+        if (!IsGoingOn())
             fLetters.clear();
+        fLastTime = GetMessageTime();
         if (fLetters.empty() && letter == ' ')
             return;
         fLetters += letter;
@@ -35,6 +34,12 @@ public:
             return;
         if (all.find_first_not_of(letter) == std::string::npos)
             find(all.substr(0, 1), true);
+    }
+
+    // Whether the next letter is still one of the same text.
+    bool IsGoingOn() const {
+        constexpr DWORD kPatience = 1000;
+        return !fLetters.empty() && GetMessageTime() - fLastTime <= kPatience;
     }
 
 private:

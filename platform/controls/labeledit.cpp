@@ -49,6 +49,12 @@ HWND LabelEdit::Show(const RECT& label, bool isCentred) {
     return fField;
 }
 
+void LabelEdit::Move(const RECT& label) {
+    fLabel = label;
+    if (IsWindowVisible(fField))
+        Fit();
+}
+
 // As wide as the label at least, and never beyond the view's edges.
 void LabelEdit::Fit() const {
     constexpr int kRoomToType = 12;

@@ -22,6 +22,9 @@ public:
     // right or, centred, to both sides. Null when it is gone already.
     HWND Show(const RECT& label, bool isCentred = false);
 
+    // Follows the label when it moves.
+    void Move(const RECT& label);
+
     // As a person ends it.
     void Close(bool keepsText);
 
