@@ -260,7 +260,7 @@ public:
     virtual VDataValue GetValue(short column, int type = VDataType::Default) const = 0;
     virtual bool SetValue(short column, const VDataValue& value) = 0;
 
-    // The new row begins empty or with the current one's values. Targets show it before the current
+    // The new row begins empty or with the current one's values. Targets show it behind the current
     // row or, with `append`, at the end. `fillBuffers` also puts the values into bound memory. Once
     // the row is stored or cancelled, the source is back on the one where it stood.
     virtual bool Add(bool copyCurrent = false, bool append = false, bool fillBuffers = false);

@@ -14,6 +14,7 @@ class VCurrentThread;
 class VEventSemaphore;
 class VFilePath;
 class VGlobalMemory;
+class VLocaleID;
 class VMessageID;
 class VModule;
 class VObject;

@@ -519,6 +519,8 @@ public:
 
     // Whether the control wants to hear nothing of the items that it deletes.
     virtual bool IgnoreDeleteItem() const;
+    // What the application has given an item, by what the system keeps for it.
+    virtual unsigned long GetItemUserData(unsigned long itemData) const;
 
     // --- Handlers that every window has, behind those of the application ---
 

@@ -9,16 +9,30 @@
 
 namespace {
 
+// The control that a report is about: by its window where that is told, since IDs may occur twice.
+template <class Item>
+HWND FindControl(const VWindow& window, const Item& item) {
+    if (item.CtlType == ODT_MENU)
+        return nullptr;
+    if constexpr (requires { item.hwndItem; })
+        return item.hwndItem;
+    else
+        return item.CtlID ? ::GetDlgItem(window.GetHandle(), item.CtlID) : nullptr;
+}
+
+unsigned long ResolveItemData(HWND control, unsigned long itemData) {
+    const VWindow* object = VGetWindow(control);
+    return object ? object->GetItemUserData(itemData) : itemData;
+}
+
 // The structures of the system begin alike.
 template <class Item>
-HWND Describe(const VWindow& window, const Item& item, VDeleteItemEventData& data) {
+void Describe(const VWindow& window, const Item& item, VDeleteItemEventData& data) {
     data.controlType = item.CtlType;
+    data.control = FindControl(window, item);
     data.controlID = item.CtlID;
     data.itemID = item.itemID;
-    data.itemData = item.itemData;
-    if (item.CtlType != ODT_MENU && item.CtlID)
-        data.control = ::GetDlgItem(window.GetHandle(), item.CtlID);
-    return data.control;
+    data.itemData = ResolveItemData(data.control, item.itemData);
 }
 
 VEventGenerator* FindMenuObject(VWindow& window, unsigned int id) {
@@ -71,14 +85,20 @@ bool VWindow::IgnoreDeleteItem() const {
     return false;
 }
 
+unsigned long VWindow::GetItemUserData(unsigned long itemData) const {
+    return itemData;
+}
+
 bool VWindow::LocalProcessMeasureItem(const VMessage& message, long& result) {
     auto& item = *reinterpret_cast<MEASUREITEMSTRUCT*>(message.lParam);
     VMeasureItemEventData data;
     Describe(*this, item, data);
     data.itemWidth = item.itemWidth;
     data.itemHeight = item.itemHeight;
+    const unsigned long itemData = data.itemData;
     if (!FireOnOwners(*this, FindTarget(*this, data), MeasureItemEvent, data, [&] {
-            item.itemData = data.itemData;
+            if (data.itemData != itemData)
+                item.itemData = data.itemData;
             item.itemWidth = data.itemWidth;
             item.itemHeight = data.itemHeight;
         }))
@@ -107,11 +127,11 @@ bool VWindow::LocalProcessCompareItem(const VMessage& message, long& result) {
     VCompareItemEventData data;
     data.controlType = items.CtlType;
     data.controlID = items.CtlID;
-    data.control = items.CtlID ? ::GetDlgItem(fHandle, items.CtlID) : nullptr;
+    data.control = FindControl(*this, items);
     data.firstItemID = items.itemID1;
-    data.firstItemData = items.itemData1;
+    data.firstItemData = ResolveItemData(data.control, items.itemData1);
     data.secondItemID = items.itemID2;
-    data.secondItemData = items.itemData2;
+    data.secondItemData = ResolveItemData(data.control, items.itemData2);
     if (!FireOnOwners(*this, VGetWindow(data.control), CompareItemEvent, data, [] {}))
         return DefaultProcess(message, result);
     result = data.result;

@@ -18,8 +18,11 @@ struct DragList {
 
     LRESULT Tell(HWND list, UINT notification) const {
         static const UINT message = RegisterWindowMessage("commctrl_DragListMsg");
-        DRAGLISTINFO info{notification, list, {}};
-        GetCursorPos(&info.ptCursor);
+        DRAGLISTINFO info{notification, list, start};
+        if (notification == DL_BEGINDRAG)  // the item is that of the press
+            ClientToScreen(list, &info.ptCursor);
+        else
+            GetCursorPos(&info.ptCursor);
         return SendMessage(GetParent(list), message, GetDlgCtrlID(list),
                            reinterpret_cast<LPARAM>(&info));
     }

@@ -1,0 +1,16 @@
+// How a combo box shows a column: by the choice that stands for its value, or else by the value.
+#pragma once
+
+#include "vcombobox.h"
+#include "vcontrol/lookupbinding.h"
+
+class VComboBox::Binding : public LookupBinding {
+public:
+    explicit Binding(VComboBox& box) : LookupBinding(box, *box.fItems), fBox(box) {}
+
+private:
+    bool Show(const VDataValue* value) override;
+    bool Write() override;
+
+    VComboBox& fBox;
+};

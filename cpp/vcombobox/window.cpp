@@ -1,0 +1,164 @@
+// The window of a combo box, and the windows of the system inside it.
+
+#include "vapplication.h"
+#include "vcombobox.h"
+#include "vcombobox/data.h"
+#include "vmessage.h"
+#include "winuser.h"
+
+// --- Its children ---
+
+bool VComboBox::AttachToWindow(HWND handle, bool ownsWindow, bool subclass) {
+    if (!VControl::AttachToWindow(handle, ownsWindow, subclass))
+        return false;
+    constexpr POINT kInField{5, 5};
+    const HWND field = ::ChildWindowFromPoint(handle, kInField);
+    if (field && field != handle)
+        Subclass(fField, field);
+    for (HWND child = ::GetWindow(handle, GW_CHILD); child && !fList.window;
+         child = ::GetWindow(child, GW_HWNDNEXT))
+        if (child != fField.window)
+            Subclass(fList, child);
+    return true;
+}
+
+void VComboBox::Subclass(Child& child, HWND window) {
+    child.window = window;
+    child.procedure = reinterpret_cast<VCallbackProc>(
+        ::SetWindowLong(window, GWL_WNDPROC, reinterpret_cast<long>(ChildProcedure)));
+}
+
+void VComboBox::ReleaseChildren() {
+    for (Child* child : {&fList, &fField}) {
+        if (::IsWindow(child->window) &&
+            ::GetWindowLong(child->window, GWL_WNDPROC) == reinterpret_cast<long>(ChildProcedure))
+            ::SetWindowLong(child->window, GWL_WNDPROC, reinterpret_cast<long>(child->procedure));
+        *child = {};
+    }
+}
+
+HWND VComboBox::DetachFromWindow() {
+    ReleaseChildren();
+    return VControl::DetachFromWindow();
+}
+
+// Whoever asks for the combo box's menu or hears of its right button doesn't care in which of its
+// parts that was.
+long VComboBox::ChildProcedure(HWND child, UINT message, WPARAM wParam, LPARAM lParam) {
+    const HWND parent = ::GetParent(child);
+    VWindow* object = VGetWindow(parent);
+    if (!object || !object->IsDerivedFrom(VComboBox::ClassID()))
+        return ::DefWindowProc(child, message, wParam, lParam);
+    const auto& box = *static_cast<VComboBox*>(object);
+    const bool isField = child == box.fField.window;
+    const VCallbackProc procedure = isField ? box.fField.procedure : box.fList.procedure;
+
+    if (message == WM_RBUTTONUP) {
+        POINT place{static_cast<short>(LOWORD(lParam)), static_cast<short>(HIWORD(lParam))};
+        ::MapWindowPoints(child, parent, &place, 1);
+        if (!::SendMessage(parent, message, wParam, MAKELONG(place.x, place.y)))
+            return 0;
+    } else if (message == WM_CONTEXTMENU && isField) {
+        if (::SendMessage(parent, message, reinterpret_cast<WPARAM>(parent), lParam) == 1)
+            return 0;
+    }
+    return procedure ? ::CallWindowProc(procedure, child, message, wParam, lParam)
+                     : ::DefWindowProc(child, message, wParam, lParam);
+}
+
+// Tells the field that it may go on with a right button that nobody has taken.
+bool VComboBox::DefaultProcess(const VMessage& message, long& result) {
+    if (message.message != WM_RBUTTONUP || !fField.window)
+        return VControl::DefaultProcess(message, result);
+    result = 1;
+    return true;
+}
+
+// --- Creating and moving ---
+
+// The field is where text is composed.
+void VComboBox::MoveInputContext() {
+    DestroyInputContext(GetHandle());
+    CreateInputContext(fField.window);
+}
+
+bool VComboBox::LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE module) {
+    const Guard self(*this);
+    const bool isLoaded = VControl::LoadWindow(parent, id, module);
+    if (isLoaded && self)
+        MoveInputContext();
+    return isLoaded;
+}
+
+bool VComboBox::MakeWindow(VWindow* parent, unsigned int id, const char* className,
+                           const char* text, const VRect& rectangle, VStyle style,
+                           VStyle extendedStyle, void* data) {
+    fDropDownHeight = rectangle.height;
+    const Guard self(*this);
+    const bool isMade =
+        VControl::MakeWindow(parent, id, className, text, rectangle, style, extendedStyle, data);
+    if (isMade && self)
+        MoveInputContext();
+    return isMade;
+}
+
+// Old systems tell the height of the field alone, and take what they are given for that with the
+// open list.
+VRect VComboBox::WithDropDownHeight(const VRect& rectangle) const {
+    VOSVersionInfo system;
+    VApplication::OSType(&system);
+    VRect place = rectangle;
+    if (system.type == VOSType::WindowsNT && system.majorVersion < 4 && fDropDownHeight > 0 &&
+        rectangle.height == GetRectangle().height)
+        place.height = fDropDownHeight;
+    return place;
+}
+
+bool VComboBox::Move(const VRect& rectangle, bool repaint) {
+    const VRect place = WithDropDownHeight(rectangle);
+    fDropDownHeight = place.height;
+    return VControl::Move(place, repaint);
+}
+
+bool VComboBox::Move(const VRect& rectangle, void*& moves) {
+    const VRect place = WithDropDownHeight(rectangle);
+    fDropDownHeight = place.height;
+    return VControl::Move(place, moves);
+}
+
+bool VComboBox::Move(const VPoint& corner, bool repaint) {
+    return VControl::Move(corner, repaint);
+}
+
+bool VComboBox::Move(const VPoint& corner, void*& moves) {
+    return VControl::Move(corner, moves);
+}
+
+bool VComboBox::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
+    if (!GetHandle())
+        return false;
+    const bool isDroppedDown = GetDroppedDown();
+    const VRange marked = GetEditSelection();
+    const int selected = GetSelected();
+    const bool isExtended = GetExtendedUI();
+    const VString text = GetText();
+    const unsigned long locale = fItems->GetLocale();
+    const auto items = fItems->Take();
+
+    const Guard self(*this);
+    const DataBinding::Loading loading(fBinding.get());
+    const bool isCloned = VControl::CloneWindow(style, extendedStyle, data);
+    if (!self || !GetHandle())
+        return isCloned;
+    fItems->SetLocale(locale);
+    fItems->PutBack(items);
+    SetTextLimit(fTextLimit);
+    fItems->Select(selected);
+    if (GetText() != text)  // typed, and no item's
+        VControl::SetText(text);
+    SetEditSelection(marked);
+    SetExtendedUI(isExtended);
+    if (isDroppedDown)
+        SetDroppedDown(true);
+    return isCloned;
+}

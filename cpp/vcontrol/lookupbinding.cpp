@@ -1,0 +1,84 @@
+#include "vcontrol/lookupbinding.h"
+
+LookupBinding::LookupBinding(VControl& control, ItemList& items)
+    : ValueBinding(control, std::make_unique<VDataTargetCell>(&control)), fItems(items),
+      fLookup(&control) {
+    control.SetEventHandler(DataLookupItemEvent, this, &LookupBinding::HandleItem);
+    items.KeepRecords(true);
+}
+
+VDataValue LookupBinding::GetValue(int index) const {
+    const ItemRecord* record = fItems.GetRecord(index);
+    return record ? record->value : VDataValue();
+}
+
+bool LookupBinding::SetValue(int index, const VDataValue& value) {
+    ItemRecord* record = fItems.GetRecord(index);
+    if (record)
+        record->value = value;
+    return record;
+}
+
+int LookupBinding::Find(const VDataValue& value) const {
+    const VString text = value.GetCHAR();
+    const int count = fItems.GetCount();
+    for (int i = 0; i < count; ++i)
+        if (const ItemRecord* record = fItems.GetRecord(i);
+            record && record->value.GetCHAR() == text)
+            return i;
+    return -1;
+}
+
+bool LookupBinding::Show(const VDataValue* value) {
+    fShown = value ? Find(*value) : -1;
+    fItems.Select(fShown);
+    return true;
+}
+
+bool LookupBinding::Write() {
+    const int chosen = fItems.GetSelected();
+    return chosen < 0 || GetTarget().SetSourceValue(GetValue(chosen));
+}
+
+void LookupBinding::RemoveLookupItems() {
+    const VEventGenerator::Guard lives(fControl);
+    for (int i = fItems.GetCount(); lives && --i >= 0;)
+        if (const ItemRecord* record = fItems.GetRecord(i); record && record->isLookup)
+            fItems.Delete(i);
+}
+
+// What was chosen stays chosen when the choices are read again.
+bool LookupBinding::HandleItem(VObject*, VDataLookupItemEventData* data) {
+    const Loading loading(this);
+    const VEventGenerator::Guard lives(fControl);
+    switch (data->Kind) {
+    case VDataSeries::Begin:
+        fChosen = GetTarget().GetDataChanged() ? GetValue(fItems.GetSelected())
+                                               : GetTarget().GetSourceValue();
+        fWasPainting = fControl.GetPainting();
+        if (fWasPainting)
+            fControl.SetPainting(false, true, false);
+        if (lives)
+            RemoveLookupItems();
+        break;
+    case VDataSeries::Item: {
+        const bool hasText = fLookup.GetHasDisplayColumn() && data->DisplayValue;
+        const int added =
+            fItems.Add((hasText ? data->DisplayValue : data->Value)->GetCHAR(), -1, false);
+        if (ItemRecord* record = lives ? fItems.GetRecord(added) : nullptr) {
+            record->value = *data->Value;
+            record->isLookup = true;
+        }
+        break;
+    }
+    case VDataSeries::End:
+        if (GetTarget().GetDataChanged())
+            fItems.Select(Find(fChosen));
+        else if (GetTarget().GetDataSource())
+            Show(&fChosen);
+        if (lives && fWasPainting)
+            fControl.SetPainting(true, true, true);
+        break;
+    }
+    return true;
+}

@@ -1,0 +1,39 @@
+// How a list of choices shows a column: by the choice that stands for its value. The choices may
+// come from another source.
+#pragma once
+
+#include "vcontrol/databinding.h"
+#include "vcontrol/itemlist.h"
+
+class LookupBinding : public ValueBinding {
+public:
+    LookupBinding(VControl& control, ItemList& items);
+
+    VDataLookup& GetLookup() { return fLookup; }
+
+    // Deletes the choices that came from the other source.
+    void RemoveLookupItems();
+
+    // To be told when the person has chosen one.
+    void NoteChoice() { NoteEdit(fItems.GetSelected() != fShown); }
+
+    // What choosing an item stores.
+    VDataValue GetValue(int index) const;
+    bool SetValue(int index, const VDataValue& value);
+
+protected:
+    void Prepare() override { fLookup.FetchLookupItems(); }
+    bool Show(const VDataValue* value) override;
+    bool Write() override;
+
+    ItemList& fItems;
+
+private:
+    int Find(const VDataValue& value) const;
+    bool HandleItem(VObject*, VDataLookupItemEventData* data);
+
+    VDataLookup fLookup;
+    int fShown = -1;  // the choice that stands for the row's value
+    bool fWasPainting = false;
+    VDataValue fChosen;  // while the choices are read again
+};

@@ -1,0 +1,170 @@
+#include "vcontrol/rowsbinding.h"
+
+#include <algorithm>
+
+int RowsBinding::FindRow(int32_t row) const {
+    const int count = GetCount();
+    if (row <= 0)
+        return row ? std::max(count + row, -1) : -1;
+    const auto isAt = [&](int item) {
+        const ItemRecord* record = GetRecord(item);
+        return record && record->row == row;
+    };
+    const int likely = row - GetTopRow();
+    if (likely >= 0 && likely < count && isAt(likely))
+        return likely;
+    for (int i = 0; i < count; ++i)
+        if (isAt(i))
+            return i;
+    return -1;
+}
+
+bool RowsBinding::AddRow(int32_t row, int item) {
+    const VEventGenerator::Guard lives(fControl);
+    const int added = Insert(item);
+    ItemRecord* record = lives && added >= 0 ? GetRecord(added) : nullptr;
+    if (record)
+        record->row = row;
+    return record;
+}
+
+void RowsBinding::Renumber() {
+    int32_t row = GetTopRow();
+    const int count = GetCount();
+    for (int i = 0; i < count; ++i)
+        if (ItemRecord* record = GetRecord(i); record && i != fNewItem)
+            record->row = row++;
+}
+
+void RowsBinding::NoteChoice(int item) {
+    const ItemRecord* record = GetRecord(item);
+    VDataSource* source = GetDataSource();
+    if (fIsLoading || fIsMoving || !record || !source || !TracksRow() || item == fNewItem)
+        return;
+    const VEventGenerator::Guard lives(fControl);
+    fIsMoving = true;
+    source->Move(record->row, true, VDSMoveType::Absolute, true);
+    if (!lives)
+        return;
+    fIsMoving = false;
+    // It may have stayed where it was, or have numbered its rows anew.
+    if (source == GetDataSource())
+        ShowRow(VDataAction::Moved, source->GetCurrentRow());
+}
+
+// --- What the source tells ---
+
+bool RowsBinding::Open(VDataOpenEventData&) {
+    const VEventGenerator::Guard lives(fControl);
+    const Loading loading(this);
+    fNewItem = -1;
+    fSelectedRow = 0;
+    DeleteAll();
+    return lives && Bind();
+}
+
+bool RowsBinding::Close(VDataCloseEventData&) {
+    const Loading loading(this);
+    fNewItem = -1;
+    DeleteAll();
+    return true;
+}
+
+bool RowsBinding::ShowData(VDataAvailableEventData& data) {
+    const Loading loading(this);
+    switch (data.Reason) {
+    case VDataReason::RowAvailable:
+        return fAreMany ? AddRow(data.Row, -1) : ShowRow(data.Action, data.Row);
+    case VDataReason::LoadBegins: BeginLoad(); return true;
+    case VDataReason::LoadEnds: EndLoad(); return true;
+    case VDataReason::NoRow:
+        if (TracksRow() && !fIsMoving)
+            Select(-1);
+        return true;
+    case VDataReason::RowsRenumbered: Renumber(); return true;
+    default: return false;
+    }
+}
+
+// The list looks as before when the same rows come again.
+void RowsBinding::BeginLoad() {
+    const VEventGenerator::Guard lives(fControl);
+    fAreMany = true;
+    fNewItem = -1;
+    fTopItem = GetTopItem();
+    const ItemRecord* selected = GetRecord(GetSelected());
+    fSelectedRow = selected ? selected->row : 0;
+    fWasPainting = fControl.GetPainting();
+    if (fWasPainting)
+        fControl.SetPainting(false, true, false);
+    if (lives)
+        DeleteAll();
+}
+
+void RowsBinding::EndLoad() {
+    const VEventGenerator::Guard lives(fControl);
+    fAreMany = false;
+    EndLoading();
+    if (!lives)
+        return;
+    if (const int item = fSelectedRow ? FindRow(fSelectedRow) : -1; item >= 0)
+        Select(item);
+    SetTopItem(fTopItem);
+    if (fWasPainting)
+        fControl.SetPainting(true, true, true);
+}
+
+bool RowsBinding::ShowRow(VDataAction action, int32_t row) {
+    const VEventGenerator::Guard lives(fControl);
+    const Loading loading(this);
+    if (action == VDataAction::Moved || action == VDataAction::None) {
+        if (!fIsMoving && TracksRow())
+            Select(FindRow(row));
+        return true;
+    }
+    if (action == VDataAction::Adding) {
+        BeginNewRow(row);
+        return true;
+    }
+    const int newItem = std::exchange(fNewItem, -1);
+    if (newItem >= 0)
+        Delete(newItem);
+    if (lives)
+        ShowChange(action, row);
+    return true;
+}
+
+void RowsBinding::ShowChange(VDataAction action, int32_t row) {
+    const VEventGenerator::Guard lives(fControl);
+    const int item = FindRow(row);
+    switch (action) {
+    case VDataAction::Inserted:
+        AddRow(row, row > 0 ? std::clamp(row - GetTopRow(), 0, GetCount()) : -1);
+        break;
+    case VDataAction::Deleted:
+        if (item >= 0)
+            Delete(item);
+        if (lives)
+            Renumber();
+        break;
+    case VDataAction::Updated:
+    case VDataAction::Canceled:
+        if (item >= 0)
+            Replace(item);
+        if (lives && action == VDataAction::Canceled && TracksRow())
+            Select(item);
+        break;
+    default: break;
+    }
+}
+
+// The new row stands behind the current one, or at the end.
+void RowsBinding::BeginNewRow(int32_t current) {
+    const VEventGenerator::Guard lives(fControl);
+    const int before = FindRow(current);
+    const int item = before >= 0 ? before + 1 : GetCount();
+    if (!AddRow(0, item) || !lives)
+        return;
+    fNewItem = item;
+    Select(item);
+}

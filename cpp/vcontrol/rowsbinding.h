@@ -1,0 +1,66 @@
+// How lists and tables show many rows of a source, an item for each.
+#pragma once
+
+#include "vcontrol/databinding.h"
+#include "vcontrol/itemlist.h"
+
+// Items are counted from 0, and -1 is none. They stand in the order of their rows.
+class RowsBinding : public DataBinding {
+public:
+    using DataBinding::DataBinding;
+
+    // To be told when the person has chosen an item: the source goes to its row, if the control
+    // follows the current one. What was changed in the former row is stored first; if that is
+    // refused, the former item is chosen again.
+    void NoteChoice(int item);
+
+    // The item of a row; -1 when it has none.
+    int FindRow(int32_t row) const;
+    // Puts the source's current row into the list; at the end for -1.
+    bool AddRow(int32_t row, int item);
+    // Numbers the items anew by their order.
+    void Renumber();
+
+protected:
+    virtual bool Bind() = 0;  // the columns, whenever the source opens
+    virtual bool TracksRow() const = 0;
+    // The row of the first item.
+    virtual int32_t GetTopRow() const { return 1; }
+
+    virtual int GetCount() const = 0;
+    virtual ItemRecord* GetRecord(int item) const = 0;
+    // Puts the values of the source's current row into a new item, and returns its place, or into
+    // one that there is.
+    virtual int Insert(int item) = 0;
+    virtual void Replace(int item) = 0;
+    virtual void Delete(int item) = 0;
+    virtual void DeleteAll() = 0;
+
+    virtual int GetSelected() const = 0;
+    virtual void Select(int item) = 0;
+    // The first item that can be seen.
+    virtual int GetTopItem() const = 0;
+    virtual void SetTopItem(int item) = 0;
+
+    // Called when many rows have come.
+    virtual void EndLoading() {}
+
+    bool Open(VDataOpenEventData& data) override;
+    bool ShowData(VDataAvailableEventData& data) override;
+    bool Request(VDataRequestEventData&) override { return true; }
+    bool Close(VDataCloseEventData& data) override;
+
+private:
+    bool ShowRow(VDataAction action, int32_t row);
+    void ShowChange(VDataAction action, int32_t row);
+    void BeginNewRow(int32_t current);
+    void BeginLoad();
+    void EndLoad();
+
+    int fNewItem = -1;         // stands for a row that is being added
+    bool fIsMoving = false;    // the source, to the row of the chosen item
+    bool fAreMany = false;     // rows are coming in a series
+    bool fWasPainting = true;  // before that
+    int fTopItem = 0;
+    int32_t fSelectedRow = 0;
+};

@@ -1,0 +1,115 @@
+#include "vlistbox/data.h"
+
+#include "winuser.h"
+
+int VListBox::Rows::Insert(int item) {
+    VDataValue text, number;
+    fTarget.GetSourceValues(&text, &number);
+    return fBox.Add(text.GetCHAR(), item, reinterpret_cast<void*>(number.GetULONG()), false);
+}
+
+void VListBox::Rows::Replace(int item) {
+    VDataValue text, number;
+    fTarget.GetSourceValues(&text, &number);
+    fItems.Replace(item, text.GetCHAR());
+    fBox.SetUserData(item, reinterpret_cast<void*>(number.GetULONG()));
+}
+
+void VListBox::NoteChoice() {
+    if (fRows)
+        fRows->NoteChoice(GetSelected());
+    if (fLookup)
+        fLookup->NoteChoice();
+}
+
+bool VListBox::SetDataBindAsLookup(bool lookup) {
+    if (lookup ? fRows != nullptr : fLookup != nullptr)
+        return false;
+    fIsLookup = lookup;
+    return true;
+}
+
+bool VListBox::AllocDTColumn() {
+    if (!fRows) {
+        fRows = std::make_unique<Rows>(*this);
+        fItems->KeepRecords(true);
+    }
+    return true;
+}
+
+bool VListBox::AllocLookup() {
+    if (!fLookup && HasMultipleSelection())
+        return false;
+    if (!fLookup)
+        fLookup = std::make_unique<LookupBinding>(*this, *fItems);
+    return true;
+}
+
+VDataSource* VListBox::GetDataSource() const {
+    return fLookup ? fLookup->GetDataSource() : fRows ? fRows->GetDataSource() : nullptr;
+}
+
+bool VListBox::SetDataSource(VDataSource* source) {
+    if (fIsLookup)
+        return AllocLookup() && fLookup->GetTarget().SetDataSource(source);
+    return AllocDTColumn() && fRows->GetTarget().SetDataSource(source);
+}
+
+VString VListBox::GetDataColumns() const {
+    return fLookup ? fLookup->GetDataColumns()
+           : fRows ? fRows->GetDataColumns()
+                   : VString::GetNullString();
+}
+
+bool VListBox::SetDataColumns(const VString& columns) {
+    if (fIsLookup)
+        return AllocLookup() && fLookup->GetTarget().SetDataColumns(columns);
+    return AllocDTColumn() && fRows->GetTarget().SetDataColumns(columns);
+}
+
+bool VListBox::GetDataTrackRow() const {
+    return fRows && fRows->GetTarget().GetDataTrackRow();
+}
+
+bool VListBox::SetDataTrackRow(bool trackRow) {
+    return !fIsLookup && !(trackRow && HasMultipleSelection()) && AllocDTColumn() &&
+           fRows->GetTarget().SetDataTrackRow(trackRow);
+}
+
+VDataSource* VListBox::GetDataLookupSource() const {
+    return fLookup ? fLookup->GetLookup().GetDataSource() : nullptr;
+}
+
+bool VListBox::SetDataLookupSource(VDataSource* source) {
+    return fIsLookup && AllocLookup() && fLookup->GetLookup().SetDataSource(source);
+}
+
+VString VListBox::GetDataLookupColumns() const {
+    return fLookup ? fLookup->GetLookup().GetDataColumns() : VString::GetNullString();
+}
+
+bool VListBox::SetDataLookupColumns(const VString& columns) {
+    return fIsLookup && AllocLookup() && fLookup->GetLookup().SetDataColumns(columns);
+}
+
+bool VListBox::DataFetchLookupItems() {
+    return fLookup && fLookup->GetLookup().FetchLookupItems();
+}
+
+int VListBox::DataAddLookupItem(const VDataValue& value, const VString& text, int index,
+                                void* userData, bool sorted) {
+    if (!fIsLookup || !AllocLookup())
+        return -1;
+    const int added = Add(text.GetEmpty() ? value.GetCHAR() : text, index, userData, sorted);
+    fLookup->SetValue(added, value);
+    return added;
+}
+
+void VListBox::RemoveLookupItems() {
+    if (fLookup)
+        fLookup->RemoveLookupItems();
+}
+
+VDataValue VListBox::GetDataLookupValue(int index) const {
+    return fLookup ? fLookup->GetValue(index) : VDataValue();
+}
