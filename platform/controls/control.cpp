@@ -29,6 +29,7 @@ void RegisterControls() {
     RegisterComboBox();
     RegisterScrollBar();
     RegisterHeader();
+    RegisterListView();
     RegisterTabControl();
     RegisterProgressBar();
     RegisterTrackbar();

@@ -34,7 +34,7 @@ protected:
     void Redraw() const { InvalidateRect(window, nullptr, false); }
 
     // Has the listener's brush and colours; the brush fills the background.
-    HBRUSH AskForColors(HDC dc) const;
+    virtual HBRUSH AskForColors(HDC dc) const;
 
     // Sends the listener WM_COMMAND. Its handlers may destroy the control: the functions of this
     // class go on to work, and do nothing then.
@@ -87,6 +87,7 @@ void RegisterListBox();
 void RegisterComboBox();
 void RegisterScrollBar();
 void RegisterHeader();
+void RegisterListView();
 void RegisterTabControl();
 void RegisterProgressBar();
 void RegisterTrackbar();

@@ -16,6 +16,7 @@ struct Heading {
     int width = 0;
     int format = 0;  // HDF_
     LPARAM data = 0;
+    int subItem = 0;  // what programs note with columns of list views
 };
 
 class Headings {

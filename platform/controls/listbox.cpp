@@ -2,9 +2,9 @@
 // desktop that never gets the focus.
 #include <cstring>
 
+#include "controls/blocks.h"
 #include "controls/control.h"
 #include "controls/itemtexts.h"
-#include "controls/listitems.h"
 #include "kernel/localedata.h"
 #include "kernel/text.h"
 #include "user/queue.h"
@@ -13,6 +13,14 @@ namespace platform {
 namespace {
 
 constexpr int kNone = -1;
+
+struct ListItem {
+    std::string text;
+    std::string key;  // what it is sorted by; empty in lists that aren't sorted
+    ULONG_PTR data = 0;
+    int height = 0;  // of its own, in lists of different heights
+    bool isSelected = false;
+};
 
 class ListBox : public Control {
 public:
@@ -106,7 +114,7 @@ private:
 
     const bool fIsOfCombo;
     HWND fCombo = nullptr;
-    ListItems fItems;
+    Blocks<ListItem> fItems;
     int fSelected = kNone;  // where only one can be
     int fCaret = kNone;     // what the keys move
     int fAnchor = kNone;    // where a range began

@@ -1,0 +1,228 @@
+#include <algorithm>
+
+#include "controls/listview.h"
+
+namespace platform {
+
+HBRUSH ListView::AskForColors(HDC dc) const {
+    const HBRUSH brush = Control::AskForColors(dc);
+    if (IsDisabled())
+        return brush;
+    if (fText != CLR_DEFAULT)
+        SetTextColor(dc, fText);
+    return fBrush ? fBrush : brush;
+}
+
+void ListView::Draw(HDC dc, const RECT& area) {
+    RECT clip;
+    GetClipBox(dc, &clip);
+    clip.top = std::max<LONG>(clip.top, fHeaderHeight);
+    const HRGN rows = CreateRectRgn(area.left, fHeaderHeight, area.right, area.bottom);
+    SelectClipRgn(dc, rows);
+    DeleteObject(rows);
+    RECT sheet = clip;
+    OffsetRect(&sheet, fOrigin.x, fOrigin.y - fHeaderHeight);
+    const auto [first, last] = GetRange(sheet);
+    for (int i = first; i <= last && Has(i); i++) {
+        RECT place = GetCell(i);
+        if (IsReport())
+            place.right = std::max(place.right, sheet.right);
+        else if (i == fFocus)
+            continue;
+        if (!IsEmpty(Intersection(place, sheet)))
+            DrawItem(dc, i);
+    }
+    // Its whole label covers others.
+    if (!IsReport() && Has(fFocus))
+        DrawItem(dc, fFocus);
+    if (!fHasFrame)
+        return;
+    look::Frame(dc, ToWindow(GetFrame()), look::kAccent);
+}
+
+void ListView::HaveDrawn(HDC dc, int index) {
+    const UINT id = GetDlgCtrlID(window);
+    const UINT own = GetState(index);
+    RECT row = GetParts(index).bounds;
+    const UINT state = (own & LVIS_SELECTED ? ODS_SELECTED : 0) |
+                       (own & LVIS_FOCUSED && HasFocus() ? ODS_FOCUS : 0) |
+                       (IsDisabled() ? ODS_DISABLED : 0);
+    DRAWITEMSTRUCT draw{ODT_LISTVIEW,
+                        id,
+                        static_cast<UINT>(index),
+                        ODA_DRAWENTIRE,
+                        state,
+                        window,
+                        dc,
+                        row,
+                        static_cast<ULONG_PTR>(fItems[index].data)};
+    const int saved = SaveDC(dc);
+    SendMessage(GetListener(), WM_DRAWITEM, id, reinterpret_cast<LPARAM>(&draw));
+    RestoreDC(dc, saved);
+}
+
+void ListView::DrawState(HDC dc, const RECT& place, UINT state) const {
+    const int image = static_cast<int>(state >> 12 & 0xF);
+    if (fImages[LVSIL_STATE]) {
+        int width, height;
+        if (image && ImageList_GetIconSize(fImages[LVSIL_STATE], &width, &height))
+            ImageList_Draw(fImages[LVSIL_STATE], image - 1, dc, place.left,
+                           (place.top + place.bottom - height) / 2, ILD_TRANSPARENT);
+    } else if (fExtended & LVS_EX_CHECKBOXES && image) {
+        look::DrawCheckBox(dc, place,
+                           (image == 2 ? look::kChecked : 0) | (IsDisabled() ? look::kDisabled : 0),
+                           GetPixel(dc, place.left, place.top));
+    }
+}
+
+void ListView::DrawImage(HDC dc, const RECT& place, const Shown& shown, bool isLit) const {
+    const HIMAGELIST images = GetImages();
+    if (!images || shown.image < 0 || place.left >= place.right)
+        return;
+    const bool isCut = shown.state & LVIS_CUT;
+    const UINT style = ILD_TRANSPARENT | (shown.state & LVIS_OVERLAYMASK) |
+                       (isCut || (isLit && GetView() == LVS_ICON) ? ILD_BLEND50 : 0);
+    ImageList_DrawEx(images, shown.image, dc, place.left,
+                     (place.top + place.bottom - fImage.cy) / 2, place.right - place.left, 0,
+                     CLR_NONE, isCut ? CLR_NONE : CLR_DEFAULT, style);
+}
+
+void ListView::DrawCells(HDC dc, int index, const RECT& row) {
+    RECT area;
+    GetClipBox(dc, &area);
+    int left = row.left;
+    for (int column : std::vector(fColumns->GetOrder())) {
+        if (!Has(index) || !fColumns->Has(column))
+            break;
+        const Heading& heading = (*fColumns)[column];
+        RECT cell{left, row.top, left + heading.width, row.bottom};
+        left = cell.right;
+        if (!column || IsEmpty(Intersection(cell, area)))
+            continue;
+        const int side = heading.format & HDF_JUSTIFYMASK;
+        const bool hasImages = fExtended & LVS_EX_SUBITEMIMAGES;
+        const Shown shown = Show(index, column, hasImages ? LVIF_TEXT | LVIF_IMAGE : LVIF_TEXT);
+        if (hasImages && shown.image >= 0 && fImage.cx) {
+            DrawImage(dc,
+                      {cell.left + 2, cell.top, std::min(cell.left + 2 + fImage.cx, cell.right),
+                       cell.bottom},
+                      shown, false);
+            cell.left += fImage.cx + 2;
+        }
+        InflateRect(&cell, -kMargin, 0);
+        if (shown.text.empty() || cell.left >= cell.right)
+            continue;
+        DrawText(dc, shown.text.c_str(), -1, &cell,
+                 DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS |
+                     (side == HDF_RIGHT   ? DT_RIGHT
+                      : side & HDF_CENTER ? DT_CENTER
+                                          : 0));
+    }
+}
+
+void ListView::DrawItem(HDC dc, int index) {
+    if (IsDrawnByProgram())
+        return HaveDrawn(dc, index);
+    const Shown shown = Show(index, 0);
+    if (!Has(index))
+        return;
+    const Parts parts = GetParts(index);
+    const bool hasFocus = HasFocus();
+    const bool isMarked = shown.state & LVIS_DROPHILITED;
+    const bool isSelected =
+        isMarked || (shown.state & LVIS_SELECTED && (hasFocus || GetStyle() & LVS_SHOWSELALWAYS));
+    const bool isLit = isSelected && (hasFocus || isMarked) && !IsDisabled();
+    const COLORREF plain = GetTextColor(dc);
+    const COLORREF color = IsDisabled() ? GetSysColor(COLOR_GRAYTEXT) : plain;
+    const COLORREF lit = GetSysColor(COLOR_HIGHLIGHTTEXT);
+
+    RECT row = parts.bounds, mark = parts.text;
+    if (HasFullRows()) {
+        GetClientRect(window, &mark);
+        mark = {0, row.top, std::max(row.right, mark.right), row.bottom};
+    }
+    if (IsReport() && fExtended & LVS_EX_GRIDLINES) {
+        RECT area;
+        GetClientRect(window, &area);
+        look::Fill(dc, {0, row.bottom - 1, area.right, row.bottom}, look::kSeparator);
+        row.bottom--;
+        mark.bottom--;
+    }
+    if (isSelected)
+        look::Fill(dc, mark, isLit ? GetSysColor(COLOR_HIGHLIGHT) : look::kQuiet);
+    else if (index == fPointedAt)
+        look::Fill(dc, mark, look::kPointed);
+    else if (fTextBack != CLR_NONE && fTextBack != CLR_DEFAULT && fTextBack != fBack)
+        look::Fill(dc, mark, fTextBack);
+
+    DrawState(dc, parts.state, shown.state);
+    DrawImage(dc, parts.icon, shown, isLit);
+    RECT text = parts.label;
+    SetTextColor(dc, isLit ? lit : color);
+    if (GetView() == LVS_ICON) {
+        InflateRect(&text, -2, -1);
+        const UINT wraps = GetStyle() & LVS_NOLABELWRAP ? DT_SINGLELINE : DT_WORDBREAK;
+        DrawText(dc, shown.text.c_str(), -1, &text,
+                 DT_CENTER | DT_NOPREFIX | DT_END_ELLIPSIS | wraps);
+    } else {
+        text.bottom = row.bottom;
+        InflateRect(&text, -kMargin, 0);
+        if (text.left < text.right)
+            DrawText(dc, shown.text.c_str(), -1, &text,
+                     DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+    }
+    if (IsReport()) {
+        SetTextColor(dc, isLit && HasFullRows() ? lit : color);
+        DrawCells(dc, index, row);
+    }
+    SetTextColor(dc, plain);
+    // A single selection shows the place of the keys by itself.
+    if (hasFocus && index == fFocus && (!isSelected || fSelected > 1))
+        DrawFocusRect(dc, &mark);
+}
+
+// --- Dragging ---
+
+// The picture and the label, as they are seen without a selection.
+HIMAGELIST ListView::CreateDragImage(int index, POINT* corner) {
+    if (!Has(index))
+        return nullptr;
+    Refresh();
+    const Parts parts = GetParts(index);
+    const Shown shown = Show(index, 0);
+    const RECT all = Union(parts.icon, parts.text);
+    if (corner)
+        *corner = {all.left, all.top};
+    const SIZE size{all.right - all.left, all.bottom - all.top};
+    if (size.cx <= 0 || size.cy <= 0)
+        return nullptr;
+
+    // Nothing else has this colour, and smooth edges of dark letters go well with it.
+    constexpr COLORREF kTransparent = RGB(0xFD, 0xFE, 0xFC);
+    const HDC screen = GetDC(window);
+    const HDC dc = CreateCompatibleDC(screen);
+    const HBITMAP picture = CreateCompatibleBitmap(screen, size.cx, size.cy);
+    ReleaseDC(window, screen);
+    const HGDIOBJ before = SelectObject(dc, picture);
+    const HGDIOBJ oldFont = SelectObject(dc, font ? font : look::GetFont());
+    look::Fill(dc, {0, 0, size.cx, size.cy}, kTransparent);
+    SetBkMode(dc, TRANSPARENT);
+    RECT icon = parts.icon, text = parts.text;
+    OffsetRect(&icon, -all.left, -all.top);
+    OffsetRect(&text, -all.left, -all.top);
+    DrawImage(dc, icon, {"", shown.image, 0}, false);
+    const bool isIcon = GetView() == LVS_ICON;
+    InflateRect(&text, isIcon ? -2 : -kMargin, isIcon ? -1 : 0);
+    DrawText(dc, shown.text.c_str(), -1, &text,
+             DT_NOPREFIX | DT_END_ELLIPSIS |
+                 (isIcon ? DT_CENTER | DT_WORDBREAK : DT_SINGLELINE | DT_VCENTER));
+    SelectObject(dc, oldFont);
+    SelectObject(dc, before);
+    DeleteDC(dc);
+    const HIMAGELIST list = ImageList_Create(size.cx, size.cy, ILC_COLOR24 | ILC_MASK, 1, 0);
+    ImageList_AddMasked(list, picture, kTransparent);
+    DeleteObject(picture);
+    return list;
+}
+
+}  // namespace platform
