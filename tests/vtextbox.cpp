@@ -5,6 +5,7 @@
 
 #include "events.h"
 #include "memorysource.h"
+#include "shown.h"
 #include "testing.h"
 #include "vcolor.h"
 #include "vdialog.h"
@@ -79,6 +80,16 @@ TEST_F(VTextBoxTest, KeepsItsStateInANewWindow) {
     EXPECT_EQ(box.GetTextLimit(), 70000u);
     EXPECT_EQ(box.GetEditSelection().min, 1);
     EXPECT_TRUE(box.GetModified());
+}
+
+TEST_F(VTextBoxTest, ShowsThatItIsReadOnlyOnEveryForm) {
+    for (const VColorValue color : {VColorValue::White, VColorValue::Navy}) {
+        form.SetBackColor(color);
+        box.SetReadOnly(false);
+        EXPECT_EQ(ColorAt(box, 150, 5), GetSysColor(COLOR_WINDOW));
+        box.SetReadOnly(true);
+        EXPECT_EQ(ColorAt(box, 150, 5), GetSysColor(COLOR_BTNFACE));
+    }
 }
 
 TEST_F(VTextBoxTest, ClosesItsDialogByEscapeIfWanted) {

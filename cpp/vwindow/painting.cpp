@@ -147,10 +147,12 @@ bool VWindow::LocalProcessCtlColor(const VMessage& message, long& result) {
     return true;
 }
 
-// Controls that have the colours of the window that they lie in, if they have none themselves.
-static bool TakesParentColors(UINT message) {
+// Controls that have the colours of the window that they lie in, if they have none themselves. But
+// fields look the same everywhere, also those that can't be edited.
+static bool TakesParentColors(UINT message, const VWindow* control) {
+    const bool isField = control && control->GetBackColor() == VColorValue::None;
     return message == WM_CTLCOLORMSGBOX || message == WM_CTLCOLORBTN || message == WM_CTLCOLORDLG ||
-           message == WM_CTLCOLORSTATIC;
+           (message == WM_CTLCOLORSTATIC && !isField);
 }
 
 bool VWindow::ControlColorEventHandler(VWindow*, VMessageEventData* data) {
@@ -162,7 +164,8 @@ bool VWindow::ControlColorEventHandler(VWindow*, VMessageEventData* data) {
     auto select = [&](const VWindow& window) {
         return window.SelectControlColors(dc, &brush, false, false, nullptr, nullptr, false);
     };
-    if ((control && select(*control)) || (TakesParentColors(message.message) && select(*this))) {
+    if ((control && select(*control)) ||
+        (TakesParentColors(message.message, control) && select(*this))) {
         data->result = reinterpret_cast<long>(brush);
         isProcessed = true;
     }

@@ -23,13 +23,21 @@ public:
         SetIcon(VIcon(VStockIcon::Application));
         SetAcceleratorTable(VAcceleratorTable(VResourceID("Controls")));
         fTabs.Create(this);
+        fTabs.SetBackColor(VColorValue::Window);
         SetClientWindow(&fTabs);
-        for (auto make : {MakeButtonPage, MakeLabelPage, MakeFieldPage})
+        for (auto make : {MakeButtonPage, MakeLabelPage, MakeFieldPage, MakeSliderPage})
             Add(make());
         Show(SW_SHOW);
     }
 
     const std::vector<std::unique_ptr<Page>>& GetPages() const { return fPages; }
+
+    void AdjustClientRectangle(VRect& area, bool move) override {
+        constexpr int kMargin = 8;
+        area = VRect(area.x + kMargin, area.y + kMargin, area.width - 2 * kMargin,
+                     area.height - 2 * kMargin);
+        VForm::AdjustClientRectangle(area, move);
+    }
 
 private:
     void Add(std::unique_ptr<Page> page) {

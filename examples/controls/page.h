@@ -3,13 +3,17 @@
 
 #include <memory>
 
+#include "vcolor.h"
 #include "vcontrol.h"
 #include "vdialog.h"
 
 class Page : public VModelessDialog {
     VCLASS(Page, VModelessDialog)
 public:
-    explicit Page(const char* name) { SetName(name); }
+    explicit Page(const char* name) {
+        SetName(name);
+        SetBackColor(VColorValue::Window);
+    }
 
 protected:
     // The resource numbers its controls from 101 on. These objects take their places in that order.
@@ -28,3 +32,4 @@ private:
 std::unique_ptr<Page> MakeButtonPage();
 std::unique_ptr<Page> MakeFieldPage();
 std::unique_ptr<Page> MakeLabelPage();
+std::unique_ptr<Page> MakeSliderPage();
