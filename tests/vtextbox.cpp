@@ -83,7 +83,7 @@ TEST_F(VTextBoxTest, KeepsItsStateInANewWindow) {
 }
 
 TEST_F(VTextBoxTest, ShowsThatItIsReadOnlyOnEveryForm) {
-    for (const VColorValue color : {VColorValue::White, VColorValue::Navy}) {
+    for (const VColorValue color : {VColorValue::White, VColorValue::Red}) {
         form.SetBackColor(color);
         box.SetReadOnly(false);
         EXPECT_EQ(ColorAt(box, 150, 5), GetSysColor(COLOR_WINDOW));
