@@ -421,22 +421,25 @@ TEST_F(VWindowTest, GetsANewWindowForNewStyles) {
 }
 
 TEST_F(VWindowTest, GetsOneNewWindowWhateverItsHandlersDo) {
-    enum { Delete, Recreate };
+    enum { Delete, Destroy, Recreate };
     for (VEventID id : {ResizeEvent, MoveEvent, PositionChangingEvent, PaintEvent})
-        for (int action : {Delete, Recreate}) {
+        for (int action : {Delete, Destroy, Recreate}) {
             auto window = std::make_unique<VWindow>();
             Create(*window, "w");
             bool isFirst = true;
             events.On(*window, id, [&](VEventData&) {
                 if (std::exchange(isFirst, false))
-                    action == Delete ? window.reset()
-                                     : (void)window->ChangeStyle(WS_MAXIMIZEBOX, false, true);
+                    action == Delete    ? window.reset()
+                    : action == Destroy ? (void)window->Destroy()
+                                        : (void)window->ChangeStyle(WS_MAXIMIZEBOX, false, true);
                 return false;
             });
             window->ChangeStyle(WS_THICKFRAME, false, true);
             HandleMessages();
-            EXPECT_EQ(window != nullptr, action == Recreate) << id;
-            EXPECT_TRUE(!window || (window->GetValid() && window->GetVisible())) << id;
+            EXPECT_EQ(window != nullptr, action != Delete) << id;
+            if (window) {
+                EXPECT_EQ(window->GetValid() && window->GetVisible(), action == Recreate) << id;
+            }
             window.reset();
             EXPECT_EQ(FindWindow(nullptr, "w"), nullptr) << id << ' ' << action;
         }

@@ -135,8 +135,11 @@ HWND VWindow::DetachFromWindow() {
     fInstalledProcedure = nullptr;
     fOwnsProperty = false;
     fStylesKnown = false;
-    if (fDetails && std::exchange(fDetails->borrowsFont, false))
-        fDetails->font.reset();
+    if (fDetails) {
+        fDetails->isBeingCloned = false;
+        if (std::exchange(fDetails->borrowsFont, false))
+            fDetails->font.reset();
+    }
     return std::exchange(fHandle, nullptr);
 }
 

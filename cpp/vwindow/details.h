@@ -29,7 +29,7 @@ struct VWindow::Details {
     VLink<VToolTip> toolTip;
     bool ownsToolTip = false;
     bool toolTipFits = false;  // its only tool is the client area
-    bool isBeingCloned = false;
+    bool isBeingCloned = false;  // and the new window hasn't been destroyed since
     unsigned int helpID = 0;
 
     VString dragSourceTag{""};

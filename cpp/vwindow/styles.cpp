@@ -185,8 +185,11 @@ bool VWindow::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     }
     RemoveEventHandler(CreateEvent, this, &VWindow::DummyEventHandler);
     if (!isMade) {
-        fDetails->isBeingCloned = false;
-        AttachToWindow(old, ownsWindow, true);
+        // Handlers that have destroyed the new window mean the object's window, whichever it is.
+        if (std::exchange(fDetails->isBeingCloned, false))
+            AttachToWindow(old, ownsWindow, true);
+        else
+            ::DestroyWindow(old);
         return false;
     }
 
@@ -205,7 +208,7 @@ bool VWindow::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
         contents.Restore(*this);
     if (self)
         CopyWindowData(old, made);
-    if (self && style & WS_VISIBLE && !GetVisible())
+    if (self && GetValid() && style & WS_VISIBLE && !GetVisible())
         SetVisible(true);
     ::DestroyWindow(old);
     if (focused && focusedLives && !focused->GetFocus())
@@ -214,5 +217,5 @@ bool VWindow::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
         return false;
     fDetails->isBeingCloned = false;
     ResetWindowStyles();
-    return true;
+    return GetValid();
 }
