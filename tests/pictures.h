@@ -12,24 +12,6 @@
 
 #include "windows.h"
 
-// A bare window at the corner of the screen, which drawing on the screen needs.
-class Sheet {
-public:
-    Sheet() {
-        WNDCLASS type{};
-        type.lpfnWndProc = DefWindowProc;
-        type.lpszClassName = "sheet";
-        RegisterClass(&type);
-        fWindow = CreateWindowEx(0, "sheet", "", WS_POPUP | WS_VISIBLE, 0, 0, 50, 50, nullptr,
-                                 nullptr, nullptr, nullptr);
-    }
-    ~Sheet() { DestroyWindow(fWindow); }
-
-private:
-    HWND fWindow;
-};
-
-
 // A memory context that draws on a bitmap of its own, white at first.
 class Drawing {
 public:

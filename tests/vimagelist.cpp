@@ -2,6 +2,7 @@
 
 #include "commctrl.h"
 #include "pictures.h"
+#include "testing.h"
 #include "vcanvas.h"
 #include "vcolor.h"
 #include "vicon.h"
@@ -122,9 +123,7 @@ TEST(VImageList, DrawsOverAColour) {
 }
 
 TEST(VImageList, DragsAnImage) {
-    const Sheet sheet;
-    const HDC screen = GetDC(nullptr);
-    const COLORREF under = GetPixel(screen, 5, 5), red = RGB(255, 0, 0);
+    const COLORREF under = testing_platform::GetSeenPixel({5, 5}), red = RGB(255, 0, 0);
     const VPoint place(5, 5), hotSpot(1, 0);
     {
         const VImageList list = LoadPair(), other = LoadPair();
@@ -134,13 +133,13 @@ TEST(VImageList, DragsAnImage) {
         EXPECT_FALSE(other.BeginDrag(1));
         EXPECT_FALSE(list.DragMove(&place, true));
         EXPECT_TRUE(list.DragEnter(nullptr, &place, true));
-        EXPECT_EQ(GetPixel(screen, 5, 5), red);
+        EXPECT_EQ(testing_platform::GetSeenPixel({5, 5}), red);
         EXPECT_EQ(other.GetDragPosition(), place);
         EXPECT_EQ(other.GetDragOffset(), hotSpot);
         EXPECT_EQ(other.GetDragImageList().GetCount(), 1);
 
         EXPECT_TRUE(VImageList(list).DragShow(false));
-        EXPECT_EQ(GetPixel(screen, 5, 5), under);
+        EXPECT_EQ(testing_platform::GetSeenPixel({5, 5}), under);
         EXPECT_TRUE(list.DragShow(true));
         EXPECT_TRUE(list.DragLeave(nullptr));
         EXPECT_FALSE(list.DragMove(&place, true));
@@ -148,16 +147,15 @@ TEST(VImageList, DragsAnImage) {
         // Without a point, the image goes to the pointer.
         SetCursorPos(5, 5);
         EXPECT_TRUE(list.DragEnter(GetDesktopWindow(), nullptr, false));
-        EXPECT_EQ(GetPixel(screen, 5, 5), red);
+        EXPECT_EQ(testing_platform::GetSeenPixel({5, 5}), red);
         EXPECT_TRUE(list.EndDrag());
-        EXPECT_EQ(GetPixel(screen, 5, 5), under);
+        EXPECT_EQ(testing_platform::GetSeenPixel({5, 5}), under);
         EXPECT_FALSE(list.EndDrag());
 
         EXPECT_TRUE(other.BeginDrag(1, &hotSpot));
         EXPECT_TRUE(other.DragEnter(nullptr, &place, true));
     }
-    EXPECT_EQ(GetPixel(screen, 5, 5), under) << "a drag ends with its list";
-    ReleaseDC(nullptr, screen);
+    EXPECT_EQ(testing_platform::GetSeenPixel({5, 5}), under) << "a drag ends with its list";
 }
 
 }  // namespace

@@ -56,6 +56,10 @@ public:
     // they are filled, its brush. For all others their pixels are painted.
     virtual bool DrawsFigures() const { return false; }
     virtual void Draw(Path, bool /*filled*/) {}
+
+    // The screen shows outlines above everything, and takes away those that are there. Elsewhere
+    // they are drawn like all else, and this is false.
+    virtual bool ToggleOutline(const RECT&) { return false; }
 };
 
 // Takes the calls on a context as they are made.
@@ -104,6 +108,10 @@ public:
     bool Draw(Path path, bool filled) {
         fTarget->Draw(path, filled);
         return true;
+    }
+
+    bool ToggleOutline(const RECT& outline) {
+        return !fRecording && fTarget && fTarget->ToggleOutline(ToDevice().Apply(outline));
     }
 
     // A copy of what an area of the device shows, which is cut to what there is; empty when there

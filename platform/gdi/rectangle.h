@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 
 #include "windef.h"
 
@@ -32,6 +33,14 @@ inline RECT Ordered(const RECT& r) {
 inline RECT Intersection(const RECT& a, const RECT& b) {
     return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
             std::min(a.bottom, b.bottom)};
+}
+
+// The lines along the edges, one pixel wide. Each corner belongs to one of them only.
+inline std::array<RECT, 4> GetSides(const RECT& r) {
+    return {{{r.left, r.top, r.right, r.top + 1},
+             {r.left, r.bottom - 1, r.right, r.bottom},
+             {r.left, r.top + 1, r.left + 1, r.bottom - 1},
+             {r.right - 1, r.top + 1, r.right, r.bottom - 1}}};
 }
 
 // The smallest rectangle around both; empty ones don't count.

@@ -114,5 +114,8 @@ bool SaveDesktop(const std::string& path);
 // The same for one window with its frame, whatever covers it.
 bool SaveWindow(HWND window, const std::string& path);
 
+// The colour that the person sees at a place, with all that has been drawn so far.
+COLORREF GetSeenPixel(POINT place);
+
 }  // namespace testing_platform
 #pragma GCC visibility pop

@@ -239,8 +239,8 @@ private:
     HWND FindWindowAt(POINT position) const {
         for (auto window = fStack.rbegin(); window != fStack.rend(); ++window) {
             const RECT bounds = BoundsOf(**window);
-            if (IsShown(**window) && position.x >= bounds.left && position.x < bounds.right &&
-                position.y >= bounds.top && position.y < bounds.bottom)
+            if (!(*window)->fOptions.overlay && IsShown(**window) && position.x >= bounds.left &&
+                position.x < bounds.right && position.y >= bounds.top && position.y < bounds.bottom)
                 return (*window)->fOptions.window;
         }
         return nullptr;
@@ -256,7 +256,9 @@ private:
             if (left >= right)
                 break;
             const uint32_t* row = &window.fPicture.pixels[size_t(y) * window.fPicture.width];
-            std::copy(row + left, row + right, &picture.At(bounds.left + left, bounds.top + y));
+            for (int x = left; x < right; x++)
+                if (!window.fOptions.overlay || row[x] >> 24)
+                    picture.At(bounds.left + x, bounds.top + y) = row[x];
         }
     }
 

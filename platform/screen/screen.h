@@ -97,6 +97,8 @@ struct HostWindowOptions {
     bool popup = false;   // menus, lists, tool tips: no frame, and no focus of its own
     bool framed = false;  // whether the desktop adds its own frame and caption
     bool dialog = false;  // a hint that the owner waits for it
+    // Lets the pointer through, and is there only where its pixels are opaque.
+    bool overlay = false;
 };
 
 // A top-level window on the person's desktop. It starts hidden and is gone when it is destroyed.

@@ -1,10 +1,12 @@
 #include "screen/xcb_window.h"
 
 #include <xcb/xcb_icccm.h>
+#include <xcb/xfixes.h>
 
 #include <algorithm>
 #include <utility>
 
+#include "gdi/region.h"
 #include "screen/picture.h"
 
 namespace platform {
@@ -349,6 +351,26 @@ bool XcbWindow::BeginMove(POINT pointer) {
 
 // --- Pixels ---
 
+// Limits the window to its opaque pixels, and what it takes of the pointer to nothing.
+void XcbWindow::SetShape(const PixelRows& rows) {
+    std::vector<RECT> opaque;
+    for (int y = 0; y < rows.height; y++)
+        for (int x = 0; x < rows.width; x++)
+            if (rows.pixels[size_t(y) * rows.stride + x] >> 24)
+                opaque.push_back({x, y, x + 1, y + 1});
+    std::vector<xcb_rectangle_t> parts;
+    const Region shape(opaque);
+    for (const RECT& r : shape.GetRectangles())
+        parts.push_back({int16_t(r.left), int16_t(r.top), uint16_t(r.right - r.left),
+                         uint16_t(r.bottom - r.top)});
+    const xcb_xfixes_region_t region = xcb_generate_id(fConnection.Get());
+    xcb_xfixes_create_region(fConnection.Get(), region, parts.size(), parts.data());
+    xcb_xfixes_set_window_shape_region(fConnection.Get(), fID, XCB_SHAPE_SK_BOUNDING, 0, 0, region);
+    xcb_xfixes_set_region(fConnection.Get(), region, 0, nullptr);
+    xcb_xfixes_set_window_shape_region(fConnection.Get(), fID, XCB_SHAPE_SK_INPUT, 0, 0, region);
+    xcb_xfixes_destroy_region(fConnection.Get(), region);
+}
+
 void XcbWindow::Present(const PixelRows& rows, RECT changed) {
     std::lock_guard lock(fMutex);
     if (fShown.cx != rows.width || fShown.cy != rows.height) {
@@ -366,6 +388,8 @@ void XcbWindow::Present(const PixelRows& rows, RECT changed) {
     changed = Clipped(changed, rows);
     if (IsEmpty(changed))
         return;
+    if (fOptions.overlay)
+        SetShape(rows);
     fScreen.GetChannel().Send(rows, changed, fPixels->GetID());
     fPixels->Show(fID, changed);
 }

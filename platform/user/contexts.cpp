@@ -5,6 +5,7 @@
 
 #include "gdi/desktop.h"
 #include "gdi/printing.h"
+#include "user/overlays.h"
 #include "user/toplevel.h"
 
 namespace platform {
@@ -119,6 +120,11 @@ public:
     Region GetVisibleRegion() override {
         TreeLock lock;
         return Region(GetDesktop().frame);
+    }
+
+    bool ToggleOutline(const RECT& outline) override {
+        platform::ToggleOutline(outline);
+        return true;
     }
 };
 

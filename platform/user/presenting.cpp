@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "user/caret.h"
+#include "user/overlays.h"
 
 namespace platform {
 namespace {
@@ -22,6 +23,12 @@ public:
         fNews.notify_one();
     }
 
+    void AddOverlays() {
+        std::lock_guard lock(fMutex);
+        fHaveOverlaysChanged = true;
+        fNews.notify_one();
+    }
+
     std::vector<Ref<TopLevel>> Take() {
         std::lock_guard lock(fMutex);
         return std::exchange(fChanged, {});
@@ -36,15 +43,17 @@ private:
             std::optional<Clock::time_point> next = BlinkCaret();
             {
                 std::unique_lock lock(fMutex);
-                auto hasNews = [this] { return !fChanged.empty(); };
+                auto hasNews = [this] { return fHaveOverlaysChanged || !fChanged.empty(); };
                 if (next)
                     fNews.wait_until(lock, *next, hasNews);
                 else
                     fNews.wait(lock, hasNews);
-                if (fChanged.empty())
+                if (!hasNews())
                     continue;
             }
             std::this_thread::sleep_for(kPatience);
+            if (HaveOverlaysChanged())
+                PresentOverlays();
             const Clock::time_point now = Clock::now();
             for (const Ref<TopLevel>& top : Take())
                 if (top->Present(now))
@@ -52,9 +61,15 @@ private:
         }
     }
 
-    std::mutex fMutex;
+    bool HaveOverlaysChanged() {
+        std::lock_guard lock(fMutex);
+        return std::exchange(fHaveOverlaysChanged, false);
+    }
+
+    std::mutex fMutex;  // guards the fields below
     std::condition_variable fNews;
-    std::vector<Ref<TopLevel>> fChanged;  // under the mutex
+    std::vector<Ref<TopLevel>> fChanged;
+    bool fHaveOverlaysChanged = false;
 };
 
 Presenter& GetPresenter() {
@@ -68,7 +83,22 @@ void PresentSoon(TopLevel& top) {
     GetPresenter().Add(top);
 }
 
+Picture PictureOf(const Icon::Description& icon) {
+    constexpr uint32_t kOpaque = 0xFF000000;
+    Picture picture(icon.mask.GetWidth(), icon.mask.GetHeight());
+    for (int y = 0; y < picture.height; y++)
+        for (int x = 0; x < picture.width; x++)
+            if ((icon.mask.GetRow(y)[x] & kColorMask) == kBlack)
+                picture.At(x, y) = kOpaque | icon.picture.GetRow(y)[x];
+    return picture;
+}
+
+void PresentOverlaysSoon() {
+    GetPresenter().AddOverlays();
+}
+
 void PresentAll() {
+    PresentOverlays();
     for (const Ref<TopLevel>& top : GetPresenter().Take())
         top->Present(Clock::time_point::max());
 }

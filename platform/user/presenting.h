@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gdi/icon.h"
 #include "user/toplevel.h"
 
 namespace platform {
@@ -8,7 +9,13 @@ namespace platform {
 // also while the program is busy.
 void PresentSoon(TopLevel& top);
 
+// The same for what floats above the windows (overlays.h).
+void PresentOverlaysSoon();
+
 // Shows all that has changed at once, whatever still waits to be painted.
 void PresentAll();
+
+// An icon as the screen takes it.
+Picture PictureOf(const Icon::Description& icon);
 
 }  // namespace platform

@@ -13,14 +13,9 @@ Ref<Brush> BrushFrom(HBRUSH handle) {
 }
 
 BOOL FillFrame(HDC dc, const RECT& r, const Brush& brush, Rop rop) {
-    if (r.left >= r.right || r.top >= r.bottom)
+    if (IsEmpty(r))
         return FALSE;
-    // Each corner belongs to one side only.
-    const RECT sides[] = {{r.left, r.top, r.right, r.top + 1},
-                          {r.left, r.bottom - 1, r.right, r.bottom},
-                          {r.left, r.top + 1, r.left + 1, r.bottom - 1},
-                          {r.right - 1, r.top + 1, r.right, r.bottom - 1}};
-    const Region frame(sides);
+    const Region frame(GetSides(r));
     return Do(dc, call::FillRegion{&frame, &brush, rop});
 }
 
@@ -52,6 +47,9 @@ BOOL InvertRect(HDC dc, const RECT* rectangle) {
 }
 
 BOOL DrawFocusRect(HDC dc, const RECT* rectangle) {
+    const Ref<DeviceContext> context = FromHandle<DeviceContext>(dc);
+    if (context && !IsEmpty(*rectangle) && context->ToggleOutline(*rectangle))
+        return TRUE;
     return FillFrame(dc, *rectangle, GetDottedBrush(), RopFromCode(PATINVERT));
 }
 

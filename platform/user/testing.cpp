@@ -151,6 +151,11 @@ bool SaveWindow(HWND handle, const std::string& path) {
                                path);
 }
 
+COLORREF GetSeenPixel(POINT place) {
+    PresentAll();
+    return ColorFromPixel(Screen::Get().GetPicture().At(place.x, place.y) & kColorMask);
+}
+
 LRESULT CallOnThread(DWORD id, const std::function<LRESULT()>& function) {
     Ref<Thread> thread = FindThread(id);
     return thread ? thread->queue->Send(function).value_or(-1) : -1;

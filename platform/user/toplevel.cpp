@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "gdi/icon.h"
 #include "kernel/text.h"
 #include "user/caret.h"
 #include "user/listening.h"
@@ -19,16 +18,6 @@ HostWindowState StateOf(const Window& window) {
            : window.style & WS_MINIMIZE ? HostWindowState::Minimised
            : window.style & WS_MAXIMIZE ? HostWindowState::Maximised
                                         : HostWindowState::Normal;
-}
-
-Picture PictureOf(const Icon::Description& icon) {
-    constexpr uint32_t kOpaque = 0xFF000000;
-    Picture picture(icon.mask.GetWidth(), icon.mask.GetHeight());
-    for (int y = 0; y < picture.height; y++)
-        for (int x = 0; x < picture.width; x++)
-            if ((icon.mask.GetRow(y)[x] & kColorMask) == kBlack)
-                picture.At(x, y) = kOpaque | icon.picture.GetRow(y)[x];
-    return picture;
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "commctrl.h"
 #include "pictures.h"
+#include "testing.h"
 
 namespace {
 
@@ -164,6 +165,23 @@ TEST_F(ImageLists, TakeAndGiveIcons) {
     EXPECT_EQ(ImageList_ReplaceIcon(fList, -1, icon), -1);
 }
 
+// A bare window at the corner of the screen, to drag over.
+class Sheet {
+public:
+    Sheet() {
+        WNDCLASS type{};
+        type.lpfnWndProc = DefWindowProc;
+        type.lpszClassName = "sheet";
+        RegisterClass(&type);
+        fWindow = CreateWindowEx(0, "sheet", "", WS_POPUP | WS_VISIBLE, 0, 0, 50, 50, nullptr,
+                                 nullptr, nullptr, nullptr);
+    }
+    ~Sheet() { DestroyWindow(fWindow); }
+
+private:
+    HWND fWindow;
+};
+
 // The first pixels of the screen.
 class DragImages : public ImageLists {
 protected:
@@ -174,11 +192,13 @@ protected:
     }
     ~DragImages() override { ReleaseDC(nullptr, fScreen); }
 
+    // What the person sees. The window's own pixels never change.
     Pixels GetScreen() const {
         Pixels pixels;
-        for (int x = 0; x < 8; ++x)
-            pixels.push_back(GetPixel(fScreen, x, 0) >> 16 | (GetPixel(fScreen, x, 0) & 0xFF)
-                                                                 << 16);
+        for (int x = 0; x < 8; ++x) {
+            EXPECT_EQ(GetPixel(fScreen, x, 0), ColorOf(x));
+            pixels.push_back(ColorOf(testing_platform::GetSeenPixel({x, 0})));
+        }
         return pixels;
     }
 

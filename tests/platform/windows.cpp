@@ -226,9 +226,11 @@ TEST(Windows, AreDrawnOnByScreenContextsToo) {
     RECT mark{3, 4, 40, 31};
     DrawFocusRect(inside, &mark);
     EXPECT_FALSE(isWhite());
-    MapWindowPoints(child, nullptr, reinterpret_cast<POINT*>(&mark), 2);
-    DrawFocusRect(screen, &mark);
-    EXPECT_TRUE(isWhite());
+    const HDC around = GetDC(top);
+    MapWindowPoints(child, top, reinterpret_cast<POINT*>(&mark), 2);
+    DrawFocusRect(around, &mark);
+    ReleaseDC(top, around);
+    EXPECT_TRUE(isWhite()) << "any context takes away what another one has inverted";
 
     SetPixel(screen, 101 + 7 + 20, 100 + 12 + 20, RGB(1, 2, 3));
     EXPECT_EQ(GetPixel(inside, 20, 20), RGB(1, 2, 3));
