@@ -25,6 +25,7 @@ void RegisterControls() {
     RegisterStatic();
     RegisterButton();
     RegisterEdit();
+    RegisterRichEdit();
     RegisterListBox();
     RegisterComboBox();
     RegisterScrollBar();

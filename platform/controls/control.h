@@ -83,6 +83,7 @@ void RegisterControls();
 void RegisterStatic();
 void RegisterButton();
 void RegisterEdit();
+void RegisterRichEdit();
 void RegisterListBox();
 void RegisterComboBox();
 void RegisterScrollBar();

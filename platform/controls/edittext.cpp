@@ -44,6 +44,13 @@ const std::array<bool, 256>& GetLetters() {
 
 EditText::EditText() : fHasPairs(HasPairs()) {}
 
+void Passage::Replace(int start, int end, const Passage& other) {
+    const bool wereLast = end == GetLength();
+    text.replace(start, end - start, other.text);
+    characters.Replace(start, end, other.GetLength(), other.characters, wereLast);
+    paragraphs.Replace(start, end, other.GetLength(), other.paragraphs, wereLast);
+}
+
 Passage EditText::Cut(int start, int end) const {
     return {Get().substr(start, end - start), GetCharacters().Cut(start, end),
             GetParagraphs().Cut(start, end)};
@@ -52,9 +59,7 @@ Passage EditText::Cut(int start, int end) const {
 // --- Changes ---
 
 TextChange EditText::Put(int start, int end, const Passage& passage) {
-    fPassage.text.replace(start, end - start, passage.text);
-    fPassage.characters.Replace(start, end, passage.GetLength(), passage.characters);
-    fPassage.paragraphs.Replace(start, end, passage.GetLength(), passage.paragraphs);
+    fPassage.Replace(start, end, passage);
     return {start, end, passage.GetLength()};
 }
 
@@ -74,21 +79,15 @@ bool EditText::Continue(int start, int end, const Passage& passage, By by) {
                                 passage.text.find_first_not_of(" \t") != std::string::npos;
         if (start != end || start != last || beginsWord)
             return false;
-        step.inserted.characters.Replace(last - step.start, last - step.start, passage.GetLength(),
-                                         passage.characters);
-        step.inserted.paragraphs.Replace(last - step.start, last - step.start, passage.GetLength(),
-                                         passage.paragraphs);
-        step.inserted.text += passage.text;
+        step.inserted.Replace(last - step.start, last - step.start, passage);
         return true;
     }
     // Backwards, or forwards.
     if (end != step.start && start != step.start)
         return false;
-    const Passage removed = Cut(start, end);
     const int place = end == step.start ? 0 : step.removed.GetLength();
-    step.removed.text.insert(place, removed.text);
-    step.removed.characters.Replace(place, place, removed.GetLength(), removed.characters);
-    step.removed.paragraphs.Replace(place, place, removed.GetLength(), removed.paragraphs);
+    step.removed.Replace(place, place, Cut(start, end));
+    step.inserted = passage;
     step.start = start;
     return true;
 }
@@ -223,6 +222,10 @@ TextRange EditText::GetWordAt(int place) const {
     while (end < length && GetKind(end) == kind)
         end = GetNext(end);
     return {start, end};
+}
+
+bool EditText::IsWordEdge(int place) const {
+    return place <= 0 || place >= GetLength() || GetKind(GetPrevious(place)) != GetKind(place);
 }
 
 int EditText::GetParagraphStart(int place) const {

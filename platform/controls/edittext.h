@@ -16,6 +16,7 @@ struct Passage {
     Runs characters, paragraphs;
 
     int GetLength() const { return static_cast<int>(text.size()); }
+    void Replace(int start, int end, const Passage& other);
 };
 
 struct TextRange {
@@ -65,6 +66,9 @@ public:
     int GetPreviousWord(int place) const;
     // The word, or the blanks or marks, around a character.
     TextRange GetWordAt(int place) const;
+
+    // Whether a word, or what stands between words, begins or ends here.
+    bool IsWordEdge(int place) const;
 
     bool IsLineEnd(int place) const;
     bool IsBlank(int place) const;

@@ -23,20 +23,20 @@ void Runs::Add(std::vector<Run>& runs, Run run) {
 
 Runs Runs::Cut(int start, int end) const {
     Runs part(At(start));
-    for (size_t i = Find(start) + 1; i < fRuns.size() && fRuns[i].start < end; i++)
+    for (size_t i = Find(start) + 1; i < fRuns.size() && fRuns[i].start <= end; i++)
         part.fRuns.push_back({fRuns[i].start - start, fRuns[i].number});
     return part;
 }
 
-void Runs::Replace(int start, int end, int length, const Runs& numbers) {
+void Runs::Replace(int start, int end, int length, const Runs& numbers, bool wereLast) {
     const int change = length - (end - start);
-    const size_t first = Find(start), last = Find(end);
+    const size_t first = Find(start), last = wereLast ? fRuns.size() - 1 : Find(end);
     std::vector<Run> middle{fRuns[first]};
     if (length)
         for (const Run& run : numbers.fRuns)
             if (run.start < length)
                 Add(middle, {run.start + start, run.number});
-    Add(middle, {start + length, fRuns[last].number});
+    Add(middle, {start + length, wereLast ? numbers.At(length) : fRuns[last].number});
     for (size_t i = last + 1; i < fRuns.size(); i++)
         fRuns[i].start += change;
     // The neighbours differ from the outermost ones, but for the first when its run has gone.
@@ -44,10 +44,6 @@ void Runs::Replace(int start, int end, int length, const Runs& numbers) {
         middle.erase(middle.begin());
     fRuns.erase(fRuns.begin() + first, fRuns.begin() + last + 1);
     fRuns.insert(fRuns.begin() + first, middle.begin(), middle.end());
-}
-
-void Runs::Set(int start, int end, int number) {
-    Replace(start, end, end - start, Runs(number));
 }
 
 }  // namespace platform

@@ -13,13 +13,15 @@ public:
     int At(int place) const { return fRuns[Find(place)].number; }
     int GetEnd(int place) const;  // where the next other number begins, or the greatest place
 
-    void Set(int start, int end, int number);
+    // All from a place on, which lies behind those that were added before.
+    void Add(int start, int number) { Add(fRuns, {start, number}); }
 
-    // The numbers between two places, counted from the first.
+    // The numbers between two places, counted from the first, and the one behind them.
     Runs Cut(int start, int end) const;
 
-    // Puts so many characters in the place of others.
-    void Replace(int start, int end, int length, const Runs& numbers);
+    // Puts so many characters in the place of others. When those were the last, what comes behind
+    // them, such as a character that is typed there, gets its number as well.
+    void Replace(int start, int end, int length, const Runs& numbers, bool wereLast);
 
 private:
     struct Run {

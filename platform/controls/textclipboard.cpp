@@ -10,24 +10,31 @@ bool HasText() {
     return IsClipboardFormatAvailable(CF_TEXT);
 }
 
-void CopyText(HWND owner, std::string_view text) {
+static void Offer(UINT format, std::string_view text) {
+    const HGLOBAL block = GlobalAlloc(GHND, text.size() + 1);
+    if (!block)
+        return;
+    text.copy(static_cast<char*>(GlobalLock(block)), text.size());
+    GlobalUnlock(block);
+    if (!SetClipboardData(format, block))
+        GlobalFree(block);
+}
+
+void CopyText(HWND owner, std::string_view text, UINT otherFormat, std::string_view other) {
     if (!OpenClipboard(owner))
         return;
     EmptyClipboard();
-    if (const HGLOBAL block = GlobalAlloc(GHND, text.size() + 1)) {
-        text.copy(static_cast<char*>(GlobalLock(block)), text.size());
-        GlobalUnlock(block);
-        if (!SetClipboardData(CF_TEXT, block))
-            GlobalFree(block);
-    }
+    Offer(CF_TEXT, text);
+    if (otherFormat)
+        Offer(otherFormat, other);
     CloseClipboard();
 }
 
-std::optional<std::string> PasteText(HWND owner) {
+std::optional<std::string> PasteText(HWND owner, UINT format) {
     if (!OpenClipboard(owner))
         return {};
     std::optional<std::string> text;
-    if (const HGLOBAL block = GetClipboardData(CF_TEXT)) {
+    if (const HGLOBAL block = GetClipboardData(format)) {
         // Damaged blocks may lack their terminator.
         auto* start = static_cast<const char*>(GlobalLock(block));
         text.emplace(start, strnlen(start, GlobalSize(block)));

@@ -41,9 +41,9 @@ void TextField::HaveChanged() {
     fWantedX = -1;
     UpdateBars();
     ShowCaretPlace();
-    TellChange(EN_UPDATE);
+    Tell(EN_UPDATE);
     PlaceCaret();
-    TellChange(EN_CHANGE);
+    Tell(EN_CHANGE);
 }
 
 void TextField::SetContents(const Passage& contents) {
@@ -54,11 +54,13 @@ void TextField::SetContents(const Passage& contents) {
     HaveChanged();
 }
 
-void TextField::Insert(const Passage& passage, bool canUndo, EditText::By by) {
-    const int start = GetStart(), end = GetEnd();
+void TextField::Insert(Passage passage, bool canUndo, EditText::By by) {
+    const int start = GetStart();
+    int end = GetEnd();
+    fAnchor = fCaret = start + passage.GetLength();
+    Fit(start, end, passage);
     const TextChange change =
         canUndo ? fText.Edit(start, end, passage, by) : fText.Replace(start, end, passage);
-    fAnchor = fCaret = change.GetEnd();
     fIsModified = true;
     Follow(change);
     HaveChanged();
@@ -69,7 +71,7 @@ void TextField::Delete(int start, int end, EditText::By by) {
         return;
     fAnchor = start;
     fCaret = end;
-    Insert({}, true, by);
+    Insert(Format({}, start), true, by);
 }
 
 void TextField::Repeat(bool isUndo) {
@@ -134,15 +136,16 @@ void TextField::CopySelection() const {
     CopyText(window, std::string_view(fText.Get()).substr(GetStart(), GetEnd() - GetStart()));
 }
 
-bool TextField::CanPaste() const {
-    return HasText();
+std::optional<Passage> TextField::GetPasted() {
+    const std::optional<std::string> pasted = PasteText(window);
+    return pasted ? std::optional(Format(Prepare(*pasted), GetStart())) : std::nullopt;
 }
 
 bool TextField::Paste() {
-    const std::optional<std::string> pasted = PasteText(window);
+    std::optional<Passage> pasted = GetPasted();
     if (!pasted)
         return false;
-    Passage passage = Format(Prepare(*pasted), GetStart());
+    Passage& passage = *pasted;
     const int room = std::max(fLimit - (fText.GetLength() - (GetEnd() - GetStart())), 0);
     if (passage.GetLength() > room) {
         // The last character that fits does so whole.
@@ -290,7 +293,7 @@ void TextField::OpenContextMenu(LPARAM where) {
         {0, nullptr, false},
         {kCut, "Cu&t\tCtrl+X", canWrite && canCopy},
         {kCopy, "&Copy\tCtrl+C", canCopy},
-        {kPaste, "&Paste\tCtrl+V", canWrite && CanPaste()},
+        {kPaste, "&Paste\tCtrl+V", canWrite && HasText()},
         {kDelete, "&Delete\tDel", canWrite && HasSelection()},
         {0, nullptr, false},
         {kSelectAll, "Select &All\tCtrl+A", fText.GetLength() > 0},
@@ -418,7 +421,7 @@ LRESULT TextField::HandleEditing(UINT message, WPARAM wParam, LPARAM lParam) {
         return 0;
     case WM_SETTEXT: {
         auto* text = reinterpret_cast<const char*>(lParam);
-        SetContents(Format(Prepare(text ? text : ""), 0));
+        SetContents({Prepare(text ? text : ""), {}, {}});
         return TRUE;
     }
     case WM_GETTEXTLENGTH: return fText.GetLength();
@@ -432,7 +435,7 @@ LRESULT TextField::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_CREATE: {
         auto* text = reinterpret_cast<const CREATESTRUCT*>(lParam)->lpszName;
         if (reinterpret_cast<uintptr_t>(text) >= 0x10000)
-            fText.Replace(0, 0, Format(Prepare(text), 0));
+            fText.Replace(0, 0, {Prepare(text), {}, {}});
         Measure();
         return 0;
     }
@@ -447,10 +450,10 @@ LRESULT TextField::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_SETFONT:
         Control::Handle(message, wParam, lParam);
         Measure();
-        MakeCaret();
         return 0;
     case WM_SETFOCUS:
-        MakeCaret();
+        fCaretHeight = 0;
+        PlaceCaret();
         RedrawWindow(window, nullptr, nullptr, RDW_INVALIDATE | RDW_FRAME);
         Notify(EN_SETFOCUS);
         return 0;

@@ -22,18 +22,20 @@ protected:
     virtual std::string Prepare(std::string_view text) const;
 
     // A text with the formats that it gets at a place.
-    virtual Passage Format(std::string text, int) const { return {std::move(text), {}, {}}; }
+    virtual Passage Format(std::string text, int) { return {std::move(text), {}, {}}; }
+
+    // Adapts a passage to what stands around it; it may have to replace more.
+    virtual void Fit(int /*start*/, int& /*end*/, Passage&) const {}
 
     // Whether a person may type a character, and change a part of the text.
     virtual bool Accepts(std::string_view) const { return true; }
-    virtual bool CanChange(int, int) { return !IsReadOnly(); }
+    virtual bool CanChange(int, int) const { return !IsReadOnly(); }
 
-    virtual void TellChange(UINT code) { Notify(static_cast<int>(code)); }
+    virtual void Tell(UINT code) { Notify(static_cast<int>(code)); }
     virtual void TellSelection() {}
 
     virtual void CopySelection() const;
-    virtual bool Paste();
-    virtual bool CanPaste() const;
+    virtual std::optional<Passage> GetPasted();
 
     // Fonts or the room have changed.
     virtual void Measure();
@@ -47,7 +49,7 @@ protected:
 
     // --- Text ---
     void SetContents(const Passage& contents);  // all of them, which a person can't undo
-    void Insert(const Passage& passage, bool canUndo, EditText::By by = EditText::By::Program);
+    void Insert(Passage passage, bool canUndo, EditText::By by = EditText::By::Program);
     // Has a change shown and told.
     void Follow(const TextChange& change);
     void HaveChanged();
@@ -77,6 +79,7 @@ protected:
 private:
     // --- Text ---
     void Delete(int start, int end, EditText::By by = EditText::By::Program);
+    bool Paste();
     void Repeat(bool isUndo);
     void Type(char byte);
     void TypeCharacter(const std::string& character);
@@ -101,7 +104,6 @@ private:
     int FindLineNear(int y) const;
     void ScrollTo(int firstLine, int left);
     void ShowCaretPlace();
-    void MakeCaret();
     void PlaceCaret();
     void UpdateBars();
     void Scroll(int bar, int code);
@@ -115,6 +117,7 @@ private:
     char fLead = 0;  // the first byte of a character whose second one is to come
     int fFirstLine = 0, fLeft = 0;
     int fLeftMargin = 3, fRightMargin = 3;
+    int fCaretHeight = 0;
     int fWantedX = -1;  // where the caret was before it went through shorter lines
     std::optional<Unit> fDrag;
     TextRange fDragStart{};  // what was pressed on, which stays selected

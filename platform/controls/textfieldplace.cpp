@@ -91,7 +91,7 @@ void TextField::ScrollTo(int firstLine, int left) {
     UpdateBars();
     Redraw();
     PlaceCaret();
-    Notify(isUpright ? EN_VSCROLL : EN_HSCROLL);
+    Tell(isUpright ? EN_VSCROLL : EN_HSCROLL);
 }
 
 void TextField::ShowCaretPlace() {
@@ -112,20 +112,21 @@ void TextField::ShowCaretPlace() {
     ScrollTo(first, left);
 }
 
-void TextField::MakeCaret() {
-    if (!HasFocus())
-        return;
-    const int line = fLayout.GetLineOf(fCaret);
-    CreateCaret(window, nullptr, 1, fLayout.GetTop(line + 1) - fLayout.GetTop(line));
-    PlaceCaret();
-    ShowCaret(window);
-}
-
+// As high as the characters before it.
 void TextField::PlaceCaret() {
     if (!HasFocus())
         return;
+    const int line = fLayout.GetLineOf(fCaret);
+    const bool isFirst = fCaret == fLayout.GetLineStart(line);
+    const CharacterLook look = GetLook(isFirst ? fCaret : fText.GetPrevious(fCaret));
     const POINT place = GetPointOf(fCaret);
-    SetCaretPos(place.x, place.y);
+    const int height = look.sizes->GetHeight();
+    if (height != fCaretHeight) {
+        CreateCaret(window, nullptr, 1, height);
+        ShowCaret(window);
+        fCaretHeight = height;
+    }
+    SetCaretPos(place.x, place.y + fLayout.GetAscent(line) - look.raise - look.sizes->GetAscent());
 }
 
 void TextField::UpdateBars() {
@@ -237,6 +238,14 @@ void TextField::DrawLine(HDC dc, int line, const RECT& area) const {
     const int top = area.top, base = top + fLayout.GetAscent(line);
     const int bottom = top + fLayout.GetTop(line + 1) - fLayout.GetTop(line);
     const int origin = area.left - fLeft;
+
+    const ParagraphLook& paragraph = GetParagraphLook(start);
+    if (paragraph.bullet >= 0 && fLayout.BeginsParagraph(line)) {
+        const int height = GetLook(start).sizes->GetAscent();
+        const RECT place{origin + paragraph.bullet, base - height, origin + paragraph.firstIndent,
+                         base};
+        look::DrawMark(dc, place, look::Mark::Dot, color, GetPixel(dc, place.left, place.top));
+    }
 
     // Very long lines are drawn only where they are seen.
     const int first = std::max(start, fText.GetPrevious(fLayout.GetPlaceAt(line, fLeft)));

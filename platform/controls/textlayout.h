@@ -30,7 +30,7 @@ struct ParagraphLook {
     int firstIndent = 0, indent = 0, rightIndent = 0;
     std::vector<int> tabs;  // beyond them come those at even distances
     int tabDistance = 8;
-    bool hasBullet = false;
+    int bullet = -1;  // where it is, if there is one
 };
 
 class TextLooks {

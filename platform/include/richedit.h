@@ -10,44 +10,21 @@ struct CHARRANGE {
     LONG cpMax;
 };
 
-constexpr UINT EM_CANPASTE = WM_USER + 50;
-constexpr UINT EM_DISPLAYBAND = WM_USER + 51;
 constexpr UINT EM_EXGETSEL = WM_USER + 52;
 constexpr UINT EM_EXLIMITTEXT = WM_USER + 53;
 constexpr UINT EM_EXLINEFROMCHAR = WM_USER + 54;
 constexpr UINT EM_EXSETSEL = WM_USER + 55;
 constexpr UINT EM_FINDTEXT = WM_USER + 56;
-constexpr UINT EM_FORMATRANGE = WM_USER + 57;
 constexpr UINT EM_GETCHARFORMAT = WM_USER + 58;
 constexpr UINT EM_GETEVENTMASK = WM_USER + 59;
-constexpr UINT EM_GETOLEINTERFACE = WM_USER + 60;
 constexpr UINT EM_GETPARAFORMAT = WM_USER + 61;
 constexpr UINT EM_GETSELTEXT = WM_USER + 62;
-constexpr UINT EM_HIDESELECTION = WM_USER + 63;
-constexpr UINT EM_PASTESPECIAL = WM_USER + 64;
-constexpr UINT EM_REQUESTRESIZE = WM_USER + 65;
-constexpr UINT EM_SELECTIONTYPE = WM_USER + 66;
 constexpr UINT EM_SETBKGNDCOLOR = WM_USER + 67;
 constexpr UINT EM_SETCHARFORMAT = WM_USER + 68;
 constexpr UINT EM_SETEVENTMASK = WM_USER + 69;
-constexpr UINT EM_SETOLECALLBACK = WM_USER + 70;
 constexpr UINT EM_SETPARAFORMAT = WM_USER + 71;
-constexpr UINT EM_SETTARGETDEVICE = WM_USER + 72;
 constexpr UINT EM_STREAMIN = WM_USER + 73;
 constexpr UINT EM_STREAMOUT = WM_USER + 74;
-constexpr UINT EM_GETTEXTRANGE = WM_USER + 75;
-constexpr UINT EM_FINDWORDBREAK = WM_USER + 76;
-constexpr UINT EM_SETOPTIONS = WM_USER + 77;
-constexpr UINT EM_GETOPTIONS = WM_USER + 78;
-constexpr UINT EM_FINDTEXTEX = WM_USER + 79;
-constexpr UINT EM_SETPUNCTUATION = WM_USER + 100;
-constexpr UINT EM_GETPUNCTUATION = WM_USER + 101;
-constexpr UINT EM_SETWORDWRAPMODE = WM_USER + 102;
-constexpr UINT EM_GETWORDWRAPMODE = WM_USER + 103;
-constexpr UINT EM_SETIMECOLOR = WM_USER + 104;
-constexpr UINT EM_GETIMECOLOR = WM_USER + 105;
-constexpr UINT EM_SETIMEOPTIONS = WM_USER + 106;
-constexpr UINT EM_GETIMEOPTIONS = WM_USER + 107;
 
 constexpr DWORD ES_DISABLENOSCROLL = 0x2000;
 
@@ -134,7 +111,9 @@ struct FINDTEXT {
 
 // --- Notifications ---
 
-// EM_SETEVENTMASK.
+// EM_SETEVENTMASK. The parent hears of keys and the mouse before the field, and may keep them by an
+// answer other than 0. There is nothing to tell of sizes, dropped files, protection and
+// corrections.
 constexpr DWORD ENM_CHANGE = 0x00000001;
 constexpr DWORD ENM_UPDATE = 0x00000002;
 constexpr DWORD ENM_SCROLL = 0x00000004;
@@ -147,10 +126,7 @@ constexpr DWORD ENM_PROTECTED = 0x00200000;
 constexpr DWORD ENM_CORRECTTEXT = 0x00400000;
 
 constexpr UINT EN_MSGFILTER = 0x0700;
-constexpr UINT EN_REQUESTRESIZE = 0x0701;
 constexpr UINT EN_SELCHANGE = 0x0702;
-constexpr UINT EN_DROPFILES = 0x0703;
-constexpr UINT EN_PROTECTED = 0x0704;
 
 struct MSGFILTER {
     NMHDR nmhdr;
@@ -163,17 +139,4 @@ struct SELCHANGE {
     NMHDR nmhdr;
     CHARRANGE chrg;
     WORD seltyp;
-};
-
-// --- Input methods ---
-
-struct COMPCOLOR {
-    COLORREF crText;
-    COLORREF crBackground;
-    DWORD dwEffects;
-};
-
-struct PUNCTUATION {
-    UINT iSize;
-    char* szPunctuation;
 };

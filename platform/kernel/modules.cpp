@@ -21,7 +21,7 @@ namespace {
 // The libraries of the platform that this layer stands for.
 constexpr const char* kOwnLibraries[] = {
     "KERNEL32", "USER32",  "GDI32",    "ADVAPI32", "COMCTL32",
-    "COMDLG32", "SHELL32", "OLEAUT32", "ODBC32",
+    "COMDLG32", "SHELL32", "OLEAUT32", "ODBC32",   "RICHED32",
 };
 
 struct ModuleTable {

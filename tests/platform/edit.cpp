@@ -1,96 +1,16 @@
 // Fields for text: how a person edits in them, their messages, and what they tell their parent.
 #include <gtest/gtest.h>
 
-#include <functional>
 #include <random>
-#include <string>
-#include <vector>
 
+#include "field.h"
 #include "on-system.h"
-#include "testing.h"
-#include "windows.h"
 
 using namespace testing_platform;
 
 namespace {
 
-using Numbers = std::vector<int>;
-
-// A field at (10, 10) within a parent that notes what it hears.
-struct EditTest : testing::Test {
-    EditTest() {
-        WNDCLASS type{};
-        type.lpfnWndProc = Handle;
-        type.lpszClassName = "fields";
-        RegisterClass(&type);
-        parent = CreateWindowEx(0, "fields", "", WS_POPUP | WS_VISIBLE, 0, 0, 500, 300, nullptr,
-                                nullptr, nullptr, nullptr);
-        SetWindowLong(parent, GWL_USERDATA, reinterpret_cast<LONG_PTR>(this));
-    }
-    ~EditTest() override {
-        DestroyWindow(parent);
-        Settle();
-    }
-
-    static LRESULT Handle(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-        auto* test = reinterpret_cast<EditTest*>(GetWindowLong(window, GWL_USERDATA));
-        if (!test || message != WM_COMMAND)
-            return DefWindowProc(window, message, wParam, lParam);
-        test->codes.push_back(HIWORD(wParam));
-        if (test->whenTold)
-            test->whenTold();
-        return 0;
-    }
-
-    HWND Make(DWORD style, const std::string& text = "", int width = 300, int height = 100) {
-        edit = CreateWindowEx(0, "EDIT", text.c_str(), WS_CHILD | WS_VISIBLE | style, 10, 10, width,
-                              height, parent, reinterpret_cast<HMENU>(7), nullptr, nullptr);
-        SetFocus(edit);
-        Take();
-        return edit;
-    }
-    LRESULT Send(UINT message, WPARAM wParam = 0, LPARAM lParam = 0) const {
-        return SendMessage(edit, message, wParam, lParam);
-    }
-    LRESULT Send(UINT message, WPARAM wParam, const void* data) const {
-        return Send(message, wParam, reinterpret_cast<LPARAM>(data));
-    }
-
-    // The text, with the selection in brackets or the caret as a bar.
-    std::string Show() const {
-        std::string text(Send(WM_GETTEXTLENGTH), 0);
-        Send(WM_GETTEXT, text.size() + 1, text.data());
-        DWORD start, end;
-        Send(EM_GETSEL, reinterpret_cast<WPARAM>(&start), &end);
-        if (start == end)
-            return text.insert(start, "|");
-        return text.insert(end, "]").insert(start, "[");
-    }
-    std::string Press(const Numbers& keys) {
-        PressKeys(keys);
-        Settle();
-        return Show();
-    }
-    std::string TypeText(const std::string& text) {
-        Type(text);
-        Settle();
-        return Show();
-    }
-    Numbers Take() {
-        Settle();
-        return std::exchange(codes, {});
-    }
-    POINT At(int place) const {
-        const LRESULT packed = Send(EM_POSFROMCHAR, place);
-        POINT point{static_cast<SHORT>(LOWORD(packed)), static_cast<SHORT>(HIWORD(packed))};
-        ClientToScreen(edit, &point);
-        return {point.x, point.y + 5};
-    }
-
-    HWND parent, edit = nullptr;
-    Numbers codes;
-    std::function<void()> whenTold;
-};
+using EditTest = FieldTest;
 
 constexpr int kControl = VK_CONTROL, kShift = VK_SHIFT;
 
