@@ -67,6 +67,8 @@ private:
     DWORD GetView() const { return GetStyle() & LVS_TYPEMASK; }
     bool IsReport() const { return GetView() == LVS_REPORT; }
     bool IsPlaced() const { return GetView() == LVS_ICON || GetView() == LVS_SMALLICON; }
+    // Whether places follow from the numbers of the items.
+    bool IsCounted() const { return !IsPlaced() || (GetStyle() & LVS_AUTOARRANGE && !fIsMoved); }
     bool IsSingle() const { return GetStyle() & LVS_SINGLESEL; }
     bool IsDrawnByProgram() const { return IsReport() && GetStyle() & LVS_OWNERDRAWFIXED; }
     bool HasFullRows() const { return IsReport() && fExtended & LVS_EX_FULLROWSELECT; }
@@ -126,13 +128,15 @@ private:
     void UpdateBars();
     SIZE GetRoom(bool withBars = false) const;  // for items, below the headings
     RECT GetSheet();
-    int GetRowsOfColumn() const;
+    bool FillsColumns() const;
+    int GetLine() const;              // the items of a column, or of a row
     int GetPicturesWidth(int index);  // in front of a label
     RECT GetCell(int index);          // on the sheet
     Parts GetParts(int index, bool isWhole = false);
     void PlaceLabel(Parts& parts, const std::string& text, bool isWhole);
     bool GetRect(int index, RECT& rect);
     std::pair<int, int> GetRange(const RECT& area);  // the items there can be, on the sheet
+    UINT HitItem(int index, POINT place);
     int HitTest(POINT place, UINT& flags);
     int FindBeside(int index, UINT direction);
     int FindNearest(POINT place, UINT direction, int except);
@@ -205,11 +209,13 @@ private:
     HDC fRuler = nullptr;  // measures texts
     int fTextHeight = 13, fRowHeight = 18;
     SIZE fImage{}, fCell{};
-    int fWidest = 0;        // of all labels; 0 while unknown
-    int fCellWidth = 0;     // as the program wants it; 0 for what the texts need
-    POINT fOrigin{};        // of the sheet, the pixel in the corner
-    RECT fSheet{};          // of icons
-    bool fIsMoved = false;  // any icon, by the program or the person
+    int fWidest = 0;            // of all labels; 0 while unknown
+    int fCellWidth = 0;         // as the program wants it; 0 for what the texts need
+    POINT fOrigin{};            // of the sheet, the pixel in the corner
+    RECT fSheet{};              // of icons
+    int fAcross = 1;            // icons in a row, or in a column
+    bool fIsMoved = false;      // any icon, by the program or the person
+    bool fIsArranging = false;  // all of them, at the next layout
     int fHeaderHeight = 0;
     bool fIsOld = false;  // the layout
     bool fIsFitting = false;

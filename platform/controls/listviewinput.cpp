@@ -190,8 +190,10 @@ void ListView::MovePointer(POINT place) {
         std::abs(place.y - fPress.place.y) < GetSystemMetrics(SM_CYDRAG))
         return;
     if (fPress.item == kNoItem) {
-        if (fPress.button == VK_LBUTTON && !IsSingle())
+        if (fPress.button == VK_LBUTTON && !IsSingle()) {
             BeginFrame();
+            DrawFrameTo(place);
+        }
         return;
     }
     // The program may run a whole drag before it returns.

@@ -253,8 +253,8 @@ bool ListView::Sort(PFNLVCOMPARE compare, LPARAM value) {
     for (int* each : {&fFocus, &fAnchor, &fPointedAt, &fEdited, &fPress.item})
         if (Has(*each))
             *each = places[*each];
-    if (IsPlaced())
-        Arrange(LVA_DEFAULT);
+    fIsMoved = false;
+    fIsArranging = true;
     Change();
     return true;
 }

@@ -95,8 +95,8 @@ void ListView::DrawCells(HDC dc, int index, const RECT& row) {
         if (!Has(index) || !fColumns->Has(column))
             break;
         const Heading& heading = (*fColumns)[column];
-        RECT cell{left, row.top, left + heading.width, row.bottom};
-        left = cell.right;
+        RECT cell{left, row.top, left + heading.width - 1, row.bottom};
+        left += heading.width;
         if (!column || IsEmpty(Intersection(cell, area)))
             continue;
         const int side = heading.format & HDF_JUSTIFYMASK;

@@ -98,8 +98,14 @@ SIZE ListView::GetRoom(bool withBars) const {
     return {area.right, std::max<int>(area.bottom - fHeaderHeight, 0)};
 }
 
-int ListView::GetRowsOfColumn() const {
-    return std::max(1, static_cast<int>(GetRoom().cy) / fRowHeight);
+bool ListView::FillsColumns() const {
+    return GetView() == LVS_LIST || (IsPlaced() && (GetStyle() & LVS_ALIGNMASK) == LVS_ALIGNLEFT);
+}
+
+int ListView::GetLine() const {
+    return IsReport()   ? 1
+           : IsPlaced() ? fAcross
+                        : std::max(1, static_cast<int>(GetRoom().cy) / fRowHeight);
 }
 
 RECT ListView::GetSheet() {
@@ -108,7 +114,7 @@ RECT ListView::GetSheet() {
         return {0, 0, fColumns->GetWidth(), count * fRowHeight};
     if (GetView() != LVS_LIST)
         return fSheet;
-    const int rows = GetRowsOfColumn();
+    const int rows = GetLine();
     return {0, 0, (count + rows - 1) / rows * fCell.cx, std::min(rows, count) * fRowHeight};
 }
 
@@ -127,7 +133,7 @@ POINT ListView::ToSheet(POINT window) const {
 std::vector<int> ListView::GetIconOrder() {
     std::vector<int> order(fItems.GetCount());
     std::iota(order.begin(), order.end(), 0);
-    const bool isUpright = (GetStyle() & LVS_ALIGNMASK) == LVS_ALIGNLEFT;
+    const bool isUpright = FillsColumns();
     if (fIsMoved)
         std::ranges::stable_sort(order, {}, [&](int index) {
             const ViewItem& item = fItems[index];
@@ -143,12 +149,12 @@ std::vector<int> ListView::GetIconOrder() {
 // Gives places to those that have none. Where the view arranges them, all stand in one row after
 // the other, or in columns.
 void ListView::PlaceIcons(int width, int height) {
-    const bool isUpright = (GetStyle() & LVS_ALIGNMASK) == LVS_ALIGNLEFT;
-    const bool isArranged = GetStyle() & LVS_AUTOARRANGE;
+    const bool isUpright = FillsColumns();
+    const bool isArranged = fIsArranging || GetStyle() & LVS_AUTOARRANGE;
     const SIZE step = fCell;
     const POINT inset =
         GetView() == LVS_ICON ? POINT{(step.cx - fImage.cx) / 2, kAboveIcon} : POINT{};
-    const int across = std::max<int>(1, isUpright ? height / step.cy : width / step.cx);
+    fAcross = std::max<int>(1, isUpright ? height / step.cy : width / step.cx);
     std::set<std::pair<int, int>> taken;
     for (int i = 0; !isArranged && i < fItems.GetCount(); i++)
         if (const ViewItem& item = fItems[i]; item.isPlaced)
@@ -159,7 +165,7 @@ void ListView::PlaceIcons(int width, int height) {
     for (int index : GetIconOrder()) {
         ViewItem& item = fItems[index];
         while (isArranged || !item.isPlaced) {
-            const int first = slot % across, second = slot / across;
+            const int first = slot % fAcross, second = slot / fAcross;
             const int column = isUpright ? second : first, row = isUpright ? first : second;
             slot++;
             if (taken.contains({column, row}))
@@ -174,22 +180,17 @@ void ListView::PlaceIcons(int width, int height) {
     fSheet = {std::min<LONG>(all.left, 0), std::min<LONG>(all.top, 0), all.right, all.bottom};
 }
 
-// Puts all icons in order: that of their places, if somebody has chosen these.
+// Puts all icons in their order, or each one into the nearest place.
 void ListView::Arrange(WPARAM how) {
     Refresh();
-    const SIZE step = fCell;
-    for (int i = 0; i < fItems.GetCount(); i++) {
-        ViewItem& item = fItems[i];
-        if (how != LVA_SNAPTOGRID) {
-            item.isPlaced = false;
-            continue;
-        }
+    fIsArranging = how != LVA_SNAPTOGRID;
+    auto snap = [](LONG at, LONG size) {
+        return (std::max<LONG>(at, 0) + size / 2) / size * size - at;
+    };
+    for (int i = 0; !fIsArranging && i < fItems.GetCount(); i++) {
         const RECT cell = GetCell(i);
-        auto snap = [](LONG at, LONG size) {
-            return (std::max<LONG>(at, 0) + size / 2) / size * size;
-        };
-        item.place.x += snap(cell.left, step.cx) - cell.left;
-        item.place.y += snap(cell.top, step.cy) - cell.top;
+        fItems[i].place.x += snap(cell.left, fCell.cx);
+        fItems[i].place.y += snap(cell.top, fCell.cy);
     }
     Change();
 }
@@ -212,7 +213,7 @@ void ListView::Refresh() {
     MeasureCells();
     FitBars();
     PlaceHeader();
-    fIsFitting = false;
+    fIsFitting = fIsArranging = false;
 }
 
 // Bars come and go with what there is to scroll. Each takes room that the other may need then.
@@ -278,7 +279,7 @@ RECT ListView::GetCell(int index) {
         corner.x -= (step.cx - fImage.cx) / 2;
         corner.y -= kAboveIcon;
     } else if (GetView() == LVS_LIST) {
-        const int rows = GetRowsOfColumn();
+        const int rows = GetLine();
         corner = {index / rows * step.cx, index % rows * step.cy};
     }
     return {corner.x, corner.y, corner.x + step.cx, corner.y + step.cy};
@@ -360,13 +361,24 @@ bool ListView::GetRect(int index, RECT& rect) {
 
 std::pair<int, int> ListView::GetRange(const RECT& area) {
     const int last = fItems.GetCount() - 1;
-    if (IsPlaced())
+    if (!IsCounted())
         return {0, last};
-    const int size = IsReport() ? fRowHeight : fCell.cx;
-    const int rows = IsReport() ? 1 : GetRowsOfColumn();
-    const int start = std::max<int>(IsReport() ? area.top : area.left, 0);
-    const int end = std::max<int>(IsReport() ? area.bottom : area.right, 0);
-    return {start / size * rows, std::min((end + size - 1) / size * rows - 1, last)};
+    const bool isSideways = FillsColumns();
+    const int size = isSideways ? fCell.cx : IsReport() ? fRowHeight : fCell.cy;
+    const int start = std::max<int>(isSideways ? area.left : area.top, 0);
+    const int end = std::max<int>(isSideways ? area.right : area.bottom, 0);
+    const int line = GetLine();
+    return {start / size * line, std::min((end + size - 1) / size * line - 1, last)};
+}
+
+UINT ListView::HitItem(int index, POINT place) {
+    const Parts parts = GetParts(index);
+    const bool hasState = fExtended & LVS_EX_CHECKBOXES || fImages[LVSIL_STATE];
+    return hasState && PtInRect(&parts.state, place)         ? LVHT_ONITEMSTATEICON
+           : PtInRect(&parts.icon, place)                    ? LVHT_ONITEMICON
+           : PtInRect(&parts.text, place)                    ? LVHT_ONITEMLABEL
+           : HasFullRows() && PtInRect(&parts.bounds, place) ? LVHT_ONITEM
+                                                             : LVHT_NOWHERE;
 }
 
 int ListView::HitTest(POINT place, UINT& flags) {
@@ -380,26 +392,18 @@ int ListView::HitTest(POINT place, UINT& flags) {
     flags = LVHT_NOWHERE;
     if (place.y < fHeaderHeight)
         return kNoItem;
+    // The whole label of the one with the focus covers others.
+    if (GetView() == LVS_ICON && Has(fFocus))
+        if (flags = HitItem(fFocus, place); flags != LVHT_NOWHERE)
+            return fFocus;
     const POINT sheet = ToSheet(place);
     const auto [first, last] = GetRange({sheet.x, sheet.y, sheet.x + 1, sheet.y + 1});
     // Of icons that cover each other the last one is on top.
-    for (int i = last; i >= first; i--) {
-        RECT cell = GetCell(i);
-        // A whole label can be longer than its place.
-        if (i == fFocus && GetView() == LVS_ICON)
-            cell.bottom += 20 * fTextHeight;
-        if (!PtInRect(&cell, sheet) && !IsReport())
+    for (int i = last; i >= first && Has(i); i--) {
+        const RECT cell = GetCell(i);
+        if (!IsReport() && !PtInRect(&cell, sheet))
             continue;
-        const Parts parts = GetParts(i);
-        if (!Has(i))
-            return kNoItem;
-        const bool isState = fExtended & LVS_EX_CHECKBOXES || fImages[LVSIL_STATE];
-        flags = isState && PtInRect(&parts.state, place) ? LVHT_ONITEMSTATEICON
-                : PtInRect(&parts.icon, place)           ? LVHT_ONITEMICON
-                : PtInRect(&parts.text, place)           ? LVHT_ONITEMLABEL
-                : HasFullRows()                          ? LVHT_ONITEM
-                                                         : LVHT_NOWHERE;
-        if (flags != LVHT_NOWHERE)
+        if (flags = HitItem(i, place); flags != LVHT_NOWHERE)
             return i;
     }
     return kNoItem;
@@ -408,22 +412,19 @@ int ListView::HitTest(POINT place, UINT& flags) {
 // --- Neighbours ---
 
 int ListView::FindBeside(int index, UINT direction) {
-    const int count = fItems.GetCount();
     if (!Has(index))
-        return count ? 0 : kNoItem;
-    if (IsPlaced()) {
+        return fItems.GetCount() ? 0 : kNoItem;
+    const bool isSideways = direction & (LVNI_TOLEFT | LVNI_TORIGHT);
+    const bool isBack = direction & (LVNI_ABOVE | LVNI_TOLEFT);
+    if (!IsCounted()) {
         const RECT cell = GetCell(index);
-        const UINT key = direction & LVNI_ABOVE    ? VK_UP
-                         : direction & LVNI_BELOW  ? VK_DOWN
-                         : direction & LVNI_TOLEFT ? VK_LEFT
-                                                   : VK_RIGHT;
+        const UINT key = isSideways ? isBack ? VK_LEFT : VK_RIGHT : isBack ? VK_UP : VK_DOWN;
         return FindNearest({cell.left, cell.top}, key, index);
     }
-    const bool isSideways = direction & (LVNI_TOLEFT | LVNI_TORIGHT);
     if (isSideways && IsReport())
         return kNoItem;
-    const int step = isSideways ? GetRowsOfColumn() : 1;
-    const int found = direction & (LVNI_ABOVE | LVNI_TOLEFT) ? index - step : index + step;
+    const int step = isSideways == FillsColumns() ? GetLine() : 1;
+    const int found = isBack ? index - step : index + step;
     return Has(found) ? found : kNoItem;
 }
 
@@ -458,15 +459,16 @@ int ListView::FindNearest(POINT place, UINT direction, int except) {
 int ListView::GetTop() const {
     if (IsReport())
         return fOrigin.y / fRowHeight;
-    return GetView() == LVS_LIST ? fOrigin.x / fCell.cx * GetRowsOfColumn() : 0;
+    return GetView() == LVS_LIST ? fOrigin.x / fCell.cx * GetLine() : 0;
 }
 
 // The items that are seen whole.
 int ListView::GetPage() {
+    const SIZE room = GetRoom();
     if (IsPlaced())
         return fItems.GetCount();
-    const int rows = GetRowsOfColumn();
-    return IsReport() ? rows : rows * std::max(1, static_cast<int>(GetRoom().cx) / fCell.cx);
+    return IsReport() ? std::max<int>(room.cy / fRowHeight, 1)
+                      : GetLine() * std::max<int>(room.cx / fCell.cx, 1);
 }
 
 void ListView::ScrollTo(POINT origin) {

@@ -194,6 +194,7 @@ struct ListViewTest : testing::Test {
     HWND parent, view = nullptr;
     std::string heard;
     std::map<UINT, std::function<LRESULT(LPARAM)>> answers;
+    bool isInside = false;
 };
 
 TEST_F(ListViewTest, ItemsComeChangeAndGo) {
@@ -325,7 +326,7 @@ TEST_F(ListViewTest, ThePointerSelects) {
     EXPECT_EQ(ClickAt(beside), Numbers());
     EXPECT_EQ(Take(), "4:3>1;click;");
     Send(LVM_SETEXTENDEDLISTVIEWSTYLE, 0, LVS_EX_FULLROWSELECT);
-    Sleep(GetDoubleClickTime());
+    Sleep(GetDoubleClickTime() + 50);
     EXPECT_EQ(ClickAt(beside), Numbers{6});
 
     Click(At(7), VK_RBUTTON);
@@ -374,6 +375,402 @@ TEST_F(ListViewTest, KeysSelectAndScroll) {
     Type("gre");
     Settle();
     EXPECT_EQ(GetSelected(), Numbers{9});
+}
+
+TEST_F(ListViewTest, ColumnsKeepTheirTexts) {
+    Make(LVS_REPORT, 2);
+    const HWND header = reinterpret_cast<HWND>(Send(LVM_GETHEADER));
+    EXPECT_EQ(SendMessage(header, HDM_GETITEMCOUNT, 0, 0), 3);
+    char title[20];
+    LVCOLUMN column{};
+    column.mask = LVCF_TEXT | LVCF_FMT | LVCF_WIDTH | LVCF_SUBITEM;
+    column.pszText = title;
+    column.cchTextMax = sizeof title;
+    EXPECT_TRUE(Send(LVM_GETCOLUMN, 1, &column));
+    EXPECT_STREQ(title, "Size");
+    EXPECT_EQ(column.fmt, LVCFMT_RIGHT);
+    EXPECT_EQ(column.cx, 60);
+    EXPECT_EQ(column.iSubItem, 1);
+    EXPECT_FALSE(Send(LVM_GETCOLUMN, 3, &column));
+
+    column.mask = LVCF_TEXT;
+    EXPECT_EQ(Send(LVM_INSERTCOLUMN, 1, &column), 1);
+    EXPECT_EQ(GetTexts(1) + GetTexts(2), "  0 100 ") << "texts stay with their columns";
+    EXPECT_TRUE(Send(LVM_DELETECOLUMN, 0));
+    EXPECT_EQ(GetTexts(0) + GetTexts(1), "  0 100 ");
+
+    // As wide as a text needs, and as the title does.
+    const std::string text = "a text that needs some room";
+    const int width = static_cast<int>(Send(LVM_GETSTRINGWIDTH, 0, text.c_str()));
+    SetText(1, 1, text);
+    EXPECT_TRUE(Send(LVM_SETCOLUMNWIDTH, 1, LVSCW_AUTOSIZE));
+    EXPECT_GT(Send(LVM_GETCOLUMNWIDTH, 1), width);
+    SetText(1, 1, "a");
+    EXPECT_TRUE(Send(LVM_SETCOLUMNWIDTH, 1, LVSCW_AUTOSIZE_USEHEADER));
+    EXPECT_EQ(Send(LVM_GETCOLUMNWIDTH, 1), Send(LVM_GETSTRINGWIDTH, 0, "Size") + 14);
+    // The same by a double click on the divider; and titles are clicked.
+    const RECT cell = GetRect(0, LVIR_LABEL);
+    POINT divider{static_cast<LONG>(cell.right + Send(LVM_GETCOLUMNWIDTH, 1) - 1), 10};
+    ClientToScreen(view, &divider);
+    SetText(1, 1, text);
+    DoubleClick(divider);
+    Settle();
+    EXPECT_GT(Send(LVM_GETCOLUMNWIDTH, 1), width);
+    Click({divider.x - 10, divider.y});
+    EXPECT_EQ(Take(), "column 1;");
+
+    // A program may destroy the headings before the view.
+    DestroyWindow(header);
+    EXPECT_TRUE(Send(LVM_GETCOLUMN, 1, &column));
+    EXPECT_EQ(GetTexts(1), "0 " + text + " ");
+    Settle();
+}
+
+TEST_F(ListViewTest, LabelsAreEdited) {
+    Make(LVS_REPORT | LVS_EDITLABELS, 5);
+    auto getField = [&] { return reinterpret_cast<HWND>(Send(LVM_GETEDITCONTROL)); };
+    answers[LVN_BEGINLABELEDIT] = [&](LPARAM) {
+        EXPECT_TRUE(IsWindow(getField()));
+        return 0;
+    };
+    answers[LVN_ENDLABELEDIT] = [](LPARAM) { return 1; };
+    const HWND field = reinterpret_cast<HWND>(Send(LVM_EDITLABEL, 2));
+    EXPECT_EQ(field, GetFocus());
+    EXPECT_EQ(Take(), "2:0>1;begin 2 Item 2;");
+    Type("Renamed");
+    PressKeys({VK_RETURN});
+    EXPECT_EQ(Take(), "end 2 Renamed;");
+    EXPECT_EQ(GetText(2), "Renamed");
+    EXPECT_FALSE(getField());
+    EXPECT_EQ(GetFocus(), view);
+    // Escape gives up, other places keep the text, and the program may refuse.
+    PressKeys({VK_F2});
+    Type("x");
+    PressKeys({VK_ESCAPE});
+    EXPECT_EQ(Take(), "begin 2 Renamed;end 2 nothing;");
+    PressKeys({VK_F2});
+    Type("y");
+    Click(At(4));
+    EXPECT_EQ(Take(), "begin 2 Renamed;end 2 y;2:1>0;4:0>3;click;");
+    EXPECT_EQ(GetText(2), "y");
+    answers.erase(LVN_ENDLABELEDIT);
+    PressKeys({VK_F2});
+    Type("z");
+    PressKeys({VK_RETURN});
+    EXPECT_EQ(Take(), "begin 4 Item 4;end 4 z;");
+    EXPECT_EQ(GetText(4), "Item 4");
+    answers[LVN_BEGINLABELEDIT] = [](LPARAM) { return 1; };
+    EXPECT_FALSE(Send(LVM_EDITLABEL, 1));
+    EXPECT_FALSE(getField());
+    answers.clear();
+
+    // A second click on a label waits whether it will be a double one.
+    SetState(-1, 0, 3);
+    Click(At(3));
+    Take();
+    Sleep(GetDoubleClickTime() + 50);
+    Click(At(3));
+    EXPECT_EQ(Take(), "click;");
+    Sleep(GetDoubleClickTime() + 50);
+    EXPECT_EQ(Take(), "begin 3 Item 3;");
+    // The item may go meanwhile, or another place.
+    Send(LVM_DELETEITEM, 1);
+    PressKeys({VK_RETURN});
+    EXPECT_EQ(Take(), "delete 1=0;end 2 Item 3;");
+    Send(LVM_EDITLABEL, 2);
+    Send(LVM_DELETEITEM, 2);
+    EXPECT_FALSE(getField());
+    Send(LVM_EDITLABEL, 1);
+    Take();
+    DestroyWindow(view);
+    EXPECT_EQ(Take(), "end 1 y;delete 2=0;delete 1=0;delete 0=0;") << "what was typed isn't lost";
+}
+
+TEST_F(ListViewTest, ItemsAreDragged) {
+    Make(LVS_REPORT, 8);
+    SetState(1, LVIS_SELECTED, LVIS_SELECTED);
+    SetState(2, LVIS_SELECTED, LVIS_SELECTED);
+    Take();
+    answers[LVN_BEGINDRAG] = [&](LPARAM) {
+        EXPECT_FALSE(GetCapture()) << "the program runs the drag";
+        EXPECT_LT(GetKeyState(VK_LBUTTON), 0);
+        POINT corner;
+        const auto image = reinterpret_cast<HIMAGELIST>(Send(LVM_CREATEDRAGIMAGE, 2, &corner));
+        EXPECT_EQ(ImageList_GetImageCount(image), 1);
+        ImageList_Destroy(image);
+        // A loop of its own takes all messages up to the release.
+        for (MSG message; GetKeyState(VK_LBUTTON) < 0 && GetMessage(&message, nullptr, 0, 0);)
+            if (message.message != WM_LBUTTONUP)
+                DispatchMessage(&message);
+        return 0;
+    };
+    Drag(At(2), At(5));
+    EXPECT_EQ(Take(), "2:2>3;drag 2;");
+    EXPECT_EQ(GetSelected(), (Numbers{1, 2})) << "all that is selected goes along";
+    Click(At(6));
+    EXPECT_EQ(Take(), "1:2>0;2:3>0;6:0>3;click;");
+    Drag(At(3), At(5), VK_RBUTTON);
+    EXPECT_EQ(Take(), "6:3>0;3:0>3;right drag 3;");
+}
+
+TEST_F(ListViewTest, FramesSelectWhatTheyTouch) {
+    Make(LVS_REPORT, 30);
+    const POINT beside{At(1).x + 220, At(1).y};
+    Drag(beside, At(4));
+    EXPECT_EQ(Take(), "1:0>2;2:0>2;3:0>2;4:0>2;");
+    EXPECT_EQ(GetSelected(), (Numbers{1, 2, 3, 4}));
+    PressKey(VK_CONTROL);
+    Drag({beside.x, At(6).y}, At(3));
+    ReleaseKey(VK_CONTROL);
+    Settle();
+    EXPECT_EQ(GetSelected(), (Numbers{1, 2, 5, 6})) << "with Control it turns them round";
+    // Held below the view, it goes on to the end.
+    MovePointer(beside.x, beside.y);
+    PressButton(VK_LBUTTON);
+    MovePointer(30, 390);
+    for (int i = 0; i < 300 && GetSelected().size() != 29; i++) {
+        Settle();
+        Sleep(5);
+    }
+    EXPECT_EQ(GetSelected().size(), 29u);
+    ReleaseButton(VK_LBUTTON);
+    Settle();
+}
+
+TEST_F(ListViewTest, BoxesAreChecked) {
+    Make(LVS_REPORT, 3);
+    Send(LVM_SETEXTENDEDLISTVIEWSTYLE, LVS_EX_CHECKBOXES, LVS_EX_CHECKBOXES);
+    EXPECT_EQ(Send(LVM_SETEXTENDEDLISTVIEWSTYLE, LVS_EX_ONECLICKACTIVATE, -1), LVS_EX_CHECKBOXES);
+    EXPECT_EQ(Send(LVM_GETEXTENDEDLISTVIEWSTYLE), LVS_EX_CHECKBOXES)
+        << "what has no effect isn't kept";
+    POINT box{8, 0};
+    ClientToScreen(view, &box);
+    box.y = At(1).y;
+    Click(box);
+    EXPECT_EQ(Take(), "1:4096>4097;1:4097>8193;click;");
+    PressKeys({VK_SPACE});
+    EXPECT_EQ(Take(), "1:8193>4097;");
+    EXPECT_EQ(GetSelected(), Numbers());
+}
+
+TEST_F(ListViewTest, ProgramsKeepTextsAndPictures) {
+    Make(LVS_REPORT);
+    const HIMAGELIST images = ImageList_Create(16, 16, ILC_MASK, 1, 1);
+    Send(LVM_SETIMAGELIST, LVSIL_SMALL, images);
+    LVITEM item{};
+    item.mask = LVIF_TEXT | LVIF_IMAGE;
+    item.pszText = LPSTR_TEXTCALLBACK;
+    item.iImage = I_IMAGECALLBACK;
+    Send(LVM_INSERTITEM, 0, &item);
+    static char kept[] = "kept elsewhere";
+    int asked = 0;
+    answers[LVN_GETDISPINFO] = [&](LPARAM lParam) {
+        LVITEM& wanted = reinterpret_cast<NMLVDISPINFO*>(lParam)->item;
+        asked++;
+        if (wanted.mask & LVIF_TEXT)
+            wanted.pszText = kept;
+        if (wanted.mask & LVIF_IMAGE)
+            wanted.iImage = 7;
+        return 0;
+    };
+    Settle();
+    EXPECT_GT(asked, 0) << "when it is painted";
+    EXPECT_EQ(GetText(0), kept);
+    item.mask = LVIF_IMAGE;
+    EXPECT_TRUE(Send(LVM_GETITEM, 0, &item));
+    EXPECT_EQ(item.iImage, 7);
+    // Lists that aren't shared end with the view.
+    DestroyWindow(view);
+    EXPECT_FALSE(ImageList_Destroy(images));
+}
+
+TEST_F(ListViewTest, IconsHavePlaces) {
+    Make(LVS_ICON | LVS_AUTOARRANGE, 12);
+    auto getPlaces = [&] {
+        std::vector<std::pair<int, int>> places;
+        for (int i = 0; i < 12; i++) {
+            POINT place;
+            EXPECT_TRUE(Send(LVM_GETITEMPOSITION, i, &place));
+            places.emplace_back(place.x, place.y);
+        }
+        return places;
+    };
+    const auto arranged = getPlaces();
+    const LRESULT spacing = Send(LVM_GETITEMSPACING);
+    const int across = 384 / LOWORD(spacing);
+    EXPECT_EQ(arranged[1].first - arranged[0].first, LOWORD(spacing));
+    EXPECT_EQ(arranged[across].first, arranged[0].first);
+    EXPECT_EQ(arranged[across].second - arranged[0].second, HIWORD(spacing));
+    EXPECT_EQ(ClickAt(At(0)), Numbers{0});
+    EXPECT_EQ(Press({VK_RIGHT}), Numbers{1});
+    EXPECT_EQ(Press({VK_DOWN}), Numbers{1 + across});
+    EXPECT_EQ(Press({VK_END}), Numbers{11});
+    POINT origin;
+    EXPECT_TRUE(Send(LVM_GETORIGIN, 0, &origin));
+    EXPECT_GT(origin.y, 0);
+
+    // In an arranged view the others make room for an icon that is moved.
+    POINT place{arranged[2].first - 9, arranged[2].second + 5};
+    EXPECT_TRUE(Send(LVM_SETITEMPOSITION32, 0, &place));
+    auto moved = getPlaces();
+    EXPECT_EQ(moved[1], arranged[0]);
+    EXPECT_EQ(moved[0], arranged[1]);
+    EXPECT_EQ(moved[2], arranged[2]);
+    const PFNLVCOMPARE compare = [](LPARAM, LPARAM, LPARAM) { return 0; };
+    Send(LVM_SORTITEMS, 0, reinterpret_cast<LPARAM>(compare));
+    EXPECT_EQ(getPlaces(), arranged);
+
+    SetWindowLong(view, GWL_STYLE, GetWindowLong(view, GWL_STYLE) & ~LVS_AUTOARRANGE);
+    place = {500, 33};
+    EXPECT_TRUE(Send(LVM_SETITEMPOSITION32, 3, &place));
+    moved = getPlaces();
+    EXPECT_EQ(moved[3], std::pair(500, 33));
+    EXPECT_EQ(moved[4], arranged[4]);
+    Add(12, "new");
+    EXPECT_TRUE(Send(LVM_GETITEMPOSITION, 12, &place));
+    EXPECT_EQ(std::pair(static_cast<int>(place.x), static_cast<int>(place.y)), arranged[3])
+        << "the first free place";
+    place = {arranged[5].first + 20, arranged[5].second - 20};
+    Send(LVM_SETITEMPOSITION32, 5, &place);
+    Send(LVM_ARRANGE, LVA_SNAPTOGRID);
+    EXPECT_EQ(getPlaces()[5], arranged[5]);
+}
+
+TEST_F(ListViewTest, ListsFillColumnsOneAfterTheOther) {
+    Make(LVS_LIST, 40);
+    const int page = static_cast<int>(Send(LVM_GETCOUNTPERPAGE));
+    const RECT first = GetRect(0);
+    int rows = 1;
+    while (GetRect(rows).left == first.left)
+        rows++;
+    EXPECT_EQ(ClickAt(At(1)), Numbers{1});
+    EXPECT_EQ(Press({VK_RIGHT}), Numbers{1 + rows});
+    EXPECT_EQ(Press({VK_LEFT}), Numbers{1});
+    EXPECT_EQ(Press({VK_END}), Numbers{39});
+    const int top = static_cast<int>(Send(LVM_GETTOPINDEX));
+    EXPECT_EQ(top % rows, 0);
+    EXPECT_GE(top + page, 40);
+    EXPECT_EQ(GetRect(top).left, first.left);
+    SetWindowLong(view, GWL_STYLE, (GetWindowLong(view, GWL_STYLE) & ~LVS_TYPEMASK) | LVS_REPORT);
+    EXPECT_EQ(GetRect(1).top - GetRect(0).top, 18) << "styles work at once";
+}
+
+TEST_F(ListViewTest, HandlersMayDeleteItemsColumnsAndTheWhole) {
+    const std::function<void()> deeds[] = {
+        [&] { Send(LVM_DELETEALLITEMS); },
+        [&] {
+            while (Send(LVM_DELETECOLUMN, 0)) {
+            }
+        },
+        [&] { DestroyWindow(view); },
+    };
+    for (UINT code :
+         {NM_SETFOCUS, NM_CLICK, NM_DBLCLK, NM_RCLICK, LVN_ITEMCHANGING, LVN_ITEMCHANGED,
+          LVN_INSERTITEM, LVN_DELETEITEM, LVN_COLUMNCLICK, LVN_BEGINDRAG, LVN_BEGINLABELEDIT,
+          LVN_ENDLABELEDIT, LVN_GETDISPINFO, LVN_KEYDOWN})
+        for (auto& deed : deeds) {
+            Make(LVS_REPORT | LVS_EDITLABELS, 4);
+            SetText(3, 1, "shown");
+            LVITEM item{};
+            item.mask = LVIF_TEXT;
+            item.iItem = 4;
+            item.pszText = LPSTR_TEXTCALLBACK;
+            Send(LVM_INSERTITEM, 0, &item);
+            const POINT third = At(3), second = At(2);
+            answers[code] = [&](LPARAM) {
+                if (!std::exchange(isInside, true)) {
+                    deed();
+                    isInside = false;
+                }
+                return 0;
+            };
+            DoubleClick(third);
+            Settle();
+            Drag(second, third);
+            Click({40, 20});
+            Settle();
+            PressKeys({VK_SHIFT, VK_END});
+            Add(1, "x");
+            Send(LVM_EDITLABEL, 0);
+            PressKeys({VK_RETURN});
+            Click(second, VK_RBUTTON);
+            Send(LVM_DELETEITEM, 1);
+            Settle();
+            answers.clear();
+            DestroyWindow(view);
+        }
+}
+
+// What is selected and where the focus is follows from single steps.
+TEST_F(ListViewTest, ManyStepsLeadWhereAModelDoes) {
+    Make(LVS_REPORT);
+    struct Item {
+        std::string text;
+        LPARAM data;
+        bool isSelected;
+    };
+    std::vector<Item> model;
+    unsigned number = 7;
+    auto choose = [&](size_t count) {
+        number = number * 1103515245 + 12345;
+        return static_cast<int>(number / 65536 % std::max<size_t>(count, 1));
+    };
+    for (int step = 0; step < 4000; step++) {
+        const int index = choose(model.size());
+        const bool isItem = index < static_cast<int>(model.size());
+        switch (choose(8)) {
+        case 0:
+        case 1:
+        case 2: {
+            const int place = choose(model.size() + 1);
+            const std::string text = std::to_string(choose(1000));
+            ASSERT_EQ(Add(place, text.c_str()), place);
+            LVITEM item{};
+            item.mask = LVIF_PARAM;
+            item.iItem = place;
+            item.lParam = step;
+            Send(LVM_SETITEM, 0, &item);
+            model.insert(model.begin() + place, {text, step, false});
+            break;
+        }
+        case 3:
+            ASSERT_EQ(Send(LVM_DELETEITEM, index), isItem);
+            if (isItem)
+                model.erase(model.begin() + index);
+            break;
+        case 4:
+        case 5:
+            if (isItem) {
+                model[index].isSelected ^= true;
+                SetState(index, model[index].isSelected ? LVIS_SELECTED : 0, LVIS_SELECTED);
+            }
+            break;
+        case 6:
+            if (step % 50 == 0) {
+                const PFNLVCOMPARE compare = [](LPARAM a, LPARAM b, LPARAM divisor) {
+                    return static_cast<int>(a % divisor - b % divisor);
+                };
+                Send(LVM_SORTITEMS, 10, reinterpret_cast<LPARAM>(compare));
+                std::ranges::stable_sort(model, {},
+                                         [](const Item& item) { return item.data % 10; });
+            }
+            break;
+        default:
+            Send(WM_VSCROLL, choose(4));
+            if (isItem) {
+                ASSERT_EQ(GetText(index), model[index].text);
+            }
+        }
+        if (step % 100)
+            continue;
+        Numbers selected;
+        for (size_t i = 0; i < model.size(); i++)
+            if (model[i].isSelected)
+                selected.push_back(static_cast<int>(i));
+        ASSERT_EQ(GetSelected(), selected) << step;
+        ASSERT_EQ(Send(LVM_GETITEMCOUNT), static_cast<int>(model.size()));
+        Settle();
+    }
 }
 
 }  // namespace
