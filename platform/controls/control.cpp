@@ -34,6 +34,8 @@ void RegisterControls() {
     RegisterTabControl();
     RegisterProgressBar();
     RegisterTrackbar();
+    RegisterUpDown();
+    RegisterHotKeyField();
     RegisterTreeView();
     RegisterDocumentClient();
 }

@@ -92,6 +92,8 @@ void RegisterListView();
 void RegisterTabControl();
 void RegisterProgressBar();
 void RegisterTrackbar();
+void RegisterUpDown();
+void RegisterHotKeyField();
 void RegisterTreeView();
 
 }  // namespace platform

@@ -7,7 +7,6 @@
         return platform::Fail<LRESULT>(ERROR_CALL_NOT_IMPLEMENTED, result);                        \
     }
 
-UNBUILT(CreateUpDownControl, 0)
 UNBUILT(CommDlgExtendedError, 0)
 UNBUILT(GetOpenFileName, 0)
 UNBUILT(GetSaveFileName, 0)

@@ -134,4 +134,119 @@ TEST_F(SliderTest, MayEndWhileItTells) {
     EXPECT_FALSE(IsWindow(control));
 }
 
+// A field, with buttons that take 17 pixels of its 100.
+struct UpDownTest : Listener {
+    void MakeButtons(DWORD style) {
+        field = CreateWindowEx(0, "EDIT", "", WS_CHILD | WS_VISIBLE, 10, 10, 100, 21, parent,
+                               nullptr, nullptr, nullptr);
+        control = CreateUpDownControl(WS_CHILD | WS_VISIBLE | UDS_SETBUDDYINT | style, 150, 10, 16,
+                                      21, parent, 7, nullptr, field, 9, 0, 5);
+        Take();
+    }
+    std::string GetText() const {
+        char text[40];
+        GetWindowText(field, text, sizeof text);
+        return text;
+    }
+    POINT At(bool isUp) const {
+        RECT place;
+        GetWindowRect(control, &place);
+        return {place.left + 8, isUp ? place.top + 5 : place.bottom - 5};
+    }
+
+    HWND field = nullptr;
+};
+
+TEST_F(UpDownTest, CountsByMouseAndKeys) {
+    MakeButtons(UDS_ALIGNRIGHT | UDS_ARROWKEYS);
+    EXPECT_EQ(GetText(), "5");
+    Click(At(true));
+    EXPECT_EQ(Take(), "command:256 notify-722 command:1024 command:768 down4:6 down8:0");
+    EXPECT_EQ(GetText(), "6");
+    EXPECT_EQ(GetFocus(), field);
+    PressKeys({VK_DOWN});
+    Settle();
+    EXPECT_EQ(GetText(), "5");
+    Type("8");
+    PressKeys({VK_UP});
+    PressKeys({VK_UP});
+    Settle();
+    EXPECT_EQ(GetText(), "9") << "what was typed counts, and the range";
+    Type("70");
+    Settle();
+    EXPECT_EQ(Send(UDM_GETPOS), MAKELONG(9, 1)) << "that is no number of the range";
+}
+
+TEST_F(UpDownTest, StepsAreAskedFor) {
+    MakeButtons(UDS_WRAP);
+    int delta = 0;
+    LRESULT refuses = 0;
+    answer = [&](UINT message, WPARAM, LPARAM record) -> LRESULT {
+        if (message != WM_NOTIFY)
+            return 0;
+        reinterpret_cast<NMUPDOWN*>(record)->iDelta += delta;
+        return refuses;
+    };
+    struct {
+        bool isUp;
+        int delta;
+        LRESULT refuses;
+        const char* text;
+    } const cases[] = {
+        {true, 2, 0, "8"},  {true, 0, 1, "8"},  {true, 3, 0, "0"},
+        {false, 0, 0, "9"}, {false, 0, 0, "8"},
+    };
+    for (auto& each : cases) {
+        delta = each.delta;
+        refuses = each.refuses;
+        Click(At(each.isUp));
+        Settle();
+        EXPECT_EQ(GetText(), each.text) << &each - cases;
+    }
+    answer = [&](UINT message, WPARAM, LPARAM) {
+        return message == WM_NOTIFY && DestroyWindow(control) ? 0 : 0;
+    };
+    Click(At(true));
+    Settle();
+    EXPECT_FALSE(IsWindow(control));
+    EXPECT_EQ(GetText(), "8");
+}
+
+TEST_F(UpDownTest, WritesNumbersAsTheyAreWanted) {
+    MakeButtons(0);
+    Send(UDM_SETRANGE, 0, MAKELONG(30000, -30000));
+    struct {
+        int base, position;
+        const char* text;
+    } const cases[] = {
+        {10, 12345, "12,345"}, {10, -1002, "-1,002"}, {10, 999, "999"},
+        {16, 255, "0x00FF"},   {10, 255, "255"},
+    };
+    for (auto& each : cases) {
+        EXPECT_TRUE(Send(UDM_SETBASE, each.base));
+        Send(UDM_SETPOS, 0, MAKELONG(each.position, 0));
+        EXPECT_EQ(GetText(), each.text);
+        EXPECT_EQ(Send(UDM_GETPOS), static_cast<WORD>(each.position));
+    }
+    EXPECT_FALSE(Send(UDM_SETBASE, 8));
+}
+
+TEST_F(UpDownTest, GivesRoomAndKeysBack) {
+    MakeButtons(UDS_ALIGNLEFT | UDS_ARROWKEYS);
+    const LONG_PTR procedure = GetWindowLong(field, GWL_WNDPROC);
+    RECT narrow, whole;
+    GetWindowRect(field, &narrow);
+    DestroyWindow(control);
+    GetWindowRect(field, &whole);
+    EXPECT_EQ(narrow.left, 27);
+    EXPECT_EQ(whole.left, 10);
+    EXPECT_EQ(whole.right, 110);
+    EXPECT_NE(GetWindowLong(field, GWL_WNDPROC), procedure);
+    SetFocus(field);
+    Type("a");
+    PressKeys({VK_UP});
+    Settle();
+    EXPECT_EQ(GetText(), "a5") << "an ordinary field";
+}
+
 }  // namespace

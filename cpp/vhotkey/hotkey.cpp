@@ -1,0 +1,55 @@
+#include "vhotkey.h"
+
+#include "commctrl.h"
+#include "vcontrol/fields.h"
+
+VHotKey::VHotKey() {
+    SetBackColor(VColorValue::None);
+    SetForeColor(VColorValue::None);
+}
+
+const char* VHotKey::InitializeClass() {
+    InitializeCommonControls();
+    return "msctls_hotkey32";
+}
+
+VStyle VHotKey::GetDefaultStyle() const {
+    return WS_CHILD | WS_VISIBLE;
+}
+
+VColor VHotKey::GetBackColor(bool resolve) const {
+    return GetFieldColor(VControl::GetBackColor(), resolve);
+}
+
+VHotKeyInfo VHotKey::GetHotKey() const {
+    constexpr unsigned int kModifiers = HOTKEYF_SHIFT | HOTKEYF_CONTROL | HOTKEYF_ALT;
+    const LRESULT key = ::SendMessage(GetHandle(), HKM_GETHOTKEY, 0, 0);
+    return {HIBYTE(key) & kModifiers, LOBYTE(key)};
+}
+
+bool VHotKey::SetHotKey(const VHotKeyInfo& hotKey) {
+    ::SendMessage(GetHandle(), HKM_SETHOTKEY, (hotKey.modifiers & 7) << 8 | (hotKey.key & 0xFF), 0);
+    return true;
+}
+
+bool VHotKey::SpecifyInvalidCombos(unsigned int invalid, unsigned int replacement) {
+    fInvalid = invalid;
+    fReplacement = replacement & 7;
+    ::SendMessage(GetHandle(), HKM_SETRULES, fInvalid, fReplacement);
+    return true;
+}
+
+bool VHotKey::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
+    const LRESULT key = ::SendMessage(GetHandle(), HKM_GETHOTKEY, 0, 0);
+    const Guard self(*this);
+    const bool isCloned = VControl::CloneWindow(style, extendedStyle, data);
+    if (isCloned && self) {
+        ::SendMessage(GetHandle(), HKM_SETHOTKEY, key, 0);
+        SpecifyInvalidCombos(fInvalid, fReplacement);
+    }
+    return isCloned;
+}
+
+bool VWindow::SetHotKey(const VHotKey* control) {
+    return SetHotKey(control ? control->GetHotKey() : VHotKeyInfo());
+}

@@ -1,0 +1,155 @@
+#include "vupdown.h"
+
+#include "commctrl.h"
+#include "vapplication.h"
+#include "vstring.h"
+#include "vtextbox.h"
+
+VUpDown::VUpDown(bool automaticEdit) : fAutomaticEdit(automaticEdit) {}
+
+VUpDown::~VUpDown() = default;
+
+const char* VUpDown::InitializeClass() {
+    InitializeCommonControls();
+    return "msctls_updown32";
+}
+
+VStyle VUpDown::GetDefaultStyle() const {
+    return WS_CHILD | WS_VISIBLE | UDS_WRAP | UDS_SETBUDDYINT | UDS_ALIGNRIGHT | UDS_ARROWKEYS;
+}
+
+// --- Its windows ---
+
+bool VUpDown::LocalMakeWindow(unsigned int id, const VRect& rectangle, VStyle style, void* buddy) {
+    constexpr int kUpper = 9, kLower = 0;
+    const VWindow* parent = GetParent();
+    const HWND made = ::CreateUpDownControl(
+        style, rectangle.x, rectangle.y, rectangle.width, rectangle.height,
+        parent ? parent->GetHandle() : nullptr, static_cast<int>(id),
+        VApplication::GetLibraryModule().GetHandle(), static_cast<HWND>(buddy), kUpper, kLower, 0);
+    return made && AttachToWindow(made, true, true);
+}
+
+bool VUpDown::MakeWindow(VWindow* parent, unsigned int id, const char*, const char*,
+                         const VRect& rectangle, VStyle style, VStyle, void* data) {
+    const Guard self(*this);
+    SetParent(parent);
+    if (!self || !LocalMakeWindow(id, rectangle, style & ~WS_VISIBLE, data))
+        return false;
+    // A new window of the control's keeps the field.
+    const bool isComplete = !fAutomaticEdit || fEdit || CreateAutoEdit();
+    if (self && style & WS_VISIBLE) {
+        if (fEdit)
+            fEdit->SetVisible(true);
+        if (self)
+            SetVisible(true);
+    }
+    if (!self)
+        return false;
+    CreateInputContext(GetHandle());
+    SetToolTipText(GetToolTipText());
+    return isComplete;
+}
+
+VTextBox* VUpDown::CreateAutoEdit() {
+    if (fEdit)
+        return nullptr;
+    const VStyle own = GetStyle();
+    VStyle style = WS_CHILD | WS_VISIBLE | WS_BORDER | ES_AUTOHSCROLL;
+    if (own & kUpDownEditReadOnly)
+        style |= ES_READONLY;
+    if (!(own & kUpDownEditLeft))
+        style |= own & kUpDownEditCenter ? ES_CENTER : own & kUpDownEditRight ? ES_RIGHT : 0;
+    const Guard self(*this);
+    auto edit = std::make_unique<VTextBox>();
+    if (!edit->Create(GetParent(), GetRectangle(), "", style, 0) || !self)
+        return nullptr;
+    fEdit = std::move(edit);
+    SetBuddy(fEdit.get());
+    return fEdit.get();
+}
+
+bool VUpDown::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
+    if (!GetHandle())
+        return false;
+    VWindow* buddy = GetBuddy();
+    const VRange range = GetRange();
+    const int base = GetBase(), value = GetValue();
+    const Guard self(*this), buddyLives(buddy ? *buddy : *this);
+    const bool isCloned = VControl::CloneWindow(style, extendedStyle, data);
+    if (isCloned && self) {
+        SetBuddy(buddyLives ? buddy : nullptr);
+        SetBase(base);
+        SetRange(range);
+        SetIncrement(fIncrement);
+        SetValue(static_cast<short>(value));
+    }
+    return isCloned;
+}
+
+// --- Its numbers ---
+
+static LRESULT Send(const VWindow& control, UINT message, WPARAM wParam = 0, LPARAM lParam = 0) {
+    return control.GetHandle() ? ::SendMessage(control.GetHandle(), message, wParam, lParam) : 0;
+}
+
+short VUpDown::GetValue() const {
+    return static_cast<short>(LOWORD(Send(*this, UDM_GETPOS)));
+}
+
+bool VUpDown::SetValue(short value) {
+    Send(*this, UDM_SETPOS, 0, static_cast<WORD>(value));
+    return true;
+}
+
+VRange VUpDown::GetRange() const {
+    const LRESULT range = Send(*this, UDM_GETRANGE);
+    return {static_cast<short>(HIWORD(range)), static_cast<short>(LOWORD(range))};
+}
+
+bool VUpDown::SetRange(const VRange& range) {
+    Send(*this, UDM_SETRANGE, 0, MAKELONG(range.max, range.min));
+    return true;
+}
+
+bool VUpDown::SetIncrement(int increment) {
+    fIncrement = increment;
+    const UDACCEL always = {0, static_cast<UINT>(increment)};
+    return Send(*this, UDM_SETACCEL, 1, reinterpret_cast<LPARAM>(&always));
+}
+
+int VUpDown::GetBase() const {
+    return static_cast<int>(Send(*this, UDM_GETBASE));
+}
+
+bool VUpDown::SetBase(int base) {
+    return Send(*this, UDM_SETBASE, base);
+}
+
+VWindow* VUpDown::GetBuddy() const {
+    return FindWindow(reinterpret_cast<HWND>(Send(*this, UDM_GETBUDDY)));
+}
+
+bool VUpDown::SetBuddy(VWindow* window) {
+    const HWND handle = window ? window->GetHandle() : nullptr;
+    if (!handle || reinterpret_cast<HWND>(Send(*this, UDM_GETBUDDY)) != handle)
+        Send(*this, UDM_SETBUDDY, reinterpret_cast<WPARAM>(handle));
+    return true;
+}
+
+// --- What the person does ---
+
+bool VUpDown::ProcessNotify(unsigned int id, VNotify code, unsigned long lParam, long& result) {
+    if (code != UDN_DELTAPOS)
+        return VControl::ProcessNotify(id, code, lParam, result);
+    auto& step = *reinterpret_cast<NMUPDOWN*>(lParam);
+    VDeltaPositionEventData data;
+    data.position = LOWORD(Send(*this, UDM_GETPOS));
+    data.delta = step.iDelta;
+    const Guard self(*this);
+    const bool isHandled = CallEventHandler(DeltaPositionEvent, this, &data);
+    step.iPos = static_cast<int>(data.position);
+    step.iDelta = static_cast<int>(data.delta);
+    result = data.result;
+    return isHandled || result || !self || VControl::ProcessNotify(id, code, lParam, result);
+}
