@@ -7,6 +7,7 @@
 #include "vthread.h"
 #include "vwindow/details.h"
 #include "vwindow/dragcursors.h"
+#include "vwindow/itemdrags.h"
 #include "winbase.h"
 #include "wingdi.h"
 #include "winuser.h"
@@ -81,6 +82,20 @@ VWindow* VWindow::FindDragSource(VDragEventData& data, VDragInfo* info) {
             return lives && data.result == kDragStart ? candidate : nullptr;
     }
     return nullptr;
+}
+
+bool DragFrom(VWindow& window, unsigned long button, long item) {
+    VDragInfo info;
+    VDragEventData data;
+    data.info = &info;
+    info.Initialize(&window);
+    info.item = item;
+    VWindow* source = window.FindDragSource(data, &info);
+    if (!source)
+        return false;
+    const VEventGenerator::Guard lives(*source);
+    ::UpdateWindow(window.GetHandle());
+    return lives && source->StartDrag(data, button, nullptr, false, true);
 }
 
 bool VWindow::StartDrag(VDragEventData& data, unsigned long button, VDragInfo* info,

@@ -1,8 +1,8 @@
 // What the library asks its own windows for, by a message of its own.
 #include "vdebug.h"
-#include "vdragdrop.h"
 #include "vspydll.h"
 #include "vwindow/dispatch.h"
+#include "vwindow/itemdrags.h"
 #include "vwindowevent.h"
 #include "winuser.h"
 
@@ -12,15 +12,6 @@ bool VWindow::PostUserEvent(VWindow* target, unsigned long value) {
         return true;
     VError::SetLastError(VError::kUserEventNotPosted);
     return false;
-}
-
-static bool DragFrom(VWindow& window, unsigned long button) {
-    VDragInfo info;
-    VDragEventData data;
-    data.info = &info;
-    info.Initialize(&window);
-    VWindow* source = window.FindDragSource(data);
-    return source && source->StartDrag(data, button, nullptr, false, true);
 }
 
 bool VWindow::PrivateMessageEventHandler(VWindow*, VMessageEventData* data) {

@@ -415,15 +415,16 @@ HIMAGELIST TreeView::MakeDragImage(HTREEITEM handle) {
     const HDC dc = CreateCompatibleDC(ruler.dc);
     const HBITMAP bitmap = CreateCompatibleBitmap(ruler.dc, all.right, all.bottom);
     const HGDIOBJ before = SelectObject(dc, bitmap);
-    const COLORREF face = GetSysColor(COLOR_WINDOW);
-    look::Fill(dc, all, face);
+    // Nothing else has this colour, and smooth edges of dark letters go well with it.
+    constexpr COLORREF kTransparent = RGB(0xFD, 0xFE, 0xFC);
+    look::Fill(dc, all, kTransparent);
     SetBkMode(dc, TRANSPARENT);
     SetTextColor(dc, GetSysColor(COLOR_WINDOWTEXT));
     DrawContents(dc, *item, contents, 0, 0);
     SelectObject(dc, before);
     DeleteDC(dc);
     const HIMAGELIST list = ImageList_Create(all.right, all.bottom, ILC_COLOR32 | ILC_MASK, 1, 0);
-    ImageList_AddMasked(list, bitmap, face);
+    ImageList_AddMasked(list, bitmap, kTransparent);
     DeleteObject(bitmap);
     return list;
 }
