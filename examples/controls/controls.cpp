@@ -25,7 +25,8 @@ public:
         fTabs.Create(this);
         fTabs.SetBackColor(VColorValue::Window);
         SetClientWindow(&fTabs);
-        for (auto make : {MakeButtonPage, MakeLabelPage, MakeFieldPage, MakeSliderPage})
+        for (auto make : {MakeButtonPage, MakeLabelPage, MakeFieldPage, MakeListPage,
+                          MakeSliderPage, MakeGaugePage})
             Add(make());
         Show(SW_SHOW);
     }
@@ -52,6 +53,7 @@ private:
         if (data->message.GetControlHandle())
             return false;
         fTabs.SetSelected((fTabs.GetSelected() + 1) % fTabs.GetCount());
+        fPages[fTabs.GetSelected()]->GetControl(0)->SetFocus();
         return true;
     }
 

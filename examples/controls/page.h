@@ -31,5 +31,7 @@ private:
 // Each family of controls has one.
 std::unique_ptr<Page> MakeButtonPage();
 std::unique_ptr<Page> MakeFieldPage();
+std::unique_ptr<Page> MakeGaugePage();
 std::unique_ptr<Page> MakeLabelPage();
+std::unique_ptr<Page> MakeListPage();
 std::unique_ptr<Page> MakeSliderPage();
