@@ -54,13 +54,13 @@ void RowsBinding::NoteChoice(int item) {
 
 // --- What the source tells ---
 
-bool RowsBinding::Open(VDataOpenEventData&) {
+bool RowsBinding::Open(VDataOpenEventData& data) {
     const VEventGenerator::Guard lives(fControl);
     const Loading loading(this);
     fNewItem = -1;
     fSelectedRow = 0;
     DeleteAll();
-    return lives && Bind();
+    return lives && Bind(data);
 }
 
 bool RowsBinding::Close(VDataCloseEventData&) {
@@ -139,7 +139,8 @@ void RowsBinding::ShowChange(VDataAction action, int32_t row) {
     const int item = FindRow(row);
     switch (action) {
     case VDataAction::Inserted:
-        AddRow(row, row > 0 ? std::clamp(row - GetTopRow(), 0, GetCount()) : -1);
+        if (const int place = row - GetTopRow(); place >= 0 && place <= GetCount())
+            AddRow(row, place);
         break;
     case VDataAction::Deleted:
         if (item >= 0)

@@ -22,7 +22,8 @@ public:
     void Renumber();
 
 protected:
-    virtual bool Bind() = 0;  // the columns, whenever the source opens
+    // The columns, whenever the source opens.
+    virtual bool Bind(const VDataOpenEventData& data) = 0;
     virtual bool TracksRow() const = 0;
     // The row of the first item.
     virtual int32_t GetTopRow() const { return 1; }
@@ -45,6 +46,9 @@ protected:
     // Called when many rows have come.
     virtual void EndLoading() {}
 
+    // Stands for a row that is being added; -1 for none.
+    int GetNewItem() const { return fNewItem; }
+
     bool Open(VDataOpenEventData& data) override;
     bool ShowData(VDataAvailableEventData& data) override;
     bool Request(VDataRequestEventData&) override { return true; }
@@ -57,7 +61,7 @@ private:
     void BeginLoad();
     void EndLoad();
 
-    int fNewItem = -1;         // stands for a row that is being added
+    int fNewItem = -1;
     bool fIsMoving = false;    // the source, to the row of the chosen item
     bool fAreMany = false;     // rows are coming in a series
     bool fWasPainting = true;  // before that

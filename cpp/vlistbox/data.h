@@ -13,7 +13,7 @@ public:
     VDataTargetColumn& GetTarget() override { return fTarget; }
 
 private:
-    bool Bind() override { return fTarget.BindToSource(); }
+    bool Bind(const VDataOpenEventData&) override { return fTarget.BindToSource(); }
     bool TracksRow() const override { return fTarget.GetDataTrackRow(); }
 
     int GetCount() const override { return fItems.GetCount(); }

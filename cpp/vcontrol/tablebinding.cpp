@@ -1,0 +1,112 @@
+#include "vcontrol/tablebinding.h"
+
+#include <algorithm>
+
+TableBinding::TableBinding(VControl& control) : RowsBinding(control), fTable(&control) {
+    control.SetEventHandler(DataGuardRowEvent, this, &TableBinding::HandleGuardRow);
+}
+
+bool TableBinding::Bind(const VDataOpenEventData&) {
+    fLastTopItem = 0;
+    const bool isBound = fTable.BindToSource();
+    fTable.SetDataChanged(false);
+    fTable.SetDataTouched(false);
+    return isBound;
+}
+
+// Rows that were reached from the end count back from there.
+int32_t TableBinding::GetTopRow() const {
+    const int32_t top = fTable.GetTopRow();
+    return top < 0 ? fTable.GetBottomRow() - GetCount() + 1 : std::max(top, 1);
+}
+
+void TableBinding::NoteExtents() {
+    const auto getRow = [this](int item) {
+        const ItemRecord* record = GetRecord(item);
+        return record ? record->row : 0;
+    };
+    fTable.SetTopRow(getRow(0));
+    fTable.SetBottomRow(getRow(GetCount() - 1));
+}
+
+bool TableBinding::ShowData(VDataAvailableEventData& data) {
+    const VEventGenerator::Guard lives(fControl);
+    const bool isShown = RowsBinding::ShowData(data);
+    if (lives && data.Reason == VDataReason::RowsRenumbered)
+        NoteExtents();
+    return isShown;
+}
+
+// --- The window of rows ---
+
+void TableBinding::NoteScroll() {
+    const int top = GetTopItem();
+    const int before = std::exchange(fLastTopItem, top);
+    if (top == before || fIsLoading)
+        return;
+    const int item = top < before ? top : std::min(top + GetVisibleCount(), GetCount()) - 1;
+    const ItemRecord* record = GetRecord(item);
+    const VEventGenerator::Guard lives(fControl);
+    if (record && fTable.FetchGuardRows(record->row, true) && lives)
+        fLastTopItem = GetTopItem();
+}
+
+// For each row that comes one at the other end goes. The person goes on seeing the same ones.
+bool TableBinding::HandleGuardRow(VObject*, VDataGuardRowEventData* data) {
+    const VEventGenerator::Guard lives(fControl);
+    const Loading loading(this);
+    switch (data->Kind) {
+    case VDataSeries::Begin: {
+        const ItemRecord* top = GetRecord(GetTopItem());
+        fTopVisibleRow = top ? top->row : 0;
+        fWasPainting = fControl.GetPainting();
+        if (fWasPainting)
+            fControl.SetPainting(false, true, false);
+        break;
+    }
+    case VDataSeries::Item:
+        if (AddRow(data->Row, data->Backward ? data->Index : -1) && lives)
+            Delete(data->Backward ? GetCount() - 1 : 0);
+        break;
+    case VDataSeries::End:
+        NoteExtents();
+        if (const int top = FindRow(fTopVisibleRow); top >= 0)
+            SetTopItem(top);
+        if (fWasPainting)
+            fControl.SetPainting(true, true, true);
+        break;
+    }
+    return true;
+}
+
+// --- Edits ---
+
+int TableBinding::PrepareEdit(int item, short column) {
+    const ItemRecord* record = GetRecord(item);
+    VDataSource* source = GetDataSource();
+    if (!record || !source || fTable.GetColumn(column).GetReadOnly())
+        return -1;
+    if (item == GetNewItem())
+        return item;
+    const int32_t row = record->row;
+    const VEventGenerator::Guard lives(fControl);
+    if (source->GetCurrentRow() != row && !source->Move(row, true, VDSMoveType::Absolute, true))
+        return -1;
+    return lives ? FindRow(row) : -1;
+}
+
+void TableBinding::NoteEdit(short column) {
+    if (fIsLoading)
+        return;
+    fTable.SetColumnChanged(column, true);
+    fTable.SetDataChanged(true);
+}
+
+bool TableBinding::Request(VDataRequestEventData& data) {
+    const int item = GetNewItem() >= 0 ? GetNewItem() : FindRow(data.Row);
+    const VEventGenerator::Guard lives(fControl);
+    for (short i = 0; lives && item >= 0 && i < fTable.GetColumnCount(); ++i)
+        if (fTable.GetColumnChanged(i) && !fTable.SetSourceValue(i, GetText(item, i)) && lives)
+            data.result = 0;
+    return true;
+}

@@ -1,0 +1,41 @@
+// How tables show several columns of many rows: of long results a window that moves along with the
+// person. What is typed into their cells goes back to the source.
+#pragma once
+
+#include "vcontrol/rowsbinding.h"
+
+class TableBinding : public RowsBinding {
+public:
+    explicit TableBinding(VControl& control);
+
+    VDataTargetTable& GetTarget() override { return fTable; }
+
+    // To be told after the table was scrolled.
+    void NoteScroll();
+
+    // Takes the source to the row of an item that is to be edited. The result is where the item is
+    // then; -1 when the row can't be reached, or its column not be written.
+    int PrepareEdit(int item, short column);
+    // To be told when the person has changed a cell of the current row.
+    void NoteEdit(short column);
+
+protected:
+    virtual VString GetText(int item, short column) const = 0;
+    virtual int GetVisibleCount() const = 0;
+
+    bool Bind(const VDataOpenEventData& data) override;
+    bool TracksRow() const override { return fTable.GetDataTrackRow(); }
+    int32_t GetTopRow() const override;
+    void EndLoading() override { NoteExtents(); }
+    bool ShowData(VDataAvailableEventData& data) override;
+    bool Request(VDataRequestEventData& data) override;
+
+private:
+    bool HandleGuardRow(VObject*, VDataGuardRowEventData* data);
+    void NoteExtents();
+
+    VDataTargetTable fTable;
+    bool fWasPainting = true;
+    int32_t fTopVisibleRow = 0;  // while rows come and go
+    int fLastTopItem = 0;
+};

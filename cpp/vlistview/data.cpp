@@ -1,0 +1,156 @@
+#include "vlistview/data.h"
+
+#include "commctrl.h"
+#include "vlistview/items.h"
+
+ItemRecord* VListView::Rows::GetRecord(int item) const {
+    return item < 0 ? nullptr : fView.fItems->Get(fView, item);
+}
+
+int VListView::Rows::Insert(int item) {
+    const int added = fView.Add(GetTarget().GetSourceValue(0).GetCHAR(), -1, 0, item);
+    for (short i = 1; added >= 0 && i < GetTarget().GetColumnCount(); ++i)
+        fView.SetText(added, GetTarget().GetSourceValue(i).GetCHAR(), i);
+    return added;
+}
+
+void VListView::Rows::Replace(int item) {
+    for (short i = 0; i < GetTarget().GetColumnCount(); ++i)
+        fView.SetText(item, GetTarget().GetSourceValue(i).GetCHAR(), i);
+}
+
+// --- The chosen item ---
+
+static constexpr unsigned int kChosen = LVIS_FOCUSED | LVIS_SELECTED;
+
+int VListView::Rows::GetSelected() const {
+    return fView.Retrieve(-1, LVNI_SELECTED);
+}
+
+void VListView::Rows::Select(int item) {
+    const int before = GetSelected();
+    if (item < 0 && before >= 0)
+        fView.SetState(before, 0, kChosen);
+    if (item < 0)
+        return;
+    const VEventGenerator::Guard lives(fView);
+    fView.SetState(item, kChosen, kChosen);
+    if (lives)
+        fView.EnsureIsVisible(item);
+}
+
+void VListView::Rows::SetTopItem(int item) {
+    fView.EnsureIsVisible(fView.GetCount() - 1);
+    fView.EnsureIsVisible(item);
+}
+
+void VListView::Rows::NoteChoice(int item) {
+    if (TracksRow())
+        return TableBinding::NoteChoice(item);
+    if (const ItemRecord* record = fIsLoading ? nullptr : GetRecord(item))
+        GetTarget().FetchGuardRows(record->row, true);
+}
+
+void VListView::Rows::KeepChoice() {
+    const Loading loading(this);
+    if (const int item = fView.Retrieve(-1, LVNI_FOCUSED); item >= 0)
+        fView.SetState(item, kChosen, kChosen);
+}
+
+bool VListView::Rows::IsCurrent(int item) const {
+    const ItemRecord* record = GetRecord(item);
+    const VDataSource* source = const_cast<Rows*>(this)->GetDataSource();
+    return record && source && (item == GetNewItem() || record->row == source->GetCurrentRow());
+}
+
+// --- Columns ---
+
+bool VListView::Rows::Bind(const VDataOpenEventData& data) {
+    const VEventGenerator::Guard lives(fView);
+    const bool isBound = TableBinding::Bind(data);
+    fHasNewHeaders = fView.fHasAutoHeaders && (!data.Flag || !fView.GetColumnCount());
+    if (!fHasNewHeaders)
+        return isBound;
+    fView.DeleteAllColumns();
+    for (short i = 0; lives && i < GetTarget().GetColumnCount(); ++i)
+        fView.AddColumn(GetTarget().GetColumnName(i));
+    return isBound;
+}
+
+// New columns become as wide as their texts, which is left to the person afterwards.
+void VListView::Rows::EndLoading() {
+    TableBinding::EndLoading();
+    if (!std::exchange(fHasNewHeaders, false))
+        return;
+    constexpr int kWidest = 300;
+    for (int i = 0; i < GetTarget().GetColumnCount(); ++i) {
+        const int width = fView.GetColumnWidth(i);
+        fView.SetColumnWidth(i, LVSCW_AUTOSIZE);
+        if (const int wanted = fView.GetColumnWidth(i); wanted < width || wanted > kWidest)
+            fView.SetColumnWidth(i, width);
+    }
+}
+
+bool VListView::Rows::ShowData(VDataAvailableEventData& data) {
+    if (data.Reason != VDataReason::TargetsEnabled && data.Reason != VDataReason::TargetsDisabled)
+        return TableBinding::ShowData(data);
+    fView.SetEnabled(data.Reason == VDataReason::TargetsEnabled);
+    return true;
+}
+
+// --- What the application sets ---
+
+bool VListView::AllocDTTable() {
+    const bool isReport = GetStyle() & 1;
+    if (!fRows && isReport) {
+        fRows = std::make_unique<Rows>(*this);
+        IndirectUserData(true);
+    }
+    return fRows != nullptr;
+}
+
+VDataSource* VListView::GetDataSource() const {
+    return fRows ? fRows->GetDataSource() : nullptr;
+}
+
+bool VListView::SetDataSource(VDataSource* source) {
+    return AllocDTTable() && fRows->GetTarget().SetDataSource(source);
+}
+
+VString VListView::GetDataColumns() const {
+    return fRows ? fRows->GetDataColumns() : VString::GetNullString();
+}
+
+bool VListView::SetDataColumns(const VString& columns) {
+    return AllocDTTable() && fRows->GetTarget().SetDataColumns(columns);
+}
+
+bool VListView::GetDataTrackRow() const {
+    return fRows && fRows->GetTarget().GetDataTrackRow();
+}
+
+bool VListView::SetDataTrackRow(bool trackRow) {
+    const bool canTrack = !trackRow || GetStyle() & LVS_SINGLESEL;
+    return AllocDTTable() && canTrack && fRows->GetTarget().SetDataTrackRow(trackRow);
+}
+
+int32_t VListView::GetDataKeptRows() const {
+    return fRows ? fRows->GetTarget().GetDataKeptRows() : 0;
+}
+
+bool VListView::SetDataKeptRows(int32_t rows) {
+    return AllocDTTable() && fRows->GetTarget().SetDataKeptRows(rows);
+}
+
+int32_t VListView::GetDataGuardRows() const {
+    return fRows ? fRows->GetTarget().GetDataGuardRows() : 0;
+}
+
+bool VListView::SetDataGuardRows(int32_t rows) {
+    return AllocDTTable() && fRows->GetTarget().SetDataGuardRows(rows);
+}
+
+bool VListView::SetDataAutoHeaders(bool on) {
+    fHasAutoHeaders = on;
+    return true;
+}

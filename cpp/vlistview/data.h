@@ -1,0 +1,39 @@
+// How a list view shows the rows of a source.
+#pragma once
+
+#include "vcontrol/tablebinding.h"
+#include "vlistview.h"
+
+class VListView::Rows : public TableBinding {
+public:
+    explicit Rows(VListView& view) : TableBinding(view), fView(view) {}
+
+    // The person has chosen an item.
+    void NoteChoice(int item);
+    // A click beside all items leaves the chosen one chosen.
+    void KeepChoice();
+    bool IsCurrent(int item) const;
+    bool IsReadOnly(int column) { return GetTarget().GetColumn(column).GetReadOnly(); }
+
+private:
+    bool Bind(const VDataOpenEventData& data) override;
+    void EndLoading() override;
+    bool ShowData(VDataAvailableEventData& data) override;
+
+    int GetCount() const override { return fView.GetCount(); }
+    ItemRecord* GetRecord(int item) const override;
+    int Insert(int item) override;
+    void Replace(int item) override;
+    void Delete(int item) override { fView.Delete(item); }
+    void DeleteAll() override { fView.DeleteAll(); }
+    VString GetText(int item, short column) const override { return fView.GetText(item, column); }
+
+    int GetSelected() const override;
+    void Select(int item) override;
+    int GetTopItem() const override { return fView.GetTopIndex(); }
+    void SetTopItem(int item) override;
+    int GetVisibleCount() const override { return fView.GetVisibleCount(); }
+
+    VListView& fView;
+    bool fHasNewHeaders = false;
+};

@@ -1,0 +1,186 @@
+// What the control reports to its parent, and the events that come of it.
+
+#include <string>
+
+#include "commctrl.h"
+#include "vlistview/data.h"
+#include "vlistview/items.h"
+#include "vwindowevent.h"
+
+static VListViewEventData MakeRecord(const NMLISTVIEW& report) {
+    VListViewEventData data;
+    data.item = report.iItem;
+    data.subItem = report.iSubItem;
+    data.newState = report.uNewState;
+    data.oldState = report.uOldState;
+    data.changed = report.uChanged;
+    data.point = VPoint(report.ptAction.x, report.ptAction.y);
+    return data;
+}
+
+bool VListView::ProcessNotify(unsigned int id, VNotify code, unsigned long lParam, long& result) {
+    if (fItems->areMoving)
+        return true;
+    const Guard self(*this);
+    const auto& report = *reinterpret_cast<const NMLISTVIEW*>(lParam);
+    VListViewEventData data;
+    VEventID event = NullEvent;
+    switch (code) {
+    case NM_CLICK:
+        if (fRows)
+            fRows->KeepChoice();
+        [[fallthrough]];
+    case NM_DBLCLK:
+        event = code == NM_CLICK ? ClickEvent : DoubleClickEvent;
+        if (self)
+            FindClickedItem(event, data);
+        break;
+    case LVN_KEYDOWN:
+        if (reinterpret_cast<const NMLVKEYDOWN*>(lParam)->wVKey == VK_RETURN) {
+            event = DoubleClickEvent;
+            data.item = Retrieve(-1, LVNI_FOCUSED);
+        }
+        break;
+    case LVN_COLUMNCLICK:
+        event = ColumnClickEvent;
+        data = MakeRecord(report);
+        break;
+    case LVN_ITEMCHANGED:
+        event = ChangeEvent;
+        data = MakeRecord(report);
+        if (fRows && report.uNewState & ~report.uOldState & LVIS_SELECTED)
+            fRows->NoteChoice(report.iItem);
+        break;
+    case LVN_INSERTITEM:
+        data = MakeRecord(report);
+        CallEventHandler(InsertItemEvent, this, &data);
+        break;
+    case LVN_DELETEITEM:
+        if (!fIsEmptied)
+            FireDeletion(report.iItem);
+        if (ItemRecord* record = self ? fItems->Get(*this, report.iItem) : nullptr) {
+            SetRealUserData(report.iItem, nullptr);
+            fItems->Delete(record);
+        }
+        break;
+    case LVN_BEGINLABELEDIT: return BeginLabelEdit(lParam, result);
+    case LVN_ENDLABELEDIT: return EndLabelEdit(lParam, result);
+    case LVN_GETDISPINFO:
+        if (AskForItem(lParam)) {
+            result = 0;
+            return true;
+        }
+        break;
+    case LVN_BEGINDRAG: StartItemDrag(report.iItem, 1); break;
+    case LVN_BEGINRDRAG: StartItemDrag(report.iItem, 2); break;
+    default: break;
+    }
+    if (!self)
+        return true;
+    if (event == NullEvent || (!CallEventHandler(event, this, &data) && self))
+        return VControl::ProcessNotify(id, code, lParam, result);
+    result = 0;
+    return true;
+}
+
+void VListView::FireDeletion(int item) {
+    VDeleteItemEventData data;
+    data.itemData = reinterpret_cast<unsigned long>(GetUserData(item));
+    if (!data.itemData || !HasEventHandler(DeleteItemEvent))
+        return;
+    data.controlType = ODT_LISTVIEW;
+    data.control = GetHandle();
+    data.controlID = GetWindowID();
+    data.itemID = item;
+    CallEventHandler(DeleteItemEvent, this, &data);
+}
+
+// A click beside an item's text counts for its row.
+void VListView::FindClickedItem(VEventID event, VListViewEventData& data) const {
+    constexpr int kInFirstColumn = 5;
+    POINT place = {};
+    ::GetCursorPos(&place);
+    ::ScreenToClient(GetHandle(), &place);
+    data.item = Retrieve(VPoint(place.x, place.y));
+    if (data.item < 0)
+        data.item = Retrieve(VPoint(kInFirstColumn, place.y));
+    if (data.item < 0 || GetView() != VLVViewType::Report || !HasEventHandler(event))
+        return;
+    int edge = GetRectangle(data.item, VLVRectType::Item).x;
+    const int count = GetColumnCount();
+    for (int i = 0; i < count; ++i) {
+        edge += GetColumnWidth(i);
+        if (edge >= place.x) {
+            data.subItem = i;
+            return;
+        }
+    }
+}
+
+// --- Items that are edited, or that have to be asked for ---
+
+static VListViewItemEventData MakeRecord(const LVITEM& item, void* userData) {
+    VListViewItemEventData data;
+    data.mask = item.mask;
+    data.item = item.iItem;
+    data.subItem = item.iSubItem;
+    data.state = item.state;
+    data.stateMask = item.stateMask;
+    data.text = item.pszText;
+    data.textCapacity = item.cchTextMax;
+    data.image = item.iImage;
+    data.userData = userData;
+    return data;
+}
+
+bool VListView::AskForItem(unsigned long lParam) {
+    LVITEM& item = reinterpret_cast<NMLVDISPINFO*>(lParam)->item;
+    VListViewItemEventData data = MakeRecord(item, GetUserData(item.iItem));
+    void* const userData = data.userData;
+    const Guard self(*this);
+    if (!CallEventHandler(NeedItemTextEvent, this, &data) || !self)
+        return !self;
+    item.mask = data.mask;
+    item.state = data.state;
+    item.stateMask = data.stateMask;
+    item.pszText = data.text;
+    item.cchTextMax = data.textCapacity;
+    item.iImage = data.image;
+    if (data.userData != userData)
+        SetUserData(data.item, data.userData);
+    return true;
+}
+
+bool VListView::BeginLabelEdit(unsigned long lParam, long& result) {
+    const LVITEM& item = reinterpret_cast<const NMLVDISPINFO*>(lParam)->item;
+    if (const auto field = reinterpret_cast<HWND>(Send(LVM_GETEDITCONTROL)))
+        AssociateInputContext(field);
+    const Guard self(*this);
+    VListViewItemEventData data = MakeRecord(item, GetUserData(item.iItem));
+    std::string text = GetText(item.iItem, item.iSubItem).GetAnsiText();
+    data.text = text.data();
+    data.textCapacity = 0;
+    data.image = GetImageIndex(item.iItem);
+    CallEventHandler(BeginLabelEditEvent, this, &data);
+    const bool isReadOnly = self && fRows && fRows->IsReadOnly(item.iSubItem);
+    result = data.result || isReadOnly;
+    return true;
+}
+
+// The control keeps its text; the new one is set here, unless a handler has dealt with it.
+bool VListView::EndLabelEdit(unsigned long lParam, long& result) {
+    const LVITEM& item = reinterpret_cast<const NMLVDISPINFO*>(lParam)->item;
+    const VString text = item.pszText;
+    const int subItem = item.iSubItem;
+    int index = item.iItem;
+    VListViewItemEventData data = MakeRecord(item, GetUserData(index));
+    const Guard self(*this);
+    result = 0;
+    if (CallEventHandler(EndLabelEditEvent, this, &data) || !self || !data.text || index < 0)
+        return true;
+    if (fRows)
+        index = fRows->PrepareEdit(index, static_cast<short>(subItem));
+    if (self && index >= 0)
+        SetText(index, text, subItem, true);
+    return true;
+}
