@@ -37,6 +37,8 @@ void RegisterControls() {
     RegisterUpDown();
     RegisterHotKeyField();
     RegisterTreeView();
+    RegisterStatusBar();
+    RegisterToolTip();
     RegisterDocumentClient();
 }
 

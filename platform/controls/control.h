@@ -95,5 +95,7 @@ void RegisterTrackbar();
 void RegisterUpDown();
 void RegisterHotKeyField();
 void RegisterTreeView();
+void RegisterStatusBar();
+void RegisterToolTip();
 
 }  // namespace platform

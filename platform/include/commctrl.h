@@ -707,13 +707,10 @@ struct TOOLINFO {
     HWND hwnd;
     UINT_PTR uId;  // or the tool's window
     RECT rect;
-    HINSTANCE hinst;
-    char* lpszText;  // or a string's number in the module
+    HINSTANCE hinst;  // not used
+    char* lpszText;
 };
 constexpr UINT TTF_IDISHWND = 0x01;
-constexpr UINT TTF_CENTERTIP = 0x02;
-constexpr UINT TTF_RTLREADING = 0x04;
-constexpr UINT TTF_SUBCLASS = 0x10;
 
 constexpr UINT TTM_ACTIVATE = WM_USER + 1;
 constexpr UINT TTM_SETDELAYTIME = WM_USER + 3;
@@ -721,14 +718,11 @@ constexpr UINT TTM_ADDTOOL = WM_USER + 4;
 constexpr UINT TTM_DELTOOL = WM_USER + 5;
 constexpr UINT TTM_NEWTOOLRECT = WM_USER + 6;
 constexpr UINT TTM_RELAYEVENT = WM_USER + 7;
-constexpr UINT TTM_GETTOOLINFO = WM_USER + 8;
 constexpr UINT TTM_SETTOOLINFO = WM_USER + 9;
 constexpr UINT TTM_HITTEST = WM_USER + 10;
-constexpr UINT TTM_GETTEXT = WM_USER + 11;
 constexpr UINT TTM_UPDATETIPTEXT = WM_USER + 12;
 constexpr UINT TTM_GETTOOLCOUNT = WM_USER + 13;
 constexpr UINT TTM_ENUMTOOLS = WM_USER + 14;
-constexpr UINT TTM_GETCURRENTTOOL = WM_USER + 15;
 
 // TTM_SETDELAYTIME.
 constexpr WPARAM TTDT_AUTOMATIC = 0;
@@ -772,17 +766,17 @@ constexpr UINT SB_GETTEXT = WM_USER + 2;
 constexpr UINT SB_GETTEXTLENGTH = WM_USER + 3;
 constexpr UINT SB_SETPARTS = WM_USER + 4;
 constexpr UINT SB_GETPARTS = WM_USER + 6;
-constexpr UINT SB_GETBORDERS = WM_USER + 7;
 constexpr UINT SB_SETMINHEIGHT = WM_USER + 8;
 constexpr UINT SB_SIMPLE = WM_USER + 9;
 constexpr UINT SB_GETRECT = WM_USER + 10;
 constexpr WPARAM SB_SIMPLEID = 0xFF;
 
-// SB_SETTEXT, with the number of the part.
+// SB_SETTEXT, with the number of the part. What follows a tab in the text is centred, and after a
+// second one it stands at the right.
 constexpr WPARAM SBT_NOBORDERS = 0x0100;
 constexpr WPARAM SBT_POPOUT = 0x0200;
 constexpr WPARAM SBT_RTLREADING = 0x0400;
-constexpr WPARAM SBT_OWNERDRAW = 0x1000;
+constexpr WPARAM SBT_OWNERDRAW = 0x1000;  // by the parent; the item's data is the text
 
 // --- Tabs: "SysTabControl32" ---
 

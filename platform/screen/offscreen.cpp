@@ -239,7 +239,7 @@ private:
     HWND FindWindowAt(POINT position) const {
         for (auto window = fStack.rbegin(); window != fStack.rend(); ++window) {
             const RECT bounds = BoundsOf(**window);
-            if (!(*window)->fOptions.overlay && IsShown(**window) && position.x >= bounds.left &&
+            if (IsShown(**window) && !(*window)->fOptions.passed && position.x >= bounds.left &&
                 position.x < bounds.right && position.y >= bounds.top && position.y < bounds.bottom)
                 return (*window)->fOptions.window;
         }
@@ -257,7 +257,7 @@ private:
                 break;
             const uint32_t* row = &window.fPicture.pixels[size_t(y) * window.fPicture.width];
             for (int x = left; x < right; x++)
-                if (!window.fOptions.overlay || row[x] >> 24)
+                if (!window.fOptions.shaped || row[x] >> 24)
                     picture.At(bounds.left + x, bounds.top + y) = row[x];
         }
     }

@@ -95,10 +95,10 @@ struct HostWindowOptions {
     RECT bounds = {};                   // of the pixels, without what the desktop adds
     class HostWindow* owner = nullptr;  // stays above it, and is minimised with it
     bool popup = false;   // menus, lists, tool tips: no frame, and no focus of its own
+    bool passed = false;  // the pointer reaches what lies beneath
     bool framed = false;  // whether the desktop adds its own frame and caption
     bool dialog = false;  // a hint that the owner waits for it
-    // Lets the pointer through, and is there only where its pixels are opaque.
-    bool overlay = false;
+    bool shaped = false;  // is there only where its pixels are opaque
 };
 
 // A top-level window on the person's desktop. It starts hidden and is gone when it is destroyed.

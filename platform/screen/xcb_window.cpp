@@ -24,6 +24,17 @@ int Height(RECT bounds) {
     return std::max(bounds.bottom - bounds.top, 1);
 }
 
+// The clipboard has agreed with the display on the extension's version.
+void LetPointerPass(xcb_connection_t* display, xcb_window_t window) {
+    const auto* extension = xcb_get_extension_data(display, &xcb_xfixes_id);
+    if (!extension || !extension->present)
+        return;
+    const xcb_xfixes_region_t nothing = xcb_generate_id(display);
+    xcb_xfixes_create_region(display, nothing, 0, nullptr);
+    xcb_xfixes_set_window_shape_region(display, window, XCB_SHAPE_SK_INPUT, 0, 0, nothing);
+    xcb_xfixes_destroy_region(display, nothing);
+}
+
 }  // namespace
 
 XcbWindow::XcbWindow(XcbScreen& screen, const HostWindowOptions& options)
@@ -47,6 +58,8 @@ XcbWindow::XcbWindow(XcbScreen& screen, const HostWindowOptions& options)
         attributes);
     SetProperties();
     SetHints(fBounds);
+    if (options.passed)
+        LetPointerPass(fConnection.Get(), fID);
     screen.Add(fID, this);
 }
 
@@ -351,7 +364,7 @@ bool XcbWindow::BeginMove(POINT pointer) {
 
 // --- Pixels ---
 
-// Limits the window to its opaque pixels, and what it takes of the pointer to nothing.
+// Limits the window to its opaque pixels.
 void XcbWindow::SetShape(const PixelRows& rows) {
     std::vector<RECT> opaque;
     for (int y = 0; y < rows.height; y++)
@@ -366,8 +379,6 @@ void XcbWindow::SetShape(const PixelRows& rows) {
     const xcb_xfixes_region_t region = xcb_generate_id(fConnection.Get());
     xcb_xfixes_create_region(fConnection.Get(), region, parts.size(), parts.data());
     xcb_xfixes_set_window_shape_region(fConnection.Get(), fID, XCB_SHAPE_SK_BOUNDING, 0, 0, region);
-    xcb_xfixes_set_region(fConnection.Get(), region, 0, nullptr);
-    xcb_xfixes_set_window_shape_region(fConnection.Get(), fID, XCB_SHAPE_SK_INPUT, 0, 0, region);
     xcb_xfixes_destroy_region(fConnection.Get(), region);
 }
 
@@ -388,7 +399,7 @@ void XcbWindow::Present(const PixelRows& rows, RECT changed) {
     changed = Clipped(changed, rows);
     if (IsEmpty(changed))
         return;
-    if (fOptions.overlay)
+    if (fOptions.shaped)
         SetShape(rows);
     fScreen.GetChannel().Send(rows, changed, fPixels->GetID());
     fPixels->Show(fID, changed);

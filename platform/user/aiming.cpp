@@ -78,7 +78,8 @@ Aim FindAim(HWND root, POINT position) {
         bool isHit = false;
         if (window) {
             TreeLock lock;
-            isHit = window->style & WS_VISIBLE && PtInRect(&window->frame, position);
+            isHit = window->style & WS_VISIBLE && !(window->extendedStyle & WS_EX_TRANSPARENT) &&
+                    PtInRect(&window->frame, position);
         }
         if (!isHit)
             continue;

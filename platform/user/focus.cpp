@@ -28,7 +28,8 @@ std::shared_ptr<InputState> InputOf(const Window& window) {
 }
 
 bool IsUsable(const Window& window) {
-    return !(window.style & WS_DISABLED) && IsShown(window) && !window.isDestroyed;
+    return !(window.style & WS_DISABLED) && !(window.extendedStyle & WS_EX_TRANSPARENT) &&
+           IsShown(window) && !window.isDestroyed;
 }
 
 // All threads of the program hear that it gets or loses the keys.

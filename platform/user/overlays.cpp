@@ -37,8 +37,8 @@ Picture MakeLine(const RECT& place) {
 // than taking it away and making another one.
 void ShowIn(Overlays& overlays, size_t index, const RECT& place, const Picture& picture) {
     if (index == overlays.windows.size()) {
-        overlays.windows.push_back(
-            Screen::Get().MakeWindow({.bounds = place, .popup = true, .overlay = true}));
+        overlays.windows.push_back(Screen::Get().MakeWindow(
+            {.bounds = place, .popup = true, .passed = true, .shaped = true}));
         overlays.windows.back()->SetAboveAll(true);
     }
     HostWindow& window = *overlays.windows[index];

@@ -140,13 +140,14 @@ void TopLevel::Follow() {
     const HostWindowState state = StateOf(*window);
     if (!fHost) {
         ListenToScreen();
-        fHost = Screen::Get().MakeWindow({.window = fWindow,
-                                          .bounds = bounds,
-                                          .owner = fTold.owner = traits.owner,
-                                          .popup = style & WS_POPUP &&
-                                                   (style & WS_CAPTION) != WS_CAPTION &&
-                                                   window->extendedStyle & WS_EX_TOOLWINDOW,
-                                          .dialog = isAwaited});
+        fHost = Screen::Get().MakeWindow(
+            {.window = fWindow,
+             .bounds = bounds,
+             .owner = fTold.owner = traits.owner,
+             .popup = style & WS_POPUP && (style & WS_CAPTION) != WS_CAPTION &&
+                      window->extendedStyle & WS_EX_TOOLWINDOW,
+             .passed = static_cast<bool>(window->extendedStyle & WS_EX_TRANSPARENT),
+             .dialog = isAwaited});
     }
     TellTraits(traits);
     // The desktop itself puts back what was maximised, to where it was before.

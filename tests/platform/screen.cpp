@@ -370,6 +370,16 @@ void UseWindows(Screen& screen, Diary& diary) {
     screen.ReleasePointer();
     menu.reset();
     EXPECT_TRUE(Shows(screen, {560, 460}, kGreen));
+    auto tip = screen.MakeWindow({.window = Named(5),
+                                  .bounds = {550, 450, 700, 600},
+                                  .owner = other.get(),
+                                  .popup = true,
+                                  .passed = true});
+    Show(*tip, Picture(150, 150, kBlue));
+    EXPECT_TRUE(Shows(screen, {560, 460}, kBlue));
+    screen.MovePointer({570, 470});
+    EXPECT_TRUE(diary.Tells("move 2 570,470"));
+    tip.reset();
 
     // Managers give the focus to a dialog rather than to its owner.
     dialog.reset();
