@@ -42,6 +42,8 @@ HWND LabelEdit::Show(const RECT& label, bool isCentred) {
         return nullptr;
     fLabel = label;
     fIsCentred = isCentred;
+    if (isCentred)
+        SetWindowLong(fField, GWL_STYLE, GetWindowLong(fField, GWL_STYLE) | ES_CENTER);
     Fit();
     SendMessage(fField, EM_SETSEL, 0, -1);
     ShowWindow(fField, SW_SHOWNA);
@@ -98,10 +100,14 @@ void LabelEdit::Drop() {
 }
 
 void LabelEdit::Remove(HWND field) {
-    if (field && GetFocus() == field)
-        SetFocus(GetParent(field));
-    if (IsWindow(field))
-        DestroyWindow(field);
+    if (!IsWindow(field))
+        return;
+    const HWND view = GetParent(field);
+    if (GetFocus() == field)
+        SetFocus(view);
+    DestroyWindow(field);
+    // Its frame tells who has the focus.
+    RedrawWindow(view, nullptr, nullptr, RDW_INVALIDATE | RDW_FRAME);
 }
 
 LRESULT LabelEdit::Handle(HWND field, UINT message, WPARAM wParam, LPARAM lParam) {

@@ -229,6 +229,10 @@ LRESULT ListView::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
             SendMessage(fHeader, message, wParam, lParam);
         Measure();
         return 0;
+    case WM_ENABLE:
+        EnableWindow(fHeader, wParam != 0);
+        Redraw();
+        return 0;
     case WM_SETREDRAW: {
         const LRESULT result = Control::Handle(message, wParam, lParam);
         if (wParam && fIsOld)

@@ -133,6 +133,7 @@ private:
     int GetPicturesWidth(int index);  // in front of a label
     RECT GetCell(int index);          // on the sheet
     Parts GetParts(int index, bool isWhole = false);
+    std::string BreakLabel(const std::string& text, bool isWhole);
     void PlaceLabel(Parts& parts, const std::string& text, bool isWhole);
     bool GetRect(int index, RECT& rect);
     std::pair<int, int> GetRange(const RECT& area);  // the items there can be, on the sheet
@@ -158,7 +159,8 @@ private:
     void DrawItem(HDC dc, int index);
     void DrawCells(HDC dc, int index, const RECT& row);
     void DrawState(HDC dc, const RECT& place, UINT state) const;
-    void DrawImage(HDC dc, const RECT& place, const Shown& shown, bool isLit) const;
+    void DrawImage(HDC dc, const RECT& place, const Shown& shown) const;
+    void DrawLabel(HDC dc, const std::string& text, RECT place, bool isWhole);
     void HaveDrawn(HDC dc, int index);
     HIMAGELIST CreateDragImage(int index, POINT* corner);
     HIMAGELIST GetImages() const {

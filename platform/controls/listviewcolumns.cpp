@@ -9,8 +9,8 @@ namespace platform {
 HWND ListView::NeedHeader() {
     if (fHeader && IsWindow(fHeader))
         return fHeader;
-    fHeader = CreateWindowEx(0, "SysHeader32", "", WS_CHILD, 0, 0, 0, 0, window, nullptr, nullptr,
-                             nullptr);
+    fHeader = CreateWindowEx(0, "SysHeader32", "", WS_CHILD | (GetStyle() & WS_DISABLED), 0, 0, 0,
+                             0, window, nullptr, nullptr, nullptr);
     SendMessage(fHeader, WM_SETFONT, reinterpret_cast<WPARAM>(font), false);
     if (const std::shared_ptr<Headings> headings = GetHeadings(fHeader)) {
         *headings = std::move(*fColumns);

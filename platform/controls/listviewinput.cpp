@@ -354,6 +354,9 @@ HWND ListView::EditLabel(int index) {
     RECT label = GetParts(fEdited).text;
     const bool isIcon = GetView() == LVS_ICON;
     InflateRect(&label, isIcon ? -2 : -kMargin, 0);
+    if (isIcon)
+        label.bottom = label.top + fTextHeight + 2;
+    RedrawItem(fEdited);
     return fLabel.Show(label, isIcon);
 }
 

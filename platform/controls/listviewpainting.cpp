@@ -75,16 +75,27 @@ void ListView::DrawState(HDC dc, const RECT& place, UINT state) const {
     }
 }
 
-void ListView::DrawImage(HDC dc, const RECT& place, const Shown& shown, bool isLit) const {
+// What is cut, or can't be used, is pale.
+void ListView::DrawImage(HDC dc, const RECT& place, const Shown& shown) const {
     const HIMAGELIST images = GetImages();
     if (!images || shown.image < 0 || place.left >= place.right)
         return;
-    const bool isCut = shown.state & LVIS_CUT;
-    const UINT style = ILD_TRANSPARENT | (shown.state & LVIS_OVERLAYMASK) |
-                       (isCut || (isLit && GetView() == LVS_ICON) ? ILD_BLEND50 : 0);
-    ImageList_DrawEx(images, shown.image, dc, place.left,
-                     (place.top + place.bottom - fImage.cy) / 2, place.right - place.left, 0,
-                     CLR_NONE, isCut ? CLR_NONE : CLR_DEFAULT, style);
+    const bool isPale = shown.state & LVIS_CUT || IsDisabled();
+    const COLORREF back = IsDisabled()                                ? GetSysColor(COLOR_BTNFACE)
+                          : fBack == CLR_DEFAULT || fBack == CLR_NONE ? GetSysColor(COLOR_WINDOW)
+                                                                      : fBack;
+    ImageList_DrawEx(
+        images, shown.image, dc, place.left, (place.top + place.bottom - fImage.cy) / 2,
+        place.right - place.left, 0, CLR_NONE, back,
+        ILD_TRANSPARENT | (shown.state & LVIS_OVERLAYMASK) | (isPale ? ILD_BLEND50 : 0));
+}
+
+void ListView::DrawLabel(HDC dc, const std::string& text, RECT place, bool isWhole) {
+    const bool isIcon = GetView() == LVS_ICON;
+    InflateRect(&place, isIcon ? -2 : -kMargin, isIcon ? -1 : 0);
+    if (place.left < place.right)
+        DrawText(dc, isIcon ? BreakLabel(text, isWhole).c_str() : text.c_str(), -1, &place,
+                 DT_NOPREFIX | DT_END_ELLIPSIS | (isIcon ? DT_CENTER : DT_SINGLELINE | DT_VCENTER));
 }
 
 void ListView::DrawCells(HDC dc, int index, const RECT& row) {
@@ -106,7 +117,7 @@ void ListView::DrawCells(HDC dc, int index, const RECT& row) {
             DrawImage(dc,
                       {cell.left + 2, cell.top, std::min(cell.left + 2 + fImage.cx, cell.right),
                        cell.bottom},
-                      shown, false);
+                      shown);
             cell.left += fImage.cx + 2;
         }
         InflateRect(&cell, -kMargin, 0);
@@ -126,55 +137,43 @@ void ListView::DrawItem(HDC dc, int index) {
     const Shown shown = Show(index, 0);
     if (!Has(index))
         return;
-    const Parts parts = GetParts(index);
-    const bool hasFocus = HasFocus();
-    const bool isMarked = shown.state & LVIS_DROPHILITED;
+    Parts parts = GetParts(index);
+    if (IsReport()) {
+        parts.bounds.right = std::max<LONG>(parts.bounds.right, GetRoom().cx);
+        if (fExtended & LVS_EX_GRIDLINES) {
+            for (RECT* each : {&parts.bounds, &parts.label, &parts.text})
+                each->bottom--;
+            RECT line = parts.bounds;
+            line.top = line.bottom++;
+            look::Fill(dc, line, look::kSeparator);
+        }
+    }
+
+    const bool hasFocus = HasFocus(), isTarget = shown.state & LVIS_DROPHILITED;
     const bool isSelected =
-        isMarked || (shown.state & LVIS_SELECTED && (hasFocus || GetStyle() & LVS_SHOWSELALWAYS));
-    const bool isLit = isSelected && (hasFocus || isMarked) && !IsDisabled();
+        isTarget || (shown.state & LVIS_SELECTED && (hasFocus || GetStyle() & LVS_SHOWSELALWAYS));
+    const bool isLit = isSelected && (hasFocus || isTarget) && !IsDisabled();
+    const bool isEdited = index == fEdited && fLabel.GetField();
+    const RECT& mark = HasFullRows() ? parts.bounds : parts.text;
+    const COLORREF under = isSelected ? isLit ? GetSysColor(COLOR_HIGHLIGHT) : look::kQuiet
+                           : index == fPointedAt ? look::kPointed
+                           : fTextBack != fBack  ? fTextBack
+                                                 : CLR_NONE;
+    // The field of an edited label stands alone.
+    if (under != CLR_NONE && under != CLR_DEFAULT && (!isEdited || HasFullRows()))
+        look::Fill(dc, mark, under);
+
     const COLORREF plain = GetTextColor(dc);
     const COLORREF color = IsDisabled() ? GetSysColor(COLOR_GRAYTEXT) : plain;
-    const COLORREF lit = GetSysColor(COLOR_HIGHLIGHTTEXT);
-
-    RECT row = parts.bounds, mark = parts.text;
-    if (HasFullRows()) {
-        GetClientRect(window, &mark);
-        mark = {0, row.top, std::max(row.right, mark.right), row.bottom};
-    }
-    if (IsReport() && fExtended & LVS_EX_GRIDLINES) {
-        RECT area;
-        GetClientRect(window, &area);
-        look::Fill(dc, {0, row.bottom - 1, area.right, row.bottom}, look::kSeparator);
-        row.bottom--;
-        mark.bottom--;
-    }
-    if (isSelected)
-        look::Fill(dc, mark, isLit ? GetSysColor(COLOR_HIGHLIGHT) : look::kQuiet);
-    else if (index == fPointedAt)
-        look::Fill(dc, mark, look::kPointed);
-    else if (fTextBack != CLR_NONE && fTextBack != CLR_DEFAULT && fTextBack != fBack)
-        look::Fill(dc, mark, fTextBack);
-
+    SetTextColor(dc, isLit ? GetSysColor(COLOR_HIGHLIGHTTEXT) : color);
     DrawState(dc, parts.state, shown.state);
-    DrawImage(dc, parts.icon, shown, isLit);
-    RECT text = parts.label;
-    SetTextColor(dc, isLit ? lit : color);
-    if (GetView() == LVS_ICON) {
-        InflateRect(&text, -2, -1);
-        const UINT wraps = GetStyle() & LVS_NOLABELWRAP ? DT_SINGLELINE : DT_WORDBREAK;
-        DrawText(dc, shown.text.c_str(), -1, &text,
-                 DT_CENTER | DT_NOPREFIX | DT_END_ELLIPSIS | wraps);
-    } else {
-        text.bottom = row.bottom;
-        InflateRect(&text, -kMargin, 0);
-        if (text.left < text.right)
-            DrawText(dc, shown.text.c_str(), -1, &text,
-                     DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
-    }
-    if (IsReport()) {
-        SetTextColor(dc, isLit && HasFullRows() ? lit : color);
-        DrawCells(dc, index, row);
-    }
+    DrawImage(dc, parts.icon, shown);
+    if (!isEdited)
+        DrawLabel(dc, shown.text, parts.label, index == fFocus);
+    if (!HasFullRows())
+        SetTextColor(dc, color);
+    if (IsReport())
+        DrawCells(dc, index, parts.bounds);
     SetTextColor(dc, plain);
     // A single selection shows the place of the keys by itself.
     if (hasFocus && index == fFocus && (!isSelected || fSelected > 1))
@@ -210,12 +209,8 @@ HIMAGELIST ListView::CreateDragImage(int index, POINT* corner) {
     RECT icon = parts.icon, text = parts.text;
     OffsetRect(&icon, -all.left, -all.top);
     OffsetRect(&text, -all.left, -all.top);
-    DrawImage(dc, icon, {"", shown.image, 0}, false);
-    const bool isIcon = GetView() == LVS_ICON;
-    InflateRect(&text, isIcon ? -2 : -kMargin, isIcon ? -1 : 0);
-    DrawText(dc, shown.text.c_str(), -1, &text,
-             DT_NOPREFIX | DT_END_ELLIPSIS |
-                 (isIcon ? DT_CENTER | DT_WORDBREAK : DT_SINGLELINE | DT_VCENTER));
+    DrawImage(dc, icon, {"", shown.image, 0});
+    DrawLabel(dc, shown.text, text, index == fFocus);
     SelectObject(dc, oldFont);
     SelectObject(dc, before);
     DeleteDC(dc);

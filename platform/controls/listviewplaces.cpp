@@ -285,20 +285,33 @@ RECT ListView::GetCell(int index) {
     return {corner.x, corner.y, corner.x + step.cx, corner.y + step.cy};
 }
 
-// The labels of icons are centred beneath them, in two lines at most unless they are wanted whole.
+// The labels of icons have two lines at most, unless they are wanted whole.
+std::string ListView::BreakLabel(const std::string& text, bool isWhole) {
+    const int width = fCell.cx - 8;
+    std::string broken;
+    size_t start = 0;
+    for (int lines = 1; isWhole || lines < 2; lines++) {
+        size_t end = text.size();
+        while (end != std::string::npos && MeasureText(text.substr(start, end - start)) > width)
+            end = end > start ? text.rfind(' ', end - 1) : std::string::npos;
+        if (end == text.size() || end == std::string::npos || end <= start ||
+            GetStyle() & LVS_NOLABELWRAP)
+            break;
+        broken += text.substr(start, end - start) + "\n";
+        start = end + 1;
+    }
+    return broken + text.substr(start);
+}
+
+// Centred beneath the icon.
 void ListView::PlaceLabel(Parts& parts, const std::string& text, bool isWhole) {
-    RECT& label = parts.label;
-    label = {parts.bounds.left + 2, parts.icon.bottom + 3, parts.bounds.right - 2, 0};
-    RECT needed{0, 0, label.right - label.left - 4, 0};
-    const UINT wraps = GetStyle() & LVS_NOLABELWRAP ? DT_SINGLELINE : DT_WORDBREAK;
-    DrawText(fRuler, text.empty() ? " " : text.c_str(), -1, &needed,
-             DT_CALCRECT | DT_CENTER | DT_NOPREFIX | wraps);
-    const int most = isWhole ? needed.bottom : std::min<int>(needed.bottom, 2 * fTextHeight);
-    const int width = std::min<int>(needed.right + 4, label.right - label.left);
-    label.left = (parts.bounds.left + parts.bounds.right - width) / 2;
-    label.right = label.left + width;
-    label.bottom = label.top + most + 2;
-    parts.text = label;
+    RECT needed{};
+    DrawText(fRuler, text.empty() ? " " : BreakLabel(text, isWhole).c_str(), -1, &needed,
+             DT_CALCRECT | DT_NOPREFIX);
+    const int width = isWhole ? needed.right + 4 : std::min<int>(needed.right + 4, fCell.cx - 4);
+    const int left = (parts.bounds.left + parts.bounds.right - width) / 2;
+    const int top = parts.icon.bottom + 3;
+    parts.label = parts.text = {left, top, left + width, top + needed.bottom + 2};
 }
 
 ListView::Parts ListView::GetParts(int index, bool isWhole) {

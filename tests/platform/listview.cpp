@@ -419,6 +419,17 @@ TEST_F(ListViewTest, ColumnsKeepTheirTexts) {
     Click({divider.x - 10, divider.y});
     EXPECT_EQ(Take(), "column 1;");
 
+    // Headings can be dragged if the program says so; numbers stay.
+    Send(LVM_SETEXTENDEDLISTVIEWSTYLE, 0, LVS_EX_HEADERDRAGDROP);
+    Settle();
+    const RECT label = GetRect(0, LVIR_LABEL);
+    POINT grip{label.left + 10, 10};
+    ClientToScreen(view, &grip);
+    Drag(grip, {grip.x + 360, grip.y});
+    Settle();
+    EXPECT_GT(GetRect(0, LVIR_LABEL).left, label.left);
+    EXPECT_EQ(GetTexts(1), "0 " + text + " ");
+
     // A program may destroy the headings before the view.
     DestroyWindow(header);
     EXPECT_TRUE(Send(LVM_GETCOLUMN, 1, &column));
