@@ -107,6 +107,22 @@ TEST_F(DialogTest, ClicksItsButtonsByKeys) {
     EXPECT_EQ(GetFocus(), GetDlgItem(dialog.GetHandle(), 101));
 }
 
+TEST_F(DialogTest, LeadsThroughItsPages) {
+    VModelessDialog dialog(&owner), page;
+    dialog.Create(&owner, VRect(50, 50, 300, 200), "dialog");
+    page.Create(&dialog, VRect(0, 30, 200, 100), "", WS_CHILD | WS_VISIBLE, 0);
+    VCommandButton first, second, last;
+    first.Create(&page, VRect(5, 5, 50, 20), "first");
+    second.Create(&page, VRect(60, 5, 50, 20), "second");
+    last.Create(&dialog, VRect(5, 5, 50, 20), "last");
+    first.SetFocus();
+    for (const VCommandButton* next : {&second, &last, &first}) {
+        testing_platform::PressKeys({VK_TAB});
+        HandleMessages();
+        EXPECT_EQ(VWindow::GetFocusWindow(), next) << next->GetText().GetAnsiText();
+    }
+}
+
 TEST_F(DialogTest, ClosesUnlessAHandlerMinds) {
     VModelessDialog dialog(&owner);
     ASSERT_TRUE(dialog.Create(&owner, VResourceID("Order")));

@@ -176,12 +176,19 @@ bool VModelessDialog::PrepareChildHelpIDs() {
 
 // --- Keys ---
 
+// Whether the keys lead through it together with the dialog that it lies in.
+static bool IsPage(const VWindow& dialog) {
+    const VWindow* parent = dialog.GetParent();
+    return dialog.GetStyle() & WS_CHILD && dialog.GetExtendedStyle() & WS_EX_CONTROLPARENT &&
+           parent && parent->IsDerivedFrom(VModelessDialog::ClassID());
+}
+
 // Characters of two bytes come in two messages, and neither may be taken for a shortcut.
 bool VModelessDialog::DialogFilter(VMessageFilterData* message) {
     const UINT number = message->message;
     const bool isKey = number >= WM_KEYFIRST && number <= WM_KEYLAST;
     const bool isMouse = number >= WM_MOUSEFIRST && number <= WM_MBUTTONDBLCLK;
-    if ((!isKey && !isMouse) || !GetHandle() || ::GetCapture())
+    if ((!isKey && !isMouse) || !GetHandle() || ::GetCapture() || IsPage(*this))
         return false;
     if (number == WM_CHAR) {
         if (std::exchange(fExpectsTrailByte, false))

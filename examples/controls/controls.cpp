@@ -13,13 +13,13 @@
 #include "vwindowevent.h"
 #include "windows.h"
 
-class ControlsForm : public VForm {
-    VCLASS(ControlsForm, VForm)
+class ControlsDialog : public VModelessDialog {
+    VCLASS(ControlsDialog, VModelessDialog)
 public:
-    ControlsForm() {
-        SetEventHandler(CommandEvent, this, &ControlsForm::GoToNextPage);
-        SetEventHandler(DestroyEvent, this, &ControlsForm::Ended);
-        Create(nullptr, VRect(100, 80, 640, 460), "Controls");
+    ControlsDialog() {
+        SetEventHandler(CommandEvent, this, &ControlsDialog::GoToNextPage);
+        SetEventHandler(DestroyEvent, this, &ControlsDialog::Ended);
+        Create(nullptr, VRect(0, 0, 640, 460), "Controls", WS_OVERLAPPEDWINDOW, 0);
         SetIcon(VIcon(VStockIcon::Application));
         SetAcceleratorTable(VAcceleratorTable(VResourceID("Controls")));
         fTabs.Create(this);
@@ -28,7 +28,9 @@ public:
         for (auto make : {MakeButtonPage, MakeLabelPage, MakeFieldPage, MakeListPage,
                           MakeSliderPage, MakeGaugePage})
             Add(make());
+        Center();
         Show(SW_SHOW);
+        fPages[0]->GetControl(0)->SetFocus();
     }
 
     const std::vector<std::unique_ptr<Page>>& GetPages() const { return fPages; }
@@ -73,9 +75,9 @@ public:
 
 private:
     bool Start(VObject*, VApplicationEventData* data) {
-        ControlsForm form;
+        ControlsDialog dialog;
         std::vector<Tour::Step> steps;
-        for (const std::unique_ptr<Page>& page : form.GetPages())
+        for (const std::unique_ptr<Page>& page : dialog.GetPages())
             steps.push_back({page->GetName(), [isFirst = steps.empty()] {
                                  if (!isFirst)
                                      testing_platform::PressKeys({VK_CONTROL, VK_TAB});
