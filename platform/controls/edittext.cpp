@@ -1,6 +1,7 @@
 #include "controls/edittext.h"
 
 #include <array>
+#include <cstring>
 
 #include "winbase.h"
 #include "winnls.h"
@@ -228,15 +229,21 @@ bool EditText::IsWordEdge(int place) const {
     return place <= 0 || place >= GetLength() || GetKind(GetPrevious(place)) != GetKind(place);
 }
 
+// Paragraphs may be very long, and single characters are searched for much faster than pairs.
 int EditText::GetParagraphStart(int place) const {
-    while (place > 0 && !IsLineEnd(place - 1))
-        --place;
-    return place;
+    const char* text = Get().data();
+    const char* start = text;
+    for (char lineEnd : {'\n', '\r'})
+        if (const void* found = memrchr(start, lineEnd, text + place - start))
+            start = static_cast<const char*>(found) + 1;
+    return static_cast<int>(start - text);
 }
 
 int EditText::GetParagraphEnd(int place) const {
-    const size_t end = Get().find_first_of("\r\n", place);
-    return end == std::string::npos ? GetLength() : GetNext(static_cast<int>(end));
+    const std::string_view rest = std::string_view(Get()).substr(place);
+    const size_t end = rest.substr(0, rest.find('\n')).find('\r');
+    const size_t found = end == std::string_view::npos ? rest.find('\n') : end;
+    return found == std::string_view::npos ? GetLength() : GetNext(place + static_cast<int>(found));
 }
 
 }  // namespace platform

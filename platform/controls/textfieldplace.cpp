@@ -249,21 +249,22 @@ void TextField::DrawLine(HDC dc, int line, const RECT& area) const {
 
     // Very long lines are drawn only where they are seen.
     const int first = std::max(start, fText.GetPrevious(fLayout.GetPlaceAt(line, fLeft)));
+    const int right = fLayout.GetPlaceAt(line, fLeft + area.right - area.left);
+    const int last = std::min(end, fText.GetNext(fText.GetNext(right)));
     int x = origin + fLayout.GetX(first);
-    for (int place = first; place < end && x < area.right;) {
+    for (int place = first; place < last;) {
         const CharacterLook look = GetLook(place);
         const bool isWithin = place >= from && place < to;
-        int next = std::min({end, look.end, isWithin ? to : place < from ? from : end});
+        int next = std::min({last, look.end, isWithin ? to : place < from ? from : last});
         // Tabulators are room, nothing else.
-        const size_t tab = mask ? std::string::npos : text.find('\t', place);
-        const bool isTab = tab == static_cast<size_t>(place);
+        const bool isTab = !mask && text[place] == '\t';
         if (isTab)
             next = place + 1;
-        else if (tab < static_cast<size_t>(next))
-            next = static_cast<int>(tab);
-        const int right = origin + fLayout.GetX(next);
+        else if (!mask)
+            next = static_cast<int>(std::find(&text[place], &text[next], '\t') - text.data());
+        const int nextX = origin + fLayout.GetX(next);
         if (isWithin)
-            look::Fill(dc, {x, top, right, bottom}, marked);
+            look::Fill(dc, {x, top, nextX, bottom}, marked);
         if (!isTab) {
             SetTextColor(dc, isWithin && HasFocus()      ? GetSysColor(COLOR_HIGHLIGHTTEXT)
                              : look.color == kFieldColor ? color
@@ -279,11 +280,11 @@ void TextField::DrawLine(HDC dc, int line, const RECT& area) const {
             TextOut(dc, x, base - look.raise - look.sizes->GetAscent(), piece.data(),
                     static_cast<int>(piece.size()));
         }
-        x = right;
+        x = nextX;
         place = next;
     }
     // A line end shows that it is selected as well.
-    if (fText.IsLineEnd(end) && end >= from && end < to)
+    if (last == end && fText.IsLineEnd(end) && end >= from && end < to)
         look::Fill(dc, {x, top, x + GetLook(end).sizes->GetAverageWidth(), bottom}, marked);
     SetTextColor(dc, color);
 }

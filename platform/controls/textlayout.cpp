@@ -18,6 +18,15 @@ int FindTab(const ParagraphLook& paragraph, int x) {
 
 // --- Breaking lines ---
 
+// Pieces of long lines end where old ones did, so that those behind a change stay right.
+bool TextLayout::Stops::EndsPiece(int place, int length) {
+    constexpr int kShort = 250, kUsual = 1000;
+    if (length < kShort)
+        return false;
+    return HasOneAt(place) ||
+           (length >= kUsual && (next == end || next->start + shift - place > kUsual));
+}
+
 bool TextLayout::Stops::HasOneAt(int place) {
     while (next != end && next->start + shift < place)
         ++next;
@@ -27,7 +36,6 @@ bool TextLayout::Stops::HasOneAt(int place) {
 // Finds the end of a piece and returns the beginning of the next one, which is negative behind the
 // last one.
 TextLayout::Piece TextLayout::Lay(Piece& piece, Stops& stops) const {
-    constexpr int kShort = 250, kLong = 1000;
     auto after = [](int start, Begin begin) {
         Piece next{};
         next.start = start;
@@ -79,15 +87,13 @@ TextLayout::Piece TextLayout::Lay(Piece& piece, Stops& stops) const {
             x += wide;
             width += wide;
         }
-        place = next;
         const bool isPair = next - place > 1;
+        place = next;
         if (fWraps && (isBlank || isPair)) {
             broken = piece;
             blankEnd = place;
         }
-        const int length = place - piece.start;
-        if (!fWraps && place < fText.GetLength() &&
-            (length >= kLong || (length >= kShort && stops.HasOneAt(place)))) {
+        if (!fWraps && place < fText.GetLength() && stops.EndsPiece(place, place - piece.start)) {
             piece.seen = place;
             return after(place, Begin::Middle);
         }

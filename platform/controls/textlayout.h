@@ -97,6 +97,7 @@ private:
         const Piece* end;
         int shift;
         bool HasOneAt(int place);
+        bool EndsPiece(int place, int length);
     };
 
     size_t FindPiece(int place) const;
