@@ -7,6 +7,7 @@ constexpr int kFinishText = 32656;
 constexpr int kFirstKeyName = 32657;  // those of the keys in the order of their codes
 constexpr int kDragCopySign = 32750;  // bitmaps for the corner of cursors
 constexpr int kDragLinkSign = 32751;
+constexpr int kNavigatorGlyphs = 32753;
 constexpr int kNoJDBCConnectionText = 32762;
 constexpr int kNoConnectionText = 32763;
 constexpr int kNoQueryText = 32764;

@@ -1,0 +1,449 @@
+#include "vdatanavigator.h"
+
+#include <algorithm>
+
+#include "resourceids.h"
+#include "vapplication.h"
+#include "vcanvas.h"
+#include "vcontrol/databinding.h"
+#include "vmessage.h"
+#include "vresourceid.h"
+#include "vtooltip.h"
+#include "vwindow/classes.h"
+#include "vwindowevent.h"
+#include "winuser.h"
+
+static constexpr int kLeastWidth = 22;
+static constexpr int kLeastHeight = 20;
+
+static const VEventHandlerList* GetDefaultHandlers() {
+    static const VEventHandlerList handlers[] = {
+        {SizeChangingEvent, &VDataNavigator::SizeChangingHandler},
+        {ResizeEvent, &VDataNavigator::ResizeHandler},
+        {EraseBackgroundEvent, &VDataNavigator::EraseBackgroundHandler},
+        {PaintEvent, &VDataNavigator::PaintHandler},
+        {LeftButtonDownEvent, &VDataNavigator::LeftButtonDownHandler},
+        {LeftButtonDoubleEvent, &VDataNavigator::LeftButtonDownHandler},
+        {LeftButtonUpEvent, &VDataNavigator::LeftButtonUpHandler},
+        {MouseMoveEvent, &VDataNavigator::MouseMoveHandler},
+        {KeyDownEvent, &VDataNavigator::KeyDownHandler},
+        {GotFocusEvent, &VDataNavigator::FocusHandler},
+        {LostFocusEvent, &VDataNavigator::FocusHandler},
+        {DestroyEvent, &VDataNavigator::DestroyEventHandler},
+        {ClickEvent, &VDataNavigator::ClickEventHandler},
+        {},
+    };
+    return handlers;
+}
+
+VDataNavigator::VDataNavigator()
+    : fGlyphs(VResourceID(kNavigatorGlyphs), VApplication::GetLibraryModule().GetHandle()) {
+    fButtons[kSearch].isShown = false;
+    SetEventHandlerList(GetDefaultHandlers());
+}
+
+VDataNavigator::~VDataNavigator() {
+    SetDataSource(nullptr);
+    DeleteToolTip();
+}
+
+VStyle VDataNavigator::GetDefaultStyle() const {
+    return WS_CHILD | WS_VISIBLE | WS_TABSTOP;
+}
+
+VStyle VDataNavigator::GetDefaultExtendedStyle() const {
+    return 0;
+}
+
+const char* VDataNavigator::InitializeClass() {
+    return RegisterWindowClass("VDNav", CS_VREDRAW | CS_HREDRAW | CS_DBLCLKS | CS_GLOBALCLASS);
+}
+
+unsigned long VDataNavigator::GetDialogCode(unsigned int, long) {
+    return DLGC_WANTARROWS;
+}
+
+bool VDataNavigator::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
+    DeleteToolTip();
+    return VControl::CloneWindow(style, extendedStyle, data);
+}
+
+// --- The source ---
+
+class VDataNavigator::Binding : public DataBinding {
+public:
+    explicit Binding(VDataNavigator& navigator)
+        : DataBinding(navigator), fNavigator(navigator),
+          fTarget(&navigator, VDataTargetType::Navigator) {}
+
+    VDataTarget& GetTarget() override { return fTarget; }
+
+private:
+    bool Open(VDataOpenEventData&) override { return Show(false); }
+    bool ShowData(VDataAvailableEventData&) override { return Show(false); }
+    bool Request(VDataRequestEventData&) override { return true; }
+    bool Close(VDataCloseEventData&) override { return Show(true); }
+
+    bool Show(bool isClosed) {
+        fNavigator.EnableButtons(isClosed);
+        return true;
+    }
+
+    VDataNavigator& fNavigator;
+    VDataTarget fTarget;
+};
+
+VDataSource* VDataNavigator::GetDataSource() const {
+    return fBinding ? fBinding->GetDataSource() : nullptr;
+}
+
+bool VDataNavigator::SetDataSource(VDataSource* source) {
+    if (!fBinding && !source)
+        return true;
+    if (!fBinding)
+        fBinding = std::make_unique<Binding>(*this);
+    if (VDataSource* former = GetDataSource())
+        former->RemoveEventHandler(AdjustCursorEvent, this, &VDataNavigator::AdjustCursorHandler);
+    const bool isSet = fBinding->GetTarget().SetDataSource(source);
+    if (source)
+        source->SetEventHandler(AdjustCursorEvent, this, &VDataNavigator::AdjustCursorHandler);
+    EnableButtons(false);
+    return isSet;
+}
+
+void VDataNavigator::EnableButtons(bool isClosed) {
+    bool enabled[kButtonCount] = {};
+    const VDataSource* source = GetDataSource();
+    if (source && !isClosed && source->GetColumnCount() > 0) {
+        const VDSEditMode mode = source->GetEditMode();
+        const bool isEditing = mode != VDSEditMode::None;
+        const bool isBefore = source->GetBOF(), isBehind = source->GetEOF();
+        const bool canWrite = !isEditing && !source->GetReadOnly();
+        const bool goesBack = !source->GetForwardOnly();
+        enabled[kMoveFirst] = goesBack;
+        enabled[kMovePrevious] = goesBack && !isBefore;
+        enabled[kMoveNext] = !isBehind;
+        enabled[kMoveLast] = true;
+        enabled[kAdd] = canWrite;
+        enabled[kDelete] = enabled[kEdit] = canWrite && !isBefore && !isBehind;
+        enabled[kUpdate] = enabled[kCancel] = isEditing;
+        enabled[kRefresh] = !isEditing;
+        enabled[kSearch] = mode != VDSEditMode::Adding;
+    }
+    for (int i = 0; i < kButtonCount; ++i)
+        if (std::exchange(fButtons[i].isEnabled, enabled[i]) != enabled[i])
+            RedrawButton(i);
+}
+
+bool VDataNavigator::AdjustCursorHandler(VDataSource*, VEventData*) {
+    VDataSource* source = GetDataSource();
+    if (!source || source->GetBOF() == source->GetEOF())
+        return false;
+    const VDNAction action = source->GetBOF() ? fBOFAction : fEOFAction;
+    if (action == VDNAction::MoveFirst)
+        source->MoveFirst(false, false);
+    else if (action == VDNAction::MoveLast)
+        source->MoveLast(false, false);
+    return false;
+}
+
+bool VDataNavigator::SetBOFAction(VDNAction action) {
+    fBOFAction = action;
+    return true;
+}
+
+bool VDataNavigator::SetEOFAction(VDNAction action) {
+    fEOFAction = action;
+    return true;
+}
+
+bool VDataNavigator::ClickEventHandler(VDataNavigator*, VDataNavigatorEventData* data) {
+    VDataSource* source = GetDataSource();
+    if (!source)
+        return false;
+    switch (data->button) {
+    case kMoveFirst: source->MoveFirst(true, true); break;
+    case kMovePrevious: source->MovePrevious(true, true); break;
+    case kMoveNext: source->MoveNext(true, true); break;
+    case kMoveLast: source->MoveLast(true, true); break;
+    case kAdd: source->Add(false, false, false); break;
+    case kDelete: source->Delete(true, true); break;
+    case kEdit: source->Edit(); break;
+    case kUpdate: source->Update(true, true); break;
+    case kCancel: source->CancelUpdate(true); break;
+    case kRefresh: source->Refresh(); break;
+    case kSearch: source->SearchUsingTargets(); break;
+    default: break;
+    }
+    return false;
+}
+
+// --- Its buttons ---
+
+int VDataNavigator::CountShown() const {
+    return static_cast<int>(std::ranges::count(fButtons, true, &ButtonState::isShown));
+}
+
+bool VDataNavigator::GetShowState(int button) const {
+    return button >= 0 && button < kButtonCount && fButtons[button].isShown;
+}
+
+bool VDataNavigator::SetShowState(int button, bool show) {
+    if (button < 0 || button >= kButtonCount)
+        return false;
+    if (fButtons[button].isShown == show)
+        return true;
+    const int before = std::max(CountShown(), 1);
+    fButtons[button].isShown = show;
+    fAreToolTipsOld = true;
+    if (!GetHandle())
+        return true;
+    const VRect area = GetClientRectangle();
+    VRect place = GetRectangle();
+    int& length = fIsVertical ? place.height : place.width;
+    length += (show ? 1 : -1) * (fIsVertical ? area.height : area.width) / before;
+    SetRectangle(place, true);
+    Invalidate(false);
+    return true;
+}
+
+VRect VDataNavigator::GetCell(int button) const {
+    const int count = CountShown();
+    if (!GetShowState(button))
+        return {};
+    const VRect area = GetClientRectangle();
+    const auto place = static_cast<int>(
+        std::count_if(fButtons, fButtons + button, [](const auto& each) { return each.isShown; }));
+    if (fIsVertical)
+        return {0, area.height / count * place, area.width, area.height / count};
+    return {area.width / count * place, 0, area.width / count, area.height};
+}
+
+int VDataNavigator::WhichButton(const VPoint& point, VRect* cell) const {
+    for (int i = 0; i < kButtonCount; ++i) {
+        const VRect place = GetCell(i);
+        if (point.x < place.x || point.x >= place.x + place.width || point.y < place.y ||
+            point.y >= place.y + place.height)
+            continue;
+        if (cell)
+            *cell = place;
+        return i;
+    }
+    return -1;
+}
+
+bool VDataNavigator::SizeChangingHandler(VDataNavigator*, VResizeEventData* data) {
+    VRect& place = data->newRectangle;
+    fIsVertical = place.width < place.height;
+    const int count = CountShown();
+    place.width = std::max(place.width, kLeastWidth * (fIsVertical ? 1 : count));
+    place.height = std::max(place.height, kLeastHeight * (fIsVertical ? count : 1));
+    return true;
+}
+
+bool VDataNavigator::ResizeHandler(VDataNavigator*, VResizeEventData*) {
+    fAreToolTipsOld = true;
+    return true;
+}
+
+// --- Painting ---
+
+bool VDataNavigator::EraseBackgroundHandler(VDataNavigator*, VPaintEventData*) {
+    return true;
+}
+
+bool VDataNavigator::PaintHandler(VDataNavigator*, VPaintEventData* data) {
+    if (std::exchange(fAreToolTipsOld, false))
+        MakeToolTips();
+    for (int i = 0; i < kButtonCount; ++i)
+        DrawButton(i, *data->canvas);
+    return true;
+}
+
+void VDataNavigator::RedrawButton(int button) {
+    if (!GetHandle() || !GetShowState(button))
+        return;
+    VDisplayCanvas canvas(this);
+    DrawButton(button, canvas);
+}
+
+void VDataNavigator::DrawButton(int button, VCanvas& canvas) const {
+    if (!fButtons[button].isShown)
+        return;
+    const VRect cell = GetCell(button);
+    const bool isPressed = button == fPressed && fIsOver;
+    const bool isEnabled = fButtons[button].isEnabled && GetEnabled();
+    RECT frame = cell.GetRECT();
+    ::DrawFrameControl(canvas.GetHandle(), &frame, DFC_BUTTON,
+                       DFCS_BUTTONPUSH | (isPressed ? DFCS_PUSHED : 0) |
+                           (isEnabled ? 0 : DFCS_INACTIVE));
+
+    // A glyph is black on white, in a cell of the bitmap. Those of the moves point down its way.
+    constexpr int kGlyphWidth = 12, kGlyphHeight = 13, kCell = 16, kMargin = 2;
+    const int glyph = button > kMoveLast || fIsVertical ? button + 4 : button;
+    constexpr DWORD kPaintBlack = 0x00B8074A;  // with the brush, and leave the rest
+    const HDC dc = canvas.GetHandle();
+    const HDC source = ::CreateCompatibleDC(dc);
+    const HGDIOBJ bitmap = ::SelectObject(source, fGlyphs.GetHandle());
+    const HBRUSH brush =
+        ::CreateSolidBrush(::GetSysColor(isEnabled ? COLOR_BTNTEXT : COLOR_GRAYTEXT));
+    const HGDIOBJ formerBrush = ::SelectObject(dc, brush);
+    const COLORREF text = ::SetTextColor(dc, RGB(0, 0, 0));
+    const COLORREF background = ::SetBkColor(dc, RGB(255, 255, 255));
+    ::BitBlt(dc, cell.x + (cell.width - kGlyphWidth) / 2, cell.y + (cell.height - kGlyphHeight) / 2,
+             kGlyphWidth, kGlyphHeight, source, kCell * glyph + kMargin, kMargin, kPaintBlack);
+    ::SetBkColor(dc, background);
+    ::SetTextColor(dc, text);
+    ::SelectObject(dc, formerBrush);
+    ::DeleteObject(brush);
+    ::SelectObject(source, bitmap);
+    ::DeleteDC(source);
+
+    constexpr int kInset = 3;
+    if (GetFocus() && button == fChosen)
+        canvas.DrawFocusRectangle(VRect(cell.x + kInset, cell.y + kInset, cell.width - 2 * kInset,
+                                        cell.height - 2 * kInset));
+}
+
+// --- Tool tips ---
+
+bool VDataNavigator::SetShowTooltips(bool show) {
+    if (std::exchange(fShowsToolTips, show) == show)
+        return true;
+    fAreToolTipsOld = true;
+    Invalidate(false);
+    return true;
+}
+
+void VDataNavigator::MakeToolTips() {
+    DeleteToolTip();
+    fAreToolTipsOld = false;
+    if (!fShowsToolTips)
+        return;
+    auto* toolTip = new VToolTip;
+    toolTip->Create(this);
+    SetToolTip(toolTip);
+    for (int i = 0; i < kButtonCount; ++i)
+        if (fButtons[i].isShown)
+            toolTip->Add(this, VToolTipIdentifierType::Rectangle, GetCell(i),
+                         VString(VResourceID(kFirstNavigatorTip + i),
+                                 VApplication::GetLibraryModule().GetHandle())
+                             .GetAnsiText(),
+                         nullptr, 0, false);
+}
+
+void VDataNavigator::DeleteToolTip() {
+    VToolTip* toolTip = GetToolTip();
+    if (!toolTip)
+        return;
+    SetToolTip(nullptr);
+    delete toolTip;
+    fAreToolTipsOld = true;
+}
+
+bool VDataNavigator::DestroyEventHandler(VDataNavigator*, VEventData*) {
+    DeleteToolTip();
+    return false;
+}
+
+// --- Mouse and keys ---
+
+bool VDataNavigator::SetKeepFocus(bool keep) {
+    fKeepsFocus = keep;
+    return true;
+}
+
+bool VDataNavigator::LeftButtonDownHandler(VDataNavigator*, VMouseEventData* data) {
+    const int button = WhichButton(VPoint(data->x, data->y));
+    if (button < 0 || fPressed >= 0 || ::GetCapture() || !fButtons[button].isEnabled)
+        return false;
+    fPressed = button;
+    fIsOver = true;
+    SetCapture();
+    const Guard self(*this);
+    if (!GetFocus()) {
+        fFormerFocus = GetFocusWindow();
+        SetFocus();
+    }
+    if (self)
+        ChooseButton(button);
+    return true;
+}
+
+bool VDataNavigator::MouseMoveHandler(VDataNavigator*, VMouseEventData* data) {
+    if (fPressed < 0 || !GetCapture())
+        return false;
+    const bool isOver = WhichButton(VPoint(data->x, data->y)) == fPressed;
+    if (std::exchange(fIsOver, isOver) != isOver)
+        RedrawButton(fPressed);
+    return true;
+}
+
+bool VDataNavigator::LeftButtonUpHandler(VDataNavigator*, VMouseEventData* data) {
+    if (fPressed < 0 || !GetCapture())
+        return false;
+    VDataNavigatorEventData click;
+    click.x = data->x;
+    click.y = data->y;
+    click.keyState = data->keyState;
+    click.button = fPressed;
+    const bool isClick = WhichButton(VPoint(data->x, data->y)) == fPressed;
+    SetCapture(false);  // which ends the press
+    const Guard self(*this);
+    if (isClick)
+        Click(click);
+    if (!self || fKeepsFocus)
+        return true;
+    if (VWindow* former = fFormerFocus; former && GetFocus() && former->GetEnabled())
+        former->SetFocus();
+    return true;
+}
+
+void VDataNavigator::Click(VDataNavigatorEventData& data) {
+    if (GetDataSource())
+        CallEventHandler(ClickEvent, this, &data);
+}
+
+// However the mouse was lost.
+bool VDataNavigator::ProcessMessage(const VMessage& message, long& result) {
+    if (message.message == WM_CAPTURECHANGED && fPressed >= 0)
+        RedrawButton(std::exchange(fPressed, -1));
+    return VControl::ProcessMessage(message, result);
+}
+
+void VDataNavigator::ChooseButton(int button) {
+    const int former = std::exchange(fChosen, button);
+    RedrawButton(former);
+    if (former != button)
+        RedrawButton(button);
+}
+
+bool VDataNavigator::KeyDownHandler(VDataNavigator*, VKeyPressEventData* data) {
+    int step = 0;
+    switch (data->key) {
+    case VK_LEFT:
+    case VK_UP: step = -1; break;
+    case VK_RIGHT:
+    case VK_DOWN: step = 1; break;
+    case VK_SPACE:
+        if (GetShowState(fChosen) && fButtons[fChosen].isEnabled) {
+            VDataNavigatorEventData click;
+            click.button = fChosen;
+            Click(click);
+        }
+        return true;
+    default: return false;
+    }
+    int next = fChosen + step;
+    while (next >= 0 && next < kButtonCount &&
+           !(fButtons[next].isShown && fButtons[next].isEnabled))
+        next += step;
+    if (next >= 0 && next < kButtonCount)
+        ChooseButton(next);
+    return true;
+}
+
+bool VDataNavigator::FocusHandler(VDataNavigator*, VFocusEventData*) {
+    Invalidate(false);
+    return false;
+}

@@ -1,0 +1,101 @@
+#include "vdatanavigator.h"
+
+#include <gtest/gtest.h>
+
+#include "events.h"
+#include "memorysource.h"
+#include "testing.h"
+#include "vform.h"
+#include "vtextbox.h"
+#include "vtooltip.h"
+#include "windows.h"
+
+namespace {
+
+struct VDataNavigatorTest : testing::Test {
+    VDataNavigatorTest() {
+        for (const char* text : {"one", "two", "three"})
+            rows.AppendRow({text});
+        EXPECT_TRUE(form.Create(nullptr, VRect(100, 80, 500, 200), "form"));
+        EXPECT_TRUE(navigator.Create(&form, VRect(10, 10, 300, 24)));
+        EXPECT_TRUE(name.Create(&form, VRect(10, 50, 100, 21)));
+        name.SetDataColumns("Name");
+        name.SetDataSource(&rows);
+        navigator.SetDataSource(&rows);
+        rows.Open();
+        rows.MoveFirst();
+        HandleMessages();
+    }
+    POINT PlaceOf(int button) const {
+        POINT place{10 + 30 * button, 12};
+        ::ClientToScreen(navigator.GetHandle(), &place);
+        return place;
+    }
+    std::string Click(int button) {
+        testing_platform::Click(PlaceOf(button));
+        HandleMessages();
+        return name.GetText().GetAnsiText();
+    }
+
+    MemorySource rows{{"Name"}};
+    VForm form;
+    VDataNavigator navigator;
+    VTextBox name;
+};
+
+TEST_F(VDataNavigatorTest, MovesAndEditsByMouse) {
+    EXPECT_EQ(Click(VDataNavigator::kMoveNext), "two");
+    EXPECT_EQ(Click(VDataNavigator::kMoveLast), "three");
+    EXPECT_EQ(Click(VDataNavigator::kMovePrevious), "two");
+    name.SetFocus();
+    name.SetEditSelection(VRange(0, -1));
+    testing_platform::Type("typed");
+    EXPECT_EQ(Click(VDataNavigator::kCancel), "two");
+    EXPECT_TRUE(name.GetFocus()) << "one goes on typing";
+    EXPECT_EQ(Click(VDataNavigator::kDelete), "three");
+    EXPECT_EQ(Click(VDataNavigator::kAdd), "");
+    EXPECT_EQ(Click(VDataNavigator::kDelete), "");  // which isn't enabled
+    rows.CancelUpdate();
+
+    Events events;
+    events.On(navigator, ClickEvent, [](auto&) { return true; });
+    EXPECT_EQ(Click(VDataNavigator::kMoveFirst), "three");
+}
+
+TEST_F(VDataNavigatorTest, IsNotClickedBesideThePressedButton) {
+    testing_platform::Drag(PlaceOf(VDataNavigator::kMoveNext), PlaceOf(VDataNavigator::kMoveLast));
+    HandleMessages();
+    EXPECT_EQ(name.GetText(), "one");
+    // Nor is it stuck when something else takes the mouse.
+    testing_platform::MovePointer(PlaceOf(VDataNavigator::kMoveNext).x, PlaceOf(0).y);
+    testing_platform::PressButton(VK_LBUTTON);
+    HandleMessages();
+    ::ReleaseCapture();
+    testing_platform::ReleaseButton(VK_LBUTTON);
+    HandleMessages();
+    EXPECT_EQ(name.GetText(), "one");
+    EXPECT_EQ(Click(VDataNavigator::kMoveNext), "two");
+}
+
+TEST_F(VDataNavigatorTest, IsUsedByKeys) {
+    navigator.SetFocus();
+    for (int key : {VK_RIGHT, VK_RIGHT, VK_SPACE})
+        testing_platform::PressKeys({key});
+    HandleMessages();
+    EXPECT_EQ(name.GetText(), "two");
+}
+
+TEST_F(VDataNavigatorTest, HasRoomForItsButtons) {
+    EXPECT_TRUE(navigator.SetShowDelete(false));
+    EXPECT_EQ(navigator.GetWidth(), 270);
+    EXPECT_FALSE(navigator.SetShowState(11, true));
+    navigator.SetRectangle(VRect(10, 10, 100, 24));
+    EXPECT_EQ(navigator.GetWidth(), 198);
+    navigator.SetRectangle(VRect(10, 10, 30, 250));
+    EXPECT_EQ(navigator.WhichButton(VPoint(5, 30)), VDataNavigator::kMovePrevious);
+    HandleMessages();
+    ASSERT_TRUE(navigator.GetToolTip());
+    EXPECT_EQ(navigator.GetToolTip()->GetText(0), "Move to the first row");
+}
+
+}  // namespace
