@@ -11,7 +11,7 @@ enum class VToolTipIdentifierType : int { Window, Rectangle };
 enum class VToolTipDuration : int { Automatic, Reshow, AutoPop, Initial };
 
 // Shows the texts of any number of tools, one at a time. Windows that have only one text make
-// theirs by VWindow::SetToolTipText.
+// theirs by VWindow::SetToolTipText. "&&" stands for "&", as in menus.
 //
 // Tools are known by their index. They belong to the tool tip's window and end with it.
 class VToolTip : public VControl {
@@ -35,16 +35,17 @@ public:
     // The tool at a place of a window; -1 when there is none.
     int Retrieve(const VPoint& point, const VWindow* window) const;
 
-    // What a tool is like. Without such a tool getters answer -1, null or an empty value.
+    // What a tool is like. Without such a tool getters answer -1, null or an empty value. A text on
+    // demand is asked for, at the tool tip itself and then at the owner.
     long GetID(int index) const;
     VWindow* GetParent(int index) const;
-    bool SetParent(int index, const VWindow* owner);
+    bool SetParent(int index, VWindow* owner);
     VString GetText(int index);
     bool SetText(int index, const VString& text);
     VToolTipIdentifierType GetType(int index) const;
     void SetType(int index, VToolTipIdentifierType type);
     VWindow* GetWindow(int index) const;
-    void SetWindow(int index, const VWindow* tool);
+    void SetWindow(int index, VWindow* tool);
     VRect GetRectangle(int index) const;
     bool SetRectangle(int index, const VRect& rectangle);
 

@@ -1,5 +1,6 @@
 #include "vtooltip.h"
 
+#include <string>
 #include <vector>
 
 #include "commctrl.h"
@@ -42,6 +43,52 @@ bool Edit(const VToolTip& toolTip, int index, const Change& change) {
     return true;
 }
 
+bool AddTool(const VToolTip& toolTip, TOOLINFO& tool) {
+    return ::SendMessage(toolTip.GetHandle(), TTM_ADDTOOL, 0, reinterpret_cast<LPARAM>(&tool));
+}
+
+// The tools from an index on, to be added again when the system has forgotten them.
+class SavedTools {
+public:
+    explicit SavedTools(const VToolTip& toolTip, int first = 0) {
+        TOOLINFO tool;
+        for (int i = first; Read(toolTip, i, tool); i++)
+            fTools.push_back({tool, tool.lpszText == kOnDemand ? "" : tool.lpszText});
+    }
+
+    bool IsEmpty() const { return fTools.empty(); }
+    TOOLINFO& GetFirst() { return fTools.front().tool; }
+
+    bool AddTo(const VToolTip& toolTip) {
+        bool isComplete = true;
+        for (auto& [tool, text] : fTools) {
+            if (tool.lpszText != kOnDemand)
+                tool.lpszText = text.data();
+            isComplete &= AddTool(toolTip, tool);
+        }
+        return isComplete;
+    }
+
+private:
+    struct Saved {
+        TOOLINFO tool;
+        std::string text;
+    };
+    std::vector<Saved> fTools;
+};
+
+// Changes what the system knows a tool by. It keeps its index.
+template <class Change>
+bool Exchange(VToolTip& toolTip, int index, const Change& change) {
+    SavedTools tools(toolTip, index);
+    if (tools.IsEmpty())
+        return false;
+    for (int i = toolTip.GetCount(); i-- > index;)
+        toolTip.Delete(i);
+    change(tools.GetFirst());
+    return tools.AddTo(toolTip);
+}
+
 }  // namespace
 
 VToolTip::VToolTip() = default;
@@ -59,16 +106,17 @@ bool VToolTip::SetParent(VWindow* parent) {
     return VWindow::SetParent(parent);
 }
 
-// A new tool tip has the font that the desktop uses for them.
+// It has the font that the desktop uses for tool tips unless it gets another one later.
 bool VToolTip::SetFont(const VFont& font, bool redraw) {
     return fCreating || VControl::SetFont(font, redraw);
 }
 
 bool VToolTip::MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
-                          const VRect& rectangle, VStyle style, VStyle extendedStyle, void* data) {
+                          const VRect&, VStyle style, VStyle extendedStyle, void* data) {
     fCreating = true;
+    // Each text gives it its size.
     const bool isMade =
-        VControl::MakeWindow(parent, id, className, text, rectangle, style, extendedStyle, data);
+        VControl::MakeWindow(parent, id, className, text, VRect(), style, extendedStyle, data);
     fCreating = false;
     return isMade;
 }
@@ -83,15 +131,10 @@ bool VToolTip::LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE modu
 bool VToolTip::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     if (!GetHandle())
         return true;
-    std::vector<TOOLINFO> tools(GetCount());
-    for (size_t i = 0; i < tools.size(); i++)
-        Read(*this, static_cast<int>(i), tools[i]);
+    SavedTools tools(*this);
     if (!VControl::CloneWindow(style, extendedStyle, data))
         return false;
-    bool isComplete = true;
-    for (TOOLINFO& tool : tools)
-        isComplete &=
-            ::SendMessage(GetHandle(), TTM_ADDTOOL, 0, reinterpret_cast<LPARAM>(&tool)) != 0;
+    const bool isComplete = tools.AddTo(*this);
     SetStyle(style, false);
     return isComplete;
 }
@@ -133,7 +176,7 @@ bool VToolTip::Add(VWindow* owner, VToolTipIdentifierType type, const VRect& rec
         owner->SetToolTip(this);
     if (type == VToolTipIdentifierType::Window && tool && tool != owner)
         tool->SetToolTip(this);
-    return ::SendMessage(GetHandle(), TTM_ADDTOOL, 0, reinterpret_cast<LPARAM>(&added));
+    return AddTool(*this, added);
 }
 
 bool VToolTip::Delete(int index) {
@@ -176,8 +219,11 @@ VWindow* VToolTip::GetParent(int index) const {
     return Read(*this, index, tool) ? FindWindow(tool.hwnd) : nullptr;
 }
 
-bool VToolTip::SetParent(int index, const VWindow* owner) {
-    Edit(*this, index, [&](TOOLINFO& tool) { tool.hwnd = HandleOf(owner); });
+bool VToolTip::SetParent(int index, VWindow* owner) {
+    const bool isChanged =
+        Exchange(*this, index, [&](TOOLINFO& tool) { tool.hwnd = HandleOf(owner); });
+    if (isChanged && owner)
+        owner->SetToolTip(this);
     return true;
 }
 
@@ -190,15 +236,18 @@ VString VToolTip::GetText(int index) {
     VToolTipTextEventData data;
     data.window = this;
     data.toolID = tool.uId;
-    CallEventHandler(NeedToolTipTextEvent, this, &data);
+    VWindow* owner = FindWindow(tool.hwnd);
+    if (!CallEventHandler(NeedToolTipTextEvent, this, &data) && owner)
+        owner->CallEventHandler(NeedToolTipTextEvent, owner, &data);
     return data.text;
 }
 
 bool VToolTip::SetText(int index, const VString& text) {
-    Edit(*this, index, [&](TOOLINFO& tool) {
+    TOOLINFO tool;
+    if (Read(*this, index, tool)) {
         tool.lpszText = const_cast<char*>(text.GetAnsiText());
         ::SendMessage(GetHandle(), TTM_UPDATETIPTEXT, 0, reinterpret_cast<LPARAM>(&tool));
-    });
+    }
     return true;
 }
 
@@ -223,10 +272,11 @@ VWindow* VToolTip::GetWindow(int index) const {
                : nullptr;
 }
 
-void VToolTip::SetWindow(int index, const VWindow* window) {
-    if (GetType(index) == VToolTipIdentifierType::Window)
-        Edit(*this, index,
-             [&](TOOLINFO& tool) { tool.uId = reinterpret_cast<UINT_PTR>(HandleOf(window)); });
+void VToolTip::SetWindow(int index, VWindow* window) {
+    auto change = [&](TOOLINFO& tool) { tool.uId = reinterpret_cast<UINT_PTR>(HandleOf(window)); };
+    if (GetType(index) == VToolTipIdentifierType::Window && Exchange(*this, index, change) &&
+        window)
+        window->SetToolTip(this);
 }
 
 VRect VToolTip::GetRectangle(int index) const {

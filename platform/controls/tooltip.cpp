@@ -279,7 +279,9 @@ void ToolTip::Hide() {
     if (!IsShown())
         return;
     fHiddenAt = GetTickCount();
-    ShowWindow(window, SW_HIDE);
+    // As when it is shown, only the tool's owner hears of it.
+    SetWindowPos(window, nullptr, 0, 0, 0, 0,
+                 SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_HIDEWINDOW);
     NMHDR header;
     Tell(TTN_POP, header);
 }
