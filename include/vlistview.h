@@ -161,8 +161,8 @@ public:
     // --- Columns ---
 
     // At an index or at the end. A width of -1 is left to the system, and -2 is that of the title.
-    // The result is its index, or -1. Columns show the items' texts of the same number, or of
-    // another one.
+    // The result is its index, or -1. Columns show the items' texts of the same number; the last
+    // argument is only noted.
     int AddColumn(const VString& text, int index = -1, int width = -2,
                   VLVColumnAlignment alignment = VLVColumnAlignment::Left, int subItem = -1);
     bool DeleteColumn(int index);

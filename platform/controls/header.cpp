@@ -484,7 +484,10 @@ LRESULT Header::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     }
     case WM_LBUTTONDOWN: return Press(place.x), 0;
     case WM_MOUSEMOVE: return Move(place), 0;
-    case WM_LBUTTONUP: return Release(), 0;
+    case WM_LBUTTONUP:
+        // Filters may have taken the last move.
+        Move(place);
+        return Release(), 0;
     case WM_CAPTURECHANGED: return GiveUp(), 0;
     case WM_MOUSELEAVE:
         fPointedAt = kNone;

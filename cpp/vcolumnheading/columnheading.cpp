@@ -1,0 +1,246 @@
+#include "vcolumnheading.h"
+
+#include <string>
+#include <vector>
+
+#include "commctrl.h"
+
+const char* VColumnHeading::InitializeClass() {
+    InitializeCommonControls();
+    return "SysHeader32";
+}
+
+VStyle VColumnHeading::GetDefaultStyle() const {
+    return WS_CHILD | WS_VISIBLE | HDS_BUTTONS;
+}
+
+VString VColumnHeading::GetText() const {
+    return VControl::GetText();
+}
+
+bool VColumnHeading::SetText(const VString& text) {
+    return VControl::SetText(text);
+}
+
+void* VColumnHeading::GetUserData() const {
+    return VControl::GetUserData();
+}
+
+bool VColumnHeading::SetUserData(void* data) {
+    return VControl::SetUserData(data);
+}
+
+// --- Headings ---
+
+static long Send(const VWindow& control, UINT message, long index, const HDITEM* item = nullptr) {
+    return control.GetHandle()
+               ? ::SendMessage(control.GetHandle(), message, index, reinterpret_cast<LPARAM>(item))
+               : 0;
+}
+
+static HDITEM MakeItem(UINT mask) {
+    HDITEM item = {};
+    item.mask = mask;
+    return item;
+}
+
+static void SetItemText(HDITEM& item, const VString& text) {
+    item.pszText = const_cast<char*>(text.GetAnsiText());
+    item.cchTextMax = item.pszText ? static_cast<int>(text.GetLength()) + 1 : 0;
+}
+
+static int ToFormat(VColumnHeadingItemType type) {
+    constexpr int kFormats[] = {HDF_STRING, HDF_BITMAP, HDF_OWNERDRAW};
+    return kFormats[static_cast<int>(type)];
+}
+
+static int ToFormat(VColumnHeadingAlignment alignment) {
+    constexpr int kFormats[] = {HDF_LEFT, HDF_CENTER, HDF_RIGHT};
+    return kFormats[static_cast<int>(alignment)];
+}
+
+int VColumnHeading::Add(int index, VColumnHeadingItemType type, HBITMAP bitmap, const VString& text,
+                        int width, VColumnHeadingAlignment alignment, void* userData) {
+    if (!GetHandle())
+        return -1;
+    HDITEM item = MakeItem(HDI_WIDTH | HDI_TEXT | HDI_FORMAT | HDI_LPARAM | HDI_BITMAP);
+    item.cxy = width;
+    item.fmt = ToFormat(type) | ToFormat(alignment);
+    item.hbm = bitmap;
+    item.lParam = reinterpret_cast<LPARAM>(userData);
+    SetItemText(item, text);
+    return static_cast<int>(Send(*this, HDM_INSERTITEM, index < 0 ? GetCount() : index, &item));
+}
+
+int VColumnHeading::Add(int index, const VString& text, int width,
+                        VColumnHeadingAlignment alignment, void* userData) {
+    return Add(index, VColumnHeadingItemType::Text, nullptr, text, width, alignment, userData);
+}
+
+int VColumnHeading::Add(int index, HBITMAP bitmap, int width, VColumnHeadingAlignment alignment,
+                        void* userData) {
+    return Add(index, VColumnHeadingItemType::Bitmap, bitmap, VString(), width, alignment,
+               userData);
+}
+
+bool VColumnHeading::Delete(int index) {
+    return index >= 0 && Send(*this, HDM_DELETEITEM, index);
+}
+
+int VColumnHeading::GetCount() const {
+    return static_cast<int>(Send(*this, HDM_GETITEMCOUNT, 0));
+}
+
+int VColumnHeading::Retrieve(const VPoint& point, long* flags) const {
+    HDHITTESTINFO hit = {point.GetPOINT(), HHT_NOWHERE, -1};
+    if (GetHandle())
+        ::SendMessage(GetHandle(), HDM_HITTEST, 0, reinterpret_cast<LPARAM>(&hit));
+    if (flags)
+        *flags = hit.flags;
+    return hit.iItem;
+}
+
+// --- What a heading has ---
+
+static std::string ReadText(const VWindow& control, int index, size_t capacity) {
+    std::string text(capacity, '\0');
+    HDITEM item = MakeItem(HDI_TEXT);
+    item.pszText = text.data();
+    item.cchTextMax = static_cast<int>(capacity);
+    return Send(control, HDM_GETITEM, index, &item) ? text.c_str() : "";
+}
+
+VString VColumnHeading::GetText(int index) const {
+    constexpr size_t kCapacity = 257;
+    return ReadText(*this, index, kCapacity).c_str();
+}
+
+bool VColumnHeading::SetText(int index, const VString& text) {
+    HDITEM item = MakeItem(HDI_TEXT);
+    SetItemText(item, text);
+    return Send(*this, HDM_SETITEM, index, &item);
+}
+
+int VColumnHeading::GetColumnWidth(int index) const {
+    HDITEM item = MakeItem(HDI_WIDTH);
+    return Send(*this, HDM_GETITEM, index, &item) ? item.cxy : -1;
+}
+
+bool VColumnHeading::SetColumnWidth(int index, int width) {
+    HDITEM item = MakeItem(HDI_WIDTH);
+    item.cxy = width;
+    return Send(*this, HDM_SETITEM, index, &item);
+}
+
+static int GetFormat(const VWindow& control, int index) {
+    HDITEM item = MakeItem(HDI_FORMAT);
+    return Send(control, HDM_GETITEM, index, &item) ? item.fmt : 0;
+}
+
+static bool ChangeFormat(const VWindow& control, int index, int mask, int format) {
+    HDITEM item = MakeItem(HDI_FORMAT);
+    if (!Send(control, HDM_GETITEM, index, &item))
+        return false;
+    item.fmt = (item.fmt & ~mask) | format;
+    return Send(control, HDM_SETITEM, index, &item);
+}
+
+VColumnHeadingAlignment VColumnHeading::GetAlignment(int index) const {
+    const int format = GetFormat(*this, index);
+    return format & HDF_CENTER  ? VColumnHeadingAlignment::Center
+           : format & HDF_RIGHT ? VColumnHeadingAlignment::Right
+                                : VColumnHeadingAlignment::Left;
+}
+
+bool VColumnHeading::SetAlignment(int index, VColumnHeadingAlignment alignment) {
+    return ChangeFormat(*this, index, HDF_JUSTIFYMASK, ToFormat(alignment));
+}
+
+VColumnHeadingItemType VColumnHeading::GetType(int index) const {
+    const int format = GetFormat(*this, index);
+    return format & HDF_STRING      ? VColumnHeadingItemType::Text
+           : format & HDF_BITMAP    ? VColumnHeadingItemType::Bitmap
+           : format & HDF_OWNERDRAW ? VColumnHeadingItemType::OwnerDrawn
+                                    : VColumnHeadingItemType::Text;
+}
+
+bool VColumnHeading::SetType(int index, VColumnHeadingItemType type) {
+    return ChangeFormat(*this, index, HDF_STRING | HDF_BITMAP | HDF_OWNERDRAW, ToFormat(type));
+}
+
+HBITMAP VColumnHeading::GetBitmapHandle(int index) const {
+    HDITEM item = MakeItem(HDI_BITMAP);
+    return Send(*this, HDM_GETITEM, index, &item) ? item.hbm : nullptr;
+}
+
+bool VColumnHeading::SetBitmapHandle(int index, HBITMAP bitmap) {
+    HDITEM item = MakeItem(HDI_BITMAP);
+    item.hbm = bitmap;
+    return Send(*this, HDM_SETITEM, index, &item);
+}
+
+void* VColumnHeading::GetUserData(int index) const {
+    HDITEM item = MakeItem(HDI_LPARAM);
+    return Send(*this, HDM_GETITEM, index, &item) ? reinterpret_cast<void*>(item.lParam) : nullptr;
+}
+
+bool VColumnHeading::SetUserData(int index, void* data) {
+    HDITEM item = MakeItem(HDI_LPARAM);
+    item.lParam = reinterpret_cast<LPARAM>(data);
+    return Send(*this, HDM_SETITEM, index, &item);
+}
+
+// --- The window ---
+
+bool VColumnHeading::ProcessNotify(unsigned int id, VNotify code, unsigned long lParam,
+                                   long& result) {
+    const VEventID event = code == HDN_ITEMCHANGED                         ? ChangeEvent
+                           : code == HDN_ITEMCLICK || code == NM_CLICK     ? ClickEvent
+                           : code == HDN_ITEMDBLCLICK || code == NM_DBLCLK ? DoubleClickEvent
+                                                                           : NullEvent;
+    if (event == NullEvent)
+        return VControl::ProcessNotify(id, code, lParam, result);
+    VColumnHeadingEventData data;
+    if (code == NM_CLICK || code == NM_DBLCLK) {
+        POINT place = {};
+        ::GetCursorPos(&place);
+        ::ScreenToClient(GetHandle(), &place);
+        data.item = Retrieve(VPoint(place.x, place.y));
+    } else {
+        const auto& report = *reinterpret_cast<const NMHEADER*>(lParam);
+        data.item = report.iItem;
+        data.button = report.iButton;
+    }
+    const Guard self(*this);
+    if (!CallEventHandler(event, this, &data) && self)
+        return VControl::ProcessNotify(id, code, lParam, result);
+    result = 0;
+    return true;
+}
+
+bool VColumnHeading::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
+    struct Saved {
+        HDITEM item;
+        std::string text;
+    };
+    std::vector<Saved> headings(GetCount());
+    for (int i = 0; auto& [item, text] : headings) {
+        item = MakeItem(HDI_WIDTH | HDI_FORMAT | HDI_LPARAM | HDI_BITMAP);
+        Send(*this, HDM_GETITEM, i, &item);
+        size_t capacity = 100;
+        do
+            text = ReadText(*this, i, capacity *= 2);
+        while (text.size() + 1 == capacity);
+        ++i;
+    }
+    const Guard self(*this);
+    const bool isCloned = VControl::CloneWindow(style, extendedStyle, data);
+    if (!self || !isCloned || GetCount())
+        return isCloned;
+    for (int i = 0; auto& [item, text] : headings) {
+        item.mask |= HDI_TEXT;
+        item.pszText = text.data();
+        Send(*this, HDM_INSERTITEM, i++, &item);
+    }
+    return true;
+}
