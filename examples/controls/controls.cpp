@@ -25,7 +25,7 @@ public:
         fTabs.Create(this);
         fTabs.SetBackColor(VColorValue::Window);
         SetClientWindow(&fTabs);
-        for (auto make : {MakeButtonPage, MakeLabelPage, MakeFieldPage, MakeListPage,
+        for (auto make : {MakeButtonPage, MakeLabelPage, MakeFieldPage, MakeListPage, MakeViewPage,
                           MakeSliderPage, MakeGaugePage})
             Add(make());
         Center();

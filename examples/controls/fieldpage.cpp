@@ -1,11 +1,14 @@
 #include "page.h"
+#include "vhotkey.h"
 #include "vtextbox.h"
+#include "vupdown.h"
+#include "winuser.h"
 
 class FieldPage : public Page {
     VCLASS(FieldPage, Page)
 public:
     FieldPage() : Page("Fields") {
-        Place({&fPlain, &fNumber, &fPassword, &fReadOnly, &fDisabled, &fNotes});
+        Place({&fPlain, &fNumber, &fPassword, &fReadOnly, &fDisabled, &fNotes, &fKey});
         SetEventHandler(CreateEvent, this, &FieldPage::ShowStates);
     }
 
@@ -18,10 +21,16 @@ private:
         fDisabled.SetText("Disabled");
         fNotes.SetText("Deliver before noon, ask for Anna at the back door.\r\n\r\n"
                        "The gate is closed on Mondays.");
+        fKey.SetHotKey({2, VK_F5});
+        fCopies.Create(this, VRect(96, 256, 60, 21));
+        fCopies.SetRange(VRange(1, 99));
+        fCopies.SetValue(2);
         return false;
     }
 
     VTextBox fPlain, fNumber, fPassword, fReadOnly, fDisabled, fNotes;
+    VHotKey fKey;
+    VUpDown fCopies{true};
 };
 
 std::unique_ptr<Page> MakeFieldPage() {

@@ -35,3 +35,4 @@ std::unique_ptr<Page> MakeGaugePage();
 std::unique_ptr<Page> MakeLabelPage();
 std::unique_ptr<Page> MakeListPage();
 std::unique_ptr<Page> MakeSliderPage();
+std::unique_ptr<Page> MakeViewPage();

@@ -296,7 +296,9 @@ void Header::DrawHeading(HDC dc, int index, RECT place) {
         DrawTitle(dc, (*headings)[index], place);
 }
 
+// Its face is the same everywhere, also above white lists.
 void Header::Draw(HDC dc, const RECT& area) {
+    look::Fill(dc, area, GetSysColor(COLOR_BTNFACE));
     if (GetTextColor(dc) == GetSysColor(COLOR_BTNTEXT))
         SetTextColor(dc, look::kSecondaryText);
     look::Fill(dc, {area.left, area.bottom - 1, area.right, area.bottom}, look::kFieldLine);
