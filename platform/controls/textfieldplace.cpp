@@ -262,14 +262,20 @@ void TextField::DrawLine(HDC dc, int line, const RECT& area) const {
             next = place + 1;
         else if (!mask)
             next = static_cast<int>(std::find(&text[place], &text[next], '\t') - text.data());
-        const int nextX = origin + fLayout.GetX(next);
+        SelectObject(dc, look.font);
+        int nextX = origin + fLayout.GetX(next);
+        if (next == end && !fText.IsLineEnd(end)) {
+            // The line was broken here, so that this is where the next one begins.
+            SIZE size{};
+            GetTextExtentPoint32(dc, &text[place], next - place, &size);
+            nextX = x + size.cx;
+        }
         if (isWithin)
             look::Fill(dc, {x, top, nextX, bottom}, marked);
         if (!isTab) {
             SetTextColor(dc, isWithin && HasFocus()      ? GetSysColor(COLOR_HIGHLIGHTTEXT)
                              : look.color == kFieldColor ? color
                                                          : look.color);
-            SelectObject(dc, look.font);
             std::string piece = text.substr(place, next - place);
             if (mask) {
                 int count = 0;

@@ -322,6 +322,18 @@ TEST_F(EditTest, WrappedLinesBreakAtBlanks) {
     EXPECT_EQ(Send(EM_GETLINECOUNT), 1);
 }
 
+TEST_F(EditTest, WrappedLinesShowThatTheyAreSelected) {
+    Make(ES_MULTILINE, "one two three four five six", 80, 100);
+    ASSERT_GT(Send(EM_GETLINECOUNT), 1);
+    Press({kControl, 'A'});
+    const HDC dc = GetDC(edit);
+    int marked = 0;
+    for (int x = 0; x < 80; x++)
+        marked += GetPixel(dc, x, 2) == GetSysColor(COLOR_HIGHLIGHT);
+    ReleaseDC(edit, dc);
+    EXPECT_GT(marked, 20);
+}
+
 TEST_F(EditTest, ItsOwnMenuEdits) {
     Make(0, "one two");
     auto choose = [&](const std::string& letter) {
