@@ -35,6 +35,7 @@ void RegisterControls() {
     RegisterProgressBar();
     RegisterTrackbar();
     RegisterUpDown();
+    RegisterAnimation();
     RegisterHotKeyField();
     RegisterTreeView();
     RegisterStatusBar();

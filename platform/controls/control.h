@@ -93,6 +93,7 @@ void RegisterTabControl();
 void RegisterProgressBar();
 void RegisterTrackbar();
 void RegisterUpDown();
+void RegisterAnimation();
 void RegisterHotKeyField();
 void RegisterTreeView();
 void RegisterStatusBar();
