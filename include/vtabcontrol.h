@@ -109,12 +109,12 @@ public:
     bool SetUserData(void* data) override;
     // With the style TCS_TOOLTIPS it has one of its own, which asks by NeedToolTipTextEvent for the
     // text of each tab: the tab control first, then its parent.
-    VToolTip* GetToolTip() const override;
     bool SetToolTip(VToolTip* toolTip) override;
     const char* InitializeClass() override;
     bool ProcessNotify(unsigned int id, VNotify code, unsigned long lParam, long& result) override;
     bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
     void CopyWindowData(HWND from, HWND to) override;
+    bool LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE module) override;
     bool MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
                     const VRect& rectangle, VStyle style, VStyle extendedStyle,
                     void* data) override;
@@ -125,6 +125,7 @@ public:
     bool NeedToolTipTextEventHandler(VTabControl* source, VToolTipTextEventData* data);
 
 private:
+    void AdoptToolTip();
     VTabControlItem* FindItem(long index) const;
     bool PlacePage(const VTabControlItem& item) const;
     void ShowPage(long index) const;

@@ -7,6 +7,8 @@
 #include "testing.h"
 #include "vform.h"
 #include "vimagelist.h"
+#include "vtooltip.h"
+#include "vwindowevent.h"
 #include "windows.h"
 
 namespace {
@@ -169,6 +171,30 @@ TEST_F(TabControlTest, GetsANewWindowWithAllThatItHas) {
     EXPECT_TRUE(tabs.SetTabWidth(70));
     EXPECT_EQ(tabs.GetRectangle(1).x, 70);
     EXPECT_EQ(tabs.GetTabSize(), VSize(70, 30));
+}
+
+TEST_F(TabControlTest, AsksForTheTipOfATab) {
+    EXPECT_EQ(tabs.GetToolTip(), nullptr);
+    unsigned long asked = 99;
+    events.On<VToolTipTextEventData>(form, NeedToolTipTextEvent, [&](auto& data) {
+        asked = data.toolID;
+        data.text = "All about it";
+        return true;
+    });
+    auto rest = [&](long index) {
+        const VRect client = tabs.GetClientRectangle(true), tab = tabs.GetRectangle(index);
+        testing_platform::MovePointer(client.x + tab.x + 10, client.y + tab.y + 10);
+        for (int i = 0; i < 200 && asked == 99; i++) {
+            Sleep(10);
+            HandleMessages();
+        }
+        return std::exchange(asked, 99);
+    };
+    EXPECT_TRUE(tabs.ChangeStyle(TCS_TOOLTIPS, true, true));
+    ASSERT_TRUE(tabs.GetToolTip());
+    EXPECT_EQ(rest(1), 1u);
+    EXPECT_TRUE(tabs.ChangeStyle(TCS_FIXEDWIDTH, true, true));
+    EXPECT_EQ(rest(0), 0u);
 }
 
 TEST_F(TabControlTest, MayBeDeletedWhileItTells) {

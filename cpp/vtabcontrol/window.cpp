@@ -11,19 +11,16 @@ static HWND GetTips(const VWindow& control) {
                : nullptr;
 }
 
-// The control has made the tool tip's window itself, so that only an object is missing.
-VToolTip* VTabControl::GetToolTip() const {
-    VToolTip* toolTip = VControl::GetToolTip();
-    const HWND tips = toolTip ? nullptr : GetTips(*this);
+// The control makes the tool tip's window itself, so that only an object is missing.
+void VTabControl::AdoptToolTip() {
+    const HWND tips = GetToolTip() ? nullptr : GetTips(*this);
     if (!tips)
-        return toolTip;
-    auto* self = const_cast<VTabControl*>(this);
-    toolTip = new VToolTip;
-    toolTip->SetParent(self);
+        return;
+    auto* toolTip = new VToolTip;
+    toolTip->SetParent(this);
     toolTip->AttachToWindow(tips, true, true);
-    self->VControl::SetToolTip(toolTip);
-    self->SetToolTipDelete(true);
-    return toolTip;
+    VControl::SetToolTip(toolTip);
+    SetToolTipDelete(true);
 }
 
 bool VTabControl::SetToolTip(VToolTip* toolTip) {
@@ -45,8 +42,16 @@ bool VTabControl::MakeWindow(VWindow* parent, unsigned int id, const char* class
     const bool isMade =
         VControl::MakeWindow(parent, id, className, text, rectangle, style, extendedStyle, data);
     if (self)
-        GetToolTip();
+        AdoptToolTip();
     return isMade;
+}
+
+bool VTabControl::LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE module) {
+    const Guard self(*this);
+    const bool isLoaded = VControl::LoadWindow(parent, id, module);
+    if (self)
+        AdoptToolTip();
+    return isLoaded;
 }
 
 // --- A new window ---
@@ -64,9 +69,12 @@ void VTabControl::CopyWindowData(HWND from, HWND to) {
     }
     ::SendMessage(to, TCM_SETITEMSIZE, 0, ::SendMessage(from, TCM_SETITEMSIZE, 0, 0));
 
+    // One that the old control had made is gone by now.
     const LRESULT tips = ::SendMessage(from, TCM_GETTOOLTIPS, 0, 0);
-    ::DestroyWindow(reinterpret_cast<HWND>(::SendMessage(to, TCM_GETTOOLTIPS, 0, 0)));
-    ::SendMessage(to, TCM_SETTOOLTIPS, tips, 0);
+    if (::IsWindow(reinterpret_cast<HWND>(tips))) {
+        ::DestroyWindow(GetTips(*this));
+        ::SendMessage(to, TCM_SETTOOLTIPS, tips, 0);
+    }
 
     // Pages may lie inside.
     while (const HWND child = ::GetWindow(from, GW_CHILD))

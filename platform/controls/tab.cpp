@@ -85,6 +85,7 @@ private:
     SIZE fPadding{14, 4};
     HIMAGELIST fImages = nullptr;  // not owned
     HWND fTips = nullptr;
+    int fTools = 0;  // of ours, which it has: one for each tab
 };
 
 // --- Tabs ---
@@ -288,8 +289,9 @@ void TabControl::Show(int index) {
     Scroll(first);
 }
 
+// A tool tip for the whole control has no tools of ours.
 void TabControl::UpdateTips() {
-    if (!fTips)
+    if (!fTips || !(GetStyle() & TCS_TOOLTIPS))
         return;
     TOOLINFO tool{};
     tool.cbSize = sizeof tool;
@@ -298,12 +300,12 @@ void TabControl::UpdateTips() {
     auto send = [&](UINT message) {
         return SendMessage(fTips, message, 0, reinterpret_cast<LPARAM>(&tool));
     };
-    const int known = static_cast<int>(SendMessage(fTips, TTM_GETTOOLCOUNT, 0, 0));
-    for (int i = 0; i < std::max(known, GetCount()); i++) {
+    for (int i = 0; i < std::max(fTools, GetCount()); i++) {
         tool.uId = i;
         tool.rect = IsTab(i) ? GetPlace(i) : RECT{};
-        send(!IsTab(i) ? TTM_DELTOOL : i < known ? TTM_NEWTOOLRECT : TTM_ADDTOOL);
+        send(!IsTab(i) ? TTM_DELTOOL : i < fTools ? TTM_NEWTOOLRECT : TTM_ADDTOOL);
     }
+    fTools = GetCount();
 }
 
 LRESULT TabControl::SetSize(int width, int height) {
@@ -569,6 +571,7 @@ LRESULT TabControl::HandleTabs(UINT message, WPARAM wParam, LPARAM lParam) {
     case TCM_GETTOOLTIPS: return reinterpret_cast<LRESULT>(fTips);
     case TCM_SETTOOLTIPS:
         fTips = reinterpret_cast<HWND>(wParam);
+        fTools = 0;
         UpdateTips();
         return 0;
     default: return Control::Handle(message, wParam, lParam);
