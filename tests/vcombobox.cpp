@@ -147,6 +147,29 @@ TEST_F(BoundComboBoxTest, StoresWhatWasChosenOrTyped) {
     EXPECT_EQ(GetCustomer(0), "typed after that") << chosen;
 }
 
+TEST_F(VComboBoxTest, ShowsAndStoresTheTextsOfChoicesThatHaveNoValues) {
+    MemorySource plants{{"Color"}};
+    plants.AppendRow({"white"});
+    plants.AppendRow({VDataValue()});
+    VComboBox colors;
+    colors.Create(&form, VRect(10, 50, 100, 100), "",
+                  WS_CHILD | WS_VISIBLE | WS_VSCROLL | CBS_DROPDOWNLIST, 0);
+    colors.SetDataColumns("Color");
+    int marker = 0;
+    for (const char* color : {"red", "white", "yellow"})
+        colors.Add(color, -1, &marker);
+    colors.SetDataSource(&plants);
+    plants.Open();
+    plants.MoveFirst();
+    EXPECT_EQ(colors.GetSelected(), 1);
+    colors.SetFocus();
+    testing_platform::PressKeys({VK_DOWN});
+    HandleMessages();
+    plants.MoveNext();
+    EXPECT_EQ(plants.GetRows()[0].values[0].GetCHAR(), "yellow");
+    EXPECT_EQ(colors.GetSelected(), -1);
+}
+
 TEST_F(BoundComboBoxTest, IsNotEditedByAnyoneButThePerson) {
     Press({VK_DOWN, VK_UP});
     EXPECT_EQ(box.GetText(), "Ann");

@@ -9,13 +9,18 @@ LookupBinding::LookupBinding(VControl& control, ItemList& items)
 
 VDataValue LookupBinding::GetValue(int index) const {
     const ItemRecord* record = fItems.GetRecord(index);
-    return record ? record->value : VDataValue();
+    if (record && record->hasValue)
+        return record->value;
+    const VString text = fItems.GetText(index);
+    return text.GetNull() ? VDataValue() : VDataValue(text);
 }
 
 bool LookupBinding::SetValue(int index, const VDataValue& value) {
     ItemRecord* record = fItems.GetRecord(index);
-    if (record)
+    if (record) {
         record->value = value;
+        record->hasValue = true;
+    }
     return record;
 }
 
@@ -23,8 +28,7 @@ int LookupBinding::Find(const VDataValue& value) const {
     const VString text = value.GetCHAR();
     const int count = fItems.GetCount();
     for (int i = 0; i < count; ++i)
-        if (const ItemRecord* record = fItems.GetRecord(i);
-            record && record->value.GetCHAR() == text)
+        if (GetValue(i).GetCHAR() == text)
             return i;
     return -1;
 }
@@ -65,10 +69,8 @@ bool LookupBinding::HandleItem(VObject*, VDataLookupItemEventData* data) {
         const bool hasText = fLookup.GetHasDisplayColumn() && data->DisplayValue;
         const int added =
             fItems.Add((hasText ? data->DisplayValue : data->Value)->GetCHAR(), -1, false);
-        if (ItemRecord* record = lives ? fItems.GetRecord(added) : nullptr) {
-            record->value = *data->Value;
-            record->isLookup = true;
-        }
+        if (lives && SetValue(added, *data->Value))
+            fItems.GetRecord(added)->isLookup = true;
         break;
     }
     case VDataSeries::End:

@@ -4,7 +4,9 @@
 
 #include "resourceids.h"
 #include "vapplication.h"
+#include "vbrush.h"
 #include "vcanvas.h"
+#include "vcolor.h"
 #include "vcontrol/databinding.h"
 #include "vmessage.h"
 #include "vresourceid.h"
@@ -255,6 +257,8 @@ bool VDataNavigator::EraseBackgroundHandler(VDataNavigator*, VPaintEventData*) {
 bool VDataNavigator::PaintHandler(VDataNavigator*, VPaintEventData* data) {
     if (std::exchange(fAreToolTipsOld, false))
         MakeToolTips();
+    const VBrush background(GetBackColor(true));
+    data->canvas->FillRectangle(GetClientRectangle(), &background);
     for (int i = 0; i < kButtonCount; ++i)
         DrawButton(i, *data->canvas);
     return true;

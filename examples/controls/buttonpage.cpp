@@ -14,6 +14,7 @@ public:
 
 private:
     bool ShowStates(VWindow*, VEventData*) {
+        fPlain.SetToolTipText("What a button does, in a few words");
         fPressed.SetPressed(true);
         fPicture.SetBitmap(VBitmap(VStockBitmap::Check));
         for (VPictureButton* button : {&fIcon, &fGrayIcon})

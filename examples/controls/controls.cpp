@@ -21,13 +21,16 @@ public:
         SetEventHandler(DestroyEvent, this, &ControlsDialog::Ended);
         Create(nullptr, VRect(0, 0, 640, 460), "Controls", WS_OVERLAPPEDWINDOW, 0);
         SetIcon(VIcon(VStockIcon::Application));
+        CreateStatusBar();
         SetAcceleratorTable(VAcceleratorTable(VResourceID("Controls")));
         fTabs.Create(this);
         fTabs.SetBackColor(VColorValue::Window);
+        fTabs.SetEventHandler(SelectEvent, this, &ControlsDialog::TellPage);
         SetClientWindow(&fTabs);
         for (auto make : {MakeButtonPage, MakeLabelPage, MakeFieldPage, MakeListPage, MakeViewPage,
-                          MakeSliderPage, MakeGaugePage})
+                          MakeSliderPage, MakeGaugePage, MakeDataPage})
             Add(make());
+        TellPage(&fTabs, nullptr);
         Center();
         Show(SW_SHOW);
         fPages[0]->GetControl(0)->SetFocus();
@@ -57,6 +60,14 @@ private:
         fTabs.SetSelected((fTabs.GetSelected() + 1) % fTabs.GetCount());
         fPages[fTabs.GetSelected()]->GetControl(0)->SetFocus();
         return true;
+    }
+
+    bool TellPage(VTabControl*, VEventData*) {
+        VString hint;
+        hint.Sprintf("Page %ld of %d - Ctrl+Tab shows the next one", fTabs.GetSelected() + 1,
+                     fTabs.GetCount());
+        SetHintText(hint);
+        return false;
     }
 
     bool Ended(VWindow*, VEventData*) {
