@@ -264,8 +264,7 @@ LRESULT Button::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         if (fIsHeld)
             Press(isInside);
         if (isInside && !std::exchange(fIsPointedAt, true)) {
-            TRACKMOUSEEVENT event{sizeof event, TME_LEAVE, window, 0};
-            TrackMouseEvent(&event);
+            WatchPointer();
             Redraw();
         }
         return 0;

@@ -72,6 +72,11 @@ LRESULT Control::Report(UINT code, NMHDR& header) const {
                : 0;
 }
 
+void Control::WatchPointer() const {
+    TRACKMOUSEEVENT event{sizeof event, TME_LEAVE, window, 0};
+    TrackMouseEvent(&event);
+}
+
 std::string Control::GetText() const {
     std::string text(GetWindowTextLength(window), 0);
     GetWindowText(window, text.data(), static_cast<int>(text.size() + 1));

@@ -44,6 +44,9 @@ protected:
     LRESULT Report(UINT code) const;
     LRESULT Report(UINT code, NMHDR& header) const;
 
+    // Has the control told by WM_MOUSELEAVE when the pointer leaves it.
+    void WatchPointer() const;
+
     std::string GetText() const;
 
     const HWND window;

@@ -378,8 +378,7 @@ void Header::Move(POINT place) {
     const int pointedAt = flags == HHT_ONHEADER ? found : kNone;
     if (std::exchange(fPointedAt, pointedAt) == pointedAt)
         return;
-    TRACKMOUSEEVENT event{sizeof event, TME_LEAVE, window, 0};
-    TrackMouseEvent(&event);
+    WatchPointer();
     Redraw();
 }
 

@@ -300,8 +300,7 @@ void ListView::Track(int index) {
         return;
     RedrawItem(before);
     RedrawItem(index);
-    TRACKMOUSEEVENT event{sizeof event, TME_LEAVE, window, 0};
-    TrackMouseEvent(&event);
+    WatchPointer();
     constexpr UINT kPatience = 400;
     KillTimer(window, kPointTimer);
     if (index != kNoItem)

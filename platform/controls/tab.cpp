@@ -476,10 +476,8 @@ void TabControl::PointAt(int index) {
     if (std::exchange(fPointedAt, index) == index)
         return;
     Redraw();
-    if (index != kNone) {
-        TRACKMOUSEEVENT event{sizeof event, TME_LEAVE, window, 0};
-        TrackMouseEvent(&event);
-    }
+    if (index != kNone)
+        WatchPointer();
 }
 
 void TabControl::PressKey(WPARAM key) {

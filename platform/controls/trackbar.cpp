@@ -272,10 +272,8 @@ void Trackbar::PointAt(bool isPointedAt) {
     if (std::exchange(fIsPointedAt, isPointedAt) == isPointedAt)
         return;
     Redraw();
-    if (isPointedAt) {
-        TRACKMOUSEEVENT event{sizeof event, TME_LEAVE, window, 0};
-        TrackMouseEvent(&event);
-    }
+    if (isPointedAt)
+        WatchPointer();
 }
 
 // --- Messages ---

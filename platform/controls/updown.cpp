@@ -258,10 +258,8 @@ void UpDown::PointAt(int direction) {
     if (std::exchange(fPointedAt, direction) == direction)
         return;
     Redraw();
-    if (direction) {
-        TRACKMOUSEEVENT event{sizeof event, TME_LEAVE, window, 0};
-        TrackMouseEvent(&event);
-    }
+    if (direction)
+        WatchPointer();
 }
 
 // --- Messages ---
