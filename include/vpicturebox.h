@@ -51,11 +51,8 @@ public:
     VStyle GetDefaultExtendedStyle() const override;
     bool SetStyle(VStyle style, bool recreate) override;
     bool SetStyle(VStyle style) override;
+    bool AttachToWindow(HWND handle, bool ownsWindow, bool subclass) override;
     bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
-    bool LoadWindow(VWindow* parent, const VResourceID& resource, HINSTANCE module) override;
-    bool MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
-                    const VRect& rectangle, VStyle style, VStyle extendedStyle,
-                    void* data) override;
 
     // Whether the window takes the picture's size. This can only be changed on old systems, whose
     // statics don't do so by themselves; on others the result is what was asked for.

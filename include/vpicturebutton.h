@@ -25,11 +25,7 @@ public:
     VStyle GetDefaultStyle() const override;
     bool SetStyle(VStyle style, bool recreate) override;
     bool SetStyle(VStyle style) override;
-    bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
-    bool LoadWindow(VWindow* parent, const VResourceID& resource, HINSTANCE module) override;
-    bool MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
-                    const VRect& rectangle, VStyle style, VStyle extendedStyle,
-                    void* data) override;
+    bool AttachToWindow(HWND handle, bool ownsWindow, bool subclass) override;
     // Leaves 2 pixels on each side of the picture. A new picture alone doesn't change the size.
     bool AutoSize() override;
 

@@ -5,7 +5,7 @@
 #include "events.h"
 #include "on-system.h"
 #include "shown.h"
-#include "vform.h"
+#include "vdialog.h"
 #include "windows.h"
 
 namespace {
@@ -37,6 +37,20 @@ TEST_F(PictureButtonTest, ShowsTheLatestPicture) {
     ASSERT_TRUE(button.ChangeStyle(BS_LEFT, true, true));
     EXPECT_EQ(ColorAt(button, 20, 15), RGB(255, 255, 255));
     EXPECT_EQ(ColorAt(button, 8, 15), kBlue);
+}
+
+TEST_F(PictureButtonTest, TakesItsPictureIntoADialog) {
+    struct Dialog : VModelessDialog {
+        Dialog() {
+            print.SetWindowID(101);
+            print.SetBitmap(MakeSquare(10, kBlue));
+            AddControl(&print);
+        }
+        VPictureButton print;
+    } dialog;
+    ASSERT_TRUE(dialog.Create(&form, VResourceID("Order")));
+    const VRect client = dialog.print.GetClientRectangle();
+    EXPECT_EQ(ColorAt(dialog.print, client.width / 2, client.height / 2), kBlue);
 }
 
 TEST_F(PictureButtonTest, TakesTheSizeOfItsPicture) {

@@ -6,7 +6,6 @@
 #include "vcolor.h"
 #include "vcontrol/databinding.h"
 #include "vmessage.h"
-#include "vresourceid.h"
 #include "vwindowevent.h"
 #include "winuser.h"
 
@@ -38,19 +37,8 @@ bool VPictureBox::SetStyle(VStyle style) {
     return VStatic::SetStyle(MakeStyle(style));
 }
 
-bool VPictureBox::MakeWindow(VWindow* parent, unsigned int id, const char* className,
-                             const char* text, const VRect& rectangle, VStyle style,
-                             VStyle extendedStyle, void* data) {
-    if (!VStatic::MakeWindow(parent, id, className, text, rectangle, MakeStyle(style),
-                             extendedStyle, data))
-        return false;
-    HandOver(fKind, GetPicture());
-    return true;
-}
-
-bool VPictureBox::LoadWindow(VWindow* parent, const VResourceID& resource, HINSTANCE module) {
-    const Guard self(*this);
-    if (!VStatic::LoadWindow(parent, resource, module) || !self)
+bool VPictureBox::AttachToWindow(HWND handle, bool ownsWindow, bool subclass) {
+    if (!VStatic::AttachToWindow(handle, ownsWindow, subclass))
         return false;
     SetStyle(GetStyle());
     HandOver(fKind, GetPicture());

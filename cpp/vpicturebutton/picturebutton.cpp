@@ -2,7 +2,6 @@
 
 #include "vapplication/system.h"
 #include "vbitmap/palettes.h"
-#include "vresourceid.h"
 #include "vwindowevent.h"
 #include "winuser.h"
 
@@ -32,22 +31,10 @@ bool VPictureButton::SetStyle(VStyle style) {
     return VCommandButton::SetStyle(MakeStyle(style));
 }
 
-bool VPictureButton::MakeWindow(VWindow* parent, unsigned int id, const char* className,
-                                const char* text, const VRect& rectangle, VStyle style,
-                                VStyle extendedStyle, void* data) {
-    return VCommandButton::MakeWindow(parent, id, className, text, rectangle, MakeStyle(style),
-                                      extendedStyle, data) &&
+// Whether it was made, loaded with its dialog or made anew.
+bool VPictureButton::AttachToWindow(HWND handle, bool ownsWindow, bool subclass) {
+    return VCommandButton::AttachToWindow(handle, ownsWindow, subclass) && SetStyle(GetStyle()) &&
            ShowPicture();
-}
-
-bool VPictureButton::LoadWindow(VWindow* parent, const VResourceID& resource, HINSTANCE module) {
-    const Guard self(*this);
-    return VCommandButton::LoadWindow(parent, resource, module) && self &&
-           SetStyle(GetStyle(), false) && ShowPicture();
-}
-
-bool VPictureButton::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
-    return VCommandButton::CloneWindow(MakeStyle(style), extendedStyle, data) && ShowPicture();
 }
 
 // --- The picture ---
