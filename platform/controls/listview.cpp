@@ -43,13 +43,13 @@ DWORD ListView::SetExtended(DWORD mask, DWORD style) {
     return before;
 }
 
-LRESULT ListView::Tell(UINT code, int index, int column, POINT place) const {
+LRESULT ListView::Tell(UINT code, int index, int column, POINT place) {
     NMLISTVIEW record{};
     record.iItem = index;
     record.iSubItem = column;
     record.ptAction = place;
-    if (index >= 0 && index < fItems.GetCount())
-        record.lParam = const_cast<ListView*>(this)->fItems[index].data;
+    if (Has(index))
+        record.lParam = fItems[index].data;
     return Report(code, record.hdr);
 }
 
@@ -63,7 +63,7 @@ LRESULT ListView::HandleItems(UINT message, WPARAM wParam, LPARAM lParam) {
     case LVM_SETITEMCOUNT: return TRUE;  // there is room for any
     case LVM_INSERTITEM: return Insert(*item);
     case LVM_DELETEITEM: return Delete(index);
-    case LVM_DELETEALLITEMS: return DeleteAll();
+    case LVM_DELETEALLITEMS: return DeleteAll(), TRUE;
     case LVM_GETITEM: return Get(*item);
     case LVM_SETITEM: return Set(*item);
     case LVM_GETITEMTEXT: return CopyText(index, *item);
@@ -269,6 +269,12 @@ LRESULT ListView::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_RBUTTONUP: return Release(place, VK_RBUTTON), 0;
     case WM_CAPTURECHANGED: return GiveUp(), 0;
     case WM_TIMER: return HandleTimer(wParam), 0;
+    case WM_MOUSEWHEEL:
+        // What only goes on to the side does so by the usual wheel.
+        if (GetView() != LVS_LIST || !(GetStyle() & WS_HSCROLL))
+            break;
+        return SendMessage(window, WM_HSCROLL,
+                           static_cast<SHORT>(HIWORD(wParam)) > 0 ? SB_LINEUP : SB_LINEDOWN, 0);
     case WM_HSCROLL:
     case WM_VSCROLL: return ScrollBy(message == WM_VSCROLL ? SB_VERT : SB_HORZ, LOWORD(wParam)), 0;
     default: break;

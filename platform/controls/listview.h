@@ -76,12 +76,12 @@ private:
     void Create();
     void ChangeStyle(const STYLESTRUCT& change);
     DWORD SetExtended(DWORD mask, DWORD style);
-    LRESULT Tell(UINT code, int index, int column = 0, POINT place = {}) const;
+    LRESULT Tell(UINT code, int index, int column = 0, POINT place = {});
 
     // --- Items ---
     int Insert(const LVITEM& item);
     bool Delete(int index);
-    bool DeleteAll(bool tells = true);
+    void DeleteAll();
     bool Get(LVITEM& item);
     bool Set(const LVITEM& item);
     static void SetText(ViewCell& cell, const char* text);

@@ -35,6 +35,7 @@ void ListView::MoveTo(int index, bool withShift, bool withControl) {
 }
 
 void ListView::PressKey(WPARAM key, LPARAM flags) {
+    KillTimer(window, kEditTimer);
     NMLVKEYDOWN record{{}, static_cast<WORD>(key), static_cast<UINT>(flags)};
     Report(LVN_KEYDOWN, record.hdr);
     if (!IsWindow(window))
@@ -93,6 +94,8 @@ void ListView::PressKey(WPARAM key, LPARAM flags) {
 void ListView::PressSpace() {
     if (!Has(fFocus))
         return;
+    if (fLetters.IsGoingOn() && !IsHeld(VK_CONTROL))
+        return;  // it is within a text
     if (fExtended & LVS_EX_CHECKBOXES && !IsHeld(VK_CONTROL))
         return Toggle(fFocus);
     fAnchor = fFocus;
@@ -113,7 +116,6 @@ void ListView::Type(char letter) {
         SetAllStates(LVIS_SELECTED, LVIS_SELECTED);
         return;
     }
-    // The space bar belongs to the check boxes, unless it is within a text.
     fLetters.Add(letter, [&](const std::string& beginning, bool goesOn) {
         if (!fItems.GetCount())
             return false;
@@ -260,12 +262,11 @@ RECT ListView::GetFrame() const {
 void ListView::DrawFrameTo(POINT place) {
     const SIZE room = GetRoom();
     // The view goes on while the pointer is held beside it.
-    const int step = IsReport() ? fRowHeight : 20;
-    auto beyond = [step](LONG at, LONG start, LONG end) {
-        return at < start ? -step : at >= end ? step : 0;
-    };
-    const int dx = GetView() == LVS_LIST ? 0 : beyond(place.x, 0, room.cx);
-    const int dy = beyond(place.y, fHeaderHeight, fHeaderHeight + room.cy);
+    auto beyond = [](LONG at, LONG start, LONG end) { return at < start ? -1 : at >= end; };
+    constexpr int kStep = 20;
+    const int dx = beyond(place.x, 0, room.cx) * (GetView() == LVS_LIST ? fCell.cx : kStep);
+    const int dy =
+        beyond(place.y, fHeaderHeight, fHeaderHeight + room.cy) * (IsReport() ? fRowHeight : kStep);
     if (dx || dy)
         ScrollTo({fOrigin.x + dx, fOrigin.y + dy});
     const POINT end =
@@ -371,7 +372,11 @@ void ListView::EndEdit(const char* text) {
     item.pszText = text ? changed.data() : nullptr;
     item.cchTextMax = text ? static_cast<int>(changed.size() + 1) : 0;
     item.lParam = fItems[index].data;
+    const HWND field = fLabel.GetField();
     const bool isTaken = Report(LVN_ENDLABELEDIT, record.hdr);
+    // A text that is refused may be edited again at once.
+    if (fLabel.GetField() != field)
+        return;
     const int edited = std::exchange(fEdited, kNoItem);
     if (!isTaken || !text || !Has(edited))
         return;

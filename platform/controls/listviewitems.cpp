@@ -85,18 +85,17 @@ bool ListView::Delete(int index) {
 }
 
 // Handlers may put in others meanwhile, which stay.
-bool ListView::DeleteAll(bool tells) {
+void ListView::DeleteAll() {
     fLabel.Drop();
-    const bool isEach = tells && !Tell(LVN_DELETEALLITEMS, kNoItem);
-    for (int index = fItems.GetCount(); isEach && index-- > 0;)
-        Delete(index);
-    if (isEach)
-        return true;
+    if (!Tell(LVN_DELETEALLITEMS, kNoItem)) {
+        for (int index = fItems.GetCount(); index-- > 0;)
+            Delete(index);
+        return;
+    }
     fItems.Clear();
     fSelected = 0;
     fFocus = fAnchor = fPointedAt = fEdited = fPress.item = kNoItem;
     Change();
-    return true;
 }
 
 // --- Contents ---

@@ -317,15 +317,14 @@ void ListView::PlaceLabel(Parts& parts, const std::string& text, bool isWhole) {
 ListView::Parts ListView::GetParts(int index, bool isWhole) {
     Parts parts{};
     parts.bounds = ToWindow(GetCell(index));
-    const SIZE image = fImage;
     const RECT& cell = parts.bounds;
     const std::string text = Show(index, 0, LVIF_TEXT).text;
     if (!Has(index))
         return parts;
     if (GetView() == LVS_ICON) {
-        const int left = cell.left + (cell.right - cell.left - image.cx) / 2;
-        parts.icon = {left, cell.top + kAboveIcon, left + image.cx,
-                      cell.top + kAboveIcon + image.cy};
+        const int left = cell.left + (cell.right - cell.left - fImage.cx) / 2;
+        parts.icon = {left, cell.top + kAboveIcon, left + fImage.cx,
+                      cell.top + kAboveIcon + fImage.cy};
         parts.state = {left - look::kBoxSize - kGap, parts.icon.bottom - look::kBoxSize,
                        left - kGap, parts.icon.bottom};
         if (!(fExtended & LVS_EX_CHECKBOXES) && !fImages[LVSIL_STATE])
@@ -338,13 +337,13 @@ ListView::Parts ListView::GetParts(int index, bool isWhole) {
         IsReport() ? start + (fColumns->GetCount() ? (*fColumns)[0].width : 0) : cell.right;
     const int pictures = GetPicturesWidth(index);
     const int label = start + pictures;
-    const int icon = label - (image.cx ? image.cx + kGap : 0);
-    const int indent = start + fItems[index].indent * image.cx;
+    const int icon = label - (fImage.cx ? fImage.cx + kGap : 0);
+    const int indent = start + fItems[index].indent * fImage.cx;
     auto put = [&](int left, int right) {
         return RECT{std::min(left, end), cell.top, std::min(right, end), cell.bottom};
     };
     parts.state = put(indent + 2, icon);
-    parts.icon = put(icon + 2, icon + 2 + image.cx);
+    parts.icon = put(icon + 2, icon + 2 + fImage.cx);
     parts.label = put(label, end);
     parts.text = put(label, label + MeasureText(text) + 2 * kMargin);
     return parts;
@@ -357,11 +356,7 @@ bool ListView::GetRect(int index, RECT& rect) {
     const Parts parts = GetParts(index);
     switch (part) {
     case LVIR_BOUNDS:
-        rect = GetView() == LVS_ICON || IsReport()
-                   ? parts.bounds
-                   : Union(parts.icon, Union(parts.state, parts.text));
-        if (GetView() == LVS_ICON)
-            rect = Union(parts.icon, parts.label);
+        rect = IsReport() ? parts.bounds : Union(parts.icon, Union(parts.state, parts.text));
         return true;
     case LVIR_ICON: rect = parts.icon; return true;
     case LVIR_LABEL: rect = IsReport() ? parts.label : parts.text; return true;
@@ -539,8 +534,10 @@ bool ListView::EnsureVisible(int index, bool isPartEnough) {
             origin = end - size;
         return std::min(origin, start);
     };
-    const int height = IsReport() ? std::max<int>(room.cy / fRowHeight, 1) * fRowHeight : room.cy;
-    ScrollTo({fit(fOrigin.x, room.cx, cell.left, cell.right),
+    // Rows and lists begin with a whole one.
+    const int height = IsReport() ? GetPage() * fRowHeight : room.cy;
+    const int width = GetView() == LVS_LIST ? GetPage() / GetLine() * fCell.cx : room.cx;
+    ScrollTo({fit(fOrigin.x, width, cell.left, cell.right),
               fit(fOrigin.y, height, cell.top, cell.bottom)});
     return true;
 }
@@ -553,11 +550,15 @@ void ListView::RedrawItem(int index) {
     if (IsReport())
         area.right = room.cx;
     // A whole label covers others.
+    constexpr int kMostLines = 20;
+    const RECT shown{0, fHeaderHeight, room.cx, fHeaderHeight + room.cy};
+    RECT reach = area;
+    reach.bottom += GetView() == LVS_ICON ? kMostLines * fTextHeight : 0;
+    if (IsEmpty(Intersection(reach, shown)))
+        return;
     if (GetView() == LVS_ICON)
         area = Union(area, GetParts(index, true).label);
-    if (area.bottom > fHeaderHeight && area.top < fHeaderHeight + room.cy && area.right > 0 &&
-        area.left < room.cx)
-        InvalidateRect(window, &area, false);
+    InvalidateRect(window, &area, false);
 }
 
 }  // namespace platform

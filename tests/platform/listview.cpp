@@ -484,6 +484,16 @@ TEST_F(ListViewTest, LabelsAreEdited) {
     EXPECT_EQ(Take(), "click;");
     Sleep(GetDoubleClickTime() + 50);
     EXPECT_EQ(Take(), "begin 3 Item 3;");
+    // Who refuses a text may let the person go on.
+    answers[LVN_ENDLABELEDIT] = [&](LPARAM) {
+        Send(LVM_EDITLABEL, 3);
+        return 0;
+    };
+    Type("wrong");
+    PressKeys({VK_RETURN});
+    EXPECT_EQ(Take(), "end 3 wrong;begin 3 Item 3;");
+    answers.clear();
+    EXPECT_EQ(GetFocus(), getField());
     // The item may go meanwhile, or another place.
     Send(LVM_DELETEITEM, 1);
     PressKeys({VK_RETURN});
