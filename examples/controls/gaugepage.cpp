@@ -13,6 +13,11 @@ public:
 private:
     // The library paints these controls itself: they need no places in the resource.
     bool ShowStates(VWindow*, VEventData*) {
+        constexpr int kCell = 16;
+        fColors.SetTabStop(true);
+        fColors.Create(this, VRect(16, 96, fColors.CalculateIdealWidth(kCell),
+                                   fColors.CalculateIdealHeight(kCell)));
+        fColors.SetEventHandler(ClickEvent, this, &GaugePage::ColorChosen);
         int x = 16;
         for (VGaugeType type :
              {VGaugeType::HorizontalBar, VGaugeType::VerticalBar, VGaugeType::HalfDisc,
@@ -23,10 +28,6 @@ private:
             gauge.Create(this, VRect(x, 16, 84, 60));
             x += 96;
         }
-        constexpr int kCell = 16;
-        fColors.Create(this, VRect(16, 96, fColors.CalculateIdealWidth(kCell),
-                                   fColors.CalculateIdealHeight(kCell)));
-        fColors.SetEventHandler(ClickEvent, this, &GaugePage::ColorChosen);
         return false;
     }
 
@@ -34,7 +35,7 @@ private:
         const VPoint cell = well->GetSelected();
         const VColor color = well->GetColor(cell.y * well->GetColumnCount() + cell.x);
         for (VGauge& gauge : fGauges)
-            gauge.SetForeColor(color);
+            gauge.SetFillColor(color);
         return true;
     }
 

@@ -41,8 +41,10 @@ private:
     UINT GetColorMessage() const override {
         return IsDisabled() ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT;
     }
-    bool HasFrame() const {
-        return GetStyle() & WS_BORDER || GetWindowLong(window, GWL_EXSTYLE) & WS_EX_CLIENTEDGE;
+    int GetFrameWidth() const {
+        return GetWindowLong(window, GWL_EXSTYLE) & WS_EX_CLIENTEDGE ? 2
+               : GetStyle() & WS_BORDER                              ? 1
+                                                                     : 0;
     }
     std::string Describe() const;
     BYTE Allow(BYTE modifiers) const;
@@ -65,13 +67,13 @@ std::string HotKeyField::Describe() const {
 }
 
 void HotKeyField::Draw(HDC dc, const RECT& area) {
-    constexpr int kMargin = 5;
+    constexpr int kMargin = 3;  // from the outer edge, as in other fields
     RECT place = area;
-    place.left += kMargin;
+    place.left += kMargin - GetFrameWidth();
     const std::string text = Describe();
     look::DrawLabel(dc, text.c_str(), place, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX,
                     IsDisabled() ? look::kDisabled : 0);
-    if (!HasFrame())
+    if (!GetFrameWidth())
         look::DrawFieldFrame(dc, area,
                              IsDisabled() ? look::kDisabled
                              : HasFocus() ? look::kFocused

@@ -201,15 +201,19 @@ void UpDown::Draw(HDC dc, const RECT& area) {
     look::DrawFieldFrame(dc, area, IsDisabled() ? look::kDisabled : 0);
     for (int direction : {1, -1}) {
         const RECT button = GetButton(direction > 0);
-        const COLORREF face = IsDisabled()              ? GetSysColor(COLOR_BTNFACE)
-                              : fPressed == direction   ? look::kPressedFace
-                              : fPointedAt == direction ? look::kPointed
-                                                        : GetSysColor(COLOR_BTNHIGHLIGHT);
+        const bool isPressed = fPressed == direction, isPointedAt = fPointedAt == direction;
+        const COLORREF face = IsDisabled()  ? GetSysColor(COLOR_BTNFACE)
+                              : isPressed   ? look::kPressedFace
+                              : isPointedAt ? look::kPointed
+                                            : GetSysColor(COLOR_BTNHIGHLIGHT);
+        const COLORREF color = IsDisabled()               ? look::kThumb
+                               : isPressed || isPointedAt ? look::kSecondaryText
+                                                          : GetSysColor(COLOR_3DDKSHADOW);
         const look::Mark mark = IsLevel() ? direction > 0 ? look::Mark::Right : look::Mark::Left
                                 : direction > 0 ? look::Mark::Up
                                                 : look::Mark::Down;
         look::Fill(dc, button, face);
-        look::DrawMark(dc, button, mark, IsDisabled() ? look::kThumb : look::kSecondaryText, face);
+        look::DrawMark(dc, button, mark, color, face);
     }
 }
 
