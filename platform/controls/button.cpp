@@ -16,7 +16,6 @@ private:
     void DrawPush(HDC dc, const RECT& area);
     void DrawBox(HDC dc, const RECT& area);
     void DrawGroup(HDC dc, const RECT& area) const;
-    void HaveDrawn(HDC dc, const RECT& area) const;
     RECT PlaceContents(HDC dc, const RECT& area) const;
     void DrawContents(HDC dc, const RECT& place) const;
     look::State GetLook() const;
@@ -142,17 +141,10 @@ void Button::DrawGroup(HDC dc, const RECT& area) const {
     look::DrawLabel(dc, text.c_str(), label, DT_SINGLELINE, IsDisabled() ? look::kDisabled : 0);
 }
 
-void Button::HaveDrawn(HDC dc, const RECT& area) const {
-    const UINT id = GetDlgCtrlID(window);
-    const UINT state = (fIsPressed ? ODS_SELECTED : 0) | (HasFocus() ? ODS_FOCUS : 0) |
-                       (IsDisabled() ? ODS_DISABLED : 0);
-    DRAWITEMSTRUCT draw{ODT_BUTTON, id, 0, ODA_DRAWENTIRE, state, window, dc, area, 0};
-    SendMessage(GetParent(window), WM_DRAWITEM, id, reinterpret_cast<LPARAM>(&draw));
-}
-
 void Button::Draw(HDC dc, const RECT& area) {
     if (GetType() == BS_OWNERDRAW)
-        HaveDrawn(dc, area);
+        HaveDrawn(dc, ODT_BUTTON, 0, (fIsPressed ? ODS_SELECTED : 0) | (HasFocus() ? ODS_FOCUS : 0),
+                  area, 0);
     else if (GetType() == BS_GROUPBOX)
         DrawGroup(dc, area);
     else if (HasFace())

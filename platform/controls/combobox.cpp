@@ -20,7 +20,6 @@ public:
 
 private:
     void Draw(HDC dc, const RECT& area) override;
-    void HaveDrawn(HDC dc, const RECT& place) const;
     UINT GetColorMessage() const override {
         return IsDisabled() ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT;
     }
@@ -160,19 +159,6 @@ void ComboBox::LayOut() const {
 
 // --- Painting ---
 
-void ComboBox::HaveDrawn(HDC dc, const RECT& place) const {
-    const UINT id = GetDlgCtrlID(window);
-    const int index = GetChoice();
-    const UINT state =
-        ODS_COMBOBOXEDIT | (HasFocus() ? ODS_FOCUS : 0) | (IsDisabled() ? ODS_DISABLED : 0);
-    const auto data = index == kNone ? 0 : static_cast<ULONG_PTR>(Ask(LB_GETITEMDATA, index));
-    DRAWITEMSTRUCT draw{
-        ODT_COMBOBOX, id, static_cast<UINT>(index), ODA_DRAWENTIRE, state, window, dc, place, data};
-    const int saved = SaveDC(dc);
-    SendMessage(GetParent(window), WM_DRAWITEM, id, reinterpret_cast<LPARAM>(&draw));
-    RestoreDC(dc, saved);
-}
-
 void ComboBox::Draw(HDC dc, const RECT& area) {
     const look::State state =
         (IsDisabled() ? look::kDisabled : 0) | (HoldsFocus() ? look::kFocused : 0);
@@ -187,8 +173,12 @@ void ComboBox::Draw(HDC dc, const RECT& area) {
     if (fEdit)
         return;
     RECT text{kFrame + 1, kFrame + 1, field.right - kArrowWidth, field.bottom - kFrame - 1};
-    if (IsDrawnByProgram())
-        return HaveDrawn(dc, text);
+    if (IsDrawnByProgram()) {
+        const int index = GetChoice();
+        return HaveDrawn(dc, ODT_COMBOBOX, index, ODS_COMBOBOXEDIT | (HasFocus() ? ODS_FOCUS : 0),
+                         text,
+                         index == kNone ? 0 : static_cast<ULONG_PTR>(Ask(LB_GETITEMDATA, index)));
+    }
     text.left += 2;
     look::DrawLabel(dc, GetTextOf(GetChoice()).c_str(), text,
                     DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX, state);

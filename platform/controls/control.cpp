@@ -1,5 +1,6 @@
 #include "controls/control.h"
 
+#include "commctrl.h"
 #include "user/mdi.h"
 
 namespace platform {
@@ -75,6 +76,44 @@ LRESULT Control::Report(UINT code, NMHDR& header) const {
 void Control::WatchPointer() const {
     TRACKMOUSEEVENT event{sizeof event, TME_LEAVE, window, 0};
     TrackMouseEvent(&event);
+}
+
+void Control::HaveDrawn(HDC dc, UINT kind, int index, UINT state, const RECT& place,
+                        ULONG_PTR data) const {
+    const UINT id = GetDlgCtrlID(window);
+    DRAWITEMSTRUCT draw{kind,
+                        id,
+                        static_cast<UINT>(index),
+                        ODA_DRAWENTIRE,
+                        state | (IsDisabled() ? ODS_DISABLED : 0),
+                        window,
+                        dc,
+                        place,
+                        data};
+    const int saved = SaveDC(dc);
+    SendMessage(GetListener(), WM_DRAWITEM, id, reinterpret_cast<LPARAM>(&draw));
+    RestoreDC(dc, saved);
+}
+
+HIMAGELIST Control::MakePicture(SIZE size, const std::function<void(HDC)>& draw) const {
+    // Nothing else has this colour, and smooth edges of dark letters go well with it.
+    constexpr COLORREF kTransparent = RGB(0xFD, 0xFE, 0xFC);
+    const HDC own = GetDC(window);
+    const HDC dc = CreateCompatibleDC(own);
+    const HBITMAP picture = CreateCompatibleBitmap(own, size.cx, size.cy);
+    ReleaseDC(window, own);
+    const HGDIOBJ before = SelectObject(dc, picture);
+    const HGDIOBJ oldFont = SelectObject(dc, font ? font : look::GetFont());
+    look::Fill(dc, {0, 0, size.cx, size.cy}, kTransparent);
+    SetBkMode(dc, TRANSPARENT);
+    draw(dc);
+    SelectObject(dc, oldFont);
+    SelectObject(dc, before);
+    DeleteDC(dc);
+    const HIMAGELIST list = ImageList_Create(size.cx, size.cy, ILC_COLOR32 | ILC_MASK, 1, 0);
+    ImageList_AddMasked(list, picture, kTransparent);
+    DeleteObject(picture);
+    return list;
 }
 
 std::string Control::GetText() const {

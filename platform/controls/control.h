@@ -3,6 +3,7 @@
 // calls, on user/look.h and on this header alone.
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "user/look.h"
@@ -43,6 +44,13 @@ protected:
     // The same by WM_NOTIFY. Records of more begin with the header, which is filled in here.
     LRESULT Report(UINT code) const;
     LRESULT Report(UINT code, NMHDR& header) const;
+
+    // Has the listener draw an item, and leaves the context as it was.
+    void HaveDrawn(HDC dc, UINT kind, int index, UINT state, const RECT& place,
+                   ULONG_PTR data) const;
+
+    // A list with one picture, for drags: what the function draws in the control's font.
+    HIMAGELIST MakePicture(SIZE size, const std::function<void(HDC)>& draw) const;
 
     // Has the control told by WM_MOUSELEAVE when the pointer leaves it.
     void WatchPointer() const;

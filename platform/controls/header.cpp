@@ -75,7 +75,6 @@ private:
     void Draw(HDC dc, const RECT& area) override;
     void DrawHeading(HDC dc, int index, RECT place);
     void DrawTitle(HDC dc, const Heading& heading, RECT place) const;
-    void HaveDrawn(HDC dc, int index, const RECT& place);
 
     int Insert(int index, const HDITEM& item);
     bool Delete(int index);
@@ -91,12 +90,13 @@ private:
     void Move(POINT place);
     void Size(int x);
     void Release();
-    void GiveUp();
+    void GiveUp();  // an action, and leaves things as they were
     int FindGap(int x) const;
     bool HasButtons() const { return GetStyle() & HDS_BUTTONS; }
 
     // What the pointer does with a heading.
     enum class Action { None, Press, Size, Move };
+    std::pair<Action, int> LetGo();  // what was done, and the heading
     Action fAction = Action::None;
     int fHeld = kNone;
     int fStart = 0;  // where the pointer was, and the width then
@@ -233,23 +233,6 @@ int Header::FindGap(int x) const {
 
 // --- Painting ---
 
-void Header::HaveDrawn(HDC dc, int index, const RECT& place) {
-    const UINT id = GetDlgCtrlID(window);
-    const bool isPressed = fAction == Action::Press && fHeld == index && fIsInside;
-    DRAWITEMSTRUCT draw{ODT_HEADER,
-                        id,
-                        static_cast<UINT>(index),
-                        ODA_DRAWENTIRE,
-                        isPressed ? ODS_SELECTED : 0U,
-                        window,
-                        dc,
-                        place,
-                        static_cast<ULONG_PTR>((*headings)[index].data)};
-    const int saved = SaveDC(dc);
-    SendMessage(GetListener(), WM_DRAWITEM, id, reinterpret_cast<LPARAM>(&draw));
-    RestoreDC(dc, saved);
-}
-
 void Header::DrawTitle(HDC dc, const Heading& heading, RECT place) const {
     InflateRect(&place, -kMargin, 0);
     const int side = heading.format & HDF_JUSTIFYMASK;
@@ -290,10 +273,13 @@ void Header::DrawHeading(HDC dc, int index, RECT place) {
     const RECT divider{place.right - 1, place.top + 4, place.right, place.bottom - 4};
     look::Fill(dc, divider, look::kFieldLine);
     place.right--;
-    if ((*headings)[index].format & HDF_OWNERDRAW)
-        HaveDrawn(dc, index, place);
+    const Heading& heading = (*headings)[index];
+    const bool isPressed = isHeld && fAction == Action::Press;
+    if (heading.format & HDF_OWNERDRAW)
+        HaveDrawn(dc, ODT_HEADER, index, isPressed ? ODS_SELECTED : 0, place,
+                  static_cast<ULONG_PTR>(heading.data));
     else
-        DrawTitle(dc, (*headings)[index], place);
+        DrawTitle(dc, heading, place);
 }
 
 // Its face is the same everywhere, also above white lists.
@@ -382,17 +368,19 @@ void Header::Move(POINT place) {
     Redraw();
 }
 
-void Header::Release() {
-    const Action action = std::exchange(fAction, Action::None);
-    const int held = std::exchange(fHeld, kNone);
-    if (action == Action::None)
-        return;
+std::pair<Header::Action, int> Header::LetGo() {
+    const std::pair done(std::exchange(fAction, Action::None), std::exchange(fHeld, kNone));
+    if (done.first == Action::None)
+        return done;
     if (GetCapture() == window)
         ReleaseCapture();
     Redraw();
-    if (action == Action::Press) {
-        if (!fIsInside)
-            return;
+    return done;
+}
+
+void Header::Release() {
+    const auto [action, held] = LetGo();
+    if (action == Action::Press && fIsInside) {
         if (held == kNone)
             Report(NM_CLICK);
         else if (HasButtons())
@@ -405,7 +393,7 @@ void Header::Release() {
         Tell(HDN_ENDTRACK, held, &item);
         if (item.cxy != fWidth)
             Set(held, item);
-    } else {
+    } else if (action == Action::Move) {
         const auto& order = headings->GetOrder();
         const auto from = static_cast<int>(std::ranges::find(order, held) - order.begin());
         const int to = fGap > from ? fGap - 1 : fGap;
@@ -418,13 +406,7 @@ void Header::Release() {
 }
 
 void Header::GiveUp() {
-    const Action action = std::exchange(fAction, Action::None);
-    const int held = std::exchange(fHeld, kNone);
-    if (action == Action::None)
-        return;
-    if (GetCapture() == window)
-        ReleaseCapture();
-    Redraw();
+    const auto [action, held] = LetGo();
     if (action == Action::Size) {
         (*headings)[held].width = fWidth;
         TellWidth(HDN_ENDTRACK, held);

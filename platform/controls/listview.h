@@ -161,7 +161,6 @@ private:
     void DrawState(HDC dc, const RECT& place, UINT state) const;
     void DrawImage(HDC dc, const RECT& place, const Shown& shown) const;
     void DrawLabel(HDC dc, const std::string& text, RECT place, bool isWhole);
-    void HaveDrawn(HDC dc, int index);
     HIMAGELIST CreateDragImage(int index, POINT* corner);
     HIMAGELIST GetImages() const {
         return fImages[GetView() == LVS_ICON ? LVSIL_NORMAL : LVSIL_SMALL];

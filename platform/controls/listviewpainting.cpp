@@ -40,27 +40,6 @@ void ListView::Draw(HDC dc, const RECT& area) {
     look::Frame(dc, ToWindow(GetFrame()), look::kAccent);
 }
 
-void ListView::HaveDrawn(HDC dc, int index) {
-    const UINT id = GetDlgCtrlID(window);
-    const UINT own = GetState(index);
-    RECT row = GetParts(index).bounds;
-    const UINT state = (own & LVIS_SELECTED ? ODS_SELECTED : 0) |
-                       (own & LVIS_FOCUSED && HasFocus() ? ODS_FOCUS : 0) |
-                       (IsDisabled() ? ODS_DISABLED : 0);
-    DRAWITEMSTRUCT draw{ODT_LISTVIEW,
-                        id,
-                        static_cast<UINT>(index),
-                        ODA_DRAWENTIRE,
-                        state,
-                        window,
-                        dc,
-                        row,
-                        static_cast<ULONG_PTR>(fItems[index].data)};
-    const int saved = SaveDC(dc);
-    SendMessage(GetListener(), WM_DRAWITEM, id, reinterpret_cast<LPARAM>(&draw));
-    RestoreDC(dc, saved);
-}
-
 void ListView::DrawState(HDC dc, const RECT& place, UINT state) const {
     const int image = static_cast<int>(state >> 12 & 0xF);
     if (fImages[LVSIL_STATE]) {
@@ -132,8 +111,13 @@ void ListView::DrawCells(HDC dc, int index, const RECT& row) {
 }
 
 void ListView::DrawItem(HDC dc, int index) {
-    if (IsDrawnByProgram())
-        return HaveDrawn(dc, index);
+    if (IsDrawnByProgram()) {
+        const UINT own = GetState(index);
+        const UINT state = (own & LVIS_SELECTED ? ODS_SELECTED : 0) |
+                           (own & LVIS_FOCUSED && HasFocus() ? ODS_FOCUS : 0);
+        return HaveDrawn(dc, ODT_LISTVIEW, index, state, ToWindow(GetCell(index)),
+                         static_cast<ULONG_PTR>(fItems[index].data));
+    }
     const Shown shown = Show(index, 0);
     if (!Has(index))
         return;
@@ -192,32 +176,13 @@ HIMAGELIST ListView::CreateDragImage(int index, POINT* corner) {
     const RECT all = Union(parts.icon, parts.text);
     if (corner)
         *corner = {all.left, all.top};
-    const SIZE size{all.right - all.left, all.bottom - all.top};
-    if (size.cx <= 0 || size.cy <= 0)
-        return nullptr;
-
-    // Nothing else has this colour, and smooth edges of dark letters go well with it.
-    constexpr COLORREF kTransparent = RGB(0xFD, 0xFE, 0xFC);
-    const HDC screen = GetDC(window);
-    const HDC dc = CreateCompatibleDC(screen);
-    const HBITMAP picture = CreateCompatibleBitmap(screen, size.cx, size.cy);
-    ReleaseDC(window, screen);
-    const HGDIOBJ before = SelectObject(dc, picture);
-    const HGDIOBJ oldFont = SelectObject(dc, font ? font : look::GetFont());
-    look::Fill(dc, {0, 0, size.cx, size.cy}, kTransparent);
-    SetBkMode(dc, TRANSPARENT);
-    RECT icon = parts.icon, text = parts.text;
-    OffsetRect(&icon, -all.left, -all.top);
-    OffsetRect(&text, -all.left, -all.top);
-    DrawImage(dc, icon, {"", shown.image, 0});
-    DrawLabel(dc, shown.text, text, index == fFocus);
-    SelectObject(dc, oldFont);
-    SelectObject(dc, before);
-    DeleteDC(dc);
-    const HIMAGELIST list = ImageList_Create(size.cx, size.cy, ILC_COLOR24 | ILC_MASK, 1, 0);
-    ImageList_AddMasked(list, picture, kTransparent);
-    DeleteObject(picture);
-    return list;
+    return MakePicture({all.right - all.left, all.bottom - all.top}, [&](HDC dc) {
+        RECT icon = parts.icon, text = parts.label;
+        OffsetRect(&icon, -all.left, -all.top);
+        OffsetRect(&text, -all.left, -all.top);
+        DrawImage(dc, icon, {"", shown.image, 0});
+        DrawLabel(dc, shown.text, text, index == fFocus);
+    });
 }
 
 }  // namespace platform

@@ -13,7 +13,6 @@ public:
 private:
     void Draw(HDC dc, const RECT& area) override;
     void DrawImage(HDC dc, const RECT& area) const;
-    void HaveDrawn(HDC dc, const RECT& area) const;
     void LoadImage(const CREATESTRUCT& record);
     HANDLE SetImage(Image image);
 
@@ -70,13 +69,6 @@ void Static::DrawImage(HDC dc, const RECT& area) const {
     fImage.Draw(dc, place);
 }
 
-void Static::HaveDrawn(HDC dc, const RECT& area) const {
-    const UINT id = GetDlgCtrlID(window);
-    DRAWITEMSTRUCT draw{
-        ODT_STATIC, id, 0, ODA_DRAWENTIRE, IsDisabled() ? ODS_DISABLED : 0, window, dc, area, 0};
-    SendMessage(GetParent(window), WM_DRAWITEM, id, reinterpret_cast<LPARAM>(&draw));
-}
-
 void Static::Draw(HDC dc, const RECT& area) {
     const DWORD style = GetStyle();
     const look::State state = IsDisabled() ? look::kDisabled : 0;
@@ -85,7 +77,7 @@ void Static::Draw(HDC dc, const RECT& area) {
     case SS_ICON:
     case SS_BITMAP:
     case SS_ENHMETAFILE: return DrawImage(dc, area);
-    case SS_OWNERDRAW: return HaveDrawn(dc, area);
+    case SS_OWNERDRAW: return HaveDrawn(dc, ODT_STATIC, 0, 0, area, 0);
     case SS_BLACKRECT: return look::Fill(dc, area, GetSysColor(COLOR_WINDOWFRAME));
     case SS_GRAYRECT: return look::Fill(dc, area, GetSysColor(COLOR_BACKGROUND));
     case SS_WHITERECT: return look::Fill(dc, area, GetSysColor(COLOR_WINDOW));

@@ -25,7 +25,6 @@ private:
 
     void Draw(HDC dc, const RECT& area) override;
     void DrawPart(HDC dc, RECT area, int number);
-    void HaveDrawn(HDC dc, const RECT& area, int number);
 
     Part* Find(WPARAM number) {
         return number == SB_SIMPLEID    ? &fSimple
@@ -100,31 +99,16 @@ bool StatusBar::HasGrip() const {
 
 // --- Painting ---
 
-void StatusBar::HaveDrawn(HDC dc, const RECT& area, int number) {
-    const UINT id = GetDlgCtrlID(window);
-    const std::string text = Find(number)->text;
-    DRAWITEMSTRUCT draw{0,
-                        id,
-                        static_cast<UINT>(number),
-                        ODA_DRAWENTIRE,
-                        0,
-                        window,
-                        dc,
-                        area,
-                        reinterpret_cast<ULONG_PTR>(text.c_str())};
-    const int saved = SaveDC(dc);
-    SendMessage(GetParent(window), WM_DRAWITEM, id, reinterpret_cast<LPARAM>(&draw));
-    RestoreDC(dc, saved);
-}
-
 void StatusBar::DrawPart(HDC dc, RECT area, int number) {
     const Part& part = *Find(number);
     if (part.type & SBT_POPOUT) {
         look::Fill(dc, area, GetSysColor(COLOR_BTNHIGHLIGHT));
         look::Frame(dc, area, look::kFieldLine);
     }
-    if (part.type & SBT_OWNERDRAW)
-        return HaveDrawn(dc, area, number);
+    if (part.type & SBT_OWNERDRAW) {
+        const std::string own = part.text;
+        return HaveDrawn(dc, 0, number, 0, area, reinterpret_cast<ULONG_PTR>(own.c_str()));
+    }
     area.left += kMargin;
     area.right -= kMargin;
     std::string_view text = part.text;

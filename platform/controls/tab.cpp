@@ -31,7 +31,6 @@ private:
     void Draw(HDC dc, const RECT& area) override;
     void DrawTab(HDC dc, int index);
     void DrawContents(HDC dc, int index, RECT place) const;
-    void HaveDrawn(HDC dc, int index, const RECT& place) const;
     void DrawArrows(HDC dc);
 
     // --- Tabs ---
@@ -326,23 +325,6 @@ LRESULT TabControl::AdjustRectangle(bool isLarger, RECT& place) {
 
 // --- Painting ---
 
-void TabControl::HaveDrawn(HDC dc, int index, const RECT& place) const {
-    const UINT id = GetDlgCtrlID(window);
-    const UINT state = (index == fSelected ? ODS_SELECTED : 0) | (IsDisabled() ? ODS_DISABLED : 0);
-    DRAWITEMSTRUCT draw{ODT_TAB,
-                        id,
-                        static_cast<UINT>(index),
-                        ODA_DRAWENTIRE,
-                        state,
-                        window,
-                        dc,
-                        place,
-                        static_cast<ULONG_PTR>(fTabs[index].data)};
-    const int saved = SaveDC(dc);
-    SendMessage(GetParent(window), WM_DRAWITEM, id, reinterpret_cast<LPARAM>(&draw));
-    RestoreDC(dc, saved);
-}
-
 void TabControl::DrawContents(HDC dc, int index, RECT place) const {
     const Tab& tab = fTabs[index];
     const look::State state = IsDisabled() ? look::kDisabled : 0;
@@ -386,7 +368,8 @@ void TabControl::DrawTab(HDC dc, int index) {
                    look::kPointed);
     }
     if (GetStyle() & TCS_OWNERDRAWFIXED)
-        return HaveDrawn(dc, index, place);
+        return HaveDrawn(dc, ODT_TAB, index, index == fSelected ? ODS_SELECTED : 0, place,
+                         static_cast<ULONG_PTR>(fTabs[index].data));
     const COLORREF color = GetTextColor(dc);
     if (isPointedAt || HasButtons())
         SetTextColor(dc, GetSysColor(COLOR_BTNTEXT));

@@ -412,21 +412,10 @@ HIMAGELIST TreeView::MakeDragImage(HTREEITEM handle) {
     const Ruler ruler(window, font);
     const int width = GetTextStart(*item) - GetStart(*item) + GetTextWidth(*item, ruler.dc);
     const RECT all{0, 0, width + kTextMargin, fRowHeight};
-    const HDC dc = CreateCompatibleDC(ruler.dc);
-    const HBITMAP bitmap = CreateCompatibleBitmap(ruler.dc, all.right, all.bottom);
-    const HGDIOBJ before = SelectObject(dc, bitmap);
-    // Nothing else has this colour, and smooth edges of dark letters go well with it.
-    constexpr COLORREF kTransparent = RGB(0xFD, 0xFE, 0xFC);
-    look::Fill(dc, all, kTransparent);
-    SetBkMode(dc, TRANSPARENT);
-    SetTextColor(dc, GetSysColor(COLOR_WINDOWTEXT));
-    DrawContents(dc, *item, contents, 0, 0);
-    SelectObject(dc, before);
-    DeleteDC(dc);
-    const HIMAGELIST list = ImageList_Create(all.right, all.bottom, ILC_COLOR32 | ILC_MASK, 1, 0);
-    ImageList_AddMasked(list, bitmap, kTransparent);
-    DeleteObject(bitmap);
-    return list;
+    return MakePicture({all.right, all.bottom}, [&](HDC dc) {
+        SetTextColor(dc, GetSysColor(COLOR_WINDOWTEXT));
+        DrawContents(dc, *item, contents, 0, 0);
+    });
 }
 
 // --- Messages ---
