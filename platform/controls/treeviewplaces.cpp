@@ -366,7 +366,10 @@ void TreeView::DrawItem(HDC dc, const TreeItem& item, const Contents& contents) 
     if (HasButton(item) && contents.hasChildren)
         look::DrawMark(dc, {start - fIndent, row.top, start, row.bottom},
                        item.first && item.IsExpanded() ? look::Mark::Down : look::Mark::Right,
-                       isLit ? lit : look::kSecondaryText, face);
+                       isLit          ? lit
+                       : IsDisabled() ? look::kThumb
+                                      : look::kSecondaryText,
+                       face);
     if ((GetStyle() & (TVS_HASBUTTONS | TVS_HASLINES)) == TVS_HASLINES && HasCell(item))
         DrawLines(dc, item, row);
     SetTextColor(dc, IsDisabled() || (item.state & TVIS_CUT && !isLit) ? GetSysColor(COLOR_GRAYTEXT)
