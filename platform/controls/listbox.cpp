@@ -967,7 +967,11 @@ LRESULT ListBox::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         FitHeight();
         UpdateBars();
         return 0;
-    case WM_SETREDRAW: fAreBarsOld = false; break;
+    case WM_SETREDRAW:
+        DefWindowProc(window, message, wParam, lParam);
+        if (wParam && fAreBarsOld)
+            Redraw();
+        return 0;
     case WM_PAINT:
         if (fAreBarsOld)
             UpdateBars();

@@ -199,6 +199,20 @@ TEST_F(ListBoxTest, KeysAndLettersChooseOne) {
     EXPECT_EQ(type("b"), "Banana");
 }
 
+TEST_F(ListBoxTest, ItemsAddedWithoutPaintingCanBeScrolled) {
+    Make(WS_VSCROLL);
+    Send(WM_SETREDRAW, false);
+    for (auto& text : kFruits)
+        Send(LB_ADDSTRING, 0, text.c_str());
+    Send(WM_SETREDRAW, true);
+    InvalidateRect(list, nullptr, true);
+    Settle();
+    int first, last;
+    EXPECT_TRUE(GetScrollRange(list, SB_VERT, &first, &last));
+    EXPECT_EQ(last, static_cast<int>(kFruits.size()) - 1);
+    EXPECT_TRUE(GetWindowLong(list, GWL_STYLE) & WS_VSCROLL);
+}
+
 TEST_F(ListBoxTest, ThePointerChoosesDragsAndScrolls) {
     Make(WS_VSCROLL, kFruits);
     Click(At(2));
