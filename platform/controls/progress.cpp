@@ -14,7 +14,7 @@ public:
 
 private:
     void Draw(HDC dc, const RECT& area) override;
-    LRESULT MoveTo(int position);
+    LRESULT MoveTo(int64_t position);
 
     int fLeast = 0, fGreatest = 100;
     int fPosition = 0;
@@ -31,8 +31,9 @@ void ProgressBar::Draw(HDC dc, const RECT& area) {
     look::Fill(dc, bar, IsDisabled() ? look::kThumb : look::kAccent);
 }
 
-LRESULT ProgressBar::MoveTo(int position) {
-    const int before = std::exchange(fPosition, std::clamp(position, fLeast, fGreatest));
+LRESULT ProgressBar::MoveTo(int64_t position) {
+    const int before = fPosition;
+    fPosition = static_cast<int>(std::clamp<int64_t>(position, fLeast, fGreatest));
     if (fPosition != before)
         Redraw();
     return before;
@@ -49,10 +50,12 @@ LRESULT ProgressBar::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         return before;
     }
     case PBM_SETPOS: return MoveTo(static_cast<int>(wParam));
-    case PBM_DELTAPOS: return MoveTo(fPosition + static_cast<int>(wParam));
+    case PBM_DELTAPOS: return MoveTo(int64_t{fPosition} + static_cast<int>(wParam));
     case PBM_SETSTEP: return std::exchange(fStep, static_cast<int>(wParam));
-    // Begins again behind the end.
-    case PBM_STEPIT: return MoveTo(fPosition + fStep > fGreatest ? fLeast : fPosition + fStep);
+    case PBM_STEPIT: {
+        const int64_t next = int64_t{fPosition} + fStep;
+        return MoveTo(next > fGreatest ? fLeast : next);  // begins again behind the end
+    }
     default: return Control::Handle(message, wParam, lParam);
     }
 }

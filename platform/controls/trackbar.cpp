@@ -41,7 +41,7 @@ private:
     int GetTick(int index) const;
     int64_t GetRange() const { return int64_t{fGreatest} - fLeast; }
     int GetPageSize() const {
-        return fPage ? fPage : static_cast<int>(std::max<int64_t>(GetRange() / 5, 1));
+        return fPage > 0 ? fPage : static_cast<int>(std::max<int64_t>(GetRange() / 5, 1));
     }
 
     // --- The person ---

@@ -231,7 +231,8 @@ int UpDown::GetIncrement() const {
     for (const UDACCEL& each : fIncrements)
         if (each.nSec <= seconds)
             increment = each.nInc;
-    return static_cast<int>(increment);
+    constexpr int kMost = 0xFFFF;  // from one end of any range to the other
+    return std::clamp(static_cast<int>(increment), -kMost, kMost);
 }
 
 void UpDown::Press(int direction) {

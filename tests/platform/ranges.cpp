@@ -15,8 +15,11 @@ TEST_F(RangeTest, ProgressBarsAnswerWhatWasBefore) {
         WPARAM value;
         LRESULT before;
     } const steps[] = {
-        {PBM_SETPOS, 30, 0}, {PBM_DELTAPOS, 5, 30}, {PBM_STEPIT, 0, 35},   {PBM_SETSTEP, 50, 10},
-        {PBM_STEPIT, 0, 45}, {PBM_STEPIT, 0, 95},   {PBM_SETPOS, 2000, 0}, {PBM_SETPOS, 10, 100},
+        {PBM_SETPOS, 30, 0},   {PBM_DELTAPOS, 5, 30},
+        {PBM_STEPIT, 0, 35},   {PBM_SETSTEP, 50, 10},
+        {PBM_STEPIT, 0, 45},   {PBM_STEPIT, 0, 95},
+        {PBM_SETPOS, 2000, 0}, {PBM_DELTAPOS, 0x7FFFFFFF, 100},
+        {PBM_SETPOS, 10, 100},
     };
     for (auto& step : steps)
         EXPECT_EQ(Send(step.message, step.value), step.before) << step.message;
