@@ -408,6 +408,13 @@ LRESULT RichEdit::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         fLooks.SetStandard(standard);
         break;
     }
+    // Its own menu needs no message that others could take for theirs.
+    case WM_RBUTTONUP: {
+        POINT place{static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
+        ClientToScreen(window, &place);
+        OpenContextMenu(MAKELONG(place.x, place.y));
+        return 0;
+    }
     case EM_POSFROMCHAR:
         if (wParam < kLeastPointer)
             break;

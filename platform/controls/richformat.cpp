@@ -44,8 +44,14 @@ DWORD CharacterFormat::Compare(const CharacterFormat& other) const {
 
 CharacterFormat CharacterFormat::From(const CHARFORMAT& format) {
     CharacterFormat result;
-    const DWORD set = result.mask =
+    DWORD set =
         format.dwMask & (kEffects | CFM_SIZE | CFM_OFFSET | CFM_COLOR | CFM_CHARSET | CFM_FACE);
+    // There are no such heights and fonts.
+    if (format.yHeight <= 0)
+        set &= ~CFM_SIZE;
+    if (!format.szFaceName[0])
+        set &= ~CFM_FACE;
+    result.mask = set;
     result.effects = format.dwEffects & set & (kEffects | CFE_AUTOCOLOR);
     if (set & CFM_SIZE)
         result.height = std::clamp<LONG>(format.yHeight, 20, 1638 * 20);

@@ -25,6 +25,14 @@ int ToPixels(LONG twips) {
     return static_cast<int>(std::lround(1.0 * twips * GetPixelsInInch() / kTwipsInInch));
 }
 
+// A size in whole points, if one of them has so many pixels.
+LONG ToTwips(int pixels) {
+    constexpr int kPoint = 20;
+    const double twips = 1.0 * pixels * kTwipsInInch / GetPixelsInInch();
+    const LONG whole = std::lround(twips / kPoint) * kPoint;
+    return ToPixels(whole) == pixels ? whole : static_cast<LONG>(std::lround(twips));
+}
+
 // The height of whole lines is more than that of the characters.
 int GetCharacterHeight(HFONT font) {
     const HDC dc = GetDC(nullptr);
@@ -51,7 +59,7 @@ CharacterFormat RichLooks::Describe(HFONT font) {
                      (description.lfItalic ? CFE_ITALIC : 0) |
                      (description.lfUnderline ? CFE_UNDERLINE : 0) |
                      (description.lfStrikeOut ? CFE_STRIKEOUT : 0);
-    format.height = static_cast<LONG>(std::lround(1.0 * pixels * kTwipsInInch / GetPixelsInInch()));
+    format.height = ToTwips(pixels);
     format.charSet = description.lfCharSet;
     format.pitchAndFamily = description.lfPitchAndFamily;
     format.face = description.lfFaceName;

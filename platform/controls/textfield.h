@@ -60,6 +60,9 @@ protected:
     bool HasSelection() const { return fAnchor != fCaret; }
     void Select(int anchor, int caret, bool shows = true);
 
+    // Where it was asked for on the screen; -1 in both words when that was by a key.
+    void OpenContextMenu(LPARAM where);
+
     // --- Place ---
     POINT GetPointOf(int place) const;
     int GetPlaceAt(POINT point) const;
@@ -94,7 +97,6 @@ private:
     void PressButton(POINT place, Unit unit);
     void DragTo(POINT place);
     void EndDragging();
-    void OpenContextMenu(LPARAM where);
 
     // --- Place ---
     RECT GetTextArea() const;
