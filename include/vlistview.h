@@ -249,7 +249,6 @@ private:
     bool BeginLabelEdit(unsigned long lParam, long& result);
     bool EndLabelEdit(unsigned long lParam, long& result);
     bool AskForItem(unsigned long lParam);
-    void StartItemDrag(int item, unsigned long button);
     void HighlightDrop(int item, VDragEventData& data);
 
     const std::unique_ptr<Items> fItems;

@@ -8,6 +8,7 @@
 #include "memorysource.h"
 #include "testing.h"
 #include "vcolor.h"
+#include "vdragdrop.h"
 #include "vform.h"
 #include "vimagelist.h"
 #include "vtextbox.h"
@@ -138,6 +139,22 @@ TEST_F(VListViewTest, LetsLabelsBeEdited) {
     Events events;
     events.On(view, BeginLabelEditEvent, [](auto& data) { return data.result = 1; });
     EXPECT_FALSE(view.EditLabel(1));
+}
+
+TEST_F(VListViewTest, TakesWhatIsDroppedOnAnItem) {
+    Fill();
+    view.SetDragSourceTag("name");
+    view.SetDragTargetTag("name");
+    Events events;
+    std::string dropped;
+    events.On<VDragEventData>(view, DragDropEvent, [&](auto& data) {
+        dropped += data.texts[0].GetAnsiText();
+        dropped += " on " + std::to_string(view.Retrieve(-1, LVNI_SELECTED));
+        return true;
+    });
+    testing_platform::Drag(PlaceOf(0), PlaceOf(1));
+    HandleMessages();
+    EXPECT_EQ(dropped, "Bob on 1");
 }
 
 TEST_F(VListViewTest, TellsOfDeletedItemsAlsoWhenItsFormCloses) {

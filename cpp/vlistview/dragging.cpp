@@ -14,16 +14,6 @@ VImageList VListView::CreateDragImage(int index, VPoint* origin) const {
     return images ? VImageList(images) : VImageList();
 }
 
-void VListView::StartItemDrag(int item, unsigned long button) {
-    VDragInfo info;
-    info.Initialize(this);
-    info.item = item;
-    VDragEventData data;
-    data.info = &info;
-    if (VWindow* source = FindDragSource(data, &info))
-        source->StartDrag(data, button, nullptr, false, true);
-}
-
 // Its drags begin with a report of the control.
 bool VListView::WantsDragMessage(unsigned long) const {
     return false;
@@ -59,10 +49,10 @@ void VListView::HighlightDrop(int item, VDragEventData& data) {
     data.image.DragShow(true);
 }
 
+// Who drops at once means the item under the pointer, too.
 bool VListView::DragEnterHandler(VListView*, VDragEventData* data) {
-    VControl::DragEnterHandler(this, data);
     fDropItem = -1;
-    return true;
+    return DragOverHandler(this, data);
 }
 
 bool VListView::DragOverHandler(VListView*, VDragEventData* data) {

@@ -5,6 +5,7 @@
 #include "commctrl.h"
 #include "vlistview/data.h"
 #include "vlistview/items.h"
+#include "vwindow/itemdrags.h"
 #include "vwindowevent.h"
 
 static VListViewEventData MakeRecord(const NMLISTVIEW& report) {
@@ -71,8 +72,8 @@ bool VListView::ProcessNotify(unsigned int id, VNotify code, unsigned long lPara
             return true;
         }
         break;
-    case LVN_BEGINDRAG: StartItemDrag(report.iItem, 1); break;
-    case LVN_BEGINRDRAG: StartItemDrag(report.iItem, 2); break;
+    case LVN_BEGINDRAG: DragFrom(*this, 1, report.iItem); break;
+    case LVN_BEGINRDRAG: DragFrom(*this, 2, report.iItem); break;
     default: break;
     }
     if (!self)

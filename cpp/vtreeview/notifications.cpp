@@ -209,12 +209,11 @@ bool VTreeView::DragEnterHandler(VTreeView*, VDragEventData* data) {
     if (!VWindow::DragEnterHandler(this, data) || data->effect == kDragNone)
         return true;
     const Guard self(*this);
-    {
-        const WithoutDragImage hidden(*data);
-        BringToTop();
-        if (self)
-            Update();
-    }
+    data->image.DragShow(false);
+    BringToTop();
+    if (self)
+        Update();
+    data->image.DragShow(true);
     if (!self)
         return true;
     fHighlighted = nullptr;
@@ -242,7 +241,7 @@ void VTreeView::Highlight(VTreeViewItemHandle item, const VDragEventData& data) 
     if (next == fHighlighted)
         return;
     const Guard self(*this);
-    const WithoutDragImage hidden(data);
+    data.image.DragShow(false);
     if (fHighlighted)
         SetSelected(fHighlighted, false, false);
     fHighlighted = next;
@@ -250,4 +249,5 @@ void VTreeView::Highlight(VTreeViewItemHandle item, const VDragEventData& data) 
         SetSelectedItem(next);
     if (self)
         Update();
+    data.image.DragShow(true);
 }
