@@ -694,7 +694,8 @@ void ListBox::Press(POINT place, bool isSecond) {
     if (const RECT area = GetPlace(index); !PtInRect(&area, place))
         return;
     fIsHeld = true;
-    fIsSecond = isSecond;
+    // The first one counts for nothing when the program has chosen another item since.
+    fIsSecond = isSecond && (IsMultiple() || index == fSelected);
     SetCapture(window);
     const bool withShift = GetKeyState(VK_SHIFT) < 0, withControl = GetKeyState(VK_CONTROL) < 0;
     fSelects = true;

@@ -1,0 +1,294 @@
+// A form with all kinds of bound controls on one query, used as people use it.
+
+#include <gtest/gtest.h>
+#include <map>
+#include <optional>
+#include <random>
+
+#include "commctrl.h"
+#include "events.h"
+#include "testing.h"
+#include "vcheckbox.h"
+#include "vcolor.h"
+#include "vcombobox.h"
+#include "vdatanavigator.h"
+#include "vform.h"
+#include "vlistbox.h"
+#include "vlistview.h"
+#include "vodbc.h"
+#include "vtextbox.h"
+#include "windows.h"
+
+namespace {
+
+struct Row {
+    std::string name, amount, paid, customer;
+    auto operator<=>(const Row&) const = default;
+};
+std::ostream& operator<<(std::ostream& out, const Row& row) {
+    return out << row.name << "|" << row.amount << "|" << row.paid << "|" << row.customer;
+}
+
+class BoundForm : public VODBCTest, public testing::WithParamInterface<unsigned> {
+protected:
+    BoundForm() {
+        outsider.Run("create table c (id integer primary key, name varchar(40));"
+                     "insert into c values (1, 'Ann'), (2, 'Bob'), (3, 'Cid');"
+                     "create table o (id integer primary key, name varchar(40), amount integer,"
+                     "                paid integer, customer integer);"
+                     "with n(i) as (values (1) union all select i + 1 from n where i < 9)"
+                     "insert into o select i, 'name' || i, i * 10, i % 2, i % 3 + 1 from n");
+        table = ReadTable();
+        EXPECT_TRUE(form.Create(nullptr, VRect(50, 50, 700, 450), "orders"));
+        Add(id, "id", VRect(10, 10, 60, 21));
+        Add(name, "name", VRect(80, 10, 100, 21));
+        Add(amount, "amount", VRect(190, 10, 80, 21));
+        Add(paid, "paid", VRect(280, 10, 60, 18));
+        customer.Create(&form, VRect(350, 10, 120, 120), "", WS_CHILD | WS_VISIBLE | CBS_DROPDOWN,
+                        0);
+        customer.SetDataLookupColumns("id name");
+        customer.SetDataLookupSource(&customers);
+        Bind(customer, "customer");
+        Add(list, "name", VRect(10, 80, 150, 300));
+        EXPECT_TRUE(list.SetDataTrackRow(true));
+        view.Create(&form, VRect(180, 80, 400, 300), "",
+                    view.GetDefaultStyle() | LVS_REPORT | LVS_SINGLESEL | LVS_SHOWSELALWAYS, 0);
+        EXPECT_TRUE(view.SetDataTrackRow(true));
+        Bind(view, "id name amount");
+        navigator.Create(&form, VRect(10, 45, 300, 24));
+        navigator.SetDataSource(&orders);
+
+        customers.SetSQL("select * from c");
+        orders.SetSQL(Pick(2) ? "select * from o" : "select * from o order by id");
+        orders.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
+        orders.SetAutoRefresh(Pick(2));
+        EXPECT_TRUE(orders.Open()) << TellErrors(orders);
+        orders.MoveFirst();
+        HandleMessages();
+        Look();
+    }
+
+    int Pick(int count) { return static_cast<int>(random() % count); }
+
+    template <class Control>
+    void Bind(Control& control, const char* columns) {
+        control.SetDataColumns(columns);
+        EXPECT_TRUE(control.SetDataSource(&orders));
+    }
+    template <class Control>
+    void Add(Control& control, const char* columns, const VRect& place) {
+        EXPECT_TRUE(control.Create(&form, place));
+        Bind(control, columns);
+    }
+
+    std::map<int, Row> ReadTable() {
+        std::map<int, Row> rows;
+        for (std::string row : Split(outsider.Run("select * from o"))) {
+            std::string fields[5];
+            for (auto& field : fields) {
+                field = row.substr(0, row.find('|'));
+                row.erase(0, field.size() + 1);
+                if (field == "null")
+                    field.clear();
+            }
+            rows[std::stoi(fields[0])] = {fields[1], fields[2], fields[3], fields[4]};
+        }
+        return rows;
+    }
+
+    // --- What the form shows ---
+
+    static std::string TextOf(const VWindow& window) { return window.GetText().GetAnsiText(); }
+    Row GetShown() const {
+        const VString chosen = customer.GetDataLookupValue(customer.GetSelected()).GetCHAR();
+        // A new row has no value there until the box is clicked.
+        return {TextOf(name), TextOf(amount), paid.GetChecked() ? "1" : wanted.paid.substr(0, 1),
+                customer.GetSelected() < 0 ? TextOf(customer) : chosen.GetAnsiText()};
+    }
+    static std::string ItemOf(const VListBox& box, int index) {
+        return box.GetText(index).GetAnsiText();
+    }
+
+    // Nothing is being edited any more.
+    void Look() {
+        isAdding = isChanged = false;
+        current = std::atoi(TextOf(id).c_str());
+        wanted = table.contains(current) ? table[current] : Row();
+    }
+
+    void Check() {
+        EXPECT_EQ(ReadTable(), table);
+        EXPECT_EQ(outsider.Run("select count(*) from o where typeof(amount) = 'text'"), "0");
+        EXPECT_EQ(GetShown(), wanted);
+        std::vector<std::string> names, seen, inView;
+        int selected = -1;
+        for (const auto& [number, row] : table) {
+            if (number == current && !isAdding)
+                selected = static_cast<int>(names.size());
+            names.push_back(row.name);
+            if (number == current && isAdding) {
+                selected = static_cast<int>(names.size());
+                names.push_back("");
+            }
+        }
+        for (int i = 0; i < list.GetCount(); ++i)
+            seen.push_back(ItemOf(list, i));
+        for (int i = 0; i < view.GetCount(); ++i)
+            inView.push_back(view.GetText(i, 1).GetAnsiText());
+        EXPECT_EQ(seen, names);
+        EXPECT_EQ(inView, names);
+        EXPECT_EQ(list.GetSelected(), selected);
+        EXPECT_EQ(view.Retrieve(-1, LVNI_SELECTED), selected);
+    }
+
+    // --- What has to become of an edit that is left; false when it has to stay ---
+
+    bool Store() {
+        if (!isChanged && !isAdding)
+            return true;
+        if (isChanged && wanted.amount == "abc")
+            return false;
+        if (isAdding && isChanged)
+            table[table.rbegin()->first + 1] = wanted;
+        else if (isChanged)
+            table[current] = wanted;
+        return true;
+    }
+
+    // --- What the person does ---
+
+    void Write(VWindow& field, const std::string& text) {
+        field.SetFocus();
+        testing_platform::PressKeys({VK_CONTROL, 'A'});
+        testing_platform::PressKeys({VK_DELETE});
+        testing_platform::Type(text);
+        HandleMessages();
+        isChanged = true;
+    }
+    static POINT PlaceIn(const VWindow& window, int x, int y) {
+        POINT place{x, y};
+        ::ClientToScreen(window.GetHandle(), &place);
+        return place;
+    }
+    void Click(const VWindow& window, int x, int y) {
+        testing_platform::Click(PlaceIn(window, x, y));
+        HandleMessages();
+    }
+
+    std::string Type() {
+        if (!current && !isAdding)
+            return "";
+        const int way = Pick(4);
+        const std::string number = std::to_string(++texts);
+        if (way == 0) {
+            Write(name, wanted.name = "text" + number);
+        } else if (way == 1) {
+            constexpr const char* kAmounts[] = {"", "abc"};
+            Write(amount, wanted.amount = Pick(4) ? number : kAmounts[Pick(2)]);
+        } else if (way == 2) {
+            Click(paid, 5, 9);
+            wanted.paid = wanted.paid != "1" ? "1" : isAdding ? "" : "0";
+            isChanged = true;
+        } else {
+            const int chosen = Pick(3);
+            constexpr const char* kNames[] = {"Ann", "Bob", "Cid"};
+            Write(customer, kNames[chosen]);
+            wanted.customer = std::to_string(chosen + 1);
+            customer.SetSelected(customer.Find(kNames[chosen]));
+        }
+        return "typed " + std::to_string(way);
+    }
+
+    std::string Press(int button) {
+        const bool isEditing = isChanged || isAdding;
+        const bool isUsed =
+            button <= VDataNavigator::kMoveLast ||
+            (button == VDataNavigator::kUpdate || button == VDataNavigator::kCancel) == isEditing;
+        bool isLeft = true;
+        isChanged |= isAdding && button == VDataNavigator::kUpdate;  // empty rows, too, if wanted
+        if (isUsed && button != VDataNavigator::kCancel)
+            isLeft = Store();
+        const int before = current;
+        Click(navigator, 10 + 30 * button, 10);
+        if (!isLeft || !isUsed)
+            return "pressed in vain";
+        if (button == VDataNavigator::kEdit) {
+            isChanged = true;
+            return "edited";
+        }
+        if (button == VDataNavigator::kAdd) {
+            isAdding = true;
+            wanted = {};
+            return "added";
+        }
+        if (button == VDataNavigator::kDelete)
+            table.erase(before);
+        Look();
+        return "pressed " + std::to_string(button);
+    }
+
+    std::string Choose() {
+        const int item = Pick(static_cast<int>(table.size()));
+        const int number = std::next(table.begin(), item)->first;
+        if (isAdding || number == current)
+            return "";
+        const bool isLeft = Store();
+        if (Pick(2)) {
+            RECT place;
+            ::SendMessage(list.GetHandle(), LB_GETITEMRECT, item, reinterpret_cast<LPARAM>(&place));
+            Click(list, 20, place.top + 5);
+        } else {
+            const VRect place = view.GetRectangle(item, VLVRectType::Item);
+            Click(view, 15, place.y + 5);
+        }
+        if (!isLeft)
+            return "chosen in vain";
+        Look();
+        EXPECT_EQ(current, number);
+        return "chosen " + std::to_string(number);
+    }
+
+    std::string Step() {
+        const int step = Pick(12);
+        if (step < 5)
+            return Type();
+        if (step < 8)
+            return Choose();
+        const int button = Pick(VDataNavigator::kSearch);
+        if (button == VDataNavigator::kDelete && table.size() < 4)
+            return "";
+        return Press(button);
+    }
+
+    std::mt19937 random{GetParam()};
+    std::map<int, Row> table;
+    int current = 0;
+    Row wanted;
+    bool isAdding = false;
+    bool isChanged = false;
+    int texts = 0;
+
+    VQuery customers{&transaction};
+    VQuery orders{&transaction};
+    VForm form;
+    VTextBox id, name, amount;
+    VCheckBox paid;
+    VComboBox customer;
+    VListBox list;
+    VListView view;
+    VDataNavigator navigator;
+};
+
+TEST_P(BoundForm, ShowsAndStoresEverything) {
+    std::string steps;
+    for (int i = 0; i < 60 && !HasFailure(); ++i) {
+        steps += Step() + ", ";
+        Check();
+    }
+    if (HasFailure())
+        std::cerr << steps << "\n" << TellErrors(orders);
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, BoundForm, testing::Range(1u, 16u));
+
+}  // namespace
