@@ -203,7 +203,10 @@ bool ListView::Set(const LVITEM& item) {
         if (item.mask & LVIF_IMAGE)
             cell.image = item.iImage;
         if (fWidest && !item.iSubItem)
-            fWidest = std::max(fWidest, MeasureText(cell.text));
+            if (const int width = MeasureText(cell.text); width > fWidest) {
+                fWidest = width;
+                Change();
+            }
     }
     if (item.mask & LVIF_PARAM)
         fItems[index].data = item.lParam;
@@ -335,6 +338,7 @@ bool ListView::SetState(int index, UINT state, UINT mask) {
     if (!Has(index))
         return false;
     UINT& own = fItems[index].state;
+    const bool wereMany = fSelected > 1;
     fSelected += (after & LVIS_SELECTED ? 1 : 0) - (own & LVIS_SELECTED ? 1 : 0);
     own = after & ~LVIS_FOCUSED;
     if (after & LVIS_FOCUSED)
@@ -342,6 +346,9 @@ bool ListView::SetState(int index, UINT state, UINT mask) {
     else if (fFocus == index)
         fFocus = kNoItem;
     RedrawItem(index);
+    // Only among several the focus has to be seen by itself.
+    if (wereMany != (fSelected > 1))
+        RedrawItem(fFocus);
     tell(LVN_ITEMCHANGED);
     return true;
 }

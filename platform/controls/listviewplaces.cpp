@@ -208,12 +208,12 @@ void ListView::Refresh() {
     if (!fIsOld || fIsFitting)
         return;
     fIsFitting = true;
-    fIsOld = false;
     PlaceHeader();
     MeasureCells();
     FitBars();
     PlaceHeader();
-    fIsFitting = fIsArranging = false;
+    // Bars that have come change the size, which is known by now.
+    fIsFitting = fIsArranging = fIsOld = false;
 }
 
 // Bars come and go with what there is to scroll. Each takes room that the other may need then.
@@ -490,6 +490,7 @@ void ListView::ScrollTo(POINT origin) {
     const SIZE room = GetRoom();
     const RECT area{0, fHeaderHeight, room.cx, fHeaderHeight + room.cy};
     ScrollWindow(window, dx, dy, &area, &area);
+    RedrawItem(fFocus);  // dots around it are counted from the window's corner
     if (dx)
         PlaceHeader();
     fLabel.Close(true);

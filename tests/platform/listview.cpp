@@ -40,6 +40,9 @@ struct ListViewTest : testing::Test {
         auto* test = reinterpret_cast<ListViewTest*>(GetWindowLong(window, GWL_USERDATA));
         if (test && message == WM_CONTEXTMENU)
             test->heard += "menu;";
+        if (test && (message == WM_MEASUREITEM || message == WM_DRAWITEM))
+            if (const auto answer = test->answers.find(message); answer != test->answers.end())
+                return answer->second(lParam);
         if (!test || message != WM_NOTIFY)
             return DefWindowProc(window, message, wParam, lParam);
         auto& header = *reinterpret_cast<const NMHDR*>(lParam);
@@ -676,6 +679,34 @@ TEST_F(ListViewTest, ListsFillColumnsOneAfterTheOther) {
     EXPECT_EQ(GetRect(1).top - GetRect(0).top, 18) << "styles work at once";
 }
 
+TEST_F(ListViewTest, ProgramsDrawRowsAndPointingSelects) {
+    Numbers drawn;
+    answers[WM_MEASUREITEM] = [](LPARAM lParam) {
+        reinterpret_cast<MEASUREITEMSTRUCT*>(lParam)->itemHeight = 40;
+        return TRUE;
+    };
+    answers[WM_DRAWITEM] = [&](LPARAM lParam) {
+        auto& draw = *reinterpret_cast<const DRAWITEMSTRUCT*>(lParam);
+        EXPECT_EQ(draw.CtlType, ODT_LISTVIEW);
+        EXPECT_EQ(draw.rcItem.bottom - draw.rcItem.top, 40);
+        drawn.push_back(static_cast<int>(draw.itemID));
+        return TRUE;
+    };
+    Make(LVS_REPORT | LVS_OWNERDRAWFIXED, 9);
+    EXPECT_EQ(drawn, (Numbers{0, 1, 2, 3, 4}));
+    drawn.clear();
+    SetState(2, LVIS_SELECTED, LVIS_SELECTED);
+    Settle();
+    EXPECT_EQ(drawn, Numbers{2}) << "only what has changed";
+
+    Send(LVM_SETEXTENDEDLISTVIEWSTYLE, 0, LVS_EX_TRACKSELECT);
+    MovePointer(At(1).x, At(1).y);
+    Settle();
+    Sleep(450);
+    Settle();
+    EXPECT_EQ(GetSelected(), Numbers{1});
+}
+
 TEST_F(ListViewTest, HandlersMayDeleteItemsColumnsAndTheWhole) {
     const std::function<void()> deeds[] = {
         [&] { Send(LVM_DELETEALLITEMS); },
@@ -791,6 +822,51 @@ TEST_F(ListViewTest, ManyStepsLeadWhereAModelDoes) {
         ASSERT_EQ(GetSelected(), selected) << step;
         ASSERT_EQ(Send(LVM_GETITEMCOUNT), static_cast<int>(model.size()));
         Settle();
+    }
+}
+
+// What is scrolled and painted in parts looks like what is painted at once.
+TEST_F(ListViewTest, PartsAreAllThatNeedsPainting) {
+    auto getPixels = [&] {
+        Settle();
+        const HDC screen = GetDC(view), memory = CreateCompatibleDC(screen);
+        const HBITMAP bitmap = CreateCompatibleBitmap(screen, 396, 196);
+        const HGDIOBJ before = SelectObject(memory, bitmap);
+        BitBlt(memory, 0, 0, 396, 196, screen, 0, 0, SRCCOPY);
+        SelectObject(memory, before);
+        BITMAPINFO info{};
+        info.bmiHeader = {sizeof info.bmiHeader, 396, 196, 1, 32, BI_RGB, 0, 0, 0, 0, 0};
+        std::vector<DWORD> pixels(396 * 196);
+        GetDIBits(memory, bitmap, 0, 196, pixels.data(), &info, DIB_RGB_COLORS);
+        DeleteDC(memory);
+        DeleteObject(bitmap);
+        ReleaseDC(view, screen);
+        return pixels;
+    };
+    unsigned number = 3;
+    auto choose = [&](int count) {
+        number = number * 1103515245 + 12345;
+        return static_cast<int>(number / 65536 % count);
+    };
+    for (DWORD style : {LVS_REPORT, LVS_LIST, LVS_ICON | LVS_AUTOARRANGE, LVS_SMALLICON}) {
+        Make(style | LVS_SHOWSELALWAYS, 50);
+        SetFocus(view);
+        for (int step = 0; step < 60; step++) {
+            for (int i = choose(3); i >= 0; i--)
+                switch (const int index = choose(50); choose(7)) {
+                case 0: SetState(index, choose(4), 3); break;
+                case 1: SetText(index, choose(3), std::string(choose(30), 'x')); break;
+                case 2: Send(WM_VSCROLL, choose(4)); break;
+                case 3: Send(WM_HSCROLL, choose(2)); break;
+                case 4: Send(LVM_ENSUREVISIBLE, index); break;
+                case 5: PressKeys({VK_DOWN}); break;
+                default: Send(LVM_DELETEITEM, index); Add(index, "new");
+                }
+            const auto inParts = getPixels();
+            InvalidateRect(view, nullptr, true);
+            ASSERT_EQ(getPixels() == inParts, true) << style << " " << step;
+        }
+        DestroyWindow(view);
     }
 }
 
