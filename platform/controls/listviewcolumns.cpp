@@ -136,7 +136,7 @@ int ListView::MeasureColumn(int index) {
         const int before = index ? 0 : GetPicturesWidth(i);
         widest = std::max(widest, before + MeasureText(Show(i, index, LVIF_TEXT).text));
     }
-    return widest + 2 * kMargin;
+    return widest + 2 * kMargin + 1;  // a pixel stays free beside the next column
 }
 
 bool ListView::SetColumnWidth(int index, int width) {
