@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include "queries.h"
+#include "vdatatarget.h"
 #include "vodbcdriver.h"
 #include "vtransaction.h"
 
@@ -228,6 +229,28 @@ TEST_F(ServerTest, FindsRowsByKeysThatCannotBeReadExactly) {
             EXPECT_EQ(other.Run("select count(*) from keys"), "0");
         }
     }
+}
+
+// A box into which somebody has typed a number.
+struct Box : VEventGenerator {
+    explicit Box(VDataSource& source) {
+        SetEventHandler(DataRequestEvent, this, &Box::Store);
+        target.SetDataColumns("amount");
+        target.SetDataSource(&source);
+    }
+    bool Store(VObject*, VEventData*) { return target.SetSourceValue("20"); }
+
+    VDataTargetCell target{this};
+};
+
+TEST_F(ServerTest, SearchesForWhatIsTyped) {
+    OpenAtSecond();
+    Box box(query);
+    query.MoveFirst();
+    box.target.SetDataChanged(true);
+    EXPECT_TRUE(query.SearchUsingTargets()) << TellErrors(query);
+    EXPECT_EQ(TextOf(query.GetValue(1)), "2");
+    EXPECT_EQ(query.GetRowCount(true), 1);
 }
 
 TEST_F(ServerTest, LosesNothingThatSeveralProgramsCountUp) {

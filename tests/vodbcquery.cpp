@@ -841,6 +841,28 @@ TEST_P(VODBCTargetTest, SearchForWhatIsTyped) {
     EXPECT_EQ(query.GetRowCount(true), 4);
 }
 
+TEST_P(VODBCTargetTest, SearchForNumbersAndDatesByTheirValues) {
+    outsider.Run("create table w (id integer primary key, amount double, price decimal(9,2), day "
+                 "date); insert into w values (1, 10, 2.5, '2024-02-29'), (2, 20, 3.5, null)");
+    query.SetSQL("select *, amount / 4 as quarter from w");
+    const struct {
+        const char* column;
+        const char* typed;
+        const char* id;
+    } cases[] = {{"amount", "20", "2"},      {"amount", "1%", "1"}, {"price", "3.50", "2"},
+                 {"day", "2024-02-29", "1"}, {"quarter", "5", "2"}, {"day", "", "2"}};
+    for (auto& c : cases) {
+        SCOPED_TRACE(c.typed);
+        Box id(query, "id"), box(query, c.column);
+        ASSERT_TRUE(query.Open()) << TellErrors(query);
+        query.MoveFirst();
+        box.Type(c.typed);
+        EXPECT_TRUE(query.SearchUsingTargets()) << TellErrors(query);
+        EXPECT_EQ(id.text, c.id);
+        EXPECT_FALSE(query.MoveNext());
+    }
+}
+
 TEST_P(VODBCTargetTest, SearchResultsThatCanOnlyBeRead) {
     outsider.Run("create view v as select id, name from t;"
                  "create table w (id integer primary key, name text) without rowid;"

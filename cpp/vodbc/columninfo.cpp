@@ -88,6 +88,10 @@ T* MakeMemory(std::unique_ptr<T[]>& own, size_t count) {
 
 }  // namespace
 
+bool VODBCQueryColumnInfo::IsText() const {
+    return fType == SQL_CHAR || fType == SQL_VARCHAR || fType == SQL_LONGVARCHAR;
+}
+
 bool VODBCQueryColumnInfo::IsLong() const {
     return fType == SQL_LONGVARCHAR || fType == SQL_LONGVARBINARY;
 }

@@ -30,6 +30,7 @@ public:
               const Limits& limits);
     void Unbind();
 
+    bool IsText() const;
     // Whether there is no telling how long the values are.
     bool IsLong() const;
 

@@ -152,6 +152,22 @@ bool VODBCQuery::Search(short column, VDataValue value, VStmtCondition condition
     return SearchFor(column, value, condition, compare, quote);
 }
 
+// A number or a date is written in many ways. Unless the person has typed a pattern, the value
+// counts and not its text, which some databases can't even compare.
+static VStmtCompare ChooseComparison(const VODBCQueryColumnInfo& column, VDataValue& value,
+                                     VStmtCompare compare) {
+    const bool isByText = compare == VStmtCompare::Like || compare == VStmtCompare::NotLike;
+    if (!isByText || column.IsText() || value.GetType() == VDataType::Null ||
+        value.GetCHAR().Position('%') != VString::kNotFound ||
+        value.GetCHAR().Position('_') != VString::kNotFound)
+        return compare;
+    VDataValue converted;
+    converted.SetType(column.GetNativeType());
+    if (converted.CopyInto(value))
+        value = converted;
+    return compare == VStmtCompare::Like ? VStmtCompare::Equal : VStmtCompare::NotEqual;
+}
+
 // Looks for the values that were set and not written.
 bool VODBCQuery::BuildSearch(VStmtCondition condition, VStmtCompare compare) {
     if (!IsOpen() || !ResetSearch())
@@ -163,10 +179,12 @@ bool VODBCQuery::BuildSearch(VStmtCondition condition, VStmtCompare compare) {
         VDataValue value = column->newValue;
         // A control that was emptied looks for rows that show nothing there.
         if (value.GetType() == VDataType::CHAR && value.GetCHAR().GetEmpty()) {
-            expression = "nullif( " + expression + ", '' )";
+            if (column->IsText())
+                expression = "nullif( " + expression + ", '' )";
             value.Clear();
         }
-        if (!AddCondition(expression, value, condition, compare))
+        const VStmtCompare chosen = ChooseComparison(*column, value, compare);
+        if (!AddCondition(expression, value, condition, chosen))
             return false;
     }
     return !fSearch.GetEmpty();

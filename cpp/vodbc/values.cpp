@@ -74,9 +74,7 @@ VDataValue VODBCQuery::ReadValue(const VODBCQueryColumnInfo& column) const {
 // A text or bytes of any length, in pieces.
 VDataValue VODBCQuery::ReadBytes(const VODBCQueryColumnInfo& column, int type) const {
     // Texts are read as bytes, too: without a terminator in each piece any maximum length will do.
-    const int sqlType = column.GetType();
-    const bool isText = sqlType == SQL_CHAR || sqlType == SQL_VARCHAR || sqlType == SQL_LONGVARCHAR;
-    const bool isTerminated = type == VDataType::CHAR && !isText;
+    const bool isTerminated = type == VDataType::CHAR && !column.IsText();
     const auto pieceType = static_cast<SWORD>(isTerminated ? VDataType::CHAR : VDataType::BINARY);
     const auto size = static_cast<SDWORD>(GetPieceSize());
 
