@@ -360,6 +360,7 @@ private:
     void LeaveRowset(bool isBefore, bool isAfter);
     bool PositionCursor(int32_t index) const;
     void NoteRollbacks();
+    void CheckBeforeRollback();
     void ShowAfterRollback();
     void LoadColumnTargets(VDataTarget* only = nullptr);
 

@@ -142,6 +142,7 @@ protected:
         Learn();
         constexpr const char* kStatements[] = {"select * from o", "select * from o order by id",
                                                "select *, amount * 2 from o where id > 0"};
+        transaction.SetAutoCommit(Pick(2));
         query.SetSQL(kStatements[Pick(3)]);
         query.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
         query.SetUpdatePolicy(Pick(2) ? VQueryUpdatePolicy::Cursor : VQueryUpdatePolicy::Statement);
@@ -167,33 +168,47 @@ protected:
     // Whether nobody else has changed the row since it was shown.
     bool IsUpToDate() const {
         const auto row = table.find(current);
-        return row != table.end() && row->second == seen;
+        return !isOutdated && row != table.end() && row->second == seen;
     }
 
-    Table ReadTable() {
+    static Table ReadTable(const std::string& text) {
         Table rows;
-        for (const std::string& row : Split(outsider.Run("select * from o"))) {
+        for (const std::string& row : Split(text)) {
             const size_t first = row.find('|'), second = row.rfind('|');
             rows[std::stoi(row)] = {row.substr(first + 1, second - first - 1),
                                     row.substr(second + 1)};
         }
         return rows;
     }
+    // What the program itself finds, also before it is committed.
+    std::string ReadOwn() {
+        VQuery rows(&transaction);
+        std::string text;
+        EXPECT_TRUE(rows.Execute("select * from o")) << TellErrors(rows);
+        while (rows.MoveNext())
+            text += TextOf(rows.GetValue(1)) + "|" + TextOf(rows.GetValue(2)) + "|" +
+                    TextOf(rows.GetValue(3)) + " ";
+        return text;
+    }
     // Takes what others have written.
     void Learn() {
-        table = ReadTable();
+        committed = table = ReadTable(outsider.Run("select * from o"));
         for (auto& [id, row] : table)
             versions[id].insert(row);
     }
     void Store(int id, const Row& row) {
+        NoteChange();
         table[id] = row;
         versions[id].insert(row);
     }
 
+    // Others can't write before it is committed.
+    void NoteChange() { isPending = !transaction.GetAutoCommit(); }
+
     // Nothing is being edited any more: the form shows some row as it is, or was a moment ago.
     void Look() {
-        typedName = typedAmount = {};
-        isAdding = isChanged = false;
+        typedName = typedAmount = corrected = {};
+        isAdding = isChanged = isOutdated = false;
         current = id.text == "none" ? 0 : std::atoi(id.text.c_str());
         seen = {name.text, amount.text};
         EXPECT_TRUE(current ? versions[current].contains(seen) : (seen == Row{"none", "none"}))
@@ -209,9 +224,10 @@ protected:
         }
     }
 
-    enum Verdict { Fine, Corrected, GivenUp, Refused };
+    enum Verdict { Fine, Corrected, GivenUp, Ended, Refused };
     static Verdict Judge(const Row& row) {
         return std::atoi(row.amount.c_str()) < 10 ? Refused
+               : row.name.ends_with('!')          ? Ended
                : row.name.ends_with('?')          ? GivenUp
                : row.name.ends_with('*')          ? Corrected
                                                   : Fine;
@@ -229,6 +245,8 @@ protected:
             EXPECT_EQ((Row{TextOf(query.GetValue(2)), TextOf(query.GetValue(3))}), row);
         }
         const Verdict verdict = Judge(row);
+        if (verdict == Ended)
+            return EndEdit();
         data->Cancel = verdict == Refused;
         data->Perform = verdict != GivenUp;
         if (verdict == Corrected) {
@@ -239,18 +257,35 @@ protected:
         return true;
     }
 
+    // A handler gives up what was typed itself, and may delete the row.
+    bool EndEdit() {
+        EXPECT_TRUE(query.CancelUpdate());
+        typedName = typedAmount = {};
+        if (Pick(2) || !IsOnRow())
+            return false;
+        const bool canDelete = table.contains(current);  // which is shown as it is now
+        EXPECT_EQ(query.Delete(), canDelete) << TellErrors(query);
+        if (canDelete)
+            Erase(current);
+        return false;
+    }
+    void Erase(int id) {
+        NoteChange();
+        table.erase(id);
+    }
+
     // What has to become of the edit when it is to be written.
     Verdict Write() {
         ++validationsWanted;
         Row wanted = GetWanted();
         const Verdict verdict = Judge(wanted);
         if (verdict == Corrected)
-            wanted.name = Correct(wanted.name);
+            corrected = wanted.name = Correct(wanted.name);
         if (verdict >= GivenUp || (!isAdding && wanted == seen))
             return verdict;
         if (isAdding)
             Store(table.empty() ? 1 : table.rbegin()->first + 1, wanted);
-        else if (isOvertaken = IsUpToDate() && Pick(8) == 0; isOvertaken)
+        else if (isOvertaken = IsUpToDate() && !isPending && Pick(8) == 0; isOvertaken)
             return Refused;
         else if (IsUpToDate())
             Store(current, wanted);
@@ -265,8 +300,9 @@ protected:
         if (!IsOnRow() && !isAdding)
             return;
         if (Pick(2)) {
-            constexpr const char* kEnds[] = {"", "", "", "?", "*"};
-            typedName = "text" + std::to_string(++texts) + kEnds[Pick(5)];
+            constexpr const char* kEnds[] = {"", "", "", "?", "*", "!"};
+            typedName = "text" + std::to_string(++texts) + kEnds[Pick(6)];
+            corrected = {};
             lastName = Pick(2) ? &name : &sameName;
             lastName->Type(*typedName);
         } else {
@@ -335,7 +371,7 @@ protected:
         EXPECT_EQ(query.Delete(), canDelete) << TellErrors(query);
         if (!canDelete)
             return;
-        table.erase(current);
+        Erase(current);
         Look();
     }
 
@@ -409,7 +445,26 @@ protected:
         Learn();
     }
 
+    void EndTransaction() {
+        const bool commits = Pick(2);
+        if (!commits && !IsUpToDate())
+            isOutdated = true;  // which a rollback doesn't change
+        EXPECT_TRUE(commits ? transaction.Commit() : transaction.Rollback())
+            << TellErrors(transaction);
+        if (std::exchange(isPending, false))
+            (commits ? committed : table) = commits ? table : committed;
+        // What is typed stays, beside the old values.
+        if (commits)
+            return;
+        if (!isAdding && table.contains(current))
+            seen = table[current];
+        if (corrected && lastName->text == corrected)
+            typedName = corrected;
+    }
+
     void LetOthersWrite() {
+        if (isPending)
+            return;
         const int id = 1 + Pick(16);
         const int way = Pick(4);
         if (way > 1)
@@ -421,7 +476,7 @@ protected:
     }
 
     std::string Step() {
-        const int step = Pick(24);
+        const int step = Pick(26);
         if (step < 6)
             return Type(), "typed";
         if (step < 11) {
@@ -442,16 +497,18 @@ protected:
         case 19: AttachOrDetach(); break;
         case 20:
         case 21: UseList(); break;
+        case 22: EndTransaction(); break;
         default: return LetOthersWrite(), "others wrote";
         }
         // Reading other rows may have shown that others have changed this one.
         if (!IsEditing())
             LookAtSameRow();
-        return step == 19 ? "attached" : "used a list";
+        return step == 19 ? "attached" : step == 22 ? "ended transaction" : "used a list";
     }
 
     void Check() {
-        EXPECT_EQ(ReadTable(), table);
+        EXPECT_EQ(ReadTable(outsider.Run("select * from o")), isPending ? committed : table);
+        EXPECT_EQ(ReadTable(ReadOwn()), table);
         EXPECT_EQ((Row{lastName->text, amount.text}), GetWanted());
         if (!typedName) {
             EXPECT_EQ(name.text, sameName.text);
@@ -462,6 +519,8 @@ protected:
 
     std::mt19937 random{GetParam()};
     Table table;
+    Table committed;
+    bool isPending = false;                 // something isn't committed
     std::map<int, std::set<Row>> versions;  // that each row ever had
 
     // What the form showed when nothing was edited, and what was typed since.
@@ -470,6 +529,8 @@ protected:
     std::optional<std::string> typedName, typedAmount;
     bool isAdding = false;
     bool isChanged = false;
+    bool isOutdated = false;  // others have changed the row, and all that shows that is gone
+    std::optional<std::string> corrected;
     bool isOvertaken = false;  // others are about to change the row before it is written
     int texts = 0;
     int validations = 0;

@@ -187,6 +187,7 @@ bool VODBCTransaction::GetDataSourceInfo(VString* name, VString* description, bo
 // --- Changes ---
 
 bool VODBCTransaction::Commit() {
+    NotifyAllQueries(DataRequestEvent);
     const bool isDone = Transact(SQL_COMMIT);
     if (!isDone)
         TellOfRollback();  // there may have been one
@@ -194,6 +195,7 @@ bool VODBCTransaction::Commit() {
 }
 
 bool VODBCTransaction::Rollback() {
+    NotifyAllQueries(DataRequestEvent);
     const bool isDone = Transact(SQL_ROLLBACK);
     TellOfRollback();
     return isDone;

@@ -168,6 +168,7 @@ bool VODBCQuery::TransactionEvent(VEventID id, VEventData* data) {
     switch (id) {
     case ConnectEvent: return Connect(data);
     case DisconnectEvent: return Disconnect(data);
+    case DataRequestEvent: return CheckBeforeRollback(), true;
     case DataAvailableEvent: return ShowAfterRollback(), true;
     default: return CallEvent(id, data);
     }

@@ -52,6 +52,17 @@ void VODBCQuery::NoteRollbacks() {
     fLastRow = -1;
 }
 
+// What others have changed in the row that is being edited doesn't go with a rollback. Afterwards
+// nobody could tell it from what does.
+void VODBCQuery::CheckBeforeRollback() {
+    Operation operation(this);
+    if (fEditMode != VDSEditMode::Editing || fIsRowOutdated || !BeginReading())
+        return;
+    RefreshRowset();
+    ++fFetches;  // so that the end compares the row with what was shown
+    EndReading();
+}
+
 // Rows have got their old values back, and what is being typed is to be written over these.
 void VODBCQuery::ShowAfterRollback() {
     Operation operation(this);

@@ -77,6 +77,7 @@ bool Connection::Begin(Diagnostics& diagnostics) {
 void Connection::NoteBegin() {
     ++fTransaction;
     fIsInTransaction = true;
+    fHasChanged = false;
     fDatabase->NoteBegin();
     for (Statement* statement : fStatements)
         statement->BeginTransaction();
@@ -97,6 +98,13 @@ bool Connection::PrepareChange(Diagnostics& diagnostics) {
 
 void Connection::NoteChanges(bool hasSucceeded) {
     ++fChanges;
+    fHasChanged |= hasSucceeded;
+    // A refused change alone is no reason to keep others from writing.
+    if (fIsInTransaction && !fHasChanged && !fOptions.autoCommit && fDatabase->IsInTransaction()) {
+        Diagnostics ignored;
+        fDatabase->End(false, ignored);
+        hasSucceeded = true;
+    }
     bool isInTransaction = fDatabase->IsInTransaction();
     if (isInTransaction == fIsInTransaction)
         return;

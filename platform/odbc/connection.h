@@ -116,6 +116,7 @@ private:
     uint64_t fChanges = 0;
     uint64_t fTransaction = 0;
     bool fIsInTransaction = false;
+    bool fHasChanged = false;       // something is in the transaction
     bool fLostTransaction = false;  // the database ended what the program still believes in
 };
 

@@ -133,9 +133,8 @@ std::unique_ptr<TableSource> TableSource::Make(File& file, const SqlText& text) 
 
 FileTable::FileTable(Connection& connection, File& file, TableSource& source,
                      const std::vector<Column>& columns, Rows parameters, uint32_t mostRows)
-    : fConnection(connection), fFile(file), fSource(source), fColumns(columns),
-      fParameters(std::move(parameters)), fMostRows(mostRows ? mostRows : UINT32_MAX),
-      fCurrent(columns.size()) {}
+    : KeyedTable(mostRows), fConnection(connection), fFile(file), fSource(source),
+      fColumns(columns), fParameters(std::move(parameters)), fCurrent(columns.size()) {}
 
 bool FileTable::Open(Diagnostics& diagnostics) {
     fSource.read.Bind(fParameters);
@@ -170,19 +169,6 @@ bool FileTable::Count(uint32_t limit, uint32_t& count, Diagnostics& diagnostics)
     return true;
 }
 
-bool FileTable::Read(uint32_t position, uint32_t least, uint32_t most, Rows& rows,
-                     Diagnostics& diagnostics) {
-    rows.Clear();
-    uint32_t known;
-    if (!Count(position, known, diagnostics))
-        return false;
-    if (position > known)
-        return true;
-    return ReadAgain(position, least, most, rows, diagnostics) &&
-           (rows.GetCount() >= least || ReadOn(least, most, rows, diagnostics));
-}
-
-// Reads rows of a whole table that were not seen before.
 bool FileTable::ReadOn(uint32_t least, uint32_t most, Rows& rows, Diagnostics& diagnostics) {
     most = std::min(most, rows.GetCount() + fMostRows - fKeys.GetCount());
     if (fSource.collect || fLastKey == kHighestKey || rows.GetCount() == most)
@@ -275,14 +261,23 @@ void FileTable::BeginTransaction() {
 void FileTable::EndTransaction(bool wasRolledBack) {
     if (!wasRolledBack)
         return;
-    uint32_t count = fKeys.GetCount();
     fKeys.RollBack();
-    fLastKey = fMarkedLastKey;
     fMovedKeys.resize(fMarkedMovedKeys);
-    // What a whole table had shown beyond the mark is found again at once, so that rows that the
-    // program still looks at keep their places.
-    Diagnostics ignored;
-    Count(count, count, ignored);
+    int64_t last = std::exchange(fLastKey, fMarkedLastKey);
+    if (fKeys.GetEnd() == fKeys.GetMarked())
+        return;
+    std::vector<int64_t> present;
+    if (!fSource.collect) {
+        for (uint32_t bookmark = fKeys.GetMarked(); bookmark < fKeys.GetEnd(); ++bookmark)
+            last = std::max(last, fKeys.Get(bookmark));
+        fSource.readKeys.Bind(fSource.firstKey, fLastKey + (fLastKey != kLowestKey));
+        Run run(fSource.readKeys);
+        while (run.Next() && sqlite3_column_int64(fSource.readKeys.Get(), 0) <= last)
+            present.push_back(sqlite3_column_int64(fSource.readKeys.Get(), 0));
+        if (!present.empty())
+            fLastKey = present.back();
+    }
+    fKeys.KeepAdded(present);
 }
 
 bool FileTable::IsAsShown(const Shown& shown, Diagnostics& diagnostics) {

@@ -6,7 +6,7 @@
 
 #include "odbc/connection.h"
 #include "odbc/file.h"
-#include "odbc/keys.h"
+#include "odbc/keyedtable.h"
 
 namespace platform::odbc {
 
@@ -25,8 +25,8 @@ struct TableSource {
     Query collect;  // what the program wrote; none for a whole table
 };
 
-// The rows of a table select: their keys are kept, the rows are read as often as they are shown.
-class FileTable : public TableResult, private RowTaker {
+// The rows of a table in a file.
+class FileTable : public KeyedTable, private RowTaker {
 public:
     FileTable(Connection& connection, File& file, TableSource& source,
               const std::vector<Column>& columns, Rows parameters, uint32_t mostRows);
@@ -36,11 +36,6 @@ public:
     const std::string& GetName() const override { return fSource.name; }
 
     bool Count(uint32_t limit, uint32_t& count, Diagnostics& diagnostics) override;
-    bool Read(uint32_t position, uint32_t least, uint32_t most, Rows& rows,
-              Diagnostics& diagnostics) override;
-    uint32_t GetBookmark(uint32_t position) const override { return fKeys.GetBookmark(position); }
-    uint32_t GetPosition(uint32_t bookmark) const override { return fKeys.GetPosition(bookmark); }
-    bool Has(uint32_t bookmark) const override { return fKeys.Has(bookmark); }
     void BeginTransaction() override;
     void EndTransaction(bool wasRolledBack) override;
 
@@ -67,9 +62,9 @@ private:
     };
 
     int64_t GetKey(uint32_t position) const { return fKeys.Get(fKeys.GetBookmark(position)); }
-    bool ReadOn(uint32_t least, uint32_t most, Rows& rows, Diagnostics& diagnostics);
+    bool ReadOn(uint32_t least, uint32_t most, Rows& rows, Diagnostics& diagnostics) override;
     bool ReadAgain(uint32_t position, uint32_t least, uint32_t most, Rows& rows,
-                   Diagnostics& diagnostics);
+                   Diagnostics& diagnostics) override;
     bool AddKey(int64_t key);
     uint32_t FindEndOfRun(uint32_t position, uint32_t end) const;
     bool ReadFrom(int64_t key, Diagnostics& diagnostics);
@@ -85,9 +80,7 @@ private:
     TableSource& fSource;
     const std::vector<Column>& fColumns;
     const Rows fParameters;
-    const uint32_t fMostRows;
 
-    Keys fKeys;
     int64_t fLastKey = INT64_MIN;  // how far a whole table has been read
     int64_t fMarkedLastKey = INT64_MIN;
     std::vector<int64_t> fMovedKeys;  // of rows that were given keys beyond that

@@ -1,6 +1,7 @@
 #include "odbc/keys.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace platform::odbc {
 
@@ -50,7 +51,18 @@ void Keys::RollBack() {
         else
             fKeys[change.bookmark] = change.oldKey;
     }
-    fKeys.resize(fMarked);
+}
+
+void Keys::KeepAdded(const std::vector<int64_t>& present) {
+    if (std::equal(fKeys.begin() + fMarked, fKeys.end(), present.begin(), present.end()))
+        return;
+    std::unordered_set<int64_t> others(present.begin(), present.end());
+    for (uint32_t bookmark = GetMarked(); bookmark < GetEnd(); ++bookmark)
+        if (!others.erase(fKeys[bookmark]))
+            Remove(bookmark);
+    for (int64_t key : present)
+        if (others.contains(key))
+            Add(key);
 }
 
 }  // namespace platform::odbc

@@ -26,9 +26,14 @@ public:
     void Replace(uint32_t bookmark, int64_t key);
     void Remove(uint32_t bookmark);
 
-    // Makes the present state the one to which RollBack returns.
+    // Makes the present state the one to which RollBack returns. Rows that were added since stay,
+    // until KeepAdded is told which keys there are now behind the mark: a program may stand on one
+    // of the rows, or edit it, and bookmarks never change their rows.
     void Mark();
     void RollBack();
+    uint32_t GetMarked() const { return static_cast<uint32_t>(fMarked); }
+    uint32_t GetEnd() const { return static_cast<uint32_t>(fKeys.size()); }
+    void KeepAdded(const std::vector<int64_t>& present);
 
 private:
     uint32_t CountRemovedBefore(uint32_t position) const;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <unordered_map>
+#include <utility>
 
 namespace platform::odbc {
 namespace {
@@ -25,9 +26,9 @@ ServerTable::ServerTable(Connection& connection, Server& server,
                          std::shared_ptr<const ServerSource> source,
                          const std::vector<Column>& columns, const Rows& parameters,
                          const Command::Wish& wish)
-    : fConnection(connection), fServer(server), fSource(std::move(source)), fColumns(columns),
-      fParameters(parameters), fValues(ValuesOf(fParameters)),
-      fMostRows(wish.mostRows ? wish.mostRows : UINT32_MAX),
+    : KeyedTable(wish.mostRows), fConnection(connection), fServer(server),
+      fSource(std::move(source)), fColumns(columns), fParameters(parameters),
+      fValues(ValuesOf(fParameters)),
       fHidden(fSource->hidden + ", " + (wish.isReadOnly ? kNoNumber : fSource->selectedVersion)),
       fKeyValues(fSource->keys.size()), fLast(fSource->keys.size()), fMarkedLast(fLast),
       fFound(columns.size() + GetHiddenColumns()), fReturned(fFound) {
@@ -160,7 +161,7 @@ bool ServerTable::Open(Diagnostics& diagnostics) {
 }
 
 ServerQuery* ServerTable::RunOn(Prepared& prepared, const std::string& list, uint32_t most,
-                                Diagnostics& diagnostics) {
+                                Diagnostics& diagnostics, const Rows* end) {
     const TableSelect& select = fSource->select;
     std::string row = select.alias + ".";
     std::vector<Value> values = fValues;
@@ -168,6 +169,11 @@ ServerQuery* ServerTable::RunOn(Prepared& prepared, const std::string& list, uin
     if (fLast.GetCount()) {
         sql += " where " + CompareKey(row, ">", values.size() + 1);
         for (const Value& key : ValuesOf(fLast))
+            values.push_back(key);
+    }
+    if (end) {
+        sql += (fLast.GetCount() ? " and " : " where ") + CompareKey(row, "<=", values.size() + 1);
+        for (const Value& key : ValuesOf(*end))
             values.push_back(key);
     }
     sql += " order by " + ListKeys(row) + " limit " + Marker(values.size() + 1);
@@ -198,19 +204,6 @@ bool ServerTable::Count(uint32_t limit, uint32_t& count, Diagnostics& diagnostic
     return true;
 }
 
-bool ServerTable::Read(uint32_t position, uint32_t least, uint32_t most, Rows& rows,
-                       Diagnostics& diagnostics) {
-    rows.Clear();
-    uint32_t known;
-    if (!Count(position, known, diagnostics))
-        return false;
-    if (position > known)
-        return true;
-    return ReadAgain(position, least, most, rows, diagnostics) &&
-           (rows.GetCount() >= least || ReadOn(least, most, rows, diagnostics));
-}
-
-// Reads rows of a whole table that were not seen before.
 bool ServerTable::ReadOn(uint32_t least, uint32_t most, Rows& rows, Diagnostics& diagnostics) {
     most = std::min(most, rows.GetCount() + fMostRows - fKeys.GetCount());
     bool isAtEnd = !IsWhole();
@@ -304,15 +297,29 @@ void ServerTable::BeginTransaction() {
 void ServerTable::EndTransaction(bool wasRolledBack) {
     if (!wasRolledBack)
         return;
-    uint32_t count = fKeys.GetCount();
     fKeys.RollBack();
-    fLast = fMarkedLast;
     fMoved = fMarkedMoved;
     fReturned.Clear();
-    // What a whole table had shown beyond the mark is found again at once, so that rows that the
-    // program still looks at keep their places.
+    const Rows last = std::exchange(fLast, fMarkedLast);
+    if (fKeys.GetEnd() == fKeys.GetMarked())
+        return;
+    std::unordered_map<std::string, int64_t> added;
+    for (uint32_t bookmark = fKeys.GetMarked(); bookmark < fKeys.GetEnd(); ++bookmark)
+        added.emplace(TextOfKey(bookmark), fKeys.Get(bookmark));
+    std::vector<int64_t> present;
     Diagnostics ignored;
-    Count(count, count, ignored);
+    Prepared range;
+    Rows row(fSource->keys.size());
+    ServerQuery* query = IsWhole() && last.GetCount()
+                             ? RunOn(range, "select " + ReadKeys(fSource->select.alias + "."),
+                                     INT32_MAX, ignored, &last)
+                             : nullptr;
+    for (; query && query->Next(row, ignored); row.Clear()) {
+        auto found = added.find(TextOfKey(row, 0, fAlone));
+        present.push_back(found == added.end() ? StoreKey(row, 0, fAlone) : found->second);
+        fLast = row;
+    }
+    fKeys.KeepAdded(present);
 }
 
 // --- Changes ---

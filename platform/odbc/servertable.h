@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "odbc/connection.h"
-#include "odbc/keys.h"
+#include "odbc/keyedtable.h"
 #include "odbc/servercommand.h"
 
 namespace platform::odbc {
@@ -15,7 +15,7 @@ namespace platform::odbc {
 // The rows of a table on a server: their primary keys are kept, and nothing stays open there
 // between two calls. The rows that are read have the key and their version behind the program's
 // columns.
-class ServerTable : public TableResult {
+class ServerTable : public KeyedTable {
 public:
     ServerTable(Connection& connection, Server& server, std::shared_ptr<const ServerSource> source,
                 const std::vector<Column>& columns, const Rows& parameters,
@@ -25,11 +25,6 @@ public:
     bool Open(Diagnostics& diagnostics);
 
     bool Count(uint32_t limit, uint32_t& count, Diagnostics& diagnostics) override;
-    bool Read(uint32_t position, uint32_t least, uint32_t most, Rows& rows,
-              Diagnostics& diagnostics) override;
-    uint32_t GetBookmark(uint32_t position) const override { return fKeys.GetBookmark(position); }
-    uint32_t GetPosition(uint32_t bookmark) const override { return fKeys.GetPosition(bookmark); }
-    bool Has(uint32_t bookmark) const override { return fKeys.Has(bookmark); }
     void BeginTransaction() override;
     void EndTransaction(bool wasRolledBack) override;
 
@@ -63,9 +58,10 @@ private:
     std::string CompareKey(const std::string& row, const char* comparison, size_t first) const;
 
     ServerQuery* Prepare(Prepared& prepared, const std::string& sql, Diagnostics& diagnostics);
-    // The rows after the last one that was seen: with all their columns, or only the keys.
+    // The rows after the last one that was seen, perhaps up to a certain one: with all their
+    // columns, or only the keys.
     ServerQuery* RunOn(Prepared& prepared, const std::string& list, uint32_t most,
-                       Diagnostics& diagnostics);
+                       Diagnostics& diagnostics, const Rows* end = nullptr);
 
     // Keeps a row's key; false when the row has its place already.
     bool AddKey(const Rows& rows, uint32_t row, const Places& places);
@@ -74,9 +70,9 @@ private:
     std::string TextOfKey(const Rows& rows, uint32_t row, const Places& places) const;
     std::string TextOfKey(uint32_t bookmark) const;
 
-    bool ReadOn(uint32_t least, uint32_t most, Rows& rows, Diagnostics& diagnostics);
+    bool ReadOn(uint32_t least, uint32_t most, Rows& rows, Diagnostics& diagnostics) override;
     bool ReadAgain(uint32_t position, uint32_t least, uint32_t most, Rows& rows,
-                   Diagnostics& diagnostics);
+                   Diagnostics& diagnostics) override;
     bool Find(uint32_t position, uint32_t count, Diagnostics& diagnostics);
 
     template <class Function>
@@ -97,12 +93,10 @@ private:
     const std::vector<Column>& fColumns;
     const Rows fParameters;
     const std::vector<Value> fValues;  // of the parameters
-    const uint32_t fMostRows;
     const std::string fHidden;  // what the select lists for this; who only reads needs no version
 
-    Keys fKeys;  // whole numbers are their own keys, others have their place in the next one
-    Rows fKeyValues;
-    Rows fLast;  // the last key that was read on to; none at first
+    Rows fKeyValues;  // whole numbers are their own keys, others have their place in these
+    Rows fLast;       // the last key that was read on to; none at first
     Rows fMarkedLast;
     std::set<std::string> fMoved;  // keys that rows were given, which reading on would find again
     std::set<std::string> fMarkedMoved;
