@@ -248,8 +248,18 @@ protected:
         return "chosen " + std::to_string(number);
     }
 
+    // A new window takes over all that the old one had.
+    std::string MakeAnew() {
+        VControl* const controls[] = {&name, &amount, &paid, &customer, &list, &view, &navigator};
+        VControl& control = *controls[Pick(std::size(controls))];
+        EXPECT_TRUE(control.ChangeStyle(WS_CLIPSIBLINGS, Pick(2), true));
+        return std::string(control.GetClassName()) + " anew";
+    }
+
     std::string Step() {
-        const int step = Pick(12);
+        const int step = Pick(14);
+        if (step > 11)
+            return MakeAnew();
         if (step < 5)
             return Type();
         if (step < 8)

@@ -33,7 +33,7 @@ public:
         TellPage(&fTabs, nullptr);
         Center();
         Show(SW_SHOW);
-        fPages[0]->GetControl(0)->SetFocus();
+        FocusPage();
     }
 
     const std::vector<std::unique_ptr<Page>>& GetPages() const { return fPages; }
@@ -58,8 +58,13 @@ private:
         if (data->message.GetControlHandle())
             return false;
         fTabs.SetSelected((fTabs.GetSelected() + 1) % fTabs.GetCount());
-        fPages[fTabs.GetSelected()]->GetControl(0)->SetFocus();
+        FocusPage();
         return true;
+    }
+
+    void FocusPage() const {
+        const HWND page = fPages[fTabs.GetSelected()]->GetHandle();
+        SetFocusWindowHandle(::GetNextDlgTabItem(page, nullptr, false));
     }
 
     bool TellPage(VTabControl*, VEventData*) {

@@ -236,7 +236,8 @@ LRESULT Button::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         break;
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
-        if (message == WM_LBUTTONDBLCLK &&
+        // An option that isn't chosen any more since the first press is chosen once more.
+        if (message == WM_LBUTTONDBLCLK && (fCheck || GetType() != BS_AUTORADIOBUTTON) &&
             (IsOption() || GetType() == BS_OWNERDRAW || GetStyle() & BS_NOTIFY))
             return Notify(BN_DOUBLECLICKED), 0;
         // Who loses the focus may want it back, and show a message that the person clicks away.
