@@ -193,11 +193,12 @@ void RichEdit::CopySelection() const {
              WriteRtf(passage, fLooks.GetFormats(), fLooks.GetStandard()));
 }
 
+// Formats are welcome, but text that the code page can't hold is refused with them or without.
 std::optional<Passage> RichEdit::GetPasted() {
-    if (const std::optional<std::string> rtf = PasteText(window, GetRtfFormat()))
-        if (std::optional<Passage> passage = ReadRtf(*rtf, fLooks.GetFormats()))
-            return passage;
-    return TextField::GetPasted();
+    std::optional<Passage> plain = TextField::GetPasted();
+    const std::optional<std::string> rtf = plain ? PasteText(window, GetRtfFormat()) : std::nullopt;
+    std::optional<Passage> passage = rtf ? ReadRtf(*rtf, fLooks.GetFormats()) : std::nullopt;
+    return passage ? passage : plain;
 }
 
 // --- Formats ---

@@ -11,7 +11,7 @@ bool HasText() {
 }
 
 static void Offer(UINT format, std::string_view text) {
-    const HGLOBAL block = GlobalAlloc(GHND, text.size() + 1);
+    const HGLOBAL block = GlobalAlloc(GHND, text.size() + (format == CF_TEXT));
     if (!block)
         return;
     text.copy(static_cast<char*>(GlobalLock(block)), text.size());

@@ -90,11 +90,14 @@ const Item* FindPicture(const Clipboard& clipboard) {
 // Programs of this kind also exchange data that only they know.
 constexpr std::string_view kPrivateType = "application/x-vantrel-";
 
-std::string GetPrivateType(UINT format) {
+// By the name that they have registered.
+std::vector<std::string> GetRegisteredTypes(UINT format) {
     char name[MAX_PATH];
-    return format <= 0xFFFF && GetAtomName(static_cast<ATOM>(format), name, sizeof name)
-               ? std::string(kPrivateType) + name
-               : std::string();
+    if (format > 0xFFFF || !GetAtomName(static_cast<ATOM>(format), name, sizeof name))
+        return {};
+    if (std::string_view(name) == "Rich Text Format")
+        return {"text/rtf", "application/rtf"};
+    return {std::string(kPrivateType) + name};
 }
 
 std::vector<std::string> GetTypesOf(UINT format) {
@@ -102,8 +105,7 @@ std::vector<std::string> GetTypesOf(UINT format) {
         return {kTextType};
     if (IsPictureFormat(format))
         return {kPng, kBmp};
-    const std::string type = GetPrivateType(format);
-    return type.empty() ? std::vector<std::string>() : std::vector{type};
+    return GetRegisteredTypes(format);
 }
 
 class Offer : public ClipboardSource {

@@ -166,6 +166,14 @@ TEST_F(Clipboard, HasPrivateDataOfOtherProgramsOfItsKind) {
     EXPECT_EQ(Get(order), "No. 6");
 }
 
+TEST_F(Clipboard, ExchangesTextsWithFormats) {
+    const UINT rich = RegisterClipboardFormat("Rich Text Format");
+    Set(rich, Block("{\\rtf1 a}"));
+    EXPECT_EQ(fOther->ReadClipboard("text/rtf", 2000), "{\\rtf1 a}");
+    Copy("application/rtf", "{\\rtf1 b}");
+    EXPECT_EQ(Get(rich), "{\\rtf1 b}");
+}
+
 TEST_F(Clipboard, IsOpenForOneAtATime) {
     EXPECT_FALSE(SetClipboardData(CF_TEXT, nullptr));
     EXPECT_EQ(GetLastError(), ERROR_CLIPBOARD_NOT_OPEN);
