@@ -27,8 +27,8 @@ public:
         fTabs.SetBackColor(VColorValue::Window);
         fTabs.SetEventHandler(SelectEvent, this, &ControlsDialog::TellPage);
         SetClientWindow(&fTabs);
-        for (auto make : {MakeButtonPage, MakeLabelPage, MakeFieldPage, MakeListPage, MakeViewPage,
-                          MakeSliderPage, MakeGaugePage, MakeDataPage})
+        for (auto make : {MakeButtonPage, MakeLabelPage, MakeFieldPage, MakeLetterPage,
+                          MakeListPage, MakeViewPage, MakeSliderPage, MakeGaugePage, MakeDataPage})
             Add(make());
         TellPage(&fTabs, nullptr);
         Center();

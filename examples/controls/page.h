@@ -34,6 +34,7 @@ std::unique_ptr<Page> MakeDataPage();
 std::unique_ptr<Page> MakeFieldPage();
 std::unique_ptr<Page> MakeGaugePage();
 std::unique_ptr<Page> MakeLabelPage();
+std::unique_ptr<Page> MakeLetterPage();
 std::unique_ptr<Page> MakeListPage();
 std::unique_ptr<Page> MakeSliderPage();
 std::unique_ptr<Page> MakeViewPage();

@@ -241,7 +241,7 @@ void TextField::DrawLine(HDC dc, int line, const RECT& area) const {
 
     const ParagraphLook& paragraph = GetParagraphLook(start);
     if (paragraph.bullet >= 0 && fLayout.BeginsParagraph(line)) {
-        const int height = GetLook(start).sizes->GetAscent();
+        const int height = GetLook(start).sizes->GetAscent() * 2 / 3;  // of small letters
         const RECT place{origin + paragraph.bullet, base - height, origin + paragraph.firstIndent,
                          base};
         look::DrawMark(dc, place, look::Mark::Dot, color, GetPixel(dc, place.left, place.top));
