@@ -245,6 +245,7 @@ private:
     bool SortBy(OrderedBy comparison, void* context);
     void SendColors();
     void FireDeletion(int item);
+    int FindRow(int y) const;
     void FindClickedItem(VEventID event, VListViewEventData& data) const;
     bool BeginLabelEdit(unsigned long lParam, long& result);
     bool EndLabelEdit(unsigned long lParam, long& result);

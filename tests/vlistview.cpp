@@ -128,6 +128,13 @@ TEST_F(VListViewTest, TellsWhereItWasClicked) {
     testing_platform::Click({PlaceOf(0).x, PlaceOf(1).y + 60});
     HandleMessages();
     EXPECT_EQ(heard, "click-1/0 ");
+    // The row counts also where its first column has been scrolled away.
+    view.SetColumnWidth(1, 900);
+    for (int i = 0; i < 10; ++i)
+        ::SendMessage(view.GetHandle(), WM_HSCROLL, SB_LINEDOWN, 0);
+    heard.clear();
+    Click(1, 4);
+    EXPECT_EQ(heard, "click1/1 ");
 }
 
 TEST_F(VListViewTest, LetsLabelsBeEdited) {

@@ -96,16 +96,27 @@ void VListView::FireDeletion(int item) {
     CallEventHandler(DeleteItemEvent, this, &data);
 }
 
+// However far the columns have been scrolled.
+int VListView::FindRow(int y) const {
+    const int top = GetTopIndex(), count = GetCount();
+    const VRect first = GetRectangle(top, VLVRectType::Item);
+    if (top >= count || y < first.y)
+        return -1;
+    const int row = top + (y - first.y) / first.height;
+    return row < count ? row : -1;
+}
+
 // A click beside an item's text counts for its row.
 void VListView::FindClickedItem(VEventID event, VListViewEventData& data) const {
-    constexpr int kInFirstColumn = 5;
     POINT place = {};
     ::GetCursorPos(&place);
     ::ScreenToClient(GetHandle(), &place);
     data.item = Retrieve(VPoint(place.x, place.y));
+    if (GetView() != VLVViewType::Report)
+        return;
     if (data.item < 0)
-        data.item = Retrieve(VPoint(kInFirstColumn, place.y));
-    if (data.item < 0 || GetView() != VLVViewType::Report || !HasEventHandler(event))
+        data.item = FindRow(place.y);
+    if (data.item < 0 || !HasEventHandler(event))
         return;
     int edge = GetRectangle(data.item, VLVRectType::Item).x;
     const int count = GetColumnCount();
