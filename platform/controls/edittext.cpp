@@ -10,8 +10,6 @@
 namespace platform {
 namespace {
 
-constexpr size_t kMostSteps = 1000;
-
 BYTE ByteOf(char c) {
     return static_cast<BYTE>(c);
 }
@@ -97,8 +95,7 @@ TextChange EditText::Edit(int start, int end, const Passage& passage, By by) {
     fSteps.resize(fNextStep);
     if (!Continue(start, end, passage, by))
         fSteps.push_back({start, Cut(start, end), passage, by});
-    if (fSteps.size() > kMostSteps)
-        fSteps.pop_front();
+    ForgetOldSteps();
     fNextStep = fSteps.size();
     return Put(start, end, passage);
 }
@@ -112,6 +109,18 @@ TextChange EditText::Undo() {
 TextChange EditText::Redo() {
     const Step& step = fSteps[fNextStep++];
     return Put(step.start, step.start + step.removed.GetLength(), step.inserted);
+}
+
+// The latest one can always be undone.
+void EditText::ForgetOldSteps() {
+    constexpr size_t kMostSteps = 1000, kMostBytes = 50'000'000;
+    size_t count = 0, bytes = 0;
+    for (auto step = fSteps.rbegin(); step != fSteps.rend(); ++step, ++count) {
+        bytes += step->removed.text.size() + step->inserted.text.size();
+        if (count && (count == kMostSteps || bytes > kMostBytes))
+            break;
+    }
+    fSteps.erase(fSteps.begin(), fSteps.end() - count);
 }
 
 void EditText::ForgetSteps() {

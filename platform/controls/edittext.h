@@ -85,6 +85,7 @@ private:
     };
 
     TextChange Put(int start, int end, const Passage& passage);
+    void ForgetOldSteps();
     bool Continue(int start, int end, const Passage& passage, By by);
     Kind GetKind(int place) const;
 

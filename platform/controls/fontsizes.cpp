@@ -44,15 +44,14 @@ FontSizes::FontSizes(const LOGFONT& font) : fFont(font) {
     fAscent = metrics.tmAscent;
     fDescent = metrics.tmDescent;
     fAverageWidth = metrics.tmAveCharWidth;
-    for (int i = 0; i < 256; i++) {
-        const char character = static_cast<char>(i);
-        fWidths[i] = ruler.Measure({&character, 1});
-    }
+    fWidths.fill(kUnknown);
 }
 
-int FontSizes::GetWideWidth(std::string_view character) const {
-    const uint16_t code = static_cast<uint16_t>(static_cast<BYTE>(character[0]) << 8 |
-                                                static_cast<BYTE>(character[1]));
+int FontSizes::Measure(std::string_view character) const {
+    const BYTE first = static_cast<BYTE>(character[0]);
+    if (character.size() == 1)
+        return fWidths[first] = Ruler(fFont).Measure(character);
+    const uint16_t code = static_cast<uint16_t>(first << 8 | static_cast<BYTE>(character[1]));
     const auto [place, isNew] = fWideWidths.try_emplace(code);
     if (isNew)
         place->second = Ruler(fFont).Measure(character);

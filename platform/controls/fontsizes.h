@@ -19,8 +19,9 @@ public:
 
     // Of a character of one or two bytes. A text is as wide as all of its characters.
     int GetWidth(std::string_view character) const {
-        return character.size() == 1 ? fWidths[static_cast<BYTE>(character[0])]
-                                     : GetWideWidth(character);
+        const int width =
+            character.size() == 1 ? fWidths[static_cast<BYTE>(character[0])] : kUnknown;
+        return width == kUnknown ? Measure(character) : width;
     }
     int GetAscent() const { return fAscent; }
     int GetDescent() const { return fDescent; }
@@ -28,12 +29,15 @@ public:
     int GetAverageWidth() const { return fAverageWidth; }
 
 private:
-    int GetWideWidth(std::string_view character) const;
+    static constexpr int kUnknown = -1;
+
+    int Measure(std::string_view character) const;
 
     LOGFONT fFont;
     int fAscent, fDescent, fAverageWidth;
-    std::array<int, 256> fWidths;
-    mutable std::unordered_map<uint16_t, int> fWideWidths;  // of those that were asked for
+    // Of those that were asked for: the others may be many fonts' worth of work.
+    mutable std::array<int, 256> fWidths;
+    mutable std::unordered_map<uint16_t, int> fWideWidths;
 };
 
 }  // namespace platform

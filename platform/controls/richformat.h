@@ -50,9 +50,9 @@ struct ParagraphFormat {
 template <class Format>
 class FormatTable {
 public:
-    FormatTable() { GetNumber({}); }
+    // Number 0 is given; usually that is the format with nothing set.
+    explicit FormatTable(const Format& first = {}) { GetNumber(first); }
 
-    // 0 is the format with nothing set.
     int GetNumber(const Format& format) {
         const auto [place, isNew] = fNumbers.try_emplace(format, GetCount());
         if (isNew)

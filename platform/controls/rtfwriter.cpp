@@ -12,7 +12,8 @@ constexpr int kHalfPoint = 10;  // in twips
 class Writer {
 public:
     Writer(const Passage& passage, const RichFormats& formats, const CharacterFormat& standard)
-        : fPassage(passage), fFormats(formats), fStandard(standard) {}
+        : fPassage(passage), fFormats(formats), fStandard(standard),
+          fFonts(Font{standard.face, standard.charSet, standard.pitchAndFamily}) {}
 
     std::string Write();
 
@@ -20,8 +21,6 @@ private:
     using Font = std::tuple<std::string, BYTE, BYTE>;  // face, character set, pitch and family
 
     CharacterFormat GetFormat(int number) const;
-    template <class Item>
-    static int Find(std::vector<Item>& items, const Item& item);
 
     void Add(std::string_view word) { fBody += word; }
     void Add(std::string_view word, int number) {
@@ -39,9 +38,9 @@ private:
     const RichFormats& fFormats;
     const CharacterFormat& fStandard;
     std::string fBody;
-    std::vector<Font> fFonts;
-    std::vector<COLORREF> fColors;
-    CharacterFormat fLatest;  // of what was written last
+    FormatTable<Font> fFonts;
+    FormatTable<std::optional<COLORREF>> fColors;  // the first is that of the reader
+    CharacterFormat fLatest;                       // of what was written last
     int fParagraph = -1;
 };
 
@@ -52,14 +51,6 @@ CharacterFormat Writer::GetFormat(int number) const {
     format.Add(fFormats.characters[number]);
     format.unit = fFormats.characters[number].unit;
     return format;
-}
-
-template <class Item>
-int Writer::Find(std::vector<Item>& items, const Item& item) {
-    const auto found = std::ranges::find(items, item);
-    if (found == items.end())
-        items.push_back(item);
-    return static_cast<int>(std::ranges::find(items, item) - items.begin());
 }
 
 void Writer::AddText(std::string& out, std::string_view text) {
@@ -83,7 +74,7 @@ void Writer::AddEffect(std::string_view word, DWORD effect, const CharacterForma
 }
 
 void Writer::AddCharacterFormat(const CharacterFormat& format) {
-    Add("\\plain\\f", Find(fFonts, Font{format.face, format.charSet, format.pitchAndFamily}));
+    Add("\\plain\\f", fFonts.GetNumber(Font{format.face, format.charSet, format.pitchAndFamily}));
     Add("\\fs", std::max<int>(1, (format.height + kHalfPoint / 2) / kHalfPoint));
     AddEffect("\\b", CFE_BOLD, format);
     AddEffect("\\i", CFE_ITALIC, format);
@@ -93,14 +84,14 @@ void Writer::AddCharacterFormat(const CharacterFormat& format) {
     if (format.offset)
         Add(format.offset > 0 ? "\\up" : "\\dn", std::abs(format.offset) / kHalfPoint);
     if (format.mask & CFM_COLOR && !(format.effects & CFE_AUTOCOLOR))
-        Add("\\cf", 1 + Find(fColors, format.color));  // 0 is that of the reader
+        Add("\\cf", fColors.GetNumber(format.color));
     Add(" ");
 }
 
 void Writer::AddParagraphFormat(const ParagraphFormat& format) {
     Add("\\pard");
     if (format.hasBullet) {
-        const int symbol = Find(fFonts, Font{"Symbol", SYMBOL_CHARSET, 0});
+        const int symbol = fFonts.GetNumber(Font{"Symbol", SYMBOL_CHARSET, 0});
         Add("{\\pntext\\f", symbol);
         Add("\\'b7\\tab}{\\*\\pn\\pnlvlblt\\pnf", symbol);
         Add("\\pnindent0{\\pntxtb\\'b7}}");
@@ -148,7 +139,6 @@ void Writer::AddParagraph(int start, int end) {
 
 std::string Writer::Write() {
     const int length = fPassage.GetLength();
-    Find(fFonts, Font{fStandard.face, fStandard.charSet, fStandard.pitchAndFamily});
     for (int start = 0; start <= length;) {
         const int end =
             static_cast<int>(std::min<size_t>(fPassage.text.find_first_of("\r\n", start), length));
@@ -157,7 +147,7 @@ std::string Writer::Write() {
     }
 
     std::string file = "{\\rtf1\\ansi\\ansicpg" + std::to_string(GetACP()) + "\\deff0{\\fonttbl";
-    for (size_t i = 0; i < fFonts.size(); i++) {
+    for (int i = 0; i < fFonts.GetCount(); i++) {
         const auto& [face, charSet, pitchAndFamily] = fFonts[i];
         constexpr const char* kFamilies[] = {"fnil",    "froman",  "fswiss",
                                              "fmodern", "fscript", "fdecor"};
@@ -168,10 +158,12 @@ std::string Writer::Write() {
         file += ";}";
     }
     file += "}\r\n{\\colortbl ;";
-    for (COLORREF color : fColors)
+    for (int i = 1; i < fColors.GetCount(); i++) {
+        const COLORREF color = *fColors[i];
         file += "\\red" + std::to_string(color & 0xFF) + "\\green" +
                 std::to_string(color >> 8 & 0xFF) + "\\blue" + std::to_string(color >> 16 & 0xFF) +
                 ";";
+    }
     return file + "}\r\n" + fBody + "}\r\n";
 }
 

@@ -118,7 +118,8 @@ private:
     int fAnchor = 0, fCaret = 0;
     char fLead = 0;  // the first byte of a character whose second one is to come
     int fFirstLine = 0, fLeft = 0;
-    int fLeftMargin = 3, fRightMargin = 3;
+    static constexpr RECT kUsualMargins{3, 1, 3, 0};
+    RECT fMargins = kUsualMargins;  // between the client area's edges and the text
     int fCaretHeight = 0;
     int fWantedX = -1;  // where the caret was before it went through shorter lines
     std::optional<Unit> fDrag;

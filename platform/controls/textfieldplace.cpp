@@ -18,12 +18,14 @@ void TextField::Measure() {
 RECT TextField::GetTextArea() const {
     RECT area;
     GetClientRect(window, &area);
-    area.left += fLeftMargin;
-    area.right = std::max(area.left, area.right - fRightMargin);
-    if (IsMultiline())
-        area.top += 1;
-    else
+    area.left += fMargins.left;
+    area.right = std::max(area.left, area.right - fMargins.right);
+    if (IsMultiline()) {
+        area.top += fMargins.top;
+        area.bottom = std::max(area.top, area.bottom - fMargins.bottom);
+    } else {
         area.top = std::max<int>(0, (area.bottom - fLayout.GetHeight()) / 2);
+    }
     return area;
 }
 
@@ -186,16 +188,17 @@ LRESULT TextField::HandlePlaces(UINT message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
     case EM_GETFIRSTVISIBLELINE: return IsMultiline() ? fFirstLine : fLayout.GetPlaceAt(0, fLeft);
     case EM_SETMARGINS: {
-        constexpr int kFromFont = 3;
-        auto margin = [&](WORD value) { return value == EC_USEFONTINFO ? kFromFont : int{value}; };
+        auto margin = [&](WORD value) {
+            return value == EC_USEFONTINFO ? kUsualMargins.left : LONG{value};
+        };
         if (wParam & EC_LEFTMARGIN)
-            fLeftMargin = margin(wParam == EC_USEFONTINFO ? EC_USEFONTINFO : LOWORD(lParam));
+            fMargins.left = margin(wParam == EC_USEFONTINFO ? EC_USEFONTINFO : LOWORD(lParam));
         if (wParam & EC_RIGHTMARGIN)
-            fRightMargin = margin(wParam == EC_USEFONTINFO ? EC_USEFONTINFO : HIWORD(lParam));
+            fMargins.right = margin(wParam == EC_USEFONTINFO ? EC_USEFONTINFO : HIWORD(lParam));
         Measure();
         return 0;
     }
-    case EM_GETMARGINS: return Pack(fLeftMargin, fRightMargin);
+    case EM_GETMARGINS: return Pack(fMargins.left, fMargins.right);
     case EM_POSFROMCHAR: {
         if (number < 0 || number > fText.GetLength())
             return -1;
@@ -208,6 +211,19 @@ LRESULT TextField::HandlePlaces(UINT message, WPARAM wParam, LPARAM lParam) {
         return place < 0 ? -1 : Pack(place, fLayout.GetLineOf(place));
     }
     case EM_GETRECT: return *reinterpret_cast<RECT*>(lParam) = GetTextArea(), 0;
+    case EM_SETRECT:
+    case EM_SETRECTNP:
+        if (!IsMultiline())
+            return 0;
+        fMargins = kUsualMargins;
+        if (auto* area = reinterpret_cast<const RECT*>(lParam)) {
+            RECT client;
+            GetClientRect(window, &client);
+            fMargins = {area->left, area->top, client.right - area->right,
+                        client.bottom - area->bottom};
+        }
+        Measure();
+        return 0;
     case EM_SCROLLCARET: return ShowCaretPlace(), TRUE;
     case EM_LINESCROLL:
         if (!IsMultiline())

@@ -296,6 +296,13 @@ TEST_F(EditTest, AnswersForItsLines) {
     EXPECT_EQ(LOWORD(Send(EM_POSFROMCHAR, 0)), 20);
     Send(EM_SETMARGINS, EC_USEFONTINFO);
     EXPECT_EQ(Send(EM_GETMARGINS), MAKELONG(3, 3));
+    const RECT area{30, 20, 200, 60};
+    RECT got;
+    Send(EM_SETRECT, 0, &area);
+    Send(EM_GETRECT, 0, &got);
+    EXPECT_TRUE(EqualRect(&got, &area));
+    EXPECT_EQ(Send(EM_POSFROMCHAR, 0), MAKELONG(30, 20));
+    Send(EM_SETRECT);
     const int stops[] = {40, 20};
     SetWindowText(edit, "\ta\tb\tc");
     Send(EM_SETTABSTOPS, 2, stops);

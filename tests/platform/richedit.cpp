@@ -338,7 +338,7 @@ TEST_F(RichEditTest, DamagedFilesDoNoHarm) {
     }
     std::mt19937 random(1);
     auto upTo = [&](size_t most) { return random() % (most + 1); };
-    for (int i = 0; i < 200; i++) {
+    for (int i = 0; i < 1000; i++) {
         std::string file = kLetter;
         for (size_t damages = upTo(5); damages + 1 > 0; damages--) {
             const size_t place = 5 + upTo(file.size() - 5), length = upTo(20);
