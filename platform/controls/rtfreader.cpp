@@ -425,6 +425,10 @@ void Reader::TakeByte(char byte) {
 
 // Letters are bytes in the code page of their font.
 void Reader::TakeLetter(char byte) {
+    if (byte == '\r' || byte == '\n')
+        return EndLine();
+    if (static_cast<BYTE>(byte) < ' ' && byte != '\t')
+        return;
     if (!fLead && static_cast<BYTE>(byte) < 0x80)
         return Put({&byte, 1});
     const auto font = fFonts.find(fState.font);
@@ -454,6 +458,9 @@ void Reader::TakeUnit(char16_t unit) {
     }
     if (!unit || (fState.place != Place::Text && fState.place != Place::ListText))
         return;
+    fLead = 0;
+    if (unit < 0x80)
+        return TakeLetter(static_cast<char>(unit));
     // Symbols have a range of their own.
     if (unit >= 0xF020 && unit <= 0xF0FF) {
         const char symbol = static_cast<char>(unit);
@@ -464,8 +471,7 @@ void Reader::TakeUnit(char16_t unit) {
     const int length =
         WideCharToMultiByte(CP_ACP, 0, &unit, 1, bytes, sizeof bytes, nullptr, &isLost);
     if (length > 0 && !isLost)
-        return Put({bytes, static_cast<size_t>(length)},
-                   unit < 0x80 ? std::nullopt : std::optional<BYTE>(ANSI_CHARSET));
+        return Put({bytes, static_cast<size_t>(length)}, ANSI_CHARSET);
     if (const std::optional<ForeignCharacter> foreign = FindForeign(unit))
         return Put({&foreign->byte, 1}, foreign->charSet);
     Put("?", ANSI_CHARSET, unit);

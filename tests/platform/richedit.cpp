@@ -5,6 +5,7 @@
 
 #include "commdlg.h"
 #include "field.h"
+#include "on-system.h"
 #include "richedit.h"
 
 using namespace testing_platform;
@@ -313,6 +314,27 @@ TEST_F(RichEditTest, FilesOfOtherProgramsKeepTextAndFormats) {
     EXPECT_EQ(Save(SF_TEXT), plain);
 }
 
+const std::string kJapanese =
+    R"({\rtf1{\fonttbl{\f0\fcharset128 MS Mincho;}}\f0 a\'82\'a0\'83J\'82})";
+
+TEST_F(RichEditTest, LettersThatNobodyHereKnowsStayInTheFile) {
+    Load({kJapanese}, SF_RTF);
+    EXPECT_EQ(GetText(), "a??");
+    const std::string saved = Save(SF_RTF);
+    EXPECT_NE(saved.find("\\u12354?\\u12459?"), std::string::npos) << saved;
+}
+
+TEST_F(RichEditTest, LettersOfTwoBytesStayWhole) {
+    ON_SYSTEM({.codePage = 932});
+    for (int i = 0; i < 2; i++) {
+        Load({i ? Save(SF_RTF) : kJapanese}, SF_RTF);
+        EXPECT_EQ(GetText(), "a\x82\xA0\x83J");
+    }
+    Select(2, 3);
+    char selected[10];
+    EXPECT_EQ(Send(EM_GETSELTEXT, 0, selected), 2);
+}
+
 TEST_F(RichEditTest, WhatCannotBeReadChangesNothing) {
     SetWindowText(edit, "precious");
     Take();
@@ -380,7 +402,9 @@ TEST_F(RichEditTest, FormatsFollowAnyEdit) {
             bold.replace(start, end - start, end - start, on ? 'b' : '.');
         } else {
             steps.emplace_back(text, bold);
-            const std::string inserted(upTo(4), static_cast<char>('a' + i % 26));
+            // Who deletes all of a text leaves its look behind, which the model doesn't know.
+            const int least = end - start == static_cast<int>(text.size());
+            const std::string inserted(least + upTo(4), static_cast<char>('a' + i % 26));
             const char look = bold.empty() ? '.' : bold[std::max(start - 1, 0)];
             Send(EM_REPLACESEL, true, inserted.c_str());
             text.replace(start, end - start, inserted);
