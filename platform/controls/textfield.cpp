@@ -10,7 +10,7 @@
 namespace platform {
 namespace {
 
-constexpr UINT_PTR kDragTimer = 1;
+constexpr UINT_PTR kDragTimer = 0x7465;  // programs have their own on the same window
 
 POINT PointOf(LPARAM packed) {
     return {static_cast<SHORT>(LOWORD(packed)), static_cast<SHORT>(HIWORD(packed))};
@@ -487,6 +487,8 @@ LRESULT TextField::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         return 0;
     case WM_TIMER:
         // What is outside comes into view while the pointer stays there.
+        if (wParam != kDragTimer)
+            break;
         if (fDrag) {
             POINT place;
             GetCursorPos(&place);

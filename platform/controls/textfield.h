@@ -67,10 +67,7 @@ protected:
     POINT GetPointOf(int place) const;
     int GetPlaceAt(POINT point) const;
     int FindPlaceIn(POINT point) const;  // -1 outside of the window
-    int GetFirstLine() const { return fFirstLine; }
-    void RedrawLines(int first, int end) const;
 
-    LRESULT HandleEditing(UINT message, WPARAM wParam, LPARAM lParam);
     static LRESULT Pack(int low, int high) { return static_cast<DWORD>(MAKELONG(low, high)); }
     static LRESULT CopyContents(const std::string& text, WPARAM size, LPARAM buffer);
 
@@ -104,6 +101,7 @@ private:
     int GetVisibleLines() const;
     int FindFirstLineFor(int lastLine) const;
     int FindLineNear(int y) const;
+    void RedrawLines(int first, int end) const;
     void ScrollTo(int firstLine, int left);
     void ShowCaretPlace();
     void PlaceCaret();
@@ -112,6 +110,7 @@ private:
     void Draw(HDC dc, const RECT& area) override;
     void DrawLine(HDC dc, int line, const RECT& area) const;
 
+    LRESULT HandleEditing(UINT message, WPARAM wParam, LPARAM lParam);
     LRESULT HandleLines(UINT message, WPARAM wParam, LPARAM lParam);
     LRESULT HandlePlaces(UINT message, WPARAM wParam, LPARAM lParam);
 
