@@ -39,6 +39,7 @@ void TextField::Follow(const TextChange& change) {
 
 void TextField::HaveChanged() {
     fWantedX = -1;
+    fIsAtLineEnd = false;
     UpdateBars();
     ShowCaretPlace();
     Tell(EN_UPDATE);
@@ -160,7 +161,7 @@ bool TextField::Paste() {
 
 // --- Selection ---
 
-void TextField::Select(int anchor, int caret, bool shows) {
+void TextField::Select(int anchor, int caret, bool shows, int caretLine) {
     const int length = fText.GetLength();
     anchor = fText.GetStartOf(std::clamp(anchor, 0, length));
     caret = fText.GetStartOf(std::clamp(caret, 0, length));
@@ -171,6 +172,7 @@ void TextField::Select(int anchor, int caret, bool shows) {
     }
     fAnchor = anchor;
     fCaret = caret;
+    fIsAtLineEnd = caretLine >= 0 && fLayout.EndsBrokenLine(caret, caretLine);
     fWantedX = -1;
     if (shows)
         ShowCaretPlace();
@@ -180,11 +182,11 @@ void TextField::Select(int anchor, int caret, bool shows) {
 }
 
 void TextField::MoveLines(int count) {
-    const int line = fLayout.GetLineOf(fCaret);
-    const int x = fWantedX >= 0 ? fWantedX : fLayout.GetX(fCaret);
+    const int line = GetCaretLine();
+    const int x = fWantedX >= 0 ? fWantedX : GetCaretX();
     const int wanted = std::clamp(line + count, 0, fLayout.GetLineCount() - 1);
     if (wanted != line)
-        MoveTo(fLayout.GetPlaceAt(wanted, x));
+        MoveTo(fLayout.GetPlaceAt(wanted, x), wanted);
     fWantedX = x;
 }
 
@@ -198,7 +200,7 @@ int TextField::FindWord(int place, bool isBackwards) const {
 void TextField::PressKey(WPARAM key) {
     const bool withControl = GetKeyState(VK_CONTROL) < 0, withShift = GetKeyState(VK_SHIFT) < 0;
     const bool leavesSelection = HasSelection() && !withShift;
-    const int line = fLayout.GetLineOf(fCaret);
+    const int line = GetCaretLine();
     switch (key) {
     case VK_LEFT:
         return MoveTo(withControl       ? FindWord(fCaret, true)
@@ -210,7 +212,8 @@ void TextField::PressKey(WPARAM key) {
                                         : fText.GetNext(fCaret));
     case VK_HOME: return MoveTo(withControl ? 0 : fLayout.GetLineStart(line));
     case VK_END:
-        return MoveTo(withControl ? fText.GetLength() : fLayout.GetPlaceAt(line, kMostText));
+        return withControl ? MoveTo(fText.GetLength())
+                           : MoveTo(fLayout.GetPlaceAt(line, kMostText), line);
     case VK_UP: return IsMultiline() ? MoveLines(-1) : MoveTo(fText.GetPrevious(fCaret));
     case VK_DOWN: return IsMultiline() ? MoveLines(1) : MoveTo(fText.GetNext(fCaret));
     case VK_PRIOR:
@@ -268,8 +271,7 @@ void TextField::DragTo(POINT point) {
     const bool isBefore = unit.start < fDragStart.start;
     const int anchor = isBefore ? fDragStart.end : fDragStart.start;
     const int caret = isBefore ? unit.start : std::max(unit.end, fDragStart.end);
-    if (anchor != fAnchor || caret != fCaret)
-        Select(anchor, caret);
+    Select(anchor, caret, true, FindLineNear(point.y));
 }
 
 void TextField::EndDragging() {

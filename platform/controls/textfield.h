@@ -58,7 +58,8 @@ protected:
     int GetStart() const { return std::min(fAnchor, fCaret); }
     int GetEnd() const { return std::max(fAnchor, fCaret); }
     bool HasSelection() const { return fAnchor != fCaret; }
-    void Select(int anchor, int caret, bool shows = true);
+    // The caret may be at the end of a line that is broken there, rather than in the next one.
+    void Select(int anchor, int caret, bool shows = true, int caretLine = -1);
 
     // Where it was asked for on the screen; -1 in both words when that was by a key.
     void OpenContextMenu(LPARAM where);
@@ -86,7 +87,13 @@ private:
 
     // --- Selection ---
     enum class Unit { Character, Word, Paragraph };
-    void MoveTo(int place) { Select(GetKeyState(VK_SHIFT) < 0 ? fAnchor : place, place); }
+    void MoveTo(int place, int line = -1) {
+        Select(GetKeyState(VK_SHIFT) < 0 ? fAnchor : place, place, true, line);
+    }
+    int GetCaretLine() const { return fLayout.GetLineOf(fCaret) - fIsAtLineEnd; }
+    int GetCaretX() const {
+        return fIsAtLineEnd ? fLayout.GetRight(GetCaretLine()) : fLayout.GetX(fCaret);
+    }
     void PressKey(WPARAM key);
     void MoveLines(int count);
     int FindWord(int place, bool isBackwards) const;
@@ -115,7 +122,8 @@ private:
     LRESULT HandlePlaces(UINT message, WPARAM wParam, LPARAM lParam);
 
     int fAnchor = 0, fCaret = 0;
-    char fLead = 0;  // the first byte of a character whose second one is to come
+    bool fIsAtLineEnd = false;  // the caret, of a line that is broken there
+    char fLead = 0;             // the first byte of a character whose second one is to come
     int fFirstLine = 0, fLeft = 0;
     static constexpr RECT kUsualMargins{3, 1, 3, 0};
     RECT fMargins = kUsualMargins;  // between the client area's edges and the text

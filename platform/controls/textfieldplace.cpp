@@ -98,9 +98,9 @@ void TextField::ScrollTo(int firstLine, int left) {
 
 void TextField::ShowCaretPlace() {
     const RECT area = GetTextArea();
-    const int line = fLayout.GetLineOf(fCaret);
+    const int line = GetCaretLine();
     const int first = std::clamp(fFirstLine, FindFirstLineFor(line), line);
-    const int x = fLayout.GetX(fCaret), width = area.right - area.left - 1;
+    const int x = GetCaretX(), width = area.right - area.left - 1;
     int left = fLeft;
     const bool scrolls = !IsMultiline() || GetStyle() & (ES_AUTOHSCROLL | WS_HSCROLL);
     // Who types or goes on sees a little of the text beyond, too; who drags decides how far.
@@ -118,17 +118,19 @@ void TextField::ShowCaretPlace() {
 void TextField::PlaceCaret() {
     if (!HasFocus())
         return;
-    const int line = fLayout.GetLineOf(fCaret);
+    const int line = GetCaretLine();
     const bool isFirst = fCaret == fLayout.GetLineStart(line);
     const CharacterLook look = GetLook(isFirst ? fCaret : fText.GetPrevious(fCaret));
-    const POINT place = GetPointOf(fCaret);
+    const RECT area = GetTextArea();
+    const int top = area.top + fLayout.GetTop(line) - fLayout.GetTop(fFirstLine);
     const int height = look.sizes->GetHeight();
     if (height != fCaretHeight) {
         CreateCaret(window, nullptr, 1, height);
         ShowCaret(window);
         fCaretHeight = height;
     }
-    SetCaretPos(place.x, place.y + fLayout.GetAscent(line) - look.raise - look.sizes->GetAscent());
+    SetCaretPos(area.left + GetCaretX() - fLeft,
+                top + fLayout.GetAscent(line) - look.raise - look.sizes->GetAscent());
 }
 
 void TextField::UpdateBars() {
@@ -267,7 +269,7 @@ void TextField::DrawLine(HDC dc, int line, const RECT& area) const {
     const int first = std::max(start, fText.GetPrevious(fLayout.GetPlaceAt(line, fLeft)));
     const int right = fLayout.GetPlaceAt(line, fLeft + area.right - area.left);
     const int last = std::min(end, fText.GetNext(fText.GetNext(right)));
-    int x = origin + fLayout.GetX(first);
+    int x = origin + fLayout.GetX(first, line);
     for (int place = first; place < last;) {
         const CharacterLook look = GetLook(place);
         const bool isWithin = place >= from && place < to;
@@ -279,7 +281,7 @@ void TextField::DrawLine(HDC dc, int line, const RECT& area) const {
         else if (!mask)
             next = static_cast<int>(std::find(&text[place], &text[next], '\t') - text.data());
         SelectObject(dc, look.font);
-        int nextX = origin + fLayout.GetX(next);
+        int nextX = origin + fLayout.GetX(next, line);
         if (next == end && !fText.IsLineEnd(end)) {
             // The line was broken here, so that this is where the next one begins.
             SIZE size{};

@@ -180,6 +180,11 @@ bool TextLayout::BeginsParagraph(int line) const {
     return fPieces[FindLine(line)].begin == Begin::Paragraph;
 }
 
+bool TextLayout::EndsBrokenLine(int place, int line) const {
+    return line + 1 < GetLineCount() && place == GetLineStart(line + 1) &&
+           !BeginsParagraph(line + 1);
+}
+
 int TextLayout::GetAscent(int line) const {
     int ascent = 0;
     for (size_t i = FindLine(line); i < fPieces.size() && fPieces[i].line == line; i++)
@@ -235,12 +240,14 @@ int TextLayout::FindStart(int line) const {
     return BeginsParagraph(line) ? paragraph.firstIndent : paragraph.indent;
 }
 
-int TextLayout::FindX(int place) const {
-    const size_t last = FindPiece(place);
-    int x = FindStart(fPieces[last].line);
-    for (size_t i = FindLine(fPieces[last].line); i < last; i++)
-        x = Pass(i, x);
-    Walk(fPieces[last].start, place, x, [&](int, int, int right) {
+int TextLayout::FindX(int place, int line) const {
+    size_t piece = FindLine(line);
+    int x = FindStart(line);
+    for (; piece + 1 < fPieces.size() && fPieces[piece + 1].line == line &&
+           fPieces[piece + 1].start <= place;
+         piece++)
+        x = Pass(piece, x);
+    Walk(fPieces[piece].start, place, x, [&](int, int, int right) {
         x = right;
         return true;
     });
@@ -258,12 +265,8 @@ int TextLayout::GetShift(int line) const {
     if (line + 1 < GetLineCount() && !BeginsParagraph(line + 1))
         while (end > start && fText.IsBlank(end - 1))
             --end;
-    const int rest = fWidth - paragraph.rightIndent - FindX(end);
+    const int rest = fWidth - paragraph.rightIndent - FindX(end, line);
     return rest <= 0 ? 0 : paragraph.alignment == Alignment::Right ? rest - 1 : rest / 2;
-}
-
-int TextLayout::GetX(int place) const {
-    return FindX(place) + GetShift(GetLineOf(place));
 }
 
 int TextLayout::GetPlaceAt(int line, int x) const {
@@ -276,10 +279,10 @@ int TextLayout::GetPlaceAt(int line, int x) const {
             break;
         left = right;
     }
-    // Behind the last character of a broken line the next one begins.
+    // The blank at which a line is broken isn't seen.
     const int lineEnd = GetLineEnd(line);
-    const bool isBroken = line + 1 < GetLineCount() && lineEnd == GetLineStart(line + 1);
-    const int end = isBroken ? fText.GetPrevious(lineEnd) : lineEnd;
+    const bool hidesBlank = EndsBrokenLine(lineEnd, line) && fText.IsBlank(lineEnd - 1);
+    const int end = hidesBlank ? fText.GetPrevious(lineEnd) : lineEnd;
     int found = end;
     Walk(fPieces[piece].start, end, left, [&](int place, int from, int to) {
         if (x >= from + (to - from + 1) / 2)

@@ -70,11 +70,15 @@ public:
     int GetLineAt(int y) const;
 
     // From the left edge of the text.
-    int GetX(int place) const;
-    int GetRight(int line) const { return GetX(GetLineEnd(line)); }
+    int GetX(int place) const { return GetX(place, GetLineOf(place)); }
+    // Within a line: where one is broken, its end is a place of the next one, too.
+    int GetX(int place, int line) const { return FindX(place, line) + GetShift(line); }
+    int GetRight(int line) const { return GetX(GetLineEnd(line), line); }
     int GetPlaceAt(int line, int x) const;  // the nearest one
 
     bool BeginsParagraph(int line) const;
+    // Whether a place is where a line was broken, and so the beginning of the next one as well.
+    bool EndsBrokenLine(int place, int line) const;
 
 private:
     enum class Begin : char { Paragraph, Line, Middle };
@@ -110,7 +114,7 @@ private:
     void Walk(int start, int end, int x, Visit visit) const;
     int Pass(size_t piece, int x) const;
     int FindStart(int line) const;
-    int FindX(int place) const;
+    int FindX(int place, int line) const;
     int GetShift(int line) const;
 
     const EditText& fText;
