@@ -224,23 +224,42 @@ TEST_F(VRichTextBoxTest, ItsMenuComesWhenItIsWanted) {
     EXPECT_FALSE(click());
 }
 
-// As the text box does; and contents with formats go through the program's handlers.
-TEST_F(VRichTextBoxTest, ShowsAndStoresAColumn) {
+// The program keeps the formats as well.
+TEST_F(VRichTextBoxTest, ShowsAndStoresAColumnThroughHandlers) {
     MemorySource notes{{"Text"}};
-    notes.AppendRow({"one"});
-    notes.AppendRow({"two"});
+    notes.AppendRow({"{\\rtf1 {\\b one}}"});
+    notes.AppendRow({"{\\rtf1 two}"});
+    Events events;
+    events.On<VDataAvailableEventData>(box, DataAvailableEvent, [&](auto& data) {
+        const auto& cell = static_cast<const VDataTargetCell&>(*data.Target);
+        return data.Reason == VDataReason::RowAvailable &&
+               box.Load(VBuffer(cell.GetSourceValue().GetCHAR()));
+    });
+    events.On<VDataRequestEventData>(box, DataRequestEvent, [&](auto& data) {
+        VBuffer file;
+        box.Save(file);
+        const std::string text(reinterpret_cast<const char*>(file.GetBuffer()), file.GetSize());
+        return static_cast<VDataTargetCell&>(*data.Target).SetSourceValue(text.c_str());
+    });
     box.SetDataColumns("Text");
     box.SetDataSource(&notes);
     notes.Open();
     notes.MoveFirst();
-    EXPECT_EQ(box.GetText(), "one");
+    EXPECT_TRUE(FormatAt(0, 3).bold);
+    notes.MoveNext();
+    EXPECT_EQ(box.GetText(), "two");
+    EXPECT_EQ(notes.GetRows()[0].values[0].GetCHAR(), "{\\rtf1 {\\b one}}") << "nobody edited it";
+
+    notes.MoveFirst();
     box.SetFocus();
-    testing_platform::PressKeys({VK_CONTROL, 'A'});
-    testing_platform::Type("new");
+    testing_platform::PressKeys({VK_END});
+    testing_platform::Type("!");
     HandleMessages();
     notes.MoveNext();
     EXPECT_EQ(box.GetText(), "two");
-    EXPECT_EQ(notes.GetRows()[0].values[0].GetCHAR(), "new");
+    notes.MoveFirst();
+    EXPECT_EQ(box.GetText(), "one!");
+    EXPECT_TRUE(FormatAt(0, 4).bold);
 }
 
 }  // namespace
