@@ -158,12 +158,12 @@ protected:
     // --- What the person does ---
 
     void Write(VWindow& field, const std::string& text) {
+        isChanged |= !text.empty() || field.GetTextLength();
         field.SetFocus();
         testing_platform::PressKeys({VK_CONTROL, 'A'});
         testing_platform::PressKeys({VK_DELETE});
         testing_platform::Type(text);
         HandleMessages();
-        isChanged = true;
     }
     static POINT PlaceIn(const VWindow& window, int x, int y) {
         POINT place{x, y};
@@ -187,7 +187,8 @@ protected:
             Write(amount, wanted.amount = Pick(4) ? number : kAmounts[Pick(2)]);
         } else if (way == 2) {
             Click(paid, 5, 9);
-            wanted.paid = wanted.paid != "1" ? "1" : isAdding ? "" : "0";
+            const bool hadNone = isAdding || table[current].paid.empty();
+            wanted.paid = wanted.paid != "1" ? "1" : hadNone ? "" : "0";
             isChanged = true;
         } else {
             const int chosen = Pick(3);
