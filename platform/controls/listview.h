@@ -185,6 +185,7 @@ private:
 
     // --- Label editing ---
     HWND EditLabel(int index);
+    RECT GetEditedPlace();
     void EndEdit(const char* text);
 
     LRESULT HandleItems(UINT message, WPARAM wParam, LPARAM lParam);

@@ -351,13 +351,18 @@ HWND ListView::EditLabel(int index) {
         fEdited = kNoItem;
         return nullptr;
     }
-    RECT label = GetParts(fEdited).text;
-    const bool isIcon = GetView() == LVS_ICON;
-    InflateRect(&label, isIcon ? -2 : -kMargin, 0);
-    if (isIcon)
-        label.bottom = label.top + fTextHeight + 2;
     RedrawItem(fEdited);
-    return fLabel.Show(label, isIcon);
+    return fLabel.Show(GetEditedPlace(), GetView() == LVS_ICON);
+}
+
+// Of the text itself; icons begin with a line of it.
+RECT ListView::GetEditedPlace() {
+    RECT place = GetParts(fEdited).text;
+    const bool isIcon = GetView() == LVS_ICON;
+    InflateRect(&place, isIcon ? -2 : -kMargin, 0);
+    if (isIcon)
+        place.bottom = place.top + fTextHeight + 2;
+    return place;
 }
 
 void ListView::EndEdit(const char* text) {

@@ -214,6 +214,8 @@ void ListView::Refresh() {
     PlaceHeader();
     // Bars that have come change the size, which is known by now.
     fIsFitting = fIsArranging = fIsOld = false;
+    if (fLabel.GetField() && Has(fEdited))
+        fLabel.Move(GetEditedPlace());
 }
 
 // Bars come and go with what there is to scroll. Each takes room that the other may need then.
@@ -493,7 +495,13 @@ void ListView::ScrollTo(POINT origin) {
     RedrawItem(fFocus);  // dots around it are counted from the window's corner
     if (dx)
         PlaceHeader();
-    fLabel.Close(true);
+    if (!fLabel.GetField() || !Has(fEdited))
+        return;
+    const RECT place = GetEditedPlace();
+    if (place.top >= area.top && place.bottom <= area.bottom)
+        fLabel.Move(place);
+    else
+        fLabel.Close(true);
 }
 
 void ListView::ScrollBy(int bar, int code) {

@@ -510,6 +510,29 @@ TEST_F(ListViewTest, LabelsAreEdited) {
     EXPECT_EQ(Take(), "end 1 y;delete 2=0;delete 1=0;delete 0=0;") << "what was typed isn't lost";
 }
 
+TEST_F(ListViewTest, FieldsFollowTheirLabels) {
+    Make(LVS_REPORT, 30);
+    answers[LVN_ENDLABELEDIT] = [](LPARAM) { return 1; };
+    const HWND field = reinterpret_cast<HWND>(Send(LVM_EDITLABEL, 4));
+    auto getTop = [&] {
+        Settle();
+        RECT place{};
+        GetWindowRect(field, &place);
+        return place.top;
+    };
+    const LONG top = getTop();
+    Send(WM_VSCROLL, SB_LINEDOWN);
+    EXPECT_EQ(getTop(), top - 18);
+    Send(LVM_DELETEITEM, 3);
+    EXPECT_EQ(getTop(), top - 36);
+    Type("kept");
+    Settle();
+    Send(WM_VSCROLL, SB_BOTTOM);
+    Settle();
+    EXPECT_FALSE(IsWindow(field));
+    EXPECT_EQ(GetText(3), "kept");
+}
+
 TEST_F(ListViewTest, ItemsAreDragged) {
     Make(LVS_REPORT, 8);
     SetState(1, LVIS_SELECTED, LVIS_SELECTED);
