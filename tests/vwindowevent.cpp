@@ -219,6 +219,7 @@ TEST_F(WindowEventTest, ItemsAskTheirControlBeforeTheWindow) {
     DELETEITEMSTRUCT deleted = {};
     deleted.CtlType = ODT_LISTBOX;
     deleted.CtlID = list.GetWindowID();
+    deleted.hwndItem = list.GetHandle();
     events.Take();
     EXPECT_TRUE(Send(WM_DELETEITEM, 0, AddressOf(deleted)));
     EXPECT_EQ(events.Take(), "");
