@@ -1,4 +1,5 @@
 #include "page.h"
+#include "vbrush.h"
 #include "vcanvas.h"
 #include "vlabel.h"
 #include "vpicturebox.h"
@@ -19,8 +20,12 @@ private:
         fBitmap.SetBitmap(VBitmap(VStockBitmap::CheckBoxes));
         VMetafile chart;
         VCanvas* canvas = chart.Create(nullptr, nullptr, nullptr, nullptr, nullptr);
-        canvas->DrawEllipse(VRect(0, 0, 100, 60), true);
-        canvas->DrawPie(VRect(0, 0, 100, 60), VPoint(100, 30), VPoint(50, 0));
+        const VRect disc(0, 0, 100, 60);
+        canvas->SetPen(VPen(VPStockPen::Invisible));
+        canvas->SetBrush(VBrush(VColor(0xD9, 0xDD, 0xE3)));
+        canvas->DrawEllipse(disc, true);
+        canvas->SetBrush(VBrush(VColor(0x1F, 0x54, 0x96)));
+        canvas->DrawPie(disc, VPoint(100, 30), VPoint(50, 0));
         chart.Close(true);
         fChart.SetMetafile(chart);
         return false;

@@ -1,4 +1,5 @@
 #include "page.h"
+#include "vcolumnheading.h"
 #include "vcombobox.h"
 #include "vlistbox.h"
 #include "vstring.h"
@@ -7,7 +8,7 @@ class ListPage : public Page {
     VCLASS(ListPage, Page)
 public:
     ListPage() : Page("Lists") {
-        Place({&fOne, &fSeveral, &fDisabled, &fTyped, &fChosen, &fGray, &fOpen});
+        Place({&fOne, &fSeveral, &fDisabled, &fTyped, &fChosen, &fGray, &fOpen, &fHeading});
         SetEventHandler(CreateEvent, this, &ListPage::ShowStates);
     }
 
@@ -27,11 +28,14 @@ private:
             fSeveral.SetSelected(index, true);
         for (VComboBox* box : {&fTyped, &fChosen, &fGray, &fOpen})
             box->SetSelected(2);
+        for (const char* title : {"Flower", "Color", "Height"})
+            fHeading.Add(-1, title, 100);
         return false;
     }
 
     VListBox fOne, fSeveral, fDisabled;
     VComboBox fTyped, fChosen, fGray, fOpen;
+    VColumnHeading fHeading;
 };
 
 std::unique_ptr<Page> MakeListPage() {
