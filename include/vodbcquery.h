@@ -247,6 +247,7 @@ private:
         bool isAfter;
         bool isRowDeleted;
         bool isRowOutdated;
+        bool hasValues;
         int fetchesBefore;
         VDSEditMode editMode;
         bool isRowChanged;

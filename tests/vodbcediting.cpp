@@ -263,7 +263,8 @@ protected:
         typedName = typedAmount = {};
         if (Pick(2) || !IsOnRow())
             return false;
-        const bool canDelete = table.contains(current);  // which is shown as it is now
+        current = std::atoi(id.text.c_str());  // others may have deleted the one before
+        const bool canDelete = table.contains(current);
         EXPECT_EQ(query.Delete(), canDelete) << TellErrors(query);
         if (canDelete)
             Erase(current);
@@ -456,8 +457,8 @@ protected:
         // What is typed stays, beside the old values.
         if (commits)
             return;
-        if (!isAdding && table.contains(current))
-            seen = table[current];
+        if (!isAdding)
+            seen = table.contains(current) ? table[current] : Row{"null", "null"};
         if (corrected && lastName->text == corrected)
             typedName = corrected;
     }

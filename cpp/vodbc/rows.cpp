@@ -130,6 +130,7 @@ bool VODBCQuery::BeginReading() {
     reading.isBefore = fIsBefore;
     reading.isAfter = fIsAfter;
     reading.isRowDeleted = fIsRowDeleted;
+    reading.hasValues = HasValues();
     reading.fetchesBefore = fFetches;
     reading.editMode = fEditMode;
     reading.isRowChanged = VDataSource::GetRowChanged();
@@ -142,7 +143,7 @@ bool VODBCQuery::BeginReading() {
         kept.isChanged = column->isChanged || column->isMarked;
         kept.newValue = column->isMarked ? column->GetBoundValue(isNew ? fRowsetSize : fRowsetIndex)
                                          : column->newValue;
-        if (HasValues() && (column->isRead || IsFetched(*column)))
+        if (reading.hasValues && (column->isRead || column->isChanged || IsFetched(*column)))
             kept.seen = FindStoredValue(*column);
     }
     fEditMode = VDSEditMode::None;
@@ -159,7 +160,8 @@ bool VODBCQuery::EndReading() {
     const bool hasReturned = ReturnTo(reading);
 
     // The driver will compare the row with what was fetched now, not with what was shown.
-    bool isOutdated = !hasReturned || reading.isRowOutdated;
+    // Where there was none any more, somebody may have added another one with its key.
+    bool isOutdated = !hasReturned || reading.isRowOutdated || (!reading.hasValues && HasValues());
     for (size_t i = 0; i < reading.columns.size() && fFetches != reading.fetchesBefore; ++i)
         isOutdated |= reading.columns[i].seen &&
                       !(FindStoredValue(*fColumnInfo[i]) == *reading.columns[i].seen);
