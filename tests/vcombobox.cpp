@@ -68,6 +68,13 @@ TEST_F(VComboBoxTest, TellsWhatIsChosenAndTyped) {
     EXPECT_EQ(box.GetTextLimit(), 0x7FFFFFFE);
 }
 
+TEST_F(VComboBoxTest, IsReadableOnDarkForms) {
+    form.SetBackColor(VColorValue::DarkBlue);
+    form.SetForeColor(VColorValue::White);
+    EXPECT_EQ(box.GetForeColor(true), VColorValue::Black);
+    EXPECT_EQ(box.GetBackColor(true), VColorValue::Window);
+}
+
 TEST_F(VComboBoxTest, KeepsItsStateInANewWindow) {
     for (const char* text : {"red", "green", "blue"})
         box.Add(text, -1, &box);

@@ -16,6 +16,7 @@ static const VEventHandlerList* GetDefaultHandlers() {
 
 VComboBox::VComboBox() : fItems(std::make_unique<ItemList>(*this, ItemList::kComboBox)) {
     SetBackColor(VColorValue::None);
+    SetForeColor(VColorValue::None);
     SetEventHandlerList(GetDefaultHandlers());
 }
 

@@ -282,11 +282,10 @@ void Header::DrawHeading(HDC dc, int index, RECT place) {
         DrawTitle(dc, heading, place);
 }
 
-// Its face is the same everywhere, also above white lists.
+// It looks the same everywhere, above white lists as on dark forms.
 void Header::Draw(HDC dc, const RECT& area) {
     look::Fill(dc, area, GetSysColor(COLOR_BTNFACE));
-    if (GetTextColor(dc) == GetSysColor(COLOR_BTNTEXT))
-        SetTextColor(dc, look::kSecondaryText);
+    SetTextColor(dc, look::kSecondaryText);
     look::Fill(dc, {area.left, area.bottom - 1, area.right, area.bottom}, look::kFieldLine);
     const std::vector<int> order = headings->GetOrder();
     int left = 0;
