@@ -263,7 +263,8 @@ protected:
         typedName = typedAmount = {};
         if (Pick(2) || !IsOnRow())
             return false;
-        current = std::atoi(id.text.c_str());  // others may have deleted the one before
+        // Others may have deleted the one before.
+        current = std::atoi(TextOf(query.GetValue(1)).c_str());
         const bool canDelete = table.contains(current);
         EXPECT_EQ(query.Delete(), canDelete) << TellErrors(query);
         if (canDelete)
