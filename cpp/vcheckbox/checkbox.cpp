@@ -28,6 +28,11 @@ static void UncheckOthers(const VWindow& option) {
             ::SendMessage(other->GetHandle(), BM_SETCHECK, BST_UNCHECKED, 0);
 }
 
+static bool HasThirdState(const VWindow& button) {
+    const VStyle type = button.GetStyle() & BS_TYPEMASK;
+    return type == BS_3STATE || type == BS_AUTO3STATE;
+}
+
 // --- Data ---
 
 class VStateButton::Binding : public ValueBinding {
@@ -45,16 +50,11 @@ public:
     }
 
 private:
-    bool HasThirdState() const {
-        const VStyle type = fButton.GetStyle() & BS_TYPEMASK;
-        return type == BS_3STATE || type == BS_AUTO3STATE;
-    }
-
     bool Show(const VDataValue* value) override {
-        fShown = !value                                                ? BST_UNCHECKED
-                 : GetCell().GetDataChecked()                          ? BST_CHECKED
-                 : HasThirdState() && GetCell().GetDataIndeterminate() ? BST_INDETERMINATE
-                                                                       : BST_UNCHECKED;
+        fShown = !value                                                       ? BST_UNCHECKED
+                 : GetCell().GetDataChecked()                                 ? BST_CHECKED
+                 : HasThirdState(fButton) && GetCell().GetDataIndeterminate() ? BST_INDETERMINATE
+                                                                              : BST_UNCHECKED;
         if (fShown && fButton.IsExclusive())
             UncheckOthers(fButton);
         ::SendMessage(fButton.GetHandle(), BM_SETCHECK, fShown, 0);
@@ -136,9 +136,7 @@ bool VStateButton::GetChecked() const {
 }
 
 unsigned long VStateButton::Toggle() {
-    const VStyle type = GetStyle() & BS_TYPEMASK;
-    const unsigned long states = type == BS_3STATE || type == BS_AUTO3STATE ? 3 : 2;
-    const unsigned long next = (GetState() + 1) % states;
+    const unsigned long next = (GetState() + 1) % (HasThirdState(*this) ? 3 : 2);
     SetState(next);
     return next;
 }

@@ -117,10 +117,13 @@ void Button::DrawBox(HDC dc, const RECT& area) {
     }
     (IsOption() ? look::DrawOption : look::DrawCheckBox)(dc, box, GetLook(), under);
     DrawContents(dc, contents);
-    if (HasFocus() && !IsRectEmpty(&contents)) {
-        InflateRect(&contents, 2, 1);
-        DrawFocusRect(dc, &contents);
-    }
+    if (!HasFocus())
+        return;
+    InflateRect(&contents, 2, 1);
+    // Without a text the box itself has the line.
+    const int top = (box.top + box.bottom - look::kBoxSize) / 2;
+    const RECT square{box.left, top, box.left + look::kBoxSize, top + look::kBoxSize};
+    DrawFocusRect(dc, contents.right - contents.left > 4 ? &contents : &square);
 }
 
 void Button::DrawGroup(HDC dc, const RECT& area) const {
