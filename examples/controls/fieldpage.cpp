@@ -23,6 +23,7 @@ private:
                        "The gate is closed on Mondays.");
         fKey.SetHotKey({2, VK_F5});
         fCopies.Create(this, VRect(96, 256, 60, 21));
+        fCopies.GetBuddy()->ChangeStyle(WS_TABSTOP, true);
         fCopies.SetRange(VRange(1, 99));
         fCopies.SetValue(2);
         return false;
