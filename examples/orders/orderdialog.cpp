@@ -11,6 +11,7 @@ OrderDialog::OrderDialog(VWindow* owner, VQuery& order) : VDialog(owner), fOrder
     for (Field& field : fFields) {
         field.Control.SetWindowID(id++);
         field.Control.SetBackColor(VColorValue::Window);
+        field.Control.SetToolTipText(field.Help);
         AddControl(&field.Control);
     }
     SetEventHandler(CreateEvent, this, &OrderDialog::ShowValues);

@@ -21,7 +21,10 @@ private:
     VQuery& fOrder;
     struct Field {
         const char* Column;
+        const char* Help;
         VControl Control;
     };
-    Field fFields[3] = {{"Customer", {}}, {"Day", {}}, {"Amount", {}}};
+    Field fFields[3] = {{"Customer", "Who has ordered", {}},
+                        {"Day", "Year, month and day, as in 1998-03-10", {}},
+                        {"Amount", "Without tax", {}}};
 };

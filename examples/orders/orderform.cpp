@@ -1,12 +1,16 @@
 #include "orderform.h"
 
+#include <algorithm>
+
 #include "commands.h"
 #include "orderdialog.h"
 #include "page.h"
 #include "vapplication.h"
+#include "varray.h"
 #include "vfont.h"
 #include "vicon.h"
 #include "vmessagebox.h"
+#include "vstatusbar.h"
 #include "vthread.h"
 #include "vwindowevent.h"
 #include "windows.h"
@@ -30,13 +34,14 @@ OrderForm::OrderForm(VTransaction& company)
         item->SetEventHandler(ClickEvent, this, handler);
         item->SetHintText(hint);
     }
-    SetEventHandler(PaintEvent, this, &OrderForm::Paint);
+    SetEventHandler(ResizeEvent, this, &OrderForm::Resized);
     SetEventHandler(MenuSelectEvent, this, &OrderForm::PointedAt);
     SetEventHandler(DestroyEvent, this, &OrderForm::Ended);
 
     Create(nullptr, VRect(100, 80, 560, 420), "Harbour Garden Supplies - Orders");
     SetIcon(VIcon(VResourceID("Program")));
     SetMenu(&fMenu);
+    CreateStatusBar();
     fList.Create(this);
     fList.SetPopup(fMenu.GetPopupMenu(0));
     fList.SetEventHandler(MenuSelectEvent, this, &OrderForm::PointedAt);
@@ -141,34 +146,22 @@ bool OrderForm::PointedAt(VWindow*, VMessageEventData* data) {
     return false;
 }
 
-// --- The line at the bottom ---
+// --- The status bar: a hint, and the place in the list ---
 
-static constexpr int kLineHeight = 22;
-
-void OrderForm::AdjustClientRectangle(VRect& area, bool move) {
-    area.height -= kLineHeight;
-    VForm::AdjustClientRectangle(area, move);
-}
-
-bool OrderForm::SetHintText(const VString& text) {
-    return VForm::SetHintText(text) && Invalidate();
-}
-
-bool OrderForm::Selected(VObject*, VEventData*) {
-    Invalidate();
+bool OrderForm::Resized(VWindow*, VResizeEventData* data) {
+    constexpr long kPlaceWidth = 140;
+    VArray<long> edges;
+    edges.SetCount(2);
+    edges[0] = std::max(data->newRectangle.width - kPlaceWidth, 0L);
+    edges[1] = -1;
+    if (VStatusBar* bar = GetStatusBar())
+        bar->SetItemEdges(edges);
     return false;
 }
 
-bool OrderForm::Paint(VWindow*, VPaintEventData* data) {
-    constexpr int kMargin = 6;
-    constexpr unsigned long kFormat = DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX;
-    const VRect client = GetClientRectangle();
-    const VRect line(kMargin, client.height - kLineHeight, client.width - 2 * kMargin, kLineHeight);
-    data->canvas->SetFont(GetFont(true));
-    data->canvas->SetBackMode(TRANSPARENT);
-    data->canvas->DrawText(line, GetHintText().GetAnsiText(), -1, kFormat);
-    data->canvas->DrawText(line, fList.GetPlace().GetAnsiText(), -1, kFormat | DT_RIGHT);
-    return true;
+bool OrderForm::Selected(VObject*, VEventData*) {
+    GetStatusBar()->SetText(1, fList.GetPlace());
+    return false;
 }
 
 bool OrderForm::Ended(VWindow*, VEventData*) {

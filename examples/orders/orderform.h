@@ -1,5 +1,5 @@
-// The main window: the list of orders, a menu with all that can be done with them, and a line that
-// tells what a command does.
+// The main window: the list of orders, a menu with all that can be done with them, and a status bar
+// that tells what a command does.
 #pragma once
 
 #include "orderlist.h"
@@ -12,11 +12,8 @@ class OrderForm : public VForm {
 public:
     explicit OrderForm(VTransaction& company);
 
-    bool SetHintText(const VString& text) override;
-    void AdjustClientRectangle(VRect& area, bool move) override;
-
 private:
-    bool Paint(VWindow*, VPaintEventData* data);
+    bool Resized(VWindow*, VResizeEventData* data);
     bool Selected(VObject*, VEventData*);
     bool New(VObject*, VEventData*);
     bool Edit(VObject*, VEventData*);
