@@ -96,6 +96,8 @@ private:
     struct HelpIDs;
 
     bool CreateFrom(const Template& found);
+    bool LeavesKey(const VMessage& message) const;
+    static VModelessDialog* FindDialog(HWND window);
     bool ProcessInitDialog();
     bool ProcessDialogCommand(const VMessage& message, long& result);
     bool Choose(VCommandButton* button, VEventID event, const VMessage& message, long& result);

@@ -121,6 +121,24 @@ TEST_F(DialogTest, LeadsThroughItsPages) {
         HandleMessages();
         EXPECT_EQ(VWindow::GetFocusWindow(), next) << next->GetText().GetAnsiText();
     }
+
+    // Enter is for the nearest default button.
+    std::string clicked;
+    for (VCommandButton* button : {&second, &last})
+        events.On(*button, ClickEvent, [&, button](auto&) {
+            clicked += button->GetText().GetAnsiText();
+            return true;
+        });
+    VControl field;
+    field.Create(&page, VRect(5, 30, 50, 20), "", WS_CHILD | WS_VISIBLE, 0);
+    last.SetDefault(true);
+    field.SetFocus();
+    testing_platform::PressKeys({VK_RETURN});
+    HandleMessages();
+    second.SetDefault(true);
+    testing_platform::PressKeys({VK_RETURN});
+    HandleMessages();
+    EXPECT_EQ(clicked, "lastsecond");
 }
 
 TEST_F(DialogTest, ClosesUnlessAHandlerMinds) {

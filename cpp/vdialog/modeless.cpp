@@ -176,11 +176,25 @@ bool VModelessDialog::PrepareChildHelpIDs() {
 
 // --- Keys ---
 
-// Whether the keys lead through it together with the dialog that it lies in.
-static bool IsPage(const VWindow& dialog) {
-    const VWindow* parent = dialog.GetParent();
-    return dialog.GetStyle() & WS_CHILD && dialog.GetExtendedStyle() & WS_EX_CONTROLPARENT &&
-           parent && parent->IsDerivedFrom(VModelessDialog::ClassID());
+// The keys lead through a page together with the dialog that it lies in, and choose that one's
+// buttons unless the page has its own.
+bool VModelessDialog::LeavesKey(const VMessage& message) const {
+    if (!(GetStyle() & WS_CHILD) || !(GetExtendedStyle() & WS_EX_CONTROLPARENT) ||
+        !FindDialog(::GetParent(GetHandle())))
+        return false;
+    if (message.message != WM_KEYDOWN)
+        return true;
+    if (message.wParam == VK_RETURN)
+        return !fOKButton && HIWORD(::SendMessage(GetHandle(), DM_GETDEFID, 0, 0)) != DC_HASDEFID;
+    return message.wParam != VK_ESCAPE || !fCancelButton;
+}
+
+// The innermost dialog around a window.
+VModelessDialog* VModelessDialog::FindDialog(HWND window) {
+    for (; window; window = ::GetParent(window))
+        if (VWindow* object = FindWindow(window); object && object->IsDerivedFrom(ClassID()))
+            return static_cast<VModelessDialog*>(object);
+    return nullptr;
 }
 
 // Characters of two bytes come in two messages, and neither may be taken for a shortcut.
@@ -188,7 +202,12 @@ bool VModelessDialog::DialogFilter(VMessageFilterData* message) {
     const UINT number = message->message;
     const bool isKey = number >= WM_KEYFIRST && number <= WM_KEYLAST;
     const bool isMouse = number >= WM_MOUSEFIRST && number <= WM_MBUTTONDBLCLK;
-    if ((!isKey && !isMouse) || !GetHandle() || ::GetCapture() || IsPage(*this))
+    if ((!isKey && !isMouse) || !GetHandle() || ::GetCapture())
+        return false;
+    const VModelessDialog* responsible = FindDialog(message->window);
+    while (responsible && responsible->LeavesKey(*message))
+        responsible = FindDialog(::GetParent(responsible->GetHandle()));
+    if (responsible != this)
         return false;
     if (number == WM_CHAR) {
         if (std::exchange(fExpectsTrailByte, false))
