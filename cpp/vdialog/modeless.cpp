@@ -185,7 +185,7 @@ bool VModelessDialog::LeavesKey(const VMessage& message) const {
     if (message.message != WM_KEYDOWN)
         return true;
     if (message.wParam == VK_RETURN)
-        return !fOKButton && HIWORD(::SendMessage(GetHandle(), DM_GETDEFID, 0, 0)) != DC_HASDEFID;
+        return !fOKButton;
     return message.wParam != VK_ESCAPE || !fCancelButton;
 }
 

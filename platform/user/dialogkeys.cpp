@@ -100,6 +100,7 @@ void PressReturn(HWND dialog) {
     if (focus && IsChild(dialog, focus) &&
         AskForKeys(focus) & (DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON))
         return SendCommand(GetParent(focus), GetDlgCtrlID(focus), focus);
+    dialog = FindDefaultDialog(dialog);
     const auto id = static_cast<DWORD>(SendMessage(dialog, DM_GETDEFID, 0, 0));
     const int pressed = HIWORD(id) == DC_HASDEFID ? LOWORD(id) : IDOK;
     SendCommand(dialog, pressed, GetDlgItem(dialog, pressed));

@@ -258,7 +258,17 @@ private:
 
 }  // namespace
 
+HWND FindDefaultDialog(HWND dialog) {
+    const HWND focus = GetFocus();
+    for (HWND each = focus && IsChild(dialog, focus) ? GetParent(focus) : dialog; each != dialog;
+         each = GetParent(each))
+        if (const Dialog* page = FindDialog(each); page && page->defaultId)
+            return each;
+    return dialog;
+}
+
 void MarkDefaultButton(HWND handle) {
+    handle = FindDefaultDialog(handle);
     const Ref<Window> window = FindWindowOf(handle);
     auto* dialog = window ? static_cast<Dialog*>(window->dialog.get()) : nullptr;
     if (!dialog)

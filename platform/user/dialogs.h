@@ -22,6 +22,9 @@ HWND MakeDialog(const DialogPlan& plan);
 // Shows it and waits for its end; the result of EndDialog, or -1.
 INT_PTR RunDialog(const DialogPlan& plan);
 
+// The page with the focus, if it has a default button of its own, or else the dialog.
+HWND FindDefaultDialog(HWND dialog);
+
 // The button that Enter presses shows it: that with the focus, or the default one.
 void MarkDefaultButton(HWND dialog);
 
