@@ -6,6 +6,7 @@
 #include "vbrush.h"
 #include "vcanvas.h"
 #include "vcolor.h"
+#include "vwindow.h"
 #include "windows.h"
 
 constexpr COLORREF kRed = RGB(200, 30, 30);
