@@ -39,7 +39,7 @@ const ItemList::Messages ItemList::kComboBox = {
 };
 
 long ItemList::Send(UINT message, WPARAM wParam, LPARAM lParam) const {
-    return ::SendMessage(fControl.GetHandle(), message, wParam, lParam);
+    return fControl.FastSendMessage(message, wParam, lParam);
 }
 
 int ItemList::Add(const VString& text, int index, bool sorted) {
