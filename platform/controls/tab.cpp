@@ -68,7 +68,6 @@ private:
     void Release(POINT place);
     void PointAt(int index);
     void PressKey(WPARAM key);
-    void Relay(UINT message, WPARAM wParam, LPARAM lParam) const;
     LRESULT HandleTabs(UINT message, WPARAM wParam, LPARAM lParam);
 
     std::vector<Tab> fTabs;
@@ -481,17 +480,6 @@ void TabControl::PressKey(WPARAM key) {
     }
 }
 
-void TabControl::Relay(UINT message, WPARAM wParam, LPARAM lParam) const {
-    if (!fTips || message < WM_MOUSEFIRST || message > WM_MOUSELAST)
-        return;
-    MSG relayed{};
-    relayed.hwnd = window;
-    relayed.message = message;
-    relayed.wParam = wParam;
-    relayed.lParam = lParam;
-    SendMessage(fTips, TTM_RELAYEVENT, 0, reinterpret_cast<LPARAM>(&relayed));
-}
-
 // --- Messages ---
 
 LRESULT TabControl::HandleTabs(UINT message, WPARAM wParam, LPARAM lParam) {
@@ -561,7 +549,7 @@ LRESULT TabControl::HandleTabs(UINT message, WPARAM wParam, LPARAM lParam) {
 
 LRESULT TabControl::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     const POINT place{static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
-    Relay(message, wParam, lParam);
+    Relay(fTips, message, wParam, lParam);
     switch (message) {
     case WM_CREATE:
         if (GetStyle() & TCS_TOOLTIPS)
