@@ -272,6 +272,7 @@ LRESULT Toolbar::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         Change();
         return 0;
     case WM_CAPTURECHANGED: GiveUp(); return 0;
+    case WM_DESTROY: EndDialog(dialog, 0); return 0;
     case WM_MOUSELEAVE: PointAt(kNone); return 0;
     case WM_NOTIFY:  // the tool tip wants a text
         return SendMessage(GetListener(), message, wParam, lParam);

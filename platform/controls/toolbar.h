@@ -33,6 +33,8 @@ public:
     LRESULT Tell(UINT code, int index);
     LRESULT Tell(UINT code, int index, NMTOOLBAR& record);
 
+    HWND dialog = nullptr;  // in which the person chooses them; it ends with the toolbar
+
     // --- Looks: toolbarplaces.cpp ---
     SIZE GetImageSize() const { return fImageSize; }
     void DrawPicture(HDC dc, const TBBUTTON& button, int x, int y, bool isDisabled) const;

@@ -55,6 +55,7 @@ void ToolbarDialog::Run() {
     if (IsWindow(fToolbar.window))
         DialogBoxIndirectParam(nullptr, reinterpret_cast<const DLGTEMPLATE*>(pattern->data.data()),
                                fToolbar.window, Handle, reinterpret_cast<LPARAM>(this));
+    fToolbar.dialog = nullptr;
     fToolbar.Tell(TBN_ENDADJUST, Toolbar::kNone);
 }
 
@@ -176,7 +177,7 @@ void ToolbarDialog::Draw(const DRAWITEMSTRUCT& item) const {
 
 void ToolbarDialog::Begin(HWND dialog) {
     constexpr int kRow = 18, kRoom = 4;
-    fDialog = dialog;
+    fDialog = fToolbar.dialog = dialog;
     for (int list : {kAvailable, kChosen})
         SendDlgItemMessage(dialog, list, LB_SETITEMHEIGHT, 0,
                            std::max<LPARAM>(kRow, fToolbar.GetImageSize().cy + kRoom));
@@ -209,16 +210,14 @@ INT_PTR ToolbarDialog::Handle(HWND dialog, UINT message, WPARAM wParam, LPARAM l
     }
     default: return FALSE;
     }
-    // Handlers may have taken the toolbar away.
-    if (!IsWindow(self->fToolbar.window))
-        EndDialog(dialog, 0);
     return TRUE;
 }
 
 }  // namespace
 
 void CustomizeToolbar(Toolbar& toolbar) {
-    ToolbarDialog(toolbar).Run();
+    if (!toolbar.dialog)
+        ToolbarDialog(toolbar).Run();
 }
 
 }  // namespace platform
