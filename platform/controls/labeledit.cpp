@@ -79,7 +79,7 @@ void LabelEdit::Fit() const {
     const int height = metrics.tmHeight + 4;
     const int middle = (fLabel.left + fLabel.right) / 2;
     const int left = std::max<int>(fIsCentred ? middle - width / 2 : fLabel.left - kMargin, 0);
-    const int right = std::clamp<int>(left + width, left + 2 * kMargin, area.right);
+    const int right = std::max<int>(std::min<int>(left + width, area.right), left + 2 * kMargin);
     const int y = (fLabel.top + fLabel.bottom - height) / 2;
     MoveWindow(fField, left, y, right - left, height, true);
 }

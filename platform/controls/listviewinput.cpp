@@ -48,6 +48,8 @@ void ListView::PressKey(WPARAM key, LPARAM flags) {
         moveTo(Has(fFocus) ? FindBeside(fFocus, direction) : 0);
     };
     auto movePage = [&](int by) {
+        if (last < 0)
+            return;
         if (!IsPlaced()) {
             // To the end of the page first, then by pages.
             const int page = std::max(GetPage() - 1, 1), top = GetTop();
@@ -269,9 +271,8 @@ void ListView::DrawFrameTo(POINT place) {
         beyond(place.y, fHeaderHeight, fHeaderHeight + room.cy) * (IsReport() ? fRowHeight : kStep);
     if (dx || dy)
         ScrollTo({fOrigin.x + dx, fOrigin.y + dy});
-    const POINT end =
-        ToSheet({std::clamp<LONG>(place.x, 0, room.cx - 1),
-                 std::clamp<LONG>(place.y, fHeaderHeight, fHeaderHeight + room.cy - 1)});
+    const POINT end = ToSheet({std::clamp<LONG>(place.x, 0, room.cx),
+                               std::clamp<LONG>(place.y, fHeaderHeight, fHeaderHeight + room.cy)});
     if (end.x == fFrame.right && end.y == fFrame.bottom)
         return;
     const RECT before = GetFrame();

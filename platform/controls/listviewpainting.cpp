@@ -17,7 +17,8 @@ void ListView::Draw(HDC dc, const RECT& area) {
     RECT clip;
     GetClipBox(dc, &clip);
     clip.top = std::max<LONG>(clip.top, fHeaderHeight);
-    const HRGN rows = CreateRectRgn(area.left, fHeaderHeight, area.right, area.bottom);
+    const HRGN rows = CreateRectRgn(area.left, fHeaderHeight, area.right,
+                                    std::max<int>(area.bottom, fHeaderHeight));
     SelectClipRgn(dc, rows);
     DeleteObject(rows);
     RECT sheet = clip;
