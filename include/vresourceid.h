@@ -15,7 +15,7 @@ class VResourceID : public VObject {
     VCLASS(VResourceID, VObject)
 public:
     // Numbers have 16 bits; 0 is none. Names are copied.
-    VResourceID(int number) { Create(number); }
+    VResourceID(int number = 0) { Create(number); }
     VResourceID(const char* name) { Create(name); }
     VResourceID(const VResourceID& other) : VObject(other) { Create(other); }
     VResourceID& operator=(const VResourceID& other);

@@ -10,7 +10,7 @@ VToolTip* VWindow::GetToolTip() const {
 bool VWindow::ReleaseToolTip() {
     if (!fDetails)
         return true;
-    VToolTip* toolTip = GetToolTip();
+    VToolTip* toolTip = VWindow::GetToolTip();
     fDetails->toolTip = nullptr;
     fDetails->toolTipFits = false;
     if (std::exchange(fDetails->ownsToolTip, false))
@@ -19,7 +19,7 @@ bool VWindow::ReleaseToolTip() {
 }
 
 bool VWindow::SetToolTip(VToolTip* toolTip) {
-    if (toolTip == GetToolTip())
+    if (toolTip == VWindow::GetToolTip())
         return true;
     ReleaseToolTip();
     GetDetails().toolTip = toolTip;

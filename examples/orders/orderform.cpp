@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "commands.h"
+#include "commctrl.h"
 #include "orderdialog.h"
 #include "page.h"
 #include "vapplication.h"
@@ -42,6 +43,7 @@ OrderForm::OrderForm(VTransaction& company)
     SetIcon(VIcon(VResourceID("Program")));
     SetMenu(&fMenu);
     CreateStatusBar();
+    MakeToolbar();
     fList.Create(this);
     fList.SetPopup(fMenu.GetPopupMenu(0));
     fList.SetEventHandler(MenuSelectEvent, this, &OrderForm::PointedAt);
@@ -51,6 +53,47 @@ OrderForm::OrderForm(VTransaction& company)
     ReadOrders();
     Show(SW_SHOW);
     fList.SetFocus();
+}
+
+// --- The toolbar: its buttons have the numbers of the menu's commands ---
+
+void OrderForm::MakeToolbar() {
+    constexpr int kSeparator = TBSTYLE_SEP;
+    const struct {
+        int Command;
+        int Picture;  // of the system's
+        const char* Text;
+    } buttons[] = {{kNewOrder, 6, "New order (Ctrl+N)"},
+                   {kEditOrder, 10, "Edit order (Ctrl+E)"},
+                   {kDeleteOrder, 5, "Delete order (Del)"},
+                   {0, 0, ""},
+                   {kPrint, 14, "Print report (Ctrl+P)"}};
+    fToolbar.SetEventHandler(ClickEvent, this, &OrderForm::Pressed);
+    fToolbar.Create(this, VRect(), nullptr, fToolbar.GetDefaultStyle() | TBSTYLE_TOOLTIPS, 0);
+    fToolbar.AddBitmap(true, false);
+    for (const auto& [command, picture, text] : buttons) {
+        VToolbarItemInfo item;
+        item.style = command ? TBSTYLE_BUTTON : kSeparator;
+        item.handle = VToolbarItemHandle(command);
+        item.imageIndex = picture;
+        item.text = item.toolTipText = text;
+        fToolbar.Add(item, fToolbar.GetCount());
+    }
+}
+
+bool OrderForm::Pressed(VWindow*, VToolbarEventData* data) {
+    return fMenu.GetItem(VResourceID(data->handle), true)->OnClick();
+}
+
+void OrderForm::AdjustClientRectangle(VRect& area, bool move) {
+    constexpr int kMargin = 3;
+    const VRect bar =
+        fToolbar.CalculateSize(VRect(kMargin, 1, area.width - 2 * kMargin, area.height), false);
+    if (move && bar != fToolbar.GetRectangle())
+        fToolbar.Move(bar);
+    area.y += bar.height + 2;
+    area.height -= bar.height + 2;
+    VForm::AdjustClientRectangle(area, move);
 }
 
 void OrderForm::ReadOrders() {

@@ -40,8 +40,8 @@ void RegisterControls() {
     RegisterHotKeyField();
     RegisterTreeView();
     RegisterStatusBar();
-    RegisterToolTip();
     RegisterToolbar();
+    RegisterToolTip();
     RegisterDocumentClient();
 }
 
@@ -77,17 +77,6 @@ LRESULT Control::Report(UINT code, NMHDR& header) const {
 void Control::WatchPointer() const {
     TRACKMOUSEEVENT event{sizeof event, TME_LEAVE, window, 0};
     TrackMouseEvent(&event);
-}
-
-void Control::Relay(HWND tips, UINT message, WPARAM wParam, LPARAM lParam) const {
-    if (!tips || message < WM_MOUSEFIRST || message > WM_MOUSELAST)
-        return;
-    MSG relayed{};
-    relayed.hwnd = window;
-    relayed.message = message;
-    relayed.wParam = wParam;
-    relayed.lParam = lParam;
-    SendMessage(tips, TTM_RELAYEVENT, 0, reinterpret_cast<LPARAM>(&relayed));
 }
 
 void Control::HaveDrawn(HDC dc, UINT kind, int index, UINT state, const RECT& place,

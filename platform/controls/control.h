@@ -55,9 +55,6 @@ protected:
     // Has the control told by WM_MOUSELEAVE when the pointer leaves it.
     void WatchPointer() const;
 
-    // Tells a tool tip of a mouse message that the control has got; null is none.
-    void Relay(HWND tips, UINT message, WPARAM wParam, LPARAM lParam) const;
-
     std::string GetText() const;
 
     const HWND window;
@@ -111,7 +108,7 @@ void RegisterAnimation();
 void RegisterHotKeyField();
 void RegisterTreeView();
 void RegisterStatusBar();
-void RegisterToolTip();
 void RegisterToolbar();
+void RegisterToolTip();
 
 }  // namespace platform

@@ -68,6 +68,7 @@ private:
     void Release(POINT place);
     void PointAt(int index);
     void PressKey(WPARAM key);
+    void Relay(UINT message, WPARAM wParam, LPARAM lParam) const;
     LRESULT HandleTabs(UINT message, WPARAM wParam, LPARAM lParam);
 
     std::vector<Tab> fTabs;
@@ -480,6 +481,17 @@ void TabControl::PressKey(WPARAM key) {
     }
 }
 
+void TabControl::Relay(UINT message, WPARAM wParam, LPARAM lParam) const {
+    if (!fTips || message < WM_MOUSEFIRST || message > WM_MOUSELAST)
+        return;
+    MSG relayed{};
+    relayed.hwnd = window;
+    relayed.message = message;
+    relayed.wParam = wParam;
+    relayed.lParam = lParam;
+    SendMessage(fTips, TTM_RELAYEVENT, 0, reinterpret_cast<LPARAM>(&relayed));
+}
+
 // --- Messages ---
 
 LRESULT TabControl::HandleTabs(UINT message, WPARAM wParam, LPARAM lParam) {
@@ -549,7 +561,7 @@ LRESULT TabControl::HandleTabs(UINT message, WPARAM wParam, LPARAM lParam) {
 
 LRESULT TabControl::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     const POINT place{static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
-    Relay(fTips, message, wParam, lParam);
+    Relay(message, wParam, lParam);
     switch (message) {
     case WM_CREATE:
         if (GetStyle() & TCS_TOOLTIPS)

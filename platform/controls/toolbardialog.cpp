@@ -1,223 +1,215 @@
-// The dialog in which a person chooses the buttons of a toolbar. The program tells which ones there
-// are, and may refuse whatever the person wants to do.
+// The dialog in which people arrange a toolbar. The toolbar follows at once, and its parent is
+// asked about each change.
 #include <algorithm>
+#include <string>
+#include <vector>
 
 #include "controls/toolbar.h"
-#include "controls/toolbarids.h"
 #include "kernel/resources.h"
+#include "res/toolbar.h"
 
 namespace platform {
 namespace {
 
+constexpr const char* kSeparatorName = "Separator";
+
 class ToolbarDialog {
 public:
-    explicit ToolbarDialog(Toolbar& toolbar) : fToolbar(toolbar) {}
-    void Run();
+    ToolbarDialog(HWND toolbar, HWND parent) : fToolbar(toolbar), fParent(parent) {}
+
+    static INT_PTR Handle(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
 
 private:
-    struct Choice {
-        TBBUTTON button;
+    struct Known {
+        TBBUTTON info;
         std::string text;
     };
 
-    static INT_PTR Handle(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
-    void Begin(HWND dialog);
+    void ReadKnown();
+    void ShowLists(int current);
     void Do(int command);
-    void Draw(const DRAWITEMSTRUCT& item) const;
+    void EnableButtons() const;
 
-    void AskForButtons();
-    void Show(int selected);
-    void UpdateActions() const;
-    int GetSelected(int list) const {
-        return static_cast<int>(SendDlgItemMessage(fDialog, list, LB_GETCURSEL, 0, 0));
+    LRESULT Ask(UINT message, WPARAM wParam = 0, const void* data = nullptr) const {
+        return SendMessage(fToolbar, message, wParam, reinterpret_cast<LPARAM>(data));
     }
-    // Where a new button goes: behind the selected one.
-    int GetTarget() const {
-        const int selected = GetSelected(kChosen);
-        return selected < 0 ? fToolbar.GetCount() : selected + 1;
+    LRESULT AskParent(UINT code, int index) const {
+        return AskAboutButton(fToolbar, fParent, code, index);
     }
-    const std::string& GetText(const TBBUTTON& button) const;
+    LRESULT AskList(int list, UINT message, WPARAM wParam = 0, const void* data = nullptr) const {
+        return SendDlgItemMessage(fDialog, list, message, wParam, reinterpret_cast<LPARAM>(data));
+    }
+    int GetCount() const { return static_cast<int>(Ask(TB_BUTTONCOUNT)); }
+    int GetCurrent() const { return static_cast<int>(AskList(kCurrentButtons, LB_GETCURSEL)); }
 
-    Toolbar& fToolbar;
+    bool Insert(int index, const TBBUTTON& button) const;
+    bool Remove(int index) const;
+    void Move(int from, int to);
+    void Add();
+
+    const HWND fToolbar, fParent;
     HWND fDialog = nullptr;
-    std::vector<Choice> fKnown;      // the separator first, which there is no end of
-    std::vector<Choice> fAvailable;  // the same without those on the toolbar
+    std::vector<Known> fKnown;
 };
 
-bool IsGap(const TBBUTTON& button) {
-    return button.fsStyle & TBSTYLE_SEP;
-}
-
-void ToolbarDialog::Run() {
-    fToolbar.Tell(TBN_BEGINADJUST, Toolbar::kNone);
-    const Resource* pattern =
-        GetSystemResources().Find(ResourceName(RT_DIALOG), ResourceName("ToolbarButtons"));
-    if (IsWindow(fToolbar.window))
-        DialogBoxIndirectParam(nullptr, reinterpret_cast<const DLGTEMPLATE*>(pattern->data.data()),
-                               fToolbar.window, Handle, reinterpret_cast<LPARAM>(this));
-    fToolbar.dialog = nullptr;
-    fToolbar.Tell(TBN_ENDADJUST, Toolbar::kNone);
-}
-
-// --- What there is to choose from ---
-
-void ToolbarDialog::AskForButtons() {
-    constexpr int kLongest = 256;
-    TBBUTTON gap{};
-    gap.fsStyle = TBSTYLE_SEP;
-    gap.fsState = TBSTATE_ENABLED;
-    fKnown = {{gap, "Separator"}};
-    for (int i = 0;; i++) {
-        char text[kLongest] = "";
+void ToolbarDialog::ReadKnown() {
+    fKnown.clear();
+    // A parent that never says that there are no more has that many.
+    constexpr int kMost = 1000;
+    for (int i = 0; i < kMost; i++) {
+        char text[128] = "";
         NMTOOLBAR record{};
+        const int id = GetDlgCtrlID(fToolbar);
+        record.hdr = {fToolbar, static_cast<UINT_PTR>(id), TBN_GETBUTTONINFO};
+        record.iItem = i;
         record.pszText = text;
-        record.cchText = kLongest;
-        if (!fToolbar.Tell(TBN_GETBUTTONINFO, i, record))
+        record.cchText = sizeof text;
+        if (!SendMessage(fParent, WM_NOTIFY, id, reinterpret_cast<LPARAM>(&record)))
             return;
-        if (!IsGap(record.tbButton))
-            fKnown.push_back({record.tbButton, record.pszText});
+        fKnown.push_back({record.tbButton, text});
     }
 }
 
-const std::string& ToolbarDialog::GetText(const TBBUTTON& button) const {
-    static const std::string none;
-    const auto found = std::ranges::find_if(fKnown, [&](const Choice& choice) {
-        return IsGap(button) ? IsGap(choice.button) : choice.button.idCommand == button.idCommand;
-    });
-    return found == fKnown.end() ? none : found->text;
-}
-
-void ToolbarDialog::Show(int selected) {
-    auto send = [&](int list, UINT message, WPARAM wParam, const char* text = nullptr) {
-        SendDlgItemMessage(fDialog, list, message, wParam, reinterpret_cast<LPARAM>(text));
-    };
-    const int before = std::max(GetSelected(kAvailable), 0);
-    fAvailable.clear();
-    for (int list : {kAvailable, kChosen})
-        send(list, LB_RESETCONTENT, 0);
-    for (const Choice& choice : fKnown) {
-        if (!IsGap(choice.button) && fToolbar.Find(choice.button.idCommand) != Toolbar::kNone)
+void ToolbarDialog::ShowLists(int current) {
+    AskList(kAvailableButtons, LB_RESETCONTENT);
+    AskList(kCurrentButtons, LB_RESETCONTENT);
+    // What is on the toolbar isn't offered once more, but separators always are.
+    AskList(kAvailableButtons, LB_ADDSTRING, 0, kSeparatorName);
+    for (size_t i = 0; i < fKnown.size(); i++) {
+        const auto& [info, text] = fKnown[i];
+        if (info.fsStyle & TBSTYLE_SEP || Ask(TB_COMMANDTOINDEX, info.idCommand) >= 0)
             continue;
-        fAvailable.push_back(choice);
-        send(kAvailable, LB_ADDSTRING, 0, choice.text.c_str());
+        const LRESULT item = AskList(kAvailableButtons, LB_ADDSTRING, 0, text.c_str());
+        AskList(kAvailableButtons, LB_SETITEMDATA, item, reinterpret_cast<void*>(i + 1));
     }
-    for (int i = 0; i < fToolbar.GetCount(); i++)
-        send(kChosen, LB_ADDSTRING, 0, GetText(fToolbar.Get(i)).c_str());
-    send(kAvailable, LB_SETCURSEL, std::min<size_t>(before, fAvailable.size() - 1));
-    send(kChosen, LB_SETCURSEL, std::min(selected, fToolbar.GetCount() - 1));
-    UpdateActions();
+    for (int i = 0; i < GetCount(); i++) {
+        TBBUTTON button{};
+        Ask(TB_GETBUTTON, i, &button);
+        auto known = std::ranges::find(fKnown, button.idCommand,
+                                       [](const Known& each) { return each.info.idCommand; });
+        AskList(kCurrentButtons, LB_ADDSTRING, 0,
+                button.fsStyle & TBSTYLE_SEP ? kSeparatorName
+                : known != fKnown.end()      ? known->text.c_str()
+                                             : "");
+    }
+    AskList(kCurrentButtons, LB_SETCURSEL, std::min(current, GetCount() - 1));
+    EnableButtons();
 }
 
-void ToolbarDialog::UpdateActions() const {
-    const int chosen = GetSelected(kChosen);
-    const bool mayLeave = chosen >= 0 && fToolbar.Tell(TBN_QUERYDELETE, chosen);
-    auto enable = [&](int button, bool on) { EnableWindow(GetDlgItem(fDialog, button), on); };
-    enable(kAdd, GetSelected(kAvailable) >= 0 && fToolbar.Tell(TBN_QUERYINSERT, GetTarget()));
-    enable(kRemove, mayLeave);
-    enable(kMoveUp, mayLeave && chosen > 0 && fToolbar.Tell(TBN_QUERYINSERT, chosen - 1));
-    enable(kMoveDown, mayLeave && chosen + 1 < fToolbar.GetCount() &&
-                          fToolbar.Tell(TBN_QUERYINSERT, chosen + 2));
-    if (!IsWindowEnabled(GetFocus()))
-        SetFocus(GetDlgItem(fDialog, kChosen));
+void ToolbarDialog::EnableButtons() const {
+    const int current = GetCurrent(), count = GetCount();
+    const std::pair<int, bool> buttons[] = {
+        {kAddButton, AskList(kAvailableButtons, LB_GETCURSEL) >= 0},
+        {kRemoveButton, current >= 0},
+        {kMoveButtonUp, current > 0},
+        {kMoveButtonDown, current >= 0 && current < count - 1}};
+    for (auto [button, isUsable] : buttons) {
+        const HWND window = GetDlgItem(fDialog, button);
+        // Nobody can press on with the keys on what is disabled.
+        if (!isUsable && GetFocus() == window)
+            SetFocus(GetDlgItem(fDialog, kCurrentButtons));
+        EnableWindow(window, isUsable);
+    }
 }
 
-// --- What the person does ---
+bool ToolbarDialog::Insert(int index, const TBBUTTON& button) const {
+    return AskParent(TBN_QUERYINSERT, index) && Ask(TB_INSERTBUTTON, index, &button);
+}
+
+bool ToolbarDialog::Remove(int index) const {
+    return AskParent(TBN_QUERYDELETE, index) && Ask(TB_DELETEBUTTON, index);
+}
+
+void ToolbarDialog::Add() {
+    const LRESULT chosen = AskList(kAvailableButtons, LB_GETCURSEL);
+    if (chosen < 0)
+        return;
+    const auto known = static_cast<size_t>(AskList(kAvailableButtons, LB_GETITEMDATA, chosen));
+    TBBUTTON button{};
+    button.fsStyle = TBSTYLE_SEP;
+    if (known && known <= fKnown.size())
+        button = fKnown[known - 1].info;
+    const int place = GetCurrent() < 0 ? GetCount() : GetCurrent();
+    if (!Insert(place, button))
+        return;
+    AskParent(TBN_TOOLBARCHANGE, place);
+    ShowLists(place + 1);
+    AskList(kAvailableButtons, LB_SETCURSEL,
+            std::min(chosen, AskList(kAvailableButtons, LB_GETCOUNT) - 1));
+    EnableButtons();
+}
+
+void ToolbarDialog::Move(int from, int to) {
+    TBBUTTON button{};
+    if (to < 0 || to >= GetCount() || !Ask(TB_GETBUTTON, from, &button) ||
+        !AskParent(TBN_QUERYINSERT, to) || !Remove(from))
+        return;
+    Ask(TB_INSERTBUTTON, to, &button);
+    AskParent(TBN_TOOLBARCHANGE, to);
+    ShowLists(to);
+}
 
 void ToolbarDialog::Do(int command) {
-    const int selected = GetSelected(kChosen);
-    int now = selected;
+    const int current = GetCurrent();
     switch (command) {
-    case kAdd: {
-        TBBUTTON button = fAvailable[GetSelected(kAvailable)].button;
-        button.fsState &= ~TBSTATE_HIDDEN;
-        now = GetTarget();
-        fToolbar.Insert(now, button);
-        break;
-    }
-    case kRemove: fToolbar.Delete(selected); break;
-    case kMoveUp:
-    case kMoveDown:
-        now += command == kMoveUp ? -1 : 1;
-        fToolbar.Move(selected, now);
-        break;
-    case kReset:
-        fToolbar.Tell(TBN_RESET, Toolbar::kNone);
-        AskForButtons();
-        return Show(0);
+    case kAddButton: return Add();
+    case kRemoveButton:
+        if (current < 0 || !Remove(current))
+            return;
+        AskParent(TBN_TOOLBARCHANGE, current);
+        return ShowLists(current);
+    case kMoveButtonUp: return Move(current, current - 1);
+    case kMoveButtonDown: return Move(current, current + 1);
+    case kResetToolbar:
+        AskParent(TBN_RESET, -1);
+        ReadKnown();
+        return ShowLists(0);
+    case IDOK:
+    case IDCANCEL: EndDialog(fDialog, IDOK); return;
     default: return;
     }
-    fToolbar.Tell(TBN_TOOLBARCHANGE, now);
-    Show(now);
-}
-
-void ToolbarDialog::Draw(const DRAWITEMSTRUCT& item) const {
-    constexpr int kMargin = 4;
-    const bool isChosen = item.CtlID == kChosen;
-    const auto index = static_cast<int>(item.itemID);
-    look::Fill(item.hDC, item.rcItem, GetSysColor(COLOR_WINDOW));
-    if (isChosen ? !fToolbar.Has(index) : item.itemID >= fAvailable.size())
-        return;
-    const TBBUTTON& button = isChosen ? fToolbar.Get(index) : fAvailable[index].button;
-    const SIZE size = fToolbar.GetImageSize();
-    RECT text = item.rcItem;
-    if (!IsGap(button))
-        fToolbar.DrawPicture(item.hDC, button, text.left + kMargin,
-                             (text.top + text.bottom - size.cy) / 2, false);
-    text.left += size.cx + 2 * kMargin;
-    const bool hasFocus = GetFocus() == item.hwndItem;
-    const bool isSelected = item.itemState & ODS_SELECTED;
-    if (isSelected)
-        look::Fill(item.hDC, text, hasFocus ? GetSysColor(COLOR_HIGHLIGHT) : look::kQuiet);
-    SetTextColor(item.hDC,
-                 GetSysColor(isSelected && hasFocus ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
-    text.left += kMargin;
-    look::DrawLabel(item.hDC, GetText(button).c_str(), text,
-                    DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX, 0);
-}
-
-void ToolbarDialog::Begin(HWND dialog) {
-    constexpr int kRow = 18, kRoom = 4;
-    fDialog = fToolbar.dialog = dialog;
-    for (int list : {kAvailable, kChosen})
-        SendDlgItemMessage(dialog, list, LB_SETITEMHEIGHT, 0,
-                           std::max<LPARAM>(kRow, fToolbar.GetImageSize().cy + kRoom));
-    AskForButtons();
-    Show(0);
 }
 
 INT_PTR ToolbarDialog::Handle(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_INITDIALOG)
-        SetWindowLong(dialog, DWL_USER, lParam);
-    auto* self = reinterpret_cast<ToolbarDialog*>(GetWindowLong(dialog, DWL_USER));
-    if (!self)
+    if (message == WM_INITDIALOG) {
+        SetWindowLong(dialog, GWL_USERDATA, lParam);
+        auto* self = reinterpret_cast<ToolbarDialog*>(lParam);
+        self->fDialog = dialog;
+        self->ReadKnown();
+        self->ShowLists(0);
+        return TRUE;
+    }
+    auto* self = reinterpret_cast<ToolbarDialog*>(GetWindowLong(dialog, GWL_USERDATA));
+    if (!self || message != WM_COMMAND)
         return FALSE;
-    switch (message) {
-    case WM_INITDIALOG: self->Begin(dialog); break;
-    case WM_DRAWITEM: self->Draw(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); break;
-    case WM_COMMAND: {
-        const int control = LOWORD(wParam), code = HIWORD(wParam);
-        const bool isList = control == kAvailable || control == kChosen;
-        if (control == IDCANCEL)
-            EndDialog(dialog, 0);
-        else if (!isList)
-            self->Do(control);
-        else if (code == LBN_SELCHANGE)
-            self->UpdateActions();
-        else if (const int action = control == kChosen ? kRemove : kAdd;
-                 code == LBN_DBLCLK && IsWindowEnabled(GetDlgItem(dialog, action)))
-            self->Do(action);
-        break;
+    // A handler may have taken the toolbar away.
+    if (!IsWindow(self->fToolbar)) {
+        EndDialog(dialog, IDCANCEL);
+        return TRUE;
     }
-    default: return FALSE;
-    }
+    const int id = LOWORD(wParam), code = HIWORD(wParam);
+    const bool isList = id == kAvailableButtons || id == kCurrentButtons;
+    if (isList && code == LBN_SELCHANGE)
+        self->EnableButtons();
+    else if (isList && code == LBN_DBLCLK)
+        self->Do(id == kAvailableButtons ? kAddButton : kRemoveButton);
+    else if (!isList)
+        self->Do(id);
     return TRUE;
 }
 
 }  // namespace
 
-void CustomizeToolbar(Toolbar& toolbar) {
-    if (!toolbar.dialog)
-        ToolbarDialog(toolbar).Run();
+void CustomizeToolbar(HWND toolbar, HWND parent) {
+    AskAboutButton(toolbar, parent, TBN_BEGINADJUST, -1);
+    if (!IsWindow(toolbar))
+        return;
+    const Resource* pattern =
+        GetSystemResources().Find(ResourceName(RT_DIALOG), ResourceName("CustomizeToolbar"));
+    ToolbarDialog dialog(toolbar, parent);
+    DialogBoxIndirectParam(nullptr, reinterpret_cast<const DLGTEMPLATE*>(pattern->data.data()),
+                           toolbar, ToolbarDialog::Handle, reinterpret_cast<LPARAM>(&dialog));
+    AskAboutButton(toolbar, parent, TBN_ENDADJUST, -1);
 }
 
 }  // namespace platform

@@ -694,7 +694,6 @@ constexpr UINT TBN_RESET = 0U - 705;
 constexpr UINT TBN_QUERYINSERT = 0U - 706;
 constexpr UINT TBN_QUERYDELETE = 0U - 707;
 constexpr UINT TBN_TOOLBARCHANGE = 0U - 708;
-constexpr UINT TBN_CUSTHELP = 0U - 709;
 
 // --- Tool tips: "tooltips_class32" ---
 

@@ -62,7 +62,7 @@ private:
 // neutral ones, then any.
 void SortByLanguage(std::vector<const Resource*>& resources, LANGID language);
 
-// The system's own: its icons, cursors and bitmaps.
+// The system's own: its icons, cursors, bitmaps and dialogs.
 const ResourceTable& GetSystemResources();
 
 }  // namespace platform

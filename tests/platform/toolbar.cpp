@@ -1,330 +1,232 @@
-// Toolbars: how they wrap, what their buttons do, and how a person changes them.
-#include <cstring>
+// Toolbars: buttons and their states, rows, and how people press, move and choose buttons.
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <string>
+#include <vector>
 
 #include "commctrl.h"
-#include "listener.h"
+#include "testing.h"
+#include "windows.h"
 
 using namespace testing_platform;
 
 namespace {
 
-constexpr int kWidth = 24, kGap = 8;  // of buttons and separators
-
-// Buttons have letters as their commands, and a separator is "|": "ab|c".
-struct ToolbarTest : Listener {
-    HWND Make(DWORD style, const std::string& buttons, int width = 200) {
-        Listener::Make("ToolbarWindow32", CCS_NORESIZE | CCS_NODIVIDER | style, width, 60);
-        EXPECT_EQ(AddStrip(IDB_STD_SMALL_COLOR), 0);
-        for (char name : buttons)
-            Insert(-1, name);
-        return control;
+// A toolbar along the top of a window. The buttons have the commands 1, 2, ...; "|" is a separator.
+// The parent offers one more button, which isn't on the toolbar.
+struct ToolbarTest : testing::Test {
+    ToolbarTest() {
+        WNDCLASS type{};
+        type.lpfnWndProc = Handle;
+        type.lpszClassName = "bars";
+        RegisterClass(&type);
+        parent = CreateWindowEx(0, "bars", "", WS_POPUP | WS_VISIBLE, 0, 0, 300, 200, nullptr,
+                                nullptr, nullptr, nullptr);
+        SetWindowLong(parent, GWL_USERDATA, reinterpret_cast<LONG_PTR>(this));
     }
-    LRESULT AddStrip(UINT_PTR id) const {
-        const TBADDBITMAP strip{HINST_COMMCTRL, id};
-        return Send(TB_ADDBITMAP, 0, &strip);
-    }
-    static TBBUTTON Describe(char name, BYTE style = TBSTYLE_BUTTON) {
-        const bool isGap = name == '|';
-        TBBUTTON button{};
-        button.iBitmap = isGap ? 0 : name - 'a';
-        button.idCommand = isGap ? 0 : name;
-        button.fsState = TBSTATE_ENABLED;
-        button.fsStyle = isGap ? TBSTYLE_SEP : style;
-        button.iString = -1;
-        return button;
-    }
-    void Insert(int index, char name, BYTE style = TBSTYLE_BUTTON) const {
-        const TBBUTTON button = Describe(name, style);
-        EXPECT_TRUE(Send(TB_INSERTBUTTON, index, &button));
+    ~ToolbarTest() override {
+        AnswerDialogs({});
+        DestroyWindow(parent);
+        Settle();
     }
 
-    // What is on it, with "/" where a row ends.
-    std::string Show() const {
-        std::string all;
-        TBBUTTON button;
-        for (int i = 0; Send(TB_GETBUTTON, i, &button); i++)
-            all += std::string(1, button.idCommand ? button.idCommand : '|') +
-                   (button.fsState & TBSTATE_WRAP ? "/" : "");
-        return all;
+    void Make(const std::string& buttons, DWORD style = 0) {
+        bar = CreateWindowEx(0, "ToolbarWindow32", "",
+                             WS_CHILD | WS_VISIBLE | CCS_NODIVIDER | CCS_ADJUSTABLE | style, 0, 0,
+                             300, 30, parent, nullptr, nullptr, nullptr);
+        const TBADDBITMAP images{HINST_COMMCTRL, IDB_STD_SMALL_COLOR};
+        EXPECT_EQ(Send(TB_ADDBITMAP, 15, &images), 0);
+        int command = 0;
+        for (char kind : buttons) {
+            TBBUTTON button{command, kind == '|' ? 0 : command + 1, TBSTATE_ENABLED};
+            button.fsStyle = kind == '|'   ? TBSTYLE_SEP
+                             : kind == 'c' ? TBSTYLE_CHECK
+                             : kind == 'g' ? TBSTYLE_CHECKGROUP
+                                           : TBSTYLE_BUTTON;
+            button.iBitmap = kind == '|' ? 0 : command;
+            command += kind != '|';
+            Send(TB_ADDBUTTONS, 1, &button);
+        }
+        Send(TB_AUTOSIZE);
+        Settle();
     }
-    std::string ShowChecked() const {
-        std::string all;
-        for (char name = 'a'; name <= 'z'; name++)
-            if (Send(TB_ISBUTTONCHECKED, name))
-                all += name;
-        return all;
+
+    static LRESULT Handle(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+        auto* test = reinterpret_cast<ToolbarTest*>(GetWindowLong(window, GWL_USERDATA));
+        if (!test)
+            return DefWindowProc(window, message, wParam, lParam);
+        if (message == WM_COMMAND) {
+            test->heard += std::to_string(LOWORD(wParam)) + " ";
+            if (test->whenTold)
+                test->whenTold();
+            return 0;
+        }
+        return message == WM_NOTIFY ? test->Answer(*reinterpret_cast<NMTOOLBAR*>(lParam))
+                                    : DefWindowProc(window, message, wParam, lParam);
     }
-    RECT GetPlace(int index) const {
+    LRESULT Answer(NMTOOLBAR& record) {
+        const std::pair<UINT, const char*> names[] = {
+            {TBN_BEGINDRAG, "begin"},    {TBN_ENDDRAG, "end"},          {TBN_QUERYINSERT, "insert"},
+            {TBN_QUERYDELETE, "delete"}, {TBN_TOOLBARCHANGE, "change"}, {TBN_BEGINADJUST, "open"},
+            {TBN_ENDADJUST, "close"},    {TBN_RESET, "reset"}};
+        for (auto [code, name] : names)
+            if (code == record.hdr.code)
+                heard += name + std::to_string(record.iItem) + " ";
+        if (whenTold)
+            whenTold();
+        if (record.hdr.code != TBN_GETBUTTONINFO)
+            return allows;
+        if (record.iItem > 3)
+            return FALSE;
+        record.tbButton = {record.iItem, record.iItem + 1, TBSTATE_ENABLED};
+        const std::string text = "Button " + std::to_string(record.iItem + 1);
+        text.copy(record.pszText, record.cchText - 1);
+        return TRUE;
+    }
+
+    LRESULT Send(UINT message, WPARAM wParam = 0, const void* data = nullptr) const {
+        return SendMessage(bar, message, wParam, reinterpret_cast<LPARAM>(data));
+    }
+    std::string GetButtons() const {
+        std::string found;
+        for (int i = 0; i < Send(TB_BUTTONCOUNT); i++) {
+            TBBUTTON button;
+            Send(TB_GETBUTTON, i, &button);
+            found += button.fsStyle == TBSTYLE_SEP ? "|" : std::to_string(button.idCommand);
+            found += button.fsState & TBSTATE_WRAP ? "/" : "";
+        }
+        return found;
+    }
+    POINT At(int index) const {
         RECT place{};
         EXPECT_TRUE(Send(TB_GETITEMRECT, index, &place));
-        return place;
+        return {(place.left + place.right) / 2, (place.top + place.bottom) / 2};
     }
-    POINT At(char name) const {
-        const RECT place = GetPlace(static_cast<int>(Send(TB_COMMANDTOINDEX, name)));
-        return {10 + (place.left + place.right) / 2, 10 + (place.top + place.bottom) / 2};
-    }
-    std::string Press(char name) {
-        Click(At(name));
-        return Take();
+    std::string Take() {
+        Settle();
+        return std::exchange(heard, {});
     }
 
-    // What the toolbar told, with the places that it told of.
-    std::string told;
-    void Note(LRESULT mayInsert = true) {
-        answer = [=, this](UINT message, WPARAM, LPARAM lParam) -> LRESULT {
-            const auto& record = *reinterpret_cast<const NMTOOLBAR*>(lParam);
-            if (message != WM_NOTIFY)
-                return 0;
-            static const std::pair<UINT, const char*> kNames[] = {
-                {TBN_BEGINDRAG, "begin"},       {TBN_ENDDRAG, "end"},
-                {TBN_QUERYDELETE, "delete?"},   {TBN_QUERYINSERT, "insert?"},
-                {TBN_TOOLBARCHANGE, "changed"},
-            };
-            for (const auto& [code, name] : kNames)
-                if (record.hdr.code == code)
-                    told += name + std::to_string(record.iItem) + " ";
-            return record.hdr.code != TBN_QUERYINSERT || mayInsert;
-        };
-    }
+    HWND parent, bar = nullptr;
+    std::string heard;
+    bool allows = true;
+    std::function<void()> whenTold;
 };
 
-TEST_F(ToolbarTest, WrapToTheirWidth) {
-    Make(TBSTYLE_WRAPABLE, "ab|cd");
-    const struct {
-        int width;
-        const char* rows;
-    } cases[] = {
-        {4 * kWidth + kGap, "ab|cd"}, {4 * kWidth + kGap - 1, "ab|c/d"}, {2 * kWidth, "ab|/cd"},
-        {kWidth, "a/b|/c/d"},         {kWidth - 1, "a/b|/c/d"},          {300, "ab|cd"},
-    };
-    for (const auto& [width, rows] : cases) {
-        SetWindowPos(control, nullptr, 0, 0, width, 60, SWP_NOMOVE | SWP_NOZORDER);
-        EXPECT_EQ(Show(), rows) << width;
-    }
-
-    // The program's own row ends stay, and hidden buttons need no room.
-    EXPECT_TRUE(Send(TB_SETSTATE, 'a', TBSTATE_ENABLED | TBSTATE_WRAP));
-    EXPECT_EQ(Show(), "a/b|cd");
-    EXPECT_EQ(GetPlace(1).left, 0);
-    EXPECT_EQ(GetPlace(1).top, GetPlace(0).bottom);
-    EXPECT_TRUE(Send(TB_HIDEBUTTON, 'b', true));
-    EXPECT_EQ(GetPlace(3).left, kGap);
-    RECT none;
-    EXPECT_FALSE(Send(TB_GETITEMRECT, 1, &none));
-    EXPECT_FALSE(Send(TB_GETITEMRECT, 5, &none));
-}
-
-TEST_F(ToolbarTest, TakeTheirPlaceInTheParent) {
-    Listener::Make("ToolbarWindow32", TBSTYLE_WRAPABLE | CCS_TOP | CCS_NODIVIDER, 50, 50);
-    for (int i = 0; i < 20; i++)
-        Insert(-1, static_cast<char>('a' + i));
-    auto getPlace = [&] {
-        RECT place;
-        GetWindowRect(control, &place);
-        return std::to_string(place.left) + " " + std::to_string(place.top) + " " +
-               std::to_string(place.right) + " " + std::to_string(place.bottom);
-    };
-    Send(TB_AUTOSIZE);
-    EXPECT_EQ(getPlace(), "0 0 400 47");
-    SetWindowLong(control, GWL_STYLE, GetWindowLong(control, GWL_STYLE) | CCS_BOTTOM);
-    Send(TB_AUTOSIZE);
-    EXPECT_EQ(getPlace(), "0 253 400 300");
-}
-
-TEST_F(ToolbarTest, TellOfTheirButtons) {
-    Make(0, "ab|c");
-    int command = 0;
-    answer = [&](UINT, WPARAM wParam, LPARAM lParam) {
-        command = LOWORD(wParam);
-        EXPECT_EQ(reinterpret_cast<HWND>(lParam), control);
-        return 0;
-    };
-    EXPECT_EQ(Press('b'), "command:0");
-    EXPECT_EQ(command, 'b');
-
-    // Only where the button is let go on the same one that it was pressed on.
-    const POINT a = At('a'), b = At('b');
-    MovePointer(a.x, a.y);
+TEST_F(ToolbarTest, ButtonsArePressedAndChecked) {
+    Make("bb|ccggg");
+    Click(At(0));
+    EXPECT_EQ(Take(), "1 ");
+    Send(TB_ENABLEBUTTON, 2, nullptr);
+    Click(At(1));
+    EXPECT_EQ(Take(), "") << "it is disabled";
+    MovePointer(At(0).x, At(0).y);
     PressButton(VK_LBUTTON);
-    Settle();
-    EXPECT_TRUE(Send(TB_ISBUTTONPRESSED, 'a'));
-    MovePointer(b.x, b.y);
-    Settle();
-    EXPECT_FALSE(Send(TB_ISBUTTONPRESSED, 'a'));
-    EXPECT_FALSE(Send(TB_ISBUTTONPRESSED, 'b'));
+    MovePointer(At(3).x, At(3).y);
     ReleaseButton(VK_LBUTTON);
-    EXPECT_EQ(Take(), "");
-    EXPECT_EQ(GetCapture(), nullptr);
-
-    EXPECT_TRUE(Send(TB_ENABLEBUTTON, 'b', false));
-    EXPECT_EQ(Press('b'), "");
-    EXPECT_FALSE(Send(TB_ENABLEBUTTON, 'x', true));
-    EXPECT_FALSE(Send(TB_ISBUTTONENABLED, 'x'));
-    EXPECT_EQ(Send(TB_COMMANDTOINDEX, 'x'), -1);
+    EXPECT_EQ(Take(), "") << "whoever goes elsewhere doesn't mean it";
+    Click(At(3));
+    Settle();
+    EXPECT_TRUE(Send(TB_ISBUTTONCHECKED, 3));
+    Click(At(3));
+    Settle();
+    EXPECT_FALSE(Send(TB_ISBUTTONCHECKED, 3));
+    Click(At(5));
+    Click(At(7));
+    Click(At(7));
+    EXPECT_EQ(Take(), "3 3 5 7 7 ");
+    EXPECT_FALSE(Send(TB_ISBUTTONCHECKED, 5));
+    EXPECT_TRUE(Send(TB_ISBUTTONCHECKED, 7)) << "one of a group stays chosen";
+    EXPECT_EQ(Send(TB_COMMANDTOINDEX, 77), -1);
+    EXPECT_FALSE(Send(TB_CHECKBUTTON, 77, reinterpret_cast<void*>(1)));
+    Send(TB_HIDEBUTTON, 1, reinterpret_cast<void*>(1));
+    RECT place;
+    EXPECT_FALSE(Send(TB_GETITEMRECT, 0, &place));
+    EXPECT_EQ(At(1).x, 12) << "the others move up";
 }
 
-TEST_F(ToolbarTest, CheckOneButtonOfAGroup) {
-    Make(0, "a|");
-    for (char name : {'b', 'c', 'd'})
-        Insert(-1, name, TBSTYLE_CHECKGROUP);
-    Insert(-1, 'e', TBSTYLE_CHECK);
-    const std::pair<char, const char*> presses[] = {{'b', "b"},  {'d', "d"},  {'d', "d"},
-                                                    {'e', "de"}, {'c', "ce"}, {'e', "c"}};
-    for (const auto& [name, checked] : presses) {
-        EXPECT_EQ(Press(name), "command:0");
-        EXPECT_EQ(ShowChecked(), checked);
+TEST_F(ToolbarTest, RowsEndWhereTheyAreFull) {
+    Make("bb|bbb|b", TBSTYLE_WRAPABLE);
+    const std::pair<int, const char*> widths[] = {{300, "12|345|6"},     {150, "12|345|/6"},
+                                                  {100, "12|/345|/6"},   {50, "12|/34/5|/6"},
+                                                  {10, "1/2|/3/4/5|/6"}, {300, "12|345|6"}};
+    for (auto [width, buttons] : widths) {
+        MoveWindow(parent, 0, 0, width, 200, true);
+        Send(TB_AUTOSIZE);
+        EXPECT_EQ(GetButtons(), buttons) << width;
     }
-    EXPECT_TRUE(Send(TB_CHECKBUTTON, 'b', true));
-    EXPECT_EQ(ShowChecked(), "b");
+    // What the program wants stays.
+    Send(TB_SETSTATE, 1, reinterpret_cast<void*>(TBSTATE_ENABLED | TBSTATE_WRAP));
+    Send(TB_AUTOSIZE);
+    EXPECT_EQ(GetButtons(), "1/2|345|6");
 }
 
-TEST_F(ToolbarTest, HandlersMayTakeThingsAway) {
-    Make(CCS_ADJUSTABLE, "abc");
-    answer = [&](UINT, WPARAM, LPARAM) { return Send(TB_DELETEBUTTON, 0); };
-    EXPECT_EQ(Press('a'), "command:0");
-    EXPECT_EQ(Show(), "bc");
-    PressKey(VK_SHIFT);
-    Drag(At('b'), At('c'));
-    ReleaseKey(VK_SHIFT);
-    Take();
-    EXPECT_LE(Show().size(), 1u);
-    for (UINT when : {TBN_BEGINDRAG, TBN_QUERYDELETE, TBN_QUERYINSERT, TBN_TOOLBARCHANGE}) {
-        DestroyWindow(control);
-        Make(CCS_ADJUSTABLE, "abc");
-        answer = [&](UINT, WPARAM, LPARAM lParam) {
-            if (reinterpret_cast<const NMHDR*>(lParam)->code == when)
-                DestroyWindow(control);
-            return 1;
-        };
-        PressKey(VK_SHIFT);
-        Drag(At('a'), At('c'));
-        ReleaseKey(VK_SHIFT);
-        Take();
-        EXPECT_FALSE(IsWindow(control)) << static_cast<int>(when);
-    }
-}
-
-TEST_F(ToolbarTest, ButtonsMoveByShiftAndADrag) {
-    Make(CCS_ADJUSTABLE, "ab|c");
-    Note();
+TEST_F(ToolbarTest, PeopleMoveButtonsWithShift) {
+    Make("bbb");
     auto drag = [&](POINT from, POINT to) {
         PressKey(VK_SHIFT);
         Drag(from, to);
-        ReleaseKey(VK_SHIFT);
         Settle();
-        return std::exchange(told, {});
+        ReleaseKey(VK_SHIFT);
+        return Take();
     };
-    auto rightOf = [&](char name) { return POINT{At(name).x + kWidth / 4, At(name).y}; };
-    EXPECT_EQ(drag(At('a'), rightOf('c')), "begin0 delete?0 insert?4 changed3 end3 ");
-    EXPECT_EQ(Show(), "b|ca");
-    EXPECT_EQ(drag(At('b'), rightOf('b')), "begin0 delete?0 end0 ") << "it stays where it is";
-    EXPECT_EQ(drag(At('c'), {390, 290}), "begin2 delete?2 changed-1 end-1 ");
-    EXPECT_EQ(Show(), "b|a");
-    Note(false);
-    EXPECT_EQ(drag(At('b'), rightOf('a')), "begin0 delete?0 insert?3 end0 ");
-    EXPECT_EQ(Show(), "b|a");
-    Drag(At('b'), rightOf('a'));
-    Settle();
-    EXPECT_EQ(told, "") << "without Shift";
+    EXPECT_EQ(drag(At(0), {At(2).x + 5, At(2).y}), "begin0 delete0 insert3 change2 end2 ");
+    EXPECT_EQ(GetButtons(), "231");
+    allows = false;
+    EXPECT_EQ(drag(At(0), {100, 150}), "begin0 delete0 end0 ");
+    EXPECT_EQ(GetButtons(), "231");
+    allows = true;
+    EXPECT_EQ(drag(At(0), {100, 150}), "begin0 delete0 change-1 end-1 ");
+    EXPECT_EQ(GetButtons(), "31");
 }
 
-// The person sees the dialog; the program has the buttons a to d, and the toolbar is "ab|c".
-TEST_F(ToolbarTest, ADialogOffersTheOtherButtons) {
-    static constexpr const char* kTexts[] = {"Ann", "Bob", "Cyd", "Dan"};
-    Make(CCS_ADJUSTABLE, "ab|c");
-    answer = [&](UINT, WPARAM, LPARAM lParam) -> LRESULT {
-        auto& record = *reinterpret_cast<NMTOOLBAR*>(lParam);
-        switch (record.hdr.code) {
-        case TBN_BEGINADJUST: told += "begin "; return 0;
-        case TBN_ENDADJUST: told += "end "; return 0;
-        case TBN_TOOLBARCHANGE: told += Show() + " "; return 0;
-        case TBN_RESET:
-            while (Send(TB_DELETEBUTTON, 0))
-                continue;
-            Insert(0, 'd');
-            return 0;
-        case TBN_GETBUTTONINFO:
-            if (record.iItem > 3)
-                return FALSE;
-            record.tbButton = Describe(static_cast<char>('a' + record.iItem));
-            std::strcpy(record.pszText, kTexts[record.iItem]);
-            return TRUE;
-        case TBN_QUERYDELETE: return record.tbButton.idCommand != 'a';
-        default: return TRUE;
-        }
-    };
-
-    constexpr int kAvailable = 100, kChosen = 101;
-    HWND dialog = nullptr;
-    auto list = [&](int id) {
-        std::string all;
-        const int count = static_cast<int>(SendDlgItemMessage(dialog, id, LB_GETCOUNT, 0, 0));
-        for (int i = 0; i < count; i++) {
-            char text[100];
-            SendDlgItemMessage(dialog, id, LB_GETTEXT, i, reinterpret_cast<LPARAM>(text));
-            all += std::string(text).substr(0, 3) + " ";
-        }
-        return all;
-    };
-    auto press = [&](const char* text) {
-        const HWND button = FindWindowEx(dialog, nullptr, "BUTTON", text);
-        if (!IsWindowEnabled(button))
-            return false;
-        SendMessage(button, BM_CLICK, 0, 0);
-        return true;
-    };
-    auto choose = [&](int id, int item) {
-        RECT place;
-        SendDlgItemMessage(dialog, id, LB_GETITEMRECT, item, reinterpret_cast<LPARAM>(&place));
-        POINT point{place.left + 30, place.top + 5};
-        ClientToScreen(GetDlgItem(dialog, id), &point);
-        Click(point);
-        Settle();
-    };
-    AnswerDialogs([&](const ModalDialog& shown) {
-        dialog = shown.window;
-        EXPECT_EQ(list(kAvailable), "Sep Dan ");
-        EXPECT_EQ(list(kChosen), "Ann Bob Sep Cyd ");
-        EXPECT_FALSE(press("< &Remove")) << "the program wants it to stay";
-        EXPECT_TRUE(press("&Add >"));
-        choose(kAvailable, 1);
-        EXPECT_TRUE(press("&Add >"));
-        EXPECT_EQ(list(kAvailable), "Sep ");
-        EXPECT_TRUE(press("Move &Down"));
-        choose(kChosen, 2);
-        EXPECT_TRUE(press("< &Remove"));
-        EXPECT_EQ(list(kAvailable), "Sep Bob ");
-        EXPECT_TRUE(press("R&eset"));
-        EXPECT_EQ(list(kChosen), "Dan ");
+TEST_F(ToolbarTest, PeopleChooseButtonsInADialog) {
+    Make("bbb");
+    AnswerDialogs([&](const ModalDialog& dialog) {
+        EXPECT_EQ(dialog.caption, "Customize Toolbar");
+        auto press = [&](int button) { SendMessage(dialog.window, WM_COMMAND, button, 0); };
+        SendDlgItemMessage(dialog.window, 101, LB_SETCURSEL, 1, 0);
+        char text[50];
+        SendDlgItemMessage(dialog.window, 101, LB_GETTEXT, 1, reinterpret_cast<LPARAM>(text));
+        EXPECT_STREQ(text, "Button 4");
+        press(103);
+        EXPECT_EQ(GetButtons(), "4123");
+        press(106);
+        EXPECT_EQ(GetButtons(), "4213");
+        press(104);
+        EXPECT_EQ(GetButtons(), "423");
+        SendDlgItemMessage(dialog.window, 101, LB_SETCURSEL, 0, 0);
+        press(103);
+        EXPECT_EQ(GetButtons(), "42|3");
         return IDCANCEL;
     });
-    const RECT place = GetPlace(2);
-    DoubleClick({10 + place.left + 2, 20});
-    Settle();
-    EXPECT_EQ(std::exchange(told, {}), "begin a|b|c a|db|c a|bd|c a|d|c end ");
-    EXPECT_EQ(Show(), "d");
-
-    AnswerDialogs([&](const ModalDialog&) { return DestroyWindow(control), 0; });
-    Send(TB_CUSTOMIZE);
-    EXPECT_EQ(told, "begin ");
-    AnswerDialogs({});
+    DoubleClick({200, 10});
+    EXPECT_EQ(Take(), "open-1 insert0 change0 insert2 delete1 change2 delete2 change2 insert2 "
+                      "change2 close-1 ");
 }
 
-TEST_F(ToolbarTest, PicturesAndTextsCount) {
-    Make(0, "a");
-    EXPECT_EQ(AddStrip(IDB_VIEW_SMALL_COLOR), 15);
-    EXPECT_EQ(AddStrip(2), -1);
-    const HBITMAP own = CreateBitmap(100, 20, 1, 32, nullptr);
-    const TBADDBITMAP three{nullptr, reinterpret_cast<UINT_PTR>(own)};
-    EXPECT_EQ(Send(TB_ADDBITMAP, 3, &three), 27);
-    EXPECT_EQ(Send(TB_ADDBITMAP, 1, &three), 30);
-    DeleteObject(own);
-    EXPECT_EQ(Send(TB_ADDBITMAP, 1, &three), -1);
-
-    EXPECT_EQ(Send(TB_ADDSTRING, 0, ""), -1);
-    EXPECT_EQ(Send(TB_ADDSTRING, 0, "New\0Open\0"), 0);
-    EXPECT_EQ(Send(TB_ADDSTRING, 0, "A rather long text\0"), 2);
-    EXPECT_GT(GetPlace(0).right, 80);
+TEST_F(ToolbarTest, MayGoInAnyOfItsReports) {
+    for (int after = 0; after < 5; after++) {
+        Make("bbb");
+        int reports = 0;
+        whenTold = [&] {
+            if (reports++ == after)
+                DestroyWindow(bar);
+        };
+        PressKey(VK_SHIFT);
+        Drag(At(0), {200, 10});
+        Settle();
+        ReleaseKey(VK_SHIFT);
+        EXPECT_FALSE(IsWindow(bar)) << after;
+        whenTold = nullptr;
+    }
+    Make("b");
+    whenTold = [&] { DestroyWindow(bar); };
+    Click(At(0));
+    Settle();
+    EXPECT_FALSE(IsWindow(bar));
+    whenTold = nullptr;
 }
 
 }  // namespace

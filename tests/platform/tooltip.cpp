@@ -1,11 +1,16 @@
 // Tool tips: when they come and go, where, and whom they ask.
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <filesystem>
 #include <functional>
+#include <optional>
 #include <string>
 
 #include "commctrl.h"
 #include "testing.h"
+#include "virtual-display.h"
+#include "window-manager.h"
 #include "windows.h"
 
 using namespace testing_platform;
@@ -222,6 +227,21 @@ TEST_F(ToolTipTest, HandlersMayTakeThingsAway) {
         whenTold = nullptr;
         Add(TTF_IDISHWND, reinterpret_cast<UINT_PTR>(child), {}, LPSTR_TEXTCALLBACK);
         SendMessage(tip, TTM_SETDELAYTIME, TTDT_AUTOMATIC, kWait);
+    }
+}
+
+// Where the pointer's news come late, and another program may manage the windows.
+TEST(ToolTipsOnADisplay, WorkAlike) {
+    const std::string program = std::filesystem::read_symlink("/proc/self/exe").string();
+    for (bool isManaged : {false, true}) {
+        VirtualDisplay display;
+        ASSERT_TRUE(display.IsThere());
+        std::optional<WindowManager> manager;
+        if (isManaged)
+            ASSERT_TRUE(manager.emplace().IsThere());
+        EXPECT_EQ(std::system((program + " --gtest_brief=1 --gtest_filter=ToolTipTest.*").c_str()),
+                  0)
+            << isManaged;
     }
 }
 

@@ -1,0 +1,203 @@
+// The toolbar's size, and that of the form around it.
+#include <algorithm>
+
+#include "vtoolbar/backing.h"
+
+static constexpr VRect kUnknown(-1, -1, -1, -1);
+
+// The toolbar stays in the corner of the form around it, whatever moves it.
+bool VToolbar::PositionChangingEventHandler(VWindow*, VMoveEventData* data) {
+    data->point = VPoint(0, 0);
+    return true;
+}
+
+VRect VToolbar::GetRectangle(bool screen) const {
+    return fBacking ? fBacking->GetRectangle(screen) : VControl::GetRectangle(screen);
+}
+
+bool VToolbar::SetAutoSize(bool autoSize) {
+    fAutoSize = autoSize;
+    return true;
+}
+
+bool VToolbar::GetAutoSize() const {
+    return fAutoSize;
+}
+
+void VToolbar::AutoSize() {
+    Send(TB_AUTOSIZE);
+}
+
+static const void* Pack(const VSize& size) {
+    return reinterpret_cast<const void*>(uintptr_t{MAKELONG(size.width, size.height)});
+}
+
+bool VToolbar::SetBitmapSize(const VSize& size) {
+    fBitmapSize = size;
+    ForgetLayout();
+    return Send(TB_SETBITMAPSIZE, 0, Pack(size));
+}
+
+bool VToolbar::SetButtonSize(const VSize& size) {
+    fButtonSize = size;
+    ForgetLayout();
+    return Send(TB_SETBUTTONSIZE, 0, Pack(size));
+}
+
+VSize VToolbar::GetButtonSize(bool measured) const {
+    if (!measured || !GetHandle())
+        return fButtonSize;
+    VSize size(0, 0);
+    for (int i = 0; i < GetCount(); i++) {
+        RECT place;
+        if (!Send(TB_GETITEMRECT, i, &place))
+            continue;
+        size.width = std::max<int>(size.width, place.right - place.left);
+        size.height = std::max<int>(size.height, place.bottom - place.top);
+    }
+    return size;
+}
+
+// --- The size that the buttons need ---
+
+void VToolbar::ForgetLayout() {
+    fLastRequest = fLastResult = kUnknown;
+    fLayoutValid = false;
+}
+
+// Has whoever arranges the toolbar do that again.
+void VToolbar::RenewLayout() {
+    VWindow* parent = GetParent();
+    VWindow* outer = parent ? parent->GetParent() : nullptr;
+    if (!outer) {
+        CalculateSize(GetRectangle(false), false);
+        return;
+    }
+    VResizeEventData data;
+    data.newRectangle = outer->GetClientRectangle();
+    outer->CallEventHandler(ResizeEvent, outer, &data);
+}
+
+static bool HaveSameSize(const VRect& a, const VRect& b) {
+    return a.width == b.width && a.height == b.height;
+}
+
+VRect VToolbar::CalculateSize(const VRect& request, bool apply) {
+    if ((HaveSameSize(request, fLastRequest) || HaveSameSize(request, fLastResult)) &&
+        (fLayoutValid || !apply))
+        return VRect(request.x, request.y, fLastResult.width, fLastResult.height);
+    VCalculateSizeEventData data;
+    data.rectangle = request;
+    data.apply = apply;
+    const Guard self(*this);
+    const bool isTaken = CallEventHandler(CalculateSizeEvent, this, &data);
+    if (!self)
+        return data.rectangle;
+    const VRect result = isTaken ? data.rectangle : !GetCount() ? VRect() : Measure(request, apply);
+    fLastRequest = VRect(0, 0, request.width, request.height);
+    fLastResult = VRect(0, 0, result.width, result.height);
+    fLayoutValid = apply;
+    return result;
+}
+
+static void Place(HWND window, const VRect& place) {
+    ::SetWindowPos(window, nullptr, place.x, place.y, place.width, place.height,
+                   SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+// Tries the size, in which the system wraps the buttons, and looks what they take of it.
+VRect VToolbar::Measure(const VRect& request, bool apply) {
+    const VWindow* host = fBacking ? fBacking : VControl::GetParent();
+    if (!host)
+        return VRect(request.x, request.y, 0, 0);
+    const VSize button = GetButtonSize(true);
+    const VRect around = host->GetRectangle(), own = VControl::GetRectangle();
+    // Less than a button's width gives each a row of its own.
+    const int width =
+        !request.width || request.width == button.width ? button.width - 1 : request.width;
+    const int height = request.height ? request.height : button.height - 1;
+    Place(host->GetHandle(), VRect(around.x, around.y, width, height));
+    Place(GetHandle(), VRect(0, 0, width, height));
+    if (fAutoSize)
+        AutoSize();
+
+    const VSize needed = MeasureButtons();
+    const VSize after = apply ? needed : VSize(around.width, around.height);
+    Place(host->GetHandle(), VRect(around.x, around.y, after.width, after.height));
+    Place(GetHandle(),
+          apply ? VRect(0, 0, needed.width, needed.height) : VRect(0, 0, own.width, own.height));
+    return VRect(request.x, request.y, needed.width, needed.height);
+}
+
+VSize VToolbar::MeasureButtons() const {
+    constexpr int kSeparatorWidth = 8, kRowGap = 5, kEdge = 6, kEdgeWithoutDivider = 3;
+    const int largest = GetButtonSize(true).height;
+    VSize size(0, GetStyle() & CCS_NODIVIDER ? kEdgeWithoutDivider : kEdge);
+    int rowWidth = 0;
+    bool isBehindSeparator = false;
+    for (int i = 0; i < GetCount(); i++) {
+        TBBUTTON button = {};
+        RECT place = {};
+        Send(TB_GETBUTTON, i, &button);
+        const bool isHidden = !Send(TB_GETITEMRECT, i, &place);
+        const bool isSeparator = button.fsStyle == TBSTYLE_SEP;
+        int width = place.right - place.left;
+        int height = isHidden ? largest : place.bottom - place.top;
+        if (isSeparator) {
+            width = kSeparatorWidth;
+            height = isBehindSeparator ? largest : 0;
+        }
+        if (!i || GetLineBreakByIndex(i - 1)) {
+            size.height += height + (i && isBehindSeparator ? kRowGap : 0);
+            rowWidth = 0;
+        }
+        rowWidth += width;
+        size.width = std::max<int>(size.width, rowWidth);
+        isBehindSeparator = isSeparator;
+    }
+    size.height = std::max<int>(size.height, largest - 1);
+    return size;
+}
+
+// --- Moving ---
+
+void VToolbar::FollowMove(const VRect& rectangle) {
+    const bool isKnown =
+        fLayoutValid &&
+        (rectangle.width == fLastRequest.width || rectangle.height == fLastRequest.height ||
+         rectangle.width == fLastResult.width || rectangle.height == fLastResult.height);
+    if (!isKnown)
+        CalculateSize(rectangle, true);
+}
+
+bool VToolbar::Move(const VRect& rectangle, bool repaint) {
+    const VRect inside(0, 0, rectangle.width, rectangle.height);
+    const bool isMoved = fBacking
+                             ? fBacking->Move(rectangle, false) && VControl::Move(inside, false)
+                             : VControl::Move(rectangle, false);
+    FollowMove(rectangle);
+    if (repaint)
+        Update(true);
+    return isMoved;
+}
+
+bool VToolbar::Move(const VRect& rectangle, void*& moves) {
+    const VRect inside(0, 0, rectangle.width, rectangle.height);
+    const bool isMoved = fBacking
+                             ? fBacking->Move(rectangle, moves) && VControl::Move(inside, moves)
+                             : VControl::Move(rectangle, moves);
+    FollowMove(rectangle);
+    return isMoved;
+}
+
+bool VToolbar::Move(const VPoint& corner, bool repaint) {
+    const bool isMoved = fBacking ? fBacking->Move(corner, false) : VControl::Move(corner, false);
+    if (repaint)
+        Update(true);
+    return isMoved;
+}
+
+bool VToolbar::Move(const VPoint& corner, void*& moves) {
+    return fBacking ? fBacking->Move(corner, moves) && VControl::Move(VPoint(0, 0), moves)
+                    : VControl::Move(corner, moves);
+}
