@@ -2,6 +2,7 @@
 
 #include <cstddef>
 
+#include "gdi/rectangle.h"
 #include "wingdi.h"
 
 namespace platform {
@@ -18,8 +19,10 @@ const pixman_box32_t* BoxesOf(const RECT* rectangles) {
 }  // namespace
 
 Region::Region(std::span<const RECT> rectangles) {
+    // A single one whose edges are out of order is reported as a fault, while many aren't.
+    const bool isNothing = rectangles.size() == 1 && platform::IsEmpty(rectangles.front());
     pixman_region32_init_rects(&fRegion, BoxesOf(rectangles.data()),
-                               static_cast<int>(rectangles.size()));
+                               isNothing ? 0 : static_cast<int>(rectangles.size()));
 }
 
 Region& Region::operator=(const Region& other) {

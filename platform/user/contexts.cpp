@@ -6,6 +6,7 @@
 #include "gdi/desktop.h"
 #include "gdi/printing.h"
 #include "user/overlays.h"
+#include "user/painting.h"
 #include "user/toplevel.h"
 
 namespace platform {
@@ -15,7 +16,7 @@ namespace {
 class WindowTarget : public DrawingTarget {
 public:
     WindowTarget(Window& window, DWORD flags, std::optional<Region> area)
-        : fWindow(&window), fFlags(flags), fArea(std::move(area)) {}
+        : fWindow(&window), fArea(std::move(area)), fFlags(flags) {}
 
     void Paint(const RECT& area, const Region* clip,
                const std::function<void(Painter&)>& paint) override {
@@ -40,6 +41,7 @@ public:
 
 protected:
     const Ref<Window> fWindow;
+    const std::optional<Region> fArea;
 
 private:
     // Finds out anew what shows when something in the tree has changed.
@@ -62,7 +64,6 @@ private:
     }
 
     const DWORD fFlags;
-    const std::optional<Region> fArea;
     std::optional<uint32_t> fVersion;
     POINT fOffset{};  // from the context's corner to that of the pixels
     Region fVisible;
@@ -76,7 +77,14 @@ public:
         if (fTop)
             fTop->BeginPainting();
     }
+    // Windows inside may have been painted meanwhile, and drawn over after that.
     ~PaintTarget() override {
+        {
+            TreeLock lock;
+            Region area = *fArea;
+            area.Move(fWindow->client.left, fWindow->client.top);
+            InvalidateCovered(*fWindow, area);
+        }
         if (fTop)
             fTop->EndPainting();
     }

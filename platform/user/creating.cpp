@@ -72,6 +72,24 @@ void TellParent(Window& window, UINT event) {
              reinterpret_cast<LPARAM>(window.handle));
 }
 
+// Finds out where the contents of a new window are.
+void LayOut(Window& window) {
+    const RECT frame = window.frame;
+    const RECT client = AskForClient(window, frame);
+    {
+        TreeLock lock;
+        const bool isAsItWas = !(window.style & WS_VISIBLE) && window.children.empty() &&
+                               AreEqual(window.frame, frame);
+        if (isAsItWas || !window.parent) {
+            window.client = client;
+            return;
+        }
+    }
+    // Whoever was asked has shown, moved or filled it already.
+    Place(window, {nullptr, nullptr, 0, 0, 0, 0,
+                   SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED});
+}
+
 void SendSizeAndPlace(Window& window) {
     RECT client;
     {
@@ -83,13 +101,20 @@ void SendSizeAndPlace(Window& window) {
     Send(window, WM_MOVE, 0, MAKELONG(client.left, client.top));
 }
 
+// A child by its handle; null when it has gone or been moved away since.
+Ref<Window> FindChild(const Window& window, HWND handle) {
+    TreeLock lock;
+    Ref<Window> child = FindWindowOf(handle);
+    return child && child->parent == &window ? child : nullptr;
+}
+
 // First a window hears of its end, then those inside.
 void TellOfEnd(Window& window) {
     if (window.isDestroyed.exchange(true))
         return;
     Send(window, WM_DESTROY);
     for (HWND handle : GetChildren(window))
-        if (Ref<Window> child = FindWindowOf(handle); child && child->IsOwn())
+        if (Ref<Window> child = FindChild(window, handle); child && child->IsOwn())
             TellOfEnd(*child);
 }
 
@@ -118,6 +143,7 @@ void LetGoOfChildren(Window& window) {
 // Takes away all that the layer keeps of a window. Its handle ends last, so that nobody finds half
 // a window.
 void Forget(Window& window) {
+    window.isGone = true;
     EndTimers(window.handle);
     Unlink(window);
     LetGoOfChildren(window);
@@ -145,7 +171,7 @@ void DestroyOnItsThread(Window& window) {
 
 void End(Window& window) {
     for (HWND handle : GetChildren(window))
-        if (Ref<Window> child = FindWindowOf(handle)) {
+        if (Ref<Window> child = FindChild(window, handle)) {
             if (child->IsOwn() && child->isDestroyed)
                 End(*child);
             else
@@ -222,11 +248,7 @@ Ref<Window> CreateWindowFrom(Creation creation) {
 
     bool isMade = Send(*window, WM_NCCREATE, 0, &record) != 0;
     if (isMade && FindWindowOf(window->handle)) {
-        const RECT client = AskForClient(*window, window->frame);
-        {
-            TreeLock lock;
-            window->client = client;
-        }
+        LayOut(*window);
         isMade = Send(*window, WM_CREATE, 0, &record) != -1;
     }
     if (!FindWindowOf(window->handle))

@@ -173,6 +173,11 @@ void PaintFrameOf(Window& window) {
     }
     DrawScrollBars(dc, window, layout);
     ReleaseDC(window.handle, dc);
+
+    TreeLock lock;
+    Region ring(window.frame);
+    ring -= Region(window.client);
+    InvalidateCovered(window, ring);
 }
 
 LRESULT FindPart(Window& window, POINT place) {
@@ -362,7 +367,7 @@ FrameLayout LayOutFrame(Window& window, const RECT& frame) {
                     place(layout.minimise);
             }
             if (!isSmall && !(extended & WS_EX_DLGMODALFRAME) && IconOf(window)) {
-                const LONG top = (caption.top + 2 + caption.bottom - kIcon) / 2;
+                const LONG top = caption.top + (caption.bottom - caption.top + 2 - kIcon) / 2;
                 layout.icon = {caption.left + 6, top, caption.left + 6 + kIcon, top + kIcon};
             }
         }

@@ -176,12 +176,16 @@ bool Place(Window& window, WINDOWPOS position) {
         wanted.bottom = wanted.top + std::max(position.cy, 0);
     }
     const bool isSized = Width(wanted) != Width(before) || Height(wanted) != Height(before);
-    const RECT frame = ToScreen(window, wanted);
-    const LONG dx = frame.left - window.frame.left, dy = frame.top - window.frame.top;
-    const RECT client = isSized || position.flags & SWP_FRAMECHANGED ? AskForClient(window, frame)
-                                                                     : Moved(window.client, dx, dy);
+    const RECT asked = ToScreen(window, wanted);
+    RECT client =
+        isSized || position.flags & SWP_FRAMECHANGED
+            ? AskForClient(window, asked)
+            : Moved(window.client, asked.left - window.frame.left, asked.top - window.frame.top);
     if (!window.parent)
         return Fail(ERROR_INVALID_WINDOW_HANDLE);
+    // What is around the window may have moved since.
+    const RECT frame = ToScreen(window, wanted);
+    client = Moved(client, frame.left - asked.left, frame.top - asked.top);
 
     const bool wasVisible = window.style & WS_VISIBLE;
     const RECT oldClient = window.client, insideBefore = FromScreen(window, oldClient);

@@ -135,6 +135,12 @@ HBITMAP FindPicture(const Key& key, Draw draw) {
     return picture;
 }
 
+// Where a picture begins in the middle between two edges. It must not depend on the sign of their
+// places, since windows move over the edges of the screen.
+int Center(int from, int to) {
+    return from + (to - from - kSide) / 2;
+}
+
 // What an area hasn't got room for is left out.
 void Show(HDC dc, int x, int y, HBITMAP picture, const RECT& area) {
     const RECT place{x, y, x + kSide, y + kSide};
@@ -188,8 +194,7 @@ void DrawMark(HDC dc, const RECT& area, Mark mark, COLORREF color, COLORREF back
         FindPicture({Kind::Mark, static_cast<int>(mark), color, background}, [&](Pixels& pixels) {
             pixels.Add([&](Dot p) { return ToMark(mark, p); }, color);
         });
-    Show(dc, (area.left + area.right - kSide) / 2, (area.top + area.bottom - kSide) / 2, picture,
-         area);
+    Show(dc, Center(area.left, area.right), Center(area.top, area.bottom), picture, area);
 }
 
 void DrawButton(HDC dc, const RECT& area, State state, COLORREF background) {
@@ -229,7 +234,7 @@ void DrawCheckBox(HDC dc, const RECT& area, State state, COLORREF background) {
                     [&](Dot p) { return ToMark(state & kMixed ? Mark::Dash : Mark::Check, p); },
                     colors.mark);
         });
-    Show(dc, area.left, (area.top + area.bottom - kSide) / 2, picture, area);
+    Show(dc, area.left, Center(area.top, area.bottom), picture, area);
 }
 
 void DrawOption(HDC dc, const RECT& area, State state, COLORREF background) {
@@ -241,7 +246,7 @@ void DrawOption(HDC dc, const RECT& area, State state, COLORREF background) {
             if (state & kChecked)
                 pixels.Add([](Dot p) { return ToCircle(p) + 4; }, colors.mark);
         });
-    Show(dc, area.left, (area.top + area.bottom - kSide) / 2, picture, area);
+    Show(dc, area.left, Center(area.top, area.bottom), picture, area);
 }
 
 void DrawKnob(HDC dc, const RECT& area, State state, COLORREF background) {
@@ -251,8 +256,7 @@ void DrawKnob(HDC dc, const RECT& area, State state, COLORREF background) {
             pixels.Add(ToCircle, state & kDisabled ? kThumb : kAccent);
             pixels.Add([](Dot p) { return ToCircle(p) + 1.2; }, face);
         });
-    Show(dc, (area.left + area.right - kSide) / 2, (area.top + area.bottom - kSide) / 2, picture,
-         area);
+    Show(dc, Center(area.left, area.right), Center(area.top, area.bottom), picture, area);
 }
 
 void DrawFieldFrame(HDC dc, const RECT& area, State state) {

@@ -20,24 +20,6 @@ Region OnScreen(const Window& window) {
     return area;
 }
 
-// What is painted covers whatever isn't cut out of it: the windows inside, and those above this one
-// and above the ones around it. They are painted after it.
-void InvalidateCovered(Window& window, const Region& area) {
-    auto cover = [&](Window& other, bool isCutOut) {
-        if (other.style & WS_VISIBLE && (!isCutOut || other.isSeeThrough) &&
-            area.Intersects(other.frame))
-            Invalidate(other, area, kWhole);
-    };
-    for (const Ref<Window>& child : window.children)
-        cover(*child, window.style & WS_CLIPCHILDREN);
-    for (Window* each = &window; each->parent && !each->IsTopLevel(); each = each->parent)
-        for (const Ref<Window>& sibling : each->parent->children) {
-            if (sibling.Get() == each)
-                break;
-            cover(*sibling, each->style & WS_CLIPSIBLINGS);
-        }
-}
-
 // Paints the frame when it waits for that.
 void PaintFrame(Window& window) {
     bool isFrame = false;
@@ -123,6 +105,23 @@ void Invalidate(Window& window, const Region& area, UINT flags) {
         for (const Ref<Window>& child : window.children)
             if (child->style & WS_VISIBLE && area.Intersects(child->frame))
                 Invalidate(*child, area, kWhole);
+}
+
+void InvalidateCovered(Window& window, const Region& area) {
+    TreeLock lock;
+    auto cover = [&](Window& other, bool isCutOut) {
+        if (other.style & WS_VISIBLE && (!isCutOut || other.isSeeThrough) &&
+            area.Intersects(other.frame))
+            Invalidate(other, area, kWhole);
+    };
+    for (const Ref<Window>& child : window.children)
+        cover(*child, window.style & WS_CLIPCHILDREN);
+    for (Window* each = &window; each->parent && !each->IsTopLevel(); each = each->parent)
+        for (const Ref<Window>& sibling : each->parent->children) {
+            if (sibling.Get() == each)
+                break;
+            cover(*sibling, each->style & WS_CLIPSIBLINGS);
+        }
 }
 
 void Validate(Window& window, const Region& area, UINT flags) {
@@ -265,7 +264,6 @@ HDC BeginPaint(HWND handle, PAINTSTRUCT* paint) {
         area = OnScreen(*window);
         SetUpdate(*window, {});
         isToErase = std::exchange(window->isToErase, false);
-        InvalidateCovered(*window, area);
         corner = {window->client.left, window->client.top};
     }
     const RECT bounds = area.GetBounds();

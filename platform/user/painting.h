@@ -9,7 +9,11 @@ namespace platform {
 // shows. The flags are RDW_INVALIDATE's: RDW_ERASE, RDW_FRAME, RDW_ALLCHILDREN, RDW_NOCHILDREN.
 void Invalidate(Window& window, const Region& area, UINT flags);
 
-// The opposite.
+// Has painted anew what a window covers that was painted itself: the windows inside that aren't cut
+// out of it, and those above it and above the ones around it.
+void InvalidateCovered(Window& window, const Region& area);
+
+// The opposite of Invalidate.
 void Validate(Window& window, const Region& area, UINT flags);
 
 // Nothing waits to be painted any more, inside the window either.

@@ -64,7 +64,7 @@ Region GetVisibleRegion(Window& window, DWORD flags) {
     if (flags & DCX_CLIPCHILDREN && !isParents)
         for (const Ref<Window>& child : window.children)
             if (child->style & WS_VISIBLE && !child->isSeeThrough)
-                region -= Region(child->frame);
+                region -= Region(Intersection(child->frame, window.client));
     for (const Window* each = &area; each->parent && !each->IsTopLevel(); each = each->parent) {
         if (each->style & WS_CLIPSIBLINGS)
             CutSiblings(*each, region);

@@ -10,6 +10,8 @@ namespace platform {
 LRESULT CallProcedure(Window& window, WNDPROC procedure, UINT message, WPARAM wParam,
                       LPARAM lParam) {
     assert(!TreeLock::IsHeld());
+    if (window.isGone)
+        return 0;
     const Ref<Window> kept = &window;
     if (isWatched)
         TellWatcher({window.handle, message, wParam, lParam, GetTickCount(), GetPointerPosition()});

@@ -20,7 +20,7 @@ inline bool Post(Window& window, UINT message, WPARAM wParam = 0, LPARAM lParam 
     return window.queue && window.queue->Post(window.handle, message, wParam, lParam);
 }
 
-// Calls a procedure, and keeps the window until it returns.
+// Calls a procedure, and keeps the window until it returns. 0 when the window is gone.
 LRESULT CallProcedure(Window& window, WNDPROC procedure, UINT message, WPARAM wParam,
                       LPARAM lParam);
 

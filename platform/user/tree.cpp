@@ -54,8 +54,9 @@ HWND SetParent(HWND handle, HWND newParent) {
     RECT place;
     {
         TreeLock lock;
-        // Whoever was told may have ended one of the two, or moved them.
-        if (!window->parent || (!parent->parent && !parent->IsDesktop()) ||
+        // Whoever was told may have ended one of the two, or moved them. What has heard of its end
+        // stays where that finds it.
+        if (!window->parent || window->isDestroyed || (!parent->parent && !parent->IsDesktop()) ||
             IsInside(*parent, *window))
             return Fail<HWND>(ERROR_INVALID_PARAMETER);
         before = window->parent->handle;

@@ -82,6 +82,7 @@ public:
     std::atomic<LONG_PTR> id = 0;  // of a child; otherwise its menu
     std::atomic<LONG_PTR> userData = 0;
     std::atomic<bool> isDestroyed = false;  // from before WM_DESTROY
+    std::atomic<bool> isGone = false;       // after WM_NCDESTROY; it hears nothing any more
 
     // --- Under the tree's lock ---
 
