@@ -169,6 +169,25 @@ TEST_F(VFormTest, GivesTheFocusBackWhereItWas) {
     EXPECT_TRUE(form.GetFocus());
 }
 
+TEST_F(VFormTest, AnswersF1WithTheTopicsOfItsControls) {
+    struct Box : VControl {};
+    Box box;
+    ASSERT_TRUE(box.Create(&form, VRect(0, 0, 50, 50), "", kChild, 0));
+    box.SetHelpID(77);
+    form.SetHelpFile("orders.hlp");
+    for (VWindow* asked : {static_cast<VWindow*>(&box), static_cast<VWindow*>(&form)}) {
+        asked->SetFocus();
+        testing_platform::PressKeys({VK_F1});
+        HandleMessages();
+        const auto request = testing_platform::GetLastHelpRequest();
+        EXPECT_EQ(request.command, static_cast<UINT>(HELP_WM_HELP));
+        EXPECT_EQ(request.file, "orders.hlp");
+        EXPECT_EQ(request.window, asked->GetHandle());
+        ASSERT_EQ(request.topics.size(), 1u);
+        EXPECT_EQ(request.topics[0], std::pair(DWORD(box.GetWindowID()), DWORD(77)));
+    }
+}
+
 // --- Place and state ---
 
 TEST_F(VFormTest, CanBeMinimizedAndMaximized) {

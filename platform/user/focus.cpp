@@ -4,6 +4,7 @@
 
 #include "kernel/threads.h"
 #include "user/caret.h"
+#include "user/geometry.h"
 #include "user/input.h"
 #include "user/sending.h"
 #include "user/toplevel.h"
@@ -98,6 +99,8 @@ bool Activate(Window& window, Cause cause) {
         if (const HWND focus = std::exchange(window.wantedFocus, nullptr);
             focus && input->active == window.handle)
             ::SetFocus(focus);
+        if (input->active == window.handle)
+            Raise(window, cause == Cause::Desktop);
     }
     // What the desktop has done isn't asked of it again, since its answers come late.
     if (input->active == window.handle && window.top && cause != Cause::Desktop) {

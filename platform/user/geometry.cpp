@@ -241,6 +241,33 @@ bool Place(Window& window, WINDOWPOS position) {
     return true;
 }
 
+void Raise(Window& window, bool isDoneByDesktop) {
+    auto isOwned = [&](const Window& other) {
+        const Window* owner = other.owner.Get();
+        while (owner && owner != &window)
+            owner = owner->owner.Get();
+        return owner != nullptr;
+    };
+    {
+        TreeLock lock;
+        const auto& all = GetDesktop().children;
+        auto first = std::ranges::find_if(all, [&](const Ref<Window>& each) {
+            return each.Get() == &window ||
+                   (each->style & WS_VISIBLE && IsAboveAll(*each) == IsAboveAll(window) &&
+                    !isOwned(*each));
+        });
+        if (first == all.end() || first->Get() == &window)
+            return;
+    }
+    if (!isDoneByDesktop) {
+        Place(window, {nullptr, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE});
+        return;
+    }
+    Change change(window);
+    if (window.parent)
+        Reorder(window, HWND_TOP);
+}
+
 void Arrange(Window& window, int command) {
     const DWORD state =
         command == SW_SHOWMAXIMIZED ? WS_MAXIMIZE

@@ -34,4 +34,8 @@ void MovedByDesktop(HWND window);
 void StateChangedByDesktop(HWND window, HostWindowState state);
 void ScreenResized(SIZE size);
 
+// Brings a top-level window above the program's others; what the desktop has done itself, it isn't
+// told once more.
+void Raise(Window& window, bool isDoneByDesktop);
+
 }  // namespace platform

@@ -4,7 +4,9 @@
 #include <unistd.h>
 #include <xcb/xtest.h>
 
+#include <atomic>
 #include <functional>
+#include <thread>
 
 #include "child-test.h"
 #include "commctrl.h"
@@ -67,6 +69,76 @@ HWND MakeRedWindow(DWORD style, RECT place, HWND owner = nullptr) {
     return CreateWindowEx(0, "red", "", style | WS_VISIBLE, place.left, place.top,
                           place.right - place.left, place.bottom - place.top, owner, nullptr,
                           nullptr, nullptr);
+}
+
+// Moves the real pointer and presses real keys where there is a display. It takes the time that a
+// person takes, and the program goes on meanwhile, also in its modal loops.
+class Person {
+public:
+    Person() : fDisplay(std::getenv("DISPLAY") ? xcb_connect(nullptr, nullptr) : nullptr) {}
+    Person(const Person&) = delete;
+    Person& operator=(const Person&) = delete;
+    ~Person() {
+        if (fDisplay)
+            xcb_disconnect(fDisplay);
+    }
+
+    void Move(POINT place) const {
+        fDisplay ? Fake(XCB_MOTION_NOTIFY, 0, place) : MovePointer(place.x, place.y);
+    }
+    void Press() const { fDisplay ? Fake(XCB_BUTTON_PRESS, 1) : PressButton(VK_LBUTTON); }
+    void Release() const { fDisplay ? Fake(XCB_BUTTON_RELEASE, 1) : ReleaseButton(VK_LBUTTON); }
+    void Click(POINT place) const {
+        Move(place);
+        Press();
+        Release();
+    }
+    void Drag(POINT from, POINT to) const {
+        Move(from);
+        Press();
+        Move({(from.x + to.x) / 2, (from.y + to.y) / 2});
+        Move(to);
+        Release();
+    }
+    void Return() const {
+        constexpr int kReturn = 36;
+        fDisplay ? Fake(XCB_KEY_PRESS, kReturn) : PressKey(VK_RETURN);
+        fDisplay ? Fake(XCB_KEY_RELEASE, kReturn) : ReleaseKey(VK_RETURN);
+    }
+
+private:
+    void Fake(int type, int detail, POINT place = {}) const {
+        xcb_test_fake_input(fDisplay, type, detail, 0, XCB_NONE, place.x, place.y, 0);
+        xcb_flush(fDisplay);
+        usleep(60000);
+    }
+
+    xcb_connection_t* const fDisplay;
+};
+
+// Has the person act while the program handles its messages.
+template <class Act>
+void While(Act act) {
+    std::atomic<bool> isDone = false;
+    std::thread person([&] {
+        act(Person());
+        isDone = true;
+    });
+    EXPECT_TRUE(Comes([&] { return isDone.load(); }));
+    person.join();
+}
+
+RECT FrameOf(HWND window) {
+    RECT frame{};
+    GetWindowRect(window, &frame);
+    return frame;
+}
+
+bool Lies(HWND window, RECT place) {
+    return Comes([&] {
+        const RECT frame = FrameOf(window);
+        return EqualRect(&frame, &place);
+    });
 }
 
 // --- The scenarios ---
@@ -142,6 +214,110 @@ TEST(Scenario, DISABLED_DraggedImagesFloatOverEverything) {
     EXPECT_TRUE(Shows({160, 160}, kRed));
     ImageList_Destroy(list);
     DestroyWindow(sheet);
+}
+
+TEST(Scenario, DISABLED_MainWindowsAreChosenMovedAndSized) {
+    const HWND first = MakeRedWindow(WS_OVERLAPPEDWINDOW, {100, 100, 400, 300});
+    const HWND second = MakeRedWindow(WS_OVERLAPPEDWINDOW, {250, 200, 550, 400});
+    ASSERT_TRUE(Lies(first, {100, 100, 400, 300}));
+    ASSERT_TRUE(Lies(second, {250, 200, 550, 400}));
+    ASSERT_TRUE(Comes([&] { return GetActiveWindow() == second; }));
+    While([](const Person& person) { person.Click({150, 200}); });
+    EXPECT_TRUE(Comes([&] { return GetActiveWindow() == first; }));
+    EXPECT_TRUE(Comes([&] { return WindowFromPoint({300, 250}) == first; })) << "it comes above";
+
+    While([](const Person& person) { person.Drag({200, 112}, {230, 142}); });
+    EXPECT_TRUE(Lies(first, {130, 130, 430, 330}));
+    While([](const Person& person) { person.Drag({428, 328}, {468, 348}); });
+    EXPECT_TRUE(Lies(first, {130, 130, 470, 350}));
+    While([](const Person& person) { person.Click({500, 350}); });
+    EXPECT_TRUE(Comes([&] { return GetActiveWindow() == second; }));
+    DestroyWindow(second);
+    EXPECT_TRUE(Comes([&] { return GetActiveWindow() == first; }));
+    DestroyWindow(first);
+}
+
+TEST(Scenario, DISABLED_MenusAndMessageBoxesAnswer) {
+    static int chosen;
+    static HWND form;
+    WNDCLASS type{};
+    type.lpfnWndProc = [](HWND window, UINT message, WPARAM wParam, LPARAM lParam) -> LRESULT {
+        if (message == WM_COMMAND)
+            chosen = static_cast<int>(wParam);
+        return DefWindowProc(window, message, wParam, lParam);
+    };
+    type.lpszClassName = "menus";
+    RegisterClass(&type);
+    const HMENU bar = CreateMenu(), popup = CreatePopupMenu();
+    InsertMenu(popup, 0, MF_BYPOSITION, 7, "Open");
+    InsertMenu(popup, 1, MF_BYPOSITION, 8, "Close");
+    InsertMenu(bar, 0, MF_BYPOSITION | MF_POPUP, reinterpret_cast<UINT_PTR>(popup), "File");
+    form = CreateWindowEx(0, "menus", "", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 100, 100, 300, 200,
+                          nullptr, bar, nullptr, nullptr);
+    ASSERT_TRUE(Comes([] { return GetActiveWindow() == form; }));
+    // The bar lies below the caption, the second row of the popup below that.
+    While([](const Person& person) {
+        person.Click({115, 137});
+        person.Click({130, 187});
+    });
+    EXPECT_TRUE(Comes([] { return chosen == 8; })) << chosen;
+
+    std::thread person([] {
+        HWND box = nullptr;
+        while (!(box = GetLastActivePopup(form)) || box == form || !IsWindowVisible(box))
+            usleep(10000);
+        usleep(300000);
+        Person().Return();
+    });
+    PressKeys({VK_SHIFT});  // there is a person
+    EXPECT_EQ(MessageBox(form, "Save?", "Orders", MB_YESNO | MB_DEFBUTTON2), IDNO);
+    person.join();
+    EXPECT_TRUE(IsWindowEnabled(form));
+    EXPECT_TRUE(Comes([] { return GetActiveWindow() == form; }));
+    DestroyWindow(form);
+}
+
+// A dialog without controls.
+INT_PTR RunDialog(HWND owner, DLGPROC procedure) {
+    struct {
+        DWORD style = WS_POPUP | WS_CAPTION | WS_VISIBLE, extended = 0;
+        WORD numbers[8] = {0, 20, 20, 100, 50, 0, 0, 0};
+    } const form;
+    return DialogBoxIndirectParam(nullptr, reinterpret_cast<const DLGTEMPLATE*>(&form), owner,
+                                  procedure, 0);
+}
+
+TEST(Scenario, DISABLED_ModalDialogsEndInAnyOrderAndFromAnyThread) {
+    static HWND outer;
+    static INT_PTR inner;
+    const HWND form = MakeRedWindow(WS_OVERLAPPEDWINDOW, {100, 100, 400, 300});
+    ASSERT_TRUE(Comes([&] { return GetActiveWindow() == form; }));
+    // The outer one is told to end while the inner one is open, which another thread ends later.
+    const INT_PTR result =
+        RunDialog(form, [](HWND dialog, UINT message, WPARAM, LPARAM) -> INT_PTR {
+            if (message == WM_INITDIALOG)
+                PostMessage(dialog, WM_APP, 0, 0);
+            if (message != WM_APP)
+                return message == WM_INITDIALOG;
+            outer = dialog;
+            inner = RunDialog(dialog, [](HWND window, UINT number, WPARAM, LPARAM) -> INT_PTR {
+                if (number != WM_INITDIALOG)
+                    return false;
+                EndDialog(outer, 5);
+                std::thread([window] {
+                    usleep(100000);
+                    EndDialog(window, 6);
+                }).detach();
+                return true;
+            });
+            return true;
+        });
+    EXPECT_EQ(result, 5);
+    EXPECT_EQ(inner, 6);
+    EXPECT_FALSE(IsWindow(outer));
+    EXPECT_TRUE(IsWindowEnabled(form));
+    EXPECT_TRUE(Comes([&] { return GetActiveWindow() == form; }));
+    DestroyWindow(form);
 }
 
 }  // namespace
