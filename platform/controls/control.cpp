@@ -136,14 +136,22 @@ HBRUSH Control::Paint(HDC dc) {
 }
 
 void Control::PaintRim(HBRUSH background) const {
-    if (!(GetWindowLong(window, GWL_EXSTYLE) & WS_EX_CLIENTEDGE))
-        return;
     RECT rim;
     GetWindowRect(window, &rim);
+    POINT corner{};
+    ClientToScreen(window, &corner);
+    // Bars may stand at the left, but never above.
+    const int width = corner.y - rim.top;
+    if (width < 2 || (GetWindowLong(window, GWL_STYLE) & WS_CAPTION) == WS_CAPTION)
+        return;
     OffsetRect(&rim, -rim.left, -rim.top);
-    InflateRect(&rim, -1, -1);
     const HDC dc = GetWindowDC(window);
-    FrameRect(dc, &rim, background ? background : AskForColors(dc));
+    if (!background)
+        background = AskForColors(dc);
+    for (int i = 1; i < width; i++) {
+        InflateRect(&rim, -1, -1);
+        FrameRect(dc, &rim, background);
+    }
     ReleaseDC(window, dc);
 }
 

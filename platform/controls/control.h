@@ -63,8 +63,8 @@ protected:
 private:
     HBRUSH Paint(HDC dc);  // returns that of the background
 
-    // The inner line of a field's frame has the colour of what it encloses. Without a brush the
-    // parent is asked for it.
+    // All of the frame but its outermost line has the colour of what it encloses. Without a brush
+    // the parent is asked for it.
     void PaintRim(HBRUSH background) const;
 };
 

@@ -151,4 +151,22 @@ TEST(Look, ShowsTheStatesOfControls) {
     DestroyWindow(other);
 }
 
+TEST(Look, FieldsHaveOneThinLineWhateverTheirFrame) {
+    const HWND form = CreateWindowEx(0, "STATIC", "", WS_POPUP | WS_VISIBLE, 0, 0, 200, 100,
+                                     nullptr, nullptr, nullptr, nullptr);
+    const COLORREF white = RGB(255, 255, 255);
+    const std::pair<DWORD, DWORD> frames[] = {
+        {WS_BORDER, 0}, {WS_BORDER, WS_EX_CLIENTEDGE}, {WS_DLGFRAME, 0}, {WS_THICKFRAME, 0}};
+    for (auto [style, extended] : frames) {
+        const HWND list = CreateWindowEx(extended, "LISTBOX", "", WS_CHILD | WS_VISIBLE | style, 10,
+                                         10, 80, 60, form, nullptr, nullptr, nullptr);
+        Settle();
+        EXPECT_NE(GetSeenPixel({10, 30}), white) << style;
+        for (int x = 11; x < 18; x++)
+            EXPECT_EQ(GetSeenPixel({x, 30}), white) << style << " at " << x;
+        DestroyWindow(list);
+    }
+    DestroyWindow(form);
+}
+
 }  // namespace
