@@ -68,4 +68,23 @@ TEST_F(DragTest, NeedsNoPerson) {
     EXPECT_EQ(VError::GetLastError(), VError::kInvalidTargetWindow);
 }
 
+TEST_F(DragTest, AnOutlineFollowsThePointerOverTheDesktop) {
+    source.SetDragMode(VDragMode::LeftButton);
+    const POINT corner{600, 500}, edge{600, 510}, inside{650, 550};
+    const COLORREF empty = testing_platform::GetSeenPixel(edge);
+    COLORREF atEdge = empty, within = 1;
+    events.On(source, DragContinueEvent, [&](VEventData&) {
+        atEdge = testing_platform::GetSeenPixel(edge);
+        within = testing_platform::GetSeenPixel(inside);
+        return false;
+    });
+    testing_platform::MovePointer(corner.x, corner.y);
+    testing_platform::PressButton(VK_LBUTTON);
+    testing_platform::ReleaseButton(VK_LBUTTON);
+    EXPECT_TRUE(source.StartDrag(1));
+    EXPECT_NE(atEdge, empty);
+    EXPECT_EQ(within, empty);
+    EXPECT_EQ(testing_platform::GetSeenPixel(edge), empty) << "it goes with the drag";
+}
+
 }  // namespace
