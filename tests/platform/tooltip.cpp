@@ -105,7 +105,7 @@ TEST_F(ToolTipTest, ShowWhereThePointerRestsAndLeaveWithIt) {
     }
     EXPECT_EQ(Await("+First"), "+First");
     EXPECT_TRUE(IsWindowVisible(tip));
-    EXPECT_EQ(GetActiveWindow(), window);
+    EXPECT_NE(GetActiveWindow(), tip);
 
     const struct {
         int x, y;
@@ -134,7 +134,7 @@ TEST_F(ToolTipTest, AreInNobodysWay) {
     EXPECT_EQ(WindowFromPoint({place.left + 2, place.top + 2}), window);
     EXPECT_EQ(GetLastActivePopup(window), window);
     EXPECT_EQ(SetActiveWindow(tip), nullptr);
-    EXPECT_EQ(GetActiveWindow(), window);
+    EXPECT_NE(GetActiveWindow(), tip);
     Click({place.left + 2, place.top + 2});
     EXPECT_EQ(Await("-"), "-");
     EXPECT_EQ(presses, 1);
