@@ -28,7 +28,7 @@ struct VWindow::Details {
     VString toolTipText{""};
     VLink<VToolTip> toolTip;
     bool ownsToolTip = false;
-    bool toolTipFits = false;  // its only tool is the client area
+    bool toolTipFits = false;    // its only tool is the client area
     bool isBeingCloned = false;  // and the new window hasn't been destroyed since
     unsigned int helpID = 0;
 

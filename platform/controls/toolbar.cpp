@@ -545,8 +545,8 @@ LRESULT Toolbar::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
     case WM_CREATE:
         if (GetStyle() & TBSTYLE_TOOLTIPS)
-            fToolTip = fOwnToolTip = CreateWindowEx(0, "tooltips_class32", "", TTS_ALWAYSTIP, 0, 0, 0, 0, window,
-                                      nullptr, nullptr, nullptr);
+            fToolTip = fOwnToolTip = CreateWindowEx(0, "tooltips_class32", "", TTS_ALWAYSTIP, 0, 0,
+                                                    0, 0, window, nullptr, nullptr, nullptr);
         return 0;
     case WM_DESTROY: return DestroyWindow(fOwnToolTip), 0;
     case WM_SIZE: return LayOut(), 0;

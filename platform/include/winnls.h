@@ -128,8 +128,8 @@ extern "C" {
 
 // --- Code pages ---
 
-// The number of the ANSI code page, which is that of the person's language: 874, 932 or 1250 to 1258.
-// The functions below know all of these.
+// The number of the ANSI code page, which is that of the person's language: 874, 932 or 1250 to
+// 1258. The functions below know all of these.
 UINT GetACP();
 BOOL GetCPInfo(UINT codePage, CPINFO* info);
 
@@ -140,10 +140,10 @@ BOOL IsDBCSLeadByte(BYTE byte);
 DWORD CharUpperBuff(char* text, DWORD length);
 DWORD CharLowerBuff(char* text, DWORD length);
 
-// Both return the number of units or bytes written, also from and to UTF-8. A length of -1 takes the
-// text with its terminator; a size of 0 asks for the size needed. 0 when the buffer is too small, and
-// when the text isn't valid in the code page and MB_ERR_INVALID_CHARS is set. What the other side
-// cannot express becomes '?' or the caller's own character.
+// Both return the number of units or bytes written, also from and to UTF-8. A length of -1 takes
+// the text with its terminator; a size of 0 asks for the size needed. 0 when the buffer is too
+// small, and when the text isn't valid in the code page and MB_ERR_INVALID_CHARS is set. What the
+// other side cannot express becomes '?' or the caller's own character.
 int MultiByteToWideChar(UINT codePage, DWORD flags, const char* text, int length, char16_t* buffer,
                         int size);
 int WideCharToMultiByte(UINT codePage, DWORD flags, const char16_t* text, int length, char* buffer,

@@ -130,8 +130,17 @@ static int Spawn(const std::string& program, std::vector<std::string>& words, st
     posix_spawn_file_actions_addclosefrom_np(&files, kCodeFile + 1);
     if (!folder.empty())
         posix_spawn_file_actions_addchdir_np(&files, folder.c_str());
-    int error = posix_spawn(&id, program.c_str(), &files, nullptr, arguments.data(),
+    // Programs with a display ignore this signal, which others count on.
+    sigset_t defaults;
+    sigemptyset(&defaults);
+    sigaddset(&defaults, SIGPIPE);
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init(&attributes);
+    posix_spawnattr_setsigdefault(&attributes, &defaults);
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGDEF);
+    int error = posix_spawn(&id, program.c_str(), &files, &attributes, arguments.data(),
                             EnvironmentWith(startup).data());
+    posix_spawnattr_destroy(&attributes);
     posix_spawn_file_actions_destroy(&files);
     return error;
 }

@@ -1,9 +1,18 @@
 #include "screen/xcb_connection.h"
 
 #include <algorithm>
+#include <csignal>
 
 namespace platform {
 namespace {
+
+// Writing to a display that is lost would end the program before anybody hears of that. A program
+// that handles the signal itself goes on to do so.
+void IgnoreBrokenPipes() {
+    struct sigaction action {};
+    if (sigaction(SIGPIPE, nullptr, &action) == 0 && action.sa_handler == SIG_DFL)
+        std::signal(SIGPIPE, SIG_IGN);
+}
 
 bool HasPlainPixels(const xcb_connection_t* connection, const xcb_screen_t& screen) {
     const xcb_setup_t* setup = xcb_get_setup(const_cast<xcb_connection_t*>(connection));
@@ -27,6 +36,7 @@ bool HasPlainPixels(const xcb_connection_t* connection, const xcb_screen_t& scre
 }  // namespace
 
 std::unique_ptr<XcbConnection> XcbConnection::Open() {
+    IgnoreBrokenPipes();
     int number;
     xcb_connection_t* connection = xcb_connect(nullptr, &number);
     if (!xcb_connection_has_error(connection)) {

@@ -401,9 +401,9 @@ void XcbScreen::HandleButton(const xcb_button_press_event_t& event, bool pressed
     const DWORD time = ::GetTickCount();
     // The button was released before the window manager could take the pointer.
     if (const xcb_window_t moving = pressed ? xcb_window_t{} : fMoving.exchange(XCB_NONE)) {
-        fConnection->AskRoot(moving, "_NET_WM_MOVERESIZE",
-                             {uint32_t(position.x), uint32_t(position.y), kMoveNoLonger, 1,
-                              kFromApplication});
+        fConnection->AskRoot(
+            moving, "_NET_WM_MOVERESIZE",
+            {uint32_t(position.x), uint32_t(position.y), kMoveNoLonger, 1, kFromApplication});
         xcb_flush(fConnection->Get());
     }
     Tell([&](ScreenListener& listener) {
