@@ -428,6 +428,11 @@ void XcbScreen::HandleFocusLoss() {
         fConnection->Get(), xcb_get_input_focus(fConnection->Get()), nullptr));
     if (reply && GetWindow(reply->focus))
         return;
+    // When the window that had the keys is gone, nobody may have them. Without a manager nobody
+    // would give them back either: the program's next window asks for them.
+    const bool hasNobody = reply && reply->focus <= XCB_INPUT_FOCUS_POINTER_ROOT;
+    if (hasNobody && !fConnection->HasWindowManager())
+        return;
     Tell([](ScreenListener& listener) { listener.FocusChanged(nullptr); });
 }
 

@@ -79,11 +79,13 @@ int FocusedId() {
     return GetFocus() ? GetDlgCtrlID(GetFocus()) : -1;
 }
 
-// Does something once the next loop waits.
+// Does something once the next loop waits and has the keys, which a busy display may give late.
 std::function<void()> whenOpen;
 void WhenOpen(std::function<void()> act) {
     whenOpen = std::move(act);
     SetTimer(nullptr, 0, 1, [](HWND, UINT, UINT_PTR timer, DWORD) {
+        if (!GetActiveWindow())
+            return;
         KillTimer(nullptr, timer);
         std::exchange(whenOpen, nullptr)();
     });
