@@ -68,6 +68,10 @@ public:
     bool ControlColorEventHandler(VControl* source, VMessageEventData* data);
     bool DestroyEventHandler(VControl* source, VEventData* data);
 
+protected:
+    // For controls whose items their owner draws: tells when that begins and ends.
+    bool ProcessDrawnByOwner(const VMessage& message, long& result, bool isDrawnByOwner);
+
 private:
     bool* fModified = nullptr;
     VRect fResizePercentages;

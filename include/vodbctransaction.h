@@ -43,7 +43,7 @@ public:
     bool SetUserid(const VString& user) override;
     VString GetPassword() const override { return fPassword; }
     bool SetPassword(const VString& password) override;
-    VString GetConnectParams() const override { return fConnectParams; }
+    VString GetConnectParams() const override;  // without a password
     bool SetConnectParams(const VString& parameters) override;
     VTLoginPrompt GetLoginPrompt() const override { return fLoginPrompt; }
     bool SetLoginPrompt(VTLoginPrompt prompt) override;

@@ -97,6 +97,11 @@ TEST_F(VODBCTransactionTest, ConnectsAgainWhateverTheTextsHold) {
     }
 }
 
+TEST_F(VODBCTransactionTest, GivesNoPasswordOut) {
+    transaction.SetConnectParams("DATABASE=a;Pwd={se;cret};Note=b");
+    EXPECT_EQ(transaction.GetConnectParams(), "DATABASE=a;Note=b;");
+}
+
 TEST_F(VODBCTransactionTest, TellsWhyItCantConnect) {
     transaction.SetConnectParams("");
     transaction.SetDataSource("Nowhere");

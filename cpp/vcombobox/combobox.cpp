@@ -1,28 +1,14 @@
 #include "vcombobox.h"
 
+#include "vapplication.h"
 #include "vcombobox/data.h"
-#include "vcontrol/fields.h"
-#include "vlocale.h"
 #include "vmessage.h"
 #include "vwindowevent.h"
+#include "winuser.h"
 
-static const VEventHandlerList* GetDefaultHandlers() {
-    static const VEventHandlerList handlers[] = {
-        {DestroyEvent, &VComboBox::DestroyEventHandler},
-        {},
-    };
-    return handlers;
-}
-
-VComboBox::VComboBox() : fItems(std::make_unique<ItemList>(*this, ItemList::kComboBox)) {
-    SetBackColor(VColorValue::None);
-    SetForeColor(VColorValue::None);
-    SetEventHandlerList(GetDefaultHandlers());
-}
+VComboBox::VComboBox() : VItemBox(Kind::ComboBox) {}
 
 VComboBox::~VComboBox() {
-    RemoveOwnEventHandlers();
-    fItems->DeleteAll();
     ReleaseChildren();
 }
 
@@ -34,25 +20,12 @@ VStyle VComboBox::GetDefaultStyle() const {
     return WS_CHILD | WS_VISIBLE | WS_VSCROLL | CBS_HASSTRINGS | CBS_SIMPLE;
 }
 
-VStyle VComboBox::GetDefaultExtendedStyle() const {
-    return GetFieldEdge();
-}
-
-VColor VComboBox::GetBackColor(bool resolve) const {
-    return GetFieldColor(VControl::GetBackColor(), resolve);
-}
-
 bool VComboBox::SetFont(const VFont& font, bool) {
-    return VControl::SetFont(font, false);
+    return VItemBox::SetFont(font, false);
 }
 
 bool VComboBox::FillDragEventData(VDragEventData&) const {
     return true;
-}
-
-bool VComboBox::DestroyEventHandler(VComboBox*, VEventData*) {
-    fItems->DeleteAll();
-    return false;
 }
 
 static VEventID GetEvent(VNotify code) {
@@ -70,62 +43,22 @@ static VEventID GetEvent(VNotify code) {
 
 bool VComboBox::ProcessCommand(unsigned int id, VNotify code, unsigned long lParam, long& result) {
     const Guard self(*this);
-    if (fBinding && code == CBN_SELCHANGE)
-        fBinding->NoteChoice();
-    if (fBinding && code == CBN_EDITCHANGE)
-        fBinding->NoteEdit();
+    if (fLookup && code == CBN_SELCHANGE)
+        fLookup->NoteChoice();
+    if (fLookup && code == CBN_EDITCHANGE)
+        fLookup->NoteEdit();
     if (!self)
         return true;
     const VEventID event = GetEvent(code);
     const bool isHandled = event != NullEvent && CallEventHandler(event, this);
     const bool isFocus = code == CBN_SETFOCUS || code == CBN_KILLFOCUS;
     if (self && (!isHandled || isFocus))
-        return VControl::ProcessCommand(id, code, lParam, result);
+        return VItemBox::ProcessCommand(id, code, lParam, result);
     result = 0;
     return true;
 }
 
-bool VComboBox::ProcessMessage(const VMessage& message, long& result) {
-    const bool isPainting =
-        message.message == WM_PAINT && GetStyle() & (CBS_OWNERDRAWFIXED | CBS_OWNERDRAWVARIABLE);
-    const Guard self(*this);
-    if (isPainting)
-        CallEventHandler(BeginOwnerDrawEvent, this);
-    if (!self)
-        return true;
-    const bool isProcessed = VControl::ProcessMessage(message, result);
-    if (isPainting && self)
-        CallEventHandler(EndOwnerDrawEvent, this);
-    return isProcessed;
-}
-
 // --- Items ---
-
-int VComboBox::GetCount() const {
-    return fItems->GetCount();
-}
-
-int VComboBox::Add(const VString& text, int index, void* userData, bool sorted) {
-    const int added = fItems->Add(text, index, sorted);
-    return added < 0 || SetUserData(added, userData) ? added : -1;
-}
-
-int VComboBox::Delete(int index) {
-    return fItems->Delete(index);
-}
-
-bool VComboBox::DeleteAll() {
-    Reset();
-    return true;
-}
-
-void VComboBox::Reset() {
-    fItems->DeleteAll();
-}
-
-int VComboBox::Find(const VString& text, int start, bool exact) const {
-    return fItems->Find(text, start, exact);
-}
 
 int VComboBox::Select(const VString& text, int start) {
     const int found = static_cast<int>(
@@ -139,94 +72,20 @@ int VComboBox::Select(const VString& text, int start) {
     return found;
 }
 
-VString VComboBox::GetText(int index) const {
-    return fItems->GetText(index);
-}
-
-int VComboBox::GetTextLength(int index) const {
-    return fItems->GetTextLength(index);
-}
-
-int VComboBox::GetHeight(int index) const {
-    return fItems->GetHeight(index);
-}
-
-bool VComboBox::SetHeight(int index, int height) {
-    return fItems->SetHeight(index, height);
-}
-
-void* VComboBox::GetUserData(int index) const {
-    return fItems->GetUserData(index);
-}
-
-bool VComboBox::SetUserData(int index, void* data) {
-    return fItems->SetUserData(index, data);
-}
-
-void* VComboBox::GetRealUserData(int index) const {
-    return fItems->GetRealUserData(index);
-}
-
-bool VComboBox::SetRealUserData(int index, void* data) {
-    return fItems->SetRealUserData(index, data);
-}
-
-bool VComboBox::IndirectUserData(bool records) {
-    fItems->KeepRecords(records);
-    return true;
-}
-
-bool VComboBox::IgnoreDeleteItem() const {
-    return fItems->IsDeleting();
-}
-
-unsigned long VComboBox::GetItemUserData(unsigned long itemData) const {
-    return fItems->GetItemUserData(itemData);
-}
-
-int VComboBox::GetSelected() const {
-    return fItems->GetSelected();
-}
-
 bool VComboBox::SetSelected(int index) {
     const bool isSelected = fItems->Select(index);
-    if (fBinding)
-        fBinding->NoteChoice();
+    if (fLookup)
+        fLookup->NoteChoice();
     return isSelected;
-}
-
-bool VComboBox::GetSort() const {
-    return GetStyle() & CBS_SORT;
-}
-
-bool VComboBox::SetSort(bool sort, bool recreate) {
-    ChangeStyle(CBS_SORT, sort, recreate);
-    return true;
-}
-
-VLocaleID VComboBox::GetLocale() const {
-    return VLocaleID(fItems->GetLocale());
-}
-
-bool VComboBox::SetLocale(const VLocaleID& locale) {
-    return fItems->SetLocale(locale.GetID());
 }
 
 // --- The field and the list ---
 
-VString VComboBox::GetText() const {
-    return VControl::GetText();
-}
-
-unsigned int VComboBox::GetTextLength() const {
-    return VControl::GetTextLength();
-}
-
 bool VComboBox::SetText(const VString& text) {
     const Guard self(*this);
-    if (fBinding)
-        fBinding->NoteEdit();
-    return self && VControl::SetText(text);
+    if (fLookup)
+        fLookup->NoteEdit();
+    return self && VItemBox::SetText(text);
 }
 
 VRange VComboBox::GetEditSelection() const {
@@ -280,24 +139,6 @@ bool VComboBox::GetExtendedUI() const {
 
 bool VComboBox::SetExtendedUI(bool extended) {
     return fItems->Send(CB_SETEXTENDEDUI, extended) == CB_OKAY;
-}
-
-// --- The window's own, which share their names with those of items ---
-
-int VComboBox::GetHeight() const {
-    return VControl::GetHeight();
-}
-
-bool VComboBox::SetHeight(int height, bool repaint) {
-    return VControl::SetHeight(height, repaint);
-}
-
-void* VComboBox::GetUserData() const {
-    return VControl::GetUserData();
-}
-
-bool VComboBox::SetUserData(void* data) {
-    return VControl::SetUserData(data);
 }
 
 // --- The application's variables ---

@@ -23,60 +23,23 @@ bool VComboBox::Binding::Write() {
 }
 
 bool VComboBox::AllocLookup() {
-    if (!fBinding)
-        fBinding = std::make_unique<Binding>(*this);
+    if (!fLookup)
+        fLookup = std::make_unique<Binding>(*this);
     return true;
 }
 
 VDataSource* VComboBox::GetDataSource() const {
-    return fBinding ? fBinding->GetDataSource() : nullptr;
+    return fLookup ? fLookup->GetDataSource() : nullptr;
 }
 
 bool VComboBox::SetDataSource(VDataSource* source) {
-    return AllocLookup() && fBinding->GetTarget().SetDataSource(source);
+    return AllocLookup() && fLookup->GetTarget().SetDataSource(source);
 }
 
 VString VComboBox::GetDataColumns() const {
-    return fBinding ? fBinding->GetDataColumns() : VString::GetNullString();
+    return fLookup ? fLookup->GetDataColumns() : VString::GetNullString();
 }
 
 bool VComboBox::SetDataColumns(const VString& columns) {
-    return AllocLookup() && fBinding->GetTarget().SetDataColumns(columns);
-}
-
-VDataSource* VComboBox::GetDataLookupSource() const {
-    return fBinding ? fBinding->GetLookup().GetDataSource() : nullptr;
-}
-
-bool VComboBox::SetDataLookupSource(VDataSource* source) {
-    return AllocLookup() && fBinding->GetLookup().SetDataSource(source);
-}
-
-VString VComboBox::GetDataLookupColumns() const {
-    return fBinding ? fBinding->GetLookup().GetDataColumns() : VString::GetNullString();
-}
-
-bool VComboBox::SetDataLookupColumns(const VString& columns) {
-    return AllocLookup() && fBinding->GetLookup().SetDataColumns(columns);
-}
-
-bool VComboBox::DataFetchLookupItems() {
-    return fBinding && fBinding->GetLookup().FetchLookupItems();
-}
-
-int VComboBox::DataAddLookupItem(const VDataValue& value, const VString& text, int index,
-                                 void* userData, bool sorted) {
-    AllocLookup();
-    const int added = Add(text.GetEmpty() ? value.GetCHAR() : text, index, userData, sorted);
-    fBinding->SetValue(added, value);
-    return added;
-}
-
-void VComboBox::RemoveLookupItems() {
-    if (fBinding)
-        fBinding->RemoveLookupItems();
-}
-
-VDataValue VComboBox::GetDataLookupValue(int index) const {
-    return fBinding ? fBinding->GetValue(index) : VDataValue();
+    return AllocLookup() && fLookup->GetTarget().SetDataColumns(columns);
 }

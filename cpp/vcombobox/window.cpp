@@ -9,7 +9,7 @@
 // --- Its children ---
 
 bool VComboBox::AttachToWindow(HWND handle, bool ownsWindow, bool subclass) {
-    if (!VControl::AttachToWindow(handle, ownsWindow, subclass))
+    if (!VItemBox::AttachToWindow(handle, ownsWindow, subclass))
         return false;
     constexpr POINT kInField{5, 5};
     const HWND field = ::ChildWindowFromPoint(handle, kInField);
@@ -39,7 +39,7 @@ void VComboBox::ReleaseChildren() {
 
 HWND VComboBox::DetachFromWindow() {
     ReleaseChildren();
-    return VControl::DetachFromWindow();
+    return VItemBox::DetachFromWindow();
 }
 
 // Whoever asks for the combo box's menu or hears of its right button doesn't care in which of its
@@ -69,7 +69,7 @@ long VComboBox::ChildProcedure(HWND child, UINT message, WPARAM wParam, LPARAM l
 // Tells the field that it may go on with a right button that nobody has taken.
 bool VComboBox::DefaultProcess(const VMessage& message, long& result) {
     if (message.message != WM_RBUTTONUP || !fField.window)
-        return VControl::DefaultProcess(message, result);
+        return VItemBox::DefaultProcess(message, result);
     result = 1;
     return true;
 }
@@ -84,7 +84,7 @@ void VComboBox::MoveInputContext() {
 
 bool VComboBox::LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE module) {
     const Guard self(*this);
-    const bool isLoaded = VControl::LoadWindow(parent, id, module);
+    const bool isLoaded = VItemBox::LoadWindow(parent, id, module);
     if (isLoaded && self)
         MoveInputContext();
     return isLoaded;
@@ -96,7 +96,7 @@ bool VComboBox::MakeWindow(VWindow* parent, unsigned int id, const char* classNa
     fDropDownHeight = rectangle.height;
     const Guard self(*this);
     const bool isMade =
-        VControl::MakeWindow(parent, id, className, text, rectangle, style, extendedStyle, data);
+        VItemBox::MakeWindow(parent, id, className, text, rectangle, style, extendedStyle, data);
     if (isMade && self)
         MoveInputContext();
     return isMade;
@@ -117,21 +117,21 @@ VRect VComboBox::WithDropDownHeight(const VRect& rectangle) const {
 bool VComboBox::Move(const VRect& rectangle, bool repaint) {
     const VRect place = WithDropDownHeight(rectangle);
     fDropDownHeight = place.height;
-    return VControl::Move(place, repaint);
+    return VItemBox::Move(place, repaint);
 }
 
 bool VComboBox::Move(const VRect& rectangle, void*& moves) {
     const VRect place = WithDropDownHeight(rectangle);
     fDropDownHeight = place.height;
-    return VControl::Move(place, moves);
+    return VItemBox::Move(place, moves);
 }
 
 bool VComboBox::Move(const VPoint& corner, bool repaint) {
-    return VControl::Move(corner, repaint);
+    return VItemBox::Move(corner, repaint);
 }
 
 bool VComboBox::Move(const VPoint& corner, void*& moves) {
-    return VControl::Move(corner, moves);
+    return VItemBox::Move(corner, moves);
 }
 
 bool VComboBox::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
@@ -146,8 +146,8 @@ bool VComboBox::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     const auto items = fItems->Take();
 
     const Guard self(*this);
-    const DataBinding::Loading loading(fBinding.get());
-    const bool isCloned = VControl::CloneWindow(style, extendedStyle, data);
+    const DataBinding::Loading loading(fLookup.get());
+    const bool isCloned = VItemBox::CloneWindow(style, extendedStyle, data);
     if (!self || !GetHandle())
         return isCloned;
     fItems->SetLocale(locale);
@@ -155,7 +155,7 @@ bool VComboBox::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     SetTextLimit(fTextLimit);
     fItems->Select(selected);
     if (GetText() != text)  // typed, and no item's
-        VControl::SetText(text);
+        VItemBox::SetText(text);
     SetEditSelection(marked);
     SetExtendedUI(isExtended);
     if (isDroppedDown)

@@ -131,6 +131,19 @@ bool VControl::ControlColorEventHandler(VControl*, VMessageEventData* data) {
     return true;
 }
 
+bool VControl::ProcessDrawnByOwner(const VMessage& message, long& result, bool isDrawnByOwner) {
+    const bool isDrawing = isDrawnByOwner && message.message == WM_PAINT;
+    const Guard self(*this);
+    if (isDrawing)
+        CallEventHandler(BeginOwnerDrawEvent, this);
+    if (!self)
+        return true;
+    const bool isProcessed = VControl::ProcessMessage(message, result);
+    if (isDrawing && self)
+        CallEventHandler(EndOwnerDrawEvent, this);
+    return isProcessed;
+}
+
 // --- Groups ---
 
 bool VControl::GetTabGroup() const {

@@ -19,6 +19,8 @@ ItemRecord* ItemRecords::Add() {
 }
 
 void ItemRecords::Delete(ItemRecord* record) {
+    if (!record)
+        return;
     VLListDelete(&fRecords, record);
     delete record;
 }
@@ -26,16 +28,22 @@ void ItemRecords::Delete(ItemRecord* record) {
 // --- Lists ---
 
 const ItemList::Messages ItemList::kListBox = {
-    ODT_LISTBOX,     LB_GETCOUNT,    LB_ADDSTRING,       LB_INSERTSTRING,  LB_DELETESTRING,
-    LB_RESETCONTENT, LB_FINDSTRING,  LB_FINDSTRINGEXACT, LB_GETTEXT,       LB_GETTEXTLEN,
-    LB_GETITEMDATA,  LB_SETITEMDATA, LB_GETITEMHEIGHT,   LB_SETITEMHEIGHT, LB_GETCURSEL,
-    LB_SETCURSEL,    LB_GETLOCALE,   LB_SETLOCALE,
+    ODT_LISTBOX,        LBS_SORT,        LBS_OWNERDRAWFIXED | LBS_OWNERDRAWVARIABLE,
+    LB_GETCOUNT,        LB_ADDSTRING,    LB_INSERTSTRING,
+    LB_DELETESTRING,    LB_RESETCONTENT, LB_FINDSTRING,
+    LB_FINDSTRINGEXACT, LB_GETTEXT,      LB_GETTEXTLEN,
+    LB_GETITEMDATA,     LB_SETITEMDATA,  LB_GETITEMHEIGHT,
+    LB_SETITEMHEIGHT,   LB_GETCURSEL,    LB_SETCURSEL,
+    LB_GETLOCALE,       LB_SETLOCALE,
 };
 const ItemList::Messages ItemList::kComboBox = {
-    ODT_COMBOBOX,    CB_GETCOUNT,    CB_ADDSTRING,       CB_INSERTSTRING,  CB_DELETESTRING,
-    CB_RESETCONTENT, CB_FINDSTRING,  CB_FINDSTRINGEXACT, CB_GETLBTEXT,     CB_GETLBTEXTLEN,
-    CB_GETITEMDATA,  CB_SETITEMDATA, CB_GETITEMHEIGHT,   CB_SETITEMHEIGHT, CB_GETCURSEL,
-    CB_SETCURSEL,    CB_GETLOCALE,   CB_SETLOCALE,
+    ODT_COMBOBOX,       CBS_SORT,        CBS_OWNERDRAWFIXED | CBS_OWNERDRAWVARIABLE,
+    CB_GETCOUNT,        CB_ADDSTRING,    CB_INSERTSTRING,
+    CB_DELETESTRING,    CB_RESETCONTENT, CB_FINDSTRING,
+    CB_FINDSTRINGEXACT, CB_GETLBTEXT,    CB_GETLBTEXTLEN,
+    CB_GETITEMDATA,     CB_SETITEMDATA,  CB_GETITEMHEIGHT,
+    CB_SETITEMHEIGHT,   CB_GETCURSEL,    CB_SETCURSEL,
+    CB_GETLOCALE,       CB_SETLOCALE,
 };
 
 long ItemList::Send(UINT message, WPARAM wParam, LPARAM lParam) const {
@@ -177,7 +185,7 @@ void ItemList::KeepRecords(bool keep) {
         DeleteAll();
     for (int i = keep ? 0 : GetCount(); --i >= 0;) {
         ItemRecord* record = GetRecord(i);
-        SetRealUserData(i, record->userData);
+        SetRealUserData(i, record ? record->userData : nullptr);
         fRecords.Delete(record);
     }
     fHasRecords = keep;

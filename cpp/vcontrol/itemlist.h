@@ -36,6 +36,7 @@ class ItemList {
 public:
     struct Messages {
         UINT controlType;  // an ODT_ code
+        VStyle sorted, drawnByOwner;
         UINT count, add, insert, remove, reset;
         UINT find, findExact;
         UINT text, textLength, data, setData, height, setHeight;
@@ -47,6 +48,9 @@ public:
 
     ItemList(VControl& control, const Messages& messages)
         : fControl(control), fMessages(messages) {}
+
+    VStyle GetSortStyle() const { return fMessages.sorted; }
+    bool IsDrawnByOwner() const { return fControl.GetStyle() & fMessages.drawnByOwner; }
 
     int GetCount() const { return Send(fMessages.count); }
 

@@ -38,7 +38,7 @@ bool VListBox::AllocDTColumn() {
 }
 
 bool VListBox::AllocLookup() {
-    if (!fLookup && HasMultipleSelection())
+    if (!fIsLookup || (!fLookup && HasMultipleSelection()))
         return false;
     if (!fLookup)
         fLookup = std::make_unique<LookupBinding>(*this, *fItems);
@@ -74,42 +74,4 @@ bool VListBox::GetDataTrackRow() const {
 bool VListBox::SetDataTrackRow(bool trackRow) {
     return !fIsLookup && !(trackRow && HasMultipleSelection()) && AllocDTColumn() &&
            fRows->GetTarget().SetDataTrackRow(trackRow);
-}
-
-VDataSource* VListBox::GetDataLookupSource() const {
-    return fLookup ? fLookup->GetLookup().GetDataSource() : nullptr;
-}
-
-bool VListBox::SetDataLookupSource(VDataSource* source) {
-    return fIsLookup && AllocLookup() && fLookup->GetLookup().SetDataSource(source);
-}
-
-VString VListBox::GetDataLookupColumns() const {
-    return fLookup ? fLookup->GetLookup().GetDataColumns() : VString::GetNullString();
-}
-
-bool VListBox::SetDataLookupColumns(const VString& columns) {
-    return fIsLookup && AllocLookup() && fLookup->GetLookup().SetDataColumns(columns);
-}
-
-bool VListBox::DataFetchLookupItems() {
-    return fLookup && fLookup->GetLookup().FetchLookupItems();
-}
-
-int VListBox::DataAddLookupItem(const VDataValue& value, const VString& text, int index,
-                                void* userData, bool sorted) {
-    if (!fIsLookup || !AllocLookup())
-        return -1;
-    const int added = Add(text.GetEmpty() ? value.GetCHAR() : text, index, userData, sorted);
-    fLookup->SetValue(added, value);
-    return added;
-}
-
-void VListBox::RemoveLookupItems() {
-    if (fLookup)
-        fLookup->RemoveLookupItems();
-}
-
-VDataValue VListBox::GetDataLookupValue(int index) const {
-    return fLookup ? fLookup->GetValue(index) : VDataValue();
 }

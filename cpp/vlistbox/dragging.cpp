@@ -75,12 +75,12 @@ static void Mark(const VListBox& box, int item) {
 }
 
 bool VListBox::DragEnterHandler(VListBox*, VDragEventData* data) {
-    VControl::DragEnterHandler(this, data);
+    VItemBox::DragEnterHandler(this, data);
     return true;
 }
 
 bool VListBox::DragOverHandler(VListBox*, VDragEventData* data) {
-    VControl::DragOverHandler(this, data);
+    VItemBox::DragOverHandler(this, data);
     data->image.DragShow(false);
     Mark(*this, FindDropIndex(data->point));
     data->image.DragShow(true);

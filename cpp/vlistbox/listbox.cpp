@@ -4,34 +4,25 @@
 
 #include "commctrl.h"
 #include "vcanvas.h"
-#include "vcontrol/fields.h"
-#include "vcontrol/itemlist.h"
 #include "vdragdrop.h"
 #include "vfont.h"
 #include "vlistbox/data.h"
-#include "vlocale.h"
 #include "vwindowevent.h"
 
 static const VEventHandlerList* GetDefaultHandlers() {
     static const VEventHandlerList handlers[] = {
         {DragEndEvent, &VListBox::DragEndHandler},
         {DragDropEvent, &VListBox::DragDropHandler},
-        {DestroyEvent, &VListBox::DestroyEventHandler},
         {},
     };
     return handlers;
 }
 
-VListBox::VListBox() : fItems(std::make_unique<ItemList>(*this, ItemList::kListBox)) {
-    SetBackColor(VColorValue::None);
-    SetForeColor(VColorValue::None);
+VListBox::VListBox() : VItemBox(Kind::ListBox) {
     SetEventHandlerList(GetDefaultHandlers());
 }
 
-VListBox::~VListBox() {
-    RemoveOwnEventHandlers();
-    fItems->DeleteAll();
-}
+VListBox::~VListBox() = default;
 
 const char* VListBox::InitializeClass() {
     return "LISTBOX";
@@ -40,14 +31,6 @@ const char* VListBox::InitializeClass() {
 VStyle VListBox::GetDefaultStyle() const {
     return WS_CHILD | WS_VISIBLE | WS_BORDER | WS_VSCROLL | LBS_NOINTEGRALHEIGHT | LBS_HASSTRINGS |
            LBS_NOTIFY;
-}
-
-VStyle VListBox::GetDefaultExtendedStyle() const {
-    return GetFieldEdge();
-}
-
-VColor VListBox::GetBackColor(bool resolve) const {
-    return GetFieldColor(VControl::GetBackColor(), resolve);
 }
 
 bool VListBox::HasMultipleSelection() const {
@@ -64,7 +47,7 @@ bool VListBox::ProcessCommand(unsigned int id, VNotify code, unsigned long lPara
                            : code == LBN_DBLCLK  ? DoubleClickEvent
                                                  : NullEvent;
     if (event == NullEvent || (!CallEventHandler(event, this) && self))
-        return VControl::ProcessCommand(id, code, lParam, result);
+        return VItemBox::ProcessCommand(id, code, lParam, result);
     result = 0;
     return true;
 }
@@ -75,17 +58,7 @@ bool VListBox::ProcessMessage(const VMessage& message, long& result) {
         result = 0;
         return true;
     }
-    const bool isPainting =
-        message.message == WM_PAINT && GetStyle() & (LBS_OWNERDRAWFIXED | LBS_OWNERDRAWVARIABLE);
-    const Guard self(*this);
-    if (isPainting)
-        CallEventHandler(BeginOwnerDrawEvent, this);
-    if (!self)
-        return true;
-    const bool isProcessed = VControl::ProcessMessage(message, result);
-    if (isPainting && self)
-        CallEventHandler(EndOwnerDrawEvent, this);
-    return isProcessed;
+    return VItemBox::ProcessMessage(message, result);
 }
 
 bool VListBox::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
@@ -95,7 +68,7 @@ bool VListBox::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     const VArray<int> selected = GetSelectedList();
     const auto items = fItems->Take();
     const Guard self(*this);
-    const bool isCloned = VControl::CloneWindow(style, extendedStyle, data);
+    const bool isCloned = VItemBox::CloneWindow(style, extendedStyle, data);
     if (!self || !GetHandle())
         return isCloned;
     fItems->PutBack(items);
@@ -110,38 +83,7 @@ bool VListBox::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     return isCloned;
 }
 
-bool VListBox::DestroyEventHandler(VListBox*, VEventData*) {
-    fItems->DeleteAll();
-    return false;
-}
-
 // --- Items ---
-
-int VListBox::GetCount() const {
-    return fItems->GetCount();
-}
-
-int VListBox::Add(const VString& text, int index, void* userData, bool sorted) {
-    const int added = fItems->Add(text, index, sorted);
-    return added < 0 || SetUserData(added, userData) ? added : -1;
-}
-
-int VListBox::Delete(int index) {
-    return fItems->Delete(index);
-}
-
-bool VListBox::DeleteAll() {
-    Reset();
-    return true;
-}
-
-void VListBox::Reset() {
-    fItems->DeleteAll();
-}
-
-int VListBox::Find(const VString& text, int start, bool exact) const {
-    return fItems->Find(text, start, exact);
-}
 
 int VListBox::Select(const VString& text, int start) {
     const int found = static_cast<int>(
@@ -150,56 +92,7 @@ int VListBox::Select(const VString& text, int start) {
     return found;
 }
 
-VString VListBox::GetText(int index) const {
-    return fItems->GetText(index);
-}
-
-int VListBox::GetTextLength(int index) const {
-    return fItems->GetTextLength(index);
-}
-
-int VListBox::GetHeight(int index) const {
-    return fItems->GetHeight(index);
-}
-
-bool VListBox::SetHeight(int index, int height) {
-    return fItems->SetHeight(index, height);
-}
-
-void* VListBox::GetUserData(int index) const {
-    return fItems->GetUserData(index);
-}
-
-bool VListBox::SetUserData(int index, void* data) {
-    return fItems->SetUserData(index, data);
-}
-
-void* VListBox::GetRealUserData(int index) const {
-    return fItems->GetRealUserData(index);
-}
-
-bool VListBox::SetRealUserData(int index, void* data) {
-    return fItems->SetRealUserData(index, data);
-}
-
-bool VListBox::IndirectUserData(bool records) {
-    fItems->KeepRecords(records);
-    return true;
-}
-
-bool VListBox::IgnoreDeleteItem() const {
-    return fItems->IsDeleting();
-}
-
-unsigned long VListBox::GetItemUserData(unsigned long itemData) const {
-    return fItems->GetItemUserData(itemData);
-}
-
 // --- Selection ---
-
-int VListBox::GetSelected() const {
-    return fItems->GetSelected();
-}
 
 bool VListBox::SetSelected(int index) {
     if (!fItems->Select(index))
@@ -231,15 +124,6 @@ VArray<int> VListBox::GetSelectedList() const {
 }
 
 // --- How they are shown ---
-
-bool VListBox::GetSort() const {
-    return GetStyle() & LBS_SORT;
-}
-
-bool VListBox::SetSort(bool sort, bool recreate) {
-    ChangeStyle(LBS_SORT, sort, recreate);
-    return true;
-}
 
 int VListBox::GetTopIndex() const {
     return static_cast<int>(fItems->Send(LB_GETTOPINDEX));
@@ -275,47 +159,9 @@ bool VListBox::SetColumnWidth(int width) {
     return true;
 }
 
-VLocaleID VListBox::GetLocale() const {
-    return VLocaleID(fItems->GetLocale());
-}
-
-bool VListBox::SetLocale(const VLocaleID& locale) {
-    return fItems->SetLocale(locale.GetID());
-}
-
 int VListBox::Retrieve(const VPoint& point) const {
     const long found = fItems->Send(LB_ITEMFROMPOINT, 0, MAKELONG(point.x, point.y));
     return HIWORD(found) ? -1 : LOWORD(found);
-}
-
-// --- The window's own, which share their names with those of items ---
-
-int VListBox::GetHeight() const {
-    return VControl::GetHeight();
-}
-
-bool VListBox::SetHeight(int height, bool repaint) {
-    return VControl::SetHeight(height, repaint);
-}
-
-VString VListBox::GetText() const {
-    return VControl::GetText();
-}
-
-bool VListBox::SetText(const VString& text) {
-    return VControl::SetText(text);
-}
-
-unsigned int VListBox::GetTextLength() const {
-    return VControl::GetTextLength();
-}
-
-void* VListBox::GetUserData() const {
-    return VControl::GetUserData();
-}
-
-bool VListBox::SetUserData(void* data) {
-    return VControl::SetUserData(data);
 }
 
 // --- The application's variables ---

@@ -218,15 +218,8 @@ bool VListView::ContextMenuEventHandler(VWindow*, VContextMenuEventData* data) {
 }
 
 bool VListView::ProcessMessage(const VMessage& message, long& result) {
-    const bool isPainting = message.message == WM_PAINT && GetStyle() & LVS_OWNERDRAWFIXED;
     const Guard self(*this);
-    if (isPainting)
-        CallEventHandler(BeginOwnerDrawEvent, this);
-    if (!self)
-        return true;
-    const bool isProcessed = VControl::ProcessMessage(message, result);
-    if (isPainting && self)
-        CallEventHandler(EndOwnerDrawEvent, this);
+    const bool isProcessed = ProcessDrawnByOwner(message, result, GetStyle() & LVS_OWNERDRAWFIXED);
     if (self && fRows && message.message == WM_VSCROLL)
         fRows->NoteScroll();
     return isProcessed;

@@ -81,6 +81,17 @@ std::vector<Item> ItemsOf(const VString& connectText) {
 
 }  // namespace
 
+VString VODBCTransaction::GetConnectParams() const {
+    VString shown("");
+    bool hasPassword = false;
+    for (const Item& item : ItemsOf(fConnectParams)) {
+        hasPassword |= item.IsOf(kPasswordKey);
+        if (!item.IsOf(kPasswordKey))
+            shown += item.text + ";";
+    }
+    return hasPassword ? shown : fConnectParams;
+}
+
 VString VODBCTransaction::BuildConnectStr() const {
     VString text("");
     auto add = [&](const char* key, const VString& value) {

@@ -1,5 +1,7 @@
 #include "controls/control.h"
 
+#include <algorithm>
+
 #include "commctrl.h"
 #include "user/mdi.h"
 
@@ -115,6 +117,25 @@ HIMAGELIST Control::MakePicture(SIZE size, const std::function<void(HDC)>& draw)
     ImageList_AddMasked(list, picture, kTransparent);
     DeleteObject(picture);
     return list;
+}
+
+std::optional<int> Control::FindScrolled(int bar, int code, int position, int line,
+                                         int page) const {
+    SCROLLINFO info{sizeof info, SIF_ALL, 0, 0, 0, 0, 0};
+    GetScrollInfo(window, bar, &info);
+    if (!page)
+        page = std::max(static_cast<int>(info.nPage), 1);
+    switch (code) {
+    case SB_LINEUP: return position - line;
+    case SB_LINEDOWN: return position + line;
+    case SB_PAGEUP: return position - page;
+    case SB_PAGEDOWN: return position + page;
+    case SB_TOP: return info.nMin;
+    case SB_BOTTOM: return info.nMax;
+    case SB_THUMBTRACK:
+    case SB_THUMBPOSITION: return info.nTrackPos;
+    default: return {};
+    }
 }
 
 std::string Control::GetText() const {

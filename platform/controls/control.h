@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 #include "user/look.h"
 #include "user/window.h"
@@ -54,6 +55,10 @@ protected:
 
     // Has the control told by WM_MOUSELEAVE when the pointer leaves it.
     void WatchPointer() const;
+
+    // Where a bar's code leads to from a position, a line or a page on; nowhere for those that only
+    // end something.
+    std::optional<int> FindScrolled(int bar, int code, int position, int line, int page = 0) const;
 
     std::string GetText() const;
 

@@ -490,28 +490,16 @@ void ListBox::FitHeight() {
 }
 
 void ListBox::Scroll(int bar, int code) {
-    SCROLLINFO info{sizeof info, SIF_ALL, 0, 0, 0, 0, 0};
-    GetScrollInfo(window, bar, &info);
     const bool byItems = bar == SB_VERT || HasColumns();
     const int rows = HasColumns() ? GetRows() : 1;
-    const int line = byItems ? 1 : fTextHeight;
-    const int page = std::max(static_cast<int>(info.nPage), 1);
-    int position = byItems ? fTop / rows : fLeft;
-    switch (code) {
-    case SB_LINEUP: position -= line; break;
-    case SB_LINEDOWN: position += line; break;
-    case SB_PAGEUP: position -= page; break;
-    case SB_PAGEDOWN: position += page; break;
-    case SB_TOP: position = 0; break;
-    case SB_BOTTOM: position = info.nMax; break;
-    case SB_THUMBTRACK:
-    case SB_THUMBPOSITION: position = info.nTrackPos; break;
-    default: return;
-    }
+    const std::optional<int> position =
+        FindScrolled(bar, code, byItems ? fTop / rows : fLeft, byItems ? 1 : fTextHeight);
+    if (!position)
+        return;
     if (byItems)
-        ScrollTo(position * rows, fLeft);
+        ScrollTo(*position * rows, fLeft);
     else
-        ScrollTo(fTop, position);
+        ScrollTo(fTop, *position);
 }
 
 // --- Painting ---

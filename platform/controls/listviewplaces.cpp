@@ -509,23 +509,12 @@ void ListView::ScrollBy(int bar, int code) {
     const bool isUpright = bar == SB_VERT;
     const int unit = isUpright ? IsReport() ? fRowHeight : 1 : GetView() == LVS_LIST ? fCell.cx : 1;
     constexpr int kPixels = 20;
-    SCROLLINFO info{sizeof info, SIF_ALL, 0, 0, 0, 0, 0};
-    GetScrollInfo(window, bar, &info);
-    const int line = unit > 1 ? 1 : kPixels;
-    const int page = std::max(static_cast<int>(info.nPage), 1);
-    int position = static_cast<int>(isUpright ? fOrigin.y : fOrigin.x) / unit;
-    switch (code) {
-    case SB_LINEUP: position -= line; break;
-    case SB_LINEDOWN: position += line; break;
-    case SB_PAGEUP: position -= page; break;
-    case SB_PAGEDOWN: position += page; break;
-    case SB_TOP: position = info.nMin; break;
-    case SB_BOTTOM: position = info.nMax; break;
-    case SB_THUMBTRACK:
-    case SB_THUMBPOSITION: position = info.nTrackPos; break;
-    default: return;
-    }
-    ScrollTo(isUpright ? POINT{fOrigin.x, position * unit} : POINT{position * unit, fOrigin.y});
+    const long origin = isUpright ? fOrigin.y : fOrigin.x;
+    const std::optional<int> position =
+        FindScrolled(bar, code, static_cast<int>(origin / unit), unit > 1 ? 1 : kPixels);
+    if (!position)
+        return;
+    ScrollTo(isUpright ? POINT{fOrigin.x, *position * unit} : POINT{*position * unit, fOrigin.y});
 }
 
 bool ListView::EnsureVisible(int index, bool isPartEnough) {

@@ -8,7 +8,8 @@ namespace platform {
 
 class Runs {
 public:
-    explicit Runs(int number = 0) : fRuns{{0, number}} {}
+    Runs() : Runs(0) {}
+    explicit Runs(int number) : fRuns{{0, number}} {}
 
     int At(int place) const { return fRuns[Find(place)].number; }
     int GetEnd(int place) const;  // where the next other number begins, or the greatest place

@@ -167,22 +167,13 @@ void TextField::Scroll(int bar, int code) {
     GetScrollInfo(window, bar, &info);
     const int line = bar == SB_VERT ? 1 : kStep;
     const int page = std::max<int>(static_cast<int>(info.nPage) - line, line);
-    int position = bar == SB_VERT ? fFirstLine : fLeft;
-    switch (code) {
-    case SB_LINEUP: position -= line; break;
-    case SB_LINEDOWN: position += line; break;
-    case SB_PAGEUP: position -= page; break;
-    case SB_PAGEDOWN: position += page; break;
-    case SB_TOP: position = 0; break;
-    case SB_BOTTOM: position = info.nMax; break;
-    case SB_THUMBTRACK:
-    case SB_THUMBPOSITION: position = info.nTrackPos; break;
-    default: return;
-    }
-    if (bar == SB_VERT)
-        ScrollTo(position, fLeft);
-    else
-        ScrollTo(fFirstLine, std::min<int>(position, info.nMax - static_cast<int>(info.nPage) + 1));
+    const std::optional<int> position =
+        FindScrolled(bar, code, bar == SB_VERT ? fFirstLine : fLeft, line, page);
+    if (position && bar == SB_VERT)
+        ScrollTo(*position, fLeft);
+    else if (position)
+        ScrollTo(fFirstLine,
+                 std::min<int>(*position, info.nMax - static_cast<int>(info.nPage) + 1));
 }
 
 LRESULT TextField::HandlePlaces(UINT message, WPARAM wParam, LPARAM lParam) {

@@ -248,24 +248,10 @@ void TreeView::ScrollTo(int top, int left) {
 
 void TreeView::Scroll(int bar, int code) {
     Arrange();
-    SCROLLINFO info{sizeof info, SIF_ALL, 0, 0, 0, 0, 0};
-    GetScrollInfo(window, bar, &info);
     const bool isUpright = bar == SB_VERT;
-    const int line = isUpright ? 1 : fIndent;
-    const int page = std::max(static_cast<int>(info.nPage), 1);
-    int position = isUpright ? fTop : fLeft;
-    switch (code) {
-    case SB_LINEUP: position -= line; break;
-    case SB_LINEDOWN: position += line; break;
-    case SB_PAGEUP: position -= page; break;
-    case SB_PAGEDOWN: position += page; break;
-    case SB_TOP: position = 0; break;
-    case SB_BOTTOM: position = info.nMax; break;
-    case SB_THUMBTRACK:
-    case SB_THUMBPOSITION: position = info.nTrackPos; break;
-    default: return;
-    }
-    ScrollTo(isUpright ? position : fTop, isUpright ? fLeft : position);
+    if (const std::optional<int> position =
+            FindScrolled(bar, code, isUpright ? fTop : fLeft, isUpright ? 1 : fIndent))
+        isUpright ? ScrollTo(*position, fLeft) : ScrollTo(fTop, *position);
 }
 
 bool TreeView::Show(HTREEITEM handle) {
