@@ -1,0 +1,18 @@
+#pragma once
+
+#include "ole/interfaces.h"
+#include "oleauto.h"
+
+namespace platform {
+
+// What each thread that uses objects has for itself.
+struct Apartment {
+    int uses = 0;  // calls of OleInitialize that weren't undone yet
+    Held<IMessageFilter> filter;
+    Held<IErrorInfo> error;
+};
+
+// The calling thread's.
+Apartment& CurrentApartment();
+
+}  // namespace platform
