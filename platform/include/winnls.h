@@ -153,6 +153,7 @@ int WideCharToMultiByte(UINT codePage, DWORD flags, const char16_t* text, int le
 
 // The person's locale: the one of LC_ALL, LC_NUMERIC or LANG, and American English without them.
 LCID GetSystemDefaultLCID();
+LCID GetUserDefaultLCID();
 LANGID GetSystemDefaultLangID();
 
 // The locale of the calling thread, the system's unless it was set.

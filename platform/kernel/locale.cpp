@@ -207,6 +207,10 @@ LCID GetSystemDefaultLCID() {
     return id;
 }
 
+LCID GetUserDefaultLCID() {
+    return GetSystemDefaultLCID();
+}
+
 LANGID GetSystemDefaultLangID() {
     return LOWORD(GetSystemDefaultLCID());
 }
