@@ -128,10 +128,10 @@ public:
     bool DragDropHandler(VTextBox* source, VDragEventData* data);
     bool KeyDownHandler(VTextBox* source, VKeyPressEventData* data);
 
-private:
-    class Binding;
-
+protected:
     std::unique_ptr<ValueBinding> fBinding;
+
+private:
     VString* fVariable = nullptr;
     bool fSoftLineBreaks = false;
     bool fAutomaticEscapeHandling = false;

@@ -2,11 +2,11 @@
 
 #include <string>
 
-#include "vcontrol/databinding.h"
 #include "vcontrol/fields.h"
 #include "vdialog.h"
 #include "vdragdrop.h"
 #include "vmessage.h"
+#include "vtextbox/textbinding.h"
 #include "vwindowevent.h"
 
 static const VEventHandlerList* GetDefaultHandlers() {
@@ -347,35 +347,9 @@ bool VTextBox::DragDropHandler(VTextBox*, VDragEventData*) {
 
 // --- Data ---
 
-class VTextBox::Binding : public ValueBinding {
-public:
-    explicit Binding(VTextBox& box)
-        : ValueBinding(box, std::make_unique<VDataTargetCell>(&box)), fBox(box) {}
-
-private:
-    bool Show(const VDataValue* value) override {
-        const VString text = value ? value->GetCHAR() : VString();
-        const VEventGenerator::Guard lives(fBox);
-        fBox.SetText(text);
-        return !lives || fBox.GetText() == text;
-    }
-    bool Write() override { return GetTarget().SetSourceValue(fBox.GetText()); }
-
-    bool GetWritable() const override { return !fBox.GetReadOnly(); }
-    void SetWritable(bool writable) override { fBox.SetReadOnly(!writable); }
-    void Enable() override {
-        const VEventGenerator::Guard lives(fBox);
-        fBox.SetEnabled(true);
-        if (lives && IsReadOnly())
-            fBox.SetReadOnly(true);
-    }
-
-    VTextBox& fBox;
-};
-
 bool VTextBox::AllocDTCell() {
     if (!fBinding)
-        fBinding = std::make_unique<Binding>(*this);
+        fBinding = std::make_unique<TextBinding>(*this);
     return true;
 }
 

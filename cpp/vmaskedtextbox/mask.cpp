@@ -1,0 +1,111 @@
+#include "mask.h"
+
+#include "separators.h"
+
+static bool IsDigit(char16_t c) {
+    return c >= '0' && c <= '9';
+}
+
+static bool IsSmall(char16_t c) {
+    return c >= 'a' && c <= 'z';
+}
+
+static bool IsCapital(char16_t c) {
+    return c >= 'A' && c <= 'Z';
+}
+
+Mask::Mask(const VString& mask, char16_t prompt) : fPrompt(prompt) {
+    const Separators separators;
+    const auto add = [&](char16_t kind, const VString& literals) {
+        for (unsigned long i = 0; i < literals.GetLength(); ++i)
+            fPlaces.push_back({kind, literals[i], true});
+    };
+    for (unsigned long i = 0; i < mask.GetLength(); ++i) {
+        const char16_t c = mask[i];
+        switch (c) {
+        case '#':
+        case '*':
+        case '?':
+        case 'L':
+        case 'M':
+        case 'U': fPlaces.push_back({c, prompt, false}); break;
+        case ',': add(c, separators.thousands); break;
+        case '.': add(c, separators.decimal); break;
+        case '/': add(c, separators.date); break;
+        case ':': add(c, separators.time); break;
+        case '\\':
+            if (const char16_t escaped = mask[++i])
+                fPlaces.push_back({escaped, escaped, true});
+            break;
+        default: fPlaces.push_back({c, c, true});
+        }
+    }
+}
+
+bool Mask::IsLiteral(int place) const {
+    return place >= 0 && place < GetLength() && fPlaces[place].isLiteral;
+}
+
+bool Mask::Fits(int place, char16_t c) const {
+    if (place < 0 || place >= GetLength() || fPlaces[place].isLiteral)
+        return false;
+    switch (fPlaces[place].kind) {
+    case '#': return IsDigit(c);
+    case '?': return IsDigit(c) || IsSmall(c) || IsCapital(c);
+    case 'L': return IsSmall(c);
+    case 'M': return IsSmall(c) || IsCapital(c);
+    case 'U': return IsCapital(c);
+    default: return c >= ' ';
+    }
+}
+
+VString Mask::GetEmpty(const VRange& places) const {
+    VString text = "";
+    for (int i = std::max(places.min, 0); i < std::min(places.max, GetLength()); ++i)
+        text += fPlaces[i].shown;
+    return text;
+}
+
+VString Mask::GetEntered(const VString& shown, bool withEmpty) const {
+    VString text = "";
+    for (int i = 0; i < GetLength(); ++i)
+        if (!fPlaces[i].isLiteral && (withEmpty || shown[i] != fPrompt))
+            text += shown[i];
+    return text;
+}
+
+std::optional<int> Mask::FindPlace(int place, char16_t character, int step, const VRange& places,
+                                   bool acceptsLiterals) const {
+    if (acceptsLiterals && IsLiteral(place) &&
+        (character == fPlaces[place].shown || character == fPlaces[place].kind))
+        return place;
+    while (place >= places.min && place < places.max && IsLiteral(place))
+        place += step;
+    if (place < places.min || place >= places.max || !Fits(place, character))
+        return std::nullopt;
+    return place;
+}
+
+Mask::Filling Mask::FillFrom(bool fromRight, VString shown, const VRange& places,
+                             const VString& text) const {
+    const int step = fromRight ? -1 : 1, length = static_cast<int>(text.GetLength());
+    Filling filling{std::move(shown), fromRight ? places.max - 1 : places.min};
+    for (int i = 0; i < length; ++i) {
+        const char16_t character = text[fromRight ? length - 1 - i : i];
+        const std::optional<int> place = FindPlace(filling.next, character, step, places, false);
+        if (!place)
+            continue;
+        filling.shown.SetCharacter(*place, character);
+        filling.next = *place + step;
+        ++filling.filled;
+    }
+    return filling;
+}
+
+Mask::Filling Mask::Fill(const VString& shown, const VRange& places, const VString& text) const {
+    Filling fromRight = FillFrom(true, shown, places, text);
+    if (fromRight.filled == static_cast<int>(text.GetLength()))
+        return fromRight;
+    Filling fromLeft = FillFrom(false, shown, places, text);
+    return fromLeft.filled > fromRight.filled ? fromLeft : fromRight;
+}

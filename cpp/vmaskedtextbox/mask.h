@@ -1,0 +1,52 @@
+// What an input mask lets stand at each of its places. Texts are filled in without a window.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "vstring.h"
+#include "vvalues.h"
+
+class Mask {
+public:
+    Mask() = default;
+    Mask(const VString& mask, char16_t prompt);
+
+    int GetLength() const { return static_cast<int>(fPlaces.size()); }
+    bool IsLiteral(int place) const;
+
+    // How an empty field shows, or some places of it.
+    VString GetEmpty() const { return GetEmpty(VRange(0, GetLength())); }
+    VString GetEmpty(const VRange& places) const;
+
+    // The places of a shown text that aren't literals, with or without the empty ones.
+    VString GetEntered(const VString& shown, bool withEmpty = false) const;
+
+    // Where a character goes that is put at a place: there, or past literals in steps of 1 or -1.
+    std::optional<int> FindPlace(int place, char16_t character, int step, const VRange& places,
+                                 bool acceptsLiterals) const;
+
+    // Puts a text into places of a shown one, with its last character as far to the right as it
+    // fits, and leaves out what doesn't. If characters would be lost by that which fit from the
+    // left, it begins there.
+    struct Filling {
+        VString shown;
+        int next = 0;    // the place that would have been filled next
+        int filled = 0;  // so many characters found a place
+    };
+    Filling Fill(const VString& shown, const VRange& places, const VString& text) const;
+
+private:
+    struct Place {
+        char16_t kind;   // the mask's character
+        char16_t shown;  // in an empty field
+        bool isLiteral;
+    };
+
+    bool Fits(int place, char16_t character) const;
+    Filling FillFrom(bool fromRight, VString shown, const VRange& places,
+                     const VString& text) const;
+
+    std::vector<Place> fPlaces;
+    char16_t fPrompt = '_';
+};

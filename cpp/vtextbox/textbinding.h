@@ -1,0 +1,34 @@
+#pragma once
+
+#include <memory>
+
+#include "vcontrol/databinding.h"
+#include "vtextbox.h"
+
+// Shows a column's value as the text of a field.
+class TextBinding : public ValueBinding {
+public:
+    explicit TextBinding(VTextBox& box)
+        : ValueBinding(box, std::make_unique<VDataTargetCell>(&box)), fBox(box) {}
+
+protected:
+    bool Show(const VDataValue* value) override {
+        const VString text = value ? value->GetCHAR() : VString();
+        const VEventGenerator::Guard lives(fBox);
+        fBox.SetText(text);
+        return !lives || fBox.GetText() == text;
+    }
+    bool Write() override { return GetTarget().SetSourceValue(fBox.GetText()); }
+
+    bool GetWritable() const override { return !fBox.GetReadOnly(); }
+    void SetWritable(bool writable) override { fBox.SetReadOnly(!writable); }
+    void Enable() override {
+        const VEventGenerator::Guard lives(fBox);
+        fBox.SetEnabled(true);
+        if (lives && IsReadOnly())
+            fBox.SetReadOnly(true);
+    }
+
+private:
+    VTextBox& fBox;
+};

@@ -1,0 +1,384 @@
+#include "vmaskedtextbox.h"
+
+#include <gtest/gtest.h>
+#include <random>
+#include <string>
+
+#include "events.h"
+#include "memorysource.h"
+#include "on-system.h"
+#include "testing.h"
+#include "vapplication.h"
+#include "vform.h"
+#include "windows.h"
+
+namespace {
+
+struct VMaskedTextBoxTest : testing::Test {
+    VMaskedTextBoxTest() {
+        EXPECT_TRUE(form.Create(nullptr, VRect(100, 80, 300, 200), "form"));
+        EXPECT_TRUE(box.Create(&form, VRect(10, 10, 200, 21)));
+        EXPECT_TRUE(other.Create(&form, VRect(10, 40, 200, 21)));
+        HandleMessages();
+    }
+    void Begin(const char* mask, int caret = 0) {
+        box.SetInputMask(mask);
+        box.SetText("");
+        box.SetFocus();
+        box.SetEditSelection(VRange(caret, caret));
+    }
+    void Type(const char* text) {
+        testing_platform::Type(text);
+        HandleMessages();
+    }
+    void Press(int key) { ::SendMessage(box.GetHandle(), WM_KEYDOWN, key, 0); }
+
+    VForm form;
+    VMaskedTextBox box;
+    VTextBox other;
+};
+
+TEST_F(VMaskedTextBoxTest, TakesWhatFitsItsMask) {
+    const struct {
+        const char *mask, *typed, *masked, *text;
+    } cases[] = {
+        {"(###) ###-####", "", "(___) ___-____", ""},
+        {"(###) ###-####", "5x551", "(555) 1__-____", "5551"},
+        {"\\##", "7", "#7", "7"},
+        {"U-LM?*", "aAbB9!", "A-bB9!", "AbB9!"},
+        {"##/##/##", "12/31", "12/31/__", "1231"},
+        {"", "a", "", ""},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(std::string(each.mask) + " " + each.typed);
+        Begin(each.mask);
+        Type(each.typed);
+        EXPECT_EQ(box.GetMaskedText(), each.masked);
+        EXPECT_EQ(box.GetText(), each.text);
+    }
+}
+
+TEST_F(VMaskedTextBoxTest, PoursTextsIntoItsMask) {
+    const struct {
+        const char *mask, *text, *masked;
+    } cases[] = {
+        {"####", "12", "__12"},
+        {"##/##", "12/31", "12/31"},
+        {"##/##", "5", "__/_5"},
+        {"###", "1234", "234"},
+        {"####", "12 34", "1234"},
+        {"UU-####", "AB12", "AB-12__"},
+        {"(###) ###-####", "555 123-4567", "(555) 123-4567"},
+    };
+    for (const auto& each : cases) {
+        box.SetInputMask(each.mask);
+        box.SetText(each.text);
+        EXPECT_EQ(box.GetMaskedText(), each.masked);
+    }
+    box.SetInputMask("##");
+    EXPECT_EQ(box.GetText(), "67");  // what was entered goes into a new mask
+    box.SetText("");
+    box.SetPromptChar('*');
+    EXPECT_EQ(box.GetMaskedText(), "**");
+    EXPECT_EQ(box.GetText(), "");
+}
+
+TEST_F(VMaskedTextBoxTest, KeepsPlacesWhenTextIsDeleted) {
+    const struct {
+        VRange selection;
+        int key;
+        const char* masked;
+        int caret;
+    } cases[] = {
+        {{1, 1}, VK_BACK, "_2/31", 0},   {{3, 3}, VK_BACK, "1_/31", 1},
+        {{0, 0}, VK_BACK, "12/31", 0},   {{2, 2}, VK_DELETE, "12/31", 2},
+        {{0, 0}, VK_DELETE, "_2/31", 0}, {{5, 5}, VK_DELETE, "12/31", 5},
+        {{0, 4}, VK_DELETE, "__/_1", 4}, {{0, 5}, VK_BACK, "__/__", 5},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(testing::Message() << each.selection.min << " " << each.key);
+        Begin("##/##");
+        box.SetText("1231");
+        box.SetEditSelection(each.selection);
+        Press(each.key);
+        EXPECT_EQ(box.GetMaskedText(), each.masked);
+        EXPECT_EQ(box.GetCaretPosition(), each.caret);
+    }
+    Begin("##/##");
+    box.SetText("1231");
+    box.SetEditSelection(VRange(0, -1));
+    Type("4");
+    EXPECT_EQ(box.GetMaskedText(), "4_/__");
+    EXPECT_EQ(box.GetCaretPosition(), 1);
+}
+
+TEST_F(VMaskedTextBoxTest, PastesIntoTheMask) {
+    Begin("###");
+    VApplication::SetClipboardText("1234");
+    ::SendMessage(box.GetHandle(), WM_PASTE, 0, 0);
+    EXPECT_EQ(box.GetMaskedText(), "234");
+
+    Begin("######");
+    box.SetText("123456");
+    box.SetEditSelection(VRange(0, 3));
+    VApplication::SetClipboardText("9");
+    box.Paste();
+    EXPECT_EQ(box.GetMaskedText(), "___459");
+    box.SetEditSelection(VRange(2, 5));
+    box.Cut();
+    EXPECT_EQ(VApplication::GetClipboardText(), "_45");
+    EXPECT_EQ(box.GetMaskedText(), "_____9");
+    box.SetReadOnly(true);
+    box.SetEditSelection(VRange(0, -1));
+    for (const UINT message : {WM_CUT, WM_PASTE, WM_CLEAR, WM_UNDO})
+        ::SendMessage(box.GetHandle(), message, 0, 0);
+    EXPECT_EQ(box.GetText(), "9");
+}
+
+TEST_F(VMaskedTextBoxTest, ShowsItsFormatWithoutTheFocus) {
+    other.SetFocus();
+    box.SetInputMask("##/##/####");
+    box.SetOutputFormat("D:www d mmm yyyy");
+    Events events;
+    int changes = 0;
+    events.On(box, ChangeEvent, [&](auto&) { return ++changes < 0; });
+    box.SetText("03071999");
+    EXPECT_EQ(box.VWindow::GetText(), "Sun 7 Mar 1999");
+    EXPECT_EQ(box.GetText(), "03071999");
+    EXPECT_EQ(changes, 1);
+    box.SetFocus();
+    EXPECT_EQ(box.VWindow::GetText(), "03/07/1999");
+    EXPECT_EQ(box.GetEditSelection().max, 10);
+    Type("1");
+    EXPECT_EQ(box.GetMaskedText(), "1_/__/____");
+    other.SetFocus();
+    EXPECT_EQ(box.VWindow::GetText(), "");  // no date
+    EXPECT_EQ(box.GetText(), "1");
+    EXPECT_EQ(changes, 2);
+    ASSERT_TRUE(box.ChangeStyle(ES_CENTER, true, true));
+    EXPECT_EQ(box.GetText(), "1");
+}
+
+TEST_F(VMaskedTextBoxTest, MovesOnWhenAllPlacesAreFilled) {
+    Begin("##-#");
+    other.SetTabStop(true);
+    box.SetAutoTab(true);
+    Type("12");
+    EXPECT_EQ(VWindow::GetFocusWindow(), &box);
+    Type("3");
+    EXPECT_EQ(VWindow::GetFocusWindow(), &other);
+}
+
+// Whatever is done, literals stay where they are and every place holds what it takes.
+TEST_F(VMaskedTextBoxTest, AlwaysFitsItsMask) {
+    std::mt19937 random(1);
+    const auto below = [&](int count) { return static_cast<int>(random() % count); };
+    for (const std::string mask : {"##/##/####", "(UU) ##-??", "-#-"}) {
+        Begin(mask.c_str());
+        const VString empty = box.GetMaskedText();
+        for (int i = 0; i < 300; ++i) {
+            const int start = below(12);
+            if (below(2))
+                box.SetEditSelection(VRange(start, start + below(4)));
+            VApplication::SetClipboardText(i % 2 ? "12-ab (X) 3" : "/Q7");
+            switch (below(4)) {
+            case 0: Press(below(2) ? VK_BACK : VK_DELETE); break;
+            case 1: ::SendMessage(box.GetHandle(), below(2) ? WM_PASTE : WM_CUT, 0, 0); break;
+            default: ::SendMessage(box.GetHandle(), WM_CHAR, "19aZ/- \b"[below(8)], 1);
+            }
+            const VString masked = box.GetMaskedText();
+            ASSERT_EQ(masked.GetLength(), mask.size());
+            for (size_t place = 0; place < mask.size(); ++place) {
+                const char16_t c = masked[place];
+                const bool fits = mask[place] == '#'   ? c >= '0' && c <= '9'
+                                  : mask[place] == 'U' ? c >= 'A' && c <= 'Z'
+                                  : mask[place] == '?' ? std::isalnum(c) != 0
+                                                       : false;
+                ASSERT_TRUE(fits || c == empty[place]) << masked.GetAnsiText();
+            }
+        }
+    }
+}
+
+// --- Data ---
+
+TEST_F(VMaskedTextBoxTest, ExchangesDatesWithTheirColumn) {
+    MemorySource orders{{"Day", SQL_DATE}, {"Code"}};
+    const auto date = [](short year, unsigned short month, unsigned short day) {
+        VDataValue value;
+        value.SetDATE({year, month, day});
+        return value;
+    };
+    orders.AppendRow({date(1999, 3, 7), "555"});
+    orders.AppendRow({date(1899, 3, 7), "x"});
+    box.SetDataColumns("Day");
+    box.SetDataSource(&orders);
+    for (const char* mask : {"##/##/####", "##/##/##"}) {
+        box.SetInputMask(mask);
+        orders.Open();
+        orders.MoveFirst();
+        EXPECT_EQ(box.GetMaskedText().Left(6), "03/07/");
+        EXPECT_EQ(box.GetMaskedText().Right(2), "99");
+        box.SetFocus();
+        box.SetEditSelection(VRange(3, 3));
+        Type("08");
+        orders.Update();
+        EXPECT_EQ(orders.GetRows()[0].values[0].GetCHAR(), "1999-03-08");
+
+        box.SetText("13/45/99");
+        ::SendMessage(box.GetHandle(), EM_SETSEL, 0, 1);
+        Type("9");  // no month
+        orders.DataRequest(VDataAction::None, VDataReason::None, false);
+        EXPECT_EQ(orders.GetRefusedColumn(), 1);
+        EXPECT_EQ(orders.GetRows()[0].values[0].GetCHAR(), "1999-03-08");
+        orders.CancelUpdate();
+        EXPECT_EQ(box.GetMaskedText().Left(6), "03/08/");
+
+        orders.MoveNext();  // two digits of the year can't tell this one
+        EXPECT_EQ(box.GetReadOnly(), VString(mask).GetLength() == 8);
+        orders.MoveFirst();
+        box.SetText("03/07/1999");
+        box.SetFocus();
+        box.SetEditSelection(VRange(3, 3));
+        Type("07");
+        orders.Update();
+        orders.Close();
+    }
+}
+
+// --- Formats ---
+
+VString Format(const char* text, const char* format, VDateOrder order = VDateOrder::MonthDayYear) {
+    return VMaskedTextBox::Format(text, format, false, false, order, false);
+}
+
+TEST(VMaskedTextBoxFormatTest, ReadsDatesAsPeopleWriteThem) {
+    constexpr VDateOrder kMonth = VDateOrder::MonthDayYear, kDay = VDateOrder::DayMonthYear,
+                         kYear = VDateOrder::YearMonthDay;
+    const struct {
+        const char* text;
+        VDateOrder order;
+        const char* date;  // "" for none
+    } cases[] = {
+        {"03/07/1999", kMonth, "1999-03-07"},
+        {"3-7-99", kMonth, "1999-03-07"},
+        {"March 7 1999", kMonth, "1999-03-07"},
+        {"03/07/1999", kDay, "1999-07-03"},
+        {"7 Mar 99", kYear, "1999-03-07"},
+        {"1999-03-07", kMonth, "1999-03-07"},
+        {"1999-03-07", kYear, "1999-03-07"},
+        {"1999-03-07", kDay, "1999-07-03"},
+        {"Sun 7 March 1999", kDay, "1999-03-07"},
+        {"Mon 7 March 1999", kDay, ""},
+        {"729819", kMonth, "1999-03-07"},
+        {"729819 1999", kMonth, ""},
+        {"31/02/1999", kDay, ""},
+        {"29 Feb 2000", kDay, "2000-02-29"},
+        {"29 Feb 1900", kDay, ""},
+        {"Hello", kDay, ""},
+        {"03/07/49", kMonth, "2049-03-07"},
+        {"1 2 3 4", kMonth, ""},
+        {"99999999999999", kMonth, ""},
+        {"Sundayx 7 3 1999", kMonth, ""},
+    };
+    for (const auto& each : cases)
+        EXPECT_EQ(Format(each.text, "D:yyyy-mm-dd", each.order), each.date) << each.text;
+
+    dateInf date;
+    const auto read = [&](const char* text) {
+        date = {};
+        return VMaskedTextBox::FormatInDateInfo(&date, text, false, kYear, true);
+    };
+    EXPECT_TRUE(read("1999 Mar 7"));
+    EXPECT_FALSE(read("7 Mar 1999"));
+    EXPECT_FALSE(read("1999 13 7"));
+
+    for (const unsigned long number : {0ul, 365ul, 729819ul, 730178ul, 730179ul, 3000000ul}) {
+        VMaskedTextBox::InvBaseDate(number, &date);
+        EXPECT_EQ(VMaskedTextBox::BaseDate(date.year, date.month, date.day), number);
+    }
+}
+
+TEST(VMaskedTextBoxFormatTest, WritesWhatItHasRead) {
+    const struct {
+        const char *text, *format, *result;
+    } cases[] = {
+        {"03/07/1999", "d:usa", "03/07/99"},
+        {"March 7", "D:Usa", "03/07/"},
+        {"3/7/1999", "Date:Weekday, the d of mmmm", "Week7ay, the 7 of March"},
+        {"3/7/1999", "D:weekday", "Sunday"},
+        {"3/7/1999", "D:ddd dddd yyy www\\d gg", "66 729819 99y Sund gg"},
+        {"3/7/1999", "D:dd\\/mm\\\\", "07/03\\"},
+        {"15:04:05.25", "T:Long", "15:04:05.250000"},
+        {"3:04 pm", "T:Civil", "3:04pm"},
+        {"9:04", "T:civil", "9:04"},
+        {"12 am", "T:tt", "12"},
+        {"0:00", "T:Normal", "12:00:00"},
+        {"0:00:5.25", "T:ss.sss", "05.250"},
+        {"15.04.05", "T:Long", ""},
+        {"25:00", "T:Long", ""},
+        {"12:60", "T:Long", ""},
+        {"10:30 xyz", "T:Long", ""},
+        {"hELLO", "U1L*", "Hello"},
+        {"5551234567", "S:(M3) M3-M4", "(555) 123-4567"},
+        {"abc", "X:U*", "ABC"},
+        {"1234.5", "N:5.2", "1234.5"},
+        {"1234.5", "N:5.2R0,", "1,234.50"},
+        {"-12", "N:3.0()", "(12)"},
+        {"-12", "N:3.0L*", "-*12"},
+        {"0.5", "N:1.2", "0.5"},
+        {"12.345", "N:2.2", "12.35"},
+        {"9.99", "N:3.1", "10.0"},
+        {"9.99", "N:1.1", ""},  // rounded it has no room
+        {"1,234,567", "N:7.0,", "1,234,567"},
+        {"1", "N:7.0,L0", "0,000,001"},
+        {"0", "N:7.0,L0", "0,000,000"},
+        {"0.25", "N:3.1R0%", "25.0%"},
+        {"12345", "N:1.2E2P0", "1.23E+04"},
+        {"5E-3", "N:1.2E2", "5E-3"},
+        {"", "N:1.2R0", "0.00"},
+        {"123", "N:2.0", ""},
+        {"5E-3", "N:1.3", ""},
+        {"1E999", "N:*.*", ""},
+        {"1E99999999999", "N:*.*", ""},
+        {"12%", "N:*.*", "0.12"},
+        {"-(5)", "N:1.0", "5"},
+        {"$1,234.50", "N:*.*", "1234.50"},
+        {",5", "N:1.0", ""},
+        {"5-", "N:1.0", ""},
+        {"1.2.3", "N:1.0", ""},
+        {"7", "N:Total: $5.2 USD", "Total: $7 USD"},
+        {"7", "N:1 of 5.2", " of 7"},
+        {"7", "N:abc", "abc"},
+    };
+    for (const auto& each : cases)
+        EXPECT_EQ(Format(each.text, each.format), each.result) << each.text << " " << each.format;
+}
+
+TEST(VMaskedTextBoxFormatTest, UsesThePersonsSeparators) {
+    ON_SYSTEM({.locale = 0x0407});
+    EXPECT_EQ(Format("1.234,5", "N:5.2R0,"), "1.234,50");
+    EXPECT_EQ(Format("7.3.99", "D:dd/mm/yyyy", VDateOrder::DayMonthYear), "07.03.1999");
+}
+
+TEST(VMaskedTextBoxFormatTest, KnowsErasAndCharactersOfTwoBytes) {
+    ON_SYSTEM({.codePage = 932, .locale = 0x0411});
+    dateInf date{2, 1999, 7, 0, false, true, true, true};
+    EXPECT_EQ(VMaskedTextBox::FormatOutDateInfo(&date, "ggnn\x94\x4E", true), "\x95\xBD\x90\xAC"
+                                                                              "11\x94\x4E");
+    VForm form;
+    ASSERT_TRUE(form.Create(nullptr, VRect(100, 80, 300, 200)));
+    VMaskedTextBox box;
+    ASSERT_TRUE(box.Create(&form, VRect(10, 10, 200, 21)));
+    box.SetFocus();
+    box.SetInputMask("**-#");
+    box.SetEditSelection(VRange(0, 0));
+    for (const char byte : {'\x94', '\x5C', '\x82', '\xA0', '7'})
+        ::SendMessage(box.GetHandle(), WM_CHAR, static_cast<BYTE>(byte), 1);
+    EXPECT_EQ(box.GetMaskedText(), "\x94\x5C\x82\xA0-7");
+    ::SendMessage(box.GetHandle(), WM_KEYDOWN, VK_BACK, 0);
+    ::SendMessage(box.GetHandle(), WM_KEYDOWN, VK_BACK, 0);
+    EXPECT_EQ(box.GetMaskedText(), "\x94\x5C_-_");
+}
+
+}  // namespace
