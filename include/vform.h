@@ -81,6 +81,9 @@ public:
 
     bool RedrawFrame();
 
+    // Whether the form places its contents just now.
+    bool IsLayingOut() const { return fInResize; }
+
     // Shows a part of the virtual client rectangle, which the scroll bars move. They come from the
     // form's style.
     bool GetAutomaticScrolling() const { return fAutomaticScrolling; }
@@ -149,8 +152,8 @@ public:
     // anything.
     virtual void AddDockedWindow(VWindow* window, VWindow* neighbour = nullptr, bool before = true);
 
-    // Does what the person does by closing the form, once messages are handled. QueryCloseEvent, and
-    // then CloseEvent, keep it open when a handler returns true.
+    // Does what the person does by closing the form, once messages are handled. QueryCloseEvent,
+    // and then CloseEvent, keep it open when a handler returns true.
     virtual bool Close();
 
     // Primitives are drawn at each paint, and deleted with the form unless they were removed.
@@ -209,8 +212,13 @@ protected:
     VRect fPreviousClientRectangle;
     bool fInResize = false;
 
+    HWND fFocusWindow = nullptr;  // that had the focus when the form was last left
+
 private:
     void ReleaseContents();
+    void PlaceStatusBars(VRect& area, bool move);
+    void PlaceDockedWindows(VRect& area, bool move, void*& moves);
+    VDockFixedForm& GetDockBar(int index, VDockPosition position);
     int FindIndex(const VString& name, unsigned long classID) const;
     bool RemoveObjectAt(int index);
 
@@ -224,6 +232,7 @@ private:
     std::unique_ptr<VDrawPrimitiveGroup> fDrawPrimitives;
 
     VVector<VWindow> fDockedWindows;
+    std::vector<std::unique_ptr<VDockFixedForm>> fDockBars;  // one for each row, and spare ones
     std::vector<VLink<VWindow>> fPinnedWindows;
     VVector<VObject> fObjects;
     VVector<VString> fObjectNames{true};  // at the same index
@@ -239,7 +248,6 @@ private:
     VStyle fExtendedStyleBeforeDocking = 0;
     bool fWasFramed = false;
 
-    HWND fFocusWindow = nullptr;  // that had the focus when the form was last left
     unsigned int fNextWindowID = 1000;
     bool fAutomaticScrolling = false;
 };

@@ -53,7 +53,9 @@ struct VToolbarEventData : VEventData {
 };
 
 // The toolbar lies in a form of its own, which moves and shows with it: to others both are one
-// control. People may arrange its buttons, by dragging them with Shift and in a dialog.
+// control. People may arrange its buttons, by dragging them with Shift and in a dialog. A docked
+// one (see vdocking.h) is dragged by any place; a button that is held comes along when the pointer
+// leaves the toolbar.
 class VToolbar : public VControl {
     VCLASS(VToolbar, VControl)
 public:
@@ -144,6 +146,7 @@ public:
     bool MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
                     const VRect& rectangle, VStyle style, VStyle extendedStyle,
                     void* data) override;
+    bool OnMouseMessage(const VMessage& message) override;
     bool WantsDragMessage(unsigned long button) const override;
     bool FillDragEventData(VDragEventData& data) const override;
 
@@ -160,6 +163,7 @@ public:
 private:
     long Send(unsigned int message, unsigned long wParam = 0, const void* data = nullptr) const;
     int FindIndex(VToolbarItemHandle handle) const;
+    bool IsUsableAt(const VPoint& point) const;
     void ForgetLayout();
     void RenewLayout();
     void FollowMove(const VRect& rectangle);
@@ -183,6 +187,7 @@ private:
     std::vector<VToolbarItemInfo> fItems;  // all that were ever added
     int fPrepared = -1;                    // so many are in the order of the dialog, if any
     ToolbarBacking* fBacking = nullptr;
+    bool fIsButtonHeld = false;
 
     VRect fLastRequest{-1, -1, -1, -1};
     VRect fLastResult{-1, -1, -1, -1};

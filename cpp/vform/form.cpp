@@ -2,6 +2,7 @@
 
 #include "vcolor.h"
 #include "vcontrol.h"
+#include "vdocking.h"
 #include "vicon.h"
 #include "vmenu.h"
 #include "vprimitive.h"

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "commctrl.h"
+#include "vcolor.h"
 #include "vstring.h"
 #include "vwindowevent.h"
 #include "winuser.h"
@@ -11,6 +12,7 @@
 static constexpr int kSimplePart = 255;
 
 VStatusBar::VStatusBar() {
+    SetBackColor(VColorValue::ButtonFace);  // whatever its form has
     for (VDockPosition position : {VDockTop, VDockLeft, VDockRight})
         SetDockableAtPosition(false, position);
 }

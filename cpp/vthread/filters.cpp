@@ -149,6 +149,11 @@ bool Call(const VMessageFilter& filter, VMessageFilterData& data) {
 
 }  // namespace
 
+void ForgetPress() {
+    if (VClassPerThreadData* thread = VGetClassPerThreadData(false))
+        thread->press = {};
+}
+
 VClassPerThreadData* GetFilteringThread() {
     VClassPerThreadData* thread = VGetClassPerThreadData(true);
     if (thread && !thread->filtersReady) {

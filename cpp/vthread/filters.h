@@ -8,3 +8,6 @@ VClassPerThreadData* GetFilteringThread();
 
 // Has the hook list run for every message that the thread takes off its queue.
 void InstallMessageHook(VClassPerThreadData& thread);
+
+// A press of a mouse button that something else has been made of doesn't begin a drag any more.
+void ForgetPress();

@@ -29,7 +29,7 @@ void VToolbar::AutoSize() {
 }
 
 static const void* Pack(const VSize& size) {
-    return reinterpret_cast<const void*>(uintptr_t{MAKELONG(size.width, size.height)});
+    return reinterpret_cast<const void*>(static_cast<uintptr_t>(MAKELONG(size.width, size.height)));
 }
 
 bool VToolbar::SetBitmapSize(const VSize& size) {

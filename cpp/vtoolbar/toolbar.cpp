@@ -95,6 +95,35 @@ bool VToolbar::Update(bool erase) {
     return (!fBacking || fBacking->Update(erase)) && VControl::Update(erase);
 }
 
+bool VToolbar::IsUsableAt(const VPoint& point) const {
+    for (int i = 0; i < GetCount(); i++) {
+        TBBUTTON button = {};
+        RECT place = {};
+        if (Send(TB_GETITEMRECT, i, &place) && ::PtInRect(&place, point.GetPOINT()))
+            return Send(TB_GETBUTTON, i, &button) && button.fsStyle != TBSTYLE_SEP &&
+                   button.fsState & TBSTATE_ENABLED;
+    }
+    return false;
+}
+
+// Whose hand shakes while a button is held still wants to click it, and not to move the toolbar.
+bool VToolbar::OnMouseMessage(const VMessage& message) {
+    const VPoint point(static_cast<SHORT>(LOWORD(message.lParam)),
+                       static_cast<SHORT>(HIWORD(message.lParam)));
+    if (message.message == WM_LBUTTONDOWN)
+        fIsButtonHeld = IsUsableAt(point);
+    const RECT inside = GetClientRectangle().GetRECT();
+    if (message.message != WM_MOUSEMOVE || !fIsButtonHeld || !GetDockDragStarting() ||
+        !::PtInRect(&inside, point.GetPOINT()))
+        return VControl::OnMouseMessage(message);
+    SetDockDragStarting(false);
+    const Guard self(*this);
+    const bool isTaken = VControl::OnMouseMessage(message);
+    if (self)
+        SetDockDragStarting(GetCapture());
+    return isTaken;
+}
+
 bool VToolbar::WantsDragMessage(unsigned long) const {
     return false;
 }

@@ -5,6 +5,7 @@
 
 #include "vbrush.h"
 #include "vcolor.h"
+#include "vdocking.h"
 #include "vdragdrop.h"
 #include "vfont.h"
 #include "vicon.h"
@@ -44,7 +45,7 @@ struct VWindow::Details {
 
 struct VWindow::Docking {
     VForm* parent = nullptr;
-    VDockFloatingForm* frame = nullptr;
+    VLink<VDockFloatingForm> frame;
     VDockPosition position = VDockNone;
     int index = 0;
     int offset = 0;

@@ -1,5 +1,7 @@
 // Where a window is docked in a form.
-#include "vform.h"
+#include "vwindow/docking.h"
+
+#include "vstring.h"
 #include "vwindow/details.h"
 #include "vwindowevent.h"
 #include "winuser.h"
@@ -104,29 +106,60 @@ bool VWindow::SetDockedParent(VForm* form) {
     return true;
 }
 
+VDockFloatingForm* NeedDockedFrame(VWindow& window) {
+    VDockFloatingForm* frame = window.GetDockedFrame();
+    if (frame && frame->GetHandle())
+        return frame;
+    if (!frame)
+        frame = new VDockFloatingForm;
+    window.SetDockedFrame(frame);
+    frame->SetClient(&window);
+    VStyle style = WS_OVERLAPPEDWINDOW, extendedStyle = WS_EX_TOOLWINDOW;
+    window.AdjustFloatingFormStyle(style, extendedStyle);
+    const bool isMade = frame->Create(window.GetParent(), VRect(0, 0, 30, 30),
+                                      window.GetText().GetAnsiText(), style, extendedStyle);
+    return isMade ? frame : nullptr;
+}
+
 void VWindow::SetDockedPosition(VDockPosition position, int index, bool shift, VWindow* neighbour,
                                 bool before, bool notify) {
     Docking& docking = GetDocking();
     const VDockPosition former = docking.position;
+    const bool hadFrame = docking.frame;
+    const Guard self(*this);
+    if (docking.parent && !hadFrame)
+        NeedDockedFrame(*this);
     constexpr int kLastRow = -1;
     if (shift && docking.parent)
         docking.parent->ShiftDockedWindows(position, index, kLastRow, true);
     docking.position = position;
     docking.index = index;
-    if (docking.isWrappable) {
-        // Rows have no end as far as the window knows.
-        if (position == VDockTop || position == VDockBottom)
-            CalculateSize({0, 0, 10000, 0}, true);
-        else if (position == VDockLeft || position == VDockRight)
-            CalculateSize({0, 0, 0, 10000}, true);
+
+    if (position != former && former == VDockFloating && docking.frame)
+        docking.frame->SetVisible(false);
+    if (position == VDockFloating && docking.frame) {
+        SetParent(docking.frame);
+        if (!hadFrame) {
+            docking.frame->SetRectangle(
+                docking.frame->CalculateSize(VRect(0, 0, kEndlessRow, 30), true));
+            docking.frame->SetVisible(GetVisible());
+        }
     }
-    if (VForm* form = docking.parent) {
+    if (!self)
+        return;
+    if (docking.isWrappable) {
+        if (position == VDockTop || position == VDockBottom)
+            CalculateSize(VRect(0, 0, kEndlessRow, 0), true);
+        else if (position == VDockLeft || position == VDockRight)
+            CalculateSize(VRect(0, 0, 0, kEndlessRow), true);
+    }
+    if (VForm* form = self ? docking.parent : nullptr) {
         docking.parent = nullptr;  // so that the form doesn't undock the window
         form->RemoveDockedWindow(this);
         docking.parent = form;
         form->AddDockedWindow(this, neighbour, before);
     }
-    if (notify) {
+    if (notify && self) {
         VDockingChangeEventData data;
         data.previousPosition = former;
         data.newPosition = position;
@@ -146,56 +179,5 @@ VRect VWindow::CalculateSize(const VRect& proposed, bool apply) {
 }
 
 bool VWindow::AdjustFloatingFormStyle(VStyle&, VStyle&) {
-    return false;
-}
-
-// --- Dragging it to another place ---
-
-bool VWindow::IsDockedAtEdge() const {
-    const VDockPosition position = GetDockedPosition();
-    return position != VDockNone && position != VDockFloating && GetDockedFrame() && GetDockable();
-}
-
-bool VWindow::GetDockDragging() const {
-    return fDocking && fDocking->isDragging;
-}
-
-bool VWindow::SetDockDragging(bool dragging) {
-    if (!dragging && !fDocking)
-        return true;
-    GetDocking().isDragging = dragging;
-    if (dragging)
-        return true;
-    fDocking->isDragStarting = false;
-    if (GetCapture())
-        SetCapture(false);
-    ::LockWindowUpdate(nullptr);
-    return true;
-}
-
-bool VWindow::GetDockDragStarting() const {
-    return fDocking && fDocking->isDragStarting;
-}
-
-bool VWindow::SetDockDragStarting(bool starting) {
-    GetDocking().isDragStarting = starting;
-    return true;
-}
-
-// There are no frames yet that a window could float in, so none can be dragged either.
-
-bool VWindow::DockLeftButtonDownHandler(VWindow*, VMouseEventData*) {
-    return false;
-}
-
-bool VWindow::DockMouseMoveHandler(VWindow*, VMouseEventData*) {
-    return false;
-}
-
-bool VWindow::DockLeftButtonUpHandler(VWindow*, VMouseEventData*) {
-    return false;
-}
-
-bool VWindow::DockKeyDownEventHandler(VWindow*, VKeyPressEventData*) {
     return false;
 }

@@ -5,9 +5,11 @@
 #include "vdebug.h"
 #include "vdragdrop.h"
 #include "vthread.h"
+#include "vthread/filters.h"
 #include "vwindow/details.h"
 #include "vwindow/dragcursors.h"
 #include "vwindow/itemdrags.h"
+#include "vwindow/outline.h"
 #include "winbase.h"
 #include "wingdi.h"
 #include "winuser.h"
@@ -138,6 +140,13 @@ bool VWindow::InDragScrollInset(const VPoint& point, bool screen) const {
 
 // --- While it is dragged ---
 
+void ToggleScreenOutline(const VRect& outline) {
+    const HDC screen = ::CreateDC("DISPLAY", nullptr, nullptr, nullptr);
+    const RECT rect = outline.GetRECT();
+    ::DrawFocusRect(screen, &rect);
+    ::DeleteDC(screen);
+}
+
 namespace {
 
 constexpr DWORD kScrollInterval = 50;
@@ -179,22 +188,15 @@ public:
     void MoveTo(const VPoint& corner) {
         Hide();
         fShown = VRect(corner.x, corner.y, fSize.width, fSize.height);
-        Draw();
+        ToggleScreenOutline(*fShown);
     }
     void Hide() {
         if (fShown)
-            Draw();
+            ToggleScreenOutline(*fShown);
         fShown.reset();
     }
 
 private:
-    void Draw() const {
-        const HDC screen = ::CreateDC("DISPLAY", nullptr, nullptr, nullptr);
-        const RECT rect = fShown->GetRECT();
-        ::DrawFocusRect(screen, &rect);
-        ::DeleteDC(screen);
-    }
-
     const VSize fSize;
     std::optional<VRect> fShown;
 };
@@ -377,6 +379,7 @@ bool Drag::TakeMessage() {
 }
 
 void Drag::Run() {
+    ForgetPress();
     const HWND formerCapture = ::GetCapture();
     fSource.SetCapture();
     const UINT_PTR timer = ::SetTimer(nullptr, 0, kScrollInterval, nullptr);

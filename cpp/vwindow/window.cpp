@@ -55,6 +55,7 @@ VWindow::VWindow(VWindow* parent, unsigned int id, HWND handle) : VWindow() {
 
 VWindow::~VWindow() {
     RemoveOwnEventHandlers();
+    SetDockDragging(false);
     VWindow::SetDockedParent(nullptr);
     DestroyEventHandler(this, nullptr);
     DestroyInputContext(fHandle);
@@ -62,6 +63,7 @@ VWindow::~VWindow() {
         VWindow::Destroy();
     VWindow::DetachFromWindow();
     ReleaseToolTip();
+    delete GetDockedFrame();
 }
 
 VWindow::Details& VWindow::GetDetails() {

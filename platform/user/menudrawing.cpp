@@ -115,7 +115,8 @@ void DrawRow(HDC dc, const MenuItem& item) {
 }
 
 // Where the entries of a bar go, in as many rows as they need.
-std::vector<RECT> PlaceEntries(HWND window, const Menu& menu, const RECT& area) {
+std::vector<RECT> PlaceEntries(HWND window, const Menu& menu, RECT area) {
+    LeaveRoomForDocument(window, area);
     const Ruler ruler;
     constexpr int kIndent = 4;
     LONG x = area.left + kIndent, y = area.top;

@@ -173,6 +173,10 @@ TEST_F(Documents, FillTheClientWhenTheyAreMaximised) {
     SetWindowText(fFrame, "Bills");
     SetWindowText(a, "one");
     EXPECT_EQ(NameOf(fFrame), "Bills - [one]");
+    testing_platform::Settle();
+    RECT entry;
+    GetMenuItemRect(fFrame, fBar, 0, &entry);
+    EXPECT_GE(entry.left, 20 + 4 + 24) << "the document's icon comes first";
     const RECT all{0, 0, PlaceOf(client).right, height}, filled = PlaceOf(a);
     EXPECT_TRUE(EqualRect(&filled, &all));
 

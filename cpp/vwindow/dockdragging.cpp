@@ -1,0 +1,237 @@
+// Dragging a docked window to another place. It captures the mouse meanwhile, and its frame knows
+// where it would land.
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
+#include "vthread.h"
+#include "vthread/filters.h"
+#include "vwindow/details.h"
+#include "vwindow/docking.h"
+#include "vwindowevent.h"
+#include "winuser.h"
+
+bool VWindow::IsDockedAtEdge() const {
+    const VDockPosition position = GetDockedPosition();
+    return position != VDockNone && position != VDockFloating && GetDockedFrame() && GetDockable();
+}
+
+// --- The state of the drag ---
+
+// The focus stays where it is, but keys that end the drag have to come to the frame.
+static bool RedirectKeys(VMessageFilterData* message) {
+    const auto* window = static_cast<const VWindow*>(message->userData);
+    if (message->message != WM_KEYDOWN || !window->GetDockedFrame())
+        return false;
+    message->window = window->GetDockedFrame()->GetHandle();
+    return true;
+}
+
+bool VWindow::GetDockDragging() const {
+    return fDocking && fDocking->isDragging;
+}
+
+bool VWindow::SetDockDragging(bool dragging) {
+    if (!dragging && !fDocking)
+        return true;
+    if (std::exchange(GetDocking().isDragging, dragging) != dragging) {
+        if (dragging)
+            VCurrentThread::InstallFilter(RedirectKeys, this, 0, true);
+        else
+            VCurrentThread::RemoveFilter(RedirectKeys, true);
+    }
+    if (dragging)
+        return true;
+    fDocking->isDragStarting = false;
+    if (VDockFloatingForm* frame = fDocking->frame) {
+        frame->DrawFocusRect(frame->GetCurrTrackPos(), frame->GetStartingMousePos(), true);
+        frame->SetOverDockForm(false);
+    }
+    if (GetCapture())
+        SetCapture(false);
+    return true;
+}
+
+bool VWindow::GetDockDragStarting() const {
+    return fDocking && fDocking->isDragStarting;
+}
+
+bool VWindow::SetDockDragStarting(bool starting) {
+    GetDocking().isDragStarting = starting;
+    return true;
+}
+
+// --- From the press to the drop ---
+
+static VPoint GetMouse(const VWindow& window, const VMouseEventData& data) {
+    VPoint mouse(data.x, data.y);
+    VWindow::MapWindowPoint(&window, nullptr, mouse);
+    return mouse;
+}
+
+bool VWindow::DockLeftButtonDownHandler(VWindow*, VMouseEventData* data) {
+    for (int key : {VK_SHIFT, VK_MENU, VK_CONTROL})
+        if (::GetAsyncKeyState(key) < 0)
+            return false;
+    SetDockDragging(false);
+    const bool floats = GetDockedPosition() == VDockFloating;  // then its frame is dragged
+    if (floats || GetDockedPosition() == VDockNone || !GetDockable() ||
+        ::GetCursor() != ::LoadCursor(nullptr, IDC_ARROW))
+        return false;
+    VDockFloatingForm* frame = NeedDockedFrame(*this);
+    if (!frame)
+        return false;
+    frame->SetStartingMousePos(GetMouse(*this, *data));
+    SetCapture(true);
+    SetDockDragStarting(GetCapture());
+    ForgetPress();
+    return false;
+}
+
+// The outline is first where the window is. The window floats in the size that it had in its frame
+// before, or else in that which it has now.
+static void BeginDrag(VWindow& window, VDockFloatingForm& frame) {
+    const bool floats = window.GetDockedPosition() == VDockFloating;
+    VRect track = floats ? frame.GetRectangle(true) : window.GetRectangle(true);
+    const VRect floating = frame.GetFloatingPos();
+    if (floating.width == -1 || floating.height == -1) {
+        const VRect size = window.CalculateSize(track, false);
+        track = VRect(track.x, track.y, size.width, size.height);
+        VRect around = track;
+        around.Inflate(frame.GetFrameSize());
+        frame.SetFloatingPos(around);
+    }
+    frame.SetCurrTrackPos(track);
+    constexpr VRect kUnknown(-1, -1, -1, -1);
+    frame.SetFixedHorzPos(kUnknown);
+    frame.SetFixedVertPos(kUnknown);
+}
+
+static void Follow(VDockFloatingForm& frame, const VPoint& mouse) {
+    VRect track = frame.GetCurrTrackPos();
+    frame.DrawFocusRect(track, mouse, true);
+    track.Translate(mouse - frame.GetStartingMousePos());
+    frame.SetCurrTrackPos(track);
+    frame.SetStartingMousePos(mouse);
+    frame.DrawFocusRect(track, mouse, false);
+}
+
+bool VWindow::DockMouseMoveHandler(VWindow*, VMouseEventData* data) {
+    if (!GetDockDragging() && !GetDockDragStarting())
+        return false;
+    const Guard self(*this);
+    if (!VDockFloatingForm::GetButtonDown()) {  // it has gone up where nobody saw it
+        DockLeftButtonUpHandler(this, data);
+        if (self)
+            SetDockDragging(false);
+        return false;
+    }
+    VDockFloatingForm* frame = GetDockedFrame();
+    if (!frame || !GetDockable())
+        return false;
+    const VPoint mouse = GetMouse(*this, *data), distance = mouse - frame->GetStartingMousePos();
+    constexpr int kLeastDistance = 4;
+    if (!GetDockDragging()) {
+        if (std::abs(distance.x) < kLeastDistance && std::abs(distance.y) < kLeastDistance)
+            return false;
+        BeginDrag(*this, *frame);
+        SetDockDragStarting(false);
+        SetDockDragging(true);
+    } else if (distance == VPoint()) {
+        return false;
+    }
+    Follow(*frame, mouse);
+    return false;
+}
+
+// Puts the window where its outline was, as far as it may be there. The position is the one that it
+// has then.
+static VDockPosition Drop(VWindow& window, VDockFloatingForm& frame, VWindow* hit,
+                          VDockInsertPosition insert) {
+    const VDockPosition former = window.GetDockedPosition();
+    const VForm* form = window.GetDockedParent();
+    const bool isRow = hit && hit->IsDerivedFrom(VDockFixedForm::ClassID());
+    const auto* row = isRow ? static_cast<const VDockFixedForm*>(hit) : nullptr;
+    const VDockPosition position = !frame.GetOverDockForm() ? VDockFloating
+                                   : row                    ? row->GetFixedDockPosition()
+                                                            : frame.GetCurrDockPos();
+    if (!window.GetDockableAtPosition(position))
+        return former;
+    if (position == VDockFloating) {
+        window.SetDockedPosition(position, 0, false, nullptr, true, false);
+        return position;
+    }
+    const VRect track = frame.GetCurrTrackPos(), client = form->GetClientRectangle(true);
+    const VRect inForm = row ? row->GetRectangle() : VRect();
+    const int offset =
+        IsLevel(position) ? track.x - client.x - inForm.x : track.y - client.y - inForm.y;
+    window.SetDockedOffset(std::max(offset, 0));
+
+    // Rows are counted from the edge.
+    const bool countsOn = position == VDockTop || position == VDockLeft;
+    const bool isBehind = insert == (countsOn ? VDockInsertAfter : VDockInsertBefore);
+    const int index = row ? row->GetFixedDockedIndex() + isBehind : 0;
+    window.SetDockedPosition(position, index, !row || insert != VDockInsertInto, nullptr, true,
+                             false);
+    return position;
+}
+
+// The frame's place after its window has been torn off: under the pointer, too, when it is smaller
+// than what the person has dragged.
+static VRect GetFloatingPlace(const VDockFloatingForm& frame, const VPoint& mouse) {
+    VRect place = frame.GetFloatingPos();
+    place.x = frame.GetCurrTrackPos().x;
+    place.y = frame.GetCurrTrackPos().y;
+    if (place.x + place.width < mouse.x)
+        place.x = mouse.x - place.width / 2;
+    if (place.y + place.height < mouse.y)
+        place.y = mouse.y - place.height / 2;
+    return place;
+}
+
+bool VWindow::DockLeftButtonUpHandler(VWindow*, VMouseEventData* data) {
+    VDockFloatingForm* frame = GetDockedFrame();
+    if (!GetDockDragging() || GetDockDragStarting() || !frame || !GetDockable()) {
+        SetDockDragStarting(false);
+        return false;
+    }
+    const VPoint mouse = GetMouse(*this, *data);
+    const VDockPosition former = GetDockedPosition();
+    VWindow* hit = nullptr;
+    VDockInsertPosition insert;
+    frame->DrawFocusRect(frame->GetCurrTrackPos(), mouse, true, &hit, &insert);
+    const Guard self(*this);
+    const VDockPosition position = Drop(*this, *frame, hit, insert);
+    if (!self)
+        return false;
+    SetDockDragging(false);
+    if (position == VDockFloating) {
+        frame->Move(former == VDockFloating ? frame->GetCurrTrackPos()
+                                            : GetFloatingPlace(*frame, mouse));
+        if (self && former != VDockFloating)
+            Move(VPoint(0, 0));
+    }
+    if (VForm* form = self ? GetDockedParent() : nullptr;
+        form && (position != VDockFloating || former != VDockFloating)) {
+        const VRect client = form->GetClientRectangle();
+        VRect area(0, 0, client.width, client.height);
+        form->AdjustClientRectangle(area, true);
+    }
+    if (self && position == VDockFloating && !frame->GetVisible())
+        frame->Show(SW_SHOWNA);
+    if (!self)
+        return false;
+    VDockingChangeEventData change;
+    change.previousPosition = former;
+    change.newPosition = position;
+    CallEventHandler(DockingChangeEvent, this, &change);
+    return false;
+}
+
+bool VWindow::DockKeyDownEventHandler(VWindow*, VKeyPressEventData* data) {
+    if (data->key != VK_ESCAPE || !GetDockedFrame() || !VDockFloatingForm::GetButtonDown())
+        return false;
+    SetDockDragging(false);
+    data->result = 0;
+    return true;
+}

@@ -1,0 +1,216 @@
+#include "vmdi.h"
+
+#include <array>
+#include <gtest/gtest.h>
+
+#include "events.h"
+#include "testing.h"
+#include "vcontrol.h"
+#include "vmenu.h"
+#include "vstatusbar.h"
+#include "vwindowevent.h"
+#include "windows.h"
+
+namespace {
+
+struct DocumentTest : testing::Test {
+    DocumentTest() {
+        frame.Create(nullptr, VRect(50, 40, 600, 400), "frame");
+        events.Name(frame, "frame");
+    }
+
+    // Three of them, the last one active.
+    void CreateDocuments() {
+        for (size_t i = 0; i < documents.size(); i++) {
+            const char name[] = {static_cast<char>('a' + i), 0};
+            ASSERT_TRUE(documents[i].Create(&frame, VRect(10, 10, 200, 100), name));
+            events.Name(documents[i], name);
+        }
+        testing_platform::Settle();
+        events.Take();
+    }
+
+    int CountWindows() const {
+        int count = 0;
+        for (const VMDIChild& document : documents)
+            count += document.GetValid();
+        return count;
+    }
+
+    Events events;
+    VMDIParent frame;
+    std::array<VMDIChild, 3> documents;
+};
+
+TEST_F(DocumentTest, FrameTakesDocumentsFromItsCreationOn) {
+    VMDIParent other;
+    int created = 0;
+    events.On(other, VEvents::CreateEvent, [&](VEventData&) {
+        created++;
+        EXPECT_FALSE(other.GetVisible());
+        EXPECT_TRUE(documents[0].Create(&other, "early"));
+        return false;
+    });
+    ASSERT_TRUE(other.Create(nullptr, "other"));
+    EXPECT_EQ(created, 1);
+    EXPECT_TRUE(other.GetVisible());
+    EXPECT_EQ(other.GetActiveChild(), &documents[0]);
+
+    VForm plain;
+    plain.Create(nullptr, VRect(0, 0, 300, 200));
+    EXPECT_FALSE(documents[1].Create(&plain, "lost"));
+    EXPECT_FALSE(documents[1].GetValid());
+}
+
+TEST_F(DocumentTest, DocumentsGetTheRoomThatTheFrameLeaves) {
+    frame.CreateStatusBar();
+    const int height = frame.GetClientRectangle().height - frame.GetStatusBar()->GetHeight();
+    EXPECT_EQ(frame.GetClientWindow()->GetRectangle(),
+              VRect(0, 0, frame.GetClientRectangle().width, height));
+    frame.Move(VRect(50, 40, 700, 500));
+    EXPECT_EQ(frame.GetClientWindow()->GetHeight(), height + 100);
+
+    CreateDocuments();
+    documents[2].Maximize();
+    bool isMaximized = false;
+    EXPECT_EQ(frame.GetActiveChild(&isMaximized), &documents[2]);
+    EXPECT_TRUE(isMaximized);
+    EXPECT_EQ(documents[2].GetHeight(), height + 100);
+    documents[2].Restore();
+    EXPECT_EQ(documents[2].GetRectangle(), VRect(10, 10, 200, 100));
+
+    // They may grow with it, but keep their own limits.
+    documents[2].SetMinimumTrackingSize(VSize(150, 80));
+    documents[2].SetMaximumTrackingSize(VSize(-1, 300));
+    documents[2].Move(VRect(0, 0, 20, 4000));
+    EXPECT_EQ(documents[2].GetRectangle(), VRect(0, 0, 150, 300));
+}
+
+TEST_F(DocumentTest, OneThatMindsKeepsAllOpen) {
+    CreateDocuments();
+    VEventID minded = QueryCloseEvent;
+    for (VEventID question : {QueryCloseEvent, CloseEvent})
+        events.On(documents[1], question, [&](VEventData& data) {
+            EXPECT_TRUE(documents[1].GetActive());
+            return data.eventID == minded;
+        });
+    for (VEventID question : {QueryCloseEvent, CloseEvent}) {
+        minded = question;
+        documents[2].Activate();
+        frame.Close();
+        HandleMessages();
+        EXPECT_TRUE(frame.GetValid());
+        EXPECT_EQ(CountWindows(), 3);
+        EXPECT_EQ(frame.GetActiveChild(), &documents[1]);
+    }
+    minded = NullEvent;
+    // A document alone closes as any form does.
+    documents[1].Close();
+    HandleMessages();
+    EXPECT_EQ(CountWindows(), 2);
+    frame.Close();
+    HandleMessages();
+    EXPECT_FALSE(frame.GetValid());
+    EXPECT_EQ(CountWindows(), 0);
+    EXPECT_TRUE(frame.Create(nullptr, "again"));
+    EXPECT_TRUE(documents[0].Create(&frame, "again"));
+}
+
+TEST_F(DocumentTest, DocumentsMayBeDeletedWhileTheFrameCloses) {
+    for (VEventID question : {QueryCloseEvent, CloseEvent, DestroyEvent}) {
+        VMDIParent closed;
+        closed.Create(nullptr, "closed");
+        auto* first = new VMDIChild;
+        auto* second = new VMDIChild;
+        for (VMDIChild* each : {first, second}) {
+            each->Create(&closed, "document");
+            events.On(*each, question, [each](VEventData&) {
+                delete each;
+                return true;
+            });
+        }
+        closed.Close();
+        HandleMessages();
+        EXPECT_FALSE(closed.GetValid()) << question;
+    }
+    auto* gone = new VMDIParent;
+    gone->Create(nullptr, "gone");
+    documents[0].Create(gone, "kept");
+    delete gone;
+    EXPECT_FALSE(documents[0].GetValid());
+    EXPECT_FALSE(documents[0].Maximize());
+    EXPECT_TRUE(documents[0].Create(&frame, "kept"));
+}
+
+TEST_F(DocumentTest, HandlersOfTheirCreationDecideWhetherTheyShow) {
+    const struct {
+        VStyle style;
+        int command;  // -1 for none
+        bool isShown;
+    } cases[] = {
+        {WS_VISIBLE, -1, true}, {0, -1, false}, {WS_VISIBLE, SW_HIDE, false}, {0, SW_SHOW, true}};
+    for (const auto& [style, command, isShown] : cases) {
+        VMDIChild document;
+        events.On(document, VEvents::CreateEvent, [&](VEventData&) {
+            if (command >= 0)
+                document.Show(command);
+            return false;
+        });
+        document.Create(&frame, VRect(0, 0, 200, 100), "d", style | WS_OVERLAPPEDWINDOW, 0);
+        EXPECT_EQ(document.GetVisible(), isShown) << command;
+        EXPECT_EQ(document.GetActive(), isShown) << command;
+    }
+}
+
+TEST_F(DocumentTest, TheFocusComesBackWithTheDocument) {
+    CreateDocuments();
+    VControl field;
+    field.Create(&documents[2], VRect(5, 5, 50, 20), "", WS_CHILD | WS_VISIBLE, 0);
+    field.SetFocus();
+    VActivateEventData heard;
+    events.On<VActivateEventData>(documents[2], DeactivateEvent,
+                                  [&](auto& data) { return heard = data, false; });
+    frame.ActivatePrevious();
+    EXPECT_NE(frame.GetActiveChild(), &documents[2]);
+    EXPECT_EQ(heard.otherWindow, frame.GetActiveChild());
+    EXPECT_FALSE(field.GetFocus());
+    documents[2].Activate();
+    EXPECT_TRUE(field.GetFocus());
+
+    VForm other;
+    other.Create(nullptr, VRect(0, 0, 100, 100));
+    other.Activate();
+    EXPECT_FALSE(field.GetFocus());
+    frame.Activate();
+    EXPECT_TRUE(field.GetFocus());
+}
+
+TEST_F(DocumentTest, AreListedInTheWindowMenuAndArranged) {
+    VMenu bar;
+    auto* list = new VPopupMenu;
+    list->SetText("&Window");
+    list->AddItem(new VMenuItem(700, "&Cascade"), -1, true);
+    bar.AddPopup(list, -1, true);
+    frame.SetMenu(&bar);
+    EXPECT_FALSE(frame.UpdateWindowMenu());
+    frame.SetWindowMenu(list);
+    CreateDocuments();
+    ASSERT_EQ(GetMenuItemCount(list->GetHandle()), 5);
+    frame.SendMessage(VMessage(WM_COMMAND, GetMenuItemID(list->GetHandle(), 2), 0));
+    EXPECT_TRUE(documents[0].GetActive());
+    EXPECT_TRUE(GetMenuState(list->GetHandle(), 2, MF_BYPOSITION) & MF_CHECKED);
+    frame.SetWindowMenu(nullptr);
+    EXPECT_EQ(GetMenu(frame.GetHandle()), bar.GetHandle());
+
+    EXPECT_TRUE(frame.Tile(true));
+    EXPECT_EQ(documents[0].GetWidth(), frame.GetClientWindow()->GetWidth());
+    EXPECT_TRUE(frame.Cascade());
+    EXPECT_NE(documents[0].GetLeft(), documents[1].GetLeft());
+
+    // The frame's keys work in its documents.
+    testing_platform::PressKeys({VK_CONTROL, VK_F4});
+    HandleMessages();
+    EXPECT_EQ(CountWindows(), 2);
+}
+
+}  // namespace
