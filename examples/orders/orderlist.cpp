@@ -2,177 +2,110 @@
 
 #include <algorithm>
 
-#include "vbrush.h"
-#include "vcanvas.h"
-#include "vfont.h"
+#include "commctrl.h"
 #include "vwindowevent.h"
-#include "windows.h"
 
 namespace {
 
-constexpr int kHeading = 22, kRow = 18;
-constexpr int kMargin = 6;
-
 constexpr struct {
     const char* Title;
-    int Width;  // 0: what the others leave
-    unsigned long Alignment;
-} kColumns[] = {{"Order", 60, DT_LEFT},
-                {"Customer", 0, DT_LEFT},
-                {"Day", 90, DT_LEFT},
-                {"Amount", 90, DT_RIGHT}};
-
-const VColor kLine(0xE4, 0xE6, 0xEA);
-const VColor kQuiet(0xD9, 0xDD, 0xE3);  // the selection without the focus
-
-void Fill(VCanvas& canvas, const VRect& area, const VColor& color) {
-    const VBrush brush(color);
-    canvas.FillRectangle(area, &brush);
-}
-
-void Write(VCanvas& canvas, VRect area, const VString& text, unsigned long alignment) {
-    area.x += kMargin;
-    area.width -= 2 * kMargin;
-    canvas.DrawText(area, text.GetAnsiText(), -1,
-                    alignment | DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
-}
-
-// One text for each column.
-void WriteRow(VCanvas& canvas, VRect area, const VString (&texts)[std::size(kColumns)]) {
-    int others = 0;
-    for (const auto& column : kColumns)
-        others += column.Width;
-    const int right = area.x + area.width;
-    for (size_t index = 0; index < std::size(kColumns); ++index) {
-        area.width = kColumns[index].Width ? kColumns[index].Width : right - others;
-        Write(canvas, area, texts[index], kColumns[index].Alignment);
-        area.x += area.width;
-    }
-}
+    int Width;
+    VLVColumnAlignment Alignment;
+    bool IsNumber;
+} kColumns[] = {{"Order", 60, VLVColumnAlignment::Left, true},
+                {"Customer", 200, VLVColumnAlignment::Left, false},
+                {"Date", 90, VLVColumnAlignment::Left, false},
+                {"Amount", 90, VLVColumnAlignment::Right, true},
+                {"Paid", 60, VLVColumnAlignment::Left, false}};
+constexpr int kCustomer = 1;
 
 }  // namespace
 
-OrderList::OrderList() {
-    SetStyle(WS_CHILD | WS_VISIBLE | WS_VSCROLL);
-    SetEventHandler(PaintEvent, this, &OrderList::Paint);
+OrderList::OrderList(VQuery& orders) : fOrders(orders) {
+    SetStyle(GetDefaultStyle() | LVS_REPORT | LVS_SINGLESEL | LVS_SHOWSELALWAYS);
+    SetEventHandler(ColumnClickEvent, this, &OrderList::SortByColumn);
+    SetEventHandler(DataAvailableEvent, this, &OrderList::DataChanged);
+    SetEventHandler(UserEvent, this, &OrderList::SortAgain);
     SetEventHandler(ResizeEvent, this, &OrderList::Resized);
-    SetEventHandler(ScrollEvent, this, &OrderList::Scrolled);
-    SetEventHandler(LeftButtonDownEvent, this, &OrderList::Pressed);
-    SetEventHandler(RightButtonDownEvent, this, &OrderList::Pressed);
-    SetEventHandler(KeyDownEvent, this, &OrderList::KeyDown);
-    SetEventHandler(GotFocusEvent, this, &OrderList::FocusChanged);
-    SetEventHandler(LostFocusEvent, this, &OrderList::FocusChanged);
 }
 
-void OrderList::SetOrders(std::vector<Order> orders) {
-    fOrders = std::move(orders);
-    Select(fSelected);
+bool OrderList::Create(VWindow* parent) {
+    if (!VListView::Create(parent))
+        return false;
+    for (const auto& column : kColumns)
+        AddColumn(column.Title, -1, column.Width, column.Alignment);
+    SetSpecialStyle(LVS_EX_FULLROWSELECT | LVS_EX_GRIDLINES);
+    SetDataAutoHeaders(false);
+    SetDataColumns("Number Customer Day Amount Settled");
+    SetDataTrackRow(true);
+    return SetDataSource(&fOrders);
 }
 
-const Order* OrderList::GetSelected() const {
-    return fOrders.empty() ? nullptr : &fOrders[fSelected];
-}
-
-void OrderList::Select(int row) {
-    fSelected = std::max(0, std::min(row, GetCount() - 1));
-    ScrollTo(std::clamp(fTop, fSelected - GetRowsInView() + 1, fSelected));
-    CallEventHandler(SelectEvent, this);
+// The customers get the room that the other columns leave.
+bool OrderList::Resized(VWindow*, VResizeEventData* data) {
+    int others = 0;
+    for (int column = 0; column < GetColumnCount(); ++column)
+        others += column == kCustomer ? 0 : GetColumnWidth(column);
+    SetColumnWidth(kCustomer, std::max(data->newRectangle.width - others, 100));
+    return false;
 }
 
 VString OrderList::GetPlace() const {
-    VString place;
-    place.Sprintf("Order %d of %d", GetCount() ? fSelected + 1 : 0, GetCount());
+    VString place("No orders");
+    if (GetCount())
+        place.Sprintf("Order %d of %d", Retrieve(-1, LVNI_SELECTED) + 1, GetCount());
     return place;
 }
 
-void OrderList::SelectNumber(long number) {
-    const auto found = std::ranges::find(fOrders, number, &Order::Number);
-    if (found != fOrders.end())
-        Select(static_cast<int>(found - fOrders.begin()));
+void OrderList::SelectNext(int distance) {
+    constexpr unsigned int kChosen = LVIS_SELECTED | LVIS_FOCUSED;
+    const int item = std::min(std::max(Retrieve(-1, LVNI_SELECTED) + distance, 0), GetCount() - 1);
+    if (SetState(item, kChosen, kChosen))
+        EnsureIsVisible(item);
 }
 
-int OrderList::GetRowsInView() const {
-    return std::max(1, (GetClientRectangle().height - kHeading) / kRow);
-}
+// --- Sorting ---
 
-void OrderList::ScrollTo(int row) {
-    fTop = std::max(0, std::min(row, GetCount() - GetRowsInView()));
-    SetScrollRange(VScrollDir::Vertical, VRange(0, std::max(0, GetCount() - 1)));
-    SetScrollPageSize(VScrollDir::Vertical, std::min(GetRowsInView(), GetCount()));
-    SetScrollPosition(VScrollDir::Vertical, fTop);
-    Invalidate();
-}
-
-bool OrderList::Paint(VWindow*, VPaintEventData* data) {
-    VCanvas& canvas = *data->canvas;
-    const VRect client = GetClientRectangle();
-    canvas.SetFont(GetFont(true));
-    canvas.SetBackMode(TRANSPARENT);
-    Fill(canvas, client, VColorValue::Window);
-
-    VRect row(0, kHeading, client.width, kRow);
-    for (int index = fTop; index < GetCount() && row.y < client.height; ++index) {
-        const Order& order = fOrders[index];
-        const bool isSelected = index == fSelected, isActive = isSelected && GetFocus();
-        if (isSelected)
-            Fill(canvas, row, isActive ? VColor(VColorValue::Highlight) : kQuiet);
-        else
-            Fill(canvas, VRect(0, row.y + kRow - 1, client.width, 1), kLine);
-        canvas.SetTextColor(isActive ? VColorValue::HighlightText : VColorValue::WindowText);
-        VString number, amount;
-        number.Sprintf("%ld", order.Number);
-        amount.Sprintf("%.2f", order.Amount);
-        WriteRow(canvas, row, {number, order.Customer, order.Day, amount});
-        row.y += kRow;
-    }
-
-    const VRect heading(0, 0, client.width, kHeading);
-    Fill(canvas, heading, VColorValue::ButtonFace);
-    Fill(canvas, VRect(0, kHeading - 1, client.width, 1), kLine);
-    canvas.SetTextColor(VColorValue::WindowText);
-    WriteRow(canvas, heading,
-             {kColumns[0].Title, kColumns[1].Title, kColumns[2].Title, kColumns[3].Title});
+bool OrderList::SortByColumn(VObject*, VListViewEventData* data) {
+    fIsDescending = data->subItem == fSortedColumn && !fIsDescending;
+    fSortedColumn = data->subItem;
+    Sort();
     return true;
 }
 
-bool OrderList::Resized(VWindow*, VResizeEventData*) {
-    ScrollTo(fTop);
+// A load brings all rows anew, and ends before they are painted. A single row that is stored only
+// shows after this event.
+bool OrderList::DataChanged(VObject*, VDataAvailableEventData* data) {
+    if (fSortedColumn < 0)
+        return false;
+    if (data->Reason == VDataReason::LoadEnds)
+        Sort();
+    else if (data->Action == VDataAction::Updated || data->Action == VDataAction::Inserted)
+        PostUserEvent(this, 0);
     return false;
 }
 
-bool OrderList::Scrolled(VWindow*, VScrollBarEventData* data) {
-    switch (data->code) {
-    case SB_LINEUP: ScrollTo(fTop - 1); break;
-    case SB_LINEDOWN: ScrollTo(fTop + 1); break;
-    case SB_PAGEUP: ScrollTo(fTop - GetRowsInView()); break;
-    case SB_PAGEDOWN: ScrollTo(fTop + GetRowsInView()); break;
-    case SB_THUMBTRACK:
-    case SB_THUMBPOSITION: ScrollTo(data->scrollPosition); break;
-    }
+bool OrderList::SortAgain(VObject*, VEventData*) {
+    Sort();
     return true;
 }
 
-bool OrderList::Pressed(VWindow*, VMouseEventData* data) {
-    SetFocus();
-    const int row = fTop + (data->y - kHeading) / kRow;
-    if (data->y >= kHeading && row < GetCount())
-        Select(row);
-    return false;
-}
-
-bool OrderList::KeyDown(VWindow*, VKeyPressEventData* data) {
-    switch (data->key) {
-    case VK_UP: Select(fSelected - 1); return true;
-    case VK_DOWN: Select(fSelected + 1); return true;
-    case VK_PRIOR: Select(fSelected - GetRowsInView()); return true;
-    case VK_NEXT: Select(fSelected + GetRowsInView()); return true;
-    case VK_HOME: Select(0); return true;
-    case VK_END: Select(GetCount() - 1); return true;
-    default: return false;
+void OrderList::Sort() {
+    fKeys.resize(GetCount());
+    for (int item = 0; item < GetCount(); ++item) {
+        fKeys[item] = {GetText(item, fSortedColumn), GetText(item).GetLong()};
+        SetUserData(item, &fKeys[item]);
     }
+    VListView::Sort(this, &OrderList::Compare);
+    EnsureIsVisible(Retrieve(-1, LVNI_SELECTED));
 }
 
-bool OrderList::FocusChanged(VWindow*, VFocusEventData*) {
-    Invalidate();
-    return false;
+int OrderList::Compare(void* first, void* second, VListView*) {
+    const Key& a = *static_cast<Key*>(fIsDescending ? second : first);
+    const Key& b = *static_cast<Key*>(fIsDescending ? first : second);
+    const double difference = a.Text.GetDouble() - b.Text.GetDouble();
+    if (kColumns[fSortedColumn].IsNumber && difference != 0)
+        return difference < 0 ? -1 : 1;
+    const int order = VString::Compare(a.Text, b.Text, false);
+    return order ? order : static_cast<int>(a.Order - b.Order);
 }

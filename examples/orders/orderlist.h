@@ -1,47 +1,41 @@
-// The orders as a list that the person moves through. SelectEvent tells that another one is
-// selected.
+// The orders that a query has. A click on a heading sorts them, and another one turns them round.
 #pragma once
 
 #include <vector>
 
-#include "vstring.h"
-#include "vwindow.h"
+#include "vlistview.h"
+#include "vquery.h"
 
-struct Order {
-    long Number = 0;
-    VString Day;
-    VString Customer;
-    double Amount = 0;
-};
-
-class OrderList : public VWindow {
-    VCLASS(OrderList, VWindow)
+class OrderList : public VListView {
+    VCLASS(OrderList, VListView)
 public:
-    OrderList();
+    explicit OrderList(VQuery& orders);
 
-    // The selection stays where it is.
-    void SetOrders(std::vector<Order> orders);
+    bool Create(VWindow* parent);
 
-    // Null when there are none.
-    const Order* GetSelected() const;
-    void Select(int row);
-    void SelectNumber(long number);
     // "Order 3 of 46"
     VString GetPlace() const;
 
+    // As they are sorted here, which is not how the query has them.
+    void SelectNext(int distance);
+    void SelectFirst() { SelectNext(-GetCount()); }
+    void SelectLast() { SelectNext(GetCount()); }
+
 private:
-    bool Paint(VWindow*, VPaintEventData* data);
-    bool Resized(VWindow*, VResizeEventData*);
-    bool Scrolled(VWindow*, VScrollBarEventData* data);
-    bool Pressed(VWindow*, VMouseEventData* data);
-    bool KeyDown(VWindow*, VKeyPressEventData* data);
-    bool FocusChanged(VWindow*, VFocusEventData*);
+    bool SortByColumn(VObject*, VListViewEventData* data);
+    bool DataChanged(VObject*, VDataAvailableEventData* data);
+    bool SortAgain(VObject*, VEventData*);
+    bool Resized(VWindow*, VResizeEventData* data);
 
-    int GetCount() const { return static_cast<int>(fOrders.size()); }
-    int GetRowsInView() const;
-    void ScrollTo(int row);
+    struct Key {
+        VString Text;
+        long Order;
+    };
+    void Sort();
+    int Compare(void* first, void* second, VListView*);
 
-    std::vector<Order> fOrders;
-    int fSelected = 0;
-    int fTop = 0;  // the first row that can be seen
+    VQuery& fOrders;
+    std::vector<Key> fKeys;  // what the items are sorted by; they have it as their user data
+    int fSortedColumn = -1;
+    bool fIsDescending = false;
 };

@@ -3,6 +3,7 @@
 // next times, too.
 #include <cstdio>
 
+#include "company.h"
 #include "page.h"
 #include "vapplication.h"
 #include "vbitmap.h"
@@ -102,7 +103,7 @@ private:
 
 int main(int count, char** arguments) {
     VTransaction company;
-    if (!OpenCompany(company, GetFile("orders.db")))
+    if (!OpenCompany(company, GetFile("company.db")))
         return 1;
     const Sales sales = ReadSales(company);
     Print(sales);

@@ -1,4 +1,4 @@
-// The orders in the company's database, and what the report tells about them.
+// What the report tells about the orders of a year.
 #pragma once
 
 #include <vector>
@@ -20,9 +20,5 @@ struct Sales {
     std::vector<Customer> Customers;  // the best one first
 };
 
-// Connects to a database file. A new one gets a table of orders with some in it. On failure the
-// reason is printed.
-bool OpenCompany(VTransaction& company, const VString& file);
-
-// Sums up the orders of the year; without any the result is empty.
+// Sums up the orders of the last year that has any; without them the result is empty.
 Sales ReadSales(VTransaction& company);

@@ -1,0 +1,78 @@
+#include "customertree.h"
+
+#include "commctrl.h"
+#include "vwindowevent.h"
+
+CustomerTree::CustomerTree(VQuery& orders) : fOrders(orders) {
+    SetStyle(GetDefaultStyle() | TVS_HASBUTTONS | TVS_LINESATROOT | TVS_SHOWSELALWAYS);
+    SetEventHandler(SelectChangingEvent, this, &CustomerTree::Leaving);
+    SetEventHandler(SelectEvent, this, &CustomerTree::Selected);
+}
+
+bool CustomerTree::Create(VWindow* parent) {
+    if (!VTreeView::Create(parent))
+        return false;
+    fCustomers = Add("Customers");
+    const VTreeViewItemHandle toDo = Add("To do");
+    fNotDelivered = Add("Deliver", toDo);
+    fNotPaid = Add("Collect payment", toDo);
+    Expand(toDo);
+    ReadCustomers();
+    return Expand(fCustomers);
+}
+
+void CustomerTree::ReadCustomers() {
+    fIsReading = true;
+    const VTreeViewItemHandle selected = GetSelectedItem();
+    const bool isCustomer = selected && Retrieve(selected, TVGN_PARENT) == fCustomers;
+    const VString name = isCustomer ? GetText(selected) : VString();
+    while (const VTreeViewItemHandle item = Retrieve(fCustomers, TVGN_CHILD))
+        Delete(item);
+    VQuery query(fOrders.GetTransactionObject());
+    query.SetSQL("select distinct customer from orders order by customer");
+    query.Open();
+    bool isGone = isCustomer;
+    while (query.MoveNext()) {
+        const VTreeViewItemHandle item = Add(query[1].GetValue().GetCHAR(), fCustomers);
+        if (isGone && GetText(item) == name)
+            isGone = !SetSelectedItem(item);
+    }
+    if (isGone)
+        SetSelectedItem(fCustomers);
+    fIsReading = false;
+    if (isGone)
+        ShowOrders(fCustomers);
+}
+
+void CustomerTree::SelectAll() {
+    SetSelectedItem(fCustomers);
+}
+
+void CustomerTree::SelectNone() {
+    fIsReading = true;
+    SetSelectedItem(nullptr);
+    fIsReading = false;
+}
+
+// What was changed in an order is saved first, or the person stays there to correct it.
+bool CustomerTree::Leaving(VObject*, VTreeViewEventData* data) {
+    data->result = !fIsReading && fOrders.GetRowChanged() && !fOrders.Update();
+    return data->result;
+}
+
+bool CustomerTree::Selected(VObject*, VTreeViewEventData* data) {
+    if (!fIsReading)
+        ShowOrders(data->item);
+    return false;
+}
+
+void CustomerTree::ShowOrders(VTreeViewItemHandle item) {
+    if (item == fNotDelivered)
+        fOrders.Search("Delivered", 0);
+    else if (item == fNotPaid)
+        fOrders.Search("Paid", 0);
+    else if (Retrieve(item, TVGN_PARENT) == fCustomers)
+        fOrders.Search("Customer", GetText(item));
+    else if (fOrders.Open())
+        fOrders.MoveFirst();
+}

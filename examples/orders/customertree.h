@@ -1,0 +1,32 @@
+// The customers, and what is still to be done. The query gets the orders of the one that is chosen.
+#pragma once
+
+#include "vquery.h"
+#include "vtreeview.h"
+
+class CustomerTree : public VTreeView {
+    VCLASS(CustomerTree, VTreeView)
+public:
+    explicit CustomerTree(VQuery& orders);
+
+    bool Create(VWindow* parent);
+
+    // To be called when there may be others. The same one stays chosen.
+    void ReadCustomers();
+
+    // All orders.
+    void SelectAll();
+    // Leaves the query alone.
+    void SelectNone();
+
+private:
+    bool Leaving(VObject*, VTreeViewEventData* data);
+    bool Selected(VObject*, VTreeViewEventData* data);
+    void ShowOrders(VTreeViewItemHandle item);
+
+    VQuery& fOrders;
+    VTreeViewItemHandle fCustomers = nullptr;
+    VTreeViewItemHandle fNotDelivered = nullptr;
+    VTreeViewItemHandle fNotPaid = nullptr;
+    bool fIsReading = false;
+};

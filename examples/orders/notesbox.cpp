@@ -1,0 +1,45 @@
+#include "notesbox.h"
+
+#include "richedit.h"
+#include "vbuffer.h"
+#include "vwindowevent.h"
+
+NotesBox::NotesBox() {
+    SetEventHandler(DataAvailableEvent, this, &NotesBox::ShowNotes);
+    SetEventHandler(DataRequestEvent, this, &NotesBox::StoreNotes);
+    SetEventHandler(KeyDownEvent, this, &NotesBox::ChangeFormat);
+}
+
+// Everything but a row with notes is left to the box.
+bool NotesBox::ShowNotes(VObject*, VDataAvailableEventData* data) {
+    const VString notes = static_cast<VDataTargetCell*>(data->Target)->GetSourceValue().GetCHAR();
+    return data->Reason == VDataReason::RowAvailable && !notes.GetEmpty() && Load(VBuffer(notes));
+}
+
+bool NotesBox::StoreNotes(VObject*, VDataRequestEventData* data) {
+    VBuffer notes;
+    if (GetTextLength())
+        Save(notes);
+    const VString text(reinterpret_cast<const char*>(notes.GetBuffer()), notes.GetSize());
+    data->result = static_cast<VDataTargetCell*>(data->Target)->SetSourceValue(text);
+    return true;
+}
+
+// Ctrl+B, Ctrl+I and Ctrl+U, as people know them.
+bool NotesBox::ChangeFormat(VObject*, VKeyPressEventData* data) {
+    constexpr struct {
+        unsigned int Key;
+        bool VCharacterFormat::*Part;
+        unsigned long Mask;
+    } keys[] = {{'B', &VCharacterFormat::bold, CFM_BOLD},
+                {'I', &VCharacterFormat::italic, CFM_ITALIC},
+                {'U', &VCharacterFormat::underline, CFM_UNDERLINE}};
+    for (const auto& [key, part, mask] : keys) {
+        if (data->key != key || data->shiftFlags != kControlDown || GetReadOnly())
+            continue;
+        VCharacterFormat format = GetCharacterFormat(VCharacterFormatType::Selection);
+        format.*part = !(format.*part);
+        return SetCharacterFormat(format, VCharacterFormatType::Selection, mask);
+    }
+    return false;
+}

@@ -1,0 +1,157 @@
+#include "orderfields.h"
+
+#include "commands.h"
+#include "vapplication.h"
+#include "vmessagebox.h"
+#include "vwindowevent.h"
+#include "winuser.h"
+
+OrderFields::OrderFields(VQuery& orders)
+    : fOrders(orders), fCustomers(orders.GetTransactionObject()) {
+    unsigned int id = kOrderFields;
+    for (VControl* control :
+         std::initializer_list<VControl*>{&fCustomer, &fDay, &fAmount, &fNotes, &fPaid, &fDelivered,
+                                          &fCash, &fInvoice, &fDebit, &fSave, &fUndo, &fDelete}) {
+        control->SetWindowID(id++);
+        AddControl(control);
+    }
+    SetOKButton(&fSave);
+    SetCancelButton(&fUndo);
+    SetEventHandler(CreateEvent, this, &OrderFields::Bind);
+    SetEventHandler(DataAvailableEvent, this, &OrderFields::StateChanged);
+    fSave.SetEventHandler(ClickEvent, this, &OrderFields::SavePressed);
+    fUndo.SetEventHandler(ClickEvent, this, &OrderFields::UndoPressed);
+    fDelete.SetEventHandler(ClickEvent, this, &OrderFields::DeletePressed);
+    fOrders.SetEventHandler(ValidateDataEvent, this, &OrderFields::Check);
+    fOrders.SetEventHandler(DatabaseErrorEvent, this, &OrderFields::TellError);
+}
+
+template <class Control>
+static void BindTo(VQuery& source, Control& control, const char* column) {
+    control.SetDataColumns(column);
+    control.SetDataSource(&source);
+}
+
+bool OrderFields::Bind(VWindow*, VEventData*) {
+    fCustomers.SetSQL("select distinct customer from orders order by customer");
+    fCustomer.SetDataLookupColumns("Customer");
+    fCustomer.SetDataLookupSource(&fCustomers);
+    fCash.SetDataValueChecked("cash");
+    fInvoice.SetDataValueChecked("invoice");
+    fDebit.SetDataValueChecked("debit");
+
+    BindTo(fOrders, fCustomer, "Customer");
+    BindTo(fOrders, fDay, "Day");
+    BindTo(fOrders, fAmount, "Amount");
+    BindTo(fOrders, fNotes, "Notes");
+    BindTo(fOrders, fPaid, "Paid");
+    BindTo(fOrders, fDelivered, "Delivered");
+    for (VOptionButton* option : {&fCash, &fInvoice, &fDebit})
+        BindTo(fOrders, *option, "Payment");
+    fState.SetDataSource(&fOrders);
+    return false;
+}
+
+// --- What can be done with an order ---
+
+void OrderFields::New() {
+    if (!Save() || !fOrders.Add(false, true))
+        return;
+    const VTime now = VApplication::GetSystemTime();
+    VString today;
+    today.Sprintf("%04d-%02d-%02d", now.wYear, now.wMonth, now.wDay);
+    fDay.SetText(today);
+    fInvoice.SetChecked(true);
+    fCustomer.SetFocus();
+}
+
+// The copy gets a number of its own, and is still to be paid and delivered.
+void OrderFields::Copy() {
+    if (!Save() || !fOrders.Add(true, true))
+        return;
+    fOrders["Number"].SetValue(VDataValue());
+    fPaid.SetChecked(false);
+    fDelivered.SetChecked(false);
+    fCustomer.SetFocus();
+}
+
+bool OrderFields::Save() {
+    const bool isNew = fOrders.GetEditMode() == VDSEditMode::Adding;
+    if (fOrders.GetEditMode() == VDSEditMode::None)
+        return true;
+    if (!fOrders.Update())
+        return fOrders.GetEditMode() == VDSEditMode::None;
+    if (isNew)
+        fOrders.MoveLast();
+    return true;
+}
+
+void OrderFields::Undo() {
+    fOrders.CancelUpdate();
+}
+
+void OrderFields::Delete() {
+    if (fOrders.GetEditMode() != VDSEditMode::None || fOrders.GetEmpty())
+        return;
+    const VMessageBoxReturn answer =
+        VMessageBox::Messagef(this, VMessageBoxLevel::Question, VMessageBoxButton::YesNo, "Orders",
+                              "Delete order %ld of %s?", fOrders["Number"].GetValue().GetSLONG(),
+                              fOrders["Customer"].GetValue().GetCHAR().GetAnsiText());
+    if (answer == VMessageBoxReturn::Yes)
+        fOrders.Delete();
+}
+
+// --- What the query tells ---
+
+// A button that can't be pressed any more doesn't keep the focus.
+bool OrderFields::StateChanged(VObject*, VDataAvailableEventData*) {
+    const bool isEditing = fOrders.GetEditMode() != VDSEditMode::None;
+    if (!isEditing && (fSave.GetFocus() || fUndo.GetFocus()))
+        fCustomer.SetFocus();
+    fSave.SetEnabled(isEditing);
+    fUndo.SetEnabled(isEditing);
+    fDelete.SetEnabled(!isEditing && !fOrders.GetEmpty());
+    return true;
+}
+
+// What the person types next replaces the wrong text.
+template <class Field>
+void OrderFields::Refuse(Field& field, const VString& reason) {
+    VMessageBox::Message(this, VMessageBoxLevel::Warning, VMessageBoxButton::OK, "Orders",
+                         reason.GetAnsiText());
+    field.SetFocus();
+    field.SetEditSelection(VRange(0, -1));
+}
+
+// Called before an order is saved, with the values that were typed.
+bool OrderFields::Check(VObject*, VValidateDataEventData* data) {
+    if (!data->Perform || data->Kind == data->kDelete)
+        return false;
+    const VString customer = fOrders["Customer"].GetValue().GetCHAR().Strip();
+    const VString day = fOrders["Day"].GetValue().GetCHAR();
+    const VString amount = fOrders["Amount"].GetValue().GetCHAR();
+    DATE_STRUCT date;
+    double number;
+    data->Cancel = true;
+    if (customer.GetEmpty() && amount.GetEmpty() && fOrders.GetEditMode() == VDSEditMode::Adding &&
+        data->Kind != data->kInsert)
+        data->Cancel = data->Perform = false;  // nothing was typed into the new order
+    else if (customer.GetEmpty())
+        Refuse(fCustomer, "Who has ordered?");
+    else if (!VDataValue(day).GetDATE(date))
+        Refuse(fDay,
+               "\"" + day + "\" is no date. Year, month and day are wanted, as in 1998-03-10.");
+    else if (!VDataValue(amount).GetDOUBLE(number))
+        Refuse(fAmount, "\"" + amount + "\" is no amount. A number is wanted, as in 120.50.");
+    else
+        data->Cancel = false;
+    return true;
+}
+
+bool OrderFields::TellError(VObject*, VDatabaseErrorEventData* data) {
+    if (data->Warning)
+        return false;
+    VMessageBox::Message(this, VMessageBoxLevel::Error, VMessageBoxButton::OK, "Orders",
+                         fOrders.GetErrorList()[0].GetErrorMessage().GetAnsiText());
+    return true;
+}

@@ -1,0 +1,46 @@
+#include "ordertour.h"
+
+#include "testing.h"
+
+using namespace testing_platform;
+
+std::vector<Tour::Step> GetOrderTour() {
+    const auto press = [](std::vector<int> keys) { return [keys] { PressKeys(keys); }; };
+    return {
+        {"01-orders", [] {}},
+        {"02-menu", press({VK_MENU, 'O'})},
+        {"03-search",
+         [] {
+             PressKeys({VK_ESCAPE});
+             PressKeys({VK_ESCAPE});
+             PressKeys({VK_CONTROL, 'F'});
+             Type("mill");
+         }},
+        {"04-found", press({VK_RETURN})},
+        {"05-edit",
+         [] {
+             PressKeys({VK_MENU, 'A'});
+             Type("two thousand");
+         }},
+        {"06-refused", press({VK_CONTROL, 'S'})},
+        {"07-saved",
+         [] {
+             PressKeys({VK_RETURN});
+             Type("2000");
+             PressKeys({VK_CONTROL, 'S'});
+         }},
+        {"08-new",
+         [] {
+             PressKeys({VK_CONTROL, 'N'});
+             Type("Garden Club\t\t1250.50\tFor the {summer party}");
+         }},
+        {"09-stored", press({VK_CONTROL, 'S'})},
+        {"10-delete",
+         [] {
+             PressKeys({VK_MENU, 'O'});
+             Type("d");
+         }},
+        {"11-deleted", press({VK_RETURN})},
+        {"12-printed", press({VK_CONTROL, 'P'})},
+    };
+}

@@ -1,0 +1,122 @@
+#include "company.h"
+
+#include <cstdio>
+
+namespace {
+
+constexpr const char* kTables[] = {
+    "create table if not exists orders (number integer primary key, customer varchar(40), "
+    "day date, amount decimal(10,2), paid integer default 0, delivered integer default 0, "
+    "payment varchar(10), notes text)",
+    "create table if not exists lines (number integer primary key, ordernumber integer, "
+    "quantity integer, article varchar(40), price decimal(10,2))",
+    "create index if not exists linesoforders on lines (ordernumber)",
+    "create table if not exists articles (name varchar(40) primary key, price decimal(10,2), "
+    "picture blob)",
+};
+
+constexpr struct {
+    const char* Customer;
+    const char* Payment;
+    const char* Notes;  // of the last order
+    int Amounts[12];    // one order for each month that has an amount
+} kSamples[] = {
+    {"Baker & Sons",
+     "invoice",
+     "{\\rtf1 Deliver {\\b before noon}, ask for Anna at the back door.}",
+     {1240, 980, 1410, 1150, 1630, 1720, 1380, 990, 1560, 1810, 2240, 2650}},
+    {"Harbour Inn",
+     "invoice",
+     "{\\rtf1 For the terrace.}",
+     {0, 310, 420, 980, 1890, 2760, 3140, 3080, 1730, 640, 0, 520}},
+    {"O'Neill", "cash", nullptr, {450, 450, 450, 475, 475, 475, 475, 475, 500, 500, 500, 500}},
+    {"Miller's Garden Centre",
+     "debit",
+     "{\\rtf1 Call {\\i two days} ahead.}",
+     {0, 0, 1870, 2960, 2480, 1390, 870, 640, 920, 310, 0, 0}},
+    {"Town Library", "invoice", nullptr, {0, 0, 760, 0, 0, 810, 0, 0, 790, 0, 0, 1460}},
+};
+
+// The dearest one first.
+constexpr struct {
+    const char* Name;
+    int Price;
+} kArticles[] = {{"Garden bench", 120}, {"Apple tree", 35}, {"Rose bush", 15}, {"Tulip bulbs", 5}};
+
+template <class... Values>
+bool Insert(VTransaction& company, const char* sql, const Values&... values) {
+    VQuery command(&company);
+    short number = 0;
+    (command.SetParameter(++number, values), ...);
+    return command.Execute(sql);
+}
+
+// As much of each article as the amount that is left allows. Some orders go without the dearest.
+bool AddLines(VTransaction& company, int order, int amount) {
+    bool isAdded = true;
+    for (const auto& [name, price] : kArticles) {
+        const int quantity = price > 100 && order % 3 ? 0 : amount / price;
+        if (quantity)
+            isAdded &= Insert(company,
+                              "insert into lines (ordernumber, quantity, article, price) "
+                              "values (?, ?, ?, ?)",
+                              order, quantity, name, price);
+        amount -= quantity * price;
+    }
+    return isAdded;
+}
+
+bool AddSamples(VTransaction& company) {
+    bool isAdded = true;
+    for (const auto& [name, price] : kArticles)
+        isAdded &= Insert(company, "insert into articles (name, price) values (?, ?)", name, price);
+    int number = 0;
+    for (int month = 1; month <= 12; ++month) {
+        int date = 3;
+        for (const auto& sample : kSamples) {
+            const int amount = sample.Amounts[month - 1];
+            if (!amount || !isAdded)
+                continue;
+            ++number;
+            VDataValue day, notes;
+            day.SetDATE(DATE_STRUCT(1998, month, date += 4));
+            if (month == 12 && sample.Notes)
+                notes = sample.Notes;
+            isAdded = Insert(company, "insert into orders values (?, ?, ?, ?, ?, ?, ?, ?)", number,
+                             sample.Customer, day, amount, month < 11, month < 12, sample.Payment,
+                             notes) &&
+                      AddLines(company, number, amount);
+        }
+    }
+    return isAdded;
+}
+
+template <class Source>
+bool PrintErrors(const Source& source) {
+    for (const VDataError& error : source.GetErrorList())
+        std::fprintf(stderr, "%s\n", error.GetErrorMessage().GetAnsiText());
+    return false;
+}
+
+}  // namespace
+
+bool OpenCompany(VTransaction& company, const VString& file) {
+    company.Create("ODBC");
+    company.SetConnectParams("DATABASE=" + file);
+    if (!company.Connect())
+        return PrintErrors(company);
+    VQuery query(&company);
+    for (const char* table : kTables)
+        if (!query.Execute(table))
+            return PrintErrors(query);
+    query.SetSQL("select * from articles");
+    if (!query.Open())
+        return PrintErrors(query);
+    if (!query.GetEmpty())
+        return true;
+    query.Close();
+    company.SetAutoCommit(false);
+    const bool isKept = AddSamples(company) ? company.Commit() : company.Rollback() && false;
+    company.SetAutoCommit(true);
+    return isKept || PrintErrors(company);
+}
