@@ -115,7 +115,7 @@ public:
     bool SetContextMenuEnabled(bool enable);
 
     bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
-    bool LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE module) override;
+    bool AttachToWindow(HWND handle, bool ownsWindow, bool subclass) override;
     bool MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
                     const VRect& rectangle, VStyle style, VStyle extendedStyle,
                     void* data) override;

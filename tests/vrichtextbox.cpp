@@ -224,6 +224,21 @@ TEST_F(VRichTextBoxTest, ItsMenuComesWhenItIsWanted) {
     EXPECT_FALSE(click());
 }
 
+// As dialogs make them.
+TEST_F(VRichTextBoxTest, HearsOfTypingInWindowsThatOthersMade) {
+    const HWND window = box.DetachFromWindow();
+    ::SendMessage(window, EM_SETEVENTMASK, 0, 0);
+    VRichTextBox attached;
+    EXPECT_TRUE(attached.AttachToWindow(window, true, true));
+    Events events;
+    bool isHeard = false;
+    events.On(attached, ChangeEvent, [&](auto&) { return isHeard = true; });
+    attached.SetFocus();
+    testing_platform::Type("a");
+    HandleMessages();
+    EXPECT_TRUE(isHeard);
+}
+
 // The program keeps the formats as well.
 TEST_F(VRichTextBoxTest, ShowsAndStoresAColumnThroughHandlers) {
     MemorySource notes{{"Text"}};

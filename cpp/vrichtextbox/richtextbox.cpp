@@ -52,12 +52,12 @@ bool VRichTextBox::MakeWindow(VWindow* parent, unsigned int id, const char* clas
     return isMade;
 }
 
-bool VRichTextBox::LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE module) {
-    const Guard self(*this);
-    const bool isLoaded = VTextBox::LoadWindow(parent, id, module);
-    if (self)
-        Listen();
-    return isLoaded;
+// The window may come from a dialog's resource.
+bool VRichTextBox::AttachToWindow(HWND handle, bool ownsWindow, bool subclass) {
+    if (!VTextBox::AttachToWindow(handle, ownsWindow, subclass))
+        return false;
+    Listen();
+    return true;
 }
 
 bool VRichTextBox::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
