@@ -221,6 +221,26 @@ TEST_F(BoundListViewTest, ShowsRowsAndGoesAlongWithTheCurrentOne) {
     EXPECT_EQ(Join(view), "n1 n2 n3");
 }
 
+TEST_F(BoundListViewTest, ItemsKeepTheirRowsWhenTheyAreSorted) {
+    Open(5);
+    for (long i = 0; i < view.GetCount(); ++i)
+        view.SetUserData(i, reinterpret_cast<void*>(i));
+    view.Sort([](void* first, void* second, VListView*) { return first < second ? 1 : -1; });
+    EXPECT_EQ(Join(view), "n5 n4 n3 n2 n1");
+    for (const char* rest : {"n5 n4 n2 n1", "n5 n4 n1"}) {
+        Click(2);
+        rows.Delete();
+        EXPECT_EQ(Join(view), rest);
+        EXPECT_EQ(name.GetText(), "n4");
+        EXPECT_EQ(GetSelected(), 1);
+        rows.DataAvailable(0, VDataAction::None, VDataReason::RowsRenumbered, true);
+    }
+    for (int i = 0; i < view.GetCount(); ++i) {
+        Click(i);
+        EXPECT_EQ(name.GetText(), view.GetText(i));
+    }
+}
+
 TEST_F(BoundListViewTest, StoresWhatIsTypedIntoIt) {
     Open(3);
     Edit(1, "two");

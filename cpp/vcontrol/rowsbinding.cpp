@@ -1,6 +1,7 @@
 #include "vcontrol/rowsbinding.h"
 
 #include <algorithm>
+#include <vector>
 
 int RowsBinding::FindRow(int32_t row) const {
     const int count = GetCount();
@@ -28,12 +29,17 @@ bool RowsBinding::AddRow(int32_t row, int item) {
     return record;
 }
 
+// The person may have sorted the items.
 void RowsBinding::Renumber() {
-    int32_t row = GetTopRow();
+    std::vector<ItemRecord*> records;
     const int count = GetCount();
     for (int i = 0; i < count; ++i)
         if (ItemRecord* record = GetRecord(i); record && i != fNewItem)
-            record->row = row++;
+            records.push_back(record);
+    std::ranges::stable_sort(records, {}, &ItemRecord::row);
+    int32_t row = GetTopRow();
+    for (ItemRecord* record : records)
+        record->row = row++;
 }
 
 void RowsBinding::NoteChoice(int item) {

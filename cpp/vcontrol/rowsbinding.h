@@ -4,7 +4,8 @@
 #include "vcontrol/databinding.h"
 #include "vcontrol/itemlist.h"
 
-// Items are counted from 0, and -1 is none. They stand in the order of their rows.
+// Items are counted from 0, and -1 is none. They stand in the order of their rows, unless the
+// application has sorted them.
 class RowsBinding : public DataBinding {
 public:
     using DataBinding::DataBinding;
@@ -18,7 +19,7 @@ public:
     int FindRow(int32_t row) const;
     // Puts the source's current row into the list; at the end for -1.
     bool AddRow(int32_t row, int item);
-    // Numbers the items anew by their order.
+    // Numbers the items anew in the order of their rows.
     void Renumber();
 
 protected:

@@ -21,12 +21,17 @@ int32_t TableBinding::GetTopRow() const {
 }
 
 void TableBinding::NoteExtents() {
-    const auto getRow = [this](int item) {
-        const ItemRecord* record = GetRecord(item);
-        return record ? record->row : 0;
-    };
-    fTable.SetTopRow(getRow(0));
-    fTable.SetBottomRow(getRow(GetCount() - 1));
+    int32_t top = 0, bottom = 0;
+    const int count = GetCount();
+    for (int i = 0; i < count; ++i) {
+        const ItemRecord* record = GetRecord(i);
+        if (!record || !record->row)
+            continue;
+        top = top ? std::min(top, record->row) : record->row;
+        bottom = bottom ? std::max(bottom, record->row) : record->row;
+    }
+    fTable.SetTopRow(top);
+    fTable.SetBottomRow(bottom);
 }
 
 bool TableBinding::ShowData(VDataAvailableEventData& data) {
