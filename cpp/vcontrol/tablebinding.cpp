@@ -44,16 +44,39 @@ bool TableBinding::ShowData(VDataAvailableEventData& data) {
 
 // --- The window of rows ---
 
-void TableBinding::NoteScroll() {
+bool TableBinding::NoteScroll() {
     const int top = GetTopItem();
     const int before = std::exchange(fLastTopItem, top);
     if (top == before || fIsLoading)
-        return;
+        return false;
     const int item = top < before ? top : std::min(top + GetVisibleCount(), GetCount()) - 1;
     const ItemRecord* record = GetRecord(item);
     const VEventGenerator::Guard lives(fControl);
-    if (record && fTable.FetchGuardRows(record->row, true) && lives)
+    if (!record || !Fetch(record->row))
+        return false;
+    if (lives)
         fLastTopItem = GetTopItem();
+    return true;
+}
+
+// The row that is being edited may leave the window, and what was typed with it. So the source
+// takes that over first. A row that is being added has no place among the others yet, and holds
+// them.
+bool TableBinding::Fetch(int32_t row) {
+    VDataSource* source = GetDataSource();
+    if (!source || !fTable.GetDataKeptRows() || fIsLoading || GetNewItem() >= 0)
+        return false;
+    const VEventGenerator::Guard lives(fControl);
+    const int edited = FindRow(source->GetCurrentRow());
+    if (!StoreEdits(edited) || !lives || !fTable.FetchGuardRows(row, true))
+        return false;
+    const bool isEditing =
+        lives && source == GetDataSource() && source->GetEditMode() == VDSEditMode::Editing;
+    if (const int item = isEditing ? FindRow(source->GetCurrentRow()) : -1; item >= 0) {
+        const Loading loading(this);
+        Replace(item);  // others come with the values that are stored
+    }
+    return true;
 }
 
 // For each row that comes one at the other end goes. The person goes on seeing the same ones.
@@ -62,6 +85,7 @@ bool TableBinding::HandleGuardRow(VObject*, VDataGuardRowEventData* data) {
     const Loading loading(this);
     switch (data->Kind) {
     case VDataSeries::Begin: {
+        fIsFetching = true;
         const ItemRecord* top = GetRecord(GetTopItem());
         fTopVisibleRow = top ? top->row : 0;
         fWasPainting = fControl.GetPainting();
@@ -74,9 +98,10 @@ bool TableBinding::HandleGuardRow(VObject*, VDataGuardRowEventData* data) {
             Delete(data->Backward ? GetCount() - 1 : 0);
         break;
     case VDataSeries::End:
-        NoteExtents();
+        EndLoading();
         if (const int top = FindRow(fTopVisibleRow); top >= 0)
             SetTopItem(top);
+        fIsFetching = false;
         if (fWasPainting)
             fControl.SetPainting(true, true, true);
         break;
@@ -86,18 +111,25 @@ bool TableBinding::HandleGuardRow(VObject*, VDataGuardRowEventData* data) {
 
 // --- Edits ---
 
-int TableBinding::PrepareEdit(int item, short column) {
+// A row that others have deleted is passed over, and what is typed isn't meant for the next one.
+int TableBinding::GoTo(int item) {
     const ItemRecord* record = GetRecord(item);
     VDataSource* source = GetDataSource();
-    if (!record || !source || fTable.GetColumn(column).GetReadOnly())
+    if (!record || !source)
         return -1;
     if (item == GetNewItem())
         return item;
     const int32_t row = record->row;
+    const bool isThere =
+        source->GetCurrentRow() == row && source->GetEditMode() != VDSEditMode::Adding;
     const VEventGenerator::Guard lives(fControl);
-    if (source->GetCurrentRow() != row && !source->Move(row, true, VDSMoveType::Absolute, true))
+    if (!isThere && !source->Move(row, true, VDSMoveType::Absolute, true))
         return -1;
-    return lives ? FindRow(row) : -1;
+    return lives && source == GetDataSource() && source->GetCurrentRow() == row ? FindRow(row) : -1;
+}
+
+int TableBinding::PrepareEdit(int item, short column) {
+    return fTable.GetColumn(column).GetReadOnly() ? -1 : GoTo(item);
 }
 
 void TableBinding::NoteEdit(short column) {
@@ -108,10 +140,18 @@ void TableBinding::NoteEdit(short column) {
 }
 
 bool TableBinding::Request(VDataRequestEventData& data) {
-    const int item = GetNewItem() >= 0 ? GetNewItem() : FindRow(data.Row);
+    const VEventGenerator::Guard lives(fControl);
+    if (!StoreEdits(GetNewItem() >= 0 ? GetNewItem() : FindRow(data.Row)) && lives)
+        data.result = 0;
+    return true;
+}
+
+// False when the source has refused a value.
+bool TableBinding::StoreEdits(int item) {
+    bool isStored = true;
     const VEventGenerator::Guard lives(fControl);
     for (short i = 0; lives && item >= 0 && i < fTable.GetColumnCount(); ++i)
-        if (fTable.GetColumnChanged(i) && !fTable.SetSourceValue(i, GetText(item, i)) && lives)
-            data.result = 0;
-    return true;
+        if (fTable.GetColumnChanged(i))
+            isStored &= fTable.SetSourceValue(i, GetText(item, i));
+    return isStored;
 }

@@ -10,11 +10,15 @@ public:
 
     VDataTargetTable& GetTarget() override { return fTable; }
 
-    // To be told after the table was scrolled.
-    void NoteScroll();
+    // To be told after the table was scrolled. Whether that has brought rows.
+    bool NoteScroll();
+    // Brings the rows near to one of the source into the window, and that one itself.
+    bool Fetch(int32_t row);
 
-    // Takes the source to the row of an item that is to be edited. The result is where the item is
-    // then; -1 when the row can't be reached, or its column not be written.
+    // Takes the source to the row of an item. The result is where the item is then; -1 when the row
+    // can't be reached, or the source has to stay where it is.
+    int GoTo(int item);
+    // The same for an item that is to be edited; -1 also when its column can't be written.
     int PrepareEdit(int item, short column);
     // To be told when the person has changed a cell of the current row.
     void NoteEdit(short column);
@@ -27,15 +31,19 @@ protected:
     bool TracksRow() const override { return fTable.GetDataTrackRow(); }
     int32_t GetTopRow() const override;
     void EndLoading() override { NoteExtents(); }
+    // Whether rows come and go because the window moves.
+    bool IsFetching() const { return fIsFetching; }
     bool ShowData(VDataAvailableEventData& data) override;
     bool Request(VDataRequestEventData& data) override;
 
 private:
     bool HandleGuardRow(VObject*, VDataGuardRowEventData* data);
     void NoteExtents();
+    bool StoreEdits(int item);
 
     VDataTargetTable fTable;
     bool fWasPainting = true;
+    bool fIsFetching = false;
     int32_t fTopVisibleRow = 0;  // while rows come and go
     int fLastTopItem = 0;
 };

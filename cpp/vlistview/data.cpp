@@ -48,7 +48,7 @@ void VListView::Rows::NoteChoice(int item) {
     if (TracksRow())
         return TableBinding::NoteChoice(item);
     if (const ItemRecord* record = fIsLoading ? nullptr : GetRecord(item))
-        GetTarget().FetchGuardRows(record->row, true);
+        Fetch(record->row);
 }
 
 void VListView::Rows::KeepChoice() {

@@ -180,27 +180,6 @@ private:
     VDragInfo* fUsed;
 };
 
-// The dotted outline of the source's size that follows the pointer.
-class Outline {
-public:
-    explicit Outline(const VRect& window) : fSize(window.width, window.height) {}
-    ~Outline() { Hide(); }
-    void MoveTo(const VPoint& corner) {
-        Hide();
-        fShown = VRect(corner.x, corner.y, fSize.width, fSize.height);
-        ToggleScreenOutline(*fShown);
-    }
-    void Hide() {
-        if (fShown)
-            ToggleScreenOutline(*fShown);
-        fShown.reset();
-    }
-
-private:
-    const VSize fSize;
-    std::optional<VRect> fShown;
-};
-
 bool IsInput(UINT message) {
     return (message >= WM_MOUSEFIRST && message <= WM_MBUTTONDBLCLK) ||
            (message >= WM_KEYFIRST && message <= WM_KEYLAST);
@@ -243,6 +222,7 @@ private:
     const bool fHasOutline;
     const UINT fEndMessage;
     const DragCursors fCursors;
+    const VRect fSourcePlace;
     Outline fOutline;
     bool fMayScroll = false;
     DWORD fLastTime = ::GetTickCount();
@@ -260,7 +240,7 @@ Drag::Drag(VWindow& source, VDragEventData& data, VDragInfo& info, unsigned long
                   : buttons & 16 ? WM_MBUTTONUP
                   : buttons & 2  ? WM_RBUTTONUP
                                  : WM_LBUTTONUP),
-      fOutline(source.GetRectangle()) {
+      fSourcePlace(source.GetRectangle()) {
     info.Update();
     info.effect = kDragNone;
     info.target = nullptr;
@@ -340,7 +320,7 @@ void Drag::ShowEffect() {
         fData.result = kDragUseDefaultCursors;
     TakeEffect(before);
     if (fHasOutline)
-        fOutline.MoveTo(fInfo.point);
+        fOutline.Show(VRect(fInfo.point.x, fInfo.point.y, fSourcePlace.width, fSourcePlace.height));
     if (fData.result == kDragUseDefaultCursors)
         fCursors.Show(fInfo.effect);
 }

@@ -27,8 +27,9 @@ public:
         fTabs.SetBackColor(VColorValue::Window);
         fTabs.SetEventHandler(SelectEvent, this, &ControlsDialog::TellPage);
         SetClientWindow(&fTabs);
-        for (auto make : {MakeButtonPage, MakeLabelPage, MakeFieldPage, MakeLetterPage,
-                          MakeListPage, MakeViewPage, MakeSliderPage, MakeGaugePage, MakeDataPage})
+        for (auto make :
+             {MakeButtonPage, MakeLabelPage, MakeFieldPage, MakeLetterPage, MakeListPage,
+              MakeViewPage, MakeGridPage, MakeSliderPage, MakeGaugePage, MakeDataPage})
             Add(make());
         TellPage(&fTabs, nullptr);
         Center();

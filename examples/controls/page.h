@@ -33,6 +33,7 @@ std::unique_ptr<Page> MakeButtonPage();
 std::unique_ptr<Page> MakeDataPage();
 std::unique_ptr<Page> MakeFieldPage();
 std::unique_ptr<Page> MakeGaugePage();
+std::unique_ptr<Page> MakeGridPage();
 std::unique_ptr<Page> MakeLabelPage();
 std::unique_ptr<Page> MakeLetterPage();
 std::unique_ptr<Page> MakeListPage();

@@ -1,0 +1,365 @@
+#include "vgrid/data.h"
+
+#include "vgrid/axis.h"
+
+// --- The source's row and the current cell ---
+
+bool VGrid::Rows::GoTo(uint32_t& row) {
+    const ItemRecord* record = GetRecord(static_cast<int>(row));
+    VDataSource* source = GetDataSource();
+    if (fIsLoading || fIsGoing || row == fGrid.fRows->selected || !record || !source)
+        return true;
+    const VEventGenerator::Guard lives(fGrid);
+    const int32_t before = source->GetCurrentRow();
+    const bool isEdited = source->GetRowChanged() || source->GetEditMode() != VDSEditMode::None;
+    int item;
+    if (TracksRow() || fGrid.IsEditing() || isEdited) {
+        fIsGoing = true;
+        item = TableBinding::GoTo(static_cast<int>(row));
+        if (!lives)
+            return true;
+        fIsGoing = false;
+        if (source != GetDataSource())
+            return true;
+        if (item < 0 && source->GetCurrentRow() == before)
+            return false;
+        if (item < 0)  // somebody has deleted the row
+            item = FindRow(source->GetCurrentRow());
+    } else {
+        const int32_t wanted = record->row;
+        Fetch(wanted);
+        if (!lives)
+            return true;
+        item = FindRow(wanted);
+    }
+    row = item < 0 ? kNone : static_cast<uint32_t>(item);
+    fSelectedRow = 0;
+    return true;
+}
+
+bool VGrid::Rows::PrepareEdit() {
+    if (fIsLoading)  // the source is busy; typing will ask again
+        return true;
+    const VEventGenerator::Guard lives(fGrid);
+    const bool wasGoing = std::exchange(fIsGoing, true);
+    const int item = TableBinding::PrepareEdit(static_cast<int>(fGrid.fRows->selected),
+                                               static_cast<short>(fGrid.fColumns->selected));
+    if (!lives)
+        return false;
+    fIsGoing = wasGoing;
+    if (item >= 0)
+        fGrid.fRows->selected = fGrid.fRows->selectedEnd = static_cast<uint32_t>(item);
+    return item >= 0;
+}
+
+// The source may have gone elsewhere since the editor was opened. Other rows may come then, in
+// which nobody has typed anything.
+bool VGrid::Rows::NoteEdit(uint32_t column) {
+    if (fIsLoading)
+        return true;
+    const VEventGenerator::Guard lives(fGrid);
+    if (!PrepareEdit() || !lives || !fGrid.fIsEditorOpen)
+        return false;
+    TableBinding::NoteEdit(static_cast<short>(column));
+    return true;
+}
+
+void VGrid::Rows::CancelEdit() {
+    if (VDataSource* source = GetDataSource(); source && source->GetEditMode() != VDSEditMode::None)
+        source->CancelUpdate();
+}
+
+int VGrid::Rows::GetSelected() const {
+    return static_cast<int>(fGrid.fRows->selected);
+}
+
+void VGrid::Rows::Select(int item) {
+    if (fIsGoing)
+        return;
+    fSelectedRow = 0;
+    if (item >= 0) {
+        fGrid.SetSelected(static_cast<uint32_t>(item), fGrid.fColumns->selected);
+        return;
+    }
+    const VEventGenerator::Guard lives(fGrid);
+    fGrid.HideEditor();
+    if (!lives)
+        return;
+    fGrid.InvalidateSelection();
+    fGrid.fRows->selected = fGrid.fRows->selectedEnd = kNone;
+}
+
+// --- The window of rows ---
+
+int32_t VGrid::Rows::GetRowAt(int item) const {
+    const ItemRecord* record = GetRecord(item);
+    return record ? record->row : 0;
+}
+
+int64_t VGrid::Rows::FetchView(int64_t distance) {
+    const int top = GetTopItem();
+    const int32_t from = GetRowAt(top), bottom = GetRowAt(GetCount() - 1);
+    VDataSource* source = GetDataSource();
+    if (!source || !GetTarget().GetDataKeptRows() || from <= 0 || bottom <= 0)
+        return distance;
+    const int visible = GetVisibleCount();
+    const bool isFar = from + distance > bottom + visible;
+    const int32_t count = source->GetRowCount(isFar);
+    const int64_t last = count > 0 ? count : INT32_MAX;
+    const int64_t wanted = std::clamp<int64_t>(from + distance, 1, last);
+    const int64_t needed = distance < 0 ? wanted : std::min(wanted + visible, last);
+
+    // The rows are painted once, when the view has moved as well.
+    const VEventGenerator::Guard lives(fGrid);
+    const bool wasPainting = fGrid.GetPainting();
+    if (wasPainting)
+        fGrid.SetPainting(false, false, false);
+    const bool isFetched = Fetch(static_cast<int32_t>(needed));
+    if (!lives)
+        return 0;
+    if (wasPainting)
+        fGrid.SetPainting(true, isFetched, false);
+    if (isFetched && lives)
+        ReopenEditor();
+    if (!lives)
+        return 0;
+    int item = 0;  // others may have deleted the one that is wanted
+    while (item < GetCount() && GetRowAt(item) < wanted)
+        ++item;
+    return item - GetTopItem();
+}
+
+void VGrid::Rows::FetchAround(uint32_t row, int64_t distance) {
+    const int32_t from = row == kNone ? fSelectedRow : GetRowAt(static_cast<int>(row));
+    VDataSource* source = GetDataSource();
+    if (!source || from <= 0)
+        return;
+    const int32_t count = source->GetRowCount(false);
+    const int64_t last = count > 0 ? count : INT32_MAX;
+    Fetch(static_cast<int32_t>(std::clamp<int64_t>(from + distance, 1, last)));
+}
+
+void VGrid::Rows::CountAllRows(int64_t& place, int64_t& last) {
+    const int32_t top = GetRowAt(0);
+    VDataSource* source = GetDataSource();
+    if (!source || !GetTarget().GetDataKeptRows() || top <= 0)
+        return;
+    place += top - 1;
+    last += std::max(source->GetRowCount(false) - GetCount(), top - 1);
+}
+
+// The current row is the same one as before, also if it was away for some time.
+void VGrid::Rows::EndLoading() {
+    TableBinding::EndLoading();
+    if (fSelectedRow) {
+        const int item = FindRow(fSelectedRow);
+        fGrid.fRows->selected = fGrid.fRows->selectedEnd =
+            item < 0 ? kNone : static_cast<uint32_t>(item);
+        if (item >= 0)
+            fSelectedRow = 0;
+    }
+    fGrid.NoteSizes();
+}
+
+// The editor was closed when its row went away.
+void VGrid::Rows::ReopenEditor() {
+    VDataSource* source = GetDataSource();
+    if (source && fGrid.IsEditing() && GetRowAt(GetSelected()) == source->GetCurrentRow())
+        fGrid.ShowEditor();
+}
+
+// --- Rows and columns ---
+
+bool VGrid::Rows::Bind(const VDataOpenEventData& data) {
+    const VEventGenerator::Guard lives(fGrid);
+    const bool isBound = TableBinding::Bind(data);
+    VDataSource* source = GetDataSource();
+    if (!lives || !source)
+        return false;
+    fSelectedRow = 0;
+    fGrid.SetReadOnly(source->GetReadOnly());
+    if (lives)
+        fGrid.SetColumnCount(GetTarget().GetColumnCount());
+    for (short i = 0; lives && i < GetTarget().GetColumnCount(); ++i) {
+        if (!data.Flag)
+            fGrid.SetColumnTitle(i, GetTarget().GetColumnName(i), false);
+        if (GetTarget().GetColumn(i).GetReadOnly())
+            fGrid.SetReadOnly(i, true);
+    }
+    return isBound;
+}
+
+bool VGrid::Rows::ShowData(VDataAvailableEventData& data) {
+    if (data.Reason == VDataReason::TargetsEnabled || data.Reason == VDataReason::TargetsDisabled) {
+        fGrid.SetEnabled(data.Reason == VDataReason::TargetsEnabled);
+        return true;
+    }
+    const VEventGenerator::Guard lives(fGrid);
+    const bool isShown = TableBinding::ShowData(data);
+    const bool isRow = data.Reason == VDataReason::RowAvailable;
+    const bool isChange = isRow && data.Action != VDataAction::None &&
+                          data.Action != VDataAction::Moved && data.Action != VDataAction::Loaded;
+    if (lives && isChange)
+        fGrid.NoteSizes();
+    if (lives && isRow && data.Action == VDataAction::Adding)
+        fGrid.BeginEdit();
+    if (lives && isRow && data.Action == VDataAction::Canceled && !fGrid.fLiveEditMode) {
+        fGrid.fIsEditing = false;
+        fGrid.HideEditor();
+    }
+    if (lives && isRow && data.Action == VDataAction::Moved)
+        ReopenEditor();
+    return isShown;
+}
+
+int VGrid::Rows::GetCount() const {
+    return static_cast<int>(fGrid.GetRowCount());
+}
+
+ItemRecord* VGrid::Rows::GetRecord(int item) const {
+    return item < 0
+               ? nullptr
+               : static_cast<ItemRecord*>(fGrid.GetRealUserData(static_cast<uint32_t>(item), 0));
+}
+
+// What is selected and what can be seen stays the same. The grid adapts when all have come.
+int VGrid::Rows::Insert(int item) {
+    Axis& rows = *fGrid.fRows;
+    const uint32_t place = item < 0 ? rows.count : static_cast<uint32_t>(item);
+    for (uint32_t* index : {&rows.selected, &rows.selectedEnd})
+        if (*index != kNone && *index >= place && rows.count)
+            ++*index;
+    if (rows.lines.first > place)
+        ++rows.lines.first;
+    fGrid.fData.AddRow(place);
+    ++rows.count;
+    const VEventGenerator::Guard lives(fGrid);
+    Fill(static_cast<int>(place));
+    if (lives)
+        fGrid.MakeRecord(place, 0);
+    return static_cast<int>(place);
+}
+
+void VGrid::Rows::Delete(int item) {
+    Axis& rows = *fGrid.fRows;
+    const auto place = static_cast<uint32_t>(item);
+    const VEventGenerator::Guard lives(fGrid);
+    if (place == rows.selected) {
+        if (IsFetching())
+            fSelectedRow = GetRowAt(item);
+        fGrid.HideEditor();
+        if (!lives)
+            return;
+    }
+    fGrid.DeleteRecords(place);
+    fGrid.fData.DeleteRow(place);
+    --rows.count;
+    if (place == rows.selected && IsFetching())
+        rows.selected = rows.selectedEnd = kNone;
+    for (uint32_t* index : {&rows.selected, &rows.selectedEnd, &rows.lines.first})
+        if (*index != kNone && (*index > place || *index == rows.count) && *index > 0)
+            --*index;
+}
+
+void VGrid::Rows::DeleteAll() {
+    if (!fSelectedRow)
+        fSelectedRow = GetRowAt(GetSelected());
+    fGrid.DeleteAllRows();
+}
+
+void VGrid::Rows::Fill(int item) {
+    const auto row = static_cast<uint32_t>(item);
+    const VEventGenerator::Guard lives(fGrid);
+    for (short i = 0; lives && i < GetTarget().GetColumnCount(); ++i) {
+        const uint32_t column = i;
+        VGridDataValue cell = fGrid.fData.GetValue(row, column);
+        const bool wasEmpty = cell.GetEmpty();
+        cell.SetEmpty(true);
+        cell.SetText(GetTarget().GetSourceValue(i).GetCHAR());
+        fGrid.fData.SetValue(row, column, cell);
+        const bool isCurrent = row == fGrid.fRows->selected && column == fGrid.fColumns->selected;
+        if (isCurrent && fGrid.fIsEditorOpen)
+            fGrid.SetEditorText(cell.GetText());
+        if (lives && wasEmpty && fGrid.HasEventHandler(InsertItemEvent))
+            fGrid.FireCellEvent(InsertItemEvent, row, column);
+    }
+}
+
+VString VGrid::Rows::GetText(int item, short column) const {
+    return fGrid.GetText(static_cast<uint32_t>(item), static_cast<uint32_t>(column));
+}
+
+int VGrid::Rows::GetTopItem() const {
+    return static_cast<int>(fGrid.GetTopRowNumber());
+}
+
+void VGrid::Rows::SetTopItem(int item) {
+    fGrid.SetTopRowNumber(static_cast<uint32_t>(item));
+}
+
+int VGrid::Rows::GetVisibleCount() const {
+    return static_cast<int>(fGrid.GetVisibleRowCount());
+}
+
+// --- What the application sets ---
+
+bool VGrid::AllocDTTable() {
+    if (!fSource) {
+        IndirectUserData(true);
+        fSource = std::make_unique<Rows>(*this);
+    }
+    return true;
+}
+
+VDataSource* VGrid::GetDataSource() const {
+    return fSource ? fSource->GetDataSource() : nullptr;
+}
+
+bool VGrid::SetDataSource(VDataSource* source) {
+    const Guard self(*this);
+    AllocDTTable();
+    DeleteAllRows();
+    return self && fSource->GetTarget().SetDataSource(source);
+}
+
+VString VGrid::GetDataColumns() const {
+    return fSource ? fSource->GetDataColumns() : VString::GetNullString();
+}
+
+bool VGrid::SetDataColumns(const VString& columns) {
+    return AllocDTTable() && fSource->GetTarget().SetDataColumns(columns);
+}
+
+bool VGrid::GetDataTrackRow() const {
+    return fSource && fSource->GetTarget().GetDataTrackRow();
+}
+
+bool VGrid::SetDataTrackRow(bool trackRow) {
+    const bool canTrack = !trackRow || !fMultipleSelection;
+    return AllocDTTable() && canTrack && fSource->GetTarget().SetDataTrackRow(trackRow);
+}
+
+int32_t VGrid::GetDataKeptRows() const {
+    return fSource ? fSource->GetTarget().GetDataKeptRows() : 0;
+}
+
+bool VGrid::SetDataKeptRows(int32_t rows) {
+    return AllocDTTable() && fSource->GetTarget().SetDataKeptRows(rows);
+}
+
+int32_t VGrid::GetDataGuardRows() const {
+    return fSource ? fSource->GetTarget().GetDataGuardRows() : 0;
+}
+
+bool VGrid::SetDataGuardRows(int32_t rows) {
+    return AllocDTTable() && fSource->GetTarget().SetDataGuardRows(rows);
+}
+
+uint32_t VGrid::FindDataRow(int32_t row) const {
+    const int item = fSource ? fSource->FindRow(row) : -1;
+    return item < 0 ? kNone : static_cast<uint32_t>(item);
+}
+
+bool VGrid::doDataTargetScroll() {
+    return fSource && fSource->NoteScroll();
+}

@@ -1,0 +1,56 @@
+// How a grid shows the rows of a source.
+#pragma once
+
+#include "vcontrol/tablebinding.h"
+#include "vgrid.h"
+
+class VGrid::Rows : public TableBinding {
+public:
+    explicit Rows(VGrid& grid) : TableBinding(grid), fGrid(grid) {}
+
+    // Takes the source along to a row that is about to become the current one, as far as it goes
+    // along. The row gets its new place if that changes. False when the source has to stay.
+    bool GoTo(uint32_t& row);
+    // Before the current cell is edited: takes the source to its row. False if it can't be edited.
+    bool PrepareEdit();
+    // The person has changed the current cell; false when that can't be stored.
+    bool NoteEdit(uint32_t column);
+    // Gives up what was changed in the current row.
+    void CancelEdit();
+    // Whether rows come from the source, and not from the person.
+    bool IsShowing() const { return fIsLoading; }
+
+    // Bring rows that are needed to scroll the view so far, or to go so far from a row. The first
+    // one tells how far there is to scroll then.
+    int64_t FetchView(int64_t distance);
+    void FetchAround(uint32_t row, int64_t distance);
+    // Makes a place among the rows that are kept and the last one of one among all of the source.
+    void CountAllRows(int64_t& place, int64_t& last);
+
+private:
+    bool Bind(const VDataOpenEventData& data) override;
+    void EndLoading() override;
+    bool ShowData(VDataAvailableEventData& data) override;
+
+    int GetCount() const override;
+    ItemRecord* GetRecord(int item) const override;
+    int Insert(int item) override;
+    void Replace(int item) override { Fill(item); }
+    void Delete(int item) override;
+    void DeleteAll() override;
+    VString GetText(int item, short column) const override;
+
+    int GetSelected() const override;
+    void Select(int item) override;
+    int GetTopItem() const override;
+    void SetTopItem(int item) override;
+    int GetVisibleCount() const override;
+
+    void Fill(int item);
+    void ReopenEditor();
+    int32_t GetRowAt(int item) const;
+
+    VGrid& fGrid;
+    int32_t fSelectedRow = 0;  // of the source, while it isn't kept
+    bool fIsGoing = false;     // the source, to a row that the person has chosen
+};

@@ -1,0 +1,369 @@
+// The windows that cells are edited in.
+
+#include "vcolor.h"
+#include "vfont.h"
+#include "vgrid/axis.h"
+#include "vgrid/data.h"
+#include "vmessage.h"
+#include "vwindowevent.h"
+#include "winuser.h"
+
+static unsigned long GetEditorDialogCode(const VGrid* grid) {
+    return DLGC_WANTARROWS | DLGC_WANTALLKEYS | DLGC_WANTCHARS |
+           (grid && grid->GetUseTabs() ? DLGC_WANTTAB : 0);
+}
+
+unsigned long VGridTextBox::GetDialogCode(unsigned int, long) {
+    return GetEditorDialogCode(fGrid);
+}
+
+// --- Lists ---
+
+unsigned long VGridComboBox::GetDialogCode(unsigned int, long) {
+    return GetEditorDialogCode(fGrid);
+}
+
+bool VGridComboBox::SetText(const VString& text) {
+    SetSelected(Find(text, -1, true));
+    return true;
+}
+
+bool VGridComboBox::Move(const VRect& rectangle, bool repaint) {
+    return VComboBox::Move(VRect(rectangle.x, rectangle.y, rectangle.width, GetHeight()), repaint);
+}
+
+bool VGridComboBox::Move(const VRect& rectangle, void*& moves) {
+    return VComboBox::Move(VRect(rectangle.x, rectangle.y, rectangle.width, GetHeight()), moves);
+}
+
+bool VGridComboBox::Move(const VPoint& corner, bool repaint) {
+    return VComboBox::Move(corner, repaint);
+}
+
+bool VGridComboBox::Move(const VPoint& corner, void*& moves) {
+    return VComboBox::Move(corner, moves);
+}
+
+// --- Making editors ---
+
+template <class Editor>
+Editor* VGrid::MakeEditor(const VRect& place, VStyle style) {
+    auto* editor = new Editor(this);
+    const VStyle own = editor->GetDefaultStyle() & ~(WS_VISIBLE | WS_BORDER);
+    if (!editor->Create(this, place, nullptr, own | style, editor->GetDefaultExtendedStyle())) {
+        delete editor;
+        return nullptr;
+    }
+    editor->SetFont(VFont::GetInheritedFont());
+    editor->SetBackColor(VColorValue::Inherited);
+    editor->SetForeColor(VColorValue::Inherited);
+    editor->SetEventHandler(::KeyDownEvent, this, &VGrid::TextBoxKeyDownEvent);
+    editor->SetEventHandler(::CharacterPressEvent, this, &VGrid::TextBoxCharacterPressEvent);
+    editor->SetEventHandler(::LeftButtonUpEvent, this, &VGrid::TextBoxLeftButtonUpEvent);
+    editor->SetEventHandler(::ChangeEvent, this, &VGrid::TextBoxChangeEvent);
+    editor->SetEventHandler(::LostFocusEvent, this, &VGrid::LostFocusEvent);
+    return editor;
+}
+
+VGridTextBox* VGrid::CreateTextBoxEditor(bool install) {
+    auto* editor = MakeEditor<VGridTextBox>(VRect(0, 0, 25, 25), 0);
+    if (editor && install)
+        SetEditor(editor);
+    return editor;
+}
+
+VGridComboBox* VGrid::CreateComboBoxEditor(bool install) {
+    constexpr int kListedCells = 5;
+    const VRect cell = GetRectangle(fRows->selected, fColumns->selected);
+    auto* editor = MakeEditor<VGridComboBox>(
+        VRect(cell.x + 1, cell.y + 1, cell.width - 2, kListedCells * cell.height),
+        CBS_DROPDOWNLIST);
+    if (!editor)
+        return nullptr;
+    editor->SetEventHandler(::DropDownSelectEvent, this, &VGrid::TextBoxChangeEvent);
+    if (const int height = editor->GetHeight() + 2; height != GetDefaultRowHeight())
+        SetDefaultRowHeight(height);
+    SetResizableRows(false);
+    if (install)
+        SetEditor(editor);
+    return editor;
+}
+
+bool VGrid::SetEditor(VWindow* editor, bool deleteOld) {
+    const Guard self(*this);
+    if (editor != fEditor) {
+        HideEditor();
+        if (!self)
+            return true;
+        VWindow* old = std::exchange(fEditor, editor);
+        if (deleteOld)
+            delete old;
+    }
+    if (self)
+        RefreshEditor();
+    return true;
+}
+
+// --- Its text ---
+
+bool VGrid::IsEditorVisible() const {
+    return fIsEditorOpen && fEditor && fEditor->GetVisible();
+}
+
+// Whether the person has changed what the editor showed. A list may not have what is in the cell.
+bool VGrid::HasEdit() const {
+    return fIsEditorOpen && fEditor && fEditor->GetHandle() && fEditor->GetText() != fShownText;
+}
+
+void VGrid::SetEditorText(const VString& text) {
+    if (!fEditor || !fEditor->GetHandle())
+        return;
+    const Guard self(*this);
+    const bool wasShowing = std::exchange(fIsShowingText, true);
+    if (fEditor->GetText() != text)
+        fEditor->SetText(text);
+    if (!self)
+        return;
+    fIsShowingText = wasShowing;
+    fShownText = fEditor ? fEditor->GetText() : VString();
+}
+
+void VGrid::SelectEditorText(const VRange& characters) {
+    if (fEditor->IsDerivedFrom(VTextBox::ClassID()))
+        static_cast<VTextBox*>(fEditor)->SetEditSelection(characters);
+    else if (fEditor->IsDerivedFrom(VComboBox::ClassID()))
+        static_cast<VComboBox*>(fEditor)->SetEditSelection(characters);
+}
+
+// The editor comes back over the same cell: what was typed stands there until it may be left.
+void VGrid::StoreEdit() {
+    if (!HasEdit())
+        return;
+    const uint32_t row = fRows->selected, column = fColumns->selected;
+    const VString text = fEditor->GetText();
+    const Guard self(*this);
+    if (fSource)
+        fSource->NoteEdit(column);
+    if (self)
+        HideEditor();
+    if (self)
+        SetText(row, column, text, true, false);
+    if (self)
+        ShowEditor();
+}
+
+// --- Opening and closing ---
+
+void VGrid::RefreshEditor() {
+    if (IsEditing())
+        ShowEditor();
+    else
+        HideEditor();
+}
+
+VRect VGrid::GetEditorRectangle() const {
+    const VRect cell = GetRectangle(fRows->selected, fColumns->selected);
+    VPoint corner(cell.x + 1, cell.y + 1);
+    if (fEditor && fEditor->GetParent() != this)
+        MapWindowPoint(this, fEditor->GetParent(), corner);
+    return {corner.x, corner.y, std::max(cell.width - 3, 0), std::max(cell.height - 3, 0)};
+}
+
+bool VGrid::ShowEditor() {
+    const uint32_t row = fRows->selected, column = fColumns->selected;
+    if (!fRows->Has(row) || !fColumns->Has(column) || GetReadOnly(row, column))
+        return HideEditor();
+    if (!fEditor || !fEditor->GetHandle())
+        return true;
+    const Guard self(*this);
+    const bool wasOpen = fIsEditorOpen;
+    if (!wasOpen) {
+        const bool canEdit = !fSource || fSource->PrepareEdit();
+        if (!self || !canEdit || !fEditor)
+            return true;
+        SetEditorText(fData.GetText(fRows->selected, fColumns->selected));
+        if (!self)
+            return true;
+        fIsEditorOpen = true;
+    }
+    PlaceEditor();
+    if (!self || !fIsEditorOpen || !fEditor)
+        return true;
+    if (!wasOpen)
+        SelectEditorText(VRange(0, -1));
+    // Somebody who works in another control goes on there while the source brings other rows.
+    if (!fSource || !fSource->IsShowing() || HasFocusInside())
+        fEditor->SetFocus(true);
+    return true;
+}
+
+// While its cell can't be seen, the editor is hidden with what was typed, and keeps the focus.
+void VGrid::PlaceEditor() {
+    if (!fIsEditorOpen || !fEditor || !fEditor->GetHandle())
+        return;
+    const bool isInView =
+        fRows->IsVisible(fRows->selected) && fColumns->IsVisible(fColumns->selected);
+    const VRect place = GetEditorRectangle();
+    const Guard self(*this);
+    if (fEditor->GetRectangle() != place)
+        fEditor->Move(place, true);
+    if (!self || isInView == fEditor->GetVisible())
+        return;
+    FireCellEvent(isInView ? ::BeginLabelEditEvent : ::EndLabelEditEvent, fRows->selected,
+                  fColumns->selected);
+    if (!self || !fEditor)
+        return;
+    const bool hasFocus = HasFocusInside() && !GetFocus();
+    fEditor->SetVisible(isInView);
+    if (self && fEditor && hasFocus && !fEditor->GetFocus())
+        fEditor->SetFocus(true);
+    if (self)
+        InvalidateSelection();
+}
+
+bool VGrid::HideEditor() {
+    if (!fIsEditorOpen)
+        return true;
+    const Guard self(*this);
+    if (IsEditorVisible())
+        FireCellEvent(::EndLabelEditEvent, fRows->selected, fColumns->selected);
+    if (!self)
+        return true;
+    fIsEditorOpen = false;
+    if (HasFocusInside() && !GetFocus())
+        SetFocus(true);
+    if (self && fEditor)
+        fEditor->SetVisible(false);
+    if (self)
+        InvalidateSelection();
+    return true;
+}
+
+bool VGrid::BeginEdit() {
+    if (fReadOnly || fIsEditorOpen)
+        return false;
+    const Guard self(*this);
+    ShowEditor();
+    if (self)
+        fIsEditing = IsEditorVisible();
+    return true;
+}
+
+// First what was typed into the cell, and then what was changed in the row of the source.
+void VGrid::GiveUpEdit() {
+    const Guard self(*this);
+    const bool hadEdit = HasEdit();
+    if (fSource && !hadEdit)
+        fSource->CancelEdit();
+    if (!self)
+        return;
+    HideEditor();
+    if (!self)
+        return;
+    fIsEditing = false;
+    SetSelected(fRows->selected, fColumns->selected);
+}
+
+// --- What happens in the editor ---
+
+bool VGrid::TextBoxKeyDownEvent(VWindow*, VKeyPressEventData* data) {
+    const bool isListOpen = fEditor && fEditor->IsDerivedFrom(VComboBox::ClassID()) &&
+                            static_cast<VComboBox*>(fEditor)->GetDroppedDown();
+    switch (data->key) {
+    case VK_PRIOR:
+    case VK_NEXT:
+    case VK_UP:
+    case VK_DOWN: return !isListOpen && KeyDownEvent(this, data);
+    case VK_TAB: return KeyDownEvent(this, data);
+    default: return false;
+    }
+}
+
+bool VGrid::TextBoxCharacterPressEvent(VWindow*, VCharacterPressEventData* data) {
+    const bool isEnd = data->character == VK_RETURN || data->character == VK_ESCAPE;
+    if (data->character != VK_TAB && !(isEnd && fIsEditorOpen))
+        return false;
+    data->result = 0;
+    if (data->character == VK_RETURN)
+        SetSelected(fRows->selected, fColumns->selected);
+    if (data->character == VK_ESCAPE)
+        GiveUpEdit();
+    return true;
+}
+
+bool VGrid::TextBoxLeftButtonUpEvent(VWindow*, VMouseEventData*) {
+    if (std::exchange(fIsSelecting, false))
+        SetSelected(fRows->selected, fColumns->selected);
+    return false;
+}
+
+bool VGrid::TextBoxChangeEvent(VWindow*, VEventData*) {
+    if (fIsShowingText || !fIsEditorOpen)
+        return true;
+    const Guard self(*this);
+    const bool isTaken = !fSource || fSource->NoteEdit(fColumns->selected);
+    if (self && !isTaken)
+        HideEditor();
+    else if (self && !IsEditorVisible())
+        ScrollToSelected();
+    return true;
+}
+
+// --- Focus ---
+
+bool VGrid::HasFocusInside() const {
+    const HWND focused = GetFocusWindowHandle();
+    return focused && (focused == GetHandle() || ::IsChild(GetHandle(), focused));
+}
+
+bool VGrid::GotFocusEvent(VWindow*, VEventData*) {
+    InvalidateSelection();
+    if (IsEditorVisible())
+        fEditor->SetFocus(true);
+    return false;
+}
+
+bool VGrid::LostFocusEvent(VWindow*, VEventData*) {
+    InvalidateSelection();
+    if (!HasFocusInside() && !fLiveEditMode && fCancelsOnLostFocus && fIsEditorOpen) {
+        fIsEditing = false;
+        HideEditor();
+    }
+    return false;
+}
+
+bool VGrid::SetCancelEdittingOnLostFocus(bool cancel) {
+    fCancelsOnLostFocus = cancel;
+    return true;
+}
+
+// --- What can be edited ---
+
+bool VGrid::SetReadOnly(bool readOnly) {
+    fReadOnly = readOnly;
+    return !readOnly || SetLiveEditMode(false);
+}
+
+bool VGrid::GetReadOnly(uint32_t column) const {
+    return fReadOnly || fData.GetReadOnly(column);
+}
+
+bool VGrid::SetReadOnly(uint32_t column, bool readOnly) {
+    return fData.SetReadOnly(column, readOnly);
+}
+
+bool VGrid::GetReadOnly(uint32_t row, uint32_t column) const {
+    return GetReadOnly(column) || fData.GetReadOnly(row, column);
+}
+
+bool VGrid::SetReadOnly(uint32_t row, uint32_t column, bool readOnly) {
+    return fData.SetReadOnly(row, column, readOnly);
+}
+
+bool VGrid::SetLiveEditMode(bool live) {
+    fLiveEditMode = live && !fReadOnly;
+    if (!fLiveEditMode)
+        fIsEditing = false;
+    RefreshEditor();
+    return true;
+}

@@ -1,0 +1,412 @@
+// Grids: tables of cells that scroll, with headings, and with an editor that opens in the cells.
+//
+//     VGrid prices;
+//     prices.Create(this, VRect(10, 10, 400, 200));
+//     prices.SetColumnCount(2);
+//     prices.SetRowCount(100);
+//     prices.SetColumnTitle(0, "Plant");
+//     prices.SetText(0, 0, "Rose");
+//
+//     VGrid orders;  // of a query, which gets back what is typed
+//     orders.Create(this, VRect(10, 220, 400, 200));
+//     orders.SetDataColumns("Number Date Amount");
+//     orders.SetDataKeptRows(200);  // at a time, of any number
+//     orders.SetDataSource(&query);
+//
+// Rows and columns are counted from 0, and kNone stands for none. As a count it stands for no end:
+// such a grid scrolls on and on.
+//
+// One cell is the current one. It can be edited after Enter, F2 or a double click, until Escape
+// gives up what was typed, or always in live edit mode. What was typed goes into the cell when
+// another one becomes the current one, or by Enter.
+//
+// Handlers of DrawItemEvent draw cells in their own way: the record's item is the row, and its data
+// the column. The canvas has the colours that the cell would have as its brush and for texts; the
+// last pixels at the right and at the bottom belong to the grid's lines. Headings come to them as
+// well, as the row above the top one and the column to the left of the leftmost one.
+#pragma once
+
+#include <memory>
+#include <utility>
+
+#include "vcombobox.h"
+#include "vcontrol.h"
+#include "vgriddata.h"
+#include "vtextbox.h"
+
+#pragma GCC visibility push(default)
+
+class ItemRecords;
+class VGridComboBox;
+class VGridMaskedTextBox;
+class VGridTextBox;
+struct ItemRecord;
+
+// Of events that happen to a cell: SelectEvent when it becomes the current one; ClickEvent, whose
+// cell is kNone beside all cells; DoubleClickEvent, where a handler that returns true keeps the
+// cell from being edited; BeginLabelEditEvent and EndLabelEditEvent when its editor opens and
+// closes; InsertItemEvent for the first text of a cell, and UpdateEvent for each, where row and
+// column are those of the current cell.
+struct VGridEventData : VEventData {
+    uint32_t row = 0;
+    uint32_t column = 0;
+    VString text;
+};
+
+class VGrid : public VControl {
+    VCLASS(VGrid, VControl)
+public:
+    static constexpr uint32_t kNone = UINT32_MAX;
+    static constexpr uint32_t kOutside = UINT32_MAX - 15;  // what Retrieve finds beside all cells
+
+    VGrid();
+    ~VGrid() override;
+
+    // --- Rows and columns ---
+
+    uint32_t GetRowCount() const;
+    bool SetRowCount(uint32_t count);
+    uint32_t GetColumnCount() const;
+    bool SetColumnCount(uint32_t count);
+    // Insert a row before another one or, with kNone, at the end; and take one out.
+    bool AddRow(uint32_t row = kNone);
+    bool DeleteRow(uint32_t row);
+    bool DeleteAllRows();
+
+    // Whether each cell has its place in memory, which suits full tables; otherwise only those do
+    // that were given something. A change deletes all cells.
+    bool GetUseArray() const;
+    bool SetUseArray(bool use);
+
+    // In pixels; those of size 0 can't be seen. What is set for one row or column counts before the
+    // default.
+    int GetRowHeight(uint32_t row) const;
+    bool SetRowHeight(uint32_t row, int height);
+    int GetColumnWidth(uint32_t column) const;
+    bool SetColumnWidth(uint32_t column, int width);
+    int GetDefaultRowHeight() const;
+    bool SetDefaultRowHeight(int height, bool repaint = true);
+    int GetDefaultColumnWidth() const;
+    bool SetDefaultColumnWidth(int width, bool repaint = true);
+
+    // --- Headings: a row of column titles above the cells, and row titles to their left ---
+
+    bool GetShowHorizontalHeader() const;
+    bool SetShowHorizontalHeader(bool show, bool repaint = true);
+    bool GetShowVerticalHeader() const;
+    bool SetShowVerticalHeader(bool show, bool repaint = true);
+    short GetHorizontalHeaderHeight() const;
+    bool SetHorizontalHeaderHeight(short height);
+    short GetVerticalHeaderWidth() const;
+    bool SetVerticalHeaderWidth(short width);
+    // Their numbers, where none was set.
+    VString GetColumnTitle(uint32_t column) const;
+    bool SetColumnTitle(uint32_t column, const VString& title, bool repaint = true);
+    VString GetRowTitle(uint32_t row) const;
+    bool SetRowTitle(uint32_t row, const VString& title, bool repaint = true);
+
+    // --- Cells ---
+
+    // While a cell is being edited, what stands in the editor.
+    VString GetText(uint32_t row, uint32_t column) const;
+    // A cell keeps its user data and whether it can be edited.
+    bool SetText(uint32_t row, uint32_t column, const VString& text, bool replaceEmpty = true,
+                 bool repaint = true);
+    void* GetUserData(uint32_t row, uint32_t column) const;
+    bool SetUserData(uint32_t row, uint32_t column, void* data);
+    // The first and the last row with a cell that isn't empty; kNone when there is none. The count
+    // is that of all rows between them.
+    bool GetNonEmptyRowRange(uint32_t& first, uint32_t& last) const;
+    uint32_t GetNonEmptyRowCount() const;
+
+    // --- Place ---
+
+    // In the client area, also for cells that have been scrolled out of it.
+    VRect GetRectangle(uint32_t row, uint32_t column) const;
+    // What lies at a point of the client area. Headings are the row above the top one and the
+    // column to the left of the leftmost one. False, with kOutside for what was missed, beside all
+    // cells.
+    bool Retrieve(const VPoint& point, uint32_t& row, uint32_t& column) const;
+
+    uint32_t GetTopRowNumber() const;
+    bool SetTopRowNumber(uint32_t row);
+    uint32_t GetLeftColumnNumber() const;
+    bool SetLeftColumnNumber(uint32_t column);
+    // How many can be seen, with one that shows in part.
+    uint32_t GetVisibleRowCount() const;
+    uint32_t GetVisibleColumnCount() const;
+    // Scroll as little as they need to.
+    bool EnsureRowIsVisible(uint32_t row);
+    bool EnsureColumnIsVisible(uint32_t column);
+    // Whether the cells follow the thumb of a scroll bar while it is dragged.
+    bool GetLiveScrollMode() const { return fLiveScrollMode; }
+    bool SetLiveScrollMode(bool live);
+
+    // --- Selection ---
+
+    // The current cell, where a selection of several cells begins, and the cell where it ends. An
+    // end of kNone selects all rows or columns from there on.
+    uint32_t GetSelectedRowNumber() const;
+    uint32_t GetSelectedColumnNumber() const;
+    uint32_t GetSelectedEndRowNumber() const;
+    uint32_t GetSelectedEndColumnNumber() const;
+    // Make a cell the current and only selected one; the last one when there aren't so many. False
+    // when the data source keeps the person in a row, whose values it refuses: the current cell
+    // then stays, with its editor.
+    bool SetSelected(uint32_t row, uint32_t column, bool repaint = true, bool ensureVisible = true);
+    bool SetSelectedRowNumber(uint32_t row, bool repaint = true, bool ensureVisible = true);
+    bool SetSelectedColumnNumber(uint32_t column, bool repaint = true, bool ensureVisible = true);
+    // False where only one cell can be selected.
+    bool SetSelectedEndRowNumber(uint32_t row, bool update = true);
+    bool SetSelectedEndColumnNumber(uint32_t column, bool update = true);
+
+    bool GetMultipleSelection() const { return fMultipleSelection; }
+    bool SetMultipleSelection(bool multiple);
+    bool GetFullRowSelection() const { return fFullRowSelection; }
+    bool SetFullRowSelection(bool full);
+
+    // --- Editing ---
+
+    // A cell can be edited unless it, its column or the grid is read-only.
+    bool GetReadOnly() const { return fReadOnly; }
+    bool SetReadOnly(bool readOnly);
+    bool GetReadOnly(uint32_t column) const;
+    bool SetReadOnly(uint32_t column, bool readOnly);
+    bool GetReadOnly(uint32_t row, uint32_t column) const;
+    bool SetReadOnly(uint32_t row, uint32_t column, bool readOnly);
+
+    // Whether the current cell always has its editor open.
+    bool GetLiveEditMode() const { return fLiveEditMode; }
+    bool SetLiveEditMode(bool live);
+    // Whether an edit is given up when the person goes to another control.
+    bool GetCancelEdittingOnLostFocus() const { return fCancelsOnLostFocus; }
+    bool SetCancelEdittingOnLostFocus(bool cancel);
+
+    // A child window that is moved over the current cell, whose text it gets and gives. The grid
+    // owns it; it starts with a text box. A handler of the old one may set another, too.
+    VWindow* GetEditor() const { return fEditor; }
+    bool SetEditor(VWindow* editor, bool deleteOld = true);
+    // Make a text box, one with a mask, or a list to choose from; to it the program adds the
+    // choices. Rows become as high as the list's field. Null when the window can't be made. Unless
+    // it is installed, the editor belongs to the caller.
+    VGridTextBox* CreateTextBoxEditor(bool install = true);
+    VGridMaskedTextBox* CreateMaskedTextBoxEditor(bool install = true);
+    VGridComboBox* CreateComboBoxEditor(bool install = true);
+    // Open it on the current cell, if that can be edited, and close it. What was typed isn't
+    // stored.
+    bool ShowEditor();
+    bool HideEditor();
+
+    // --- What the person may do, and how it looks ---
+
+    bool GetResizableRows() const;
+    bool SetResizableRows(bool resizable);
+    bool GetResizableColumns() const;
+    bool SetResizableColumns(bool resizable);
+    bool GetShowRowLines() const;
+    bool SetShowRowLines(bool show);
+    bool GetShowColumnLines() const;
+    bool SetShowColumnLines(bool show);
+    // Whether Tab goes from cell to cell, and not to the next control.
+    bool GetUseTabs() const { return fUseTabs; }
+    bool SetUseTabs(bool use);
+
+    // --- Data: rows of a source ---
+
+    VDataSource* GetDataSource() const;
+    bool SetDataSource(VDataSource* source);
+    VString GetDataColumns() const;
+    bool SetDataColumns(const VString& columns);
+    // Whether the current cell's row and the source's are always the same. Only where one cell can
+    // be selected. Without it the source comes along when a cell is edited.
+    bool GetDataTrackRow() const;
+    bool SetDataTrackRow(bool trackRow);
+    // Of long results so many rows are kept, and so many more fetched when the person comes near to
+    // an end of them: at most a third. 0 keeps all. The scroll bar stands for all rows, as far as
+    // the source knows them.
+    int32_t GetDataKeptRows() const;
+    bool SetDataKeptRows(int32_t rows);
+    int32_t GetDataGuardRows() const;
+    bool SetDataGuardRows(int32_t rows);
+    bool AllocDTTable();
+    // The row of the grid that shows one of the source; kNone when that isn't kept.
+    uint32_t FindDataRow(int32_t row) const;
+    // Fetches rows if the person has come near to an end of those that are kept. The grid does so
+    // when it scrolls. Whether some came.
+    bool doDataTargetScroll();
+
+    // What is kept for a cell: the user data, or the grid's own record of it. Grids that show data
+    // have records. Changing that deletes all rows.
+    void* GetRealUserData(uint32_t row, uint32_t column) const;
+    bool SetRealUserData(uint32_t row, uint32_t column, void* data);
+    bool IndirectUserData(bool records);
+
+    // --- What derived classes may override ---
+
+    VStyle GetDefaultStyle() const override;
+    VStyle GetDefaultExtendedStyle() const override;
+    unsigned long GetDialogCode(unsigned int key, long message) override;
+    VRect GetRectangle(bool screen = false) const override;
+    VString GetText() const override;
+    bool SetText(const VString& text) override;
+    void* GetUserData() const override;
+    bool SetUserData(void* data) override;
+    bool SetEnabled(bool enabled) override;
+    bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
+    void CopyWindowData(HWND from, HWND to) override;
+    bool LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE module) override;
+    bool MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
+                    const VRect& rectangle, VStyle style, VStyle extendedStyle,
+                    void* data) override;
+    bool WantsDragMessage(unsigned long button) const override;
+
+    // --- Handlers of its own events, which have their names, and of its editor's ---
+
+    bool EraseBackgroundEvent(VGrid* source, VPaintEventData* data);
+    bool PaintEvent(VGrid* source, VPaintEventData* data);
+    bool GetCursorEvent(VGrid* source, VGetCursorEventData* data);
+    bool MouseMoveEvent(VGrid* source, VMouseEventData* data);
+    bool LeftButtonDownEvent(VGrid* source, VMouseEventData* data);
+    bool LeftButtonUpEvent(VGrid* source, VMouseEventData* data);
+    bool LeftButtonDoubleEvent(VGrid* source, VMouseEventData* data);
+    bool KeyDownEvent(VWindow* source, VKeyPressEventData* data);
+    bool ScrollEvent(VGrid* source, VScrollBarEventData* data);
+    bool ResizeEvent(VGrid* source, VResizeEventData* data);
+    bool GotFocusEvent(VWindow* source, VEventData* data);
+    bool LostFocusEvent(VWindow* source, VEventData* data);
+    bool TextBoxKeyDownEvent(VWindow* source, VKeyPressEventData* data);
+    bool TextBoxCharacterPressEvent(VWindow* source, VCharacterPressEventData* data);
+    bool TextBoxLeftButtonUpEvent(VWindow* source, VMouseEventData* data);
+    bool TextBoxChangeEvent(VWindow* source, VEventData* data);
+
+    // --- What the handlers use ---
+
+    // Has painted what looks different since the grid had that top row, that leftmost column and
+    // that end of the selection.
+    bool SelectiveInvalidate(uint32_t oldTop, uint32_t oldLeft, uint32_t oldEndRow,
+                             uint32_t oldEndColumn);
+    bool UpdateVerticalScrollbars();
+    bool UpdateHorizontalScrollbars();
+    // Whether an edge among the headings can be dragged larger or smaller at a point, and if so
+    // whether that is a row's.
+    bool IsSizing(const VPoint& point, bool* isRow = nullptr) const;
+    // Set the width of a column and the height of a row, or of the headings for the one before the
+    // first that is shown.
+    bool ChangeVerticalHeaderSize(int oldSize, int newSize, uint32_t column);
+    bool ChangeHorizontalHeaderSize(int oldSize, int newSize, uint32_t row);
+
+private:
+    class Axis;
+    class Painter;
+    class Rows;
+    struct Sizing;
+
+    // What decides where the cells lie and which ones are selected.
+    struct View {
+        uint32_t top, left, endRow, endColumn;
+    };
+    View GetView() const;
+    void ShowChange(const View& before, bool update);
+    void InvalidateCell(uint32_t row, uint32_t column);
+    void InvalidateSelection();
+
+    void BeginShowing();
+    bool SetCount(Axis& axis, uint32_t count);
+    bool ChangeSize(Axis& axis, int size, uint32_t index);
+    void NoteSizes();
+    ItemRecord* MakeRecord(uint32_t row, uint32_t column);
+    void DeleteRecords(uint32_t row);
+    bool FireCellEvent(VEventID event, uint32_t row, uint32_t column);
+
+    bool SetFirst(Axis& axis, uint32_t index);
+    bool EnsureIsVisible(Axis& axis, uint32_t index);
+    std::pair<int64_t, int64_t> FindThumb(const Axis& axis) const;
+    bool UpdateScrollbar(const Axis& axis, VScrollDir direction);
+    void ScrollBy(Axis& axis, int64_t distance);
+    void ScrollToLastCell(Axis& axis);
+    void ScrollToSelected();
+
+    bool IsBetween(uint32_t row, uint32_t column, uint32_t endRow, uint32_t endColumn) const;
+    bool IsSelected(uint32_t row, uint32_t column) const;
+    bool SetEnd(uint32_t row, uint32_t column, uint32_t changed, bool update);
+    bool MoveBy(Axis& axis, int64_t distance, bool extends);
+    void ExtendTo(uint32_t row, uint32_t column);
+    bool GoToNextControl(bool back);
+
+    template <class Editor>
+    Editor* MakeEditor(const VRect& place, VStyle style);
+    bool IsEditing() const { return !fReadOnly && (fLiveEditMode || fIsEditing); }
+    bool IsEditorVisible() const;
+    bool HasEdit() const;
+    bool HasOpenList() const;
+    bool HasFocusInside() const;
+    VRect GetEditorRectangle() const;
+    void SetEditorText(const VString& text);
+    void SelectEditorText(const VRange& characters);
+    bool BeginEdit();
+    void PlaceEditor();
+    void RefreshEditor();
+    void StoreEdit();
+    void GiveUpEdit();
+
+    Axis* FindSizedEdge(const VPoint& point, uint32_t& index) const;
+    void MoveSizedEdge(const VPoint& point);
+    void SelectLine(uint32_t row, uint32_t column, bool isRow);
+    bool PressCell(const VPoint& point, uint32_t row, uint32_t column);
+    void PassToEditor(unsigned int message, VPoint point);
+    void DragSelection(const VPoint& point);
+    bool DragOn(VTimer* source, VEventData* data);
+
+    VGridData fData;
+    const std::unique_ptr<Axis> fRows;
+    const std::unique_ptr<Axis> fColumns;
+    std::unique_ptr<ItemRecords> fRecords;  // stand for the cells' user data, if there are any
+    std::unique_ptr<Rows> fSource;
+    VWindow* fEditor = nullptr;
+    VString fShownText;  // in the editor, before the person has changed it
+    std::unique_ptr<Sizing> fSizing;
+    std::unique_ptr<VTimer> fDragTimer;
+
+    bool fReadOnly = false;
+    bool fLiveEditMode = false;
+    bool fLiveScrollMode = false;
+    bool fMultipleSelection = true;
+    bool fFullRowSelection = false;
+    bool fUseTabs = true;
+    bool fCancelsOnLostFocus = false;
+    bool fIsEditing = false;      // the editor follows the current cell
+    bool fIsEditorOpen = false;   // also while the cell can't be seen
+    bool fIsShowingText = false;  // in the editor, which isn't the person's doing
+    bool fIsButtonDown = false;
+    bool fIsSelecting = false;  // by dragging
+};
+
+// The grid's editors are controls like others that leave it the keys which move in it.
+class VGridTextBox : public VTextBox {
+    VCLASS(VGridTextBox, VTextBox)
+public:
+    explicit VGridTextBox(VGrid* grid) : fGrid(grid) {}
+    unsigned long GetDialogCode(unsigned int key, long message) override;
+
+private:
+    const VLink<VGrid> fGrid;
+};
+
+class VGridComboBox : public VComboBox {
+    VCLASS(VGridComboBox, VComboBox)
+public:
+    explicit VGridComboBox(VGrid* grid) : fGrid(grid) {}
+    unsigned long GetDialogCode(unsigned int key, long message) override;
+    // Selects the choice of that text, or none.
+    bool SetText(const VString& text) override;
+    // Keep its own height.
+    bool Move(const VRect& rectangle, bool repaint = true) override;
+    bool Move(const VRect& rectangle, void*& moves) override;
+    bool Move(const VPoint& corner, bool repaint = true) override;
+    bool Move(const VPoint& corner, void*& moves) override;
+
+private:
+    const VLink<VGrid> fGrid;
+};
+
+#pragma GCC visibility pop

@@ -1,0 +1,765 @@
+#include "vgrid.h"
+
+#include <gtest/gtest.h>
+#include <map>
+#include <random>
+
+#include "events.h"
+#include "pictures.h"
+#include "shown.h"
+#include "testing.h"
+#include "vdialog.h"
+#include "vodbc.h"
+#include "vwindowevent.h"
+#include "windows.h"
+
+namespace {
+
+// --- The store of its cells ---
+
+std::string TellRows(const VGridData& data) {
+    std::string rows;
+    for (const VGridDataRow* row = data.GetRow(data.GetMinimumRowNumber()); row;
+         row = row->GetNextRow())
+        rows += std::to_string(row->GetRowNumber()) + row->GetValue(0).GetText().GetAnsiText();
+    return rows;
+}
+
+TEST(VGridDataTest, RowsKeepTheirCellsWhenOthersComeAndGo) {
+    VGridData data;
+    EXPECT_EQ(data.GetMaximumRowNumber(), -1);
+    for (const uint32_t row : {5, 0, 2})
+        data.SetText(row, 0, VString(std::string(1, static_cast<char>('a' + row)).c_str()));
+    EXPECT_EQ(TellRows(data), "0a2c5f");
+    data.AddRow(2);
+    EXPECT_EQ(TellRows(data), "0a23c6f");
+    EXPECT_FALSE(data.DeleteRow(1));
+    EXPECT_EQ(TellRows(data), "0a12c5f");
+    EXPECT_TRUE(data.DeleteRow(0));
+    EXPECT_EQ(TellRows(data), "01c4f");
+    EXPECT_EQ(data.GetMaximumRowNumber(), 4);
+    EXPECT_EQ(data.GetText(4, 0), "f");
+    EXPECT_EQ(data.GetText(7, 3), "");
+}
+
+TEST(VGridDataTest, CellsKeepWhatElseTheyHaveWhenTheyGetATextOrLoseIt) {
+    VGridData data;
+    data.SetUserData(3, 7, &data);
+    data.SetReadOnly(3, 7, true);
+    EXPECT_TRUE(data.GetValue(3, 7).GetEmpty());
+    data.SetText(3, 7, "x");
+    data.SetText(3, 7, "");
+    EXPECT_FALSE(data.GetValue(3, 7).GetEmpty());
+    EXPECT_TRUE(data.GetReadOnly(3, 7));
+    EXPECT_EQ(data.GetUserData(3, 7), &data);
+    EXPECT_EQ(data.GetMinimumColumnNumber(), 7);
+
+    VGridDataValue first, second("x");
+    first.SetUserData(&data);
+    EXPECT_EQ(first, VGridDataValue());
+    EXPECT_NE(first, second);
+}
+
+TEST(VGridDataTest, AFullTableHasACellForEachRowAndColumn) {
+    VGridData data;
+    data.SetText(0, 0, "lost");
+    data.SetUseArray(true);
+    EXPECT_EQ(data.GetText(0, 0), "");
+    data.SetMaximumColumnNumber(2);
+    data.SetMaximumRowNumber(3);
+    EXPECT_FALSE(data.SetText(0, 3, "beyond"));
+    EXPECT_TRUE(data.SetText(VGridLines::kNone, 1, "next"));
+    EXPECT_EQ(data.GetMaximumRowNumber(), 4);
+    data.SetText(2, 0, "kept");
+    data.AddRow(1);
+    data.DeleteRow(0);
+    data.SetMaximumColumnNumber(0);
+    data.SetMaximumColumnNumber(2);
+    EXPECT_EQ(data.GetText(2, 0), "kept");
+    EXPECT_EQ(data.GetText(4, 1), "");
+    EXPECT_EQ(data.GetValue(4, 1).GetColumnNumber(), 1);
+}
+
+// There may be billions of them.
+TEST(VGridDataTest, FindsWhatCanBeSeenWithoutLookingAtEach) {
+    VGridLines lines(0);
+    EXPECT_EQ(lines.FindNext(0), VGridLines::kNone);
+    lines.SetSize(3'000'000'000, 20);
+    EXPECT_EQ(lines.FindNext(0), 3'000'000'000);
+    EXPECT_EQ(lines.FindPrevious(VGridLines::kNone - 1), 3'000'000'000);
+    EXPECT_EQ(lines.GetExtent(0, VGridLines::kNone), 20);
+    lines.SetDefaultSize(10);
+    lines.SetSize(0, 0);
+    lines.SetSize(1, 0);
+    EXPECT_EQ(lines.FindNext(0), 2);
+    EXPECT_EQ(lines.FindPrevious(1), VGridLines::kNone);
+    EXPECT_EQ(lines.GetExtent(0, 5), 30);
+    EXPECT_EQ(lines.GetTitle(5), "5");
+}
+
+// --- The grid ---
+
+std::vector<uint32_t> ReadPixels(const VWindow& window) {
+    const VRect area = window.GetClientRectangle();
+    const Drawing drawing(area.width, area.height);
+    const HDC dc = ::GetDC(window.GetHandle());
+    ::BitBlt(drawing, 0, 0, area.width, area.height, dc, 0, 0, SRCCOPY);
+    ::ReleaseDC(window.GetHandle(), dc);
+    return drawing.GetPixels();
+}
+
+// A grid in a form, and what people do with it.
+struct Sheet {
+    Sheet() {
+        EXPECT_TRUE(form.Create(nullptr, VRect(100, 80, 700, 500), "form"));
+        // So much that the client area has 500 by 266 pixels.
+        EXPECT_TRUE(grid.Create(&form, VRect(10, 10, 520, 286)));
+        HandleMessages();
+        client = grid.GetClientRectangle();
+    }
+    void Fill(uint32_t rows, uint32_t columns) {
+        grid.SetColumnCount(columns);
+        grid.SetRowCount(rows);
+        for (uint32_t row = 0; row < rows; ++row)
+            for (uint32_t column = 0; column < columns; ++column)
+                grid.SetText(row, column, TextFor(row, column).c_str());
+        HandleMessages();
+    }
+    static std::string TextFor(uint32_t row, uint32_t column) {
+        return std::string(1, static_cast<char>('a' + column)) + std::to_string(row);
+    }
+    std::string TextAt(uint32_t row, uint32_t column) const {
+        return grid.GetText(row, column).GetAnsiText();
+    }
+    // The current cell, and the other end of the selection unless that is the same.
+    std::string TellSelected() const {
+        const auto tell = [](uint32_t row, uint32_t column) {
+            return std::to_string(static_cast<int>(row)) + "," +
+                   std::to_string(static_cast<int>(column));
+        };
+        const std::string first = tell(grid.GetSelectedRowNumber(), grid.GetSelectedColumnNumber());
+        const std::string last =
+            tell(grid.GetSelectedEndRowNumber(), grid.GetSelectedEndColumnNumber());
+        return first == last ? first : first + "-" + last;
+    }
+    POINT ToScreen(VPoint point) const {
+        VWindow::MapWindowPoint(&grid, nullptr, point);
+        return point.GetPOINT();
+    }
+    POINT PlaceOf(uint32_t row, uint32_t column) const {
+        const VRect cell = grid.GetRectangle(row, column);
+        return ToScreen({cell.x + cell.width / 2, cell.y + cell.height / 2});
+    }
+    // Never a double click.
+    void Click(uint32_t row, uint32_t column) {
+        testing_platform::Click(PlaceOf(row, column), VK_MBUTTON);
+        testing_platform::Click(PlaceOf(row, column));
+        HandleMessages();
+    }
+    static void Press(std::initializer_list<int> keys) {
+        for (const int key : keys)
+            testing_platform::PressKeys({key});
+        HandleMessages();
+    }
+    static void PressTogether(const std::vector<int>& keys) {
+        testing_platform::PressKeys(keys);
+        HandleMessages();
+    }
+    static void Type(const std::string& text) {
+        testing_platform::Type(text);
+        HandleMessages();
+    }
+    void Scroll(int code, int direction = WM_VSCROLL) {
+        ::SendMessage(grid.GetHandle(), direction, code, 0);
+        HandleMessages();
+    }
+    // Whether the person sees what a full repaint shows.
+    void ExpectPainted() {
+        HandleMessages();
+        const std::vector<uint32_t> seen = ReadPixels(grid);
+        ::RedrawWindow(grid.GetHandle(), nullptr, nullptr,
+                       RDW_INVALIDATE | RDW_ERASE | RDW_ALLCHILDREN);
+        HandleMessages();
+        const std::vector<uint32_t> whole = ReadPixels(grid);
+        const auto differing = std::ranges::mismatch(seen, whole).in1 - seen.begin();
+        EXPECT_TRUE(seen == whole)
+            << "at " << differing % client.width << ", " << differing / client.width;
+    }
+
+    VForm form;
+    VGrid grid;
+    VRect client;
+};
+
+struct VGridTest : testing::Test, Sheet {};
+
+TEST_F(VGridTest, KnowsWhereItsCellsLie) {
+    grid.SetColumnCount(10);
+    EXPECT_EQ(grid.GetRectangle(0, 0), VRect(0, 26, 85, 24));
+    grid.SetLeftColumnNumber(2);
+    EXPECT_EQ(grid.GetRectangle(1, 0), VRect(-170, 50, 85, 24));
+    grid.SetLeftColumnNumber(0);
+    grid.SetShowVerticalHeader(true);
+    const auto find = [&](int x, int y) {
+        uint32_t row, column;
+        const bool isFound = grid.Retrieve({x, y}, row, column);
+        return std::to_string(static_cast<int>(row)) + "," +
+               std::to_string(static_cast<int>(column)) + (isFound ? "" : " none");
+    };
+    EXPECT_EQ(find(10, 10), "-1,-1");
+    EXPECT_EQ(find(75, 40), "0,-1");  // an edge belongs to what ends there
+    EXPECT_EQ(find(76, 27), "0,0");
+    EXPECT_EQ(find(100, -5), "-16,0 none");
+    grid.SetColumnWidth(0, -10);
+    EXPECT_EQ(grid.GetColumnWidth(0), 0);
+    EXPECT_EQ(find(76, 27), "0,1");
+    // No size at all, and no end.
+    grid.SetDefaultRowHeight(0);
+    EXPECT_EQ(grid.GetVisibleRowCount(), 0u);
+    grid.SetRowHeight(2'000'000'000, 20);
+    EXPECT_EQ(find(76, 27), "2000000000,1");
+}
+
+TEST_F(VGridTest, ScrollsToItsEndAndNoFurther) {
+    Fill(100, 3);
+    const uint32_t whole = (client.height - 26) / 24;
+    EXPECT_EQ(grid.GetScrollRange(VScrollDir::Vertical).max, static_cast<int>(100 - whole));
+    Scroll(SB_PAGEDOWN);
+    EXPECT_EQ(grid.GetTopRowNumber(), grid.GetVisibleRowCount() - 1);
+    Scroll(SB_LINEUP);
+    EXPECT_EQ(grid.GetTopRowNumber(), grid.GetVisibleRowCount() - 2);
+    Scroll(MAKELONG(SB_THUMBTRACK, 50));
+    EXPECT_NE(grid.GetTopRowNumber(), 50u);
+    Scroll(MAKELONG(SB_THUMBPOSITION, 50));
+    EXPECT_EQ(grid.GetTopRowNumber(), 50u);
+    Scroll(SB_BOTTOM);
+    EXPECT_EQ(grid.GetTopRowNumber(), 100 - whole);
+    grid.EnsureRowIsVisible(5);
+    EXPECT_EQ(grid.GetTopRowNumber(), 5u);
+    grid.SetRowCount(5);
+    EXPECT_EQ(grid.GetTopRowNumber(), 0u);
+
+    grid.SetRowCount(VGrid::kNone);
+    Scroll(SB_LINEDOWN);
+    Scroll(MAKELONG(SB_THUMBPOSITION, 2));
+    EXPECT_EQ(grid.GetTopRowNumber(), 1u);
+    EXPECT_EQ(grid.GetScrollPosition(VScrollDir::Vertical), 1);
+    EXPECT_EQ(grid.GetScrollRange(VScrollDir::Vertical).max, 2);
+}
+
+TEST_F(VGridTest, KeysMoveTheCurrentCellAndExtendTheSelection) {
+    Fill(40, 4);
+    grid.SetColumnWidth(1, 0);
+    grid.SetFocus();
+    const struct {
+        std::vector<int> keys;
+        const char* selected;
+    } cases[] = {
+        {{VK_DOWN}, "1,0"},
+        {{VK_RIGHT}, "1,2"},  // passes over the one that can't be seen
+        {{VK_LEFT}, "1,0"},
+        {{VK_TAB}, "1,2"},
+        {{VK_END}, "1,3"},
+        {{VK_TAB}, "1,3"},
+        {{VK_SHIFT, VK_TAB}, "1,2"},
+        {{VK_SHIFT, VK_DOWN}, "1,2-2,2"},
+        {{VK_SHIFT, VK_RIGHT}, "1,2-2,3"},
+        {{VK_SHIFT, VK_PRIOR}, "1,2-0,3"},
+        {{VK_NEXT}, "11,2"},
+        {{VK_HOME}, "11,0"},
+        {{VK_PRIOR}, "1,0"},
+        {{VK_UP}, "0,0"},
+        {{VK_UP}, "0,0"},
+    };
+    for (const auto& [keys, selected] : cases) {
+        PressTogether(keys);
+        EXPECT_EQ(TellSelected(), selected) << keys.back();
+        ExpectPainted();
+    }
+    grid.SetSelected(90, 90);
+    EXPECT_EQ(TellSelected(), "39,3");
+}
+
+TEST_F(VGridTest, StoresWhatIsTypedAndTellsOfIt) {
+    Fill(5, 3);
+    grid.SetFocus();
+    grid.SetSelected(1, 1);
+    std::string heard;
+    Events events;
+    const auto hear = [&](VEventID id, const char* name) {
+        events.On<VGridEventData>(grid, id, [&heard, name](auto& data) {
+            heard += std::string(name) + std::to_string(data.row) + data.text.GetAnsiText() + " ";
+            return false;
+        });
+    };
+    hear(BeginLabelEditEvent, "begin");
+    hear(EndLabelEditEvent, "end");
+    hear(UpdateEvent, "update");
+    hear(SelectEvent, "select");
+    Press({VK_F2});
+    Type("abc");
+    Press({VK_DOWN});
+    EXPECT_EQ(heard, "begin1b1 end1abc update1abc begin1abc end1abc select2b2 begin2b2 ");
+    EXPECT_EQ(TextAt(1, 1), "abc");
+    EXPECT_EQ(grid.GetEditor()->GetText(), "b2");
+
+    Type("given up");
+    Press({VK_ESCAPE});
+    EXPECT_EQ(TextAt(2, 1), "b2");
+    EXPECT_FALSE(grid.GetEditor()->GetVisible());
+    EXPECT_TRUE(grid.GetFocus());
+
+    Press({VK_RETURN});
+    Type("d");
+    Press({VK_RETURN});
+    EXPECT_EQ(TextAt(2, 1), "d");
+    EXPECT_TRUE(grid.GetEditor()->GetFocus());
+    Type("e");
+    Press({VK_TAB});
+    EXPECT_EQ(TextAt(2, 1), "e");
+    EXPECT_EQ(TellSelected(), "2,2");
+    grid.SetReadOnly(0u, true);
+    Press({VK_TAB});
+    Click(3, 0);
+    EXPECT_FALSE(grid.GetEditor()->GetVisible());
+    ExpectPainted();
+}
+
+// It is hidden then, and what is typed brings it back.
+TEST_F(VGridTest, ATextThatIsBeingTypedScrollsAwayAndComesBack) {
+    Fill(100, 3);
+    Click(2, 1);
+    Press({VK_F2});
+    Type("one");
+    Scroll(SB_PAGEDOWN);
+    EXPECT_FALSE(grid.GetEditor()->GetVisible());
+    EXPECT_EQ(TextAt(2, 1), "one");
+    Type("two");
+    EXPECT_EQ(grid.GetTopRowNumber(), 2u);
+    EXPECT_TRUE(grid.GetEditor()->GetVisible());
+    grid.AddRow(0);  // the row goes on being the one that was typed into
+    EXPECT_EQ(TextAt(3, 1), "onetwo");
+    EXPECT_EQ(TextAt(2, 1), "b1");
+    ExpectPainted();
+}
+
+TEST_F(VGridTest, ChoosesFromAListInACell) {
+    Fill(5, 2);
+    VGridComboBox* list = grid.CreateComboBoxEditor();
+    ASSERT_TRUE(list);
+    EXPECT_EQ(grid.GetEditor(), list);
+    EXPECT_EQ(grid.GetDefaultRowHeight(), list->GetHeight() + 2);
+    for (const char* text : {"a1", "b1", "red", "blue"})
+        list->Add(text);
+    grid.SetLiveEditMode(true);
+    grid.SetSelected(1, 0);
+    EXPECT_EQ(list->GetText(), "a1");
+    // Its list doesn't have these, and nobody has chosen anything else.
+    for (const uint32_t row : {2, 3})
+        grid.SetSelected(row, 0);
+    EXPECT_EQ(TextAt(2, 0), "a2");
+    PressTogether({VK_F4});
+    Press({VK_DOWN, VK_DOWN, VK_DOWN, VK_RETURN});
+    Press({VK_DOWN});
+    EXPECT_EQ(TextAt(3, 0), "red");
+    EXPECT_EQ(TellSelected(), "4,0");
+    ExpectPainted();
+}
+
+TEST_F(VGridTest, EditsOnInANewWindow) {
+    Fill(5, 3);
+    grid.ChangeStyle(WS_CLIPSIBLINGS, true, true);
+    grid.SetFocus();
+    Press({VK_F2});
+    Type("x");
+    EXPECT_EQ(TextAt(0, 0), "x");
+    Press({VK_DOWN});
+    EXPECT_TRUE(grid.GetEditor()->GetVisible());
+    grid.Destroy();
+    grid.Create(&form, VRect(10, 10, 400, 200));
+    grid.SetFocus();
+    Press({VK_ESCAPE, VK_F2});
+    Type("y");
+    Press({VK_RETURN});
+    EXPECT_EQ(TextAt(1, 0), "y");
+}
+
+TEST_F(VGridTest, AHandlerOfTheEditorMayReplaceIt) {
+    Fill(5, 3);
+    grid.SetLiveEditMode(true);
+    Events events;
+    events.On(*grid.GetEditor(), KeyDownEvent, [&](auto&) { return !grid.CreateTextBoxEditor(); });
+    Press({VK_DOWN});
+    Type("z");
+    Press({VK_RETURN});
+    EXPECT_EQ(TextAt(0, 0), "z");
+}
+
+TEST_F(VGridTest, SizesChangeByDraggingTheEdgesOfHeadings) {
+    Fill(5, 4);
+    grid.SetShowVerticalHeader(true);
+    HandleMessages();
+    const int edge = 75 + 85;
+    for (const auto& [x, isSizing] : {std::pair(-3, false), {-2, true}, {2, true}, {3, false}})
+        EXPECT_EQ(grid.IsSizing({edge + x, 10}), isSizing) << x;
+    const auto drag = [&](VPoint from, VPoint to) {
+        testing_platform::Drag(ToScreen(from), ToScreen(to));
+        ExpectPainted();
+    };
+    drag({edge + 1, 10}, {edge - 24, 12});
+    EXPECT_EQ(grid.GetColumnWidth(0), 60);
+    drag({135, 10}, {-50, 10});
+    EXPECT_EQ(grid.GetColumnWidth(0), 0);
+    drag({30, 50}, {30, 66});
+    EXPECT_EQ(grid.GetRowHeight(0), 40);
+    grid.SetResizableRows(false);
+    EXPECT_FALSE(grid.IsSizing({30, 66}));
+}
+
+TEST_F(VGridTest, TheMouseSelectsCellsAndLines) {
+    Fill(50, 5);
+    grid.SetShowVerticalHeader(true);
+    std::string clicks;
+    Events events;
+    events.On<VGridEventData>(grid, ClickEvent, [&](auto& data) {
+        clicks += std::string(data.text.GetAnsiText()) + " ";
+        return false;
+    });
+    Click(2, 1);
+    testing_platform::Drag(PlaceOf(3, 1), PlaceOf(5, 3));
+    HandleMessages();
+    EXPECT_EQ(TellSelected(), "3,1-5,3");
+    EXPECT_EQ(clicks, "b2 d5 ");
+    ExpectPainted();
+    testing_platform::Click(ToScreen({75 + 85 + 40, 10}));
+    HandleMessages();
+    EXPECT_EQ(TellSelected(), "0,1--1,1");
+    ExpectPainted();
+    testing_platform::Click(ToScreen({10, 26 + 24 * 2 + 12}));
+    HandleMessages();
+    EXPECT_EQ(TellSelected(), "2,0-2,-1");
+    ExpectPainted();
+
+    // Below the cells it goes on for as long as the button is held.
+    const POINT inside = PlaceOf(4, 2);
+    testing_platform::MovePointer(inside.x, inside.y);
+    testing_platform::PressButton(VK_LBUTTON);
+    const POINT below = ToScreen({200, client.height + 40});
+    testing_platform::MovePointer(below.x, below.y);
+    for (int i = 0; i < 100 && grid.GetTopRowNumber() < 3; ++i) {
+        HandleMessages();
+        VCurrentThread::Sleep(20);
+    }
+    testing_platform::ReleaseButton(VK_LBUTTON);
+    HandleMessages();
+    EXPECT_GE(grid.GetTopRowNumber(), 3u);
+    EXPECT_GT(grid.GetSelectedEndRowNumber(), 10u);
+    ExpectPainted();
+}
+
+// Headings as well, by the numbers before the first ones.
+TEST_F(VGridTest, ProgramsDrawCellsInTheirOwnWay) {
+    Fill(5, 3);
+    Events events;
+    std::string drawn;
+    events.On<VDrawItemEventData>(grid, DrawItemEvent, [&](auto& data) {
+        const bool isMine = data.itemID == 1 && data.itemData == 2;
+        const VBrush brush = MakeBrush(kRed);
+        if (isMine)
+            data.canvas->FillRectangle(data.rectangle, &brush);
+        if (data.itemData == VGrid::kNone || data.itemID == VGrid::kNone)
+            drawn += "heading ";
+        return isMine;
+    });
+    grid.Update(true);
+    EXPECT_EQ(drawn, "heading heading heading ");
+    const VRect cell = grid.GetRectangle(1, 2);
+    EXPECT_EQ(ColorAt(grid, cell.x + 5, cell.y + 5), kRed);
+    EXPECT_NE(ColorAt(grid, cell.x + 5, cell.y - 5), kRed);
+}
+
+// Whatever is done to a grid, it paints what that has changed.
+struct RandomGridTest : VGridTest, testing::WithParamInterface<unsigned> {
+    uint32_t Pick(uint32_t count) { return static_cast<uint32_t>(random() % count); }
+    std::string Step() {
+        const uint32_t row = Pick(60), column = Pick(12);
+        switch (Pick(16)) {
+        case 0: Scroll(static_cast<int>(Pick(4))); return "scroll";
+        case 1: Scroll(static_cast<int>(Pick(4)), WM_HSCROLL); return "scroll aside";
+        case 2: Scroll(MAKELONG(SB_THUMBPOSITION, Pick(50))); return "drag the thumb";
+        case 3: grid.SetColumnWidth(column, static_cast<int>(Pick(3) * 60)); return "width";
+        case 4: grid.SetRowHeight(row, static_cast<int>(Pick(3) * 18)); return "height";
+        case 5: grid.SetSelected(row, column); return "select";
+        case 6: grid.SetSelectedEndRowNumber(row); return "extend";
+        case 7: Press({VK_F2}); return "edit";
+        case 8: Type(std::to_string(row)); return "type";
+        case 9: Press({Pick(2) ? VK_RETURN : VK_ESCAPE}); return "end";
+        case 10: grid.SetText(row, column, "new"); return "text";
+        case 11: Pick(2) ? grid.AddRow(row) : grid.DeleteRow(row); return "rows";
+        case 12: grid.SetShowVerticalHeader(Pick(2)); return "headings";
+        case 13: PressTogether({VK_SHIFT, VK_LEFT + static_cast<int>(Pick(4))}); return "keys";
+        case 14: Press({VK_LEFT + static_cast<int>(Pick(4))}); return "key";
+        default: grid.SetFullRowSelection(Pick(2)); return "full rows";
+        }
+    }
+    std::mt19937 random{GetParam()};
+};
+
+TEST_P(RandomGridTest, LooksAsAfterAFullRepaint) {
+    Fill(60, 12);
+    grid.SetFocus();
+    for (int i = 0; i < 100 && !HasFailure(); ++i) {
+        SCOPED_TRACE(std::to_string(i) + " " + Step());
+        ExpectPainted();
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(, RandomGridTest, testing::Range(0u, 3u));
+
+// --- Rows of a source ---
+
+struct BoundGridTest : VODBCTest, Sheet {
+    void Open(int count, bool tracksRow, int32_t kept = 0) {
+        outsider.Run("drop table if exists o; create table o (id integer primary key, "
+                     "name varchar(40), amount integer); with n(i) as (values (1) union all "
+                     "select i + 1 from n where i < " +
+                     std::to_string(count) + ") insert into o select i, 'n' || i, i * 10 from n");
+        grid.SetMultipleSelection(!tracksRow);
+        EXPECT_EQ(grid.SetDataTrackRow(true), tracksRow);
+        grid.SetDataColumns("id name amount");
+        EXPECT_TRUE(grid.SetDataKeptRows(kept));
+        EXPECT_TRUE(grid.SetDataGuardRows(kept / 4));
+        EXPECT_TRUE(grid.SetDataSource(&query));
+        query.SetSQL("select * from o order by id");
+        query.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
+        EXPECT_TRUE(query.Open()) << TellErrors(query);
+        query.MoveFirst();
+        grid.SetFocus();
+        HandleMessages();
+    }
+    std::string TellColumn(uint32_t column) const {
+        std::string texts;
+        for (uint32_t row = 0; row < grid.GetRowCount(); ++row)
+            texts += (row ? " " : "") + TextAt(row, column);
+        return texts;
+    }
+
+    VQuery query{&transaction};
+};
+
+TEST_F(BoundGridTest, ShowsRowsAndGoesAlongWithTheCurrentOne) {
+    Open(4, true);
+    EXPECT_EQ(TellColumn(1), "n1 n2 n3 n4");
+    EXPECT_EQ(grid.GetColumnTitle(2), "amount");
+    Click(2, 1);
+    EXPECT_EQ(query.GetCurrentRow(), 3);
+    query.MoveLast();
+    EXPECT_EQ(TellSelected(), "3,1");
+    query.Delete();
+    EXPECT_EQ(TellColumn(1), "n1 n2 n3");
+    query.MovePrevious();
+    query.Add();
+    HandleMessages();
+    EXPECT_EQ(TellSelected(), "2,1");
+    Type("new");
+    EXPECT_EQ(TellColumn(1), "n1 n2 new n3");
+    Press({VK_UP});
+    EXPECT_EQ(TellColumn(1), "n1 n2 n3 new");
+    EXPECT_EQ(outsider.Run("select name from o"), "n1 n2 n3 new");
+    ExpectPainted();
+}
+
+// Also where several cells can be selected, so that the source stays where it is otherwise.
+TEST_F(BoundGridTest, AnEditGoesToItsRowOrStaysOpen) {
+    for (const bool tracksRow : {false, true}) {
+        SCOPED_TRACE(tracksRow);
+        query.Close();
+        Open(4, tracksRow);
+        Click(2, 1);
+        Press({VK_F2});
+        Type("three");
+        Press({VK_UP, VK_ESCAPE});
+        EXPECT_EQ(outsider.Run("select name from o"), "n1 n2 three n4");
+
+        Click(1, 2);
+        Press({VK_F2});
+        Type("many");
+        Press({VK_DOWN});
+        EXPECT_EQ(TellSelected(), "1,2");
+        EXPECT_TRUE(grid.GetEditor()->GetFocus());
+        EXPECT_EQ(grid.GetEditor()->GetText(), "many");
+        EXPECT_NE(TellErrors(query), "");
+        Click(3, 2);
+        EXPECT_EQ(TellSelected(), "1,2");
+        Press({VK_ESCAPE});
+        EXPECT_EQ(TextAt(1, 2), "20");
+        Click(0, 2);
+        EXPECT_EQ(TellSelected(), "0,2");
+        EXPECT_EQ(outsider.Run("select amount from o"), "10 20 30 40");
+    }
+}
+
+// 50 of 1,000 rows, which others change as well.
+struct WindowGridTest : BoundGridTest, testing::WithParamInterface<unsigned> {
+    WindowGridTest() {
+        query.SetAutoRefresh(Pick(2));
+        Open(1000, Pick(2), 50);
+        table = ReadTable();
+    }
+    int Pick(size_t count) { return static_cast<int>(random() % count); }
+
+    std::map<int, std::string> ReadTable() {
+        std::map<int, std::string> rows;
+        for (const std::string& row : Split(outsider.Run("select id, name from o")))
+            rows[std::stoi(row)] = row.substr(row.find('|') + 1);
+        return rows;
+    }
+    int IdAt(uint32_t row) const { return std::atoi(TextAt(row, 0).c_str()); }
+    uint32_t PickVisibleRow() {
+        const uint32_t whole = (client.height - 26) / 24;
+        return grid.GetTopRowNumber() +
+               static_cast<uint32_t>(Pick(std::min(whole, grid.GetRowCount())));
+    }
+
+    uint32_t PickOtherRow() {
+        uint32_t row = PickVisibleRow();
+        while (row == grid.GetSelectedRowNumber())
+            row = PickVisibleRow();
+        return row;
+    }
+
+    // Rows without a gap, as they are in the database.
+    void Check() {
+        const std::map<int, std::string> stored = ReadTable();
+        std::vector<std::pair<int, std::string>> differing;
+        std::ranges::set_symmetric_difference(stored, table, std::back_inserter(differing));
+        EXPECT_EQ(differing, decltype(differing)());
+        EXPECT_TRUE(query.Refresh()) << TellErrors(query);
+        HandleMessages();
+        ASSERT_GT(grid.GetRowCount(), 10u);
+        auto row = table.find(IdAt(0));
+        for (uint32_t i = 0; i < grid.GetRowCount() && row != table.end(); ++i, ++row) {
+            ASSERT_EQ(IdAt(i), row->first) << i;
+            ASSERT_EQ(TextAt(i, 1), row->second) << i;
+        }
+        EXPECT_LE(grid.GetRowCount(), 50u);
+        EXPECT_LE(grid.GetTopRowNumber() + (client.height - 26) / 24, grid.GetRowCount());
+        ExpectPainted();
+    }
+
+    std::string Scroll() {
+        constexpr int kCodes[] = {SB_LINEUP,   SB_LINEDOWN, SB_PAGEUP,
+                                  SB_PAGEDOWN, SB_BOTTOM,   SB_TOP};
+        const int way = Pick(9);
+        if (way < 6) {
+            const int times = 1 + Pick(8);
+            for (int i = 0; i < times; ++i)
+                Sheet::Scroll(kCodes[way]);
+            return "scrolled by " + std::to_string(way);
+        }
+        query.GetRowCount(true);
+        grid.UpdateVerticalScrollbars();
+        const int place = Pick(table.size() - 20);
+        Sheet::Scroll(MAKELONG(SB_THUMBPOSITION, place));
+        // Those that others have deleted keep their places.
+        const auto top = table.find(IdAt(grid.GetTopRowNumber()));
+        EXPECT_LE(std::distance(table.begin(), top), place);
+        EXPECT_GE(std::distance(table.begin(), top), place - holes);
+        return "dropped the thumb at " + std::to_string(place);
+    }
+
+    std::string Edit() {
+        const uint32_t row = PickVisibleRow();
+        const int id = IdAt(row);
+        Click(row, 1);
+        Press({VK_F2});
+        const std::string text = "text" + std::to_string(++texts);
+        Type(text);
+        std::string how = " and ";
+        if (Pick(3) == 0)
+            how += Scroll();  // the row may even leave the grid
+        if (Pick(3) == 0) {
+            Press({VK_ESCAPE, VK_ESCAPE});
+            query.CancelUpdate();
+            return "gave up " + std::to_string(id);
+        }
+        table[id] = text;
+        how += Pick(2) ? " went down" : " clicked";
+        if (how.ends_with("down"))
+            Press({VK_DOWN});
+        else
+            Click(PickOtherRow(), 1);
+        Press({VK_ESCAPE});
+        EXPECT_TRUE(query.GetEditMode() == VDSEditMode::None || query.Update())
+            << TellErrors(query);
+        return "edited " + std::to_string(id) + how;
+    }
+
+    std::string Add() {
+        query.Add();
+        HandleMessages();
+        Press({VK_TAB});
+        const std::string text = "new" + std::to_string(++texts);
+        grid.SetSelectedColumnNumber(1);
+        Type(text);
+        table[table.rbegin()->first + 1] = text;
+        Press({VK_UP, VK_ESCAPE});
+        return "added " + text;
+    }
+
+    std::string Delete() {
+        const uint32_t row = PickVisibleRow();
+        const int id = IdAt(row);
+        Click(row, 0);
+        query.Move(grid.GetDataTrackRow() ? query.GetCurrentRow() : 1, true, VDSMoveType::Absolute,
+                   true);
+        const int deleted = grid.GetDataTrackRow() ? id : table.begin()->first;
+        EXPECT_TRUE(query.Delete()) << TellErrors(query);
+        table.erase(deleted);
+        return "deleted " + std::to_string(deleted);
+    }
+
+    std::string LetOthersWrite() {
+        const int id = std::next(table.begin(), Pick(table.size()))->first;
+        const std::string number = std::to_string(id);
+        if (Pick(2)) {
+            outsider.Run("delete from o where id = " + number);
+            table.erase(id);
+            ++holes;
+            return "others deleted " + number;
+        }
+        table[id] = "others" + std::to_string(++texts);
+        outsider.Run("update o set name = '" + table[id] + "' where id = " + number);
+        return "others changed " + number;
+    }
+
+    std::string Step() {
+        switch (Pick(8)) {
+        case 0:
+        case 1: return Scroll();
+        case 2: return Add();
+        case 3: return Delete();
+        case 4: return LetOthersWrite();
+        default: return Edit();
+        }
+    }
+
+    std::mt19937 random{GetParam()};
+    std::map<int, std::string> table;
+    int texts = 0;
+    int holes = 0;
+};
+
+TEST_P(WindowGridTest, EachEditIsInItsRow) {
+    Check();
+    std::string steps;
+    for (int i = 0; i < 40 && !HasFailure(); ++i) {
+        steps += Step() + "\n";
+        SCOPED_TRACE(steps);
+        Check();
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(, WindowGridTest, testing::Range(0u, 6u));
+
+}  // namespace
