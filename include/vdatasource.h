@@ -270,7 +270,8 @@ public:
     // Gives up what is being edited. `sameColumns` tells the targets that the next result will look
     // the same.
     virtual bool Close(bool closeCursor = true, bool sameColumns = false);
-    // Then the row that followed is the current one, or the last one.
+    // Then the row that followed is the current one, or the last one. True also where the row is
+    // known to be gone.
     virtual bool Delete(bool events = true, bool notify = true);
     virtual bool Edit();
     // Closes the current result and opens the next one.

@@ -266,7 +266,7 @@ protected:
         // Others may have deleted the one before.
         current = std::atoi(TextOf(query.GetValue(1)).c_str());
         const bool canDelete = table.contains(current);
-        EXPECT_EQ(query.Delete(), canDelete) << TellErrors(query);
+        EXPECT_EQ(query.Delete(), canDelete || !IsOnRow()) << TellErrors(query);
         if (canDelete)
             Erase(current);
         return false;
@@ -286,7 +286,7 @@ protected:
         if (verdict >= GivenUp || (!isAdding && wanted == seen))
             return verdict;
         if (isAdding)
-            Store(table.empty() ? 1 : table.rbegin()->first + 1, wanted);
+            Store(*addedRows.insert(table.empty() ? 1 : table.rbegin()->first + 1).first, wanted);
         else if (isOvertaken = IsUpToDate() && !isPending && Pick(8) == 0; isOvertaken)
             return Refused;
         else if (IsUpToDate())
@@ -299,7 +299,7 @@ protected:
     // --- What the person does ---
 
     void Type() {
-        if (!IsOnRow() && !isAdding)
+        if (!IsOnRow() && !IsEditing())
             return;
         if (Pick(2)) {
             constexpr const char* kEnds[] = {"", "", "", "?", "*", "!"};
@@ -455,11 +455,16 @@ protected:
             << TellErrors(transaction);
         if (std::exchange(isPending, false))
             (commits ? committed : table) = commits ? table : committed;
+        const std::set<int> added = std::exchange(addedRows, {});
         // What is typed stays, beside the old values.
         if (commits)
             return;
+        // A row that it had added is gone, even if another one with the same ID comes back.
+        if (!table.contains(current) ||
+            (added.contains(current) && (isAdding || id.text == "null")))
+            current = 0;
         if (!isAdding)
-            seen = table.contains(current) ? table[current] : Row{"null", "null"};
+            seen = current ? table[current] : Row{"null", "null"};
         if (corrected && lastName->text == corrected)
             typedName = corrected;
     }
@@ -523,6 +528,7 @@ protected:
     Table table;
     Table committed;
     bool isPending = false;                 // something isn't committed
+    std::set<int> addedRows;                // since the last transaction ended
     std::map<int, std::set<Row>> versions;  // that each row ever had
 
     // What the form showed when nothing was edited, and what was typed since.

@@ -192,7 +192,8 @@ bool VODBCQuery::WriteRow(bool isHandled, bool notify) {
     if (fEditMode == VDSEditMode::None)
         return false;  // a handler has ended it
     if (fIsRowOutdated)
-        return fErrors.Fail("Somebody else has changed the row.");
+        return fErrors.Fail(HasValues() ? "Somebody else has changed the row."
+                                        : "The row is no longer there.");
     const bool isNew = fEditMode == VDSEditMode::Adding;
     int32_t top, bottom;
     const bool hasLists = notify && GetFacade().GetTargetRowExtents(top, bottom);

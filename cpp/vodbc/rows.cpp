@@ -74,6 +74,11 @@ void VODBCQuery::ShowAfterRollback() {
     if (!IsOnRow() || !BeginReading())
         return;
     RefreshRowset();
+    // One that the transaction had added is gone, and another one may have its place. Those that
+    // others have deleted keep theirs.
+    if (!HasValues())
+        fReadings.back().isRowDeleted =
+            !GoTo(VDSMoveType::Absolute, fCurrentRow, false) || HasValues();
     EndReading();
     int32_t top, bottom;
     if (GetFacade().GetTargetRowExtents(top, bottom))
@@ -173,7 +178,7 @@ bool VODBCQuery::EndReading() {
     if (reading.isRowChanged)
         SetRowChanged(true);
     SetRowTargetChanged(reading.isTargetChanged);
-    fIsRowOutdated = isOutdated && fEditMode == VDSEditMode::Editing;
+    fIsRowOutdated = (isOutdated || reading.isRowDeleted) && fEditMode == VDSEditMode::Editing;
     if (isOutdated && fEditMode == VDSEditMode::None)
         NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
     return hasReturned;
