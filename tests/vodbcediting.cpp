@@ -263,9 +263,10 @@ protected:
         typedName = typedAmount = {};
         if (Pick(2) || !IsOnRow())
             return false;
-        // Others may have deleted the one before.
+        // Others may have deleted or changed the one before.
         current = std::atoi(TextOf(query.GetValue(1)).c_str());
-        const bool canDelete = table.contains(current);
+        const Row shown = {TextOf(query.GetValue(2)), TextOf(query.GetValue(3))};
+        const bool canDelete = table.contains(current) && table[current] == shown;
         EXPECT_EQ(query.Delete(), canDelete || !IsOnRow()) << TellErrors(query);
         if (canDelete)
             Erase(current);

@@ -1,5 +1,5 @@
-#include <atomic>
-#include <vector>
+#include <algorithm>
+#include <cstdlib>
 
 #include "vstring.h"
 
@@ -12,47 +12,62 @@ unsigned long (*VString::_cacheCount)();
 namespace {
 
 // Each thread keeps what it has released itself, so that no lock is needed and none can be missing
-// when threads go on while the program ends.
-constinit thread_local bool hasEnded = false;
-
+// when threads go on while the program ends. That it has no constructor keeps each use short.
 struct Released {
-    ~Released() {
-        hasEnded = true;
-        Trim(0);
-    }
-    void Trim(unsigned long size) {
-        while (references.size() > size) {
-            VStringReference* const last = references.back();
-            references.pop_back();
-            delete last;
-        }
-    }
-    std::vector<VStringReference*> references;
-};
+    void Trim(unsigned long size);
+    bool Grow();
 
-Released& GetReleased() {
-    static thread_local Released released;
-    return released;
+    VStringReference** references;
+    unsigned long count;
+    unsigned long room;
+    bool hasEnded;
+};
+constinit thread_local Released released = {};
+
+// Lives as long as the thread does, from the first text on that is kept.
+struct ThreadEnd {
+    ~ThreadEnd() {
+        released.Trim(0);
+        std::free(released.references);
+        released = {.references = nullptr, .count = 0, .room = 0, .hasEnded = true};
+    }
+    bool hasBegun = false;
+};
+thread_local ThreadEnd threadEnd;
+
+void Released::Trim(unsigned long size) {
+    while (count > size)
+        delete references[--count];
+}
+
+bool Released::Grow() {
+    if (hasEnded)
+        return false;
+    threadEnd.hasBegun = true;
+    const unsigned long newRoom = std::max(2 * room, 32ul);
+    void* const grown = std::realloc(references, newRoom * sizeof *references);
+    if (!grown)
+        return false;
+    references = static_cast<VStringReference**>(grown);
+    room = newRoom;
+    return true;
 }
 
 bool Add(VStringReference* reference) {
-    if (hasEnded)
+    Released& kept = released;
+    if (kept.count == kept.room && !kept.Grow())
         return false;
-    GetReleased().references.push_back(reference);
+    kept.references[kept.count++] = reference;
     return true;
 }
 
 VStringReference* Remove() {
-    if (hasEnded || GetReleased().references.empty())
-        return nullptr;
-    auto& references = GetReleased().references;
-    VStringReference* const last = references.back();
-    references.pop_back();
-    return last;
+    Released& kept = released;
+    return kept.count ? kept.references[--kept.count] : nullptr;
 }
 
 unsigned long Count() {
-    return hasEnded ? 0 : GetReleased().references.size();
+    return released.count;
 }
 
 }  // namespace
@@ -61,8 +76,7 @@ bool VString::SetCacheSize(unsigned long size) {
     if (size == StringCacheSize)
         return true;
     StringCacheSize = size;
-    if (!hasEnded)
-        GetReleased().Trim(size);
+    released.Trim(size);
     // Threads that are using one of them at the moment go on with it.
     _cacheAdd = size ? Add : nullptr;
     _cacheRemove = size ? Remove : nullptr;
@@ -71,6 +85,5 @@ bool VString::SetCacheSize(unsigned long size) {
 }
 
 void VString::FlushCache() {
-    if (!hasEnded)
-        GetReleased().Trim(0);
+    released.Trim(0);
 }
