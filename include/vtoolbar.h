@@ -116,6 +116,8 @@ public:
 
     // Opens the dialog, and returns when it is closed.
     void Customize();
+    // Puts the descriptions in the order in which the dialog offers them, which also does that.
+    void PrepareForCustomization();
 
     // --- The toolbar itself ---
 
@@ -173,11 +175,11 @@ private:
     VToolbarItemInfo* FindSaved(VToolbarItemHandle handle);
 
     // Arranging by the person.
-    void PrepareForCustomization();
     void EndCustomization();
     bool DescribeButton(int index, TBBUTTON& button, char* text, int size);
     void Reset();
     void FitButtons(const VSize& room);
+    bool TellClick(VEventID event, int index, long& result);
     void TellDrag(VEventID event, int index);
 
     int32_t fLastHandle = 0;

@@ -18,16 +18,20 @@ static VToolbarItemInfo MakeBlank() {
 
 // --- Reports ---
 
-bool VToolbar::ProcessCommand(unsigned int id, VNotify code, unsigned long lParam, long& result) {
+bool VToolbar::TellClick(VEventID event, int index, long& result) {
     VToolbarEventData data;
-    const int index = FindIndex(VToolbarItemHandle(id));
     if (index >= 0)
         data.handle = Retrieve(index);
-    const Guard self(*this);
-    if (!CallEventHandler(ClickEvent, this, &data))
-        return self && VControl::ProcessCommand(id, code, lParam, result);
+    if (!CallEventHandler(event, this, &data))
+        return false;
     result = 0;
     return true;
+}
+
+bool VToolbar::ProcessCommand(unsigned int id, VNotify code, unsigned long lParam, long& result) {
+    const Guard self(*this);
+    return TellClick(ClickEvent, FindIndex(VToolbarItemHandle(id)), result) ||
+           (self && VControl::ProcessCommand(id, code, lParam, result));
 }
 
 void VToolbar::TellDrag(VEventID event, int index) {
@@ -41,9 +45,10 @@ void VToolbar::TellDrag(VEventID event, int index) {
 
 bool VToolbar::ProcessNotify(unsigned int id, VNotify code, unsigned long lParam, long& result) {
     const Guard self(*this);
-    const bool changesButtons =
-        code == TBN_QUERYDELETE || code == TBN_QUERYINSERT || code == TBN_GETBUTTONINFO;
-    if (changesButtons && GetDockedParent() && GetDockedFrame())
+    const bool usesMouse = code == BN_CLICKED || code == BN_DOUBLECLICKED ||
+                           code == TBN_QUERYDELETE || code == TBN_QUERYINSERT ||
+                           code == TBN_GETBUTTONINFO;
+    if (usesMouse && GetDockedParent() && GetDockedFrame())
         SetDockDragging(false);
     if (code == TBN_QUERYDELETE || code == TBN_QUERYINSERT) {
         result = true;
@@ -51,6 +56,11 @@ bool VToolbar::ProcessNotify(unsigned int id, VNotify code, unsigned long lParam
     }
     auto* record = reinterpret_cast<NMTOOLBAR*>(lParam);
     switch (code) {
+    case BN_CLICKED:
+    case BN_DOUBLECLICKED:
+        if (TellClick(code == BN_CLICKED ? ClickEvent : DoubleClickEvent, record->iItem, result))
+            return true;
+        break;
     case TBN_GETBUTTONINFO:
         result = DescribeButton(record->iItem, record->tbButton, record->pszText, record->cchText);
         return true;

@@ -27,9 +27,9 @@ public:
         fTabs.SetBackColor(VColorValue::Window);
         fTabs.SetEventHandler(SelectEvent, this, &ControlsDialog::TellPage);
         SetClientWindow(&fTabs);
-        for (auto make :
-             {MakeButtonPage, MakeLabelPage, MakeFieldPage, MakeLetterPage, MakeListPage,
-              MakeViewPage, MakeGridPage, MakeSliderPage, MakeGaugePage, MakeDataPage})
+        for (auto make : {MakeButtonPage, MakeLabelPage, MakeFieldPage, MakeLetterPage,
+                          MakeListPage, MakeViewPage, MakeGridPage, MakeToolbarPage, MakeSliderPage,
+                          MakeGaugePage, MakeDataPage})
             Add(make());
         TellPage(&fTabs, nullptr);
         Center();
@@ -65,7 +65,8 @@ private:
 
     void FocusPage() const {
         const HWND page = fPages[fTabs.GetSelected()]->GetHandle();
-        SetFocusWindowHandle(::GetNextDlgTabItem(page, nullptr, false));
+        const HWND first = ::GetNextDlgTabItem(page, nullptr, false);
+        ::SendMessage(page, WM_NEXTDLGCTL, reinterpret_cast<WPARAM>(first), true);
     }
 
     bool TellPage(VTabControl*, VEventData*) {

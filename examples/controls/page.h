@@ -38,4 +38,5 @@ std::unique_ptr<Page> MakeLabelPage();
 std::unique_ptr<Page> MakeLetterPage();
 std::unique_ptr<Page> MakeListPage();
 std::unique_ptr<Page> MakeSliderPage();
+std::unique_ptr<Page> MakeToolbarPage();
 std::unique_ptr<Page> MakeViewPage();

@@ -25,6 +25,7 @@ private:
         std::string text;
     };
 
+    void LeaveToolbarInSight() const;
     void ReadKnown();
     void ShowLists(int current);
     void Do(int command);
@@ -51,6 +52,20 @@ private:
     HWND fDialog = nullptr;
     std::vector<Known> fKnown;
 };
+
+// People want to see what they do: the dialog goes below the toolbar, or else above it.
+void ToolbarDialog::LeaveToolbarInSight() const {
+    constexpr int kGap = 12;
+    RECT toolbar, dialog, screen;
+    GetWindowRect(fToolbar, &toolbar);
+    GetWindowRect(fDialog, &dialog);
+    SystemParametersInfo(SPI_GETWORKAREA, 0, &screen, 0);
+    const int height = dialog.bottom - dialog.top;
+    const int below = toolbar.bottom + kGap, above = toolbar.top - kGap - height;
+    if (below + height <= screen.bottom || above >= screen.top)
+        SetWindowPos(fDialog, nullptr, dialog.left, below + height <= screen.bottom ? below : above,
+                     0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
 
 void ToolbarDialog::ReadKnown() {
     fKnown.clear();
@@ -175,6 +190,7 @@ INT_PTR ToolbarDialog::Handle(HWND dialog, UINT message, WPARAM wParam, LPARAM l
         SetWindowLong(dialog, GWL_USERDATA, lParam);
         auto* self = reinterpret_cast<ToolbarDialog*>(lParam);
         self->fDialog = dialog;
+        self->LeaveToolbarInSight();
         self->ReadKnown();
         self->ShowLists(0);
         return TRUE;
