@@ -24,7 +24,8 @@ public:
     bool SetItemEdges(const VArray<long>& edges);
 
     // Of a part. The rectangle is -1 in all fields when there is none.
-    VRect GetRectangle(int part) const;
+    VRect GetRectangle(unsigned long part) const;
+    VRect GetRectangle(int part) const { return GetRectangle(static_cast<unsigned long>(part)); }
     VString GetText(int part) const;
     bool SetText(int part, const VString& text, VStatusBarItemType type = 0);
     unsigned long GetLength(int part) const;

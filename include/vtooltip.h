@@ -38,6 +38,7 @@ public:
     // What a tool is like. Without such a tool getters answer -1, null or an empty value. A text on
     // demand is asked for, at the tool tip itself and then at the owner.
     long GetID(int index) const;
+    void SetID(int index, long id);  // of a rectangle
     VWindow* GetParent(int index) const;
     bool SetParent(int index, VWindow* owner);
     VString GetText(int index);

@@ -4,6 +4,7 @@
 #include <memory>
 #include <random>
 
+#include "commctrl.h"
 #include "events.h"
 #include "memorysource.h"
 #include "testing.h"
@@ -48,6 +49,16 @@ struct VListBoxTest : testing::Test {
     VForm form;
     VListBox box;
 };
+
+TEST_F(VListBoxTest, FindsAnyItemByItsPlace) {
+    constexpr int kFar = 70'000;
+    for (int i = 0; i < kFar + 50; ++i)
+        box.Add("item");
+    box.SetTopIndex(kFar);
+    EXPECT_EQ(box.Retrieve(VPoint(10, 5)), kFar);
+    EXPECT_EQ(::LBItemFromPt(box.GetHandle(), PlaceOf(kFar + 2), false), kFar + 2);
+    EXPECT_EQ(box.Retrieve(VPoint(10, -500)), -1);
+}
 
 TEST_F(VListBoxTest, HoldsAndFindsItems) {
     Fill({"pear", "apple", "Plum"});

@@ -97,6 +97,8 @@ TEST_F(VToolTipTest, HasToolsByTheirIndex) {
     EXPECT_EQ(toolTip.Retrieve(VPoint(2, 2), &button), 1);
     EXPECT_EQ(toolTip.Retrieve(VPoint(2, 2), &form), -1);
     EXPECT_EQ(button.GetToolTip(), &toolTip);
+    toolTip.SetID(1, 40);
+    EXPECT_EQ(toolTip.GetID(1), 40);
 
     EXPECT_TRUE(toolTip.CloneWindow(TTS_ALWAYSTIP | TTS_NOPREFIX, 0));
     std::string texts;

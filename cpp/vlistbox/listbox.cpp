@@ -161,7 +161,11 @@ bool VListBox::SetColumnWidth(int width) {
 
 int VListBox::Retrieve(const VPoint& point) const {
     const long found = fItems->Send(LB_ITEMFROMPOINT, 0, MAKELONG(point.x, point.y));
-    return HIWORD(found) ? -1 : LOWORD(found);
+    if (HIWORD(found))
+        return -1;
+    // Only 16 bits of the index come back; it lies not far behind the first one that is seen.
+    const int top = GetTopIndex();
+    return top + static_cast<uint16_t>(LOWORD(found) - top);
 }
 
 // --- The application's variables ---

@@ -64,7 +64,7 @@ bool VStatusBar::SetItemEdges(const VArray<long>& edges) {
                          reinterpret_cast<LPARAM>(wanted.data()));
 }
 
-VRect VStatusBar::GetRectangle(int part) const {
+VRect VStatusBar::GetRectangle(unsigned long part) const {
     RECT rect;
     return ::SendMessage(GetHandle(), SB_GETRECT, part, reinterpret_cast<LPARAM>(&rect))
                ? VRect(rect)

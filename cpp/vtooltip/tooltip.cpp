@@ -214,6 +214,11 @@ long VToolTip::GetID(int index) const {
     return Read(*this, index, tool) ? static_cast<long>(tool.uId) : -1;
 }
 
+void VToolTip::SetID(int index, long id) {
+    if (GetType(index) == VToolTipIdentifierType::Rectangle)
+        Exchange(*this, index, [id](TOOLINFO& tool) { tool.uId = id; });
+}
+
 VWindow* VToolTip::GetParent(int index) const {
     TOOLINFO tool;
     return Read(*this, index, tool) ? FindWindow(tool.hwnd) : nullptr;

@@ -15,7 +15,7 @@ private:
     UINT GetColorMessage() const override { return IsPush() ? WM_CTLCOLORBTN : WM_CTLCOLORSTATIC; }
     void DrawPush(HDC dc, const RECT& area);
     void DrawBox(HDC dc, const RECT& area);
-    void DrawGroup(HDC dc, const RECT& area) const;
+    void DrawGroup(HDC dc, const RECT& area, HBRUSH background = nullptr) const;
     RECT PlaceContents(HDC dc, const RECT& area) const;
     void DrawContents(HDC dc, const RECT& place) const;
     look::State GetLook() const;
@@ -92,6 +92,8 @@ void Button::DrawPush(HDC dc, const RECT& area) {
     look::DrawButton(dc, area, state, GetPixel(dc, area.left, area.top));
     RECT inside = area;
     InflateRect(&inside, -3, -3);
+    // Pictures of two colours have that of the face behind them.
+    SetBkColor(dc, GetPixel(dc, inside.left, inside.top));
     if (HasFocus())
         DrawFocusRect(dc, &inside);
     SetTextColor(dc, look::ButtonText(state));
@@ -126,7 +128,7 @@ void Button::DrawBox(HDC dc, const RECT& area) {
     DrawFocusRect(dc, contents.right - contents.left > 4 ? &contents : &square);
 }
 
-void Button::DrawGroup(HDC dc, const RECT& area) const {
+void Button::DrawGroup(HDC dc, const RECT& area, HBRUSH background) const {
     constexpr int kIndent = 8;
     const std::string text = GetText();
     RECT label{};
@@ -141,6 +143,9 @@ void Button::DrawGroup(HDC dc, const RECT& area) const {
     look::Fill(dc, {frame.left, frame.top, frame.left + 1, frame.bottom}, look::kQuiet);
     look::Fill(dc, {frame.right - 1, frame.top, frame.right, frame.bottom}, look::kQuiet);
     OffsetRect(&label, start + 2, area.top);
+    // Smooth letters would become bolder each time.
+    if (background)
+        FillRect(dc, &label, background);
     look::DrawLabel(dc, text.c_str(), label, DT_SINGLELINE, IsDisabled() ? look::kDisabled : 0);
 }
 
@@ -231,8 +236,7 @@ LRESULT Button::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
             RECT area;
             GetClientRect(window, &area);
             SelectObject(dc, font ? font : look::GetFont());
-            AskForColors(dc);
-            DrawGroup(dc, area);
+            DrawGroup(dc, area, AskForColors(dc));
             EndPaint(window, &paint);
             return 0;
         }

@@ -122,7 +122,10 @@ int LBItemFromPt(HWND list, POINT point, BOOL scroll) {
     RECT area;
     GetClientRect(list, &area);
     if (PtInRect(&area, point)) {
-        const int item = LOWORD(SendMessage(list, LB_ITEMFROMPOINT, 0, MAKELONG(point.x, point.y)));
+        // Only 16 bits of its index come back.
+        const auto top = static_cast<int>(SendMessage(list, LB_GETTOPINDEX, 0, 0));
+        const LRESULT found = SendMessage(list, LB_ITEMFROMPOINT, 0, MAKELONG(point.x, point.y));
+        const int item = top + static_cast<WORD>(LOWORD(found) - top);
         RECT place;
         const bool isItem =
             SendMessage(list, LB_GETITEMRECT, item, reinterpret_cast<LPARAM>(&place)) != LB_ERR;

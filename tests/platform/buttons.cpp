@@ -122,6 +122,15 @@ TEST_F(ButtonTest, GroupsShowWhatLiesBeneath) {
         ReleaseDC(parent, dc);
         return color;
     };
+    auto readText = [&] {
+        Settle();
+        std::vector<COLORREF> pixels;
+        const HDC dc = GetDCEx(parent, nullptr, 0);
+        for (int i = 0; i < 50 * 14; i++)
+            pixels.push_back(GetPixel(dc, 16 + i % 50, 10 + i / 50));
+        ReleaseDC(parent, dc);
+        return pixels;
+    };
     const COLORREF face = GetSysColor(COLOR_BTNFACE);
     for (DWORD clipping : {DWORD{0}, WS_CLIPCHILDREN}) {
         SetWindowLong(parent, GWL_STYLE, static_cast<LONG_PTR>(WS_POPUP | WS_VISIBLE | clipping));
@@ -135,6 +144,9 @@ TEST_F(ButtonTest, GroupsShowWhatLiesBeneath) {
         EXPECT_EQ(colorAt(60, 100), GetSysColor(COLOR_WINDOWFRAME));
         ShowWindow(inside, SW_HIDE);
         EXPECT_EQ(colorAt(60, 100), face);
+        const auto text = readText();
+        InvalidateRect(group, nullptr, false);
+        EXPECT_EQ(readText(), text) << "it doesn't become bolder";
         DestroyWindow(group);
     }
 }
