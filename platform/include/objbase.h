@@ -238,7 +238,7 @@ HRESULT CoTreatAsClass(REFCLSID oldClass, REFCLSID newClass);
 // There are none of the first generation.
 BOOL CoIsOle1Class(REFCLSID clsid);
 
-// Unloads the shared objects that say they can be spared.
+// Does nothing: shared objects stay loaded, since no count tells whether a thread is still in them.
 void CoFreeUnusedLibraries();
 
 // --- Running objects ---

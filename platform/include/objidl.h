@@ -61,6 +61,7 @@ constexpr DWORD STREAM_SEEK_SET = 0;
 constexpr DWORD STREAM_SEEK_CUR = 1;
 constexpr DWORD STREAM_SEEK_END = 2;
 
+#undef LOCK_WRITE  // the system's own means something else
 constexpr DWORD LOCK_WRITE = 1;
 constexpr DWORD LOCK_EXCLUSIVE = 2;
 constexpr DWORD LOCK_ONLYONCE = 4;

@@ -20,8 +20,8 @@ namespace {
 
 // The libraries of the platform that this layer stands for.
 constexpr const char* kOwnLibraries[] = {
-    "KERNEL32", "USER32",  "GDI32",    "ADVAPI32", "COMCTL32",
-    "COMDLG32", "SHELL32", "OLEAUT32", "ODBC32",   "RICHED32",
+    "KERNEL32", "USER32", "GDI32",    "ADVAPI32", "COMCTL32", "COMDLG32",
+    "SHELL32",  "OLE32",  "OLEAUT32", "OLEPRO32", "ODBC32",   "RICHED32",
 };
 
 struct ModuleTable {

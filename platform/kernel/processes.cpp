@@ -5,6 +5,7 @@
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <fcntl.h>
 #include <filesystem>
 #include <future>
 #include <spawn.h>
@@ -118,7 +119,7 @@ std::string FindProgram(const std::string& name) {
 
 // Returns 0 or an errno value.
 static int Spawn(const std::string& program, std::vector<std::string>& words, std::string startup,
-                 const std::string& folder, int codeFile, pid_t& id) {
+                 const std::string& folder, int codeFile, int givenFile, pid_t& id) {
     std::vector<char*> arguments;
     for (std::string& word : words)
         arguments.push_back(word.data());
@@ -126,8 +127,13 @@ static int Spawn(const std::string& program, std::vector<std::string>& words, st
 
     posix_spawn_file_actions_t files;
     posix_spawn_file_actions_init(&files);
-    posix_spawn_file_actions_adddup2(&files, codeFile, kCodeFile);
-    posix_spawn_file_actions_addclosefrom_np(&files, kCodeFile + 1);
+    // Neither file may lie where the other one goes.
+    const int code = fcntl(codeFile, F_DUPFD_CLOEXEC, kGivenFile + 1);
+    const int given = givenFile < 0 ? -1 : fcntl(givenFile, F_DUPFD_CLOEXEC, kGivenFile + 1);
+    posix_spawn_file_actions_adddup2(&files, code, kCodeFile);
+    if (given >= 0)
+        posix_spawn_file_actions_adddup2(&files, given, kGivenFile);
+    posix_spawn_file_actions_addclosefrom_np(&files, (given < 0 ? kCodeFile : kGivenFile) + 1);
     if (!folder.empty())
         posix_spawn_file_actions_addchdir_np(&files, folder.c_str());
     // Programs with a display ignore this signal, which others count on.
@@ -142,6 +148,9 @@ static int Spawn(const std::string& program, std::vector<std::string>& words, st
                             EnvironmentWith(startup).data());
     posix_spawnattr_destroy(&attributes);
     posix_spawn_file_actions_destroy(&files);
+    close(code);
+    if (given >= 0)
+        close(given);
     return error;
 }
 
@@ -191,7 +200,7 @@ std::vector<char*> EnvironmentWith(std::string& variable) {
 }
 
 Ref<Process> StartProgram(const std::string& program, std::vector<std::string> words,
-                          const std::string& folder, const STARTUPINFO& startup) {
+                          const std::string& folder, const STARTUPINFO& startup, int file) {
     // The thread that will wait for the program's end comes first: without one, none is started.
     auto started = std::make_shared<std::promise<Ref<Process>>>();
     const int codeFile = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
@@ -206,7 +215,7 @@ Ref<Process> StartProgram(const std::string& program, std::vector<std::string> w
     }
     pid_t id;
     const std::string path = std::filesystem::absolute(program);
-    if (int error = Spawn(path, words, DescribeStartup(startup), folder, codeFile, id)) {
+    if (int error = Spawn(path, words, DescribeStartup(startup), folder, codeFile, file, id)) {
         started->set_value(nullptr);
         return Fail<Ref<Process>>(ErrorFromErrno(error));
     }

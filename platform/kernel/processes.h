@@ -32,10 +32,14 @@ std::vector<std::string> SplitCommandLine(std::string_view line);
 // The program's file as the system names it; empty when there is none.
 std::string FindProgram(const std::string& name);
 
+// Where a program finds the open file that it was given at its start.
+constexpr int kGivenFile = 4;
+
 // Starts a program in a folder, or in the current one when that is empty. All names are the file
-// system's, and the first word is the program's. Null with an error code on failure.
+// system's, and the first word is the program's. Null with an error code on failure. The program
+// can be given one open file.
 Ref<Process> StartProgram(const std::string& program, std::vector<std::string> words,
-                          const std::string& folder, const STARTUPINFO& startup);
+                          const std::string& folder, const STARTUPINFO& startup, int file = -1);
 
 // This process's environment for a new one, with one variable replaced: "NAME=value".
 std::vector<char*> EnvironmentWith(std::string& variable);

@@ -5,11 +5,14 @@
 
 namespace platform {
 
+class Link;
+
 // What each thread that uses objects has for itself.
 struct Apartment {
     int uses = 0;  // calls of OleInitialize that weren't undone yet
     Held<IMessageFilter> filter;
     Held<IErrorInfo> error;
+    const Link* awaited = nullptr;  // whose answer the thread waits for
 };
 
 // The calling thread's.

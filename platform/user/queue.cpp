@@ -83,11 +83,13 @@ std::optional<LRESULT> Queue::Send(std::function<LRESULT()> function, Clock::tim
     }
 }
 
-bool Queue::Call(std::function<void()> function) {
-    return AddCall(new SentMessage([function = std::move(function)] {
-        function();
-        return 0;
-    }));
+bool Queue::Call(std::function<void()> function, std::function<void()> lost) {
+    return AddCall(new SentMessage(
+        [function = std::move(function)] {
+            function();
+            return 0;
+        },
+        std::move(lost)));
 }
 
 void Queue::Quit(int code) {
@@ -135,10 +137,14 @@ void Queue::Close() {
         fClosed = true;
         std::swap(calls, fCalls);
     }
+    const auto lose = [](SentMessage& call) {
+        if (call.Answer({}) && call.lost)
+            call.lost();
+    };
     for (auto& call : calls)
-        call->Answer({});
-    if (fRunningCall)
-        fRunningCall->Answer({});
+        lose(*call);
+    for (SentMessage* call = fRunningCall; call; call = call->outer)
+        lose(*call);
 }
 
 bool Queue::Fetch(const MessageFilter& filter, bool remove, MSG& message) {
@@ -171,9 +177,9 @@ DWORD Queue::Wait(std::span<Waitable* const> objects, DWORD mask, Clock::time_po
 
 void Queue::ServeCalls() {
     while (Ref<SentMessage> call = TakeCall()) {
-        SentMessage* outer = std::exchange(fRunningCall, call.Get());
+        call->outer = std::exchange(fRunningCall, call.Get());
         call->Answer(call->function());
-        fRunningCall = outer;
+        fRunningCall = call->outer;
     }
 }
 

@@ -30,8 +30,8 @@ struct MessageFilter {
 // A call that another thread waits for.
 class SentMessage final : public Waitable {
 public:
-    explicit SentMessage(std::function<LRESULT()> function)
-        : Waitable(Kind::SentMessage), function(std::move(function)) {}
+    explicit SentMessage(std::function<LRESULT()> function, std::function<void()> lost = {})
+        : Waitable(Kind::SentMessage), function(std::move(function)), lost(std::move(lost)) {}
 
     // None means that there will be no answer. False when there was one before.
     bool Answer(std::optional<LRESULT> result);
@@ -42,6 +42,8 @@ public:
     bool Admits(const Thread&) override { return fAnswered; }
 
     const std::function<LRESULT()> function;
+    const std::function<void()> lost;  // called when the thread ends before the function does
+    SentMessage* outer = nullptr;      // the call within which this one runs
 
 private:
     bool fAnswered = false;  // under waitLock
@@ -64,8 +66,9 @@ public:
     std::optional<LRESULT> Send(std::function<LRESULT()> function,
                                 Clock::time_point deadline = Clock::time_point::max());
 
-    // The same without waiting for it; false when the thread has ended.
-    bool Call(std::function<void()> function);
+    // The same without waiting for it; false when the thread has ended. When it ends before the
+    // function does, the other one is called on any thread.
+    bool Call(std::function<void()> function, std::function<void()> lost = {});
 
     // Has GetMessage answer that the program ends, once nothing else has been posted.
     void Quit(int code);

@@ -1,0 +1,436 @@
+#include "ole/link.h"
+
+#include <cerrno>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include "kernel/helperthreads.h"
+#include "ole/apartment.h"
+#include "ole/classes.h"
+#include "ole/parcel.h"
+#include "ole/remote.h"
+#include "user/queue.h"
+
+namespace platform {
+
+namespace {
+
+constexpr DWORD kLongestMessage = 1 << 30;
+
+// How long input that waits is left alone before the message filter hears of it again.
+constexpr DWORD kBetweenQuestions = 250;
+
+// Whether the calling thread reads from a link. It never waits to write: the other program's reader
+// might wait for this one.
+thread_local bool isReader = false;
+
+// The links that are shared, by their process.
+struct Links {
+    std::mutex mutex;
+    std::unordered_map<DWORD, Ref<Link>> shared;
+};
+Links& GetLinks() {
+    static Links& links = *new Links;
+    return links;
+}
+
+HTASK TaskOf(DWORD process) {
+    return reinterpret_cast<HTASK>(uintptr_t{process});
+}
+
+bool WriteAll(int socket, const std::string& bytes) {
+    for (size_t done = 0; done < bytes.size();) {
+        const ssize_t written =
+            send(socket, bytes.data() + done, bytes.size() - done, MSG_NOSIGNAL);
+        if (written < 0 && errno != EINTR)
+            return false;
+        done += std::max<ssize_t>(written, 0);
+    }
+    return true;
+}
+
+bool ReadAll(int socket, void* buffer, size_t size) {
+    for (auto* place = static_cast<char*>(buffer); size;) {
+        const ssize_t got = recv(socket, place, size, 0);
+        if (got == 0 || (got < 0 && errno != EINTR))
+            return false;
+        place += std::max<ssize_t>(got, 0);
+        size -= std::max<ssize_t>(got, 0);
+    }
+    return true;
+}
+
+}  // namespace
+
+// --- Local objects ---
+
+LocalObject::LocalObject(DWORD id, IUnknown* identity)
+    : Object(Kind::Queue), id(id), queue(&CurrentQueue()),
+      interfaces(std::make_shared<LocalInterfaces>(identity)), fThread(std::this_thread::get_id()) {
+}
+
+LocalObject::~LocalObject() {
+    if (fThread == std::this_thread::get_id())
+        return;
+    // The function itself may end on any thread.
+    const auto last = std::make_shared<std::shared_ptr<LocalInterfaces>>(std::move(interfaces));
+    queue->Call([last] { last->reset(); });
+}
+
+// --- Waiting ---
+
+void Awaited::Give(Message&& come) {
+    std::lock_guard lock(waitLock);
+    if (fHasCome)
+        return;
+    message = std::move(come);
+    fHasCome = true;
+    Admit();
+}
+
+WaitResult WaitForProgram(Awaited& awaited, DWORD process, Clock::time_point deadline) {
+    Queue& queue = CurrentQueue();
+    Waitable* const objects[] = {&awaited};
+    const auto hasCome = [&] {
+        return WaitFor(objects, Clock::time_point::min()) == WAIT_OBJECT_0;
+    };
+    const DWORD start = GetTickCount();
+    const Held<IMessageFilter> filter = CurrentApartment().filter;
+    Clock::time_point nextQuestion = Clock::time_point::min();
+    DWORD mask = QS_SENDMESSAGE | QS_PAINT;
+    for (;;) {
+        const bool mayAsk = filter && Clock::now() >= nextQuestion;
+        const DWORD news =
+            queue.Wait(objects, mask | (mayAsk ? QS_INPUT : 0),
+                       filter && !mayAsk ? std::min(deadline, nextQuestion) : deadline);
+        if (news == WAIT_OBJECT_0)
+            return WaitResult::Come;
+        if (Clock::now() >= deadline)
+            return WaitResult::TimedOut;
+
+        MSG message;
+        while (!hasCome() && queue.Fetch({nullptr, WM_PAINT, WM_PAINT}, true, message)) {
+            if (message.message != WM_QUIT) {
+                DispatchMessage(&message);
+                continue;
+            }
+            // It stays for the loops around, and hides what is to be painted.
+            queue.Quit(static_cast<int>(message.wParam));
+            mask &= ~QS_PAINT;
+            break;
+        }
+        if (!mayAsk || news == WAIT_TIMEOUT)
+            continue;
+        if (filter->MessagePending(TaskOf(process), GetTickCount() - start, PENDINGTYPE_TOPLEVEL) ==
+            PENDINGMSG_CANCELCALL)
+            return WaitResult::Cancelled;
+        nextQuestion = Deadline(kBetweenQuestions);
+    }
+}
+
+// --- Links ---
+
+Link::Link(int socket, DWORD process)
+    : Object(Kind::Queue), fSocket(socket), fGreeting(new Awaited), fProcess(process) {}
+
+Link::~Link() {
+    close(fSocket);
+}
+
+Ref<Link> Link::Open(int socket, DWORD process, bool isServer) {
+    Ref<Link> link(new Link(socket, process));
+    if (isServer)
+        link->Send({.kind = Message::Hello, .number = static_cast<DWORD>(getpid())});
+    const bool isRead = StartThread([link] {
+        isReader = true;
+        link->Read();
+        link->End();
+    });
+    return isRead ? link : Ref<Link>();
+}
+
+Ref<Link> Link::Find(DWORD process) {
+    std::lock_guard lock(GetLinks().mutex);
+    const auto found = GetLinks().shared.find(process);
+    return found == GetLinks().shared.end() ? nullptr : found->second;
+}
+
+void Link::Share(DWORD process) {
+    std::lock_guard lock(GetLinks().mutex);
+    if (!IsClosed())
+        GetLinks().shared.try_emplace(process, this);
+}
+
+DWORD Link::AwaitGreeting(Clock::time_point deadline) {
+    if (WaitForProgram(*fGreeting, 0, deadline) != WaitResult::Come)
+        return 0;
+    fProcess = fGreeting->message.header.number;
+    return fProcess;
+}
+
+bool Link::IsClosed() {
+    std::lock_guard lock(fMutex);
+    return fIsClosed;
+}
+
+void Link::Close() {
+    shutdown(fSocket, SHUT_RDWR);
+}
+
+bool Link::Send(const Message::Header& header, const Parcel* parcel) {
+    static_assert(std::is_trivially_copyable_v<Message::Header>);
+    std::string bytes(reinterpret_cast<const char*>(&header), sizeof header);
+    if (parcel) {
+        bytes.append(reinterpret_cast<const char*>(parcel->tickets.data()),
+                     parcel->tickets.size() * sizeof(Parcel::Ticket));
+        bytes += parcel->body;
+    }
+    if (bytes.size() > kLongestMessage)
+        return false;
+    auto* written = reinterpret_cast<Message::Header*>(bytes.data());
+    written->size = bytes.size() - sizeof header;
+    written->passengers = parcel ? parcel->tickets.size() : 0;
+    const auto write = [self = Ref(this), bytes = std::move(bytes)] {
+        std::lock_guard lock(self->fSending);
+        return WriteAll(self->fSocket, bytes);
+    };
+    return isReader ? StartThread(write) : write();
+}
+
+HRESULT Link::Call(DWORD object, WORD method, const Parcel& parcel, Message& answer) {
+    const DWORD start = GetTickCount();
+    for (;;) {
+        const Ref<Awaited> awaited(new Awaited);
+        Message::Header header = {.kind = Message::Call, .method = method, .object = object};
+        const DWORD process = fProcess;
+        {
+            std::lock_guard lock(fMutex);
+            if (fIsClosed)
+                return RPC_E_DISCONNECTED;
+            header.number = ++fLastNumber;
+            fCalls[header.number] = awaited;
+        }
+        // When writing fails, the reader finds the end as well and ends the wait.
+        Send(header, &parcel);
+        const Link* outer = std::exchange(CurrentApartment().awaited, this);
+        const WaitResult result = WaitForProgram(*awaited, process, Clock::time_point::max());
+        CurrentApartment().awaited = outer;
+        if (result != WaitResult::Come) {
+            std::lock_guard lock(fMutex);
+            fCalls.erase(header.number);
+            return RPC_E_CALL_CANCELED;
+        }
+        answer = std::move(awaited->message);
+        const Message::Outcome outcome = answer.header.outcome;
+        if (outcome == Message::Done)
+            return answer.header.result;
+        if (outcome == Message::Disconnected)
+            return RPC_E_DISCONNECTED;
+
+        const DWORD reason =
+            outcome == Message::Rejected ? SERVERCALL_REJECTED : SERVERCALL_RETRYLATER;
+        const Held<IMessageFilter> filter = CurrentApartment().filter;
+        const DWORD pause =
+            filter ? filter->RetryRejectedCall(TaskOf(process), GetTickCount() - start, reason)
+                   : UINT32_MAX;
+        if (pause == UINT32_MAX)
+            return RPC_E_CALL_REJECTED;
+        if (pause >= 100 &&
+            WaitForProgram(*Ref(new Awaited), process, Deadline(pause)) == WaitResult::Cancelled)
+            return RPC_E_CALL_CANCELED;
+    }
+}
+
+// --- What comes ---
+
+void Link::Read() {
+    Message::Header header;
+    while (ReadAll(fSocket, &header, sizeof header)) {
+        const size_t tickets = size_t{header.passengers} * sizeof(Parcel::Ticket);
+        if (header.size > kLongestMessage || tickets > header.size)
+            return;
+        std::vector<Parcel::Ticket> list(header.passengers);
+        Message message{.header = header, .passengers = {}, .body = {}};
+        message.body.resize(header.size - tickets);
+        if (!ReadAll(fSocket, list.data(), tickets) ||
+            !ReadAll(fSocket, message.body.data(), message.body.size()))
+            return;
+        // Before the next message: that may tell that the other program has let an object go.
+        for (const Parcel::Ticket& ticket : list)
+            message.passengers.push_back(Unpack(ticket));
+        Handle(std::move(message));
+    }
+}
+
+void Link::Handle(Message&& message) {
+    switch (message.header.kind) {
+    case Message::Hello: fGreeting->Give(std::move(message)); break;
+    case Message::Call: HandleCall(std::move(message)); break;
+    case Message::Release: HandleRelease(message.header.object, message.header.number); break;
+    case Message::Answer: {
+        Ref<Awaited> awaited;
+        {
+            std::lock_guard lock(fMutex);
+            const auto found = fCalls.find(message.header.number);
+            if (found == fCalls.end())
+                return;
+            awaited = std::move(found->second);
+            fCalls.erase(found);
+        }
+        awaited->Give(std::move(message));
+        break;
+    }
+    }
+}
+
+// Whether the thread's message filter takes the call.
+static Message::Outcome Admit(const Link& from, DWORD process, IUnknown* object, WORD method) {
+    const Apartment& apartment = CurrentApartment();
+    const Held<IMessageFilter> filter = apartment.filter;
+    if (!filter)
+        return Message::Done;
+    INTERFACEINFO info = {object, IID_IUnknown, method};
+    const DWORD type = !apartment.awaited           ? CALLTYPE_TOPLEVEL
+                       : apartment.awaited == &from ? CALLTYPE_NESTED
+                                                    : CALLTYPE_TOPLEVEL_CALLPENDING;
+    switch (filter->HandleInComingCall(type, TaskOf(process), 0, &info)) {
+    case SERVERCALL_ISHANDLED: return Message::Done;
+    case SERVERCALL_RETRYLATER: return Message::RetryLater;
+    default: return Message::Rejected;
+    }
+}
+
+void Link::HandleCall(Message&& come) {
+    const DWORD number = come.header.number;
+    Ref<LocalObject> object;
+    CLSID clsid = CLSID_NULL;
+    if (!come.header.object) {
+        clsid = Unpacker(come).Take<CLSID>();
+    } else {
+        std::lock_guard lock(fMutex);
+        if (const auto found = fLocals.find(come.header.object); found != fLocals.end())
+            object = found->second;
+    }
+    const Ref<Queue> queue = object ? object->queue : FindThreadOfClass(clsid);
+    const auto message = std::make_shared<Message>(std::move(come));
+    const auto lost = [self = Ref(this), number] { self->Answer(number, Message::Disconnected); };
+    const auto call = [self = Ref(this), number, object, clsid, message] {
+        Parcel parcel(*self);
+        if (!object) {
+            const Held<IClassFactory> factory = FindOwnClass(clsid);
+            PutObject(parcel, factory.Get());
+            return self->Answer(number, factory ? Message::Done : Message::Disconnected, S_OK,
+                                &parcel);
+        }
+        const Message::Outcome outcome = Admit(
+            *self, self->fProcess, object->interfaces->identity.Get(), message->header.method);
+        if (outcome != Message::Done)
+            return self->Answer(number, outcome);
+        const HRESULT result = CallLocal(*object->interfaces, *message, parcel);
+        self->Answer(number, Message::Done, result, &parcel);
+    };
+    if (!queue || !queue->Call(call, lost))
+        lost();
+}
+
+void Link::Answer(DWORD number, Message::Outcome outcome, HRESULT result, const Parcel* parcel) {
+    Send({.kind = Message::Answer, .outcome = outcome, .number = number, .result = result}, parcel);
+}
+
+void Link::End() {
+    {
+        std::lock_guard lock(GetLinks().mutex);
+        std::erase_if(GetLinks().shared,
+                      [&](const auto& each) { return each.second == Ref(this); });
+    }
+    decltype(fCalls) calls;
+    decltype(fLocals) locals;
+    {
+        std::lock_guard lock(fMutex);
+        fIsClosed = true;
+        calls.swap(fCalls);
+        locals.swap(fLocals);
+        fLocalNumbers.clear();
+    }
+    const Message lost = {
+        .header = {.outcome = Message::Disconnected}, .passengers = {}, .body = {}};
+    for (const auto& [number, awaited] : calls)
+        awaited->Give(Message(lost));
+    fGreeting->Give(Message(lost));
+}
+
+// --- Objects on their way ---
+
+void Link::Pack(IUnknown* object, Parcel& parcel) {
+    const Held<IUnknown> identity = Held<IUnknown>::From(object);
+    Ref<LocalObject> made;
+    for (;;) {
+        {
+            std::lock_guard lock(fMutex);
+            if (const auto found = fRemoteNumbers.find(identity.Get());
+                found != fRemoteNumbers.end()) {
+                parcel.tickets.push_back({found->second, true, 0});
+                return;
+            }
+            const auto found = fLocalNumbers.find(identity.Get());
+            if (found == fLocalNumbers.end() && made && !fIsClosed) {
+                fLocals[made->id] = made;
+                fLocalNumbers[identity.Get()] = made->id;
+            }
+            if (found != fLocalNumbers.end() || made) {
+                LocalObject& local = found != fLocalNumbers.end() ? *fLocals[found->second] : *made;
+                ++local.given;
+                parcel.tickets.push_back({local.id, false, local.interfaces->GetMask()});
+                return;
+            }
+        }
+        // Without the lock, since the object is asked for its interfaces.
+        DWORD id;
+        {
+            std::lock_guard lock(fMutex);
+            id = ++fLastNumber;
+        }
+        made = new LocalObject(id, identity.Get());
+    }
+}
+
+Passenger Link::Unpack(const Parcel::Ticket& ticket) {
+    std::lock_guard lock(fMutex);
+    if (ticket.isReceivers) {
+        const auto found = fLocals.find(ticket.object);
+        return {found == fLocals.end() ? nullptr : found->second, {}};
+    }
+    RemoteObject*& remote = fRemotes[ticket.object];
+    if (!remote) {
+        remote = new RemoteObject(this, ticket.object, ticket.interfaces);
+        fRemoteNumbers[remote->GetIdentity()] = ticket.object;
+    }
+    ++remote->received;
+    return {{}, remote->GetIdentity()};
+}
+
+ULONG Link::ReleaseLast(RemoteObject& object) {
+    {
+        std::lock_guard lock(fMutex);
+        if (const ULONG left = --object.references)
+            return left;
+        fRemotes.erase(object.number);
+        fRemoteNumbers.erase(object.GetIdentity());
+    }
+    Send({.kind = Message::Release, .number = object.received, .object = object.number});
+    delete &object;
+    return 0;
+}
+
+void Link::HandleRelease(DWORD number, DWORD count) {
+    Ref<LocalObject> last;  // ends without the lock
+    std::lock_guard lock(fMutex);
+    const auto found = fLocals.find(number);
+    if (found == fLocals.end() || (found->second->given -= count))
+        return;
+    last = std::move(found->second);
+    fLocals.erase(found);
+    fLocalNumbers.erase(last->interfaces->identity.Get());
+}
+
+}  // namespace platform

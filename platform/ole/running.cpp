@@ -1,0 +1,45 @@
+#include "ole/interfaces.h"
+#include "oleidl.h"
+
+using namespace platform;
+
+HRESULT OleRun(IUnknown* object) {
+    const auto runnable = Held<IRunnableObject>::From(object);
+    return runnable ? runnable->Run(nullptr) : S_OK;
+}
+
+BOOL OleIsRunning(IOleObject* object) {
+    const auto runnable = Held<IRunnableObject>::From(object);
+    return runnable ? runnable->IsRunning() : TRUE;
+}
+
+HRESULT OleLockRunning(IUnknown* object, BOOL lock, BOOL lastUnlockCloses) {
+    const auto runnable = Held<IRunnableObject>::From(object);
+    return runnable ? runnable->LockRunning(lock, lastUnlockCloses) : S_OK;
+}
+
+HRESULT OleSetContainedObject(IUnknown* object, BOOL contained) {
+    const auto runnable = Held<IRunnableObject>::From(object);
+    return runnable ? runnable->SetContainedObject(contained) : S_OK;
+}
+
+HRESULT CoLockObjectExternal(IUnknown* object, BOOL lock, BOOL) {
+    if (!object)
+        return E_INVALIDARG;
+    if (lock)
+        object->AddRef();
+    else
+        object->Release();
+    return S_OK;
+}
+
+// Nothing of the sort is ever put there.
+HRESULT OleFlushClipboard() {
+    return S_OK;
+}
+
+HRESULT OleCreateLinkToFile(const OLECHAR*, REFIID, DWORD, FORMATETC*, IOleClientSite*, IStorage*,
+                            void** object) {
+    *object = nullptr;
+    return E_NOTIMPL;
+}

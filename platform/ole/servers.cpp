@@ -1,0 +1,190 @@
+#include "ole/servers.h"
+
+#include <fcntl.h>
+#include <filesystem>
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <unistd.h>
+
+#include "kernel/helperthreads.h"
+#include "kernel/paths.h"
+#include "kernel/processes.h"
+#include "kernel/text.h"
+#include "ole/identifiers.h"
+#include "ole/parcel.h"
+#include "ole/remote.h"
+
+namespace platform {
+
+namespace {
+
+// How long a program that was just started may take to register its classes.
+constexpr DWORD kPatience = 30'000;
+
+// The name that programs with the same registry look for. Being abstract, it ends with the socket.
+struct Address {
+    explicit Address(REFCLSID clsid) {
+        const size_t settings = std::hash<std::string>()(SettingsFolder());
+        const std::string name = "vantrel/" + std::to_string(getuid()) + "/" +
+                                 std::to_string(settings) + "/" + TextOfGuid(clsid);
+        name.copy(address.sun_path + 1, sizeof address.sun_path - 1);
+        length = offsetof(sockaddr_un, sun_path) + 1 + name.size();
+    }
+    const sockaddr* Get() const { return reinterpret_cast<const sockaddr*>(&address); }
+
+    sockaddr_un address = {.sun_family = AF_UNIX, .sun_path = {}};
+    socklen_t length;
+};
+
+int NewSocket() {
+    return socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+}
+
+// The process at the other end, when it is the user's; 0 otherwise.
+DWORD GetPeer(int socket) {
+    ucred peer = {};
+    socklen_t size = sizeof peer;
+    const bool isKnown = getsockopt(socket, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0;
+    return isKnown && peer.uid == getuid() ? peer.pid : 0;
+}
+
+// A socket that others can connect to; -1 when another program has the name.
+int Listen(const Address& address) {
+    const int socket = NewSocket();
+    if (bind(socket, address.Get(), address.length) == 0 && listen(socket, SOMAXCONN) == 0)
+        return socket;
+    close(socket);
+    return -1;
+}
+
+int Connect(const Address& address) {
+    const int socket = NewSocket();
+    if (connect(socket, address.Get(), address.length) == 0 && GetPeer(socket))
+        return socket;
+    close(socket);
+    return -1;
+}
+
+// The socket on which clients wait already, when this program was started for the class.
+int TakeGivenSocket(const Address& address) {
+    sockaddr_un name = {};
+    socklen_t length = sizeof name;
+    if (getsockname(kGivenFile, reinterpret_cast<sockaddr*>(&name), &length) != 0 ||
+        length != address.length || std::memcmp(&name, &address.address, length) != 0)
+        return -1;
+    const int socket = fcntl(kGivenFile, F_DUPFD_CLOEXEC, 0);
+    close(kGivenFile);
+    return socket;
+}
+
+void Accept(int listening) {
+    for (;;) {
+        const int socket = accept4(listening, nullptr, nullptr, SOCK_CLOEXEC);
+        if (socket < 0 && (errno == EINTR || errno == ECONNABORTED))
+            continue;
+        if (socket < 0)
+            break;
+        const DWORD process = GetPeer(socket);
+        if (process)
+            Link::Open(socket, process, true);
+        else
+            close(socket);
+    }
+    close(listening);
+}
+
+HRESULT StartServer(const std::string& command, int listening) {
+    std::vector<std::string> words = SplitCommandLine(command);
+    // Paths with blanks are often written without quotes.
+    if (!std::filesystem::exists(HostPath(words.empty() ? "" : words[0])) &&
+        std::filesystem::is_regular_file(HostPath(command)))
+        words = {command};
+    const std::string path = words.empty() ? "" : FindProgram(words[0]);
+    if (path.empty() || !std::filesystem::exists(path))
+        return CO_E_APPNOTFOUND;
+    words.push_back("-Embedding");
+    for (std::string& word : words)
+        word = Utf8FromAnsi(word);
+    if (StartProgram(path, std::move(words), "", {}, listening))
+        return S_OK;
+    return GetLastError() == ERROR_ACCESS_DENIED ? E_ACCESSDENIED : CO_E_ERRORINDLL;
+}
+
+// Asks the program behind a connection for a class; null when it is gone, or just going.
+Held<IClassFactory> AskForClass(int socket, REFCLSID clsid) {
+    Ref<Link> link = Link::Open(socket, 0, false);
+    const DWORD process = link ? link->AwaitGreeting(Deadline(kPatience)) : 0;
+    if (!process) {
+        if (link)
+            link->Close();
+        return {};
+    }
+    if (const Ref<Link> shared = Link::Find(process)) {
+        link->Close();
+        link = shared;
+    } else {
+        link->Share(process);
+    }
+    Parcel parcel(*link);
+    Put(parcel, clsid);
+    Message answer;
+    if (FAILED(link->Call(0, kGetClass, parcel, answer)))
+        return {};
+    return Held<IClassFactory>::From(Unpacker(answer).TakeObject().Get());
+}
+
+}  // namespace
+
+// --- Offers ---
+
+static int OpenOffer(REFCLSID clsid) {
+    const Address address(clsid);
+    const int given = TakeGivenSocket(address);
+    return given >= 0 ? given : Listen(address);
+}
+
+// Another program may offer the class already; then that one is found.
+Offer::Offer(REFCLSID clsid) : fSocket(OpenOffer(clsid)) {
+    if (fSocket >= 0 && !StartThread([socket = fSocket] { Accept(socket); }))
+        close(fSocket);
+}
+
+Offer::~Offer() {
+    if (fSocket >= 0)
+        shutdown(fSocket, SHUT_RDWR);  // and the thread closes it
+}
+
+// --- Finding ---
+
+HRESULT FindRemoteClass(REFCLSID clsid, const std::optional<std::string>& command,
+                        Held<IClassFactory>& factory) {
+    const Address address(clsid);
+    const Clock::time_point deadline = Deadline(kPatience);
+    while (Clock::now() < deadline) {
+        int socket = Connect(address);
+        const int listening = socket < 0 && command ? Listen(address) : -1;
+        if (socket < 0 && !command)
+            return REGDB_E_CLASSNOTREG;
+        if (listening >= 0) {
+            socket = Connect(address);
+            const HRESULT result = StartServer(*command, listening);
+            // From now on only the server has it, so that its end ends all that wait.
+            close(listening);
+            if (FAILED(result)) {
+                close(socket);
+                return result;
+            }
+        }
+        if (socket >= 0)
+            factory = AskForClass(socket, clsid);
+        if (factory)
+            return S_OK;
+        if (listening >= 0)
+            break;
+        // A program is just leaving, or another client starts one.
+        WaitForProgram(*Ref(new Awaited), 0, Deadline(10));
+    }
+    return CO_E_APPDIDNTREG;
+}
+
+}  // namespace platform
