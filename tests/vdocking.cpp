@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 #include <iterator>
 
+#include "commctrl.h"
 #include "events.h"
 #include "testing.h"
 #include "vstatusbar.h"
@@ -232,6 +233,29 @@ TEST_F(DockingTest, FloatsInAFrameOfItsSize) {
     EXPECT_FALSE(tool.GetValid());
 }
 
+TEST_F(DockingTest, FormsLeaveTheirFrameWhenTheyAreDocked) {
+    for (VWindow* owner : {static_cast<VWindow*>(&form), static_cast<VWindow*>(nullptr)}) {
+        VForm palette;
+        palette.Create(owner, VRect(300, 300, 150, 200), "palette");
+        Settle();
+        const VStyle style = palette.GetStyle();
+        Dock(palette, VDockRight);
+        Settle();
+        EXPECT_FALSE(palette.GetDockedFrame()->GetVisible());
+        EXPECT_EQ(palette.GetRectangle(), VRect(2, 0, 150, 200));
+        EXPECT_EQ(palette.GetClientRectangle(), VRect(0, 0, 150, 200));
+        EXPECT_EQ(GetBar(palette), VRect(500 - 152, 0, 154, 300));
+
+        Drag(palette, {250, 150});
+        const VDockFloatingForm* frame = palette.GetDockedFrame();
+        EXPECT_TRUE(frame->GetVisible());
+        EXPECT_EQ(frame->GetStyle(), style);
+        EXPECT_EQ(frame->GetText(), "palette");
+        EXPECT_EQ(frame->GetClientRectangle(), VRect(0, 0, 150, 200));
+        EXPECT_EQ(palette.GetRectangle(), VRect(0, 0, 150, 200));
+    }
+}
+
 TEST_F(DockingTest, InterruptedDragsLeaveNoTrace) {
     DockTool(VDockTop);
     VControl field;
@@ -321,6 +345,17 @@ TEST_F(DockingTest, ToolbarsWrapAndKeepTheirClicks) {
     EXPECT_EQ(toolbar.GetDockedPosition(), VDockFloating);
     EXPECT_EQ(toolbar.GetDockedFrame()->GetClientRectangle().height, toolbar.GetHeight());
     EXPECT_EQ(clicks, 1);
+
+    // All buttons show, also behind a separator.
+    VToolbarItemInfo separator;
+    separator.style = TBSTYLE_SEP;
+    toolbar.Add(separator, 0);
+    for (VDockPosition position : {VDockTop, VDockRight}) {
+        Dock(toolbar, position);
+        const VRect last = toolbar.GetRectangle(toolbar.Retrieve(5));
+        EXPECT_LE(last.x + last.width, toolbar.GetWidth()) << position;
+        EXPECT_LE(last.y + last.height, toolbar.GetHeight()) << position;
+    }
 }
 
 // --- Split bars ---

@@ -80,6 +80,8 @@ void VForm::SetDockedPosition(VDockPosition position, int index, bool shift, VWi
         fStyleBeforeDocking = GetStyle();
         fExtendedStyleBeforeDocking = GetExtendedStyle();
         fWasFramed = true;
+        if (!GetParent())
+            SetParent(GetDockedParent());
         SetStyle((fStyleBeforeDocking | WS_CHILD) & ~(WS_CAPTION | kFrameParts), true);
     }
     VWindow::SetDockedPosition(position, index, shift, neighbour, before, notify);

@@ -133,7 +133,7 @@ VSize VToolbar::MeasureButtons() const {
     constexpr int kSeparatorWidth = 8, kRowGap = 5, kEdge = 6, kEdgeWithoutDivider = 3;
     const int largest = GetButtonSize(true).height;
     VSize size(0, GetStyle() & CCS_NODIVIDER ? kEdgeWithoutDivider : kEdge);
-    int rowWidth = 0;
+    int rowWidth = 0, rowHeight = 0;
     bool isBehindSeparator = false;
     for (int i = 0; i < GetCount(); i++) {
         TBBUTTON button = {};
@@ -147,15 +147,16 @@ VSize VToolbar::MeasureButtons() const {
             width = kSeparatorWidth;
             height = isBehindSeparator ? largest : 0;
         }
-        if (!i || GetLineBreakByIndex(i - 1)) {
-            size.height += height + (i && isBehindSeparator ? kRowGap : 0);
-            rowWidth = 0;
+        if (i && GetLineBreakByIndex(i - 1)) {
+            size.height += rowHeight + (isBehindSeparator ? kRowGap : 0);
+            rowWidth = rowHeight = 0;
         }
         rowWidth += width;
+        rowHeight = std::max(rowHeight, height);
         size.width = std::max<int>(size.width, rowWidth);
         isBehindSeparator = isSeparator;
     }
-    size.height = std::max<int>(size.height, largest - 1);
+    size.height = std::max<int>(size.height + rowHeight, largest - 1);
     return size;
 }
 

@@ -116,6 +116,7 @@ VDockFloatingForm* NeedDockedFrame(VWindow& window) {
     frame->SetClient(&window);
     VStyle style = WS_OVERLAPPEDWINDOW, extendedStyle = WS_EX_TOOLWINDOW;
     window.AdjustFloatingFormStyle(style, extendedStyle);
+    style &= ~WS_VISIBLE;
     const bool isMade = frame->Create(window.GetParent(), VRect(0, 0, 30, 30),
                                       window.GetText().GetAnsiText(), style, extendedStyle);
     return isMade ? frame : nullptr;

@@ -33,8 +33,8 @@ public:
         SetWindowMenu(fMenu.GetPopupMenu(1));
         CreateStatusBar();
         SetHintText("The toolbars can be dragged to other edges");
-        AddToolbar(fFileBar, {{kNewDocument, 6}, {0, 0}, {kExit, 5}, {0, 0}}, 0);
-        AddToolbar(fWindowBar, {{0, 0}, {kCascade, 10}, {kTileAcross, 9}, {kTileDown, 11}}, 120);
+        AddToolbar(fFileBar, {{kNewDocument, 6}, {0, 0}, {kExit, 5}}, 0);
+        AddToolbar(fWindowBar, {{0, 0}, {kCascade, 15}, {kTileAcross, 16}, {kTileDown, 17}}, 60);
         LayOut();
         for (const char* town : {"Harbour", "Old Town", "Station"})
             new CustomerForm(*this, town);
@@ -46,11 +46,12 @@ public:
 private:
     struct Button {
         int Command;  // 0 is a separator
-        int Picture;  // of the system's
+        int Picture;  // of the system's 15, and then of the program's
     };
     void AddToolbar(VToolbar& toolbar, std::initializer_list<Button> buttons, int offset) {
         toolbar.Create(this, VRect(0, 0, 200, 30));
         toolbar.AddBitmap(true, false);
+        toolbar.AddBitmap(VResourceID("Windows"), 3);
         for (const auto& [command, picture] : buttons) {
             VToolbarItemInfo item;
             item.style = command ? TBSTYLE_BUTTON : TBSTYLE_SEP;

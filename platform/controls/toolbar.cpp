@@ -243,14 +243,18 @@ int Toolbar::LayOut() {
     GetClientRect(window, &area);
     Wrap(area.right);
     const SIZE size = GetButtonSize();
-    int x = 0, y = GetTop();
+    int x = 0, y = GetTop(), height = 0;
     for (Button& button : fButtons) {
         const int width = GetWidth(button, size);
-        button.place = {x, y, x + width, y + static_cast<int>(size.cy)};
+        if (!button.IsSeparator())
+            height = size.cy;
+        // A separator that is alone in its row only makes the gap.
+        const bool isAlone = !height && button.EndsRow();
+        button.place = {x, y, x + width, y + (isAlone ? 0 : static_cast<int>(size.cy))};
         x += width;
         if (button.EndsRow()) {
-            x = 0;
-            y += size.cy + (button.IsSeparator() ? kRowGap : 0);
+            y += height + (button.IsSeparator() ? kRowGap : 0);
+            x = height = 0;
         }
     }
     TellToolTip();
