@@ -2,6 +2,9 @@
 
 #include <cstdio>
 
+#include "vbitmap.h"
+#include "vresourceid.h"
+
 namespace {
 
 constexpr const char* kTables[] = {
@@ -41,7 +44,11 @@ constexpr struct {
 constexpr struct {
     const char* Name;
     int Price;
-} kArticles[] = {{"Garden bench", 120}, {"Apple tree", 35}, {"Rose bush", 15}, {"Tulip bulbs", 5}};
+    const char* Picture;
+} kArticles[] = {{"Garden bench", 120, "Bench"},
+                 {"Apple tree", 35, "Tree"},
+                 {"Rose bush", 15, "Rose"},
+                 {"Tulip bulbs", 5, "Tulip"}};
 
 template <class... Values>
 bool Insert(VTransaction& company, const char* sql, const Values&... values) {
@@ -54,7 +61,7 @@ bool Insert(VTransaction& company, const char* sql, const Values&... values) {
 // As much of each article as the amount that is left allows. Some orders go without the dearest.
 bool AddLines(VTransaction& company, int order, int amount) {
     bool isAdded = true;
-    for (const auto& [name, price] : kArticles) {
+    for (const auto& [name, price, picture] : kArticles) {
         const int quantity = price > 100 && order % 3 ? 0 : amount / price;
         if (quantity)
             isAdded &= Insert(company,
@@ -68,8 +75,11 @@ bool AddLines(VTransaction& company, int order, int amount) {
 
 bool AddSamples(VTransaction& company) {
     bool isAdded = true;
-    for (const auto& [name, price] : kArticles)
-        isAdded &= Insert(company, "insert into articles (name, price) values (?, ?)", name, price);
+    for (const auto& [name, price, picture] : kArticles) {
+        VBuffer file;
+        VBitmap(VResourceID(picture)).Save(file, 24);
+        isAdded &= Insert(company, "insert into articles values (?, ?, ?)", name, price, file);
+    }
     int number = 0;
     for (int month = 1; month <= 12; ++month) {
         int date = 3;
