@@ -25,7 +25,7 @@ constexpr char kSettingsOfMariaDB[] =
 
 const ServerKind kKinds[] = {
     {.product = "PostgreSQL",
-     .settings = "set lock_timeout = 5000",
+     .settings = {"set lock_timeout = 5000"},
      .readOnly = "set default_transaction_read_only = on",
      .readWrite = "set default_transaction_read_only = off",
      .emptyRow = " default values",
@@ -36,12 +36,13 @@ const ServerKind kKinds[] = {
      .readsAnyRow = true,
      .declaresCursors = true},
     {.product = "MariaDB",
-     .settings = kSettingsOfMariaDB,
+     .settings = {kSettingsOfMariaDB, "set session transaction isolation level read committed"},
      .readOnly = "set session transaction read only",
      .readWrite = "set session transaction read write",
      .emptyRow = " () values ()",
      .keepsSavepoints = true,
      .lockError = 1205,
+     .rollbackError = 1213,
      .warnsOfErrors = true},
     // What others show can only be read.
     {.product = ""},
@@ -117,7 +118,8 @@ bool Server::Connect(const std::string& text, uint32_t seconds, Diagnostics& dia
     std::string product = GetText(kProductName);
     fKind = std::find_if(kKinds, std::end(kKinds),
                          [&](const ServerKind& kind) { return product.starts_with(kind.product); });
-    return !fKind->settings || Run(fKind->settings, diagnostics);
+    return std::all_of(fKind->settings.begin(), fKind->settings.end(),
+                       [&](const char* sql) { return Run(sql, diagnostics); });
 }
 
 std::string Server::GetText(uint16_t information) const {
@@ -211,6 +213,7 @@ Failure Server::Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& di
     char16_t state[6], message[1024];
     int32_t native;
     short length;
+    bool isRolledBack = false;
     for (short i = 1; fManager->GetDiagRec(kind, handle, i, state, &native, message,
                                            std::size(message), &length) < SQL_NO_DATA_FOUND &&
                       i < 10;
@@ -218,6 +221,7 @@ Failure Server::Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& di
         const char* ours = isDead                                ? "08S01"
                            : fKind && native == fKind->lockError ? "S1T00"
                                                                  : StateOf(AnsiFromWide(state));
+        isRolledBack |= fKind && native == fKind->rollbackError;
         if (std::string_view(ours) == "S1008" && !fWork.IsCancelled())
             diagnostics.Add("S1T00", "The time for the statement is over.", native);
         else
@@ -225,6 +229,8 @@ Failure Server::Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& di
     }
     if (isDead && !diagnostics.Has("08"))
         diagnostics.Add("08S01", "The connection is lost.");
+    if (isRolledBack && fIsInTransaction)
+        RollBack();
     return {};
 }
 
@@ -243,6 +249,8 @@ bool Server::Commit(Diagnostics& diagnostics) {
     // if that were right. Any other statement tells.
     if (fHadError && !Run("select 1", diagnostics))
         return false;
+    if (!fIsInTransaction)
+        return diagnostics.Fail("40001", "The transaction was already rolled back after an error.");
     // When the driver commits by itself, it doesn't tell why the server refused.
     return Run("commit", diagnostics);
 }
@@ -254,11 +262,21 @@ bool Server::End(bool commits, Diagnostics& diagnostics) {
                       Fail(Manager::kConnection, fHandle, diagnostics);
     // After an error there is nothing to be tried again.
     if (!isDone)
-        fManager->EndTran(Manager::kConnection, fHandle, SQL_ROLLBACK);
+        RollBack();
+    else
+        LeaveTransaction(!commits);
+    return isDone;
+}
+
+void Server::RollBack() {
+    fManager->EndTran(Manager::kConnection, fHandle, SQL_ROLLBACK);
+    LeaveTransaction(true);
+}
+
+void Server::LeaveTransaction(bool wasRolledBack) {
     fManager->SetConnectAttr(fHandle, kAutoCommit, reinterpret_cast<void*>(1), 0);
     fIsInTransaction = false;
-    fWasRolledBack = !commits || !isDone;
-    return isDone;
+    fWasRolledBack = wasRolledBack;
 }
 
 void Server::SetRunning(Manager::Handle statement) {

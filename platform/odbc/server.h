@@ -16,8 +16,9 @@ class Connection;
 // In what the database systems differ.
 struct ServerKind {
     std::string_view product;  // how the name begins that the driver tells
-    // Run after connecting: a lock is waited for as long as that of a file.
-    const char* settings = nullptr;
+    // Run after connecting: a lock is waited for as long as that of a file, and a transaction reads
+    // what others have committed, with which its changes are compared.
+    std::vector<const char*> settings = {};
     const char* readOnly = nullptr;
     const char* readWrite = nullptr;
     const char* emptyRow = nullptr;  // what an insert without values says
@@ -30,6 +31,8 @@ struct ServerKind {
     bool keepsSavepoints = false;
     // What the driver tells about a lock that was waited for too long, where the state doesn't say.
     int32_t lockError = -1;
+    // What it tells when the server has rolled back the whole transaction.
+    int32_t rollbackError = -1;
     // Whether the driver takes some errors of a change for warnings.
     bool warnsOfErrors = false;
     // Whether the driver gets real numbers as texts, all of whose digits it passes on. It takes
@@ -87,6 +90,8 @@ public:
 
 private:
     bool Commit(Diagnostics& diagnostics);
+    void RollBack();
+    void LeaveTransaction(bool wasRolledBack);
     std::string GetText(uint16_t information) const;
     std::vector<std::string> FindKey(const std::string& catalog, const std::string& schema,
                                      const std::string& table);
