@@ -18,27 +18,35 @@ bool CustomerTree::Create(VWindow* parent) {
     fNotPaid = Add("Collect payment", toDo);
     Expand(toDo);
     ReadCustomers();
-    return Expand(fCustomers);
+    return true;
 }
 
 void CustomerTree::ReadCustomers() {
+    std::vector<VString> names;
+    VQuery query(fOrders.GetTransactionObject());
+    query.SetSQL("select distinct customer from orders order by customer");
+    query.Open();
+    while (query.MoveNext())
+        names.push_back(query[1].GetValue().GetCHAR());
+    if (names == fNames)
+        return;
+    fNames = names;
+
     fIsReading = true;
     const VTreeViewItemHandle selected = GetSelectedItem();
     const bool isCustomer = selected && Retrieve(selected, TVGN_PARENT) == fCustomers;
     const VString name = isCustomer ? GetText(selected) : VString();
     while (const VTreeViewItemHandle item = Retrieve(fCustomers, TVGN_CHILD))
         Delete(item);
-    VQuery query(fOrders.GetTransactionObject());
-    query.SetSQL("select distinct customer from orders order by customer");
-    query.Open();
     bool isGone = isCustomer;
-    while (query.MoveNext()) {
-        const VTreeViewItemHandle item = Add(query[1].GetValue().GetCHAR(), fCustomers);
-        if (isGone && GetText(item) == name)
+    for (const VString& customer : names) {
+        const VTreeViewItemHandle item = Add(customer, fCustomers);
+        if (isGone && customer == name)
             isGone = !SetSelectedItem(item);
     }
     if (isGone)
         SetSelectedItem(fCustomers);
+    Expand(fCustomers);
     fIsReading = false;
     if (isGone)
         ShowOrders(fCustomers);

@@ -1,6 +1,8 @@
 // The customers, and what is still to be done. The query gets the orders of the one that is chosen.
 #pragma once
 
+#include <vector>
+
 #include "vquery.h"
 #include "vtreeview.h"
 
@@ -28,5 +30,6 @@ private:
     VTreeViewItemHandle fCustomers = nullptr;
     VTreeViewItemHandle fNotDelivered = nullptr;
     VTreeViewItemHandle fNotPaid = nullptr;
+    std::vector<VString> fNames;  // that it shows
     bool fIsReading = false;
 };

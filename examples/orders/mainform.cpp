@@ -1,6 +1,7 @@
 #include "mainform.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "commands.h"
 #include "commctrl.h"
@@ -33,8 +34,16 @@ MainForm::MainForm(VTransaction& company)
     SetMenu(&fMenu);
     CreateStatusBar();
     MakeToolbar();
+    fSplitter.SetTrackingMode(VSplitMoveBarOnly);
+    fSplitter.SetEventHandler(MoveEvent, this, &MainForm::SplitterMoved);
+    fSplitter.Create(this, VRect(180, 0, 4, 100));
     fCustomers.Create(this);
     fList.Create(this);
+    fList.SetPopup(fMenu.GetPopupMenu(1));
+    fList.SetEventHandler(MenuSelectEvent, this, &MainForm::PointedAt);
+    fList.SetEventHandler(KeyDownEvent, this, &MainForm::ListKeyPressed);
+    fList.SetEventHandler(DoubleClickEvent, this, &MainForm::EditSelected);
+    fList.SetEventHandler(SelectEvent, this, &MainForm::ShowPlace);
     fFields.Create(this, VResourceID("OrderFields"));
     fLines.Create(this, VResourceID("OrderLines"));
     fState.SetDataSource(&fOrders);
@@ -107,8 +116,14 @@ void MainForm::MakeToolbar() {
                        VDataNavigator::kUpdate, VDataNavigator::kCancel})
         fNavigator.SetShowState(button, false);
     fNavigator.SetEventHandler(ClickEvent, this, &MainForm::Navigated);
-    fNavigator.Create(this);
+    fNavigator.Create(this, VRect(0, 0, 150, 22));
     fNavigator.SetDataSource(&fOrders);
+
+    fToolbar.SetDockWrappable(true);
+    for (VControl* bar : std::initializer_list<VControl*>{&fNavigator, &fToolbar}) {
+        bar->SetDockedParent(this);
+        bar->SetDockedPosition(VDockTop);
+    }
 }
 
 bool MainForm::Pressed(VWindow*, VToolbarEventData* data) {
@@ -226,6 +241,8 @@ bool MainForm::ListKeyPressed(VObject*, VKeyPressEventData* data) {
 
 bool MainForm::StateChanged(VObject*, VDataAvailableEventData*) {
     const bool isEditing = fOrders.GetEditMode() != VDSEditMode::None;
+    if (std::exchange(fWasEditing, isEditing) && !isEditing)
+        fCustomers.ReadCustomers();
     const bool isOnOrder = fOrders.GetCurrentRow() > 0;
     const struct {
         int Command;
@@ -238,32 +255,40 @@ bool MainForm::StateChanged(VObject*, VDataAvailableEventData*) {
         fMenu.EnableItem(isEnabled, VResourceID(command), true);
         fToolbar.SetEnabled(VToolbarItemHandle(command), isEnabled);
     }
-    GetStatusBar()->SetText(1, fList.GetPlace());
+    ShowPlace(nullptr, nullptr);
     return true;
+}
+
+bool MainForm::ShowPlace(VObject*, VEventData*) {
+    return GetStatusBar()->SetText(1, fList.GetPlace());
 }
 
 // --- The window itself ---
 
+// The docked toolbars and the status bar come first. The customers are as wide as the person wants.
 void MainForm::AdjustClientRectangle(VRect& area, bool move) {
     VModelessDialog::AdjustClientRectangle(area, move);
     if (!move || !fLines.GetHandle())
         return;
-    constexpr int kMargin = 3, kTreeWidth = 181;
-    const VRect fields = fFields.GetRectangle(), lines = fLines.GetRectangle();
-    const VRect bar = fToolbar.CalculateSize(VRect(kMargin, 1, 400, area.height), false);
-    const int top = area.y + bar.height + 2, bottom = area.y + area.height;
-    const int left = area.x + kTreeWidth + kMargin, right = area.x + area.width;
+    constexpr int kSplitter = 4;
+    const int width = std::clamp(fSplitter.GetLeft() - area.x, 0, area.width - kSplitter);
+    const int left = area.x + width + kSplitter, right = area.x + area.width;
+    const VRect fields = fFields.GetRectangle();
+    const int bottom = area.y + area.height - fields.height;
 
-    void* moves = BeginDeferMove(6);
-    fToolbar.Move(bar, moves);
-    fNavigator.Move(VRect(bar.x + bar.width + 10, 2, 5 * 30, 22), moves);
-    fCustomers.Move(VRect(area.x, top, kTreeWidth, bottom - top), moves);
-    fList.Move(VRect(left, top, right - left, bottom - fields.height - top), moves);
-    fFields.Move(VRect(left, bottom - fields.height, fields.width, fields.height), moves);
-    fLines.Move(VRect(left + fields.width, bottom - fields.height, right - left - fields.width,
-                      lines.height),
+    void* moves = BeginDeferMove(5);
+    fCustomers.Move(VRect(area.x, area.y, width, area.height), moves);
+    fSplitter.Move(VRect(area.x + width, area.y, kSplitter, area.height), moves);
+    fList.Move(VRect(left, area.y, right - left, bottom - area.y), moves);
+    fFields.Move(VRect(left, bottom, fields.width, fields.height), moves);
+    fLines.Move(VRect(left + fields.width, bottom, right - left - fields.width, fields.height),
                 moves);
     EndDeferMove(moves);
+}
+
+bool MainForm::SplitterMoved(VWindow*, VEventData*) {
+    LayOut();
+    return false;
 }
 
 // The status bar has a hint, and the place in the list.

@@ -9,6 +9,7 @@
 #include "searchform.h"
 #include "vdatanavigator.h"
 #include "vdatatarget.h"
+#include "vdocking.h"
 #include "vmenu.h"
 #include "vtoolbar.h"
 
@@ -37,6 +38,8 @@ private:
     bool ListKeyPressed(VObject*, VKeyPressEventData* data);
     bool EditSelected(VObject*, VEventData*);
     bool PointedAt(VWindow*, VMessageEventData* data);
+    bool ShowPlace(VObject*, VEventData*);
+    bool SplitterMoved(VWindow*, VEventData*);
     bool StateChanged(VObject*, VDataAvailableEventData* data);
     bool Resized(VWindow*, VResizeEventData* data);
     bool Closing(VObject*, VEventData*);
@@ -48,8 +51,10 @@ private:
 
     VQuery fOrders;
     VDataTarget fState{this, VDataTargetType::Navigator};
+    bool fWasEditing = false;
     VToolbar fToolbar;
     VDataNavigator fNavigator;
+    VVSplitBar fSplitter;
     CustomerTree fCustomers{fOrders};
     OrderList fList{fOrders};
     OrderFields fFields{fOrders};

@@ -8,17 +8,35 @@
 
 OrderFields::OrderFields(VQuery& orders)
     : fOrders(orders), fCustomers(orders.GetTransactionObject()) {
+    const struct {
+        VControl& Control;
+        const char* Hint;
+    } controls[] = {
+        {fCustomer, "Who has ordered; a new name is a new customer"},
+        {fDay, "Year, month and day, as in 1998-03-10"},
+        {fAmount, "The order's amount without tax"},
+        {fNotes, "Ctrl+B, Ctrl+I and Ctrl+U make text bold, italic and underlined"},
+        {fPaid, "Whether the money has come"},
+        {fDelivered, "Whether all has been brought to the customer"},
+        {fCash, "Paid when the order is delivered"},
+        {fInvoice, "Paid within 30 days"},
+        {fDebit, "Taken from the customer's account"},
+        {fSave, "Saves what was changed (Enter)"},
+        {fUndo, "Gives up what was changed (Esc)"},
+        {fDelete, "Takes the order out of the books"},
+    };
     unsigned int id = kOrderFields;
-    for (VControl* control :
-         std::initializer_list<VControl*>{&fCustomer, &fDay, &fAmount, &fNotes, &fPaid, &fDelivered,
-                                          &fCash, &fInvoice, &fDebit, &fSave, &fUndo, &fDelete}) {
-        control->SetWindowID(id++);
-        AddControl(control);
+    for (const auto& [control, hint] : controls) {
+        control.SetWindowID(id++);
+        AddControl(&control);
+        control.SetToolTipText(hint);
+        control.SetEventHandler(GotFocusEvent, this, &OrderFields::ShowHint);
     }
     SetOKButton(&fSave);
     SetCancelButton(&fUndo);
     SetEventHandler(CreateEvent, this, &OrderFields::Bind);
     SetEventHandler(DataAvailableEvent, this, &OrderFields::StateChanged);
+    fCustomer.SetEventHandler(DropDownEvent, this, &OrderFields::ReadCustomers);
     fSave.SetEventHandler(ClickEvent, this, &OrderFields::SavePressed);
     fUndo.SetEventHandler(ClickEvent, this, &OrderFields::UndoPressed);
     fDelete.SetEventHandler(ClickEvent, this, &OrderFields::DeletePressed);
@@ -49,6 +67,18 @@ bool OrderFields::Bind(VWindow*, VEventData*) {
     for (VOptionButton* option : {&fCash, &fInvoice, &fDebit})
         BindTo(fOrders, *option, "Payment");
     fState.SetDataSource(&fOrders);
+    return false;
+}
+
+bool OrderFields::ShowHint(VWindow* field, VFocusEventData*) {
+    if (auto* form = dynamic_cast<VForm*>(GetParent()))
+        form->SetHintText(field->GetToolTipText());
+    return false;
+}
+
+// There may be new ones.
+bool OrderFields::ReadCustomers(VObject*, VEventData*) {
+    fCustomer.DataFetchLookupItems();
     return false;
 }
 

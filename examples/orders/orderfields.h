@@ -29,6 +29,8 @@ public:
 
 private:
     bool Bind(VWindow*, VEventData*);
+    bool ReadCustomers(VObject*, VEventData*);
+    bool ShowHint(VWindow* field, VFocusEventData*);
     bool SavePressed(VObject*, VEventData*) { return Save(), true; }
     bool UndoPressed(VObject*, VEventData*) { return Undo(), true; }
     bool DeletePressed(VObject*, VEventData*) { return Delete(), true; }

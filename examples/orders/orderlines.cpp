@@ -3,6 +3,7 @@
 #include "commands.h"
 #include "commctrl.h"
 #include "orderfields.h"
+#include "stretch.h"
 #include "vmessagebox.h"
 #include "vwindowevent.h"
 #include "winuser.h"
@@ -16,9 +17,12 @@ OrderLines::OrderLines(VQuery& orders, OrderFields& fields)
         control->SetWindowID(id++);
         AddControl(control);
     }
+    fList.SetResizePercentages(VRect(0, 0, 100, 100));
+    fArticle.SetResizePercentages(VRect(0, 0, 100, 0));
     SetEventHandler(CreateEvent, this, &OrderLines::Bind);
     SetEventHandler(DataAvailableEvent, this, &OrderLines::OrderChanged);
     SetEventHandler(UserEvent, this, &OrderLines::SumUp);
+    fList.SetEventHandler(ResizeEvent, this, &OrderLines::Resized);
     fList.SetEventHandler(ChangeEvent, this, &OrderLines::LineChosen);
     fList.SetEventHandler(EndLabelEditEvent, this, &OrderLines::QuantityTyped);
     fList.SetEventHandler(KeyDownEvent, this, &OrderLines::KeyPressed);
@@ -67,6 +71,12 @@ void OrderLines::Read() {
     if (fLines.Open())
         fLines.MoveFirst();
     ShowPicture();
+}
+
+bool OrderLines::Resized(VWindow*, VEventData*) {
+    constexpr int kArticle = 1;
+    StretchColumn(fList, kArticle);
+    return false;
 }
 
 bool OrderLines::LineChosen(VObject*, VEventData*) {

@@ -24,6 +24,7 @@ public:
 private:
     bool Bind(VWindow*, VEventData*);
     bool OrderChanged(VObject*, VDataAvailableEventData*);
+    bool Resized(VWindow*, VEventData*);
     bool LineChosen(VObject*, VEventData*);
     bool Add(VObject*, VEventData*);
     bool Remove(VObject*, VEventData*);

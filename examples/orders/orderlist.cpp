@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "commctrl.h"
+#include "stretch.h"
 #include "vwindowevent.h"
 
 namespace {
@@ -41,12 +42,8 @@ bool OrderList::Create(VWindow* parent) {
     return SetDataSource(&fOrders);
 }
 
-// The customers get the room that the other columns leave.
-bool OrderList::Resized(VWindow*, VResizeEventData* data) {
-    int others = 0;
-    for (int column = 0; column < GetColumnCount(); ++column)
-        others += column == kCustomer ? 0 : GetColumnWidth(column);
-    SetColumnWidth(kCustomer, std::max(data->newRectangle.width - others, 100));
+bool OrderList::Resized(VWindow*, VEventData*) {
+    StretchColumn(*this, kCustomer);
     return false;
 }
 
@@ -98,6 +95,7 @@ void OrderList::Sort() {
     }
     VListView::Sort(this, &OrderList::Compare);
     EnsureIsVisible(Retrieve(-1, LVNI_SELECTED));
+    CallEventHandler(SelectEvent, this);
 }
 
 int OrderList::Compare(void* first, void* second, VListView*) {

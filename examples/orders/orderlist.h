@@ -1,4 +1,5 @@
 // The orders that a query has. A click on a heading sorts them, and another one turns them round.
+// SelectEvent tells that the selected order has another place then.
 #pragma once
 
 #include <vector>
@@ -25,7 +26,7 @@ private:
     bool SortByColumn(VObject*, VListViewEventData* data);
     bool DataChanged(VObject*, VDataAvailableEventData* data);
     bool SortAgain(VObject*, VEventData*);
-    bool Resized(VWindow*, VResizeEventData* data);
+    bool Resized(VWindow*, VEventData*);
 
     struct Key {
         VString Text;
