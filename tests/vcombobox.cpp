@@ -150,6 +150,7 @@ TEST_F(BoundComboBoxTest, StoresWhatWasChosenOrTyped) {
     Press({VK_DOWN});
     const VString chosen = box.GetText();
     Type("typed after that");
+    box.DataFetchLookupItems();
     orders.MoveNext();
     EXPECT_EQ(GetCustomer(0), "typed after that") << chosen;
 }

@@ -74,10 +74,12 @@ bool LookupBinding::HandleItem(VObject*, VDataLookupItemEventData* data) {
         break;
     }
     case VDataSeries::End:
-        if (GetTarget().GetDataChanged())
-            fItems.Select(Find(fChosen));
-        else if (GetTarget().GetDataSource())
+        if (GetTarget().GetDataChanged()) {
+            if (fChosen.GetType() != VDataType::Null)  // nothing is chosen while the person types
+                fItems.Select(Find(fChosen));
+        } else if (GetTarget().GetDataSource()) {
             Show(&fChosen);
+        }
         if (lives && fWasPainting)
             fControl.SetPainting(true, true, true);
         break;
