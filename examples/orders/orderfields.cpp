@@ -31,6 +31,7 @@ OrderFields::OrderFields(VQuery& orders)
         AddControl(&control);
         control.SetToolTipText(hint);
         control.SetEventHandler(GotFocusEvent, this, &OrderFields::ShowHint);
+        control.SetEventHandler(LostFocusEvent, this, &OrderFields::ClearHint);
     }
     SetOKButton(&fSave);
     SetCancelButton(&fUndo);
@@ -73,6 +74,12 @@ bool OrderFields::Bind(VWindow*, VEventData*) {
 bool OrderFields::ShowHint(VWindow* field, VFocusEventData*) {
     if (auto* form = dynamic_cast<VForm*>(GetParent()))
         form->SetHintText(field->GetToolTipText());
+    return false;
+}
+
+bool OrderFields::ClearHint(VWindow*, VFocusEventData*) {
+    if (auto* form = dynamic_cast<VForm*>(GetParent()))
+        form->SetHintText("");
     return false;
 }
 

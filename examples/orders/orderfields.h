@@ -31,6 +31,7 @@ private:
     bool Bind(VWindow*, VEventData*);
     bool ReadCustomers(VObject*, VEventData*);
     bool ShowHint(VWindow* field, VFocusEventData*);
+    bool ClearHint(VWindow*, VFocusEventData*);
     bool SavePressed(VObject*, VEventData*) { return Save(), true; }
     bool UndoPressed(VObject*, VEventData*) { return Undo(), true; }
     bool DeletePressed(VObject*, VEventData*) { return Delete(), true; }
