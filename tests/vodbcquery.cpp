@@ -1111,6 +1111,7 @@ TEST_F(VODBCEventTest, LetHandlersCloseReopenAndEndTheQuery) {
                     [&] { table.BindToSource(); },
                     [&] { cell.SetDataChanged(true); },
                     [&] { victim->SetValue(2, "new"); },
+                    [&] { transaction.Rollback(); },
                     [&] { victim->MoveLast(); },
                     [&] { victim->MoveNext(); },
                     [&] { victim->FetchPrevious(); },

@@ -70,6 +70,8 @@ void VODBCQuery::ShowAfterRollback() {
         return;
     if (VDataSource::GetRowChanged())
         RequestValues(false);
+    if (!IsOpen())
+        return;  // a handler has closed it
     NoteRollbacks();
     if (!IsOnRow() || !BeginReading())
         return;
