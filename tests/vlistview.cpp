@@ -239,6 +239,11 @@ TEST_F(BoundListViewTest, ItemsKeepTheirRowsWhenTheyAreSorted) {
         Click(i);
         EXPECT_EQ(name.GetText(), view.GetText(i));
     }
+    rows.Add(false, true);
+    view.Sort([](void* first, void* second, VListView*) { return first < second ? -1 : 1; });
+    EXPECT_EQ(Join(view), " n1 n4 n5");
+    rows.CancelUpdate();
+    EXPECT_EQ(Join(view), "n1 n4 n5");
 }
 
 TEST_F(BoundListViewTest, StoresWhatIsTypedIntoIt) {

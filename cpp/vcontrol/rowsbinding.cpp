@@ -42,6 +42,13 @@ void RowsBinding::Renumber() {
         record->row = row++;
 }
 
+void RowsBinding::NoteSort() {
+    const int count = fNewItem >= 0 ? GetCount() : 0;
+    for (int i = 0; i < count; ++i)
+        if (const ItemRecord* record = GetRecord(i); record && !record->row)
+            fNewItem = i;
+}
+
 void RowsBinding::NoteChoice(int item) {
     const ItemRecord* record = GetRecord(item);
     VDataSource* source = GetDataSource();
@@ -125,7 +132,7 @@ bool RowsBinding::ShowRow(VDataAction action, int32_t row) {
     const Loading loading(this);
     if (action == VDataAction::Moved || action == VDataAction::None) {
         if (!fIsMoving && TracksRow())
-            Select(FindRow(row));
+            Select(fNewItem >= 0 ? fNewItem : FindRow(row));
         return true;
     }
     if (action == VDataAction::Adding) {

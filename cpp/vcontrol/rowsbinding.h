@@ -15,6 +15,9 @@ public:
     // refused, the former item is chosen again.
     void NoteChoice(int item);
 
+    // To be told when the application has sorted the items.
+    void NoteSort();
+
     // The item of a row; -1 when it has none.
     int FindRow(int32_t row) const;
     // Puts the source's current row into the list; at the end for -1.

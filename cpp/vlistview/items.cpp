@@ -279,8 +279,12 @@ bool VListView::SortBy(OrderedBy comparison, void* context) {
                              by.list->fItems->GetUserData(second), by.list, by.context);
     };
     using Compare = int (*)(LPARAM, LPARAM, LPARAM);
-    return Send(LVM_SORTITEMS, reinterpret_cast<WPARAM>(&order),
-                reinterpret_cast<LPARAM>(static_cast<Compare>(compare)));
+    const Guard self(*this);
+    const bool isSorted = Send(LVM_SORTITEMS, reinterpret_cast<WPARAM>(&order),
+                               reinterpret_cast<LPARAM>(static_cast<Compare>(compare)));
+    if (self && fRows)
+        fRows->NoteSort();
+    return isSorted;
 }
 
 bool VListView::Sort(Comparison comparison) {

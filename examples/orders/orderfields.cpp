@@ -175,9 +175,13 @@ bool OrderFields::Check(VObject*, VValidateDataEventData* data) {
         data->Cancel = data->Perform = false;  // nothing was typed into the new order
     else if (customer.GetEmpty())
         Refuse(fCustomer, "Who has ordered?");
+    else if (day.GetEmpty())
+        Refuse(fDay, "When was it ordered?");
     else if (!VDataValue(day).GetDATE(date))
         Refuse(fDay,
                "\"" + day + "\" is no date. Year, month and day are wanted, as in 1998-03-10.");
+    else if (amount.GetEmpty())
+        Refuse(fAmount, "How much does it cost?");
     else if (!VDataValue(amount).GetDOUBLE(number))
         Refuse(fAmount, "\"" + amount + "\" is no amount. A number is wanted, as in 120.50.");
     else
