@@ -52,6 +52,14 @@ void CustomerTree::ReadCustomers() {
         ShowOrders(fCustomers);
 }
 
+void CustomerTree::Refresh() {
+    ReadCustomers();
+    if (const VTreeViewItemHandle item = GetSelectedItem())
+        ShowOrders(item);
+    else
+        fOrders.Refresh();
+}
+
 void CustomerTree::SelectAll() {
     SetSelectedItem(fCustomers);
 }

@@ -16,6 +16,9 @@ public:
     // To be called when there may be others. The same one stays chosen.
     void ReadCustomers();
 
+    // Shows what others have changed. Orders that were found otherwise only get their new values.
+    void Refresh();
+
     // All orders.
     void SelectAll();
     // Leaves the query alone.

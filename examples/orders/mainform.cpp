@@ -179,9 +179,12 @@ bool MainForm::Find(VObject*, VEventData*) {
     if (!fFields.Save())
         return true;
     fCustomers.SelectNone();
-    if (!fSearch.GetHandle())
-        fSearch.Create(this, VResourceID("Search"));
-    return fSearch.Activate();
+    if (!fSearch || !fSearch->GetHandle()) {
+        fSearch = std::make_unique<SearchForm>(fOrders);
+        fSearch->Create(this, VResourceID("Search"));
+        fSearch->Center(&fFields);  // where it leaves the list in sight
+    }
+    return fSearch->Activate();
 }
 
 bool MainForm::ShowAll(VObject*, VEventData*) {
@@ -192,9 +195,10 @@ bool MainForm::ShowAll(VObject*, VEventData*) {
 bool MainForm::Refresh(VObject*, VEventData*) {
     if (!fFields.Save())
         return true;
-    fOrders.Refresh();
+    const long number = fOrders["Number"].GetValue().GetSLONG();
+    fCustomers.Refresh();
+    fList.SelectNumber(number);
     fLines.Read();
-    fCustomers.ReadCustomers();
     return true;
 }
 

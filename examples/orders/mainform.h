@@ -2,6 +2,8 @@
 // can be done with them.
 #pragma once
 
+#include <memory>
+
 #include "customertree.h"
 #include "orderfields.h"
 #include "orderlines.h"
@@ -59,6 +61,6 @@ private:
     OrderList fList{fOrders};
     OrderFields fFields{fOrders};
     OrderLines fLines{fOrders, fFields};
-    SearchForm fSearch{fOrders};
+    std::unique_ptr<SearchForm> fSearch;
     VMenu fMenu;  // the last one, since its end lays out the form once more
 };

@@ -192,7 +192,11 @@ bool OrderFields::Check(VObject*, VValidateDataEventData* data) {
 bool OrderFields::TellError(VObject*, VDatabaseErrorEventData* data) {
     if (data->Warning)
         return false;
+    const VDataError error = fOrders.GetErrorList()[0];
+    const bool isConflict = error.GetSQLState() == "01001";
     VMessageBox::Message(this, VMessageBoxLevel::Error, VMessageBoxButton::OK, "Orders",
-                         fOrders.GetErrorList()[0].GetErrorMessage().GetAnsiText());
+                         isConflict
+                             ? "Somebody else has changed this order.\nUndo shows it as it is now."
+                             : error.GetErrorMessage().GetAnsiText());
     return true;
 }

@@ -54,9 +54,18 @@ VString OrderList::GetPlace() const {
     return place;
 }
 
+void OrderList::SelectNumber(long number) {
+    for (int item = 0; item < GetCount(); ++item)
+        if (GetText(item).GetLong() == number)
+            Select(item);
+}
+
 void OrderList::SelectNext(int distance) {
+    Select(std::min(std::max(Retrieve(-1, LVNI_SELECTED) + distance, 0), GetCount() - 1));
+}
+
+void OrderList::Select(int item) {
     constexpr unsigned int kChosen = LVIS_SELECTED | LVIS_FOCUSED;
-    const int item = std::min(std::max(Retrieve(-1, LVNI_SELECTED) + distance, 0), GetCount() - 1);
     if (SetState(item, kChosen, kChosen))
         EnsureIsVisible(item);
 }

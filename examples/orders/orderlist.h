@@ -17,6 +17,8 @@ public:
     // "Order 3 of 46"
     VString GetPlace() const;
 
+    void SelectNumber(long number);
+
     // As they are sorted here, which is not how the query has them.
     void SelectNext(int distance);
     void SelectFirst() { SelectNext(-GetCount()); }
@@ -32,6 +34,7 @@ private:
         VString Text;
         long Order;
     };
+    void Select(int item);
     void Sort();
     int Compare(void* first, void* second, VListView*);
 

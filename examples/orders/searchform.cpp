@@ -37,7 +37,7 @@ bool SearchForm::Find(VObject*, VEventData*) {
     }
     const bool isSearched = fOrders.Search();
     fOrders.DeleteSearchParameters();
-    VString result("No order is like that.");
+    VString result("No orders");
     if (const int count = isSearched ? fOrders.GetRowCount(true) : 0)
         result.Sprintf(count == 1 ? "1 order" : "%d orders", count);
     fResult.SetText(result);
