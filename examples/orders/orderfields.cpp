@@ -130,12 +130,15 @@ void OrderFields::Undo() {
 void OrderFields::Delete() {
     if (fOrders.GetEditMode() != VDSEditMode::None || fOrders.GetEmpty())
         return;
-    const VMessageBoxReturn answer =
-        VMessageBox::Messagef(this, VMessageBoxLevel::Question, VMessageBoxButton::YesNo, "Orders",
-                              "Delete order %ld of %s?", fOrders["Number"].GetValue().GetSLONG(),
-                              fOrders["Customer"].GetValue().GetCHAR().GetAnsiText());
-    if (answer == VMessageBoxReturn::Yes)
-        fOrders.Delete();
+    const long number = fOrders["Number"].GetValue().GetSLONG();
+    const VMessageBoxReturn answer = VMessageBox::Messagef(
+        this, VMessageBoxLevel::Question, VMessageBoxButton::YesNo, "Orders",
+        "Delete order %ld of %s?", number, fOrders["Customer"].GetValue().GetCHAR().GetAnsiText());
+    if (answer != VMessageBoxReturn::Yes || !fOrders.Delete())
+        return;
+    VQuery lines(fOrders.GetTransactionObject());
+    lines.SetParameter(1, number);
+    lines.Execute("delete from lines where ordernumber = ?");
 }
 
 // --- What the query tells ---
