@@ -35,3 +35,19 @@ function(vantrel_resources target)
         target_link_libraries(${target} INTERFACE $<BUILD_INTERFACE:${object}>)
     endif()
 endfunction()
+
+# vantrel_types(target file.tlb): checks the type library of a program or shared object, and puts it
+# beside that, where it is looked for.
+function(vantrel_types target file)
+    cmake_path(ABSOLUTE_PATH file)
+    set(module $<TARGET_FILE_DIR:${target}>/$<TARGET_FILE_NAME:${target}>)
+    set(done ${CMAKE_CURRENT_BINARY_DIR}/${target}.types)
+    add_custom_command(
+        OUTPUT ${done}
+        COMMAND VANRTL::vantrel-rc -o $<PATH:REPLACE_EXTENSION,LAST_ONLY,${module},.tlb> ${file}
+        COMMAND ${CMAKE_COMMAND} -E touch ${done}
+        DEPENDS ${file} VANRTL::vantrel-rc
+        COMMENT "Checking the types of ${target}"
+        VERBATIM)
+    target_sources(${target} PRIVATE ${done})
+endfunction()

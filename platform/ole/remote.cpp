@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "ole/parcel.h"
+#include "ole/typelibraries.h"
 
 namespace platform {
 
@@ -169,9 +170,40 @@ static HRESULT ServeGetTypeInfoCount(LocalInterfaces& object, Parcel& answer) {
     return result;
 }
 
-HRESULT RemoteObject::GetTypeInfo(UINT, LCID, ITypeInfo** info) {
+// Types don't travel, but where they are read.
+static HRESULT PutType(Parcel& answer, ITypeInfo* info) {
+    const std::optional<TypePlace> place = FindPlace(info);
+    if (!place)
+        return TYPE_E_CANTLOADLIBRARY;
+    Put(answer, place->guid);
+    answer.body += place->file;
+    return S_OK;
+}
+
+static HRESULT TakeType(const Message& answer, ITypeInfo** info) {
+    TypePlace place;
+    place.guid = Unpacker(answer).Take<GUID>();
+    place.file = answer.body.substr(std::min(sizeof place.guid, answer.body.size()));
+    *info = ReadType(place).Detach();
+    return *info ? S_OK : TYPE_E_CANTLOADLIBRARY;
+}
+
+HRESULT RemoteObject::GetTypeInfo(UINT index, LCID locale, ITypeInfo** info) {
     *info = nullptr;
-    return E_NOTIMPL;
+    Parcel parcel(*link);
+    Put(parcel, index);
+    Put(parcel, locale);
+    Message answer;
+    const HRESULT result = Call(kGetTypeInfo, parcel, answer);
+    return FAILED(result) ? result : TakeType(answer, info);
+}
+
+static HRESULT ServeGetTypeInfo(LocalInterfaces& object, Unpacker& arguments, Parcel& answer) {
+    const auto index = arguments.Take<UINT>();
+    const auto locale = arguments.Take<LCID>();
+    Held<ITypeInfo> info;
+    const HRESULT result = object.dispatch->GetTypeInfo(index, locale, info.Receive());
+    return FAILED(result) ? result : PutType(answer, info.Get());
 }
 
 HRESULT RemoteObject::GetIDsOfNames(REFIID, OLECHAR** names, UINT count, LCID locale, DISPID* ids) {
@@ -477,7 +509,15 @@ HRESULT RemoteObject::Unadvise(DWORD cookie) {
 
 HRESULT RemoteObject::GetClassInfo(ITypeInfo** info) {
     *info = nullptr;
-    return E_NOTIMPL;
+    Message answer;
+    const HRESULT result = Call(kGetClassInfo, Parcel(*link), answer);
+    return FAILED(result) ? result : TakeType(answer, info);
+}
+
+static HRESULT ServeGetClassInfo(LocalInterfaces& object, Parcel& answer) {
+    Held<ITypeInfo> info;
+    const HRESULT result = object.classInfo->GetClassInfo(info.Receive());
+    return FAILED(result) ? result : PutType(answer, info.Get());
 }
 
 // --- All of them ---
@@ -505,6 +545,7 @@ HRESULT CallLocal(LocalInterfaces& object, const Message& message, Parcel& answe
     case kCreateInstance: return ServeCreateInstance(object, answer);
     case kLockServer: return ServeLockServer(object, arguments);
     case kGetTypeInfoCount: return ServeGetTypeInfoCount(object, answer);
+    case kGetTypeInfo: return ServeGetTypeInfo(object, arguments, answer);
     case kGetIDsOfNames: return ServeGetIDsOfNames(object, arguments, answer);
     case kInvoke: return ServeInvoke(object, arguments, answer);
     case kNext: return ServeNext(object, arguments, answer);
@@ -516,6 +557,7 @@ HRESULT CallLocal(LocalInterfaces& object, const Message& message, Parcel& answe
     case kGetConnectionPointContainer: return ServeGetConnectionPointContainer(object, answer);
     case kAdvise: return ServeAdvise(object, message, arguments, answer);
     case kUnadvise: return object.point->Unadvise(arguments.Take<DWORD>());
+    case kGetClassInfo: return ServeGetClassInfo(object, answer);
     default: return E_NOTIMPL;
     }
 }

@@ -4,14 +4,20 @@
 //     vantrel-rc [-I FOLDER] [-D NAME[=VALUE]] [-M DEPENDENCIES] -o OBJECT FILE...
 //
 // The variable CXX names the compiler whose preprocessor is used.
+//
+// A type library is only checked, and copied to the place that -o names:
+//
+//     vantrel-rc -o LIBRARY.tlb FILE.tlb
 
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
 #include <iostream>
+#include <iterator>
 #include <memory>
 #include <unistd.h>
 
+#include "ole/interfacetext.h"
 #include "rc/object.h"
 #include "rc/reading.h"
 #include "rc/resources.h"
@@ -100,6 +106,20 @@ std::string ListDependencies(const std::string& object, const std::set<std::stri
     return list + '\n';
 }
 
+void CheckTypes(const Options& options) {
+    const std::string& path = options.files[0];
+    std::ifstream file(path, std::ios::binary);
+    const std::string text((std::istreambuf_iterator<char>(file)), {});
+    if (!file)
+        throw std::runtime_error("Cannot read " + path);
+    try {
+        platform::ReadInterfaceText(text);
+    } catch (const platform::InterfaceMistake& mistake) {
+        throw rc::Mistake({path, mistake.line}, mistake.what());
+    }
+    WriteFile(options.object, text);
+}
+
 void Compile(const Options& options) {
     rc::ResourceList resources(options.folders);
     std::set<std::string> files;
@@ -124,7 +144,10 @@ int main(int count, char** arguments) {
         return 2;
     }
     try {
-        Compile(options);
+        if (options.files[0].ends_with(".tlb"))
+            CheckTypes(options);
+        else
+            Compile(options);
     } catch (const std::exception& error) {
         std::cerr << error.what() << '\n';
         return 1;
