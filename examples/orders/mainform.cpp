@@ -27,9 +27,7 @@ MainForm::MainForm(VTransaction& company)
     MakeCommands();
     SetUpQuery();
 
-    const VRect screen = VApplication::GetWorkArea();
-    Create(nullptr, VRect(0, 0, std::min(1000, screen.width), std::min(640, screen.height)),
-           "Harbour Garden Supplies - Orders", WS_OVERLAPPEDWINDOW, 0);
+    Create(nullptr, VRect(), "Harbour Garden Supplies - Orders", WS_OVERLAPPEDWINDOW, 0);
     SetIcon(VIcon(VResourceID("Program")));
     SetMenu(&fMenu);
     CreateStatusBar();
@@ -47,7 +45,9 @@ MainForm::MainForm(VTransaction& company)
     fFields.Create(this, VResourceID("OrderFields"));
     fLines.Create(this, VResourceID("OrderLines"));
     fState.SetDataSource(&fOrders);
-    LayOut();
+    const VRect screen = VApplication::GetWorkArea();
+    SetMinimumTrackingSize(VSize(950, 440));  // all fields show
+    SetRectangle(VRect(0, 0, std::min(1006, screen.width), std::min(668, screen.height)));
     Center();
     fCustomers.SelectAll();
     Show(SW_SHOW);
