@@ -21,7 +21,6 @@ OrderLines::OrderLines(VQuery& orders, OrderFields& fields)
     fArticle.SetResizePercentages(VRect(0, 0, 100, 0));
     SetEventHandler(CreateEvent, this, &OrderLines::Bind);
     SetEventHandler(DataAvailableEvent, this, &OrderLines::OrderChanged);
-    SetEventHandler(UserEvent, this, &OrderLines::SumUp);
     fList.SetEventHandler(ResizeEvent, this, &OrderLines::Resized);
     fList.SetEventHandler(ChangeEvent, this, &OrderLines::LineChosen);
     fList.SetEventHandler(EndLabelEditEvent, this, &OrderLines::QuantityTyped);
@@ -110,14 +109,14 @@ bool OrderLines::Add(VObject*, VEventData*) {
         fLines["Price"].SetValue(price[1].GetValue());
         fLines.Update();
         fLines.MoveLast();
-        return SumUp(nullptr, nullptr);
+        SumUp();
     }
     return true;
 }
 
 bool OrderLines::Remove(VObject*, VEventData*) {
     if (fLines.Delete())
-        SumUp(nullptr, nullptr);
+        SumUp();
     return true;
 }
 
@@ -127,15 +126,25 @@ bool OrderLines::KeyPressed(VObject*, VKeyPressEventData* data) {
     return data->key == VK_F2 || (data->key == VK_DELETE && Remove(nullptr, nullptr));
 }
 
-// The list only gets the new quantity after this event.
+// Stored at once, since the person may be leaving the order.
 bool OrderLines::QuantityTyped(VObject*, VListViewItemEventData* data) {
-    if (data->text)
-        PostUserEvent(this, 0);
-    return false;
+    if (!data->text)
+        return true;
+    const VString text(data->text);
+    bool isNumber;
+    const long quantity = text.Strip().GetLong(&isNumber);
+    if (!isNumber || quantity < 1) {
+        VMessageBox::Message(this, VMessageBoxLevel::Warning, VMessageBoxButton::OK, "Orders",
+                             ("\"" + text + "\" is no quantity.").GetAnsiText());
+        return true;
+    }
+    fLines["Quantity"].SetValue(quantity);
+    if (fLines.Update())
+        SumUp();
+    return true;
 }
 
-bool OrderLines::SumUp(VObject*, VEventData*) {
-    fLines.Update();
+void OrderLines::SumUp() {
     VQuery sum(fOrders.GetTransactionObject());
     sum.SetSQL("select sum(quantity * price) from lines where ordernumber = ?");
     sum.SetParameter(1, fNumber);
@@ -144,5 +153,4 @@ bool OrderLines::SumUp(VObject*, VEventData*) {
         fFields.Save();
     }
     ShowPicture();
-    return true;
 }

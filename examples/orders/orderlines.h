@@ -30,9 +30,9 @@ private:
     bool Remove(VObject*, VEventData*);
     bool KeyPressed(VObject*, VKeyPressEventData* data);
     bool QuantityTyped(VObject*, VListViewItemEventData* data);
-    bool SumUp(VObject*, VEventData*);
 
     void ShowPicture();
+    void SumUp();
 
     VQuery& fOrders;
     OrderFields& fFields;
