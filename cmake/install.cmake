@@ -4,7 +4,8 @@ include(CMakePackageConfigHelpers)
 set(package ${CMAKE_INSTALL_LIBDIR}/cmake/VANRTL)
 
 set_target_properties(VANRTL PROPERTIES INSTALL_RPATH $ORIGIN)
-install(TARGETS VANRTL platform startup vantrel-rc EXPORT VANRTL)
+set_target_properties(vantrel-register PROPERTIES INSTALL_RPATH $ORIGIN/../${CMAKE_INSTALL_LIBDIR})
+install(TARGETS VANRTL platform startup vantrel-rc vantrel-register EXPORT VANRTL)
 install(EXPORT VANRTL FILE VANRTLTargets.cmake NAMESPACE VANRTL:: DESTINATION ${package})
 install(DIRECTORY include/ platform/include/ DESTINATION include/vantrel)
 
@@ -14,4 +15,4 @@ install(FILES cmake/VANRTLConfig.cmake cmake/modules.cmake
     DESTINATION ${package})
 
 # All that is installed, for those who need nothing else.
-add_custom_target(installed DEPENDS VANRTL platform startup vantrel-rc)
+add_custom_target(installed DEPENDS VANRTL platform startup vantrel-rc vantrel-register)

@@ -105,9 +105,21 @@ void EndServer() {
     PostQuitMessage(0);
 }
 
-class Shop final : public Implements<NoTypes, IConnectionPointContainer, IConnectionPoint> {
+std::u16string HomeFile(const std::string& name) {
+    const std::string path = std::string(getenv("HOME")) + "/" + name;
+    return std::u16string(path.begin(), path.end());
+}
+
+class Shop final
+    : public Implements<NoTypes, IConnectionPointContainer, IConnectionPoint, IProvideClassInfo> {
 public:
     Shop() { ++shops; }
+
+    HRESULT GetClassInfo(ITypeInfo** info) override {
+        Held<ITypeLib> library;
+        const HRESULT result = LoadTypeLib(HomeFile("shop.tlb").c_str(), library.Receive());
+        return FAILED(result) ? result : library->GetTypeInfoOfGuid(kShop, info);
+    }
 
     HRESULT FindConnectionPoint(REFIID iid, IConnectionPoint** point) override {
         *point = iid == kShopEvents ? Held<IConnectionPoint>(this).Detach() : nullptr;
@@ -398,6 +410,46 @@ TEST(RemoteObjects, AreCalledWithValuesOfAllKinds) {
     SysFreeString(exception.bstrDescription);
     EXPECT_EQ(Call(shop.Get(), 99, {}), DISP_E_MEMBERNOTFOUND);
     EXPECT_FALSE(Held<IPersist>::From(shop.Get()));
+}
+
+TEST(RemoteObjects, TellTheirTypes) {
+    const Held<IDispatch> shop = NewShop();
+    const auto provider = Held<IProvideClassInfo>::From(shop.Get());
+    ASSERT_TRUE(provider);
+    Held<ITypeInfo> info;
+    EXPECT_EQ(provider->GetClassInfo(info.Receive()), TYPE_E_CANTLOADLIBRARY);
+    const std::u16string file = HomeFile("shop.tlb");
+    std::ofstream(std::string(file.begin(), file.end()))
+        << "[uuid(5A0B6C00-1111-4222-8333-010203040506)] library Shops {"
+           "[uuid(5A0B6C01-1111-4222-8333-010203040506)] coclass Shop { } }";
+    ASSERT_EQ(provider->GetClassInfo(info.Receive()), S_OK);
+    TYPEATTR* attributes;
+    ASSERT_EQ(info->GetTypeAttr(&attributes), S_OK);
+    EXPECT_TRUE(attributes->guid == kShop);
+    info->ReleaseTypeAttr(attributes);
+}
+
+TEST(Classes, OfSharedObjectsRegisterThemselves) {
+    constexpr CLSID kCounter = {0x5A0B6C20, 0x1111, 0x4222, {0x83, 0x33, 1, 2, 3, 4, 5, 6}};
+    EXPECT_EQ(Find(kCounter), REGDB_E_CLASSNOTREG);
+    EXPECT_EQ(std::system(REGISTER " " COUNTER), 0);
+    MULTI_QI wanted[] = {{&IID_IDispatch, nullptr, S_OK}, {&IID_IPersist, nullptr, S_OK}};
+    ASSERT_EQ(CoCreateInstanceEx(kCounter, nullptr, kAnywhere, nullptr, 2, wanted),
+              CO_S_NOTALLINTERFACES);
+    EXPECT_EQ(wanted[1].hr, E_NOINTERFACE);
+    auto* counter = static_cast<IDispatch*>(wanted[0].pItf);
+    EXPECT_EQ(AskNumber(counter, DISPID_VALUE), 1);
+    EXPECT_EQ(AskNumber(counter, DISPID_VALUE), 2);
+    EXPECT_EQ(counter->Release(), 0);
+
+    // Another class that is made by it.
+    SetKey(KeyOf(kOther), "Other counter");
+    EXPECT_EQ(CoTreatAsClass(kOther, kCounter), S_OK);
+    EXPECT_EQ(Find(kOther, CLSCTX_INPROC_SERVER), S_OK);
+    EXPECT_EQ(CoTreatAsClass(kOther, CLSID_NULL), S_OK);
+    EXPECT_EQ(std::system(REGISTER " -u " COUNTER), 0);
+    EXPECT_EQ(Find(kCounter), REGDB_E_CLASSNOTREG);
+    EXPECT_NE(std::system(REGISTER " /none.so 2>/dev/null"), 0);
 }
 
 // Hears events, and calls back meanwhile.
