@@ -32,7 +32,7 @@
 #include "vcombobox.h"
 #include "vcontrol.h"
 #include "vgriddata.h"
-#include "vtextbox.h"
+#include "vmaskedtextbox.h"
 
 #pragma GCC visibility push(default)
 
@@ -341,6 +341,8 @@ private:
     bool HasOpenList() const;
     bool HasFocusInside() const;
     VRect GetEditorRectangle() const;
+    VGridMaskedTextBox* GetMaskedEditor() const;
+    VString GetEditorText() const;
     void SetEditorText(const VString& text);
     void SelectEditorText(const VRange& characters);
     bool BeginEdit();
@@ -389,6 +391,24 @@ public:
     unsigned long GetDialogCode(unsigned int key, long message) override;
 
 private:
+    const VLink<VGrid> fGrid;
+};
+
+// Its cells have the text as it shows, with the mask's literals; those of dates in a data source as
+// the source writes them.
+class VGridMaskedTextBox : public VMaskedTextBox {
+    VCLASS(VGridMaskedTextBox, VMaskedTextBox)
+public:
+    explicit VGridMaskedTextBox(VGrid* grid) : fGrid(grid) {}
+    unsigned long GetDialogCode(unsigned int key, long message) override;
+
+private:
+    friend class VGrid;
+
+    VString GetCellText(bool isDate) const;
+    bool SetCellText(const VString& text, bool isDate);
+    int CountDecimals() const;
+
     const VLink<VGrid> fGrid;
 };
 

@@ -232,9 +232,16 @@ public:
     bool GotFocusHandler(VMaskedTextBox* source, VEventData* data);
     bool LostFocusHandler(VMaskedTextBox* source, VEventData* data);
 
+protected:
+    // A date as databases write it, such as 1999-03-07; "" when there is none, or none that can be
+    // read.
+    VString GetDate() const;
+    bool SetDate(const VString& date);
+
 private:
     class Binding;
 
+    const char* GetDatePattern() const;
     VString GetShownText() const { return VTextBox::GetText(); }
     bool IsShownFormatted() const;
     void Pour(const VString& text);

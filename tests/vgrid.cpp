@@ -599,6 +599,41 @@ TEST_F(BoundGridTest, AnEditGoesToItsRowOrStaysOpen) {
     }
 }
 
+// A mask for each column: its literals are in the cells, and dates come and go as databases write
+// them.
+TEST_F(BoundGridTest, MasksDatesAndAmounts) {
+    outsider.Run("create table d (id integer primary key, day date, amount decimal(8, 2));"
+                 "insert into d values (1, '1998-03-04', 12.5), (2, null, null)");
+    VGridMaskedTextBox* box = grid.CreateMaskedTextBoxEditor();
+    ASSERT_TRUE(box);
+    Events events;
+    events.On<VGridEventData>(grid, SelectEvent, [&](auto& data) {
+        return box->SetInputMask(data.column ? "####.##" : "##/##/####");
+    });
+    grid.SetDataColumns("day amount");
+    grid.SetDataSource(&query);
+    query.SetSQL("select * from d");
+    query.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
+    query.Open();
+    query.MoveFirst();
+    grid.SetFocus();
+    grid.SetSelected(0, 0);
+    Press({VK_F2});
+    EXPECT_EQ(box->GetMaskedText(), "03/04/1998");
+    Type("12311999");
+    Press({VK_TAB});
+    EXPECT_EQ(box->GetMaskedText(), "__12.50");
+    Press({VK_DOWN});
+    EXPECT_EQ(box->GetMaskedText(), "____.__");
+    Type("1234");
+    Press({VK_UP});
+    EXPECT_EQ(outsider.Run("select day, amount from d"), "1999-12-31|12.5 null|1234");
+    Type("0007.5");
+    Press({VK_DOWN, VK_UP});
+    EXPECT_EQ(TextAt(0, 1), "7.50");
+    EXPECT_EQ(outsider.Run("select amount from d"), "7.5 1234");
+}
+
 // 50 of 1,000 rows, which others change as well.
 struct WindowGridTest : BoundGridTest, testing::WithParamInterface<unsigned> {
     WindowGridTest() {

@@ -64,6 +64,11 @@ bool VGrid::Rows::NoteEdit(uint32_t column) {
     return true;
 }
 
+bool VGrid::Rows::IsDate(uint32_t column) const {
+    auto& table = const_cast<Rows*>(this)->GetTarget();
+    return table.GetColumn(static_cast<short>(column)).GetType() == VDataType::DATE;
+}
+
 void VGrid::Rows::CancelEdit() {
     if (VDataSource* source = GetDataSource(); source && source->GetEditMode() != VDSEditMode::None)
         source->CancelUpdate();

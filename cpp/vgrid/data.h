@@ -17,6 +17,7 @@ public:
     bool NoteEdit(uint32_t column);
     // Gives up what was changed in the current row.
     void CancelEdit();
+    bool IsDate(uint32_t column) const;
     // Whether rows come from the source, and not from the person.
     bool IsShowing() const { return fIsLoading; }
 

@@ -1,5 +1,7 @@
 // The windows that cells are edited in.
 
+#include <string>
+
 #include "vcolor.h"
 #include "vfont.h"
 #include "vgrid/axis.h"
@@ -15,6 +17,48 @@ static unsigned long GetEditorDialogCode(const VGrid* grid) {
 
 unsigned long VGridTextBox::GetDialogCode(unsigned int, long) {
     return GetEditorDialogCode(fGrid);
+}
+
+// --- Masks ---
+
+unsigned long VGridMaskedTextBox::GetDialogCode(unsigned int, long) {
+    return GetEditorDialogCode(fGrid);
+}
+
+// Of a mask for numbers; -1 for any other one.
+int VGridMaskedTextBox::CountDecimals() const {
+    const std::string mask = GetInputMask().GetAnsiText();
+    const size_t point = mask.find('.');
+    return point == mask.npos || point != mask.rfind('.')
+               ? -1
+               : static_cast<int>(mask.size() - point) - 1;
+}
+
+// Places that are still empty are left out, with the literals among them.
+VString VGridMaskedTextBox::GetCellText(bool isDate) const {
+    if (VMaskedTextBox::GetText().GetEmpty())
+        return "";
+    if (const VString date = isDate ? GetDate() : VString(); !date.GetEmpty())
+        return date;
+    std::string text = GetMaskedText().GetAnsiText();
+    if (const size_t last = text.rfind(GetPromptChar()); last != text.npos)
+        text = last + 1 < text.size() ? text.substr(last + 1)
+                                      : text.substr(0, text.find(GetPromptChar()));
+    if (const int decimals = CountDecimals(); decimals >= 0) {
+        text = FormatNumber(text.c_str(), ("*." + std::to_string(decimals)).c_str()).GetAnsiText();
+        std::ranges::replace_if(
+            text, [](char c) { return c != '-' && (c < '0' || c > '9'); }, '.');
+    }
+    return text.c_str();
+}
+
+// Numbers get as many decimals as the mask has, so that all digits come to their places.
+bool VGridMaskedTextBox::SetCellText(const VString& text, bool isDate) {
+    if (isDate)
+        return SetDate(text);
+    const int decimals = text.GetEmpty() ? -1 : CountDecimals();
+    return SetText(decimals < 0 ? text
+                                : FormatNumber(text, ("*." + std::to_string(decimals)).c_str()));
 }
 
 // --- Lists ---
@@ -72,6 +116,13 @@ VGridTextBox* VGrid::CreateTextBoxEditor(bool install) {
     return editor;
 }
 
+VGridMaskedTextBox* VGrid::CreateMaskedTextBoxEditor(bool install) {
+    auto* editor = MakeEditor<VGridMaskedTextBox>(VRect(0, 0, 25, 25), 0);
+    if (editor && install)
+        SetEditor(editor);
+    return editor;
+}
+
 VGridComboBox* VGrid::CreateComboBoxEditor(bool install) {
     constexpr int kListedCells = 5;
     const VRect cell = GetRectangle(fRows->selected, fColumns->selected);
@@ -112,7 +163,18 @@ bool VGrid::IsEditorVisible() const {
 
 // Whether the person has changed what the editor showed. A list may not have what is in the cell.
 bool VGrid::HasEdit() const {
-    return fIsEditorOpen && fEditor && fEditor->GetHandle() && fEditor->GetText() != fShownText;
+    return fIsEditorOpen && fEditor && fEditor->GetHandle() && GetEditorText() != fShownText;
+}
+
+VGridMaskedTextBox* VGrid::GetMaskedEditor() const {
+    const bool isMasked = fEditor && fEditor->IsDerivedFrom(VGridMaskedTextBox::ClassID());
+    return isMasked ? static_cast<VGridMaskedTextBox*>(fEditor) : nullptr;
+}
+
+VString VGrid::GetEditorText() const {
+    const VGridMaskedTextBox* masked = GetMaskedEditor();
+    return masked ? masked->GetCellText(fSource && fSource->IsDate(fColumns->selected))
+                  : fEditor->GetText();
 }
 
 void VGrid::SetEditorText(const VString& text) {
@@ -120,12 +182,16 @@ void VGrid::SetEditorText(const VString& text) {
         return;
     const Guard self(*this);
     const bool wasShowing = std::exchange(fIsShowingText, true);
-    if (fEditor->GetText() != text)
+    VGridMaskedTextBox* masked = GetMaskedEditor();
+    const bool isOther = GetEditorText() != text;
+    if (isOther && masked)
+        masked->SetCellText(text, fSource && fSource->IsDate(fColumns->selected));
+    else if (isOther)
         fEditor->SetText(text);
     if (!self)
         return;
     fIsShowingText = wasShowing;
-    fShownText = fEditor ? fEditor->GetText() : VString();
+    fShownText = fEditor ? GetEditorText() : VString();
 }
 
 void VGrid::SelectEditorText(const VRange& characters) {
@@ -140,7 +206,7 @@ void VGrid::StoreEdit() {
     if (!HasEdit())
         return;
     const uint32_t row = fRows->selected, column = fColumns->selected;
-    const VString text = fEditor->GetText();
+    const VString text = GetEditorText();
     const Guard self(*this);
     if (fSource)
         fSource->NoteEdit(column);

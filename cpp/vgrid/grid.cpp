@@ -366,7 +366,7 @@ bool VGrid::SetRowTitle(uint32_t row, const VString& title, bool repaint) {
 
 VString VGrid::GetText(uint32_t row, uint32_t column) const {
     const bool isCurrent = row == fRows->selected && column == fColumns->selected;
-    return isCurrent && HasEdit() ? fEditor->GetText() : fData.GetText(row, column);
+    return isCurrent && HasEdit() ? GetEditorText() : fData.GetText(row, column);
 }
 
 bool VGrid::SetText(uint32_t row, uint32_t column, const VString& text, bool, bool repaint) {

@@ -193,6 +193,28 @@ bool VMaskedTextBox::GotFocusHandler(VMaskedTextBox*, VEventData*) {
 
 // --- Data ---
 
+static VString ConvertDate(const VString& text, const char* format, VDateOrder order) {
+    return VMaskedTextBox::Format(text, format, false, true, order, false);
+}
+
+// A mask that has no room for whole years gets two digits of them.
+const char* VMaskedTextBox::GetDatePattern() const {
+    constexpr const char* kPatterns[][2] = {{"D:mm/dd/yy", "D:mm/dd/yyyy"},
+                                            {"D:dd/mm/yy", "D:dd/mm/yyyy"},
+                                            {"D:yy/mm/dd", "D:yyyy/mm/dd"}};
+    const int length = fMask->GetLength();
+    const int places = length - GetNumLiterals(VRange(0, length));
+    return kPatterns[static_cast<int>(fDateOrder)][places >= 8];
+}
+
+VString VMaskedTextBox::GetDate() const {
+    return ConvertDate(GetMaskedText(), "D:yyyy-mm-dd", fDateOrder);
+}
+
+bool VMaskedTextBox::SetDate(const VString& date) {
+    return SetText(ConvertDate(date, GetDatePattern(), VDateOrder::YearMonthDay));
+}
+
 class VMaskedTextBox::Binding : public TextBinding {
 public:
     explicit Binding(VMaskedTextBox& box) : TextBinding(box), fBox(box) {}
@@ -203,39 +225,21 @@ private:
             return TextBinding::Show(value);
         const VString date = value->GetCHAR();
         const VEventGenerator::Guard lives(fBox);
-        fBox.SetText(Convert(date, GetDatePattern(), VDateOrder::YearMonthDay));
-        return !lives || GetDate() == date;
+        fBox.SetDate(date);
+        return !lives || fBox.GetDate() == date;
     }
 
     // What can't be read as a date is none, and not an empty one.
     bool Write() override {
         if (!IsDate() || fBox.GetText().GetEmpty())
             return TextBinding::Write();
-        const VString date = GetDate();
+        const VString date = fBox.GetDate();
         return !date.GetEmpty() && GetTarget().SetSourceValue(date);
     }
 
     bool IsDate() {
         const VDataSource* source = GetDataSource();
         return source && source->GetColumn(GetDataColumns()).GetType() == VDataType::DATE;
-    }
-
-    VString GetDate() const {
-        return Convert(fBox.GetMaskedText(), "D:yyyy-mm-dd", fBox.fDateOrder);
-    }
-
-    static VString Convert(const VString& text, const char* format, VDateOrder order) {
-        return Format(text, format, false, true, order, false);
-    }
-
-    // A mask that has no room for whole years gets two digits of them.
-    const char* GetDatePattern() const {
-        constexpr const char* kPatterns[][2] = {{"D:mm/dd/yy", "D:mm/dd/yyyy"},
-                                                {"D:dd/mm/yy", "D:dd/mm/yyyy"},
-                                                {"D:yy/mm/dd", "D:yyyy/mm/dd"}};
-        const int length = fBox.fMask->GetLength();
-        const int places = length - fBox.GetNumLiterals(VRange(0, length));
-        return kPatterns[static_cast<int>(fBox.fDateOrder)][places >= 8];
     }
 
     VMaskedTextBox& fBox;
