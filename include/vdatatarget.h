@@ -15,6 +15,7 @@
 #pragma once
 
 #include "vdatasource.h"
+#include "vvalues.h"
 
 #pragma GCC visibility push(default)
 
@@ -203,6 +204,8 @@ public:
     // DataGuardRowEvent for each one. The source then goes to that row, unless one is being edited,
     // or with `useCurrentRow` stays where it stood. The result is the number of rows.
     int32_t FetchGuardRows(int32_t row, bool useCurrentRow);
+    // Between which rows the last fetch has looked for some.
+    const VRange& GetFetchedRows() const { return fFetchedRows; }
     bool SendGuardRowEvent(VDataSource* source, int32_t row, int32_t index, VDataSeries kind,
                            bool backward) const;
 
@@ -229,6 +232,7 @@ private:
     int32_t fDeleted = 0;
     bool fAtTop = false;  // whether the window reaches the edges of the result
     bool fAtEnd = false;
+    VRange fFetchedRows;
     mutable VArray<short> fColumns;
     mutable VArray<long> fTypings;  // that changed the columns; 0 for those that aren't changed
 };

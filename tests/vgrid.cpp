@@ -280,6 +280,28 @@ TEST_F(VGridTest, KeysMoveTheCurrentCellAndExtendTheSelection) {
     EXPECT_EQ(TellSelected(), "39,3");
 }
 
+TEST_F(VGridTest, TabLeavesAGridThatDoesNotUseIt) {
+    VModelessDialog dialog;
+    dialog.Create(nullptr, VRect(100, 80, 400, 300), "dialog");
+    VGrid table;
+    VTextBox before, behind;
+    before.Create(&dialog, VRect(0, 0, 50, 20), "", before.GetDefaultStyle() | WS_TABSTOP, 0);
+    table.Create(&dialog, VRect(0, 20, 200, 100));
+    behind.Create(&dialog, VRect(0, 200, 50, 20), "", behind.GetDefaultStyle() | WS_TABSTOP, 0);
+    table.SetColumnCount(3);
+    table.SetUseTabs(false);
+    for (const bool isEditing : {false, true}) {
+        table.SetLiveEditMode(isEditing);
+        table.SetFocus();
+        Press({VK_TAB});
+        EXPECT_TRUE(behind.GetFocus());
+        table.SetFocus();
+        PressTogether({VK_SHIFT, VK_TAB});
+        EXPECT_TRUE(before.GetFocus());
+    }
+    EXPECT_EQ(table.GetSelectedColumnNumber(), 0u);
+}
+
 TEST_F(VGridTest, StoresWhatIsTypedAndTellsOfIt) {
     Fill(5, 3);
     grid.SetFocus();
@@ -382,6 +404,36 @@ TEST_F(VGridTest, EditsOnInANewWindow) {
     Type("y");
     Press({VK_RETURN});
     EXPECT_EQ(TextAt(1, 0), "y");
+}
+
+TEST_F(VGridTest, HandlersMayDeleteTheGrid) {
+    for (const VEventID event :
+         {SelectEvent, BeginLabelEditEvent, EndLabelEditEvent, UpdateEvent, InsertItemEvent,
+          ClickEvent, DoubleClickEvent, DrawItemEvent, LostFocusEvent}) {
+        SCOPED_TRACE(VEventGeneratorSpy::EventName(event));
+        Events events;
+        auto doomed = std::make_unique<VGrid>();
+        doomed->SetColumnCount(3);
+        doomed->SetRowCount(3);
+        doomed->Create(&form, VRect(10, 300, 300, 120));
+        events.On(*doomed, event, [&](auto&) {
+            doomed.reset();
+            return false;
+        });
+        const auto doOn = [&](auto what) {
+            if (doomed)
+                what();
+            HandleMessages();
+        };
+        doOn([&] { doomed->SetFocus(); });
+        VPoint cell(20, 40);
+        VWindow::MapWindowPoint(doomed.get(), nullptr, cell);
+        doOn([&] { testing_platform::DoubleClick(cell.GetPOINT()); });
+        doOn([&] { testing_platform::Type("x"); });
+        doOn([&] { testing_platform::PressKeys({VK_DOWN}); });
+        doOn([&] { grid.SetFocus(); });
+        EXPECT_FALSE(doomed);
+    }
 }
 
 TEST_F(VGridTest, AHandlerOfTheEditorMayReplaceIt) {
@@ -496,7 +548,9 @@ struct RandomGridTest : VGridTest, testing::WithParamInterface<unsigned> {
         case 9: Press({Pick(2) ? VK_RETURN : VK_ESCAPE}); return "end";
         case 10: grid.SetText(row, column, "new"); return "text";
         case 11: Pick(2) ? grid.AddRow(row) : grid.DeleteRow(row); return "rows";
-        case 12: grid.SetShowVerticalHeader(Pick(2)); return "headings";
+        case 12:
+            Pick(2) ? grid.SetShowVerticalHeader(Pick(2)) : grid.SetLiveEditMode(Pick(2));
+            return "mode";
         case 13: PressTogether({VK_SHIFT, VK_LEFT + static_cast<int>(Pick(4))}); return "keys";
         case 14: Press({VK_LEFT + static_cast<int>(Pick(4))}); return "key";
         default: grid.SetFullRowSelection(Pick(2)); return "full rows";
@@ -639,6 +693,7 @@ struct WindowGridTest : BoundGridTest, testing::WithParamInterface<unsigned> {
     WindowGridTest() {
         query.SetAutoRefresh(Pick(2));
         Open(1000, Pick(2), 50);
+        grid.SetLiveEditMode(Pick(2));
         table = ReadTable();
     }
     int Pick(size_t count) { return static_cast<int>(random() % count); }
@@ -708,6 +763,7 @@ struct WindowGridTest : BoundGridTest, testing::WithParamInterface<unsigned> {
         const int id = IdAt(row);
         Click(row, 1);
         Press({VK_F2});
+        PressTogether({VK_CONTROL, 'A'});
         const std::string text = "text" + std::to_string(++texts);
         Type(text);
         std::string how = " and ";

@@ -30,6 +30,18 @@ void TableBinding::NoteExtents() {
         top = top ? std::min(top, record->row) : record->row;
         bottom = bottom ? std::max(bottom, record->row) : record->row;
     }
+    // Rows that others have deleted are in the window, too, although there is nothing of them.
+    VDataSource* source = GetDataSource();
+    VRange read(fTable.GetTopRow(), fTable.GetBottomRow());
+    if (const VRange fetched = fTable.GetFetchedRows(); fIsFetching)
+        read = IsApart(fetched)
+                   ? fetched
+                   : VRange(std::min(read.min, fetched.min), std::max(read.max, fetched.max));
+    if (source && top > 0 && read.min > 0 && count < fTable.GetDataKeptRows()) {
+        const int32_t rowCount = source->GetRowCount(false);
+        top = std::min(top, read.min);
+        bottom = std::max(bottom, rowCount < 0 ? read.max : std::min(read.max, rowCount));
+    }
     fTable.SetTopRow(top);
     fTable.SetBottomRow(bottom);
 }
@@ -43,6 +55,11 @@ bool TableBinding::ShowData(VDataAvailableEventData& data) {
 }
 
 // --- The window of rows ---
+
+// Whether rows take the place of all that are kept, since there are others between them.
+bool TableBinding::IsApart(const VRange& rows) const {
+    return rows.min > fTable.GetBottomRow() + 1 || rows.max < fTable.GetTopRow() - 1;
+}
 
 bool TableBinding::NoteScroll() {
     const int top = GetTopItem();
@@ -79,7 +96,8 @@ bool TableBinding::Fetch(int32_t row) {
     return true;
 }
 
-// For each row that comes one at the other end goes. The person goes on seeing the same ones.
+// For each row that comes one at the other end goes, unless there are fewer than are to be kept.
+// The person goes on seeing the same ones.
 bool TableBinding::HandleGuardRow(VObject*, VDataGuardRowEventData* data) {
     const VEventGenerator::Guard lives(fControl);
     const Loading loading(this);
@@ -94,7 +112,10 @@ bool TableBinding::HandleGuardRow(VObject*, VDataGuardRowEventData* data) {
         break;
     }
     case VDataSeries::Item:
-        if (AddRow(data->Row, data->Backward ? data->Index : -1) && lives)
+        if (data->Index == 0 && IsApart(fTable.GetFetchedRows()))
+            DeleteAll();
+        if (lives && AddRow(data->Row, data->Backward ? data->Index : -1) && lives &&
+            GetCount() > fTable.GetDataKeptRows())
             Delete(data->Backward ? GetCount() - 1 : 0);
         break;
     case VDataSeries::End:

@@ -39,6 +39,7 @@ protected:
 private:
     bool HandleGuardRow(VObject*, VDataGuardRowEventData* data);
     void NoteExtents();
+    bool IsApart(const VRange& rows) const;
     bool StoreEdits(int item);
 
     VDataTargetTable fTable;

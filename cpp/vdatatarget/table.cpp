@@ -162,7 +162,7 @@ int32_t VDataTargetTable::FetchGuardRows(int32_t row, bool useCurrentRow) {
         return 0;
     const int32_t rowCount = source->GetRowCount(false);
     fAtEnd = fBottomRow == -1 || fBottomRow == rowCount;
-    if (fBottomRow - fTopRow != fKeptRows - 1)
+    if (fBottomRow - fTopRow < fKeptRows - 1)
         return 0;
     const Batch batch = ChooseBatch(row);
     if (batch.count <= 0)
@@ -172,14 +172,20 @@ int32_t VDataTargetTable::FetchGuardRows(int32_t row, bool useCurrentRow) {
     const bool isPastBottom = batch.first > fBottomRow;
     Attachment attachment(*this);
     int32_t fetched = 0;
+    fFetchedRows = VRange(batch.first, batch.first + batch.count - 1);
     source->BeginReading();
     SendGuardRowEvent(source, 0, 0, VDataSeries::Begin, batch.isBackward);
     bool isRow = attachment && source->Move(batch.first, false, VDSMoveType::Absolute, false);
-    while (isRow && attachment) {
+    // Rows that others have deleted keep their numbers, and are passed over.
+    const int32_t first = batch.first < 0 && isRow ? source->GetCurrentRow() : batch.first;
+    const int32_t last = first + batch.count - 1;
+    while (isRow && source->GetCurrentRow() <= last) {
         SendGuardRowEvent(source, source->GetCurrentRow(), fetched, VDataSeries::Item,
                           batch.isBackward);
         ++fetched;
-        isRow = attachment && fetched < batch.count && source->MoveNext(false, false);
+        if (!attachment || source->GetCurrentRow() == last)
+            break;
+        isRow = source->MoveNext(false, false);
     }
     if (attachment)
         SendGuardRowEvent(source, 0, 0, VDataSeries::End, batch.isBackward);
@@ -192,7 +198,7 @@ int32_t VDataTargetTable::FetchGuardRows(int32_t row, bool useCurrentRow) {
     if (!attachment)
         return fetched;
     fAtTop = fTopRow == 1 || (fetched == 0 && isBeforeTop && !batch.isRebuild);
-    fAtEnd = fBottomRow == -1 || fBottomRow == rowCount || (fetched < batch.count && isPastBottom);
+    fAtEnd = fBottomRow == -1 || fBottomRow == rowCount || (!isRow && isPastBottom);
     return fetched;
 }
 

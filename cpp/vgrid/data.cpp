@@ -145,12 +145,12 @@ void VGrid::Rows::FetchAround(uint32_t row, int64_t distance) {
 }
 
 void VGrid::Rows::CountAllRows(int64_t& place, int64_t& last) {
-    const int32_t top = GetRowAt(0);
+    const int32_t top = GetRowAt(GetTopItem());
     VDataSource* source = GetDataSource();
     if (!source || !GetTarget().GetDataKeptRows() || top <= 0)
         return;
-    place += top - 1;
-    last += std::max(source->GetRowCount(false) - GetCount(), top - 1);
+    place = top - 1;
+    last += std::max(source->GetRowCount(false) - GetCount(), GetRowAt(0) - 1);
 }
 
 // The current row is the same one as before, also if it was away for some time.
