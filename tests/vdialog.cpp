@@ -139,6 +139,23 @@ TEST_F(DialogTest, LeadsThroughItsPages) {
     testing_platform::PressKeys({VK_RETURN});
     HandleMessages();
     EXPECT_EQ(clicked, "lastsecond");
+
+    // It shows that, and the others don't when the focus has left them.
+    VCommandButton other;
+    other.Create(&dialog, VRect(60, 5, 50, 20), "other");
+    auto shownAs = [&](VCommandButton& focused) {
+        focused.SetFocus();
+        testing_platform::PressKeys({VK_SHIFT});
+        HandleMessages();
+        std::string shown;
+        for (const VCommandButton* button : {&first, &second, &last, &other})
+            if ((button->GetStyle() & 0xF) == BS_DEFPUSHBUTTON)
+                shown += button->GetText().GetAnsiText() + std::string(" ");
+        return shown;
+    };
+    EXPECT_EQ(shownAs(other), "second other ");
+    EXPECT_EQ(shownAs(first), "first last ");
+    EXPECT_EQ(shownAs(other), "second other ");
 }
 
 TEST_F(DialogTest, ClosesUnlessAHandlerMinds) {

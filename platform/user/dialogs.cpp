@@ -29,8 +29,9 @@ struct Dialog : WindowPart {
     bool ownsFont = false;
     SIZE units{};
     int defaultId = 0;
-    HWND focus = nullptr;   // to come back to
-    HWND marked = nullptr;  // the button that shows that Enter presses it
+    HWND focus = nullptr;       // to come back to
+    HWND marked = nullptr;      // the button that shows that Enter presses it
+    HWND markedPage = nullptr;  // where the focus was then: the dialog, or one within it
     bool hasEnded = false;
     INT_PTR result = 0;
 };
@@ -267,17 +268,15 @@ HWND FindDefaultDialog(HWND dialog) {
     return dialog;
 }
 
-void MarkDefaultButton(HWND handle) {
-    handle = FindDefaultDialog(handle);
-    const Ref<Window> window = FindWindowOf(handle);
-    auto* dialog = window ? static_cast<Dialog*>(window->dialog.get()) : nullptr;
+// Has a button of a dialog show that Enter presses it, or none.
+static void Mark(HWND handle, HWND focus) {
+    Dialog* dialog = FindDialog(handle);
     if (!dialog)
         return;
     auto isPush = [](HWND control) {
         return control && SendMessage(control, WM_GETDLGCODE, 0, 0) &
                               (DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON);
     };
-    const HWND focus = GetFocus();
     const HWND wanted = focus && IsChild(handle, focus) && isPush(focus)
                             ? focus
                             : GetDlgItem(handle, dialog->defaultId);
@@ -292,6 +291,17 @@ void MarkDefaultButton(HWND handle) {
     dialog->marked = wanted;
     mark(before, BS_PUSHBUTTON);
     mark(wanted, BS_DEFPUSHBUTTON);
+}
+
+// The page that the focus has left shows its own default button again.
+void MarkDefaultButton(HWND handle) {
+    const HWND page = FindDefaultDialog(handle);
+    HWND former = nullptr;
+    if (Dialog* dialog = FindDialog(handle))
+        former = std::exchange(dialog->markedPage, page);
+    if (former && former != page)
+        Mark(former, nullptr);
+    Mark(page, GetFocus());
 }
 
 HWND MakeDialog(const DialogPlan& plan) {
