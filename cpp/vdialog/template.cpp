@@ -239,6 +239,10 @@ VModelessDialog::Template::Template(const VRect& rectangle, const char* text, VS
     fOwn = Write(dialog, false);
 }
 
+const void* VModelessDialog::Template::GetData() const {
+    return fOwn.empty() ? FindResourceBytes(fModule, fResource, RT_DIALOG).data() : fOwn.data();
+}
+
 static HWND OwnerOf(const VWindow* dialog) {
     const VWindow* parent = dialog->GetParent();
     return parent ? parent->GetHandle() : nullptr;

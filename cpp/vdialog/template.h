@@ -23,6 +23,9 @@ public:
     HWND Create(VModelessDialog* dialog) const;
     long Run(VModelessDialog* dialog) const;
 
+    // As it is given to others who make the dialog, for as long as this object lives.
+    const void* GetData() const;
+
     struct HelpID {
         unsigned int controlID;
         unsigned int helpID;

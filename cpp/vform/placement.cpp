@@ -4,6 +4,7 @@
 #include "vapplication.h"
 #include "vcanvas.h"
 #include "vform.h"
+#include "vform/center.h"
 #include "vicon.h"
 #include "vwindowevent.h"
 #include "wingdi.h"
@@ -57,15 +58,18 @@ static int CenterOn(int begin, int length, int own, int end) {
     return std::max(std::min(centred, end - own), 0);
 }
 
-bool VForm::Center(const VWindow* reference) {
-    if (GetWindowState() != VWindowState::Normal)
-        return true;
+void CenterWindow(VWindow& window, const VWindow* reference) {
     const VRect screen = VApplication::GetWorkArea();
     const VRect around = reference ? reference->GetClientRectangle(true) : screen;
-    VRect place = GetRectangle(true);
+    VRect place = window.GetRectangle(true);
     place.x = CenterOn(around.x, around.width, place.width, screen.x + screen.width);
     place.y = CenterOn(around.y, around.height, place.height, screen.y + screen.height);
-    SetRectangle(place);
+    window.SetRectangle(place);
+}
+
+bool VForm::Center(const VWindow* reference) {
+    if (GetWindowState() == VWindowState::Normal)
+        CenterWindow(*this, reference);
     return true;
 }
 

@@ -23,7 +23,7 @@ struct PROPSHEETPAGE {
     const char* pszTitle;  // with PSP_USETITLE; else the dialog's caption
     DLGPROC pfnDlgProc;
     LPARAM lParam;  // comes with the page's WM_INITDIALOG, in a copy of this structure
-    UINT (*pfnCallback)(HWND page, UINT message, PROPSHEETPAGE* description);
+    UINT (*pfnCallback)(HWND, UINT message, PROPSHEETPAGE* description);  // with PSP_USECALLBACK
     UINT* pcRefParent;
 };
 constexpr DWORD PSP_DEFAULT = 0x00;
@@ -35,6 +35,11 @@ constexpr DWORD PSP_RTLREADING = 0x10;
 constexpr DWORD PSP_HASHELP = 0x20;
 constexpr DWORD PSP_USEREFPARENT = 0x40;
 constexpr DWORD PSP_USECALLBACK = 0x80;
+
+// To the page's function: it is about to be made, which only goes on if the answer isn't 0, or it
+// is no longer needed.
+constexpr UINT PSPCB_RELEASE = 1;
+constexpr UINT PSPCB_CREATE = 2;
 
 struct PROPSHEETHEADER {
     DWORD dwSize;

@@ -44,6 +44,7 @@ enum class Kind : uint8_t {
     Region,
     Metafile,
     ImageList,
+    SheetPage,
 
     OdbcEnvironment,
     OdbcConnection,

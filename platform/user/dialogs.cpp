@@ -216,20 +216,6 @@ void RegisterDialogClass() {
     (void)registered;
 }
 
-std::optional<DialogTemplate> ReadPattern(const DLGTEMPLATE* pattern) {
-    // Nobody tells how long it is: it ends where its last control does.
-    constexpr size_t kLongest = 1 << 20;
-    return ReadDialogTemplate({reinterpret_cast<const unsigned char*>(pattern), kLongest});
-}
-
-std::optional<DialogTemplate> LoadPattern(HINSTANCE module, const char* name) {
-    HRSRC resource = FindResource(module, name, RT_DIALOG);
-    if (!resource)
-        return {};
-    auto* data = static_cast<const unsigned char*>(LockResource(LoadResource(module, resource)));
-    return ReadDialogTemplate({data, SizeofResource(module, resource)});
-}
-
 // Disables windows while a modal dialog is up. Whoever was disabled before stays so.
 class Hold {
 public:
@@ -258,6 +244,28 @@ private:
 };
 
 }  // namespace
+
+std::optional<DialogTemplate> ReadPattern(const DLGTEMPLATE* pattern) {
+    // Nobody tells how long it is: it ends where its last control does.
+    constexpr size_t kLongest = 1 << 20;
+    return ReadDialogTemplate({reinterpret_cast<const unsigned char*>(pattern), kLongest});
+}
+
+std::optional<DialogTemplate> LoadPattern(HINSTANCE module, const char* name) {
+    HRSRC resource = FindResource(module, name, RT_DIALOG);
+    if (!resource)
+        return {};
+    auto* data = static_cast<const unsigned char*>(LockResource(LoadResource(module, resource)));
+    return ReadDialogTemplate({data, SizeofResource(module, resource)});
+}
+
+SIZE GetSizeOf(const DialogTemplate& pattern) {
+    const HFONT font = pattern.font ? MakeFont(*pattern.font) : look::GetFont();
+    const RECT area = ToPixels(pattern.area, UnitsOf(font));
+    if (pattern.font)
+        DeleteObject(font);
+    return {area.right - area.left, area.bottom - area.top};
+}
 
 HWND FindDefaultDialog(HWND dialog) {
     const HWND focus = GetFocus();
@@ -400,7 +408,8 @@ INT_PTR RunDialog(const DialogPlan& plan) {
 
     ModalLoop loop;
     loop.goesOn = [&] { return !state.hasEnded && IsWindow(handle); };
-    loop.takes = [&](MSG& message) { return IsDialogMessage(handle, &message) != 0; };
+    const auto takes = plan.takes ? plan.takes : &IsDialogMessage;
+    loop.takes = [&](MSG& message) { return takes(handle, &message) != 0; };
     if (root && !(pattern.style & DS_NOIDLEMSG))
         loop.idle = root->handle;
     loop.shown = handle;

@@ -14,7 +14,16 @@ struct DialogPlan {
     LPARAM value = 0;
     std::optional<SIZE> units;  // four across and eight down; otherwise the font's
     bool holdsThread = false;  // a modal one disables all windows of the thread, not only its owner
+    // What a modal one does with messages; otherwise IsDialogMessage.
+    BOOL (*takes)(HWND dialog, MSG* message) = nullptr;
 };
+
+// A template in memory, which is trusted to be whole, and one among resources.
+std::optional<DialogTemplate> ReadPattern(const DLGTEMPLATE* pattern);
+std::optional<DialogTemplate> LoadPattern(HINSTANCE module, const char* name);
+
+// The size of a dialog's contents in pixels.
+SIZE GetSizeOf(const DialogTemplate& pattern);
 
 // Null when it can't be made, or has ended at once.
 HWND MakeDialog(const DialogPlan& plan);

@@ -1,0 +1,298 @@
+#include <utility>
+
+#include "prsht.h"
+#include "vapplication.h"
+#include "vdebug.h"
+#include "vform/center.h"
+#include "vicon.h"
+#include "vmessage.h"
+#include "vpropertysheet/page.h"
+#include "vthread.h"
+#include "vwindow/dispatch.h"
+#include "winuser.h"
+
+VModelessPropertySheet::VModelessPropertySheet(bool hasHelp, VIcon* icon, const char* caption,
+                                               bool hasPropertiesTitle, int startPage,
+                                               const VPropertySheetInfo* pages, int pageCount)
+    : fCurrentPage(startPage), fPages(pages, pages + std::max(pageCount, 0)), fHasHelp(hasHelp),
+      fHasPropertiesTitle(hasPropertiesTitle), fIcon(icon), fCaption(caption) {
+    // Before the pages, which would take the keys for themselves.
+    constexpr unsigned long kEarly = 32;
+    VCurrentThread::InstallFilter(this, &VModelessPropertySheet::KeyFilter, nullptr, kEarly);
+}
+
+VModelessPropertySheet::~VModelessPropertySheet() {
+    VCurrentThread::RemoveFilter(this, &VModelessPropertySheet::KeyFilter);
+    RemoveOwnEventHandlers();
+    Destroy();
+    for (VPropertySheetInfo& page : fPages)
+        Release(page);
+}
+
+VStyle VModelessPropertySheet::GetDefaultStyle() const {
+    return WS_CHILD | WS_VISIBLE;
+}
+
+const char* VModelessPropertySheet::InitializeClass() {
+    InitializeCommonControls();
+    return "VCLASS_PROPERTYSHEET";
+}
+
+bool VModelessPropertySheet::IsModal() const {
+    return IsDerivedFrom(VPropertySheet::ClassID());
+}
+
+long VModelessPropertySheet::Send(unsigned int message, long wParam, long lParam) const {
+    return GetHandle() ? ::SendMessage(GetHandle(), message, wParam, lParam) : 0;
+}
+
+// Tab leads through the pages and the sheet's own buttons, and Ctrl+Tab to the next page.
+bool VModelessPropertySheet::KeyFilter(VMessageFilterData* message) {
+    const bool isKey = message->message >= WM_KEYFIRST && message->message <= WM_KEYLAST;
+    if (!isKey || !GetHandle() || ::GetCapture() || !::IsChild(GetHandle(), message->window))
+        return false;
+    MSG offered = message->GetMSG();
+    return Send(PSM_ISDIALOGMESSAGE, 0, reinterpret_cast<long>(&offered));
+}
+
+// --- Its window ---
+
+bool VModelessPropertySheet::CloneWindow(VStyle, VStyle, void*) {
+    return false;
+}
+
+void VModelessPropertySheet::AttachToSheet(HWND handle) {
+    const Guard self(*this);
+    if (!AttachToWindow(handle, true, true))
+        return;
+    VCreateEventData created;
+    CallEventHandler(CreateEvent, this, &created);
+}
+
+bool VModelessPropertySheet::MakeWindow(VWindow* parent, unsigned int, const char*, const char*,
+                                        const VRect&, VStyle, VStyle, void*) {
+    if (GetHandle()) {
+        VError::SetLastError(VError::kWindowExists);
+        return false;
+    }
+    SetParent(parent);
+    std::vector<HPROPSHEETPAGE> pages;
+    for (int i = 0; i < GetCount(); ++i) {
+        Adopt(i);
+        if (const HPROPSHEETPAGE page = VPropertySheetItem::Description::Create(fPages[i]))
+            pages.push_back(page);
+    }
+    PROPSHEETHEADER header{};
+    header.dwSize = sizeof header;
+    header.dwFlags = (fHasHelp ? PSH_HASHELP : 0) | (fIcon ? PSH_USEHICON : 0) |
+                     (IsModal() ? 0 : PSH_MODELESS) | (fHasPropertiesTitle ? PSH_PROPTITLE : 0) |
+                     (IsWizard() ? PSH_WIZARD : 0);
+    header.hwndParent = parent ? parent->GetHandle() : nullptr;
+    header.hInstance = VApplication::GetExecutableModule().GetHandle();
+    header.hIcon = fIcon ? fIcon->GetHandle() : nullptr;
+    header.pszCaption = fCaption.GetAnsiText();
+    header.nPages = static_cast<UINT>(pages.size());
+    header.nStartPage = fCurrentPage;
+    header.phpage = pages.data();
+
+    const Guard self(*this);
+    const INT_PTR answer = ::PropertySheet(&header);
+    if (!self)
+        return false;
+    fReturnValue = answer;
+    if (IsModal())
+        return answer > 0;
+    if (!answer || answer == -1) {
+        VError::SetLastError(VError::kWindowNotCreated);
+        return false;
+    }
+    if (!GetHandle())
+        AttachToSheet(reinterpret_cast<HWND>(answer));
+    return true;
+}
+
+bool VModelessPropertySheet::Center() {
+    return Center(GetParent());
+}
+
+bool VModelessPropertySheet::Center(const VWindow* window) {
+    if (GetHandle())
+        CenterWindow(*this, window);
+    return GetHandle();
+}
+
+// --- Pages ---
+
+void VModelessPropertySheet::Adopt(int index) {
+    VPropertySheetItem* page = fPages[index].page;
+    if (!page)
+        return;
+    page->fSheet = this;
+    page->fIndex = index;
+    page->SetParent(this);
+}
+
+void VModelessPropertySheet::Release(VPropertySheetInfo& page) {
+    if (page.ownsIcon)
+        delete page.icon;
+    if (page.ownsPage)
+        delete page.page;
+    else if (page.page)
+        page.page->fIndex = -1;
+    if (page.ownsTemplateID)
+        delete page.templateID;
+    if (page.ownsTemplateModule)
+        delete page.templateModule;
+    page.Init();
+}
+
+VPropertySheetItem* VModelessPropertySheet::Add(const VPropertySheetInfo& page) {
+    fPages.push_back(page);
+    Adopt(GetCount() - 1);
+    if (GetHandle())
+        Send(PSM_ADDPAGE, 0, reinterpret_cast<long>(VPropertySheetItem::Description::Create(page)));
+    return page.page;
+}
+
+bool VModelessPropertySheet::Delete(int index) {
+    if (index < 0 || index >= GetCount())
+        return false;
+    const Guard self(*this);
+    Send(PSM_REMOVEPAGE, index);
+    if (!self)
+        return true;
+    VPropertySheetInfo removed = fPages[index];
+    fPages.erase(fPages.begin() + index);
+    for (int i = index; i < GetCount(); ++i)
+        if (fPages[i].page)
+            fPages[i].page->fIndex = i;
+    if (fCurrentPage > index)
+        --fCurrentPage;
+    Release(removed);
+    return true;
+}
+
+bool VModelessPropertySheet::DeleteAll() {
+    const Guard self(*this);
+    while (self && GetCount())
+        Delete(GetCount() - 1);
+    return true;
+}
+
+bool VModelessPropertySheet::SetSelected(int index) {
+    return Send(PSM_SETCURSEL, index);
+}
+
+int VModelessPropertySheet::QuerySiblings(long first, long second) {
+    return static_cast<int>(Send(PSM_QUERYSIBLINGS, first, second));
+}
+
+// --- Buttons ---
+
+bool VModelessPropertySheet::PressButton(VPropertySheetButton button) {
+    constexpr long kButtons[] = {PSBTN_OK, PSBTN_CANCEL, PSBTN_APPLYNOW, PSBTN_HELP};
+    const auto index = static_cast<unsigned>(button);
+    return index < std::size(kButtons) && Send(PSM_PRESSBUTTON, kButtons[index]);
+}
+
+bool VModelessPropertySheet::SetChanged(bool changed) {
+    Send(changed ? PSM_CHANGED : PSM_UNCHANGED, Send(PSM_GETCURRENTPAGEHWND));
+    return true;
+}
+
+bool VModelessPropertySheet::ChangeCancelToClose() {
+    Send(PSM_CANCELTOCLOSE);
+    return true;
+}
+
+bool VModelessPropertySheet::RebootSystem() {
+    return fIsApplying && Send(PSM_REBOOTSYSTEM);
+}
+
+bool VModelessPropertySheet::RestartWindows() {
+    return fIsApplying && Send(PSM_RESTARTWINDOWS);
+}
+
+bool VModelessPropertySheet::SetText(const VString& text) {
+    fCaption = text;
+    Send(PSM_SETTITLE, fHasPropertiesTitle ? PSH_PROPTITLE : 0,
+         reinterpret_cast<long>(text.GetAnsiText()));
+    return true;
+}
+
+// --- What it hears of ---
+
+bool VModelessPropertySheet::Fire(VEventID event, int page, long& result) {
+    VPropertySheetEventData data;
+    data.index = page;
+    data.result = result;
+    const bool isTaken = FireEvent(this, event, &data);
+    result = data.result;
+    return isTaken;
+}
+
+// All pages that have been shown are told, but it is one event, of the page that is shown now.
+bool VModelessPropertySheet::ProcessApply(const VPropertySheetItem* page, bool isEnd,
+                                          long& result) {
+    result = PSNRET_NOERROR;
+    if (!page || page->fIndex != fCurrentPage)
+        return true;
+    const Guard self(*this);
+    long wanted = 1;
+    fIsApplying = true;
+    Fire(ApplyNowOrOKEvent, fCurrentPage, wanted);
+    if (!self)
+        return true;
+    fIsApplying = false;
+    if (!wanted)
+        result = PSNRET_INVALID;
+    else if (isEnd && !IsModal())
+        Destroy();
+    return true;
+}
+
+bool VModelessPropertySheet::ProcessNotify(unsigned int id, VNotify code, unsigned long lParam,
+                                           long& result) {
+    const VPropertySheetItem* page = fNotified;
+    const bool isCurrent = page && page->fIndex == fCurrentPage;
+    const Guard self(*this);
+    long answer = 1;
+    switch (code) {
+    case PSN_SETACTIVE: {
+        const int index = page ? page->fIndex : fCurrentPage;
+        PageEntered(index);
+        answer = 0;
+        const bool isTaken = self && Fire(PageSelectEvent, index, answer);
+        if (!self)
+            return true;
+        if (!answer)
+            fCurrentPage = index;
+        result = answer;
+        return isTaken || VControl::ProcessNotify(id, code, lParam, result);
+    }
+    case PSN_KILLACTIVE: {
+        fIsApplying = true;
+        const bool isTaken = Fire(PageUnselectEvent, fCurrentPage, answer);
+        if (!self)
+            return true;
+        fIsApplying = false;
+        result = isTaken ? answer : 0;
+        return true;
+    }
+    case PSN_APPLY:
+        return ProcessApply(page, reinterpret_cast<const PSHNOTIFY*>(lParam)->lParam, result);
+    case PSN_RESET:
+        if (!isCurrent)
+            return true;
+        Fire(CancelEvent, fCurrentPage, answer);
+        if (self && !IsModal())
+            Destroy();
+        return true;
+    case PSN_HELP: Fire(HelpEvent, fCurrentPage, answer); return true;
+    case PSN_QUERYCANCEL:
+        Fire(QueryCancelEvent, fCurrentPage, answer);
+        result = !answer;
+        return true;
+    default: return VControl::ProcessNotify(id, code, lParam, result);
+    }
+}

@@ -1,0 +1,65 @@
+#include "prsht.h"
+#include "resourceids.h"
+#include "vapplication.h"
+#include "vpropertysheet.h"
+
+VWizard::VWizard(bool hasHelp, VIcon* icon, const char* caption, bool hasPropertiesTitle,
+                 int startPage, const VPropertySheetInfo* pages, int pageCount, bool handlesButtons)
+    : VPropertySheet(hasHelp, icon, caption, hasPropertiesTitle, startPage, pages, pageCount),
+      fHandlesButtons(handlesButtons) {}
+
+bool VWizard::SetAutoButtonHandling(bool on) {
+    fHandlesButtons = on;
+    return true;
+}
+
+bool VWizard::PressButton(VWizardButton button) {
+    return button >= VWizardButton::Back && button <= VWizardButton::Finish &&
+           Send(PSM_PRESSBUTTON, PSBTN_BACK + static_cast<long>(button));
+}
+
+void VWizard::EnableButton(VWizardButton button, bool enable) {
+    bool& state = button == VWizardButton::Back   ? fHasBack
+                  : button == VWizardButton::Next ? fHasNext
+                                                  : fHasFinish;
+    if (state == enable)
+        return;
+    state = enable;
+    if (enable && button == VWizardButton::Next)
+        fHasFinish = false;
+    else if (enable && button == VWizardButton::Finish)
+        fHasNext = false;
+    Send(PSM_SETWIZBUTTONS, 0,
+         (fHasBack ? PSWIZB_BACK : 0) | (fHasNext ? PSWIZB_NEXT : 0) |
+             (fHasFinish ? PSWIZB_FINISH : 0));
+}
+
+// Handlers of the page's event may still choose other buttons.
+void VWizard::PageEntered(int page) {
+    if (!fHandlesButtons)
+        return;
+    if (GetCount() == 1) {
+        static const VString text(VResourceID(kFinishText),
+                                  VApplication::GetLibraryModule().GetHandle());
+        Send(PSM_SETFINISHTEXT, 0, reinterpret_cast<long>(text.GetAnsiText()));
+        return;
+    }
+    const bool isLast = page == GetCount() - 1;
+    EnableButton(VWizardButton::Back, page > 0);
+    EnableButton(VWizardButton::Next, !isLast);
+    EnableButton(VWizardButton::Finish, isLast);
+}
+
+bool VWizard::ProcessNotify(unsigned int id, VNotify code, unsigned long lParam, long& result) {
+    const VEventID event = code == PSN_WIZBACK     ? BackEvent
+                           : code == PSN_WIZNEXT   ? NextEvent
+                           : code == PSN_WIZFINISH ? FinishEvent
+                                                   : NullEvent;
+    if (event == NullEvent)
+        return VPropertySheet::ProcessNotify(id, code, lParam, result);
+    constexpr long kStay = -1;
+    long goesOn = 1;
+    Fire(event, fCurrentPage, goesOn);
+    result = goesOn ? 0 : kStay;
+    return true;
+}

@@ -1,0 +1,273 @@
+#include "vpropertysheet.h"
+
+#include <functional>
+#include <gtest/gtest.h>
+#include <string>
+#include <vector>
+
+#include "events.h"
+#include "prsht.h"
+#include "testing.h"
+#include "vform.h"
+#include "vthread.h"
+#include "windows.h"
+
+namespace {
+
+struct Pages {
+    Pages() {
+        for (int i = 0; i < 3; ++i) {
+            infos[i].page = &pages[i];
+            infos[i].templateID = &ids[i];
+        }
+    }
+
+    VPropertySheetItem pages[3];
+    VResourceID ids[3] = {"GeneralPage", "ColorPage", "LastPage"};
+    VPropertySheetInfo infos[3];
+};
+
+struct VModelessPropertySheetTest : testing::Test {
+    VModelessPropertySheetTest() {
+        EXPECT_TRUE(form.Create(nullptr, VRect(100, 80, 600, 400), "form"));
+    }
+
+    // Writes the sheet's events down, and gives those that are named here another result.
+    void Listen(VModelessPropertySheet& sheet) {
+        const std::pair<VEventID, const char*> names[] = {
+            {PageSelectEvent, "select"}, {PageUnselectEvent, "leave"}, {ApplyNowOrOKEvent, "apply"},
+            {CancelEvent, "cancel"},     {QueryCancelEvent, "ask"},    {HelpEvent, "help"},
+            {BackEvent, "back"},         {NextEvent, "next"},          {FinishEvent, "finish"},
+        };
+        for (const auto& [event, name] : names)
+            events.On<VPropertySheetEventData>(sheet, event,
+                                               [this, event = event, name = name](auto& record) {
+                                                   log += std::string(log.empty() ? "" : " ") +
+                                                          name + std::to_string(record.index);
+                                                   if (event != refused)
+                                                       return false;
+                                                   record.result = event == PageUnselectEvent;
+                                                   return true;
+                                               });
+    }
+    std::string Take() { return std::exchange(log, ""); }
+
+    VForm form;
+    Pages pages;
+    Events events;
+    VEventID refused = NullEvent;
+    std::string log;
+};
+
+bool IsEnabled(const VWindow& sheet, int button) {
+    return ::IsWindowEnabled(::GetDlgItem(sheet.GetHandle(), button));
+}
+
+constexpr int kApplyNow = 0x3021, kBack = 0x3023, kNext = 0x3024, kFinish = 0x3025;
+
+TEST_F(VModelessPropertySheetTest, ShowsAndLeavesItsPages) {
+    VModelessPropertySheet sheet(true, nullptr, "Options", false, 0, pages.infos, 3);
+    Listen(sheet);
+    ASSERT_TRUE(sheet.Create(&form));
+    HandleMessages();
+    EXPECT_EQ(Take(), "select0");
+    EXPECT_EQ(sheet.VWindow::GetText(), "Options");
+    EXPECT_TRUE(pages.pages[0].GetVisible());
+    EXPECT_FALSE(pages.pages[1].GetHandle());
+
+    EXPECT_TRUE(sheet.SetSelected(1));
+    EXPECT_EQ(Take(), "leave0 select1");
+    EXPECT_FALSE(pages.pages[0].GetVisible());
+    refused = PageUnselectEvent;
+    EXPECT_FALSE(sheet.SetSelected(0));
+    EXPECT_TRUE(pages.pages[1].GetVisible());
+    refused = NullEvent;
+    Take();
+
+    // The size is that of the largest page; all have it.
+    EXPECT_EQ(pages.pages[0].GetRectangle().height, pages.pages[1].GetRectangle().height);
+    EXPECT_GE(pages.pages[0].GetRectangle().width, 300);
+
+    EXPECT_FALSE(IsEnabled(sheet, kApplyNow));
+    sheet.SetChanged(true);
+    EXPECT_TRUE(IsEnabled(sheet, kApplyNow));
+    EXPECT_TRUE(sheet.PressButton(VPropertySheetButton::ApplyNow));
+    EXPECT_EQ(Take(), "leave1 apply1 select1");
+    EXPECT_FALSE(IsEnabled(sheet, kApplyNow));
+    EXPECT_FALSE(sheet.RebootSystem());
+
+    refused = QueryCancelEvent;
+    sheet.PressButton(VPropertySheetButton::Cancel);
+    EXPECT_EQ(Take(), "ask1");
+    refused = ApplyNowOrOKEvent;
+    sheet.PressButton(VPropertySheetButton::OK);
+    EXPECT_TRUE(sheet.GetHandle());
+    refused = NullEvent;
+    Take();
+    sheet.PressButton(VPropertySheetButton::OK);
+    EXPECT_EQ(Take(), "leave1 apply1");
+    EXPECT_FALSE(sheet.GetHandle());
+    EXPECT_FALSE(pages.pages[0].GetHandle());
+}
+
+TEST_F(VModelessPropertySheetTest, GetsAndLosesPages) {
+    VModelessPropertySheet sheet(false, nullptr, "Options", true, 1, pages.infos, 2);
+    ASSERT_TRUE(sheet.Create(&form));
+    EXPECT_EQ(sheet.VWindow::GetText(), "Options Properties");
+    EXPECT_TRUE(pages.pages[1].GetVisible());
+    EXPECT_EQ(sheet.Add(pages.infos[2]), &pages.pages[2]);
+    EXPECT_EQ(pages.pages[2].GetIndex(), 2);
+    EXPECT_TRUE(sheet.Delete(0));
+    EXPECT_EQ(pages.pages[0].GetIndex(), -1);
+    EXPECT_EQ(pages.pages[1].GetIndex(), 0);
+    EXPECT_FALSE(sheet.Delete(7));
+    EXPECT_TRUE(sheet.SetSelected(1));
+    EXPECT_TRUE(pages.pages[2].GetVisible());
+    EXPECT_TRUE(sheet.Delete(1));
+    EXPECT_TRUE(pages.pages[1].GetVisible());
+    EXPECT_TRUE(sheet.DeleteAll());
+    EXPECT_EQ(sheet.GetCount(), 0);
+}
+
+TEST_F(VModelessPropertySheetTest, AsksItsPages) {
+    VModelessPropertySheet sheet(false, nullptr, "Options", false, 0, pages.infos, 2);
+    ASSERT_TRUE(sheet.Create(&form));
+    events.On<VQuerySiblingEventData>(pages.pages[0], QuerySiblingEvent, [](auto& record) {
+        record.result = record.first + record.second;
+        return true;
+    });
+    EXPECT_EQ(sheet.QuerySiblings(3, 4), 7);
+}
+
+TEST_F(VModelessPropertySheetTest, IsUsedByKeys) {
+    VModelessPropertySheet sheet(false, nullptr, "Options", false, 0, pages.infos, 3);
+    ASSERT_TRUE(sheet.Create(&form));
+    HandleMessages();
+    const auto press = [](int key, int held = 0) {
+        testing_platform::PressKeys(held ? std::vector{held, key} : std::vector{key});
+        HandleMessages();
+    };
+    const auto focus = [] { return ::GetDlgCtrlID(::GetFocus()); };
+    EXPECT_EQ(focus(), 101);
+    std::vector<int> order;
+    for (int i = 0; i < 5; ++i) {
+        press(VK_TAB);
+        order.push_back(focus());
+    }
+    EXPECT_EQ(order, (std::vector<int>{102, IDOK, IDCANCEL, 0x3020, 101}));
+    press(VK_TAB, VK_CONTROL);
+    EXPECT_EQ(focus(), 201);
+    press(VK_PRIOR, VK_CONTROL);
+    EXPECT_EQ(focus(), 101);
+    press(VK_ESCAPE);
+    EXPECT_FALSE(sheet.GetHandle());
+}
+
+// --- Modal ones ---
+
+struct ModalSheetTest : testing::Test {
+    ModalSheetTest() { EXPECT_TRUE(form.Create(nullptr, VRect(100, 80, 600, 400), "form")); }
+
+    // Runs the sheet and does something in it as soon as it fetches messages.
+    bool Run(VPropertySheet& sheet, std::function<void()> act) {
+        Events events;
+        events.On(form, UserEvent, [&](auto&) {
+            act();
+            return true;
+        });
+        VWindow::PostUserEvent(&form, 1);
+        return sheet.Create(&form);
+    }
+
+    VForm form;
+    Pages pages;
+};
+
+TEST_F(ModalSheetTest, TellsHowItEnded) {
+    VPropertySheet sheet(false, nullptr, "Options", false, 0, pages.infos, 3);
+    EXPECT_TRUE(Run(sheet, [&] {
+        EXPECT_FALSE(form.GetEnabled());
+        sheet.SetSelected(1);
+        sheet.PressButton(VPropertySheetButton::OK);
+    }));
+    EXPECT_FALSE(sheet.GetHandle());
+    EXPECT_TRUE(form.GetEnabled());
+    EXPECT_FALSE(Run(sheet, [&] { sheet.PressButton(VPropertySheetButton::Cancel); }));
+    EXPECT_EQ(sheet.GetReturnValue(), 0u);
+
+    Events events;
+    int applied = 0;
+    events.On(sheet, ApplyNowOrOKEvent, [&](auto&) {
+        ++applied;
+        return sheet.RebootSystem() && false;
+    });
+    EXPECT_TRUE(Run(sheet, [&] {
+        sheet.SetSelected(2);
+        sheet.PressButton(VPropertySheetButton::OK);
+    }));
+    EXPECT_EQ(sheet.GetReturnValue(), static_cast<unsigned long>(ID_PSREBOOTSYSTEM));
+    EXPECT_EQ(applied, 1);
+}
+
+TEST_F(ModalSheetTest, LeadsThroughAWizard) {
+    VWizard wizard(false, nullptr, "New customer", false, 0, pages.infos, 3);
+    const auto buttons = [&] {
+        std::string shown;
+        for (const auto& [id, letter] : {std::pair(kBack, 'b'), {kNext, 'n'}, {kFinish, 'f'}})
+            if (IsEnabled(wizard, id))
+                shown += letter;
+        return shown;
+    };
+    Events events;
+    bool refuses = true;
+    events.On<VPropertySheetEventData>(wizard, NextEvent, [&](auto& record) {
+        record.result = record.index != 1 || !refuses;
+        return true;
+    });
+    EXPECT_TRUE(Run(wizard, [&] {
+        EXPECT_EQ(buttons(), "n");
+        wizard.PressButton(VWizardButton::Next);
+        EXPECT_EQ(buttons(), "bn");
+        wizard.PressButton(VWizardButton::Next);
+        EXPECT_TRUE(pages.pages[1].GetVisible());
+        refuses = false;
+        wizard.PressButton(VWizardButton::Next);
+        EXPECT_EQ(buttons(), "bf");
+        wizard.PressButton(VWizardButton::Back);
+        EXPECT_EQ(buttons(), "bn");
+        EXPECT_FALSE(wizard.PressButton(VWizardButton::Finish));
+        wizard.PressButton(VWizardButton::Next);
+        wizard.PressButton(VWizardButton::Finish);
+    }));
+}
+
+TEST_F(ModalSheetTest, MayDieInItsEvents) {
+    for (const VEventID event :
+         {PageSelectEvent, PageUnselectEvent, ApplyNowOrOKEvent, QueryCancelEvent, CancelEvent}) {
+        for (const bool deletes : {false, true}) {
+            Pages own;
+            auto sheet =
+                std::make_unique<VPropertySheet>(false, nullptr, "Options", false, 0, own.infos, 2);
+            Events events;
+            bool isReady = event == PageSelectEvent;
+            events.On(*sheet, event, [&](auto&) {
+                if (isReady && deletes)
+                    sheet.reset();
+                else if (isReady)
+                    sheet->Destroy();
+                return false;
+            });
+            Run(*sheet, [&] {
+                isReady = true;
+                if (event == PageUnselectEvent)
+                    sheet->SetSelected(1);
+                else if (sheet)
+                    sheet->PressButton(event == ApplyNowOrOKEvent ? VPropertySheetButton::OK
+                                                                  : VPropertySheetButton::Cancel);
+            });
+            EXPECT_TRUE(form.GetEnabled()) << event << deletes;
+        }
+    }
+}
+
+}  // namespace
