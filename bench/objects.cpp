@@ -42,6 +42,7 @@ public:
 };
 
 void Call(benchmark::State& state, IDispatch* adder) {
+    benchmark::DoNotOptimize(adder);
     VARIANT number = {};
     number.vt = VT_I4;
     DISPPARAMS arguments = {&number, nullptr, 1, 0};

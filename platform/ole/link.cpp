@@ -1,6 +1,7 @@
 #include "ole/link.h"
 
 #include <cerrno>
+#include <cstring>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -49,16 +50,41 @@ bool WriteAll(int socket, const std::string& bytes) {
     return true;
 }
 
-bool ReadAll(int socket, void* buffer, size_t size) {
-    for (auto* place = static_cast<char*>(buffer); size;) {
-        const ssize_t got = recv(socket, place, size, 0);
-        if (got == 0 || (got < 0 && errno != EINTR))
-            return false;
-        place += std::max<ssize_t>(got, 0);
-        size -= std::max<ssize_t>(got, 0);
+// Most messages come in one piece, although their length stands in them.
+class SocketReader {
+public:
+    explicit SocketReader(int socket) : fSocket(socket) {}
+
+    // False at the end.
+    bool Read(void* target, size_t size) {
+        for (auto* place = static_cast<char*>(target); size;) {
+            if (fPlace == fEnd && !Fill())
+                return false;
+            const size_t part = std::min(size, fEnd - fPlace);
+            std::memcpy(place, fBuffer + fPlace, part);
+            place += part;
+            size -= part;
+            fPlace += part;
+        }
+        return true;
     }
-    return true;
-}
+
+private:
+    bool Fill() {
+        ssize_t got;
+        do
+            got = recv(fSocket, fBuffer, sizeof fBuffer, 0);
+        while (got < 0 && errno == EINTR);
+        fPlace = 0;
+        fEnd = std::max<ssize_t>(got, 0);
+        return fEnd;
+    }
+
+    const int fSocket;
+    size_t fPlace = 0;
+    size_t fEnd = 0;
+    char fBuffer[0x4000];
+};
 
 }  // namespace
 
@@ -244,16 +270,17 @@ HRESULT Link::Call(DWORD object, WORD method, const Parcel& parcel, Message& ans
 // --- What comes ---
 
 void Link::Read() {
+    SocketReader reader(fSocket);
     Message::Header header;
-    while (ReadAll(fSocket, &header, sizeof header)) {
+    while (reader.Read(&header, sizeof header)) {
         const size_t tickets = size_t{header.passengers} * sizeof(Parcel::Ticket);
         if (header.size > kLongestMessage || tickets > header.size)
             return;
         std::vector<Parcel::Ticket> list(header.passengers);
         Message message{.header = header, .passengers = {}, .body = {}};
         message.body.resize(header.size - tickets);
-        if (!ReadAll(fSocket, list.data(), tickets) ||
-            !ReadAll(fSocket, message.body.data(), message.body.size()))
+        if (!reader.Read(list.data(), tickets) ||
+            !reader.Read(message.body.data(), message.body.size()))
             return;
         // Before the next message: that may tell that the other program has let an object go.
         for (const Parcel::Ticket& ticket : list)

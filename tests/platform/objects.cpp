@@ -15,6 +15,7 @@
 #include "../child-test.h"
 #include "ole/interfaces.h"
 #include "ole2.h"
+#include "testing.h"
 #include "windows.h"
 
 using namespace platform;
@@ -29,7 +30,18 @@ constexpr DWORD kAnywhere = CLSCTX_INPROC_SERVER | CLSCTX_LOCAL_SERVER;
 
 // --- A small server ---
 
-enum Member { kAdd = 1, kEcho, kFail, kChange, kProcess, kDie, kSleep, kRefuse, kPartner };
+enum Member {
+    kAdd = 1,
+    kEcho,
+    kFail,
+    kChange,
+    kProcess,
+    kDie,
+    kSleep,
+    kRefuse,
+    kPartner,
+    kCallPartner
+};
 
 class NoTypes : public IDispatch {
 public:
@@ -182,6 +194,7 @@ public:
                 *result = ObjectValue(fPartner.Get());
             return S_OK;
         }
+        case kCallPartner: return Call(fPartner.Get(), 1, {Number(0), Number(0)});
         default: return DISP_E_MEMBERNOTFOUND;
         }
     }
@@ -338,6 +351,17 @@ TEST(Classes, TellWhyTheyCantBeHad) {
     EXPECT_EQ(
         CoGetClassObject(kOther, CLSCTX_REMOTE_SERVER, &elsewhere, IID_IClassFactory, &object),
         E_INVALIDARG);
+}
+
+TEST(Client, DISABLED_CantReadTheRegistry) {
+    EXPECT_EQ(Find(kOther), REGDB_E_READREGDB);
+}
+
+TEST(Classes, NeedARegistryThatCanBeRead) {
+    const std::string home = std::string(getenv("HOME")) + "/broken";
+    std::filesystem::create_directories(home + "/.config/vantrel");
+    std::ofstream(home + "/.config/vantrel/registry.db") << std::string(5000, 'x');
+    EXPECT_EQ(std::system(("HOME=" + home + " " + ChildCommand("CantReadTheRegistry")).c_str()), 0);
 }
 
 TEST(Classes, OfTheProcessAreGotDirectly) {
@@ -532,6 +556,23 @@ TEST(RemoteObjects, EndWithTheirProgram) {
     EXPECT_TRUE(HasEnded(third));
 }
 
+TEST(RemoteObjects, EndWithTheirThread) {
+    const Held<IDispatch> shop = NewShop();
+    ASSERT_TRUE(shop);
+    const HANDLE thread = CreateThread(
+        nullptr, 0,
+        [](void* shop) -> DWORD {
+            VARIANT own = ObjectValue(Held<IDispatch>(new Listener).Get());
+            Call(static_cast<IDispatch*>(shop), kPartner, {own});
+            VariantClear(&own);
+            return 0;
+        },
+        shop.Get(), 0, nullptr);
+    EXPECT_EQ(WaitForSingleObject(thread, 10'000), WAIT_OBJECT_0);
+    CloseHandle(thread);
+    EXPECT_EQ(Call(shop.Get(), kCallPartner, {}), RPC_E_DISCONNECTED);
+}
+
 TEST(Client, DISABLED_HoldsAndDies) {
     const Held<IDispatch> shop = NewShop();
     Held<IClassFactory> factory;
@@ -584,15 +625,23 @@ TEST(MessageFilters, DecideAboutCalls) {
     EXPECT_NE(AskNumber(shop.Get(), kProcess), 0);
     EXPECT_EQ(filter->asked, 3);
 
-    // Input during a call asks whether to wait any longer.
+    // Input during a call asks whether to wait any longer, and stays in the queue.
+    const HWND window = CreateWindowEx(0, "STATIC", "", WS_POPUP | WS_VISIBLE, 0, 0, 50, 50,
+                                       nullptr, nullptr, nullptr, nullptr);
+    SetForegroundWindow(window);
+    SetFocus(window);
+    testing_platform::Settle();
     filter->pending = [] { return PENDINGMSG_CANCELCALL; };
-    const DWORD thread = GetCurrentThreadId();
-    std::thread person([=] {
-        Sleep(50);
-        PostThreadMessage(thread, WM_APP, 0, 0);
+    std::thread person([] {
+        Sleep(100);
+        testing_platform::PressKey('A');
     });
-    EXPECT_EQ(Call(shop.Get(), kSleep, {Number(300)}), S_OK) << "that was no input";
+    EXPECT_EQ(Call(shop.Get(), kSleep, {Number(3000)}), RPC_E_CALL_CANCELED);
     person.join();
+    MSG message;
+    EXPECT_TRUE(PeekMessage(&message, nullptr, WM_KEYDOWN, WM_KEYDOWN, PM_REMOVE));
+    testing_platform::ReleaseKey('A');
+    DestroyWindow(window);
     EXPECT_EQ(CoRegisterMessageFilter(nullptr, nullptr), S_OK);
     EXPECT_EQ(filter->AddRef(), 2);
     filter->Release();
