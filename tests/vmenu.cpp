@@ -199,6 +199,13 @@ TEST_F(MenuTest, ItemsAreClickedByCommands) {
     testing_platform::PressKeys({VK_CONTROL, 'O'});
     HandleMessages();
     EXPECT_EQ(clicks, 3);
+    // An open menu keeps the keys to itself.
+    testing_platform::PressKeys({VK_MENU, 'H'});
+    testing_platform::PressKeys({VK_CONTROL, 'O'});
+    testing_platform::PressKeys({VK_ESCAPE});
+    testing_platform::PressKeys({VK_ESCAPE});
+    HandleMessages();
+    EXPECT_EQ(clicks, 3);
 
     EXPECT_EQ(form.ClearMenu(), &menu);
     EXPECT_EQ(GetMenu(form.GetHandle()), nullptr);

@@ -4,6 +4,7 @@
 
 #include "kernel/reader.h"
 #include "kernel/text.h"
+#include "user/menuloop.h"
 #include "user/menus.h"
 #include "user/sending.h"
 
@@ -125,7 +126,8 @@ BOOL DestroyAcceleratorTable(HACCEL table) {
 }
 
 int TranslateAccelerator(HWND handle, HACCEL accelerators, const MSG* message) {
-    const bool isTyped = message->message >= WM_KEYFIRST && message->message <= WM_KEYLAST;
+    const bool isTyped =
+        message->message >= WM_KEYFIRST && message->message <= WM_KEYLAST && !IsMenuOpen();
     Ref<Window> window = isTyped ? FindWindowOf(handle) : nullptr;
     Ref<AcceleratorTable> table = window ? FromHandle<AcceleratorTable>(accelerators) : nullptr;
     if (!table)

@@ -440,6 +440,8 @@ bool Tracker::Take(MSG& message) {
     }
 }
 
+thread_local int openMenus = 0;
+
 Tracker::Choice Tracker::Run() {
     SetCapture(fOwner->handle);
     ModalLoop loop;
@@ -450,7 +452,9 @@ Tracker::Choice Tracker::Run() {
         return !fIsOver && IsWindow(fOwner->handle) && GetCapture() == fOwner->handle;
     };
     loop.takes = [this](MSG& message) { return Take(message); };
+    openMenus++;
     loop.Run();
+    openMenus--;
     if (fTimer)
         KillTimer(nullptr, fTimer);
     while (!fLevels.empty()) {
@@ -568,6 +572,10 @@ void OpenMenu(Window& window, WPARAM command, LPARAM where) {
     });
     if (choice.isMade)
         Post(window, isSystem ? WM_SYSCOMMAND : WM_COMMAND, choice.id);
+}
+
+bool IsMenuOpen() {
+    return openMenus > 0;
 }
 
 Answer AnswerForMenus(Window& window, UINT message, WPARAM wParam, LPARAM) {

@@ -8,4 +8,7 @@ namespace platform {
 // the screen, or by a letter, or just so that arrow keys can go on.
 void OpenMenu(Window& window, WPARAM command, LPARAM where);
 
+// Whether the calling thread has a menu open, which then gets all keys.
+bool IsMenuOpen();
+
 }  // namespace platform
