@@ -274,6 +274,19 @@ TEST_F(OpenMenuTest, OpensOverItsWindow) {
     HandleMessages();
     EXPECT_EQ(clicks, 1);
 
+    // By keys it opens there, wherever the pointer is.
+    RECT rect{};
+    events.On(open, SelectEvent, [&](VEventData&) {
+        ::GetWindowRect(::GetWindow(::GetDesktopWindow(), GW_CHILD), &rect);
+        return true;
+    });
+    testing_platform::MovePointer(700, 500);
+    testing_platform::PressKeys({VK_SHIFT, VK_F10});
+    testing_platform::PressKeys({VK_DOWN});
+    testing_platform::PressKeys({VK_ESCAPE});
+    HandleMessages();
+    EXPECT_EQ(rect.left, place.x + place.width / 2);
+
     window.SetEnabled(false);
     window.SendMessage(VMessage(WM_CONTEXTMENU, 0, 0));
     EXPECT_EQ(clicks, 1);
@@ -291,6 +304,24 @@ TEST_F(OpenMenuTest, MayBeDeletedByItsItem) {
     popup->Track(&window);
     HandleMessages();
     EXPECT_EQ(popup, nullptr);
+}
+
+TEST_F(OpenMenuTest, MayBeDeletedOnceItIsPointedAt) {
+    VForm form;
+    form.Create(nullptr, "form");
+    auto* bar = new VMenu;
+    auto* file = new VPopupMenu("&File");
+    file->AddItem(new VMenuItem(300, "&New"), -1, true);
+    bar->AddPopup(file, -1, true);
+    form.SetMenu(bar);
+    events.On(*file, SelectEvent, [&](VEventData&) {
+        delete std::exchange(bar, nullptr);
+        return true;
+    });
+    HandleMessages();
+    testing_platform::PressKeys({VK_MENU, 'F'});
+    HandleMessages();
+    EXPECT_EQ(bar, nullptr);
 }
 
 }  // namespace

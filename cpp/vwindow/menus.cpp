@@ -29,10 +29,14 @@ bool VWindow::SetPopup(VPopupMenu* menu) {
     return true;
 }
 
-bool VWindow::ContextMenuHandler(VWindow*, VContextMenuEventData*) {
+bool VWindow::ContextMenuHandler(VWindow*, VContextMenuEventData* data) {
     if (!fHandle || !GetEnabled() || !fPopup)
         return false;
-    fPopup->Track(this);
+    // Who asks by keys looks at the window, and not for the pointer.
+    const bool isByKeys = data->x == 0xFFFF && data->y == 0xFFFF;
+    const VRect area = GetClientRectangle(true);
+    const VPoint middle(area.x + area.width / 2, area.y + area.height / 2);
+    fPopup->Track(this, isByKeys ? &middle : nullptr);
     return true;
 }
 

@@ -189,6 +189,8 @@ void FocusedByDesktop(HWND handle) {
     if (IsOldNews(handle))
         return;
     Ref<Window> window = handle ? FindWindowOf(handle) : nullptr;
+    if (handle && !window)
+        return;  // it has ended since, and there will be news of whoever comes next
     const std::shared_ptr<InputState> input = CurrentQueue().GetInput();
     if (!window) {
         if (!isForeground.exchange(false))

@@ -102,7 +102,7 @@ private:
     void OpenPopup(Menu& menu, int position, bool isSystem, RECT beside, bool isBelow);
     void CloseAbove(size_t level);
     void Choose(size_t level);
-    void TellSelection(const Level& level, int item, bool byMouse) const;
+    void TellSelection(const Level& level, bool byMouse) const;
     void Redraw(const Level& level) const;
 
     struct Hit {
@@ -112,6 +112,9 @@ private:
     };
     Hit Find(POINT place) const;
     RECT PlaceOf(const Level& level, int item) const;
+
+    // Null when there is none, or a handler has taken it out of the menu since.
+    static MenuItem* GetSelected(const Level& level);
 
     const Ref<Window> fOwner;
     const UINT fFlags;
@@ -129,6 +132,13 @@ RECT Tracker::PlaceOf(const Level& level, int item) const {
     if (level.window)
         MapWindowPoints(level.window, nullptr, reinterpret_cast<POINT*>(&place), 2);
     return place;
+}
+
+MenuItem* Tracker::GetSelected(const Level& level) {
+    std::vector<MenuItem>& items = level.menu->items;
+    return level.selected >= 0 && level.selected < static_cast<int>(items.size())
+               ? &items[level.selected]
+               : nullptr;
 }
 
 Tracker::Hit Tracker::Find(POINT place) const {
@@ -153,13 +163,12 @@ void Tracker::Redraw(const Level& level) const {
         RedrawFrame(*fOwner);
 }
 
-void Tracker::TellSelection(const Level& level, int item, bool byMouse) const {
+void Tracker::TellSelection(const Level& level, bool byMouse) const {
     UINT flags = MF_HILITE | (byMouse ? MF_MOUSESELECT : 0) | (level.isSystem ? MF_SYSMENU : 0);
     UINT number = 0;
-    if (item != kNone) {
-        const MenuItem& entry = level.menu->items[item];
-        flags |= entry.type | entry.state | (entry.submenu ? MF_POPUP : 0);
-        number = entry.submenu ? static_cast<UINT>(item) : entry.id;
+    if (const MenuItem* item = GetSelected(level)) {
+        flags |= item->type | item->state | (item->submenu ? MF_POPUP : 0);
+        number = item->submenu ? static_cast<UINT>(level.selected) : item->id;
     }
     Send(*fOwner, WM_MENUSELECT, static_cast<DWORD>(MAKELONG(number, flags)),
          reinterpret_cast<LPARAM>(level.menu->handle));
@@ -170,16 +179,14 @@ void Tracker::Select(size_t index, int item, bool byMouse) {
     if (level.selected == item)
         return;
     auto mark = [&](bool isOn) {
-        if (level.selected == kNone || level.selected >= static_cast<int>(level.menu->items.size()))
-            return;
-        UINT& state = level.menu->items[level.selected].state;
-        state = isOn ? state | MFS_HILITE : state & ~MFS_HILITE;
+        if (MenuItem* marked = GetSelected(level))
+            marked->state = isOn ? marked->state | MFS_HILITE : marked->state & ~MFS_HILITE;
     };
     mark(false);
     level.selected = item;
     mark(true);
     Redraw(level);
-    TellSelection(level, item, byMouse);
+    TellSelection(level, byMouse);
 }
 
 void Tracker::CloseAbove(size_t index) {
@@ -193,6 +200,7 @@ void Tracker::CloseAbove(size_t index) {
 }
 
 void Tracker::OpenPopup(Menu& menu, int position, bool isSystem, RECT beside, bool isBelow) {
+    const Ref<Menu> kept = &menu;
     Send(*fOwner, WM_INITMENUPOPUP, reinterpret_cast<WPARAM>(menu.handle),
          MAKELONG(position, isSystem));
     RegisterPopupClass();
@@ -225,33 +233,33 @@ void Tracker::OpenPopup(Menu& menu, int position, bool isSystem, RECT beside, bo
 
 void Tracker::Open(size_t index, bool selectsFirst) {
     const Level level = fLevels[index];
-    if (level.selected == kNone)
+    const MenuItem* item = GetSelected(level);
+    if (!item)
         return;
-    const MenuItem& item = level.menu->items[level.selected];
-    const bool isOpen = fLevels.size() > index + 1 && fLevels[index + 1].menu == item.submenu;
+    const bool isOpen = fLevels.size() > index + 1 && fLevels[index + 1].menu == item->submenu;
     if (!isOpen)
         CloseAbove(index);
-    if (!item.submenu || item.IsGrayed())
+    item = GetSelected(level);
+    if (!item || !item->submenu || item->IsGrayed())
         return;
     if (!isOpen)
-        OpenPopup(*item.submenu, level.selected, level.isSystem, PlaceOf(level, level.selected),
+        OpenPopup(*item->submenu, level.selected, level.isSystem, PlaceOf(level, level.selected),
                   !level.window);
     if (selectsFirst && fLevels.back().selected == kNone)
         Step(1);
 }
 
 void Tracker::Choose(size_t index) {
-    const Level& level = fLevels[index];
-    if (level.selected == kNone)
+    const MenuItem* item = GetSelected(fLevels[index]);
+    if (!item)
         return;
-    const MenuItem& item = level.menu->items[level.selected];
-    if (item.submenu) {
+    if (item->submenu) {
         Open(index, true);
         return;
     }
-    if (item.IsGrayed() || item.IsSeparator())
+    if (item->IsGrayed() || item->IsSeparator())
         return;
-    fChoice = {item.id, true};
+    fChoice = {item->id, true};
     fIsOver = true;
 }
 
@@ -342,10 +350,9 @@ void Tracker::StepBar(int direction) {
 
 void Tracker::PressKey(WPARAM key) {
     const size_t last = fLevels.size() - 1;
-    const Level& level = fLevels[last];
-    const bool isBar = !level.window;
-    const bool hasSubmenu =
-        level.selected != kNone && level.menu->items[level.selected].submenu.Get();
+    const bool isBar = !fLevels[last].window;
+    const MenuItem* item = GetSelected(fLevels[last]);
+    const bool hasSubmenu = item && item->submenu;
     switch (key) {
     case VK_DOWN: isBar ? Open(last, true) : Step(1); break;
     case VK_UP: isBar ? Open(last, true) : Step(-1); break;
@@ -449,7 +456,8 @@ Tracker::Choice Tracker::Run() {
     loop.reason = MSGF_MENU;
     loop.shown = fLevels.back().window;
     loop.goesOn = [this] {
-        return !fIsOver && IsWindow(fOwner->handle) && GetCapture() == fOwner->handle;
+        return !fIsOver && IsWindow(fOwner->handle) && GetCapture() == fOwner->handle &&
+               FindMenu(fLevels.front().menu->handle);
     };
     loop.takes = [this](MSG& message) { return Take(message); };
     openMenus++;

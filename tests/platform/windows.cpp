@@ -182,6 +182,21 @@ TEST(Windows, LoseTheKeysToThoseOfOtherThreads) {
     Heard();
 }
 
+// What the desktop tells of the first window comes when that is gone.
+TEST(Windows, BecomeActiveAfterOneThatEndedAtOnce) {
+    const char* type = Register("listener", Listen);
+    auto create = [&] {
+        return CreateWindowEx(0, type, "", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 10, 20, 300, 200,
+                              nullptr, nullptr, nullptr, nullptr);
+    };
+    DestroyWindow(create());
+    Settle();
+    const HWND next = create();
+    EXPECT_EQ(GetActiveWindow(), next);
+    DestroyWindow(next);
+    Heard();
+}
+
 // Another thread may still have a child there. It goes as soon as its own thread looks.
 TEST(Windows, GoWithTheThreadOfTheirParent) {
     const char* type = Register("listener", Listen);
