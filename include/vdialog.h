@@ -130,6 +130,7 @@ public:
     void Dismiss(unsigned long value) override;
 
 private:
+    friend class VMessageBox;  // whose boxes are dialogs, too
     class DisabledWindows;
 
     bool Run(const Template& found);

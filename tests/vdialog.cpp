@@ -210,6 +210,26 @@ TEST_F(DialogTest, ReturnsWhatItWasDismissedWith) {
     EXPECT_TRUE(owner.GetEnabled());
 }
 
+TEST_F(DialogTest, KeepsOthersDisabledForThoseOpenedAfterIt) {
+    VDialog outer(&owner), inner(&outer);
+    std::vector<bool> isEnabled;
+    WhileOpen([&] {
+        if (isEnabled.empty()) {
+            isEnabled.push_back(owner.GetEnabled());
+            VMessageBox::Message(&outer, MB_OK, "Orders", "Question");
+            isEnabled.push_back(owner.GetEnabled());
+            inner.Create(&outer, VResourceID("Order"));
+            return;
+        }
+        outer.Dismiss(1);
+        isEnabled.push_back(owner.GetEnabled());
+        inner.Dismiss(2);
+    });
+    outer.Create(&owner, VResourceID("Order"));
+    EXPECT_EQ(isEnabled, (std::vector<bool>{false, false, true, false}));
+    EXPECT_TRUE(owner.GetEnabled());
+}
+
 TEST_F(DialogTest, IsMadeWithoutAResourceToo) {
     VDialog dialog(&owner);
     RECT expected = {0, 0, 200, 100};

@@ -1,40 +1,11 @@
-#include <vector>
-
 #include "vdebug.h"
 #include "vdialog/creation.h"
+#include "vdialog/disabledwindows.h"
 #include "vdialog/template.h"
 #include "vmessage.h"
 #include "vthread.h"
 #include "winbase.h"
 #include "winuser.h"
-
-// The windows that the person can't use while the dialog is open.
-class VDialog::DisabledWindows {
-public:
-    DisabledWindows() {
-        ::EnumThreadWindows(
-            ::GetCurrentThreadId(),
-            [](HWND window, LPARAM lParam) -> BOOL {
-                if (::IsWindowEnabled(window))
-                    reinterpret_cast<DisabledWindows*>(lParam)->fWindows.push_back(window);
-                return true;
-            },
-            reinterpret_cast<LPARAM>(this));
-        for (HWND window : fWindows)
-            ::EnableWindow(window, false);
-    }
-    DisabledWindows(const DisabledWindows&) = delete;
-    DisabledWindows& operator=(const DisabledWindows&) = delete;
-    ~DisabledWindows() { Enable(); }
-
-    void Enable() {
-        for (HWND window : std::exchange(fWindows, {}))
-            ::EnableWindow(window, true);
-    }
-
-private:
-    std::vector<HWND> fWindows;
-};
 
 VDialog::VDialog(VWindow* parent) : VModelessDialog(parent) {
     // The dialog's own loop sees to the keys.
@@ -67,6 +38,7 @@ bool VDialog::MakeWindow(VWindow* parent, unsigned int, const char*, const char*
 bool VDialog::Run(const Template& found) {
     const Guard self(*this);
     DisabledWindows windows;
+    windows.DisableAll();
     fDisabledWindows = &windows;
     fHasEnded = false;
     long answer;

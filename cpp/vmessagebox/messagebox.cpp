@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <string>
 
+#include "vdialog/disabledwindows.h"
 #include "vwindow.h"
 #include "winuser.h"
 
@@ -102,7 +103,11 @@ VMessageBoxReturn VMessageBox::DoMessage(VWindow* parent, VStyle style, const ch
     const HWND active = ::GetActiveWindow();
     const HWND foreground = ::GetForegroundWindow();
     const HWND focus = ::GetFocus();
-    const int answer = ::MessageBox(owner, text, caption, style);
+    int answer;
+    {
+        const VDialog::DisabledWindows ofDialogsAround;
+        answer = ::MessageBox(owner, text, caption, style);
+    }
     ::SetActiveWindow(active);
     ::SetForegroundWindow(foreground);
     ::SetFocus(focus);
