@@ -40,6 +40,8 @@ private:
     bool ListKeyPressed(VObject*, VKeyPressEventData* data);
     bool EditSelected(VObject*, VEventData*);
     bool PointedAt(VWindow*, VMessageEventData* data);
+    bool OrderStored(VObject*, VEventData*);
+    bool SearchGivenUp(VObject*, VEventData*);
     bool ShowPlace(VObject*, VEventData*);
     bool SplitterMoved(VWindow*, VEventData*);
     bool StateChanged(VObject*, VDataAvailableEventData* data);
@@ -47,13 +49,11 @@ private:
     bool Closing(VObject*, VEventData*);
     bool Ended(VWindow*, VEventData*);
 
-    void SetUpQuery();
     void MakeCommands();
     void MakeToolbar();
 
     VQuery fOrders;
     VDataTarget fState{this, VDataTargetType::Navigator};
-    bool fWasEditing = false;
     VToolbar fToolbar;
     VDataNavigator fNavigator;
     VVSplitBar fSplitter;

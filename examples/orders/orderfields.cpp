@@ -1,5 +1,7 @@
 #include "orderfields.h"
 
+#include <utility>
+
 #include "commands.h"
 #include "vapplication.h"
 #include "vmessagebox.h"
@@ -139,6 +141,7 @@ void OrderFields::Delete() {
     VQuery lines(fOrders.GetTransactionObject());
     lines.SetParameter(1, number);
     lines.Execute("delete from lines where ordernumber = ?");
+    CallEventHandler(ChangeEvent, this);
 }
 
 // --- What the query tells ---
@@ -151,6 +154,8 @@ bool OrderFields::StateChanged(VObject*, VDataAvailableEventData*) {
     fSave.SetEnabled(isEditing);
     fUndo.SetEnabled(isEditing);
     fDelete.SetEnabled(!isEditing && !fOrders.GetEmpty());
+    if (std::exchange(fWasEditing, isEditing) && !isEditing)
+        CallEventHandler(ChangeEvent, this);
     return true;
 }
 

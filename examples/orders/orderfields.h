@@ -1,5 +1,5 @@
 // The fields of the order on which a query stands. They save what was typed when the query leaves
-// the order, and say what can't be saved.
+// the order, and say what can't be saved. ChangeEvent tells that an order was saved or deleted.
 #pragma once
 
 #include "notesbox.h"
@@ -45,6 +45,7 @@ private:
     VQuery& fOrders;
     VQuery fCustomers;
     VDataTarget fState{this, VDataTargetType::Navigator};
+    bool fWasEditing = false;
 
     VComboBox fCustomer;
     VTextBox fDay, fAmount;

@@ -12,9 +12,8 @@ SearchForm::SearchForm(VQuery& orders) : fOrders(orders) {
     }
     fResult.SetWindowID(id);
     AddControl(&fResult);
-    SetEventHandler(OKEvent, this, &SearchForm::Accept);
-    SetEventHandler(CancelEvent, this, &SearchForm::GiveUp);
-    SetEventHandler(CloseEvent, this, &SearchForm::GiveUp);
+    SetEventHandler(OKEvent, this, &SearchForm::Close);
+    SetEventHandler(CancelEvent, this, &SearchForm::Close);
 }
 
 bool SearchForm::Find(VObject*, VEventData*) {
@@ -44,14 +43,7 @@ bool SearchForm::Find(VObject*, VEventData*) {
     return false;
 }
 
-bool SearchForm::Accept(VObject*, VEventData*) {
-    Dismiss(0);
-    return true;
-}
-
-bool SearchForm::GiveUp(VObject*, VEventData*) {
-    if (fOrders.Open())
-        fOrders.MoveFirst();
+bool SearchForm::Close(VObject*, VEventData*) {
     Dismiss(0);
     return true;
 }

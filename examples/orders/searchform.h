@@ -1,5 +1,5 @@
-// Finds orders while one types what they are to have. Enter keeps what was found, Escape shows all
-// orders again.
+// Finds orders while one types what they are to have. It closes by OKEvent and by CancelEvent, when
+// whoever has opened it may show all orders again.
 #pragma once
 
 #include "vdialog.h"
@@ -14,8 +14,7 @@ public:
 
 private:
     bool Find(VObject*, VEventData*);
-    bool Accept(VObject*, VEventData*);
-    bool GiveUp(VObject*, VEventData*);
+    bool Close(VObject*, VEventData*);
 
     VQuery& fOrders;
     VTextBox fCustomer, fFirstDay, fLastDay, fLeast, fMost;
