@@ -7,9 +7,6 @@
         return platform::Fail<LRESULT>(ERROR_CALL_NOT_IMPLEMENTED, result);                        \
     }
 
-UNBUILT(CommDlgExtendedError, 0)
-UNBUILT(GetOpenFileName, 0)
-UNBUILT(GetSaveFileName, 0)
 UNBUILT(ChooseColor, 0)
 UNBUILT(ChooseFont, 0)
 UNBUILT(FindText, 0)

@@ -1,0 +1,240 @@
+// The dialogs that all programs share: for files and colours.
+//
+//     const VFileFilter filters[] = {{"Orders", "*.ord"}, {"All Files", "*.*"}, {}};
+//     VFileDialog dialog;
+//     if (dialog.PromptForOpen(this, "", "Open Orders", filters))
+//         Load(dialog.GetFilePath());
+//
+// Prompts return when the dialog is closed: false when it was cancelled, or couldn't be shown. What
+// was chosen is proposed by the next prompt. The dialog's object has these events:
+//
+//     CommonDialogPromptEvent  before and after a prompt. A handler that takes the second one may
+//                              change whether the dialog was successful.
+//     CreateEvent              The window is there, but not seen yet.
+//     MessageHookEvent         each message to the dialog; taken with a result but 0, the dialog
+//                              doesn't see it
+//     DestroyEvent
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "varray.h"
+#include "vcolor.h"
+#include "vevent.h"
+#include "vfilepath.h"
+#include "vmodule.h"
+#include "vresourceid.h"
+#include "vwindow.h"
+#include "vwindowevent.h"
+
+#pragma GCC visibility push(default)
+
+struct OPENFILENAME;
+struct CHOOSECOLOR;
+
+using VCommonDialogError = unsigned long;  // CDERR_, FNERR_ and the like, of commdlg.h
+
+// CommonDialogPromptEvent.
+struct VCommonDialogPromptEventData : VEventData {
+    bool before = false;
+    long success = 0;
+    void* structure = nullptr;  // what the system gets: OPENFILENAME, CHOOSECOLOR and so on
+};
+
+struct VMessageHookEventData : VEventData {
+    HWND window = nullptr;
+    unsigned int message = 0;
+    unsigned long wParam = 0;
+    long lParam = 0;
+};
+
+class VCommonDialog : public VEventGenerator {
+    VCLASS(VCommonDialog, VEventGenerator)
+public:
+    VCommonDialog();
+    ~VCommonDialog() override;
+
+    VWindow* GetOwner() const { return fOwner; }
+    // False while GetDialog has given out an object.
+    bool SetOwner(VWindow* owner);
+    // Without one, the dialog has its usual title.
+    VString GetTitle() const { return fTitle; }
+    bool SetTitle(const char* title);
+
+    // A dialog of a module, by default of the program, that takes the place of the usual one. For
+    // files its controls are added to it.
+    VResourceID GetTemplateID() const { return fTemplateID; }
+    bool SetTemplateID(const VResourceID& id);
+    VModule GetTemplateModule() const { return fTemplateModule; }
+    bool SetTemplateModule(const VModule& module);
+
+    // Why the thread's last dialog failed; 0 when it was cancelled.
+    VCommonDialogError GetError() const;
+
+    // Closes the dialog as if it were cancelled; false when it isn't open.
+    bool Abort();
+
+    // The window as an object, while a dialog is open that keeps the person from others, or one
+    // that doesn't. It lives as long as the window.
+    VDialog* GetDialog();
+    VModelessDialog* GetModelessDialog();
+
+    // Makes events of what file dialogs tell.
+    bool MessageHookEventHandler(VCommonDialog* source, VMessageHookEventData* data);
+
+protected:
+    // What is common in the system's structures, before a prompt and after it.
+    template <class Structure>
+    void Pack(Structure& structure, unsigned long hookFlag, unsigned long templateFlag);
+    bool FirePrompt(void* structure, bool before, bool success);
+    HINSTANCE GetTemplateInstance() const;
+
+    virtual void OnDialogInitialize(HWND dialog, HWND focus, bool modal = true);
+    void OnDialogDestroy();
+
+    HWND fDialogWindow = nullptr;
+
+private:
+    template <class Structure>
+    static uintptr_t Hook(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+    uintptr_t HookMessage(UINT message, WPARAM wParam, LPARAM lParam);
+    void Wrap(VModelessDialog& dialog, bool owns);
+
+    VLink<VWindow> fOwner;
+    VModule fTemplateModule;
+    VResourceID fTemplateID{0};
+    VString fTitle;
+    HWND fHookWindow = nullptr;
+    VDialog* fDialog = nullptr;
+    VModelessDialog* fModelessDialog = nullptr;
+    bool fIsModal = true;
+    bool fHasHookEvents = false;
+};
+
+// --- Files ---
+
+// Ends with an entry of null pointers. Several patterns are separated by semicolons.
+struct VFileFilter {
+    const char* description = nullptr;
+    const char* pattern = nullptr;
+};
+
+// NewFileTypeEvent: another filter was chosen, counted from 1.
+struct VNewFileTypeEventData : VEventData {
+    unsigned int filterIndex = 0;
+};
+
+// SharingViolationEvent.
+struct VSharingViolationEventData : VEventData {
+    const char* fileName = nullptr;
+};
+
+// Its own events, beside those of all common dialogs: CloseEvent when files were chosen, which a
+// result but 0 refuses; ChangeEvent when others are selected; NewFileTypeEvent, FolderChangeEvent,
+// HelpEvent and InitializationDoneEvent.
+class VFileDialog : public VCommonDialog {
+    VCLASS(VFileDialog, VCommonDialog)
+public:
+    VFileDialog();
+    ~VFileDialog() override;
+
+    bool PromptForOpen();
+    bool PromptForOpen(VWindow* owner, const char* file, const char* title,
+                       const VFileFilter* filters);
+    bool PromptForSave();
+    bool PromptForSave(VWindow* owner, const char* file, const char* title,
+                       const VFileFilter* filters);
+
+    // The list has to stay there as long as the dialog uses it. All files are the default.
+    const VFileFilter* GetFilterList() const { return fFilters; }
+    bool SetFilterList(const VFileFilter* filters);
+    static const VFileFilter* GetDefaultFilterList();
+
+    // Where the dialog begins; else where the person was last.
+    VString GetInitialDirectory() const { return fInitialDirectory; }
+    bool SetInitialDirectory(const VString& directory);
+
+    // The files that were chosen, or are proposed; at least one, which may be empty.
+    unsigned long GetFileCount() const { return fPaths.size(); }
+    bool SetFileCount(unsigned long count);
+    VFilePath GetFilePath(unsigned long index = 0) const;
+    bool SetFilePath(const VFilePath& path, unsigned long index = 0);
+
+    // Whether several files may be chosen.
+    bool GetMultiSelect() const;
+    bool SetMultiSelect(bool on);
+
+    // Room for so many characters of paths. It never shrinks.
+    unsigned long GetBufferSize() const { return fBufferSize; }
+    bool SetBufferSize(unsigned long size);
+
+    // The text of the button that takes the files.
+    VString GetButtonLabel() const { return fButtonLabel; }
+    bool SetButtonLabel(const char* label);
+
+    // OFN_ flags, such as OFN_OVERWRITEPROMPT.
+    unsigned long GetStyle() const;
+    bool SetStyle(unsigned long style);
+    bool ChangeStyle(unsigned long style, bool on);
+
+protected:
+    // What the system gets, and what becomes of its answer. Null refuses the prompt.
+    virtual void* PackOFN();
+    virtual bool UnpackOFN(bool success);
+
+    void OnDialogInitialize(HWND dialog, HWND focus, bool modal = true) override;
+
+private:
+    bool TakePaths();
+
+    const std::unique_ptr<OPENFILENAME> fStructure;
+    const VFileFilter* fFilters = GetDefaultFilterList();
+    VString fButtonLabel;
+    VString fInitialDirectory;
+    std::vector<VFilePath> fPaths{1};
+    unsigned long fBufferSize = 4000;
+    std::vector<char> fBuffer;
+    std::vector<char> fFilterText;
+};
+
+// --- Colours ---
+
+class VColorDialog : public VCommonDialog {
+    VCLASS(VColorDialog, VCommonDialog)
+public:
+    VColorDialog();
+    ~VColorDialog() override;
+
+    bool Prompt();
+    bool Prompt(VWindow* owner, const char* title);
+
+    VColor GetColor() const { return fColor; }
+    bool SetColor(const VColor& color);
+
+    // The person's own colours, 16 at most, with what was changed in them. Without a list the
+    // dialog offers greys.
+    VArray<VColor> GetCustomColorList() const { return fCustomColors; }
+    bool SetCustomColorList(const VArray<VColor>& colors);
+
+    // CC_ flags.
+    unsigned long GetStyle() const;
+    bool SetStyle(unsigned long style);
+    bool ChangeStyle(unsigned long style, bool on);
+
+protected:
+    virtual void* PackCC();
+    virtual bool UnpackCC(bool success);
+
+    void OnDialogInitialize(HWND dialog, HWND focus, bool modal = true) override;
+
+private:
+    static constexpr int kCustomColors = 16;
+
+    const std::unique_ptr<CHOOSECOLOR> fStructure;
+    COLORREF fCustom[kCustomColors] = {};
+    VArray<VColor> fCustomColors;
+    VColor fColor{VColorValue::None};
+};
+
+#pragma GCC visibility pop

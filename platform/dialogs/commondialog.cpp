@@ -1,0 +1,99 @@
+#include "dialogs/commondialog.h"
+
+#include "kernel/resources.h"
+#include "user/dialogs.h"
+
+namespace platform {
+namespace {
+
+thread_local DWORD lastDialogError = 0;
+
+std::optional<DialogTemplate> FindPattern(HINSTANCE module, const char* own, const char* name) {
+    if (own)
+        return LoadPattern(module, own);
+    const Resource* resource =
+        GetSystemResources().Find(ResourceName(RT_DIALOG), ResourceName(name));
+    return ReadDialogTemplate({resource->data.data(), resource->data.size()});
+}
+
+}  // namespace
+
+void SetDialogError(DWORD error) {
+    lastDialogError = error;
+}
+
+bool CommonDialog::Run(const char* name) {
+    const auto pattern = FindPattern(fProgram.module, fProgram.pattern, name);
+    SetDialogError(pattern ? 0 : CDERR_FINDRESFAILURE);
+    if (!pattern)
+        return false;
+    const INT_PTR result = RunDialog(
+        {*pattern, fProgram.module, fProgram.owner, Follow, reinterpret_cast<LPARAM>(this)});
+    if (result == -1)
+        SetDialogError(CDERR_DIALOGFAILURE);
+    return result == TRUE;
+}
+
+HWND CommonDialog::Open(const char* name) {
+    const auto pattern = FindPattern(fProgram.module, fProgram.pattern, name);
+    SetDialogError(pattern ? 0 : CDERR_FINDRESFAILURE);
+    if (!pattern)
+        return nullptr;
+    fIsModal = false;
+    const HWND window = MakeDialog(
+        {*pattern, fProgram.module, fProgram.owner, Follow, reinterpret_cast<LPARAM>(this)});
+    ShowWindow(window, SW_SHOW);
+    return window;
+}
+
+void CommonDialog::End(bool success) {
+    if (fIsModal)
+        EndDialog(fWindow, success);
+    else
+        DestroyWindow(fWindow);
+}
+
+std::string CommonDialog::GetTextOf(int id) const {
+    const HWND part = GetPart(id);
+    std::string text(GetWindowTextLength(part) + 1, '\0');
+    text.resize(GetWindowText(part, text.data(), static_cast<int>(text.size())));
+    return text;
+}
+
+INT_PTR CommonDialog::Follow(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        SetWindowLong(window, GWL_USERDATA, lParam);
+        auto* self = reinterpret_cast<CommonDialog*>(lParam);
+        self->fWindow = window;
+        self->Begin();
+        const COMMDLGHOOK hook = self->fProgram.hook;
+        const HWND focus = GetFocus();
+        const bool goesOn = !hook || !hook(window, message, wParam, self->fProgram.structure);
+        return goesOn && GetFocus() == focus;
+    }
+    auto* self = reinterpret_cast<CommonDialog*>(GetWindowLong(window, GWL_USERDATA));
+    if (!self)
+        return FALSE;
+    const COMMDLGHOOK hook = self->fProgram.hook;
+    if (hook && hook(window, message, wParam, lParam))
+        return TRUE;
+    // The hook may have ended it.
+    if (reinterpret_cast<CommonDialog*>(GetWindowLong(window, GWL_USERDATA)) != self)
+        return FALSE;
+    if (message == WM_DESTROY) {
+        SetWindowLong(window, GWL_USERDATA, 0);
+        self->Forget();
+        return FALSE;
+    }
+    if (message == WM_COMMAND && LOWORD(wParam) == IDABORT) {
+        self->End(false);
+        return TRUE;
+    }
+    return self->Handle(message, wParam, lParam);
+}
+
+}  // namespace platform
+
+DWORD CommDlgExtendedError() {
+    return platform::lastDialogError;
+}

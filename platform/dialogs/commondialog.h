@@ -1,0 +1,56 @@
+// What the common dialogs share. The program's hook sees each message before they do, and its
+// template may take the place of theirs.
+#pragma once
+
+#include <string>
+
+#include "commdlg.h"
+
+namespace platform {
+
+class CommonDialog {
+public:
+    virtual ~CommonDialog() = default;
+
+protected:
+    // What the program gives along with every dialog.
+    struct Program {
+        HWND owner = nullptr;
+        HINSTANCE module = nullptr;
+        const char* pattern = nullptr;  // without one, the system's
+        COMMDLGHOOK hook = nullptr;
+        LPARAM structure = 0;  // comes with the hook's WM_INITDIALOG
+    };
+
+    explicit CommonDialog(const Program& program) : fProgram(program) {}
+
+    // Shows the system's dialog of that name until End is called; whether that was with success.
+    bool Run(const char* name);
+    // The same for one that stays open. Who opens it deletes the object when its window has gone.
+    HWND Open(const char* name);
+    void End(bool success);
+
+    virtual void Begin() = 0;
+    // True for what needs nothing else to be done.
+    virtual bool Handle(UINT message, WPARAM wParam, LPARAM lParam) = 0;
+    virtual void Forget() {}
+
+    HWND GetPart(int id) const { return GetDlgItem(fWindow, id); }
+    std::string GetTextOf(int id) const;
+    LRESULT Ask(int id, UINT message, WPARAM wParam = 0, LPARAM lParam = 0) const {
+        return SendMessage(GetPart(id), message, wParam, lParam);
+    }
+
+    HWND fWindow = nullptr;
+    const Program fProgram;
+
+private:
+    static INT_PTR Follow(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+
+    bool fIsModal = true;
+};
+
+// Why the thread's last dialog failed; 0 for the next one.
+void SetDialogError(DWORD error);
+
+}  // namespace platform

@@ -1,0 +1,604 @@
+// The dialogs in which people choose files. They show the names of the file system; the program
+// gets its own form of them.
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <numeric>
+
+#include "commctrl.h"
+#include "dialogs/commondialog.h"
+#include "dialogs/folder.h"
+#include "kernel/paths.h"
+#include "kernel/resources.h"
+#include "kernel/text.h"
+#include "res/commondialogs.h"
+#include "user/dialogs.h"
+#include "user/look.h"
+#include "winbase.h"
+
+namespace platform {
+namespace {
+
+constexpr int kIconSize = 16;
+constexpr int kLastRow = 24;  // that of the check box, in pixels
+constexpr char kRemembered[] = "Last folders";
+
+class FileDialog : public CommonDialog {
+public:
+    FileDialog(OPENFILENAME& structure, bool isSaving);
+
+    bool Run();
+
+private:
+    struct Type {
+        std::string text, patterns;
+    };
+
+    void Begin() override;
+    bool Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+    bool HandleFiles(const NMHDR& report);
+
+    bool Has(DWORD flag) const { return fStructure.Flags & flag; }
+
+    void GrowBy(int height) const;
+
+    // Folders and their contents
+    void ReadTypes();
+    std::string GetFirstFolder();
+    void ShowFolder(const std::string& path);
+    void ShowParents();
+    void ShowFiles();
+    void MakeFolder();
+    bool Rename(int item, const char* name);
+    const FolderEntry* GetEntry(int item) const;
+    std::vector<int> GetSelected() const;
+    void ShowSelected();
+    std::string JoinPath(const std::string& name) const;
+
+    // What was chosen
+    void Accept();
+    std::vector<std::string> ReadNames() const;
+    bool Complete(std::string& path) const;
+    bool Check(const std::string& path) const;
+    bool Store(const std::vector<std::string>& paths);
+    bool Refuse(const std::string& path, const char* reason) const;
+
+    LRESULT Notify(UINT code) const;
+
+    OPENFILENAME& fStructure;
+    const bool fIsSaving;
+    std::vector<Type> fTypes;
+    std::string fPatterns = "*.*";
+    std::string fFolder;  // of the file system, as all names here
+    std::vector<std::string> fParents;
+    std::vector<FolderEntry> fEntries;
+    FolderOrder fOrder = FolderOrder::Name;
+    bool fIsReverse = false;
+    HIMAGELIST fIcons = nullptr;
+    HWND fHook = nullptr;  // the program's part of the dialog
+};
+
+std::string NameOf(const std::string& path) {
+    return path.substr(path.rfind('/') + 1);
+}
+
+bool IsFolder(const std::string& path) {
+    struct stat about;
+    return stat(path.c_str(), &about) == 0 && S_ISDIR(about.st_mode);
+}
+
+// With a hook of its own, an explorer's dialog tells the program's part instead of asking it about
+// each message.
+FileDialog::FileDialog(OPENFILENAME& structure, bool isSaving)
+    : CommonDialog({structure.hwndOwner, structure.hInstance,
+                    structure.Flags & OFN_ENABLETEMPLATE && !(structure.Flags & OFN_EXPLORER)
+                        ? structure.lpTemplateName
+                        : nullptr,
+                    structure.Flags & OFN_ENABLEHOOK && !(structure.Flags & OFN_EXPLORER)
+                        ? structure.lpfnHook
+                        : nullptr,
+                    reinterpret_cast<LPARAM>(&structure)}),
+      fStructure(structure), fIsSaving(isSaving) {}
+
+bool FileDialog::Run() {
+    if (!fStructure.lpstrFile || !fStructure.nMaxFile) {
+        SetDialogError(FNERR_BUFFERTOOSMALL);
+        return false;
+    }
+    const bool isChosen = CommonDialog::Run("FileDialog");
+    ImageList_Destroy(fIcons);
+    return isChosen;
+}
+
+LRESULT FileDialog::Notify(UINT code) const {
+    if (!fHook)
+        return 0;
+    OFNOTIFY notice{{fWindow, 0, code}, &fStructure, nullptr};
+    return SendMessage(fHook, WM_NOTIFY, 0, reinterpret_cast<LPARAM>(&notice));
+}
+
+// --- What it begins with ---
+
+void FileDialog::ReadTypes() {
+    for (const char* each = fStructure.lpstrFilter; each && *each;) {
+        const std::string text = each;
+        each += text.size() + 1;
+        fTypes.push_back({text, each});
+        each += fTypes.back().patterns.size() + 1;
+        Ask(kFileTypes, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(text.c_str()));
+    }
+    if (fTypes.empty())
+        return;
+    const int chosen = std::clamp<int>(static_cast<int>(fStructure.nFilterIndex), 1,
+                                       static_cast<int>(fTypes.size()));
+    Ask(kFileTypes, CB_SETCURSEL, chosen - 1);
+    fPatterns = Utf8FromAnsi(fTypes[chosen - 1].patterns);
+}
+
+std::string GetProgramName() {
+    char path[MAX_PATH] = "";
+    GetModuleFileName(nullptr, path, sizeof path);
+    return std::string(path).substr(std::string(path).find_last_of('\\') + 1);
+}
+
+// That of the proposed file, the one that the program wants, or where the person was last.
+std::string FileDialog::GetFirstFolder() {
+    const std::string proposed = fStructure.lpstrFile;
+    const size_t end = proposed.find_last_of("\\/:");
+    if (end != proposed.npos) {
+        const std::string folder = HostPath(proposed.substr(0, end + 1));
+        if (IsFolder(folder))
+            return folder;
+    }
+    if (fStructure.lpstrInitialDir && *fStructure.lpstrInitialDir)
+        if (const std::string folder = HostPath(fStructure.lpstrInitialDir); IsFolder(folder))
+            return folder;
+    char remembered[1024] = "";
+    GetProfileString(kRemembered, GetProgramName().c_str(), "", remembered, sizeof remembered);
+    if (const std::string folder = *remembered ? HostPath(remembered) : ""; IsFolder(folder))
+        return folder;
+    return IsFolder(HomeFolder()) ? HomeFolder() : "/";
+}
+
+// A folder, and a sheet of paper.
+HIMAGELIST MakeIcons() {
+    constexpr COLORREF kFolder = RGB(0xE8, 0xB9, 0x4A), kFolderLine = RGB(0xC4, 0x93, 0x26);
+    constexpr COLORREF kClear = RGB(0xFF, 0, 0xFF);
+    const HDC screen = GetDC(nullptr), dc = CreateCompatibleDC(screen);
+    const HBITMAP both = CreateCompatibleBitmap(screen, 2 * kIconSize, kIconSize);
+    const HGDIOBJ before = SelectObject(dc, both);
+    look::Fill(dc, {0, 0, 2 * kIconSize, kIconSize}, kClear);
+    look::Fill(dc, {1, 3, 7, 5}, kFolderLine);
+    look::Fill(dc, {1, 5, 15, 13}, kFolder);
+    look::Frame(dc, {1, 4, 15, 14}, kFolderLine);
+    const RECT sheet{kIconSize + 3, 1, kIconSize + 13, 15};
+    look::Fill(dc, sheet, RGB(0xFF, 0xFF, 0xFF));
+    look::Frame(dc, sheet, look::kFieldLine);
+    for (int y = 4; y < 13; y += 2)
+        look::Fill(dc, {sheet.left + 2, y, sheet.right - 2, y + 1}, look::kSeparator);
+    SelectObject(dc, before);
+    DeleteDC(dc);
+    ReleaseDC(nullptr, screen);
+    const HIMAGELIST icons = ImageList_Create(kIconSize, kIconSize, ILC_COLOR32 | ILC_MASK, 2, 0);
+    ImageList_AddMasked(icons, both, kClear);
+    DeleteObject(both);
+    return icons;
+}
+
+void FileDialog::GrowBy(int height) const {
+    RECT frame;
+    GetWindowRect(fWindow, &frame);
+    SetWindowPos(fWindow, nullptr, 0, 0, frame.right - frame.left,
+                 frame.bottom - frame.top + height, SWP_NOMOVE | SWP_NOZORDER);
+}
+
+void FileDialog::Begin() {
+    SetWindowText(fWindow, fStructure.lpstrTitle ? fStructure.lpstrTitle
+                           : fIsSaving           ? "Save As"
+                                                 : "Open");
+    SetWindowText(GetPart(IDOK), fIsSaving ? "&Save" : "&Open");
+    ShowWindow(GetPart(IDHELP), Has(OFN_SHOWHELP) ? SW_SHOW : SW_HIDE);
+    ShowWindow(GetPart(kOpenReadOnly), Has(OFN_HIDEREADONLY) ? SW_HIDE : SW_SHOW);
+    Ask(kOpenReadOnly, BM_SETCHECK, Has(OFN_READONLY));
+    if (Has(OFN_HIDEREADONLY) && !Has(OFN_SHOWHELP))
+        GrowBy(-kLastRow);
+
+    const HWND files = GetPart(kFiles);
+    if (!Has(OFN_ALLOWMULTISELECT))
+        SetWindowLong(files, GWL_STYLE, GetWindowLong(files, GWL_STYLE) | LVS_SINGLESEL);
+    fIcons = MakeIcons();
+    Ask(kFiles, LVM_SETIMAGELIST, LVSIL_SMALL, reinterpret_cast<LPARAM>(fIcons));
+    Ask(kFiles, LVM_SETEXTENDEDLISTVIEWSTYLE, LVS_EX_FULLROWSELECT, LVS_EX_FULLROWSELECT);
+    RECT area;
+    GetClientRect(files, &area);
+    const struct {
+        const char* title;
+        int width, format;
+    } columns[] = {{"Name", area.right - 90 - 140 - 20, LVCFMT_LEFT},
+                   {"Size", 90, LVCFMT_RIGHT},
+                   {"Changed", 140, LVCFMT_LEFT}};
+    for (int i = 0; i < 3; ++i) {
+        LVCOLUMN column{LVCF_TEXT | LVCF_WIDTH | LVCF_FMT};
+        column.pszText = const_cast<char*>(columns[i].title);
+        column.cx = columns[i].width;
+        column.fmt = columns[i].format;
+        Ask(kFiles, LVM_INSERTCOLUMN, i, reinterpret_cast<LPARAM>(&column));
+    }
+
+    if (Has(OFN_EXPLORER) && Has(OFN_ENABLEHOOK | OFN_ENABLETEMPLATE)) {
+        const auto pattern =
+            Has(OFN_ENABLETEMPLATE)
+                ? LoadPattern(fStructure.hInstance, fStructure.lpTemplateName)
+                : ReadPattern(reinterpret_cast<const DLGTEMPLATE*>(
+                      GetSystemResources()
+                          .Find(ResourceName(RT_DIALOG), ResourceName("FileDialogHook"))
+                          ->data.data()));
+        if (pattern) {
+            DialogTemplate child = *pattern;
+            child.style = (child.style & ~(WS_POPUP | WS_CAPTION)) | WS_CHILD | WS_VISIBLE;
+            // A hook's answers are a dialog procedure's.
+            fHook = MakeDialog({child, fStructure.hInstance, fWindow,
+                                reinterpret_cast<DLGPROC>(fStructure.lpfnHook),
+                                reinterpret_cast<LPARAM>(&fStructure)});
+        }
+        if (fHook && GetClientRect(fHook, &area) && area.bottom > 0) {
+            // Below all else.
+            RECT client;
+            GetClientRect(fWindow, &client);
+            MoveWindow(fHook, 0, client.bottom, client.right, area.bottom, true);
+            GrowBy(area.bottom);
+        }
+    }
+    ReadTypes();
+    const std::string proposed = fStructure.lpstrFile;
+    ShowFolder(GetFirstFolder());
+    SetWindowText(GetPart(kFileName), proposed.substr(proposed.find_last_of("\\/:") + 1).c_str());
+    const HWND name = GetPart(kFileName);
+    SendMessage(name, EM_SETSEL, 0, -1);
+    SetFocus(name);
+    Notify(CDN_INITDONE);
+}
+
+// --- Folders ---
+
+std::string FileDialog::JoinPath(const std::string& name) const {
+    return fFolder + (fFolder.ends_with('/') ? "" : "/") + name;
+}
+
+void FileDialog::ShowFolder(const std::string& path) {
+    std::error_code error;
+    const std::string folder = std::filesystem::canonical(path, error);
+    std::vector<FolderEntry> entries;
+    if (error || !ReadFolder(folder, fPatterns, entries)) {
+        Refuse(path, "can't be read.");
+        return;
+    }
+    fFolder = folder;
+    fEntries = std::move(entries);
+    ShowParents();
+    ShowFiles();
+    Notify(CDN_FOLDERCHANGE);
+}
+
+void FileDialog::ShowParents() {
+    fParents = {"/"};
+    for (size_t end = 1; fFolder.size() > 1 && end != fFolder.npos;) {
+        end = fFolder.find('/', end);
+        fParents.push_back(fFolder.substr(0, end));
+        end += end != fFolder.npos;
+    }
+    Ask(kFolders, CB_RESETCONTENT);
+    for (const std::string& each : fParents)
+        Ask(kFolders, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(AnsiFromUtf8(each).c_str()));
+    Ask(kFolders, CB_SETCURSEL, fParents.size() - 1);
+    const HWND up = GetPart(kParentFolder);
+    if (fParents.size() == 1 && GetFocus() == up)
+        SetFocus(GetPart(kFiles));
+    EnableWindow(up, fParents.size() > 1);
+}
+
+void FileDialog::ShowFiles() {
+    std::ranges::sort(fEntries, [this](const FolderEntry& a, const FolderEntry& b) {
+        return IsBefore(a, b, fOrder, fIsReverse);
+    });
+    const HWND files = GetPart(kFiles);
+    SendMessage(files, WM_SETREDRAW, false, 0);
+    Ask(kFiles, LVM_DELETEALLITEMS);
+    for (int i = 0; i < static_cast<int>(fEntries.size()); ++i) {
+        const FolderEntry& entry = fEntries[i];
+        std::string texts[] = {entry.GetShownName(), entry.GetShownSize(), entry.GetShownTime()};
+        LVITEM item{LVIF_TEXT | LVIF_IMAGE | LVIF_PARAM, i};
+        item.pszText = texts[0].data();
+        item.iImage = !entry.isFolder;
+        item.lParam = i;
+        Ask(kFiles, LVM_INSERTITEM, 0, reinterpret_cast<LPARAM>(&item));
+        item.mask = LVIF_TEXT;
+        for (int column = 1; column < 3; ++column) {
+            item.iSubItem = column;
+            item.pszText = texts[column].data();
+            Ask(kFiles, LVM_SETITEMTEXT, i, reinterpret_cast<LPARAM>(&item));
+        }
+    }
+    SendMessage(files, WM_SETREDRAW, true, 0);
+    InvalidateRect(files, nullptr, true);
+}
+
+const FolderEntry* FileDialog::GetEntry(int item) const {
+    return item >= 0 && item < static_cast<int>(fEntries.size()) ? &fEntries[item] : nullptr;
+}
+
+std::vector<int> FileDialog::GetSelected() const {
+    std::vector<int> selected;
+    for (int item = -1;
+         (item = static_cast<int>(Ask(kFiles, LVM_GETNEXTITEM, item, LVNI_SELECTED))) >= 0;)
+        selected.push_back(item);
+    return selected;
+}
+
+// Several names stand in quotation marks.
+void FileDialog::ShowSelected() {
+    std::vector<std::string> names;
+    for (const int item : GetSelected())
+        if (const FolderEntry* entry = GetEntry(item); entry && !entry->isFolder)
+            names.push_back(entry->GetShownName());
+    if (names.empty())
+        return;
+    std::string text = names[0];
+    if (names.size() > 1)
+        text = std::accumulate(names.begin(), names.end(), std::string(),
+                               [](const std::string& all, const std::string& name) {
+                                   return all + (all.empty() ? "\"" : " \"") + name + '"';
+                               });
+    SetWindowText(GetPart(kFileName), text.c_str());
+    Notify(CDN_SELCHANGE);
+}
+
+void FileDialog::MakeFolder() {
+    std::string name = "New folder";
+    for (int i = 2; std::filesystem::exists(JoinPath(name)); ++i)
+        name = "New folder " + std::to_string(i);
+    if (mkdir(JoinPath(name).c_str(), 0777) != 0) {
+        Refuse(fFolder, "can't be written to.");
+        return;
+    }
+    ShowFolder(fFolder);
+    for (int i = 0; const FolderEntry* entry = GetEntry(i); ++i)
+        if (entry->name == name) {
+            SetFocus(GetPart(kFiles));
+            Ask(kFiles, LVM_ENSUREVISIBLE, i);
+            Ask(kFiles, LVM_EDITLABEL, i);
+        }
+}
+
+bool FileDialog::Rename(int item, const char* name) {
+    if (!GetEntry(item) || !name || !*name)
+        return false;
+    FolderEntry& entry = fEntries[item];
+    const std::string wanted = Utf8FromAnsi(name);
+    const bool isTaken = std::filesystem::exists(JoinPath(wanted));
+    if (wanted == entry.name || wanted.find('/') != wanted.npos || isTaken ||
+        rename(JoinPath(entry.name).c_str(), JoinPath(wanted).c_str()) != 0)
+        return false;
+    entry.name = wanted;
+    return true;
+}
+
+// --- What was chosen ---
+
+bool FileDialog::Refuse(const std::string& path, const char* reason) const {
+    MessageBox(fWindow, (AnsiFromUtf8(path) + " " + reason).c_str(), fIsSaving ? "Save As" : "Open",
+               MB_OK | MB_ICONEXCLAMATION);
+    return false;
+}
+
+std::vector<std::string> FileDialog::ReadNames() const {
+    std::string text = Utf8FromAnsi(GetTextOf(kFileName));
+    text.erase(0, text.find_first_not_of(' '));
+    text.erase(text.find_last_not_of(' ') + 1);
+    if (!text.starts_with('"'))
+        return text.empty() ? std::vector<std::string>() : std::vector{text};
+    std::vector<std::string> names;
+    for (size_t start = 1; start < text.size();) {
+        const size_t end = std::min(text.find('"', start), text.size());
+        names.push_back(text.substr(start, end - start));
+        start = std::min(text.find('"', end + 1), text.size()) + 1;
+    }
+    return names;
+}
+
+// Makes the path of a file from what was typed: a name, the path of the file system or the
+// program's form of it, with the extension that belongs to it.
+bool FileDialog::Complete(std::string& path) const {
+    const bool isOutward = path.size() > 1 && path[1] == ':';
+    if (isOutward)
+        path = HostPath(AnsiFromUtf8(path));
+    else if (!path.starts_with('/'))
+        path = JoinPath(path);
+    if (path.empty())
+        return false;
+    const std::string name = NameOf(path);
+    const bool isNew = !std::filesystem::exists(path);
+    if (isNew && fStructure.lpstrDefExt && name.find('.') == name.npos)
+        path += "." + Utf8FromAnsi(fStructure.lpstrDefExt);
+    return true;
+}
+
+bool FileDialog::Check(const std::string& path) const {
+    if (Has(OFN_NOVALIDATE))
+        return true;
+    const std::string folder = path.substr(0, path.rfind('/') + 1);
+    const bool exists = std::filesystem::exists(path);
+    if (Utf8FromAnsi(AnsiFromUtf8(path)) != path)
+        return Refuse(path, "has characters in its name that this program doesn't know. Rename it "
+                            "or choose another file.");
+    if (!IsFolder(folder) && (Has(OFN_PATHMUSTEXIST) || fIsSaving))
+        return Refuse(folder, "doesn't exist.");
+    if (!exists && Has(OFN_FILEMUSTEXIST))
+        return Refuse(path, "doesn't exist.");
+    const auto agrees = [&](const char* question) {
+        return MessageBox(fWindow, (AnsiFromUtf8(NameOf(path)) + " " + question).c_str(),
+                          fIsSaving ? "Save As" : "Open",
+                          MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
+    };
+    if (exists && fIsSaving && Has(OFN_OVERWRITEPROMPT))
+        return agrees("exists already. Do you want to replace it?");
+    return exists || !Has(OFN_CREATEPROMPT) || agrees("doesn't exist. Do you want to create it?");
+}
+
+// One file with its path; several as their folder and their names.
+bool FileDialog::Store(const std::vector<std::string>& paths) {
+    std::string text;
+    if (paths.size() > 1) {
+        text = OutwardPath(fFolder);
+        for (const std::string& path : paths)
+            text += '\0' + AnsiFromUtf8(NameOf(path));
+        text += '\0';
+    } else {
+        text = OutwardPath(paths[0]);
+    }
+    if (text.size() >= fStructure.nMaxFile) {
+        SetDialogError(FNERR_BUFFERTOOSMALL);
+        return false;
+    }
+    fStructure.lpstrFile[text.copy(fStructure.lpstrFile, text.size())] = '\0';
+    const size_t name =
+        paths.size() > 1 ? OutwardPath(fFolder).size() + 1 : text.find_last_of("\\/") + 1;
+    const size_t point = text.rfind('.');
+    fStructure.nFileOffset = static_cast<WORD>(name);
+    fStructure.nFileExtension =
+        static_cast<WORD>(point != text.npos && point > name && paths.size() == 1 ? point + 1 : 0);
+    if (fStructure.lpstrFileTitle && fStructure.nMaxFileTitle)
+        CopyToCaller(text.c_str() + name, fStructure.lpstrFileTitle, fStructure.nMaxFileTitle);
+    fStructure.nFilterIndex = static_cast<DWORD>(Ask(kFileTypes, CB_GETCURSEL) + 1);
+    fStructure.Flags &= ~(OFN_READONLY | OFN_EXTENSIONDIFFERENT);
+    if (Ask(kOpenReadOnly, BM_GETCHECK))
+        fStructure.Flags |= OFN_READONLY;
+    if (fStructure.lpstrDefExt && fStructure.nFileExtension &&
+        text.substr(fStructure.nFileExtension) != fStructure.lpstrDefExt)
+        fStructure.Flags |= OFN_EXTENSIONDIFFERENT;
+    return true;
+}
+
+void FileDialog::Accept() {
+    const std::vector<int> selected = GetSelected();
+    const FolderEntry* chosen = selected.size() == 1 ? GetEntry(selected[0]) : nullptr;
+    if (GetFocus() == GetPart(kFiles) && chosen && chosen->isFolder)
+        return ShowFolder(JoinPath(chosen->name));
+
+    std::vector<std::string> paths = ReadNames();
+    if (paths.empty())
+        return;
+    if (paths.size() == 1 && paths[0].find_first_of("*?") != std::string::npos) {
+        fPatterns = paths[0];
+        return ShowFolder(fFolder);
+    }
+    for (std::string& path : paths) {
+        const std::string typed = path;
+        if (typed == ".." || typed == "~")
+            return ShowFolder(typed == "~" ? HomeFolder() : JoinPath(typed));
+        if (!Complete(path)) {
+            Refuse(typed, "can't be the name of a file.");
+            return;
+        }
+        if (IsFolder(path)) {
+            SetWindowText(GetPart(kFileName), "");
+            return ShowFolder(path);
+        }
+        if (!Check(path))
+            return;
+    }
+    if (paths.size() > 1 && !Has(OFN_ALLOWMULTISELECT)) {
+        Refuse(paths[1], "can't be chosen as well: only one file can.");
+        return;
+    }
+    const std::string before(fStructure.lpstrFile, fStructure.nMaxFile);
+    if (!Store(paths))
+        return End(false);
+    if (Notify(CDN_FILEOK)) {  // the program doesn't want it
+        before.copy(fStructure.lpstrFile, before.size());
+        return;
+    }
+    WriteProfileString(kRemembered, GetProgramName().c_str(), OutwardPath(fFolder).c_str());
+    if (!Has(OFN_NOCHANGEDIR))
+        std::filesystem::current_path(fFolder);
+    End(true);
+}
+
+// --- Messages ---
+
+bool FileDialog::HandleFiles(const NMHDR& report) {
+    switch (report.code) {
+    case LVN_ITEMCHANGED: {
+        const auto& change = reinterpret_cast<const NMLISTVIEW&>(report);
+        if ((change.uNewState ^ change.uOldState) & LVIS_SELECTED)
+            ShowSelected();
+        return true;
+    }
+    case LVN_COLUMNCLICK: {
+        const auto order =
+            static_cast<FolderOrder>(reinterpret_cast<const NMLISTVIEW&>(report).iSubItem);
+        fIsReverse = order == fOrder && !fIsReverse;
+        fOrder = order;
+        ShowFiles();
+        return true;
+    }
+    case LVN_ENDLABELEDIT: {
+        const LVITEM& item = reinterpret_cast<const NMLVDISPINFO&>(report).item;
+        SetWindowLong(fWindow, DWL_MSGRESULT, Rename(item.iItem, item.pszText));
+        return true;
+    }
+    case LVN_KEYDOWN:
+        if (reinterpret_cast<const NMLVKEYDOWN&>(report).wVKey == VK_BACK)
+            ShowFolder(JoinPath(".."));
+        return true;
+    case NM_DBLCLK: Accept(); return true;
+    default: return false;
+    }
+}
+
+bool FileDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
+    const int id = LOWORD(wParam), code = HIWORD(wParam);
+    if (message == WM_NOTIFY) {
+        const auto& report = *reinterpret_cast<const NMHDR*>(lParam);
+        return report.idFrom == kFiles && HandleFiles(report);
+    }
+    if (message != WM_COMMAND)
+        return false;
+    switch (id) {
+    case IDOK: Accept(); return true;
+    case IDCANCEL: End(false); return true;
+    case IDHELP: Notify(CDN_HELP); return true;
+    case kParentFolder: ShowFolder(JoinPath("..")); return true;
+    case kHomeFolder: ShowFolder(HomeFolder()); return true;
+    case kNewFolder: MakeFolder(); return true;
+    case kFolders:
+        if (code == CBN_SELENDOK) {
+            const auto chosen = static_cast<size_t>(Ask(kFolders, CB_GETCURSEL));
+            if (chosen + 1 < fParents.size())
+                ShowFolder(std::string(fParents[chosen]));
+        }
+        return true;
+    case kFileTypes:
+        if (code == CBN_SELCHANGE) {
+            const LRESULT chosen = Ask(kFileTypes, CB_GETCURSEL);
+            fPatterns = Utf8FromAnsi(fTypes[chosen].patterns);
+            fStructure.nFilterIndex = static_cast<DWORD>(chosen + 1);
+            ShowFolder(std::string(fFolder));
+            Notify(CDN_TYPECHANGE);
+        }
+        return true;
+    default: return false;
+    }
+}
+
+}  // namespace
+}  // namespace platform
+
+BOOL GetOpenFileName(OPENFILENAME* structure) {
+    return platform::FileDialog(*structure, false).Run();
+}
+
+BOOL GetSaveFileName(OPENFILENAME* structure) {
+    return platform::FileDialog(*structure, true).Run();
+}

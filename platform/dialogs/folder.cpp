@@ -1,0 +1,127 @@
+#include "dialogs/folder.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <fnmatch.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cwctype>
+#include <memory>
+
+#include "kernel/text.h"
+#include "winbase.h"
+#include "winnls.h"
+
+namespace platform {
+namespace {
+
+// "*.*" means every file, also one without a point.
+bool Fits(const std::string& name, const std::string& patterns) {
+    for (size_t start = 0; start <= patterns.size();) {
+        const size_t end = std::min(patterns.find(';', start), patterns.size());
+        std::string pattern = patterns.substr(start, end - start);
+        pattern.erase(0, pattern.find_first_not_of(' '));
+        if (pattern == "*.*" || fnmatch(pattern.c_str(), name.c_str(), FNM_CASEFOLD) == 0)
+            return true;
+        start = end + 1;
+    }
+    return false;
+}
+
+// In the order of people: letter case doesn't count, and numbers do as such.
+int CompareNames(const std::string& a, const std::string& b) {
+    const std::u16string wideA = WideFromUtf8(a), wideB = WideFromUtf8(b);
+    const auto isDigit = [](char16_t c) { return c >= '0' && c <= '9'; };
+    const auto takeNumber = [&](const std::u16string& text, size_t& place) {
+        uint64_t number = 0;
+        while (place < text.size() && isDigit(text[place]) && number < UINT64_MAX / 100)
+            number = number * 10 + text[place++] - '0';
+        return number;
+    };
+    size_t i = 0, j = 0;
+    while (i < wideA.size() && j < wideB.size()) {
+        if (isDigit(wideA[i]) && isDigit(wideB[j])) {
+            const uint64_t first = takeNumber(wideA, i), second = takeNumber(wideB, j);
+            if (first != second)
+                return first < second ? -1 : 1;
+            continue;
+        }
+        const auto first = std::towlower(wideA[i++]), second = std::towlower(wideB[j++]);
+        if (first != second)
+            return first < second ? -1 : 1;
+    }
+    const size_t restA = wideA.size() - i, restB = wideB.size() - j;
+    return restA != restB ? (restA < restB ? -1 : 1) : a.compare(b);
+}
+
+}  // namespace
+
+std::string FolderEntry::GetShownName() const {
+    return AnsiFromUtf8(name);
+}
+
+std::string FolderEntry::GetShownSize() const {
+    if (isFolder)
+        return "";
+    constexpr const char* kUnits[] = {"KB", "MB", "GB", "TB"};
+    constexpr double kStep = 1024;
+    double shown = static_cast<double>(size) / kStep;
+    size_t unit = 0;
+    for (; shown >= kStep && unit + 1 < std::size(kUnits); ++unit)
+        shown /= kStep;
+    char text[32];
+    // Nothing but an empty file has none.
+    const bool isWhole = shown >= 10 || unit == 0;
+    std::snprintf(text, sizeof text, isWhole ? "%.0f %s" : "%.1f %s", size && shown < 1 ? 1 : shown,
+                  kUnits[unit]);
+    return text;
+}
+
+std::string FolderEntry::GetShownTime() const {
+    tm parts{};
+    localtime_r(&changed, &parts);
+    SYSTEMTIME time{};
+    time.wYear = static_cast<WORD>(parts.tm_year + 1900);
+    time.wMonth = static_cast<WORD>(parts.tm_mon + 1);
+    time.wDay = static_cast<WORD>(parts.tm_mday);
+    time.wHour = static_cast<WORD>(parts.tm_hour);
+    time.wMinute = static_cast<WORD>(parts.tm_min);
+    char day[64] = "", hour[64] = "";
+    GetDateFormat(LOCALE_USER_DEFAULT, DATE_SHORTDATE, &time, nullptr, day, sizeof day);
+    GetTimeFormat(LOCALE_USER_DEFAULT, TIME_NOSECONDS, &time, nullptr, hour, sizeof hour);
+    return std::string(day) + " " + hour;
+}
+
+bool ReadFolder(const std::string& path, const std::string& patterns,
+                std::vector<FolderEntry>& entries) {
+    entries.clear();
+    const std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir(path.c_str()), closedir);
+    if (!folder)
+        return false;
+    while (const dirent* found = readdir(folder.get())) {
+        if (found->d_name[0] == '.')
+            continue;
+        struct stat about;
+        if (fstatat(dirfd(folder.get()), found->d_name, &about, 0) != 0)
+            continue;
+        FolderEntry entry{found->d_name, S_ISDIR(about.st_mode) != 0,
+                          static_cast<uint64_t>(about.st_size), about.st_mtime};
+        if (entry.isFolder || Fits(entry.name, patterns))
+            entries.push_back(std::move(entry));
+    }
+    return true;
+}
+
+bool IsBefore(const FolderEntry& a, const FolderEntry& b, FolderOrder order, bool isReverse) {
+    if (a.isFolder != b.isFolder)
+        return a.isFolder;
+    const FolderEntry &first = isReverse ? b : a, &second = isReverse ? a : b;
+    if (order == FolderOrder::Size && a.size != b.size)
+        return first.size < second.size;
+    if (order == FolderOrder::Time && a.changed != b.changed)
+        return first.changed < second.changed;
+    return CompareNames(first.name, second.name) < 0;
+}
+
+}  // namespace platform

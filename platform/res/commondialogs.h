@@ -1,0 +1,21 @@
+// The parts of the common dialogs.
+#pragma once
+
+constexpr int kFolders = 401;
+constexpr int kParentFolder = 402;
+constexpr int kHomeFolder = 403;
+constexpr int kNewFolder = 404;
+constexpr int kFiles = 405;
+constexpr int kFileName = 406;
+constexpr int kFileTypes = 407;
+constexpr int kOpenReadOnly = 408;
+
+constexpr int kBasicColors = 421;
+constexpr int kCustomColors = 422;
+constexpr int kColorPlane = 423;
+constexpr int kLightness = 424;
+constexpr int kShownColor = 425;
+constexpr int kRed = 426;
+constexpr int kGreen = 427;
+constexpr int kBlue = 428;
+constexpr int kKeepColor = 429;

@@ -1,0 +1,158 @@
+#include "vcommondialog.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <gtest/gtest.h>
+
+#include "commctrl.h"
+#include "commdlg.h"
+#include "events.h"
+#include "testing.h"
+#include "vdialog.h"
+#include "vform.h"
+#include "windows.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+struct VCommonDialogTest : testing::Test {
+    VCommonDialogTest() { EXPECT_TRUE(form.Create(nullptr, VRect(100, 80, 300, 200), "form")); }
+
+    // What the person does once the dialog fetches messages.
+    void Then(std::function<void(HWND)> act) {
+        acts.push_back(std::move(act));
+        if (acts.size() > 1)
+            return;
+        events.On(form, UserEvent, [this](auto&) {
+            HandleMessages();
+            const HWND dialog = ::GetActiveWindow();
+            for (const auto& each : std::exchange(acts, {}))
+                each(dialog);
+            return true;
+        });
+    }
+    void Start() { VWindow::PostUserEvent(&form, 1); }
+
+    VForm form;
+    Events events;
+    std::vector<std::function<void(HWND)>> acts;
+};
+
+struct VFileDialogTest : VCommonDialogTest {
+    VFileDialogTest() {
+        fs::create_directories(home / "orders/old");
+        for (const char* name : {"a b.txt", "c.txt", "d.ord"})
+            std::ofstream(home / "orders" / name) << name;
+        dialog.SetInitialDirectory("C:" + Outward(home / "orders"));
+        dialog.SetOwner(&form);
+    }
+    static VString Outward(const fs::path& path) {
+        std::string text = path;
+        std::replace(text.begin(), text.end(), '/', '\\');
+        return text.c_str();
+    }
+    VString PathOf(const char* name) const { return "C:" + Outward(home / "orders" / name); }
+
+    static HWND Find(HWND dialog, const char* type) {
+        return ::FindWindowEx(dialog, nullptr, type, nullptr);
+    }
+    static std::string TextOf(HWND list, int item) {
+        char text[100] = "";
+        LVITEM read{LVIF_TEXT};
+        read.pszText = text;
+        read.cchTextMax = sizeof text;
+        ::SendMessage(list, LVM_GETITEMTEXT, item, reinterpret_cast<LPARAM>(&read));
+        return text;
+    }
+    void Enter(const char* name, int button = IDOK) {
+        Then([=](HWND window) {
+            ::SetWindowText(Find(window, "EDIT"), name);
+            ::SendMessage(window, WM_COMMAND, button, 0);
+        });
+    }
+
+    const fs::path home = std::getenv("HOME");
+    VFileDialog dialog;
+};
+
+TEST_F(VFileDialogTest, ShowsFilesAndTellsWhichWasChosen) {
+    const VFileFilter filters[] = {{"Texts", "*.txt;*.doc"}, {"All", "*.*"}, {nullptr, "*"}};
+    dialog.SetFilterList(filters);
+    dialog.SetTitle("Open a letter");
+    dialog.SetButtonLabel("Take");
+    Then([&](HWND window) {
+        char text[30];
+        ::GetWindowText(window, text, sizeof text);
+        EXPECT_STREQ(text, "Open a letter");
+        ::GetWindowText(::GetDlgItem(window, IDOK), text, sizeof text);
+        EXPECT_STREQ(text, "Take");
+        const HWND list = Find(window, "SysListView32");
+        ASSERT_EQ(::SendMessage(list, LVM_GETITEMCOUNT, 0, 0), 3);
+        EXPECT_EQ(TextOf(list, 0), "old");
+        EXPECT_EQ(TextOf(list, 1), "a b.txt");
+        EXPECT_EQ(dialog.GetDialog()->GetHandle(), window);
+        EXPECT_FALSE(dialog.SetOwner(nullptr));
+    });
+    Enter("c.txt");
+    Start();
+    EXPECT_TRUE(dialog.PromptForOpen());
+    EXPECT_EQ(dialog.GetFilePath().CompareToSelf(PathOf("c.txt")), 0);
+    EXPECT_TRUE(dialog.SetOwner(&form));
+    EXPECT_FALSE(dialog.Abort());
+}
+
+TEST_F(VFileDialogTest, TakesSeveralFilesUnlessAHandlerRefuses) {
+    dialog.SetMultiSelect(true);
+    int refused = 0;
+    events.On(dialog, CloseEvent, [&](auto& data) {
+        data.result = refused++ == 0;
+        return true;
+    });
+    Enter("\"a b.txt\" \"c.txt\"");
+    Then([&](HWND window) {
+        EXPECT_TRUE(::IsWindow(window) && refused == 1);
+        ::SendMessage(window, WM_COMMAND, IDOK, 0);
+    });
+    Start();
+    EXPECT_TRUE(dialog.PromptForOpen());
+    ASSERT_EQ(dialog.GetFileCount(), 2u);
+    EXPECT_EQ(dialog.GetFilePath(0).CompareToSelf(PathOf("a b.txt")), 0);
+    EXPECT_EQ(dialog.GetFilePath(1).CompareToSelf(PathOf("c.txt")), 0);
+}
+
+TEST_F(VFileDialogTest, AsksBeforeItReplacesAFile) {
+    dialog.ChangeStyle(OFN_OVERWRITEPROMPT, true);
+    for (const int answer : {IDNO, IDYES}) {
+        Enter("c.txt");
+        if (answer == IDNO)
+            Enter("", IDCANCEL);
+        testing_platform::AnswerDialogs([&](const testing_platform::ModalDialog& each) {
+            if (each.text.empty())
+                return 0;  // the dialog itself is used by hand
+            EXPECT_EQ(each.text, "c.txt exists already. Do you want to replace it?");
+            return answer;
+        });
+        Start();
+        EXPECT_EQ(dialog.PromptForSave(), answer == IDYES);
+        EXPECT_EQ(dialog.GetFilePath().GetEmpty(), answer == IDNO);
+    }
+}
+
+TEST_F(VFileDialogTest, LetsHandlersDecideHowAPromptEnded) {
+    events.On<VCommonDialogPromptEventData>(dialog, CommonDialogPromptEvent, [](auto& data) {
+        data.success = 0;
+        return !data.before;
+    });
+    Enter("c.txt");
+    Start();
+    EXPECT_FALSE(dialog.PromptForOpen());
+    EXPECT_TRUE(dialog.GetFilePath().GetEmpty());
+    Then([&](HWND) { EXPECT_TRUE(dialog.Abort()); });
+    Start();
+    EXPECT_FALSE(dialog.PromptForOpen());
+}
+
+}  // namespace
