@@ -368,6 +368,9 @@ void StateChangedByDesktop(HWND handle, HostWindowState state) {
     Ref<Window> window = FindWindowOf(handle);
     if (!window || !(window->style & WS_VISIBLE) || state == HostWindowState::Hidden)
         return;
+    // What it had for a moment would be asked for again, and never come to rest.
+    if (window->top && window->top->GetHostState() != state)
+        return;
     Arrange(*window, state == HostWindowState::Minimised   ? SW_SHOWMINIMIZED
                      : state == HostWindowState::Maximised ? SW_SHOWMAXIMIZED
                                                            : SW_SHOWNORMAL);

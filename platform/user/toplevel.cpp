@@ -193,6 +193,10 @@ RECT TopLevel::GetHostBounds() const {
     return fHost ? fHost->GetBounds() : RECT{};
 }
 
+HostWindowState TopLevel::GetHostState() const {
+    return fHost ? fHost->GetState() : HostWindowState::Hidden;
+}
+
 bool TopLevel::HasJustMoved() const {
     constexpr std::chrono::milliseconds kLongestAnswer(200);
     return Clock::now() < fLastMove + kLongestAnswer;

@@ -51,6 +51,7 @@ public:
     // before: it comes late, and in between the window may have moved on.
     RECT GetHostBounds() const;
     bool HasJustMoved() const;
+    HostWindowState GetHostState() const;
 
     // Right below another one; null: above all of the program's.
     void PlaceBelow(TopLevel* other);

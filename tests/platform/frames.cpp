@@ -239,6 +239,16 @@ TEST_F(Frames, AreMovedAndSizedByKeys) {
     }
 }
 
+TEST_F(Frames, ComeToRestAfterQuickChanges) {
+    for (int command : {SW_SHOWMINIMIZED, SW_SHOWMAXIMIZED}) {
+        ShowWindow(window, command);
+        ShowWindow(window, SW_RESTORE);
+        Settle();
+        EXPECT_FALSE(IsIconic(window) || IsZoomed(window)) << command;
+        EXPECT_EQ(Text(GetFrame()), "100,100 300x200") << command;
+    }
+}
+
 TEST_F(Frames, MayBeDestroyedWhileTheyAreDragged) {
     for (UINT fatal : {WM_ENTERSIZEMOVE, WM_MOVING, WM_MOVE, WM_EXITSIZEMOVE, WM_CAPTURECHANGED,
                        WM_WINDOWPOSCHANGING}) {
