@@ -15,19 +15,17 @@ struct View : VForm {
     int paints = 0;
 
     View() {
-        SetClientWindow(&grid);
         grid.SetDefaultRowHeight(20);
         grid.SetDefaultColumnWidth(78);
         grid.SetEventHandler(PaintEvent, this, &View::count);
-        Create(nullptr, VRect(0, 0, 800, 600), "Table", WS_OVERLAPPEDWINDOW, 0);
-        grid.Create(this);
+        Create(nullptr, VRect(0, 0, 800, 600), "Table");
+        grid.Create(this, GetClientRectangle());
     }
     bool count(VGrid*, VPaintEventData*) {
         paints++;
         return false;
     }
     void paint() {
-        Show(SW_SHOW);
         testing_platform::Settle();  // returns when the display has the picture
     }
     void page() {
