@@ -109,7 +109,7 @@ public:
 
     // While a cell is being edited, what stands in the editor.
     VString GetText(uint32_t row, uint32_t column) const;
-    // A cell keeps its user data and whether it can be edited.
+    // A cell keeps its user data and whether it can be edited, also an empty one that is replaced.
     bool SetText(uint32_t row, uint32_t column, const VString& text, bool replaceEmpty = true,
                  bool repaint = true);
     void* GetUserData(uint32_t row, uint32_t column) const;
@@ -407,7 +407,7 @@ private:
 
     VString GetCellText(bool isDate) const;
     bool SetCellText(const VString& text, bool isDate);
-    int CountDecimals() const;
+    VString GetNumberFormat() const;
 
     const VLink<VGrid> fGrid;
 };

@@ -653,6 +653,16 @@ TEST_F(BoundGridTest, AnEditGoesToItsRowOrStaysOpen) {
     }
 }
 
+TEST_F(BoundGridTest, KeysGoOnWhereOthersHaveDeletedTheRow) {
+    Open(4, false);
+    Click(2, 1);
+    outsider.Run("delete from o where id = 3");
+    query.Refresh();
+    Press({VK_DOWN});
+    EXPECT_EQ(TellSelected(), "0,1");
+    EXPECT_EQ(TellColumn(1), "n1 n2 n4");
+}
+
 // A mask for each column: its literals are in the cells, and dates come and go as databases write
 // them.
 TEST_F(BoundGridTest, MasksDatesAndAmounts) {

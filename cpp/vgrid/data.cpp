@@ -185,11 +185,18 @@ bool VGrid::Rows::Bind(const VDataOpenEventData& data) {
     fGrid.SetReadOnly(source->GetReadOnly());
     if (lives)
         fGrid.SetColumnCount(GetTarget().GetColumnCount());
-    for (short i = 0; lives && i < GetTarget().GetColumnCount(); ++i) {
+    if (!lives)
+        return false;
+    for (const uint32_t column : std::exchange(fLockedColumns, {}))
+        fGrid.SetReadOnly(column, false);
+    for (short i = 0; i < GetTarget().GetColumnCount(); ++i) {
+        const uint32_t column = i;
         if (!data.Flag)
-            fGrid.SetColumnTitle(i, GetTarget().GetColumnName(i), false);
-        if (GetTarget().GetColumn(i).GetReadOnly())
-            fGrid.SetReadOnly(i, true);
+            fGrid.SetColumnTitle(column, GetTarget().GetColumnName(i), false);
+        if (!GetTarget().GetColumn(i).GetReadOnly() || fGrid.fData.GetReadOnly(column))
+            continue;
+        fLockedColumns.push_back(column);
+        fGrid.SetReadOnly(column, true);
     }
     return isBound;
 }

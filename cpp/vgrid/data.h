@@ -1,6 +1,8 @@
 // How a grid shows the rows of a source.
 #pragma once
 
+#include <vector>
+
 #include "vcontrol/tablebinding.h"
 #include "vgrid.h"
 
@@ -52,6 +54,7 @@ private:
     int32_t GetRowAt(int item) const;
 
     VGrid& fGrid;
-    int32_t fSelectedRow = 0;  // of the source, while it isn't kept
-    bool fIsGoing = false;     // the source, to a row that the person has chosen
+    std::vector<uint32_t> fLockedColumns;  // that the source can't write
+    int32_t fSelectedRow = 0;              // of the source, while it isn't kept
+    bool fIsGoing = false;                 // the source, to a row that the person has chosen
 };

@@ -1,5 +1,6 @@
 // The windows that cells are edited in.
 
+#include <algorithm>
 #include <string>
 
 #include "vcolor.h"
@@ -25,16 +26,18 @@ unsigned long VGridMaskedTextBox::GetDialogCode(unsigned int, long) {
     return GetEditorDialogCode(fGrid);
 }
 
-// Of a mask for numbers; -1 for any other one.
-int VGridMaskedTextBox::CountDecimals() const {
+// The format of numbers that a mask has room for; "" when it is for something else.
+VString VGridMaskedTextBox::GetNumberFormat() const {
     const std::string mask = GetInputMask().GetAnsiText();
     const size_t point = mask.find('.');
-    return point == mask.npos || point != mask.rfind('.')
-               ? -1
-               : static_cast<int>(mask.size() - point) - 1;
+    if (point == mask.npos || point != mask.rfind('.'))
+        return "";
+    const size_t end = std::min(mask.find_first_not_of('#', point + 1), mask.size());
+    return ("*." + std::to_string(end - point - 1)).c_str();
 }
 
-// Places that are still empty are left out, with the literals among them.
+// Places that are still empty are left out, with the literals among them. What is no date or number
+// stays as it is, so that the source refuses it.
 VString VGridMaskedTextBox::GetCellText(bool isDate) const {
     if (VMaskedTextBox::GetText().GetEmpty())
         return "";
@@ -44,21 +47,19 @@ VString VGridMaskedTextBox::GetCellText(bool isDate) const {
     if (const size_t last = text.rfind(GetPromptChar()); last != text.npos)
         text = last + 1 < text.size() ? text.substr(last + 1)
                                       : text.substr(0, text.find(GetPromptChar()));
-    if (const int decimals = CountDecimals(); decimals >= 0) {
-        text = FormatNumber(text.c_str(), ("*." + std::to_string(decimals)).c_str()).GetAnsiText();
-        std::ranges::replace_if(
-            text, [](char c) { return c != '-' && (c < '0' || c > '9'); }, '.');
-    }
-    return text.c_str();
+    const VString format = GetNumberFormat();
+    std::string number = format.GetEmpty() ? "" : FormatNumber(text.c_str(), format).GetAnsiText();
+    const auto isSeparator = [](char c) { return c != '-' && (c < '0' || c > '9'); };
+    std::ranges::replace_if(number, isSeparator, '.');
+    return (number.empty() ? text : number).c_str();
 }
 
 // Numbers get as many decimals as the mask has, so that all digits come to their places.
 bool VGridMaskedTextBox::SetCellText(const VString& text, bool isDate) {
     if (isDate)
         return SetDate(text);
-    const int decimals = text.GetEmpty() ? -1 : CountDecimals();
-    return SetText(decimals < 0 ? text
-                                : FormatNumber(text, ("*." + std::to_string(decimals)).c_str()));
+    const VString format = text.GetEmpty() ? VString() : GetNumberFormat();
+    return SetText(format.GetEmpty() ? text : FormatNumber(text, format));
 }
 
 // --- Lists ---

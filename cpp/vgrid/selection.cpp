@@ -154,14 +154,16 @@ bool VGrid::KeyDownEvent(VWindow*, VKeyPressEventData* data) {
 
 // Moves the current cell, or the end of the selection; false when it can't go any further.
 bool VGrid::MoveBy(Axis& axis, int64_t distance, bool extends) {
+    const bool isRow = &axis == fRows.get();
     uint32_t from = extends ? axis.selectedEnd : axis.selected;
-    if (&axis == fRows.get() && fSource)
+    if (isRow && fSource)
         fSource->FetchAround(from, distance);
     from = extends ? axis.selectedEnd : axis.selected;
-    const uint32_t to = axis.FindFrom(from, distance);
+    uint32_t to = axis.FindFrom(from, distance);
+    if (isRow && fSource && from == kNone)  // others have deleted the current one
+        to = axis.FindNext(axis.GetFirst());
     if (to == kNone || to == from)
         return false;
-    const bool isRow = &axis == fRows.get();
     const uint32_t row = isRow ? to : extends ? fRows->selectedEnd : fRows->selected;
     const uint32_t column = !isRow ? to : extends ? fColumns->selectedEnd : fColumns->selected;
     const Guard self(*this);
