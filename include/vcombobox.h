@@ -1,7 +1,7 @@
 // Combo boxes: a field whose value is typed, or chosen from a list.
 //
 //     VComboBox customer;
-//     const VStyle style = customer.GetDefaultStyle() | CBS_DROPDOWN;
+//     const VStyle style = customer.GetDefaultStyle() | CBS_DROPDOWNLIST;
 //     customer.Create(this, VRect(80, 10, 150, 200), "", style, 0);
 //     customer.SetDataColumns("CustomerId");       // shows the customer of the order,
 //     customer.SetDataSource(&orders);

@@ -32,7 +32,8 @@ bool VItemBox::DestroyEventHandler(VItemBox*, VEventData*) {
 }
 
 bool VItemBox::ProcessMessage(const VMessage& message, long& result) {
-    return ProcessDrawnByOwner(message, result, fItems->IsDrawnByOwner());
+    return ProcessDrawnByOwner(message, result,
+                               message.message == WM_PAINT && fItems->IsDrawnByOwner());
 }
 
 // --- Items ---

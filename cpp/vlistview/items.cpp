@@ -1,5 +1,6 @@
 #include "vlistview/items.h"
 
+#include <climits>
 #include <string>
 
 #include "commctrl.h"
@@ -25,7 +26,7 @@ int VListView::Insert(const VString& text, int image, short stateImage, int inde
                       const VString* subItems, int subItemCount) {
     if (!GetHandle())
         return -1;
-    LVITEM item = MakeItem(index < 0 ? GetCount() : index, LVIF_TEXT | LVIF_PARAM);
+    LVITEM item = MakeItem(index < 0 ? INT_MAX : index, LVIF_TEXT | LVIF_PARAM);
     item.pszText = const_cast<char*>(text.GetAnsiText());
     if (image >= -1) {
         item.mask |= LVIF_IMAGE;

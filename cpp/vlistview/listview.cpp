@@ -57,7 +57,7 @@ VStyle VListView::GetDefaultExtendedStyle() const {
 }
 
 long VListView::Send(UINT message, WPARAM wParam, LPARAM lParam) const {
-    return GetHandle() ? ::SendMessage(GetHandle(), message, wParam, lParam) : 0;
+    return GetHandle() ? FastSendMessage(message, wParam, lParam) : 0;
 }
 
 // --- Styles ---
@@ -219,7 +219,8 @@ bool VListView::ContextMenuEventHandler(VWindow*, VContextMenuEventData* data) {
 
 bool VListView::ProcessMessage(const VMessage& message, long& result) {
     const Guard self(*this);
-    const bool isProcessed = ProcessDrawnByOwner(message, result, GetStyle() & LVS_OWNERDRAWFIXED);
+    const bool isDrawnByOwner = message.message == WM_PAINT && GetStyle() & LVS_OWNERDRAWFIXED;
+    const bool isProcessed = ProcessDrawnByOwner(message, result, isDrawnByOwner);
     if (self && fRows && message.message == WM_VSCROLL)
         fRows->NoteScroll();
     return isProcessed;

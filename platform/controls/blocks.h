@@ -27,8 +27,10 @@ public:
             // Lists mostly grow at their end, where full blocks stay full.
             const size_t kept = index == fCount ? kLargest : kLargest / 2;
             Block& full = fBlocks[fBlock];
-            Block rest(std::make_move_iterator(full.begin() + kept),
-                       std::make_move_iterator(full.end()));
+            Block rest;
+            rest.reserve(kLargest);
+            rest.assign(std::make_move_iterator(full.begin() + kept),
+                        std::make_move_iterator(full.end()));
             full.resize(kept);
             const bool goesToRest = index - fStart >= static_cast<int>(kept);
             fBlocks.insert(fBlocks.begin() + fBlock + 1, std::move(rest));

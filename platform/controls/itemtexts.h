@@ -1,6 +1,8 @@
 // How the texts of items are sorted, and found by a person who types.
 #pragma once
 
+#include <compare>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -12,6 +14,21 @@ namespace platform {
 
 // What a text is sorted by in a language, regardless of letter case.
 std::string MakeSortKey(std::string_view text, LCID order = GetSystemDefaultLCID());
+
+// Such a key as an item keeps it, which takes little room in lists that aren't sorted.
+class SortKey {
+public:
+    SortKey() = default;
+    SortKey(std::string key) : fKey(std::make_unique<std::string>(std::move(key))) {}
+
+    bool IsEmpty() const { return !fKey; }
+    std::strong_ordering operator<=>(const SortKey& other) const { return Get() <=> other.Get(); }
+
+private:
+    std::string_view Get() const { return fKey ? *fKey : std::string_view(); }
+
+    std::unique_ptr<std::string> fKey;
+};
 
 // The letters that a person types to find an item.
 class TypedLetters {

@@ -16,7 +16,7 @@ constexpr int kNone = -1;
 
 struct ListItem {
     std::string text;
-    std::string key;  // what it is sorted by; empty in lists that aren't sorted
+    SortKey key;
     ULONG_PTR data = 0;
     int height = 0;  // of its own, in lists of different heights
     bool isSelected = false;
@@ -57,7 +57,7 @@ private:
     void Create(const CREATESTRUCT& record);
     int AskForHeight(int index, ULONG_PTR data) const;
     LRESULT Add(LPARAM content);
-    LRESULT Insert(int index, LPARAM content, std::string key = {});
+    LRESULT Insert(int index, LPARAM content, SortKey key = {});
     bool ComesAfter(const ListItem& item, int index, ULONG_PTR data) const;
     LRESULT Delete(int index);
     void TellDeletion(int index);
@@ -180,12 +180,12 @@ LRESULT ListBox::Add(LPARAM content) {
         }),
                       content);
     auto* text = reinterpret_cast<const char*>(content);
-    std::string key = MakeSortKey(text ? text : "", fOrder);
+    SortKey key = MakeSortKey(text ? text : "", fOrder);
     const int place = fItems.FindPlace([&](const ListItem& item) { return item.key > key; });
     return Insert(place, content, std::move(key));
 }
 
-LRESULT ListBox::Insert(int index, LPARAM content, std::string key) {
+LRESULT ListBox::Insert(int index, LPARAM content, SortKey key) {
     if (index == kNone)
         index = fItems.GetCount();
     if (index < 0 || index > fItems.GetCount())
@@ -195,8 +195,8 @@ LRESULT ListBox::Insert(int index, LPARAM content, std::string key) {
         if (auto* text = reinterpret_cast<const char*>(content))
             item.text = text;
         // A program may put items anywhere and have others sorted in.
-        item.key =
-            key.empty() && GetStyle() & LBS_SORT ? MakeSortKey(item.text, fOrder) : std::move(key);
+        item.key = key.IsEmpty() && GetStyle() & LBS_SORT ? MakeSortKey(item.text, fOrder)
+                                                          : std::move(key);
     } else {
         item.data = static_cast<ULONG_PTR>(content);
     }

@@ -34,7 +34,7 @@ struct ViewCell {
 struct ViewItem {
     ViewCell label;
     std::vector<ViewCell> cells;  // those behind the label, as far as any has been set
-    std::string key;              // what it is sorted by; empty in views that aren't sorted
+    SortKey key;
     LPARAM data = 0;
     UINT state = 0;  // all but the focus
     int indent = 0;

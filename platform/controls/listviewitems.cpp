@@ -116,6 +116,9 @@ ViewCell& ListView::MakeCell(int index, int column) {
     ViewItem& item = fItems[index];
     if (!column)
         return item.label;
+    // Programs set one after the other.
+    if (item.cells.empty())
+        item.cells.reserve(std::max(column, fColumns->GetCount() - 1));
     if (static_cast<int>(item.cells.size()) < column)
         item.cells.resize(column);
     return item.cells[column - 1];
