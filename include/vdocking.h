@@ -38,6 +38,7 @@ public:
     bool SetFixedDockedIndex(int index);
 
     bool PaintEventHandler(VForm* source, VPaintEventData* data);
+    bool ThicknessEventHandler(VForm* source, VResizeEventData* data);
     // The form that the row belongs to is asked and told of this instead.
     bool NeedToolTipTextEventHandler(VWindow* source, VToolTipTextEventData* data);
     bool DockingChangeEventHandler(VWindow* source, VDockingChangeEventData* data);

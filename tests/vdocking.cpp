@@ -6,7 +6,7 @@
 #include <iterator>
 
 #include "commctrl.h"
-#include "events.h"
+#include "shown.h"
 #include "testing.h"
 #include "vstatusbar.h"
 #include "vtoolbar.h"
@@ -117,6 +117,9 @@ TEST_F(DockingTest, RowsLieAlongTheEdges) {
     EXPECT_EQ(second.GetDockedOffset(), 120);
     EXPECT_EQ(second.GetParent(), tool.GetParent());
     EXPECT_EQ(GetBar(tool), VRect(0, 0, 500, 44));
+    const COLORREF face = GetSysColor(COLOR_BTNFACE), line = GetSysColor(COLOR_3DLIGHT);
+    EXPECT_EQ(ColorAt(*tool.GetParent(), 300, 27), face);
+    EXPECT_EQ(ColorAt(*tool.GetParent(), 300, 43), line);
     Dock(third, VDockTop, 1, 30);
     EXPECT_EQ(GetBar(third), VRect(0, 44, 500, 28));
     EXPECT_EQ(third.GetRectangle(), VRect(30, 2, 120, 24));

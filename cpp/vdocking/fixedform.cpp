@@ -9,6 +9,7 @@ VDockFixedForm::VDockFixedForm() : VDockFixedForm(nullptr, nullptr) {}
 VDockFixedForm::VDockFixedForm(VWindow* parent, HWND handle) : VForm(parent, handle) {
     RemoveEventHandler(NeedToolTipTextEvent, false);
     SetEventHandler(EraseBackgroundEvent, this, &VDockFixedForm::PaintEventHandler);
+    SetEventHandler(ResizeEvent, this, &VDockFixedForm::ThicknessEventHandler);
     SetEventHandler(NeedToolTipTextEvent, this, &VDockFixedForm::NeedToolTipTextEventHandler);
     SetEventHandler(DockingChangeEvent, this, &VDockFixedForm::DockingChangeEventHandler);
 }
@@ -35,6 +36,14 @@ bool VDockFixedForm::PaintEventHandler(VForm*, VPaintEventData* data) {
         data->canvas->FillRectangle(VRect(bar.width - 1, 0, 1, bar.height), &line);
     }
     return true;
+}
+
+// The line at the far side moves with it.
+bool VDockFixedForm::ThicknessEventHandler(VForm*, VResizeEventData* data) {
+    const VRect &before = data->oldRectangle, &now = data->newRectangle;
+    if (IsLevel(fPosition) ? now.height != before.height : now.width != before.width)
+        Invalidate();
+    return false;
 }
 
 bool VDockFixedForm::NeedToolTipTextEventHandler(VWindow* source, VToolTipTextEventData* data) {
