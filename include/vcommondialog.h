@@ -1,4 +1,4 @@
-// The dialogs that all programs share: for files and colours.
+// The dialogs that all programs share: for files, for colours and for searching a text.
 //
 //     const VFileFilter filters[] = {{"Orders", "*.ord"}, {"All Files", "*.*"}, {}};
 //     VFileDialog dialog;
@@ -32,6 +32,7 @@
 
 struct OPENFILENAME;
 struct CHOOSECOLOR;
+struct FINDREPLACE;
 
 using VCommonDialogError = unsigned long;  // CDERR_, FNERR_ and the like, of commdlg.h
 
@@ -92,6 +93,8 @@ protected:
 
     virtual void OnDialogInitialize(HWND dialog, HWND focus, bool modal = true);
     void OnDialogDestroy();
+    // A message that the dialog's own window gets; true for one that nobody else has to see.
+    virtual bool OnOwnMessage(unsigned int, long) { return false; }
 
     HWND fDialogWindow = nullptr;
 
@@ -235,6 +238,68 @@ private:
     COLORREF fCustom[kCustomColors] = {};
     VArray<VColor> fCustomColors;
     VColor fColor{VColorValue::None};
+};
+
+// --- Searching ---
+
+// FindReplaceEvent: what the person wants. The texts are the dialog's.
+struct VFindReplaceEventData : VEventData {
+    bool findNext = false;
+    bool searchDown = false;
+    bool matchCase = false;
+    bool wholeWord = false;
+    bool replaceAll = false;
+    bool replace = false;
+};
+
+// Stays open beside its owner, which it must have, and asks for each search by FindReplaceEvent.
+// Prompts return at once. A dialog that is open already is only shown.
+class VFindReplaceDialog : public VCommonDialog {
+    VCLASS(VFindReplaceDialog, VCommonDialog)
+public:
+    VFindReplaceDialog();
+    ~VFindReplaceDialog() override;
+
+    bool PromptForFind();
+    bool PromptForFind(VWindow* owner, const char* title, const char* findText);
+    bool PromptForReplace();
+    bool PromptForReplace(VWindow* owner, const char* title, const char* findText,
+                          const char* replaceText);
+
+    // False for texts that are too long, which are those above 65,534 characters, and above the
+    // buffer's size while the dialog is open.
+    VString GetFindText() const;
+    bool SetFindText(const VString& text);
+    VString GetReplaceText() const;
+    bool SetReplaceText(const VString& text);
+
+    // How long the texts may become that are typed; at least 100 characters. False for fewer.
+    unsigned short GetBufferSize() const { return fBufferSize; }
+    bool SetBufferSize(unsigned short size);
+
+    // FR_ flags.
+    unsigned long GetStyle() const;
+    bool SetStyle(unsigned long style);
+    bool ChangeStyle(unsigned long style, bool on);
+
+    bool OnFRDestroy(VObject* source, VEventData* data);
+
+protected:
+    virtual void* PackFR();
+    virtual bool UnpackFR(bool success);
+
+    void OnDialogInitialize(HWND dialog, HWND focus, bool modal = true) override;
+    bool OnOwnMessage(unsigned int message, long lParam) override;
+
+private:
+    bool Prompt(HWND (*show)(FINDREPLACE*));
+    bool SetText(std::vector<char>& buffer, const VString& text);
+    void Allocate(std::vector<char>& buffer) const;
+
+    const std::unique_ptr<FINDREPLACE> fStructure;
+    std::vector<char> fFindText;
+    std::vector<char> fReplaceText;
+    unsigned short fBufferSize = 100;
 };
 
 #pragma GCC visibility pop

@@ -155,4 +155,73 @@ TEST_F(VFileDialogTest, LetsHandlersDecideHowAPromptEnded) {
     EXPECT_FALSE(dialog.PromptForOpen());
 }
 
+// --- Colours ---
+
+TEST_F(VCommonDialogTest, GivesTheColourThatWasMixed) {
+    VColorDialog dialog;
+    dialog.SetColor(VColorValue::Red);
+    VArray<VColor> own;
+    own.SetCount(2);
+    own[1] = VColorValue::Blue;
+    dialog.SetCustomColorList(own);
+    dialog.SetOwner(&form);
+    const auto type = [](HWND window, int part, const char* value) {
+        ::SetWindowText(::GetDlgItem(window, part), value);
+    };
+    constexpr int kRed = 426, kGreen = 427, kKeepColor = 429;
+    Then([&](HWND window) {
+        char text[10];
+        ::GetWindowText(::GetDlgItem(window, kRed), text, sizeof text);
+        EXPECT_STREQ(text, "255");
+        type(window, kRed, "18");
+        type(window, kGreen, "999");
+        ::SendMessage(window, WM_COMMAND, kKeepColor, 0);
+        ::SendMessage(window, WM_COMMAND, IDOK, 0);
+    });
+    Start();
+    EXPECT_TRUE(dialog.Prompt());
+    EXPECT_EQ(dialog.GetColor().GetRGB(), RGB(18, 255, 0));
+    EXPECT_EQ(dialog.GetCustomColorList()[0].GetRGB(), RGB(18, 255, 0));
+    EXPECT_EQ(dialog.GetCustomColorList()[1].GetRGB(), VColor(VColorValue::Blue).GetRGB());
+}
+
+// --- Searching ---
+
+TEST_F(VCommonDialogTest, AsksForEachSearch) {
+    VFindReplaceDialog dialog;
+    std::string log;
+    events.On<VFindReplaceEventData>(dialog, FindReplaceEvent, [&](auto& data) {
+        log += std::string(data.findNext     ? "find "
+                           : data.replaceAll ? "all "
+                                             : "replace ") +
+               (data.searchDown ? "down " : "up ") + (data.matchCase ? "case " : "") +
+               dialog.GetFindText().GetAnsiText() + "/" + dialog.GetReplaceText().GetAnsiText() +
+               ";";
+        return false;
+    });
+    EXPECT_FALSE(dialog.SetBufferSize(50));
+    ASSERT_TRUE(dialog.PromptForReplace(&form, "Replace it", "one", "two"));
+    HandleMessages();
+    const HWND window = dialog.GetModelessDialog()->GetHandle();
+    EXPECT_TRUE(dialog.PromptForReplace());
+    EXPECT_EQ(dialog.GetModelessDialog()->GetHandle(), window);
+    EXPECT_TRUE(form.GetEnabled());
+    EXPECT_FALSE(dialog.SetFindText(VString(std::string(200, 'x').c_str())));
+
+    constexpr int kMatchCase = 444, kReplaceAll = 449;
+    testing_platform::Type("1");
+    HandleMessages();
+    testing_platform::PressKeys({VK_RETURN});
+    HandleMessages();
+    ::SendMessage(::GetDlgItem(window, kMatchCase), BM_CLICK, 0, 0);
+    ::SendMessage(::GetDlgItem(window, kReplaceAll), BM_CLICK, 0, 0);
+    EXPECT_EQ(log, "find down 1/two;all down case 1/two;");
+
+    testing_platform::PressKeys({VK_ESCAPE});
+    HandleMessages();
+    EXPECT_FALSE(::IsWindow(window));
+    EXPECT_FALSE(dialog.GetModelessDialog());
+    EXPECT_TRUE(dialog.PromptForFind());
+}
+
 }  // namespace

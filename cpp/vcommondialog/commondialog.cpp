@@ -121,6 +121,9 @@ VModelessDialog* VCommonDialog::GetModelessDialog() {
 // --- Its messages ---
 
 uintptr_t VCommonDialog::HookMessage(UINT message, WPARAM wParam, LPARAM lParam) {
+    const Guard self(*this);
+    if (OnOwnMessage(message, lParam) || !self)
+        return 1;
     if (!fHasHookEvents)
         return 0;
     VMessageHookEventData data;

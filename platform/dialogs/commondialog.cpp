@@ -80,7 +80,8 @@ INT_PTR CommonDialog::Follow(HWND window, UINT message, WPARAM wParam, LPARAM lP
     // The hook may have ended it.
     if (reinterpret_cast<CommonDialog*>(GetWindowLong(window, GWL_USERDATA)) != self)
         return FALSE;
-    if (message == WM_DESTROY) {
+    // The last message, which also comes when others follow the window up to its end.
+    if (message == WM_NCDESTROY) {
         SetWindowLong(window, GWL_USERDATA, 0);
         self->Forget();
         return FALSE;

@@ -12,10 +12,20 @@ constexpr int kOpenReadOnly = 408;
 
 constexpr int kBasicColors = 421;
 constexpr int kCustomColors = 422;
-constexpr int kColorPlane = 423;
+constexpr int kHues = 423;
 constexpr int kLightness = 424;
 constexpr int kShownColor = 425;
 constexpr int kRed = 426;
 constexpr int kGreen = 427;
 constexpr int kBlue = 428;
 constexpr int kKeepColor = 429;
+
+constexpr int kFindWhat = 441;
+constexpr int kReplaceWith = 442;
+constexpr int kWholeWord = 443;
+constexpr int kMatchCase = 444;
+constexpr int kDirection = 445;
+constexpr int kSearchUp = 446;
+constexpr int kSearchDown = 447;
+constexpr int kReplace = 448;
+constexpr int kReplaceAll = 449;

@@ -7,9 +7,6 @@
         return platform::Fail<LRESULT>(ERROR_CALL_NOT_IMPLEMENTED, result);                        \
     }
 
-UNBUILT(ChooseColor, 0)
 UNBUILT(ChooseFont, 0)
-UNBUILT(FindText, 0)
-UNBUILT(ReplaceText, 0)
 UNBUILT(PrintDlg, 0)
 UNBUILT(PageSetupDlg, 0)
