@@ -31,6 +31,10 @@ Ref<TopLevel> GetPixels(Window& window) {
 void TopLevel::Resize(int width, int height) {
     std::lock_guard lock(mutex);
     Surface resized(std::max(width, 1), std::max(height, 1));
+    // The person may see it before a busy program has painted it.
+    const uint32_t face = PixelFromColor(GetSysColor(COLOR_BTNFACE));
+    for (int y = 0; y < resized.GetHeight(); y++)
+        std::ranges::fill(resized.GetPixels(y), face);
     const int rows = std::min(resized.GetHeight(), pixels.GetHeight());
     const int columns = std::min(resized.GetWidth(), pixels.GetWidth());
     for (int y = 0; y < rows; y++)
