@@ -214,6 +214,15 @@ TEST_F(DockingTest, FloatsInAFrameOfItsSize) {
     EXPECT_EQ(frame->GetLeft(), 294);
     EXPECT_EQ(rest.GetRectangle(), VRect(0, 0, 500, 300));
 
+    // Enter drops it as well, whoever has the focus.
+    Grab(*frame, {320, 270});
+    PressKeys({VK_RETURN});
+    Settle();
+    EXPECT_FALSE(tool.GetDockDragging());
+    EXPECT_EQ(frame->GetLeft(), 314);
+    ReleaseButton(VK_LBUTTON);
+    Settle();
+
     // Its caption drags it on, and back.
     Drag(*frame, {350, 300});
     EXPECT_EQ(frame->GetLeft(), 344);

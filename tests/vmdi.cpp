@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "events.h"
+#include "on-system.h"
 #include "testing.h"
 #include "vcontrol.h"
 #include "vmenu.h"
@@ -160,6 +161,14 @@ TEST_F(DocumentTest, HandlersOfTheirCreationDecideWhetherTheyShow) {
         EXPECT_EQ(document.GetVisible(), isShown) << command;
         EXPECT_EQ(document.GetActive(), isShown) << command;
     }
+}
+
+TEST_F(DocumentTest, OnOtherSystemsTheyHaveTheirExtendedStyle) {
+    ON_SYSTEM({.platform = VER_PLATFORM_WIN32_WINDOWS});
+    ASSERT_TRUE(documents[0].Create(&frame, VRect(0, 0, 200, 100), "document",
+                                    WS_VISIBLE | WS_OVERLAPPEDWINDOW, WS_EX_CLIENTEDGE));
+    EXPECT_TRUE(documents[0].GetExtendedStyle() & WS_EX_CLIENTEDGE);
+    EXPECT_EQ(frame.GetActiveChild(), &documents[0]);
 }
 
 TEST_F(DocumentTest, TheFocusComesBackWithTheDocument) {
