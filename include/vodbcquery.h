@@ -343,6 +343,8 @@ private:
     bool GoTo(VDSMoveType type, int32_t offset, bool events);
     bool GoToRow(int32_t row, bool events);
     bool GoToLast(bool events);
+    // Goes to the current row again, which has just been read or is now fetched.
+    bool ShowAgain(bool fetches);
     bool SkipDeletedRows(bool backward, bool events);
     bool FetchBy(VDSMoveType type, int32_t offset, bool events);
     bool FetchFrom(int32_t first, bool events);

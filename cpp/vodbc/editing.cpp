@@ -209,7 +209,7 @@ bool VODBCQuery::WriteRow(bool isHandled, bool notify) {
             return false;
     }
     EndEdit();
-    RefreshRowset();
+    const bool isRead = RefreshRowset() && !isNew;
     operation.Unlock();
 
     if (hasLists && isNew)
@@ -217,7 +217,7 @@ bool VODBCQuery::WriteRow(bool isHandled, bool notify) {
     else if (hasLists)
         NotifyTargets(fCurrentRow, VDataAction::Updated, VDataReason::RowAvailable, true);
     NotifyTargets(0, VDataAction::None, VDataReason::EditModeChanged, false);
-    if (!(fAutoRefresh && Refresh()) && notify)
+    if (!(fAutoRefresh && ShowAgain(!isRead)) && notify)
         NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
     return true;
 }

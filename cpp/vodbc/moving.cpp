@@ -141,6 +141,10 @@ bool VODBCQuery::FinishMove(Operation& operation, bool isFound, bool notify, boo
 }
 
 bool VODBCQuery::Refresh() {
+    return ShowAgain(true);
+}
+
+bool VODBCQuery::ShowAgain(bool fetches) {
     Operation operation(this);
     if (IsForwardOnly() || !PrepareForFetch(true) || !SaveEdit())
         return false;
@@ -150,7 +154,7 @@ bool VODBCQuery::Refresh() {
     const int fetchesBefore = fFetches;
     CountFromStart();
     const int32_t row = IsOnRow() ? fCurrentRow : 1;
-    fIsRowsetOld = true;
+    fIsRowsetOld |= fetches;
     fLastRow = -1;
     CallEvent(BeginMoveCursorEvent);
     // A fetch that fails, as others may have locked the table, leaves the query on its row.

@@ -1,7 +1,6 @@
 #include "odbc/cursor.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace platform::odbc {
 namespace {
@@ -24,7 +23,6 @@ int64_t AtLeastFirst(int64_t target, int64_t distance, uint32_t size) {
 
 RETCODE Cursor::Move(UWORD direction, SDWORD offset, uint32_t size, bool readsValues,
                      Diagnostics& diagnostics) {
-    bool isChanged = std::exchange(fIsChanged, false);
     // By far the most moves go on to rows that were read ahead.
     if (direction == SQL_FETCH_NEXT && !fRowset.empty() && readsValues && fHasValues &&
         size == fSize && IsUnchanged() && IsInBlock(fPosition + size, size))
@@ -41,11 +39,10 @@ RETCODE Cursor::Move(UWORD direction, SDWORD offset, uint32_t size, bool readsVa
     auto position = static_cast<uint32_t>(target);
     uint32_t count;
     if (readsValues) {
-        // Who goes to a row that is shown already wants to see it as it is now. After a change of
-        // its own that has just been read.
-        bool isAgain = !isChanged && ((direction == SQL_FETCH_RELATIVE && offset == 0) ||
-                                      (direction == SQL_FETCH_ABSOLUTE && position >= fPosition &&
-                                       position - fPosition < GetRowCount()));
+        // Who goes to a row that is shown already wants to see it as it is now.
+        bool isAgain = (direction == SQL_FETCH_RELATIVE && offset == 0) ||
+                       (direction == SQL_FETCH_ABSOLUTE && position >= fPosition &&
+                        position - fPosition < GetRowCount());
         if ((isAgain || !IsInBlock(position, size)) && !Read(position, size, diagnostics)) {
             fHasValues = false;
             return SQL_ERROR;
@@ -174,10 +171,8 @@ bool Cursor::Refresh(uint32_t row, Diagnostics& diagnostics) {
 }
 
 void Cursor::KeepOthers() {
-    if (fBlockChanges + 1 == fConnection.GetChanges()) {
+    if (fBlockChanges + 1 == fConnection.GetChanges())
         ++fBlockChanges;
-        fIsChanged = GetRowCount() == 1;
-    }
     if (fChanges + 1 == fConnection.GetChanges())
         ++fChanges;
 }

@@ -69,7 +69,6 @@ private:
     bool fIsAfter = false;          // outside: after the last row
     bool fHasSeenEnd = false;
     bool fHasValues = false;
-    bool fIsChanged = false;  // the only row, since the last move
 
     Rows fBlock;
     uint32_t fFirst = 0;          // where the rowset begins in it
