@@ -1,3 +1,4 @@
+#include "commctrl.h"
 #include "page.h"
 #include "vapplication.h"
 #include "vcheckbox.h"
@@ -37,6 +38,7 @@ private:
             option->SetDataColumns("Place");
         fNumber.SetDataColumns("Number");
         fList.SetDataColumns("Number Name Price");
+        fList.SetSpecialStyle(LVS_EX_FULLROWSELECT);
         fList.SetDataTrackRow(true);
         fNavigator.Create(this, VRect(16, 250, 345, 24));
 
