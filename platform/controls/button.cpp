@@ -135,13 +135,17 @@ void Button::DrawGroup(HDC dc, const RECT& area, HBRUSH background) const {
     DrawText(dc, text.empty() ? "X" : text.c_str(), -1, &label, DT_SINGLELINE | DT_CALCRECT);
     RECT frame = area;
     frame.top += label.bottom / 2;
+    // The lightest of lines would be lost on a colour.
+    const COLORREF under = GetBkColor(dc);
+    const bool isPlain = under == GetSysColor(COLOR_WINDOW) || under == GetSysColor(COLOR_BTNFACE);
+    const COLORREF line = isPlain ? look::kQuiet : look::kFieldLine;
     // The line leaves out the text.
     const int start = area.left + kIndent, end = text.empty() ? start : start + label.right + 4;
-    look::Fill(dc, {frame.left, frame.top, start, frame.top + 1}, look::kQuiet);
-    look::Fill(dc, {end, frame.top, frame.right, frame.top + 1}, look::kQuiet);
-    look::Fill(dc, {frame.left, frame.bottom - 1, frame.right, frame.bottom}, look::kQuiet);
-    look::Fill(dc, {frame.left, frame.top, frame.left + 1, frame.bottom}, look::kQuiet);
-    look::Fill(dc, {frame.right - 1, frame.top, frame.right, frame.bottom}, look::kQuiet);
+    look::Fill(dc, {frame.left, frame.top, start, frame.top + 1}, line);
+    look::Fill(dc, {end, frame.top, frame.right, frame.top + 1}, line);
+    look::Fill(dc, {frame.left, frame.bottom - 1, frame.right, frame.bottom}, line);
+    look::Fill(dc, {frame.left, frame.top, frame.left + 1, frame.bottom}, line);
+    look::Fill(dc, {frame.right - 1, frame.top, frame.right, frame.bottom}, line);
     OffsetRect(&label, start + 2, area.top);
     // Smooth letters would become bolder each time.
     if (background)
