@@ -216,13 +216,14 @@ void RegisterDialogClass() {
     (void)registered;
 }
 
-// Disables windows while a modal dialog is up. Whoever was disabled before stays so.
+// Disables windows while a modal dialog is up. Whoever was disabled before stays so, and where
+// several threads have dialogs for a window, it waits for the last one.
 class Hold {
 public:
     ~Hold() { End(); }
 
-    void Add(HWND window) {
-        if (IsWindowEnabled(window))
+    void Add(HWND handle) {
+        if (const Ref<Window> window = FindWindowOf(handle))
             fWindows.push_back(window);
     }
 
@@ -230,17 +231,28 @@ public:
     void Begin() const {
         if (const HWND capture = GetCapture())
             SendMessage(capture, WM_CANCELMODE, 0, 0);
-        for (HWND window : fWindows)
-            EnableWindow(window, false);
+        for (const Ref<Window>& window : fWindows) {
+            if (!(window->style & WS_DISABLED))
+                window->isToEnable = true;
+            CountDialogs(*window)++;
+            EnableWindow(window->handle, false);
+        }
     }
 
     void End() {
-        for (HWND window : std::exchange(fWindows, {}))
-            EnableWindow(window, true);
+        for (const Ref<Window>& window : std::exchange(fWindows, {})) {
+            CountDialogs(*window)--;
+            if (!window->ownDialogs && !window->otherDialogs && window->isToEnable.exchange(false))
+                EnableWindow(window->handle, true);
+        }
     }
 
 private:
-    std::vector<HWND> fWindows;
+    static std::atomic<int>& CountDialogs(Window& window) {
+        return window.IsOwn() ? window.ownDialogs : window.otherDialogs;
+    }
+
+    std::vector<Ref<Window>> fWindows;
 };
 
 }  // namespace

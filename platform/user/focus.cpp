@@ -311,6 +311,11 @@ BOOL EnableWindow(HWND handle, BOOL enable) {
     const bool wasDisabled = window->style & WS_DISABLED;
     if (wasDisabled == !enable)
         return wasDisabled;
+    // Who ends a dialog doesn't know of those that other threads have open.
+    if (enable && window->otherDialogs) {
+        window->isToEnable = true;
+        return wasDisabled;
+    }
     if (enable)
         window->style &= ~WS_DISABLED;
     else

@@ -84,6 +84,12 @@ public:
     std::atomic<bool> isDestroyed = false;  // from before WM_DESTROY
     std::atomic<bool> isGone = false;       // after WM_NCDESTROY; it hears nothing any more
 
+    // The modal dialogs that are open for it, of its thread and of others, and whether it can be
+    // used again after the last one.
+    std::atomic<int> ownDialogs = 0;
+    std::atomic<int> otherDialogs = 0;
+    std::atomic<bool> isToEnable = false;
+
     // --- Under the tree's lock ---
 
     Window* parent = nullptr;  // the desktop for top-level windows; null once it is taken out

@@ -1,3 +1,4 @@
+#include <atomic>
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
@@ -250,6 +251,55 @@ TEST_F(DialogTest, ModalOnesEndInManyWays) {
     MSG message;
     EXPECT_FALSE(GetMessage(&message, nullptr, 0, 0));
     EXPECT_EQ(message.wParam, 9u);
+}
+
+// Whichever is opened and ended first.
+TEST_F(DialogTest, HoldTheirOwnerTogetherWithThoseOfOtherThreads) {
+    auto wait = [&](const std::function<bool()>& condition) {
+        while (!condition()) {
+            Serve(owner);
+            Sleep(1);
+        }
+    };
+    for (const bool comesFirst : {true, false}) {
+        std::atomic<HWND> theirs = nullptr;
+        std::atomic<bool> hasEnded = false;
+        std::thread other;
+        auto open = [&] {
+            other = std::thread([&] {
+                const Handler tell = [&](HWND dialog, UINT message, WPARAM, LPARAM) {
+                    if (message == WM_INITDIALOG)
+                        theirs = dialog;
+                    return message == WM_INITDIALOG;
+                };
+                RunModal("Empty", tell, owner);
+                hasEnded = true;
+            });
+            wait([&] { return theirs.load(); });
+        };
+        auto end = [&] {
+            EndDialog(theirs, 1);
+            wait([&] { return hasEnded.load(); });
+            other.join();
+        };
+        if (!comesFirst)
+            open();
+        const Handler act = [&](HWND dialog, UINT message, WPARAM, LPARAM) {
+            if (message == WM_INITDIALOG)
+                PostMessage(dialog, WM_APP, 0, 0);
+            if (message == WM_APP) {
+                comesFirst ? open() : end();
+                EXPECT_FALSE(IsWindowEnabled(owner));
+                EndDialog(dialog, 1);
+            }
+            return message == WM_INITDIALOG;
+        };
+        RunModal("Empty", act, owner);
+        EXPECT_EQ(IsWindowEnabled(owner), !comesFirst);
+        if (comesFirst)
+            end();
+        EXPECT_TRUE(IsWindowEnabled(owner));
+    }
 }
 
 TEST_F(DialogTest, MessageBoxesAreDialogs) {
