@@ -60,6 +60,7 @@ private:
             toolbar.Add(item, toolbar.GetCount());
         }
         toolbar.SetEventHandler(ClickEvent, this, &Frame::Pressed);
+        toolbar.SetEventHandler(CloseEvent, this, &Frame::FloatingBarClosed);
         toolbar.SetDockWrappable(true);
         toolbar.SetDockedParent(this);
         toolbar.SetDockedOffset(offset);
@@ -67,6 +68,13 @@ private:
     }
     bool Pressed(VWindow*, VToolbarEventData* data) {
         return fMenu.GetItem(VResourceID(data->handle), true)->OnClick();
+    }
+
+    // Its buttons are still needed.
+    bool FloatingBarClosed(VWindow* bar, VEventData*) {
+        bar->SetDockedPosition(VDockTop);
+        LayOut();
+        return true;
     }
 
     bool New(VObject*, VEventData*) { return new CustomerForm(*this, "New town"); }
@@ -116,6 +124,10 @@ private:
                  DragTo(500, 300);
              }},
             {"5-floating", [] { ReleaseButton(VK_LBUTTON); }},
+            {"6-closed",
+             [] {
+                 Click({566, 304});
+             }},
         });
         data->exitCode = tour.Run();
         return true;

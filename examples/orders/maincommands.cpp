@@ -71,7 +71,15 @@ void MainForm::MakeToolbar() {
     for (VControl* bar : std::initializer_list<VControl*>{&fNavigator, &fToolbar}) {
         bar->SetDockedParent(this);
         bar->SetDockedPosition(VDockTop);
+        bar->SetEventHandler(CloseEvent, this, &MainForm::FloatingBarClosed);
     }
+}
+
+// Its buttons are still needed.
+bool MainForm::FloatingBarClosed(VWindow* bar, VEventData*) {
+    bar->SetDockedPosition(VDockTop);
+    LayOut();
+    return true;
 }
 
 bool MainForm::Pressed(VWindow*, VToolbarEventData* data) {

@@ -36,6 +36,7 @@ private:
     bool About(VObject*, VEventData*);
 
     bool Pressed(VWindow*, VToolbarEventData* data);
+    bool FloatingBarClosed(VWindow* bar, VEventData*);
     bool Navigated(VObject*, VDataNavigatorEventData* data);
     bool ListKeyPressed(VObject*, VKeyPressEventData* data);
     bool EditSelected(VObject*, VEventData*);
