@@ -234,8 +234,20 @@ void Serve() {
         DispatchMessage(&message);
 }
 
+size_t CountLines(const std::string& name) {
+    std::ifstream file(std::string(getenv("HOME")) + "/" + name);
+    size_t count = 0;
+    for (std::string line; std::getline(file, line);)
+        ++count;
+    return count;
+}
+
+void AddLine(const std::string& name) {
+    std::ofstream(std::string(getenv("HOME")) + "/" + name, std::ios::app) << getpid() << "\n";
+}
+
 TEST(Server, DISABLED_Serves) {
-    std::ofstream(std::string(getenv("HOME")) + "/started", std::ios::app) << getpid() << "\n";
+    AddLine("started");
     ASSERT_EQ(CoRegisterClassObject(kShop, Held<IUnknown>(new ShopFactory).Get(),
                                     CLSCTX_LOCAL_SERVER, REGCLS_MULTIPLEUSE, &registration),
               S_OK);
@@ -262,14 +274,6 @@ std::string KeyOf(REFCLSID clsid) {
 HRESULT Find(REFCLSID clsid, DWORD context = kAnywhere, REFIID iid = IID_IClassFactory) {
     Held<IUnknown> factory;
     return CoGetClassObject(clsid, context, nullptr, iid, factory.ReceiveAny());
-}
-
-size_t CountStarted() {
-    std::ifstream file(std::string(getenv("HOME")) + "/started");
-    size_t count = 0;
-    for (std::string line; std::getline(file, line);)
-        ++count;
-    return count;
 }
 
 Held<IDispatch> NewShop() {
@@ -594,19 +598,21 @@ TEST(Client, DISABLED_Counts) {
     const Held<IDispatch> shop = NewShop();
     ASSERT_TRUE(shop);
     EXPECT_EQ(AskNumber(shop.Get(), kAdd), 1);
-    VARIANT time = Number(300);
-    Call(shop.Get(), kSleep, {time});
+    // They let go when all have come.
+    AddLine("clients");
+    for (int i = 0; i < 2000 && CountLines("clients") < 5; ++i)
+        Sleep(10);
 }
 
 TEST(RemoteObjects, ComeFromOneServerForAllClients) {
-    const size_t before = CountStarted();
+    const size_t before = CountLines("started");
     std::string all;
     for (int i = 0; i < 5; ++i)
         all += ChildCommand("Counts") + " & p" + std::to_string(i) + "=$!; ";
     for (int i = 0; i < 5; ++i)
         all += "wait $p" + std::to_string(i) + " || exit 1; ";
     EXPECT_EQ(std::system(all.c_str()), 0);
-    EXPECT_EQ(CountStarted(), before + 1);
+    EXPECT_EQ(CountLines("started"), before + 1);
 }
 
 TEST(MessageFilters, DecideAboutCalls) {
