@@ -330,7 +330,8 @@ struct TLIBATTR {
 
 // One type of a library. Descriptions belong to it and go back to it by the Release calls. An
 // interface for automation has its properties without arguments as variables, all else as
-// functions; a class has the interfaces that it implements or calls.
+// functions; a class has the interfaces that it implements or calls. The types of values are those
+// that a VARIANT has, with VT_BYREF for variables of the caller's; objects are VT_DISPATCH.
 struct ITypeInfo : IUnknown {
     using Base = IUnknown;
     static constexpr IID kIid = OleGuid(0x00020401);

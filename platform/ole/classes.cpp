@@ -7,6 +7,7 @@
 #include "kernel/text.h"
 #include "ole/identifiers.h"
 #include "ole/servers.h"
+#include "olectl.h"
 #include "user/queue.h"
 #include "winreg.h"
 
@@ -44,6 +45,27 @@ OwnClass* FindEntry(REFCLSID clsid) {
 // What a class in the registry is made by, instead of itself.
 CLSID ActualClass(REFCLSID clsid) {
     return GuidFromText(ClassText(clsid, "TreatAs").value_or("")).value_or(clsid);
+}
+
+// Makes what a function of the layer makes.
+class StandardFactory final : public Implements<IClassFactory> {
+public:
+    using Make = HRESULT (*)(REFIID iid, void** object);
+
+    explicit StandardFactory(Make make) : fMake(make) {}
+
+    HRESULT CreateInstance(IUnknown* outer, REFIID iid, void** object) override {
+        *object = nullptr;
+        return outer ? CLASS_E_NOAGGREGATION : fMake(iid, object);
+    }
+    HRESULT LockServer(BOOL) override { return S_OK; }
+
+private:
+    const Make fMake;
+};
+
+HRESULT MakeFont(REFIID iid, void** object) {
+    return OleCreateFontIndirect(nullptr, iid, object);
 }
 
 HRESULT LoadServer(const std::string& path, REFCLSID clsid, REFIID iid, void** object) {
@@ -136,6 +158,8 @@ HRESULT CoGetClassObject(REFCLSID named, DWORD context, COSERVERINFO* server, RE
         RegCloseKey(classes);
 
     const CLSID clsid = ActualClass(named);
+    if (clsid == CLSID_StdFont)
+        return Held<IUnknown>(new StandardFactory(MakeFont))->QueryInterface(iid, object);
     if (context & CLSCTX_INPROC_SERVER)
         if (const std::optional<std::string> path = ClassText(clsid, "InprocServer32"))
             return LoadServer(*path, clsid, iid, object);

@@ -5,7 +5,7 @@
 #include <sys/random.h>
 
 #include "kernel/text.h"
-#include "oleidl.h"
+#include "olectl.h"
 #include "winreg.h"
 
 namespace platform {
@@ -95,6 +95,12 @@ OLECHAR* NewTaskText(std::u16string_view text) {
 
 using namespace platform;
 
+// Classes that are there without the registry.
+static constexpr struct {
+    const char* progId;
+    const CLSID& clsid;
+} kStandardClasses[] = {{"StdFont", CLSID_StdFont}, {"StdPicture", CLSID_StdPicture}};
+
 static HRESULT GiveText(const std::string& text, OLECHAR** copy) {
     *copy = NewTaskText(WideFromAnsi(text));
     return *copy ? S_OK : E_OUTOFMEMORY;
@@ -112,7 +118,10 @@ HRESULT CLSIDFromString(const OLECHAR* text, CLSID* clsid) {
 
 HRESULT ProgIDFromCLSID(REFCLSID clsid, OLECHAR** progId) {
     *progId = nullptr;
-    const std::optional<std::string> text = ClassText(clsid, "ProgID");
+    std::optional<std::string> text = ClassText(clsid, "ProgID");
+    for (const auto& standard : kStandardClasses)
+        if (!text && standard.clsid == clsid)
+            text = standard.progId;
     return text && !text->empty() ? GiveText(*text, progId) : REGDB_E_CLASSNOTREG;
 }
 
@@ -121,6 +130,9 @@ HRESULT CLSIDFromProgID(const OLECHAR* progId, CLSID* clsid) {
     std::optional<GUID> guid;
     if (!name.empty() && name.find('\\') == name.npos)
         guid = GuidFromText(ClassesText(name + "\\CLSID").value_or(""));
+    for (const auto& standard : kStandardClasses)
+        if (!guid && Folded(standard.progId) == Folded(name))
+            guid = standard.clsid;
     *clsid = guid.value_or(CLSID_NULL);
     return guid ? S_OK : CO_E_CLASSSTRING;
 }
