@@ -7,6 +7,7 @@
 #include "testing.h"
 #include "vbutton.h"
 #include "vcolor.h"
+#include "vcombobox.h"
 #include "vform.h"
 #include "vmessage.h"
 #include "vstring.h"
@@ -140,6 +141,26 @@ TEST_F(VControlTest, HasTheColoursOfItsForm) {
     EXPECT_EQ(ask(form, WM_CTLCOLOREDIT, nullptr), GetSysColor(COLOR_WINDOW));
     EXPECT_EQ(ask(form, WM_CTLCOLORSTATIC, nullptr), RGB(255, 0, 0));
     DeleteDC(dc);
+}
+
+// A combo box asks for its field as well.
+TEST_F(VControlTest, MayBeDeletedWhenItsFormIsAskedForColours) {
+    Events events;
+    VComboBox* box = nullptr;
+    int asksBefore = 0;
+    events.On(form, ControlColorEvent, [&](VEventData&) {
+        if (asksBefore-- == 0)
+            delete std::exchange(box, nullptr);
+        return false;
+    });
+    for (int asks = 0; asks < 3; asks++) {
+        box = new VComboBox;
+        asksBefore = asks;
+        box->Create(&form, VRect(10, 20, 100, 80), "");
+        HandleMessages();
+        EXPECT_EQ(box, nullptr) << asks;
+        delete box;
+    }
 }
 
 }  // namespace

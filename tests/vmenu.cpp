@@ -254,6 +254,20 @@ TEST_F(OpenMenuTest, SendsItsCommand) {
     EXPECT_EQ(clicks, 1);
 }
 
+TEST_F(OpenMenuTest, KeepsWhatKeysHaveChosenWhileThePointerRests) {
+    const VPoint point(50, 60);
+    short selected = 7;
+    testing_platform::MovePointer(500, 400);
+    HandleMessages();
+    testing_platform::PressKeys({VK_DOWN});
+    testing_platform::MovePointer(500, 400);
+    testing_platform::PressKeys({VK_RETURN});
+    testing_platform::PressKeys({VK_ESCAPE});
+    menu.Track(&window, &point, &selected);
+    HandleMessages();
+    EXPECT_EQ(selected, 200);
+}
+
 TEST_F(OpenMenuTest, ClosesWhenTheProgramEnds) {
     short selected = 7;
     PostQuitMessage(3);

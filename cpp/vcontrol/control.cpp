@@ -118,7 +118,10 @@ bool VControl::DestroyEventHandler(VControl*, VEventData*) {
 // Its own child windows, such as the field of a combo box, have its colours.
 bool VControl::ControlColorEventHandler(VControl*, VMessageEventData* data) {
     const VMessage& message = data->message;
+    const Guard self(*this);
     const bool isProcessed = DefaultProcess(message, data->result);
+    if (!self)
+        return true;
     const VWindow* child = FindWindow(reinterpret_cast<HWND>(message.lParam));
     if (!child && message.message == WM_CTLCOLORSCROLLBAR)
         return isProcessed;

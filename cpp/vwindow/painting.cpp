@@ -158,8 +158,11 @@ static bool TakesParentColors(UINT message, const VWindow* control) {
 bool VWindow::ControlColorEventHandler(VWindow*, VMessageEventData* data) {
     const VMessage& message = data->message;
     const auto dc = reinterpret_cast<HDC>(message.wParam);
-    const VWindow* control = FindWindow(reinterpret_cast<HWND>(message.lParam));
+    const Guard self(*this);
     bool isProcessed = DefaultProcess(message, data->result);
+    if (!self)
+        return true;
+    const VWindow* control = FindWindow(reinterpret_cast<HWND>(message.lParam));
     HBRUSH brush = nullptr;
     auto select = [&](const VWindow& window) {
         return window.SelectControlColors(dc, &brush, false, false, nullptr, nullptr, false);

@@ -67,7 +67,7 @@ char16_t LetterOf(const MenuItem& item) {
 // them.
 class Tracker {
 public:
-    Tracker(Window& owner, UINT flags) : fOwner(&owner), fFlags(flags) {}
+    Tracker(Window& owner, UINT flags) : fOwner(&owner), fFlags(flags) { GetCursorPos(&fLast); }
 
     // A bar of the owner's frame, or a popup at a place of the screen. Returns the chosen command
     // with the flags of its entry.
@@ -124,7 +124,7 @@ private:
     bool fIsHeld = false;     // since the press that has opened the menu
     bool fWasOpened = false;  // by the press that is held now
     UINT_PTR fTimer = 0;      // opens or closes a submenu
-    POINT fLast{};
+    POINT fLast{};            // displays also tell of a pointer that rests
 };
 
 RECT Tracker::PlaceOf(const Level& level, int item) const {
@@ -518,7 +518,6 @@ Tracker::Choice Tracker::TrackPopup(Menu& menu, POINT place) {
     Send(*fOwner, WM_INITMENU, reinterpret_cast<WPARAM>(menu.handle));
     if (!IsWindow(fOwner->handle))
         return {};
-    fLast = place;
     OpenPopup(menu, 0, false, {place.x, place.y, place.x, place.y}, true);
     return Run();
 }
