@@ -186,6 +186,8 @@ VGridDataRow* VGridData::FindRowBefore(uint32_t row) const {
     VGridDataRow* found = fRecentRow ? fRecentRow : fFirstRow;
     if (fLastRow && fLastRow->GetRowNumber() <= row)
         found = fLastRow;
+    else if (found && row < found->GetRowNumber() / 2)
+        found = fFirstRow->GetRowNumber() <= row ? fFirstRow : nullptr;
     while (found && found->GetRowNumber() > row)
         found = found->GetPreviousRow();
     while (found && found->GetNextRow() && found->GetNextRow()->GetRowNumber() <= row)

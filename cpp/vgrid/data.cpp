@@ -102,10 +102,11 @@ int32_t VGrid::Rows::GetRowAt(int item) const {
 }
 
 int64_t VGrid::Rows::FetchView(int64_t distance) {
-    const int top = GetTopItem();
-    const int32_t from = GetRowAt(top), bottom = GetRowAt(GetCount() - 1);
     VDataSource* source = GetDataSource();
-    if (!source || !GetTarget().GetDataKeptRows() || from <= 0 || bottom <= 0)
+    if (!source || !GetTarget().GetDataKeptRows())
+        return distance;
+    const int32_t from = GetRowAt(GetTopItem()), bottom = GetRowAt(GetCount() - 1);
+    if (from <= 0 || bottom <= 0)
         return distance;
     const int visible = GetVisibleCount();
     const bool isFar = from + distance > bottom + visible;
