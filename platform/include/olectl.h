@@ -338,10 +338,12 @@ extern "C" {
 // A font object; without a description, one of the default font.
 HRESULT OleCreateFontIndirect(const FONTDESC* description, REFIID iid, void** font);
 
-// A picture object, empty without a description. One that owns its handles destroys them.
+// A picture object, empty without a description. One that owns its handles destroys them. The older
+// kind of metafiles is refused: E_INVALIDARG.
 HRESULT OleCreatePictureIndirect(const PICTDESC* description, REFIID iid, BOOL own, void** picture);
 
-// The picture in so many bytes of a stream, in all of the rest for 0.
+// The picture in so many bytes of a stream, in all of the rest for 0: a BMP or ICO file, or an
+// enhanced metafile. E_FAIL for anything else.
 HRESULT OleLoadPicture(IStream* stream, LONG size, BOOL runMode, REFIID iid, void** picture);
 }
 #pragma GCC visibility pop

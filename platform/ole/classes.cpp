@@ -68,6 +68,10 @@ HRESULT MakeFont(REFIID iid, void** object) {
     return OleCreateFontIndirect(nullptr, iid, object);
 }
 
+HRESULT MakePicture(REFIID iid, void** object) {
+    return OleCreatePictureIndirect(nullptr, iid, FALSE, object);
+}
+
 HRESULT LoadServer(const std::string& path, REFCLSID clsid, REFIID iid, void** object) {
     const HMODULE module = LoadLibrary(path.c_str());
     if (!module) {
@@ -158,8 +162,10 @@ HRESULT CoGetClassObject(REFCLSID named, DWORD context, COSERVERINFO* server, RE
         RegCloseKey(classes);
 
     const CLSID clsid = ActualClass(named);
-    if (clsid == CLSID_StdFont)
-        return Held<IUnknown>(new StandardFactory(MakeFont))->QueryInterface(iid, object);
+    if (clsid == CLSID_StdFont || clsid == CLSID_StdPicture) {
+        const auto make = clsid == CLSID_StdFont ? MakeFont : MakePicture;
+        return Held<IUnknown>(new StandardFactory(make))->QueryInterface(iid, object);
+    }
     if (context & CLSCTX_INPROC_SERVER)
         if (const std::optional<std::string> path = ClassText(clsid, "InprocServer32"))
             return LoadServer(*path, clsid, iid, object);

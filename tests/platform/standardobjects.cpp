@@ -94,4 +94,191 @@ TEST(StandardFonts, AreMadeByNameAndCalledByNumber) {
     EXPECT_EQ(font->Release(), 0);
 }
 
+// --- Pictures ---
+
+// As much of a stream as pictures need.
+class MemoryStream final : public Implements<IStream> {
+public:
+    explicit MemoryStream(std::string bytes = {}) : bytes(std::move(bytes)) {}
+
+    HRESULT Read(void* buffer, ULONG size, ULONG* read) override {
+        *read = bytes.copy(static_cast<char*>(buffer), size, fPlace);
+        fPlace += *read;
+        return S_OK;
+    }
+    HRESULT Write(const void* data, ULONG size, ULONG* written) override {
+        bytes.append(static_cast<const char*>(data), *written = size);
+        return S_OK;
+    }
+    HRESULT Seek(LARGE_INTEGER, DWORD, ULARGE_INTEGER*) override { return E_NOTIMPL; }
+    HRESULT SetSize(ULARGE_INTEGER) override { return E_NOTIMPL; }
+    HRESULT CopyTo(IStream*, ULARGE_INTEGER, ULARGE_INTEGER*, ULARGE_INTEGER*) override {
+        return E_NOTIMPL;
+    }
+    HRESULT Commit(DWORD) override { return E_NOTIMPL; }
+    HRESULT Revert() override { return E_NOTIMPL; }
+    HRESULT LockRegion(ULARGE_INTEGER, ULARGE_INTEGER, DWORD) override { return E_NOTIMPL; }
+    HRESULT UnlockRegion(ULARGE_INTEGER, ULARGE_INTEGER, DWORD) override { return E_NOTIMPL; }
+    HRESULT Stat(STATSTG*, DWORD) override { return E_NOTIMPL; }
+    HRESULT Clone(IStream**) override { return E_NOTIMPL; }
+
+    std::string bytes;
+
+private:
+    size_t fPlace = 0;
+};
+
+// A context with 96 x 96 white pixels.
+struct Canvas {
+    Canvas() {
+        const HDC screen = GetDC(nullptr);
+        bitmap = CreateCompatibleBitmap(screen, 96, 96);
+        ReleaseDC(nullptr, screen);
+        SelectObject(dc, bitmap);
+        PatBlt(dc, 0, 0, 96, 96, WHITENESS);
+    }
+    ~Canvas() {
+        DeleteDC(dc);
+        DeleteObject(bitmap);
+    }
+    HDC dc = CreateCompatibleDC(nullptr);
+    HBITMAP bitmap;
+};
+
+constexpr COLORREF kRed = RGB(255, 0, 0), kBlue = RGB(0, 0, 255), kWhite = RGB(255, 255, 255);
+
+// 48 x 24 pixels, red on the left and blue on the right.
+void DrawFlag(HDC dc) {
+    for (const auto& [left, color] : {std::pair(0, kRed), std::pair(24, kBlue)}) {
+        const RECT half = {left, 0, left + 24, 24};
+        const HBRUSH brush = CreateSolidBrush(color);
+        FillRect(dc, &half, brush);
+        DeleteObject(brush);
+    }
+}
+
+HBITMAP NewFlag() {
+    Canvas canvas;
+    DrawFlag(canvas.dc);
+    const HBITMAP flag = CreateBitmap(48, 24, 1, 32, nullptr);
+    const HDC dc = CreateCompatibleDC(nullptr);
+    SelectObject(dc, flag);
+    BitBlt(dc, 0, 0, 48, 24, canvas.dc, 0, 0, SRCCOPY);
+    DeleteDC(dc);
+    return flag;
+}
+
+Held<IPicture> NewPicture(const PICTDESC& description) {
+    Held<IPicture> picture;
+    EXPECT_EQ(OleCreatePictureIndirect(&description, IID_IPicture, TRUE, picture.ReceiveAny()),
+              S_OK);
+    return picture;
+}
+
+// The picture as it is, at twice its size, and its right half alone.
+void ExpectFlag(IPicture* picture) {
+    LONG width, height;
+    EXPECT_EQ(picture->get_Width(&width), S_OK);
+    EXPECT_EQ(picture->get_Height(&height), S_OK);
+    EXPECT_NEAR(width, 1270, 30);
+    EXPECT_NEAR(height, 635, 30);
+    Canvas canvas;
+    EXPECT_EQ(picture->Render(canvas.dc, 0, 0, 96, 48, 0, height, width, -height, nullptr), S_OK);
+    EXPECT_EQ(GetPixel(canvas.dc, 40, 40), kRed);
+    EXPECT_EQ(GetPixel(canvas.dc, 60, 40), kBlue);
+    EXPECT_EQ(GetPixel(canvas.dc, 60, 60), kWhite);
+    EXPECT_EQ(
+        picture->Render(canvas.dc, 40, 60, 20, 20, width / 2, height, width / 2, -height, nullptr),
+        S_OK);
+    EXPECT_EQ(GetPixel(canvas.dc, 44, 70), kBlue);
+    EXPECT_EQ(GetPixel(canvas.dc, 35, 70), kWhite);
+}
+
+TEST(StandardPictures, DrawAndSaveAllKinds) {
+    PICTDESC bitmap = {.cbSizeofstruct = sizeof(PICTDESC), .picType = PICTYPE_BITMAP, .bmp = {}};
+    bitmap.bmp.hbitmap = NewFlag();
+    PICTDESC icon = {.cbSizeofstruct = sizeof(PICTDESC), .picType = PICTYPE_ICON, .icon = {}};
+    ICONINFO parts = {TRUE, 0, 0, CreateBitmap(48, 24, 1, 1, nullptr), NewFlag()};
+    icon.icon.hicon = CreateIconIndirect(&parts);
+    DeleteObject(parts.hbmMask);
+    DeleteObject(parts.hbmColor);
+    PICTDESC metafile = {
+        .cbSizeofstruct = sizeof(PICTDESC), .picType = PICTYPE_ENHMETAFILE, .emf = {}};
+    const RECT frame = {0, 0, 1270, 635};
+    const HDC dc = CreateEnhMetaFile(nullptr, nullptr, &frame, nullptr);
+    DrawFlag(dc);
+    metafile.emf.hemf = CloseEnhMetaFile(dc);
+
+    for (const PICTDESC& description : {bitmap, icon, metafile}) {
+        SCOPED_TRACE(description.picType);
+        const Held<IPicture> picture = NewPicture(description);
+        ASSERT_TRUE(picture);
+        ExpectFlag(picture.Get());
+        const Held<MemoryStream> stream(new MemoryStream);
+        LONG size = 0;
+        EXPECT_EQ(picture->SaveAsFile(stream.Get(), TRUE, &size), S_OK);
+        EXPECT_EQ(size, stream->bytes.size());
+        Held<IPicture> loaded;
+        ASSERT_EQ(OleLoadPicture(stream.Get(), 0, FALSE, IID_IPicture, loaded.ReceiveAny()), S_OK);
+        SHORT type;
+        EXPECT_EQ(loaded->get_Type(&type), S_OK);
+        EXPECT_EQ(type, description.picType);
+        ExpectFlag(loaded.Get());
+        // It saves itself as it came.
+        const Held<MemoryStream> again(new MemoryStream);
+        EXPECT_EQ(loaded->SaveAsFile(again.Get(), TRUE, &size), S_OK);
+        EXPECT_EQ(again->bytes, stream->bytes);
+    }
+    BITMAP gone;
+    EXPECT_EQ(GetObject(bitmap.bmp.hbitmap, sizeof gone, &gone), 0) << "the picture owned it";
+}
+
+TEST(StandardPictures, AreCalledByNumber) {
+    PICTDESC description = {
+        .cbSizeofstruct = sizeof(PICTDESC), .picType = PICTYPE_BITMAP, .bmp = {}};
+    description.bmp.hbitmap = NewFlag();
+    const auto picture = Held<IDispatch>::From(NewPicture(description).Get());
+    ASSERT_TRUE(picture);
+    Canvas canvas;
+    const LONG places[] = {static_cast<LONG>(reinterpret_cast<uintptr_t>(canvas.dc)),
+                           0,
+                           0,
+                           48,
+                           24,
+                           0,
+                           635,
+                           1270,
+                           -635};
+    VARIANT arguments[10] = {};
+    for (int i = 0; i < 9; ++i) {
+        arguments[9 - i].vt = VT_I4;
+        arguments[9 - i].lVal = places[i];
+    }
+    DISPPARAMS all = {arguments, nullptr, 10, 0};
+    EXPECT_EQ(picture->Invoke(DISPID_PICT_RENDER, IID_NULL, 0, DISPATCH_METHOD, &all, nullptr,
+                              nullptr, nullptr),
+              S_OK);
+    EXPECT_EQ(GetPixel(canvas.dc, 40, 10), kBlue);
+    DISPID put = DISPID_PROPERTYPUT;
+    DISPPARAMS one = {arguments, &put, 1, 1};
+    EXPECT_EQ(picture->Invoke(DISPID_PICT_WIDTH, IID_NULL, 0, DISPATCH_PROPERTYPUT, &one, nullptr,
+                              nullptr, nullptr),
+              DISP_E_MEMBERNOTFOUND);
+}
+
+TEST(StandardPictures, RefuseWhatTheyCantShow) {
+    Held<IPicture> picture;
+    const Held<MemoryStream> text(new MemoryStream("BM is no picture"));
+    EXPECT_EQ(OleLoadPicture(text.Get(), 0, FALSE, IID_IPicture, picture.ReceiveAny()), E_FAIL);
+    EXPECT_FALSE(picture);
+    PICTDESC description = {
+        .cbSizeofstruct = sizeof(PICTDESC), .picType = PICTYPE_METAFILE, .wmf = {}};
+    EXPECT_EQ(OleCreatePictureIndirect(&description, IID_IPicture, TRUE, picture.ReceiveAny()),
+              E_INVALIDARG);
+    ASSERT_EQ(OleCreatePictureIndirect(nullptr, IID_IPicture, TRUE, picture.ReceiveAny()), S_OK);
+    SHORT type;
+    EXPECT_EQ(picture->get_Type(&type), S_OK);
+    EXPECT_EQ(type, PICTYPE_NONE);
+}
+
 }  // namespace
