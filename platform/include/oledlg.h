@@ -32,8 +32,9 @@ struct OLEUIBUSY {
 #pragma GCC visibility push(default)
 extern "C" {
 
-// Tells that another program is busy, or doesn't respond, and asks what to do: one of the OLEUI_
-// values above.
+// Tells that another program is busy, or doesn't respond, and asks what to do:
+// OLEUI_BZ_RETRYSELECTED or OLEUI_CANCEL. OLEUI_BZERR_HTASKINVALID when the program has ended.
+// Nobody can be sent to another program's windows, and hooks and templates aren't asked.
 UINT OleUIBusy(OLEUIBUSY* busy);
 }
 #pragma GCC visibility pop

@@ -4,6 +4,8 @@
 
 #include "ole/interfaces.h"
 #include "ole2.h"
+#include "oledlg.h"
+#include "testing.h"
 #include "windows.h"
 
 using namespace platform;
@@ -279,6 +281,28 @@ TEST(StandardPictures, RefuseWhatTheyCantShow) {
     SHORT type;
     EXPECT_EQ(picture->get_Type(&type), S_OK);
     EXPECT_EQ(type, PICTYPE_NONE);
+}
+
+// --- The box for a busy program ---
+
+TEST(BusyDialog, AsksWhatToDo) {
+    OLEUIBUSY busy = {};
+    busy.cbStruct = sizeof busy;
+    busy.lpszCaption = "Orders";
+    HWND shown = nullptr;
+    busy.lphWndDialog = &shown;
+    for (const auto& [button, answer] :
+         {std::pair(IDRETRY, OLEUI_BZ_RETRYSELECTED), std::pair(IDCANCEL, OLEUI_CANCEL)}) {
+        testing_platform::AnswerDialogs([&](const testing_platform::ModalDialog& dialog) {
+            EXPECT_EQ(dialog.caption, "Orders");
+            EXPECT_EQ(dialog.window, shown);
+            return button;
+        });
+        EXPECT_EQ(OleUIBusy(&busy), answer);
+    }
+    busy.hTask = reinterpret_cast<HTASK>(uintptr_t{0x7FFFFFFF});
+    EXPECT_EQ(OleUIBusy(&busy), OLEUI_BZERR_HTASKINVALID);
+    testing_platform::AnswerDialogs({});
 }
 
 }  // namespace

@@ -1,0 +1,52 @@
+#include <fstream>
+#include <string>
+
+#include "kernel/resources.h"
+#include "kernel/text.h"
+#include "oledlg.h"
+#include "res/busydialog.h"
+#include "winuser.h"
+
+using namespace platform;
+
+// The name of a process's program; empty when it has ended.
+static std::string NameOf(HTASK task) {
+    std::string name;
+    const uintptr_t process = reinterpret_cast<uintptr_t>(task);
+    std::getline(std::ifstream("/proc/" + std::to_string(process) + "/comm"), name);
+    return AnsiFromUtf8(name);
+}
+
+static INT_PTR HandleBusyDialog(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_COMMAND)
+        return EndDialog(dialog, LOWORD(wParam) == IDRETRY ? OLEUI_BZ_RETRYSELECTED : OLEUI_CANCEL);
+    if (message != WM_INITDIALOG)
+        return FALSE;
+    const OLEUIBUSY& busy = *reinterpret_cast<const OLEUIBUSY*>(lParam);
+    const std::string name = busy.hTask ? NameOf(busy.hTask) : "";
+    const std::string program = name.empty() ? "Another program" : "The program \"" + name + "\"";
+    const bool isSilent = busy.dwFlags & BZ_NOTRESPONDINGDIALOG;
+    SetDlgItemText(dialog, kBusyText,
+                   (program + (isSilent ? " doesn't respond. You can wait for it."
+                                        : " is busy with something else. You can try again."))
+                       .c_str());
+    if (busy.lpszCaption)
+        SetWindowText(dialog, busy.lpszCaption);
+    EnableWindow(GetDlgItem(dialog, IDCANCEL),
+                 !isSilent && !(busy.dwFlags & BZ_DISABLECANCELBUTTON));
+    EnableWindow(GetDlgItem(dialog, IDRETRY), !(busy.dwFlags & BZ_DISABLERETRYBUTTON));
+    if (busy.lphWndDialog)
+        *busy.lphWndDialog = dialog;
+    return TRUE;
+}
+
+UINT OleUIBusy(OLEUIBUSY* busy) {
+    if (busy->hTask && NameOf(busy->hTask).empty())
+        return OLEUI_BZERR_HTASKINVALID;
+    const Resource* pattern =
+        GetSystemResources().Find(ResourceName(RT_DIALOG), ResourceName("BusyDialog"));
+    const INT_PTR answer =
+        DialogBoxIndirectParam(nullptr, reinterpret_cast<const DLGTEMPLATE*>(pattern->data.data()),
+                               busy->hWndOwner, HandleBusyDialog, reinterpret_cast<LPARAM>(busy));
+    return answer > 0 ? static_cast<UINT>(answer) : OLEUI_CANCEL;
+}
