@@ -243,6 +243,18 @@ TEST_F(DockingTest, FloatsInAFrameOfItsSize) {
     frame->Close();
     Settle();
     EXPECT_FALSE(tool.GetValid());
+
+    auto* gone = new Tool;
+    gone->Create(&form, VRect(0, 0, 120, 24), "", WS_CHILD | WS_VISIBLE, 0);
+    Dock(*gone, VDockFloating);
+    EXPECT_TRUE(gone->GetDockedFrame()->GetVisible());
+    events.On(*gone, CloseEvent, [&](VEventData&) {
+        delete std::exchange(gone, nullptr);
+        return true;
+    });
+    gone->GetDockedFrame()->Close();
+    Settle();
+    EXPECT_EQ(gone, nullptr);
 }
 
 TEST_F(DockingTest, FormsLeaveTheirFrameWhenTheyAreDocked) {
