@@ -87,7 +87,14 @@ LONG_PTR SetWindowLong(HWND handle, int index, LONG_PTR value) {
         const LONG_PTR before = GetOwner(*window);
         {
             TreeLock lock;
-            window->owner = owner ? GetRoot(*owner) : nullptr;
+            owner = owner ? GetRoot(*owner) : nullptr;
+            // Nobody belongs to a window that belongs to it.
+            for (const Window* each = owner.Get(); each; each = each->owner.Get())
+                if (each == window.Get()) {
+                    owner = nullptr;
+                    break;
+                }
+            window->owner = owner;
         }
         if (window->top)
             window->top->Follow();

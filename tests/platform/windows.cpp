@@ -182,6 +182,21 @@ TEST(Windows, LoseTheKeysToThoseOfOtherThreads) {
     Heard();
 }
 
+TEST(Windows, DontOwnTheirOwners) {
+    const char* type = Register("listener", Listen);
+    auto create = [&](HWND owner) {
+        return CreateWindowEx(0, type, "", WS_POPUP | WS_VISIBLE, 10, 20, 300, 200, owner, nullptr,
+                              nullptr, nullptr);
+    };
+    const HWND first = create(nullptr), second = create(first), third = create(second);
+    SetWindowLong(first, GWL_HWNDPARENT, reinterpret_cast<LONG_PTR>(third));
+    EXPECT_EQ(GetWindow(first, GW_OWNER), nullptr);
+    EXPECT_TRUE(BringWindowToTop(first));
+    DestroyWindow(first);
+    EXPECT_FALSE(IsWindow(third));
+    Heard();
+}
+
 // What the desktop tells of the first window comes when that is gone.
 TEST(Windows, BecomeActiveAfterOneThatEndedAtOnce) {
     const char* type = Register("listener", Listen);
