@@ -226,8 +226,10 @@ bool VODBCQuery::Delete(bool events, bool notify) {
             NotifyTargets(0, VDataAction::Deleted, VDataReason::RowsRenumbered, true);
     }
     if (fAutoRefresh)
-        Refresh();
-    else if (notify && !Move(fCurrentRow, true, VDSMoveType::Absolute, false))
+        return Refresh(), true;
+    if (notify && !Move(fCurrentRow, true, VDSMoveType::Absolute, false))
         MoveLast(true, false);
+    if (notify && events)
+        CallEvent(MoveCursorEvent);  // details of the row that is gone would stay otherwise
     return true;
 }
