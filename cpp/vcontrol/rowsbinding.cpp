@@ -1,6 +1,7 @@
 #include "vcontrol/rowsbinding.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 int RowsBinding::FindRow(int32_t row) const {
@@ -132,7 +133,7 @@ bool RowsBinding::ShowRow(VDataAction action, int32_t row) {
     const Loading loading(this);
     if (action == VDataAction::Moved || action == VDataAction::None) {
         if (!fIsMoving && TracksRow())
-            Select(fNewItem >= 0 ? fNewItem : FindRow(row));
+            Follow(row);
         return true;
     }
     if (action == VDataAction::Adding) {
@@ -145,6 +146,27 @@ bool RowsBinding::ShowRow(VDataAction action, int32_t row) {
     if (lives)
         ShowChange(action, row);
     return true;
+}
+
+// Handlers of the selection may move the source, or have the control make its window anew.
+void RowsBinding::Follow(int32_t row) {
+    const VEventGenerator::Guard lives(fControl);
+    const Loading loading(this);
+    constexpr int kMostTries = 3;
+    for (int i = 0; i < kMostTries; ++i) {
+        const int item = fNewItem >= 0 ? fNewItem : FindRow(row);
+        Select(item);
+        const VDataSource* source = lives ? GetDataSource() : nullptr;
+        const int32_t asked = std::exchange(row, source ? source->GetCurrentRow() : row);
+        if (!source || (row == asked && GetSelected() == item))
+            return;
+    }
+}
+
+void RowsBinding::FollowSource() {
+    const VDataSource* source = GetDataSource();
+    if (source && source->GetOpened() && TracksRow() && !fIsMoving)
+        Follow(source->GetCurrentRow());
 }
 
 void RowsBinding::ShowChange(VDataAction action, int32_t row) {

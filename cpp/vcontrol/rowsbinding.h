@@ -22,6 +22,8 @@ public:
     int FindRow(int32_t row) const;
     // Puts the source's current row into the list; at the end for -1.
     bool AddRow(int32_t row, int item);
+    // Selects the item of the source's row, if the control follows it.
+    void FollowSource();
     // Numbers the items anew in the order of their rows.
     void Renumber();
 
@@ -60,6 +62,7 @@ protected:
 
 private:
     bool ShowRow(VDataAction action, int32_t row);
+    void Follow(int32_t row);
     void ShowChange(VDataAction action, int32_t row);
     void BeginNewRow(int32_t current);
     void BeginLoad();

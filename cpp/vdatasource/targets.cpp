@@ -126,13 +126,20 @@ bool VDataSource::DataAvailable(int32_t row, VDataAction action, VDataReason rea
         return false;
     if (reason == VDataReason::None)
         reason = VDataReason::RowAvailable;
-    return TellTargets(fTargets, [=, this](VTargetEntry& entry) {
+    const bool isRow =
+        !multiRowOnly && (reason == VDataReason::RowAvailable || reason == VDataReason::NoRow);
+    fShowings += isRow;
+    return TellTargets(fTargets, [=, this, showing = fShowings](VTargetEntry& entry) {
         if (multiRowOnly && !ShowsManyRows(entry))
+            return true;
+        // A handler has moved the source meanwhile, and all targets know of that already.
+        const bool isPast = isRow && showing != fShowings;
+        if (isPast && action != VDataAction::Canceled)
             return true;
         if (reason == VDataReason::EditModeChanged && entry.type != VDataTargetType::Navigator)
             return true;
         auto data = MakeRecord<VDataAvailableEventData>(this, entry);
-        data.Row = row;
+        data.Row = isPast ? GetCurrentRow() : row;
         data.Action = action;
         data.Reason = reason;
         return entry.target->DataAvailable(&data);
@@ -143,7 +150,10 @@ bool VDataSource::DataClose(bool sameColumns) {
     if (!GetTargetsEnabled())
         return false;
     Guard self(*this);
-    bool isDone = TellTargets(fTargets, [=, this](VTargetEntry& entry) {
+    ++fShowings;
+    bool isDone = TellTargets(fTargets, [=, this, opening = ++fOpenings](VTargetEntry& entry) {
+        if (opening != fOpenings)
+            return true;
         auto data = MakeRecord<VDataCloseEventData>(this, entry);
         data.Flag = sameColumns;
         return entry.target->DataClose(&data);
@@ -157,7 +167,10 @@ bool VDataSource::DataOpen(bool sameColumns) {
     if (!GetTargetsEnabled())
         return false;
     ClearBindList();
-    return TellTargets(fTargets, [=, this](VTargetEntry& entry) {
+    ++fShowings;
+    return TellTargets(fTargets, [=, this, opening = ++fOpenings](VTargetEntry& entry) {
+        if (opening != fOpenings)
+            return true;
         auto data = MakeRecord<VDataOpenEventData>(this, entry);
         data.Flag = sameColumns;
         return entry.target->DataOpen(&data);

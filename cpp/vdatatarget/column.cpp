@@ -24,7 +24,7 @@ bool VDataTargetColumn::BindToSource() {
 
 bool VDataTargetColumn::GetSourceValues(VDataValue* first, VDataValue* second) const {
     const VDataSource* source = GetDataSource();
-    if (!source)
+    if (!source || !ParseColumns())
         return false;
     if (first)
         *first = source->GetValue(fColumns[0]);

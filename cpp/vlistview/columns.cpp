@@ -163,5 +163,8 @@ bool VListView::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
             SetState(Restore(i++, item.texts, item.image, item.data), item.state, kSavedStates);
     }
     fItems->areMoving = false;
+    // It may have been in the middle of choosing another item.
+    if (fRows && Retrieve(-1, LVNI_SELECTED) < 0)
+        fRows->FollowSource();
     return isCloned;
 }
