@@ -287,7 +287,8 @@ public:
     // Makes the targets show the current row again; with `requery` after a refresh.
     virtual bool RefreshTargets(bool requery = false);
 
-    // Go back to a position that was saved. The state belongs to the source.
+    // Go back to a position that was saved. The state belongs to the source. Targets aren't told:
+    // who has shown other rows meanwhile calls RefreshTargets.
     virtual bool RestoreState(const void* state, bool reposition);
     virtual bool SaveState(void*& state);
 

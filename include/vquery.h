@@ -110,6 +110,12 @@ struct VQueryOpenEventData : VEventData {
     bool Flag = false;
 };
 
+// MoveCursorEvent, without a record: the query has come to another row, by a move or because the
+// former one was deleted. A form shows the details of a row there:
+//
+//     lines.SetParameter(1, orders["Number"].GetValue());
+//     lines.Resubmit();
+
 // DatabaseErrorEvent: a function of the database's driver didn't do all that it was asked for. It
 // comes when the operation is over that called the function, so that handlers may do anything to the
 // query; GetErrorList tells them what was wrong.

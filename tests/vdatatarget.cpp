@@ -129,6 +129,7 @@ TEST(VDataTargetColumn, GetsAllRows) {
     source.Open();
     EXPECT_EQ(list.Taken(), "1 2 3 4 ");
     source.Move(2, false, VDSMoveType::Absolute, false);
+    source.DataAvailable(2, VDataAction::Enabling, VDataReason::TargetsEnabled, false);
     VDataValue name, id;
     EXPECT_TRUE(list.target->GetSourceValues(&name, &id));
     EXPECT_EQ(name.GetCHAR(), "x");

@@ -246,6 +246,26 @@ TEST_F(BoundListViewTest, ItemsKeepTheirRowsWhenTheyAreSorted) {
     EXPECT_EQ(Join(view), "n1 n4 n5");
 }
 
+// Such a handler runs while the controls are still being told of the former row.
+TEST_F(BoundListViewTest, ShowsTheRowToWhichHandlersMove) {
+    Open(9);
+    Events events;
+    const auto passOver = [&](VEventData&) {
+        if (rows.GetCurrentRow() % 3 == 0)
+            rows.MoveNext();
+        return false;
+    };
+    events.On(name, ChangeEvent, passOver);
+    rows.Move(3, true, VDSMoveType::Absolute, true);
+    EXPECT_EQ(name.GetText(), "n4");
+    EXPECT_EQ(GetSelected(), 3);
+    events.On(view, ChangeEvent, passOver);
+    Click(5);
+    EXPECT_EQ(name.GetText(), "n7");
+    EXPECT_EQ(GetSelected(), 6);
+    rows.Close();
+}
+
 TEST_F(BoundListViewTest, StoresWhatIsTypedIntoIt) {
     Open(3);
     Edit(1, "two");

@@ -1024,6 +1024,20 @@ TEST_F(VODBCEventTest, TellWhatHappens) {
     EXPECT_EQ(TellErrors(query), "37000 [Vantrel][ODBC] near \"nothing\": syntax error\n");
 }
 
+// Forms that show its details count on that.
+TEST_F(VODBCEventTest, TellOfTheRowThatFollowsADeletedOne) {
+    OpenAtFifth();
+    query.SetAutoRefresh(false);
+    std::string row;
+    react = [&](VEventData*) {
+        row = TextOf(query.GetValue(1));
+        return false;
+    };
+    Watch(query, MoveCursorEvent, MoveCursorEvent);
+    EXPECT_TRUE(query.Delete()) << TellErrors(query);
+    EXPECT_EQ(row, "6");
+}
+
 TEST_F(VODBCEventTest, AskHandlersBeforeRowsAreLeftAndWritten) {
     OpenAtFifth();
     Watch(query);

@@ -53,7 +53,10 @@ void VListView::Rows::NoteChoice(int item) {
 
 void VListView::Rows::KeepChoice() {
     const Loading loading(this);
-    if (const int item = fView.Retrieve(-1, LVNI_FOCUSED); item >= 0)
+    const VDataSource* source = TracksRow() && GetNewItem() < 0 ? GetDataSource() : nullptr;
+    const int item =
+        source ? FindRow(source->GetCurrentRow()) : fView.Retrieve(-1, LVNI_FOCUSED);
+    if (item >= 0 && item != GetSelected())
         fView.SetState(item, kChosen, kChosen);
 }
 

@@ -335,10 +335,12 @@ bool ListView::SetState(int index, UINT state, UINT mask) {
     // Others lose what only one can have.
     if (after & ~before & LVIS_FOCUSED && fFocus != index)
         SetState(fFocus, 0, LVIS_FOCUSED);
-    if (after & ~before & LVIS_SELECTED && IsSingle())
+    const bool isOnly = after & ~before & LVIS_SELECTED && IsSingle();
+    if (isOnly)
         for (int other = FindSelected(0); other != kNoItem; other = FindSelected(other + 1))
             SetState(other, 0, LVIS_SELECTED);
-    if (!Has(index))
+    // When the parent has selected another one meanwhile, that stands.
+    if (!Has(index) || (isOnly && FindSelected(0) != kNoItem))
         return false;
     UINT& own = fItems[index].state;
     const bool wereMany = fSelected > 1;
