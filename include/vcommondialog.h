@@ -1,4 +1,4 @@
-// The dialogs that all programs share: for files, for colours and for searching a text.
+// The dialogs that all programs share: for files, colours and fonts, and for searching a text.
 //
 //     const VFileFilter filters[] = {{"Orders", "*.ord"}, {"All Files", "*.*"}, {}};
 //     VFileDialog dialog;
@@ -23,6 +23,7 @@
 #include "vcolor.h"
 #include "vevent.h"
 #include "vfilepath.h"
+#include "vfont.h"
 #include "vmodule.h"
 #include "vresourceid.h"
 #include "vwindow.h"
@@ -32,6 +33,7 @@
 
 struct OPENFILENAME;
 struct CHOOSECOLOR;
+struct CHOOSEFONT;
 struct FINDREPLACE;
 
 using VCommonDialogError = unsigned long;  // CDERR_, FNERR_ and the like, of commdlg.h
@@ -238,6 +240,50 @@ private:
     COLORREF fCustom[kCustomColors] = {};
     VArray<VColor> fCustomColors;
     VColor fColor{VColorValue::None};
+};
+
+// --- Fonts ---
+
+class VFontDialog : public VCommonDialog {
+    VCLASS(VFontDialog, VCommonDialog)
+public:
+    VFontDialog();
+    ~VFontDialog() override;
+
+    // A canvas of a printer offers its fonts, and the chosen one is for it.
+    bool Prompt(const VInfoCanvas* device = nullptr);
+    bool Prompt(VWindow* owner, const char* title, const VFont& font,
+                const VInfoCanvas* device = nullptr);
+
+    VFont GetFont() const { return fFont; }
+    bool SetFont(const VFont& font) { return fFont.Create(font); }
+
+    // Of the text. The person may change it with CF_EFFECTS in the style.
+    VColor GetColor() const;
+    bool SetColor(const VColor& color);
+
+    // The sizes in points that may be chosen, with CF_LIMITSIZE in the style. Each takes the other
+    // one along when it passes it.
+    int GetMinimumPointSize() const;
+    int GetMaximumPointSize() const;
+    bool SetMinimumPointSize(int size);
+    bool SetMaximumPointSize(int size);
+
+    // CF_ flags.
+    VStyle GetStyle() const;
+    bool SetStyle(VStyle style);
+    bool ChangeStyle(VStyle style, bool on);
+
+protected:
+    virtual void* PackCF(HDC device);
+    virtual bool UnpackCF(bool success, const VInfoCanvas* device);
+
+    void OnDialogInitialize(HWND dialog, HWND focus, bool modal = true) override;
+
+private:
+    const std::unique_ptr<CHOOSEFONT> fStructure;
+    const std::unique_ptr<LOGFONT> fDescription;
+    VFont fFont;
 };
 
 // --- Searching ---

@@ -185,6 +185,48 @@ TEST_F(VCommonDialogTest, GivesTheColourThatWasMixed) {
     EXPECT_EQ(dialog.GetCustomColorList()[1].GetRGB(), VColor(VColorValue::Blue).GetRGB());
 }
 
+// --- Fonts ---
+
+TEST_F(VCommonDialogTest, GivesTheFontThatWasChosen) {
+    VFontDialog dialog;
+    dialog.SetMinimumPointSize(20);
+    dialog.SetMaximumPointSize(8);
+    EXPECT_EQ(dialog.GetMinimumPointSize(), 8);
+    dialog.SetMaximumPointSize(30);
+    dialog.ChangeStyle(CF_LIMITSIZE | CF_EFFECTS, true);
+    constexpr int kFaces = 461, kSizes = 463, kUnderline = 466;
+    const auto choose = [](HWND window, int list, const char* text) {
+        const HWND part = ::GetDlgItem(window, list);
+        ::SendMessage(part, CB_SELECTSTRING, -1, reinterpret_cast<LPARAM>(text));
+        ::SendMessage(window, WM_COMMAND, MAKELONG(list, CBN_SELCHANGE),
+                      reinterpret_cast<LPARAM>(part));
+    };
+    std::string refused;
+    testing_platform::AnswerDialogs([&](const testing_platform::ModalDialog& each) {
+        refused += each.text;
+        return each.text.empty() ? 0 : IDOK;
+    });
+    Then([&](HWND window) {
+        char face[40] = "";
+        ::GetWindowText(::GetDlgItem(window, kFaces), face, sizeof face);
+        EXPECT_STREQ(face, "Liberation Serif");
+        ::SendMessage(::GetDlgItem(window, kUnderline), BM_CLICK, 0, 0);
+        ::SetWindowText(::GetDlgItem(window, kSizes), "72");
+        ::SendMessage(window, WM_COMMAND, MAKELONG(kSizes, CBN_EDITCHANGE), 0);
+        ::SendMessage(window, WM_COMMAND, IDOK, 0);
+        choose(window, kSizes, "24");
+        ::SendMessage(window, WM_COMMAND, IDOK, 0);
+    });
+    Start();
+    EXPECT_TRUE(dialog.Prompt(&form, "Font of the notes", VFont("12.Liberation Serif.Bold")));
+    EXPECT_EQ(refused, "The size has to be between 8 and 30 points.");
+    LOGFONT chosen{};
+    ASSERT_TRUE(dialog.GetFont().CopyToLogicalFont(&chosen));
+    EXPECT_STREQ(chosen.lfFaceName, "Liberation Serif");
+    EXPECT_TRUE(chosen.lfUnderline);
+    EXPECT_EQ(chosen.lfHeight, -32);
+}
+
 // --- Searching ---
 
 TEST_F(VCommonDialogTest, AsksForEachSearch) {

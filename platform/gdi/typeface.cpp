@@ -119,6 +119,33 @@ public:
         return typeface;
     }
 
+    std::vector<FontFamily> List() const {
+        FcPattern* all = FcPatternBuild(nullptr, FC_FONTFORMAT, FcTypeString, "TrueType",
+                                        FC_SCALABLE, FcTypeBool, FcTrue, nullptr);
+        FcObjectSet* properties = FcObjectSetBuild(FC_FAMILY, FC_SPACING, nullptr);
+        FcFontSet* found = FcFontList(fConfig, all, properties);
+        std::map<std::string, FontFamily> families;
+        for (int i = 0; found && i < found->nfont; ++i) {
+            FcChar8* name;
+            int spacing = FC_PROPORTIONAL;
+            if (FcPatternGetString(found->fonts[i], FC_FAMILY, 0, &name) != FcResultMatch)
+                continue;
+            FcPatternGetInteger(found->fonts[i], FC_SPACING, 0, &spacing);
+            const std::string inUtf8 = reinterpret_cast<char*>(name);
+            const std::string text = AnsiFromUtf8(inUtf8);
+            if (text.size() < LF_FACESIZE && Utf8FromAnsi(text) == inUtf8)
+                families[text] = {text, spacing == FC_MONO};
+        }
+        if (found)
+            FcFontSetDestroy(found);
+        FcObjectSetDestroy(properties);
+        FcPatternDestroy(all);
+        std::vector<FontFamily> list;
+        for (auto& [name, family] : families)
+            list.push_back(std::move(family));
+        return list;
+    }
+
 private:
     static bool IsOfFamily(FcPattern* font, const char* family) {
         FcChar8* name;
@@ -172,7 +199,17 @@ private:
     std::map<std::pair<std::string, int>, Typeface> fTypefaces;
 };
 
+InstalledFonts& GetInstalledFonts() {
+    static InstalledFonts& fonts = *new InstalledFonts;
+    return fonts;
+}
+
 }  // namespace
+
+std::vector<FontFamily> ListFontFamilies() {
+    std::lock_guard lock(GetFaceMutex());
+    return GetInstalledFonts().List();
+}
 
 std::mutex& GetFaceMutex() {
     static std::mutex& mutex = *new std::mutex;
@@ -186,7 +223,7 @@ FontMatch MatchFont(const LOGFONT& description) {
     bool italic = description.lfItalic;
 
     std::lock_guard lock(GetFaceMutex());
-    static InstalledFonts& fonts = *new InstalledFonts;
+    InstalledFonts& fonts = GetInstalledFonts();
     const Typeface* found = nullptr;
     const char* standIn = FindStandIn(name.c_str());
     if (!standIn && !name.empty())

@@ -3,6 +3,7 @@
 
 #include <mutex>
 #include <string>
+#include <vector>
 
 #include "wingdi.h"
 
@@ -44,6 +45,13 @@ struct FontMatch {
 // text has the same widths on every machine; other names lead to the installed font of that name;
 // and unknown ones, by character set, pitch and family, to the former again.
 FontMatch MatchFont(const LOGFONT& description);
+
+// The installed families whose names fit a description, in their order.
+struct FontFamily {
+    std::string name;
+    bool isFixedPitch = false;
+};
+std::vector<FontFamily> ListFontFamilies();
 
 // Held while a typeface's face is used: it has one size and one glyph at a time.
 std::mutex& GetFaceMutex();

@@ -29,3 +29,12 @@ constexpr int kSearchUp = 446;
 constexpr int kSearchDown = 447;
 constexpr int kReplace = 448;
 constexpr int kReplaceAll = 449;
+
+constexpr int kFontFaces = 461;
+constexpr int kFontStyles = 462;
+constexpr int kFontSizes = 463;
+constexpr int kFontEffects = 464;
+constexpr int kFontStrikeOut = 465;
+constexpr int kFontUnderline = 466;
+constexpr int kFontColor = 467;
+constexpr int kFontSample = 468;

@@ -7,6 +7,5 @@
         return platform::Fail<LRESULT>(ERROR_CALL_NOT_IMPLEMENTED, result);                        \
     }
 
-UNBUILT(ChooseFont, 0)
 UNBUILT(PrintDlg, 0)
 UNBUILT(PageSetupDlg, 0)

@@ -1,0 +1,239 @@
+// The dialog in which people choose a font, with a sample of what they choose.
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+#include <vector>
+
+#include "dialogs/commondialog.h"
+#include "gdi/typeface.h"
+#include "res/commondialogs.h"
+#include "winbase.h"
+#include "winctl.h"
+
+namespace platform {
+namespace {
+
+constexpr int kPointsPerInch = 72, kUnitsPerPoint = 10;
+
+struct Style {
+    const char* name;
+    LONG weight;
+    bool isItalic;
+};
+constexpr Style kStyles[] = {{"Regular", FW_NORMAL, false},
+                             {"Italic", FW_NORMAL, true},
+                             {"Bold", FW_BOLD, false},
+                             {"Bold Italic", FW_BOLD, true}};
+
+class FontDialog : public CommonDialog {
+public:
+    explicit FontDialog(CHOOSEFONT& structure)
+        : CommonDialog({structure.hwndOwner, structure.hInstance,
+                        structure.Flags & CF_ENABLETEMPLATE ? structure.lpTemplateName : nullptr,
+                        structure.Flags & CF_ENABLEHOOK ? structure.lpfnHook : nullptr,
+                        reinterpret_cast<LPARAM>(&structure)}),
+          fStructure(structure), fColor(structure.rgbColors) {}
+
+    bool Run();
+
+private:
+    void Begin() override;
+    bool Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+
+    bool Has(DWORD flag) const { return fStructure.Flags & flag; }
+    int GetResolution() const;
+    void Fill();
+    void Choose(int list, const char* text) const;
+    std::string GetChosen(int list, int notice) const;
+    LOGFONT Describe(int resolution) const;
+    void ShowSample(int list = 0, int notice = 0);
+    bool Check() const;
+    bool Refuse(int part, const char* reason) const;
+
+    CHOOSEFONT& fStructure;
+    std::vector<std::string> fFaces;
+    std::string fFace, fStyle, fSize;
+    COLORREF fColor;
+    HFONT fSample = nullptr;
+};
+
+bool FontDialog::Run() {
+    if (Has(CF_LIMITSIZE) && fStructure.nSizeMax < fStructure.nSizeMin) {
+        SetDialogError(CFERR_MAXLESSTHANMIN);
+        return false;
+    }
+    for (const FontFamily& family : ListFontFamilies())
+        if (family.isFixedPitch || !Has(CF_FIXEDPITCHONLY))
+            fFaces.push_back(family.name);
+    if (fFaces.empty()) {
+        SetDialogError(CFERR_NOFONTS);
+        return false;
+    }
+    const bool isChosen = CommonDialog::Run("FontDialog");
+    DeleteObject(fSample);
+    return isChosen;
+}
+
+int FontDialog::GetResolution() const {
+    const HDC screen = GetDC(nullptr);
+    const int resolution = GetDeviceCaps(fStructure.hDC ? fStructure.hDC : screen, LOGPIXELSY);
+    ReleaseDC(nullptr, screen);
+    return resolution;
+}
+
+void FontDialog::Choose(int list, const char* text) const {
+    Ask(list, CB_SELECTSTRING, -1, reinterpret_cast<LPARAM>(text));
+    SetWindowText(GetPart(list), text);
+}
+
+void FontDialog::Fill() {
+    const auto add = [this](int list, const char* text) {
+        Ask(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(text));
+    };
+    for (const std::string& face : fFaces)
+        add(kFontFaces, face.c_str());
+    for (const Style& style : kStyles)
+        add(kFontStyles, style.name);
+    for (const int size : {8, 9, 10, 11, 12, 14, 16, 18, 20, 22, 24, 26, 28, 36, 48, 72})
+        if (!Has(CF_LIMITSIZE) || (size >= fStructure.nSizeMin && size <= fStructure.nSizeMax))
+            add(kFontSizes, std::to_string(size).c_str());
+}
+
+void FontDialog::Begin() {
+    Fill();
+    const LOGFONT& font = *fStructure.lpLogFont;
+    if (Has(CF_INITTOLOGFONTSTRUCT)) {
+        const auto style = std::ranges::find_if(kStyles, [&](const Style& each) {
+            return (each.weight == FW_BOLD) == (font.lfWeight >= FW_SEMIBOLD) &&
+                   each.isItalic == (font.lfItalic != 0);
+        });
+        const int points = MulDiv(std::abs(font.lfHeight), kPointsPerInch, GetResolution());
+        fFace = font.lfFaceName;
+        fStyle = style->name;
+        fSize = std::to_string(points);
+        Ask(kFontStrikeOut, BM_SETCHECK, font.lfStrikeOut != 0);
+        Ask(kFontUnderline, BM_SETCHECK, font.lfUnderline != 0);
+    } else {
+        fFace = fFaces[0];
+        fStyle = kStyles[0].name;
+        fSize = std::to_string(std::max(Has(CF_LIMITSIZE) ? fStructure.nSizeMin : 0, 10));
+    }
+    if (!Has(CF_NOFACESEL))
+        Choose(kFontFaces, fFace.c_str());
+    if (!Has(CF_NOSTYLESEL))
+        Choose(kFontStyles, fStyle.c_str());
+    if (!Has(CF_NOSIZESEL))
+        Choose(kFontSizes, fSize.c_str());
+    for (const int part : {kFontEffects, kFontStrikeOut, kFontUnderline, kFontColor})
+        ShowWindow(GetPart(part), Has(CF_EFFECTS) ? SW_SHOW : SW_HIDE);
+    ShowWindow(GetPart(IDHELP), Has(CF_SHOWHELP) ? SW_SHOW : SW_HIDE);
+    ShowSample();
+}
+
+// When a list tells that another item is chosen, its text isn't there yet.
+std::string FontDialog::GetChosen(int list, int notice) const {
+    const LRESULT item = Ask(list, CB_GETCURSEL);
+    if (notice != CBN_SELCHANGE || item < 0)
+        return GetTextOf(list);
+    std::string text(Ask(list, CB_GETLBTEXTLEN, item) + 1, '\0');
+    Ask(list, CB_GETLBTEXT, item, reinterpret_cast<LPARAM>(text.data()));
+    return text.c_str();
+}
+
+LOGFONT FontDialog::Describe(int resolution) const {
+    LOGFONT font{};
+    const auto style = std::ranges::find(kStyles, fStyle, &Style::name);
+    if (style != std::end(kStyles)) {
+        font.lfWeight = style->weight;
+        font.lfItalic = style->isItalic;
+    }
+    const double points = std::atof(fSize.c_str());
+    font.lfHeight = -static_cast<LONG>(points * resolution / kPointsPerInch + 0.5);
+    font.lfStrikeOut = Ask(kFontStrikeOut, BM_GETCHECK) != 0;
+    font.lfUnderline = Ask(kFontUnderline, BM_GETCHECK) != 0;
+    font.lfCharSet = DEFAULT_CHARSET;
+    fFace.copy(font.lfFaceName, LF_FACESIZE - 1);
+    return font;
+}
+
+void FontDialog::ShowSample(int list, int notice) {
+    std::string* const texts[] = {&fFace, &fStyle, &fSize};
+    for (int i = 0; i < 3; ++i)
+        if (list == kFontFaces + i)
+            *texts[i] = GetChosen(list, notice);
+    constexpr int kScreen = 96;
+    const LOGFONT font = Describe(kScreen);
+    const HFONT sample = CreateFontIndirect(&font);
+    Ask(kFontSample, WM_SETFONT, reinterpret_cast<WPARAM>(sample), true);
+    DeleteObject(std::exchange(fSample, sample));
+}
+
+bool FontDialog::Refuse(int part, const char* reason) const {
+    MessageBox(fWindow, reason, "Font", MB_OK | MB_ICONEXCLAMATION);
+    SendMessage(fWindow, WM_NEXTDLGCTL, reinterpret_cast<WPARAM>(GetPart(part)), TRUE);
+    return false;
+}
+
+bool FontDialog::Check() const {
+    const double points = std::atof(fSize.c_str());
+    if (Has(CF_FORCEFONTEXIST) && std::ranges::find(fFaces, fFace) == fFaces.end())
+        return Refuse(kFontFaces, "There is no font with that name.");
+    if (!Has(CF_NOSIZESEL) && (points < 1 || points > 999))
+        return Refuse(kFontSizes, "The size has to be a number of points.");
+    if (Has(CF_LIMITSIZE) && (points < fStructure.nSizeMin || points > fStructure.nSizeMax))
+        return Refuse(kFontSizes,
+                      ("The size has to be between " + std::to_string(fStructure.nSizeMin) +
+                       " and " + std::to_string(fStructure.nSizeMax) + " points.")
+                          .c_str());
+    return true;
+}
+
+bool FontDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_CTLCOLORSTATIC && reinterpret_cast<HWND>(lParam) == GetPart(kFontSample)) {
+        const auto dc = reinterpret_cast<HDC>(wParam);
+        SetTextColor(dc, fColor);
+        return false;
+    }
+    if (message != WM_COMMAND)
+        return false;
+    const int id = LOWORD(wParam), notice = HIWORD(wParam);
+    switch (id) {
+    case IDOK:
+        if (!Check())
+            return true;
+        *fStructure.lpLogFont = Describe(GetResolution());
+        fStructure.iPointSize = static_cast<int>(std::atof(fSize.c_str()) * kUnitsPerPoint + 0.5);
+        fStructure.rgbColors = fColor;
+        End(true);
+        return true;
+    case IDCANCEL: End(false); return true;
+    case kFontFaces:
+    case kFontStyles:
+    case kFontSizes:
+        if (notice == CBN_SELCHANGE || notice == CBN_EDITCHANGE)
+            ShowSample(id, notice);
+        return true;
+    case kFontStrikeOut:
+    case kFontUnderline: ShowSample(); return true;
+    case kFontColor: {
+        static COLORREF own[16] = {};
+        CHOOSECOLOR color{sizeof color, fWindow};
+        color.rgbResult = fColor;
+        color.lpCustColors = own;
+        color.Flags = CC_RGBINIT;
+        if (ChooseColor(&color)) {
+            fColor = color.rgbResult;
+            InvalidateRect(GetPart(kFontSample), nullptr, true);
+        }
+        return true;
+    }
+    default: return false;
+    }
+}
+
+}  // namespace
+}  // namespace platform
+
+BOOL ChooseFont(CHOOSEFONT* structure) {
+    return platform::FontDialog(*structure).Run();
+}
