@@ -403,6 +403,14 @@ TEST_F(VODBCEditTest, StoresNumbersWithAllTheirDigits) {
                   "0.12345678|1.0e-09|9000000000000000001");
         EXPECT_EQ(static_cast<long>(query.GetValue(3)), 9000000000000000001);
         EXPECT_EQ(write("", "", ""), "null|null|null");
+        const char* amounts[][2] = {{"1234567890123.45", "1234567890123.45000000"},
+                                    {"9007199254740993", "9007199254740993.00000000"},
+                                    {"0.00001", "0.00001000"},
+                                    {"0.123456789", "0.123456789"}};
+        for (const auto& [typed, shown] : amounts) {
+            write(typed, "", "");
+            EXPECT_EQ(query.GetValue(1).GetCHAR(), shown);
+        }
     }
 }
 

@@ -43,18 +43,23 @@ std::string TextOf(double number) {
 }
 
 // Amounts are shown with the digits that their column declares, unless they have more.
+std::string WithDigitsOf(const Column& column, std::string number) {
+    size_t point = std::min(number.find('.'), number.size());
+    if (column.scale > 0)
+        number.resize(std::max(number.size(), point + 1 + std::min<SWORD>(column.scale, 30)), '0');
+    if (point < number.size())
+        number[point] = '.';
+    return number;
+}
+
 std::string TextOf(double number, const Column& column) {
-    if (column.scale > 0 && std::abs(number) < 1e15) {
-        char text[64];
-        char* end = std::to_chars(text, std::end(text), number, std::chars_format::fixed,
-                                  std::min<SWORD>(column.scale, 30))
-                        .ptr;
-        double shown;
-        std::from_chars(text, end, shown);
-        if (shown == number)
-            return std::string(text, end);
-    }
-    return TextOf(number);
+    char text[64];
+    auto result = std::to_chars(text, std::end(text), number, std::chars_format::fixed);
+    std::string_view digits(text, result.ptr - text);
+    bool isPlain = column.scale > 0 && std::abs(number) < 1e15 && result.ec == std::errc() &&
+                   digits.size() - std::min(digits.find('.'), digits.size()) <=
+                       static_cast<size_t>(column.scale) + 1;
+    return isPlain ? WithDigitsOf(column, std::string(digits)) : TextOf(number);
 }
 
 // The number that a text shows, if it shows nothing else.
@@ -246,9 +251,7 @@ std::string_view BytesOf(const Value& value, const Column& column, SWORD bufferT
         return IsAscii(value.bytes) ? value.bytes : scratch = AnsiFromUtf8(value.bytes);
     case Value::kBinary:
         return bufferType == SQL_C_BINARY ? value.bytes : scratch = HexOf(value.bytes);
-    case Value::kInteger:
-        return scratch = column.scale > 0 ? TextOf(static_cast<double>(value.integer), column)
-                                          : std::to_string(value.integer);
+    case Value::kInteger: return scratch = WithDigitsOf(column, std::to_string(value.integer));
     case Value::kReal: return scratch = TextOf(value.real, column);
     default: return {};
     }
