@@ -4,6 +4,7 @@
 
 #include "kernel/threads.h"
 #include "user/caret.h"
+#include "user/frame.h"
 #include "user/geometry.h"
 #include "user/input.h"
 #include "user/sending.h"
@@ -129,6 +130,14 @@ void ActivateAnother(Window& window) {
     Deactivate(*InputOf(window), nullptr);
 }
 
+// Windows with a border show there whether the focus is inside.
+static void RedrawBordersAround(Window& window) {
+    TreeLock lock;
+    for (Window* each = &window; each && each->IsChild(); each = each->parent)
+        if ((each->style & WS_CAPTION) != WS_CAPTION)
+            RedrawFrame(*each);
+}
+
 void Focus(Window* window) {
     const Ref<Window> kept = window;
     InputState& input = *CurrentQueue().GetInput();
@@ -136,8 +145,12 @@ void Focus(Window* window) {
     const HWND before = input.focus.exchange(next);
     if (before == next)
         return;
-    if (Ref<Window> loser = before ? FindWindowOf(before) : nullptr)
+    if (window)
+        RedrawBordersAround(*window);
+    if (Ref<Window> loser = before ? FindWindowOf(before) : nullptr) {
+        RedrawBordersAround(*loser);
         Send(*loser, WM_KILLFOCUS, reinterpret_cast<WPARAM>(next));
+    }
     if (window && input.focus == next)
         Send(*window, WM_SETFOCUS, reinterpret_cast<WPARAM>(before));
 }
