@@ -462,7 +462,7 @@ protected:
             return;
         // A row that it had added is gone, even if another one with the same ID comes back.
         if (!table.contains(current) ||
-            (added.contains(current) && (isAdding || id.text == "null")))
+            (added.contains(current) && (isAdding || !std::atoi(id.text.c_str()))))
             current = 0;
         if (!isAdding)
             seen = current ? table[current] : Row{"null", "null"};

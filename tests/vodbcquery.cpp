@@ -787,6 +787,27 @@ TEST_P(VODBCTargetTest, ShowWhatARollbackBroughtBack) {
     EXPECT_EQ(table.rows, "1a 2b 3c 4d ");
     EXPECT_TRUE(query.MovePrevious());
     EXPECT_EQ(name.text, "d");
+
+    query.MoveFirst();
+    EXPECT_TRUE(query.Delete());
+    query.MoveLast();
+    EXPECT_FALSE(query.MoveNext());
+    EXPECT_TRUE(transaction.Rollback());
+    EXPECT_EQ(table.rows, "1a 2b 3c 4d ");
+
+    // The first row comes back where the new one was, and isn't the one that was typed into.
+    query.MoveFirst();
+    EXPECT_TRUE(query.Delete());
+    EXPECT_TRUE(query.Open());
+    EXPECT_TRUE(query.Add());
+    EXPECT_TRUE(query.Update());
+    EXPECT_TRUE(query.MoveLast());
+    name.Type("typed");
+    EXPECT_TRUE(transaction.Rollback());
+    EXPECT_EQ(id.text + name.text, "nulltyped");
+    EXPECT_FALSE(query.Update());
+    EXPECT_EQ(TellErrors(query), " The row is no longer there.\n");
+    EXPECT_EQ(outsider.Run("select name from t"), "a b c d");
 }
 
 TEST_P(VODBCTargetTest, ForgetTheCellsThatWereChangedInACancelledRow) {

@@ -66,27 +66,30 @@ void VODBCQuery::CheckBeforeRollback() {
 // Rows have got their old values back, and what is being typed is to be written over these.
 void VODBCQuery::ShowAfterRollback() {
     Operation operation(this);
-    if (!IsOpen() || !IsOnRow() || IsForwardOnly() || !fReadings.empty())
+    if (!IsOpen() || IsForwardOnly() || !fReadings.empty() ||
+        fState & (TellsTargets | LoadsTargets))
         return;
     if (VDataSource::GetRowChanged())
         RequestValues(false);
     if (!IsOpen())
         return;  // a handler has closed it
     NoteRollbacks();
-    if (!IsOnRow() || !BeginReading())
-        return;
-    RefreshRowset();
-    // One that the transaction had added is gone, and another one may have its place. Those that
-    // others have deleted keep theirs.
-    if (!HasValues())
-        fReadings.back().isRowDeleted =
-            !GoTo(VDSMoveType::Absolute, fCurrentRow, false) || HasValues();
-    EndReading();
+    const bool wasOnRow = IsOnRow();
+    if (wasOnRow && BeginReading()) {
+        RefreshRowset();
+        // One that the transaction had added is gone, and another one may have its place. Those
+        // that others have deleted keep theirs.
+        if (!HasValues())
+            fReadings.back().isRowDeleted =
+                !GoTo(VDSMoveType::Absolute, fCurrentRow, false) || HasValues();
+        EndReading();
+    }
     int32_t top, bottom;
     if (GetFacade().GetTargetRowExtents(top, bottom))
         LoadColumnTargets();
     operation.Unlock();
-    NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
+    if (wasOnRow)
+        NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
 }
 
 // --- Saved places ---
