@@ -252,6 +252,7 @@ private:
         VDSEditMode editMode;
         bool isRowChanged;
         bool isTargetChanged;
+        bool isOtherShown = false;  // a handler has moved the query meanwhile
         std::vector<Column> columns;
     };
 

@@ -1067,6 +1067,37 @@ TEST_F(VODBCEventTest, TellOfTheRowThatFollowsADeletedOne) {
     EXPECT_EQ(row, "6");
 }
 
+// What is typed would go to another row than the one that is shown.
+TEST_F(VODBCEventTest, StandOnTheRowThatIsShownAlsoWhenMovedWhileListsAreFilled) {
+    query.SetSQL("select * from customer");
+    query.Open();
+    query.MoveFirst();
+    VEventGenerator field, list;
+    VDataTargetCell cell(&field);
+    VDataTargetColumn rows(&list);
+    Watch(field, DataAvailableEvent, DataAvailableEvent);
+    Watch(list, DataAvailableEvent, DataAvailableEvent);
+    std::string shown, listed;
+    react = [&](VEventData* data) {
+        const auto& available = *static_cast<VDataAvailableEventData*>(data);
+        if (data->source == &field)
+            shown = TextOf(query.GetValue(1));
+        else if (available.Action == VDataAction::Loaded && available.Row > 0 &&
+                 available.Row <= 4) {
+            listed += TextOf(query.GetValue(1));
+            if (available.Row == 2)
+                query.MoveLast();
+        }
+        return true;
+    };
+    cell.SetDataColumns("1");
+    cell.SetDataSource(&query);
+    rows.SetDataColumns("1");
+    rows.SetDataSource(&query);
+    EXPECT_EQ(listed, "1234");
+    EXPECT_EQ(shown, TextOf(query.GetValue(1)));
+}
+
 TEST_F(VODBCEventTest, AskHandlersBeforeRowsAreLeftAndWritten) {
     OpenAtFifth();
     Watch(query);

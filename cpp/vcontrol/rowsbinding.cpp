@@ -71,6 +71,7 @@ void RowsBinding::NoteChoice(int item) {
 bool RowsBinding::Open(VDataOpenEventData& data) {
     const VEventGenerator::Guard lives(fControl);
     const Loading loading(this);
+    GiveUpLoad();
     fNewItem = -1;
     fSelectedRow = 0;
     DeleteAll();
@@ -79,9 +80,16 @@ bool RowsBinding::Open(VDataOpenEventData& data) {
 
 bool RowsBinding::Close(VDataCloseEventData&) {
     const Loading loading(this);
+    GiveUpLoad();
     fNewItem = -1;
     DeleteAll();
     return true;
+}
+
+// A handler has closed the source in the middle of one.
+void RowsBinding::GiveUpLoad() {
+    if (std::exchange(fAreMany, false) && fWasPainting)
+        fControl.SetPainting(true, true, false);
 }
 
 bool RowsBinding::ShowData(VDataAvailableEventData& data) {

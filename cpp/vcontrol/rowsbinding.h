@@ -66,6 +66,7 @@ private:
     void ShowChange(VDataAction action, int32_t row);
     void BeginNewRow(int32_t current);
     void BeginLoad();
+    void GiveUpLoad();
     void EndLoad();
 
     int fNewItem = -1;

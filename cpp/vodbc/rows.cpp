@@ -184,7 +184,7 @@ bool VODBCQuery::EndReading() {
         SetRowChanged(true);
     SetRowTargetChanged(reading.isTargetChanged);
     fIsRowOutdated = (isOutdated || reading.isRowDeleted) && fEditMode == VDSEditMode::Editing;
-    if (isOutdated && fEditMode == VDSEditMode::None)
+    if (reading.isOtherShown || (isOutdated && fEditMode == VDSEditMode::None))
         NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
     return hasReturned;
 }
@@ -242,6 +242,7 @@ void VODBCQuery::LoadColumnTargets(VDataTarget* only) {
     int32_t top = 1, bottom = 0;
     if (!GetFacade().GetTargetRowExtents(top, bottom, only) || !BeginReading())
         return;
+    const size_t readings = fReadings.size();
     int32_t last = 0, count = 0;
     bool isRow = Move(top, false, VDSMoveType::Absolute, false);
     while (isRow) {
@@ -250,7 +251,11 @@ void VODBCQuery::LoadColumnTargets(VDataTarget* only) {
         tell(last, VDataReason::RowAvailable);
         if (fRowsetIndex == 0)
             CallEvent(QueryBusyEvent);
-        isRow = (bottom <= 0 || fCurrentRow < bottom) && MoveNext(false, false);
+        if (fReadings.size() < readings)
+            return;  // a handler has closed the query, and perhaps opened it again
+        isRow = (bottom <= 0 || last < bottom) &&
+                (fCurrentRow == last ? MoveNext(false, false)
+                                     : Move(last + 1, false, VDSMoveType::Absolute, false));
     }
     tell(0, VDataReason::LoadEnds);
     const bool isLikeOthers = !only || !fListedRows || fListedRows == last;

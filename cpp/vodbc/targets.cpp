@@ -14,6 +14,8 @@ void VODBCQuery::NotifyTargets(int32_t row, VDataAction action, VDataReason reas
         reason = GetRowReason();
     if (!GetTargetsEnabled())
         fAreListsOld |= multiRowOnly || action == VDataAction::Canceled;
+    if (!fReadings.empty() && !multiRowOnly && action == VDataAction::Moved)
+        fReadings.back().isOtherShown = true;
     GetFacade().DataAvailable(row, action, reason, multiRowOnly);
 }
 
