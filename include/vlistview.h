@@ -1,8 +1,9 @@
 // List views: items with a text and an image, as icons or, as a report, in rows with columns.
 //
 //     VListView orders;
-//     orders.Create(this, VRect(10, 10, 400, 200), "", orders.GetDefaultStyle() | LVS_SINGLESEL,
-//     0); orders.SetView(VLVViewType::Report); orders.SetDataColumns("Number Customer Amount");
+//     const VStyle style = orders.GetDefaultStyle() | LVS_REPORT | LVS_SINGLESEL;
+//     orders.Create(this, VRect(10, 10, 400, 200), "", style, 0);
+//     orders.SetDataColumns("Number Customer Amount");
 //     orders.SetDataTrackRow(true);        // the selected order is the source's current row
 //     orders.SetDataSource(&source);       // shows all of them, under the columns' names
 //
