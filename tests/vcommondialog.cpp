@@ -20,6 +20,7 @@ namespace fs = std::filesystem;
 
 struct VCommonDialogTest : testing::Test {
     VCommonDialogTest() { EXPECT_TRUE(form.Create(nullptr, VRect(100, 80, 300, 200), "form")); }
+    ~VCommonDialogTest() override { testing_platform::AnswerDialogs({}); }
 
     // What the person does once the dialog fetches messages.
     void Then(std::function<void(HWND)> act) {
@@ -139,6 +140,39 @@ TEST_F(VFileDialogTest, AsksBeforeItReplacesAFile) {
         EXPECT_EQ(dialog.PromptForSave(), answer == IDYES);
         EXPECT_EQ(dialog.GetFilePath().GetEmpty(), answer == IDNO);
     }
+}
+
+TEST_F(VFileDialogTest, StandsAnyNameAndLostFolders) {
+    fs::create_directories(home / "orders/lost/deep");
+    for (const char* name : {" w?y .txt", "\xE6\x97\xA5.txt"})
+        std::ofstream(home / "orders" / name) << name;
+    dialog.SetInitialDirectory(PathOf("lost/deep"));
+    int refused = 0;
+    testing_platform::AnswerDialogs([&](const testing_platform::ModalDialog& each) {
+        refused += !each.text.empty();
+        return each.text.empty() ? 0 : IDOK;
+    });
+    const std::string tooLong(300, 'n');
+    Enter(tooLong.c_str());
+    Then([&](HWND window) {
+        fs::remove_all(home / "orders/lost");
+        const HWND list = Find(window, "SysListView32");
+        ::SendMessage(list, WM_KEYDOWN, VK_BACK, 0);
+        const int count = static_cast<int>(::SendMessage(list, LVM_GETITEMCOUNT, 0, 0));
+        ASSERT_EQ(count, 6);
+        for (const int item : {count - 1, 1}) {
+            LVITEM state{LVIF_STATE};
+            state.state = state.stateMask = LVIS_SELECTED;
+            ::SendMessage(list, LVM_SETITEMSTATE, item, reinterpret_cast<LPARAM>(&state));
+            ::SendMessage(window, WM_COMMAND, IDOK, 0);
+            state.state = 0;
+            ::SendMessage(list, LVM_SETITEMSTATE, item, reinterpret_cast<LPARAM>(&state));
+        }
+    });
+    Start();
+    EXPECT_TRUE(dialog.PromptForOpen());
+    EXPECT_EQ(refused, 2);
+    EXPECT_EQ(dialog.GetFilePath().CompareToSelf(PathOf(" w?y .txt")), 0);
 }
 
 TEST_F(VFileDialogTest, LetsHandlersDecideHowAPromptEnded) {

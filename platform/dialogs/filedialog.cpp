@@ -1,10 +1,11 @@
 // The dialogs in which people choose files. They show the names of the file system; the program
 // gets its own form of them.
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
+#include <climits>
 #include <filesystem>
-#include <numeric>
 
 #include "commctrl.h"
 #include "dialogs/commondialog.h"
@@ -22,6 +23,7 @@ namespace {
 
 constexpr int kIconSize = 16;
 constexpr int kLastRow = 24;  // that of the check box, in pixels
+constexpr UINT kShowSelected = WM_APP;
 constexpr char kRemembered[] = "Last folders";
 
 class FileDialog : public CommonDialog {
@@ -54,6 +56,8 @@ private:
     const FolderEntry* GetEntry(int item) const;
     std::vector<int> GetSelected() const;
     void ShowSelected();
+    std::vector<std::string> GetSelectedNames() const;
+    std::string GetParent() const;
     std::string JoinPath(const std::string& name) const;
 
     // What was chosen
@@ -70,11 +74,12 @@ private:
     const bool fIsSaving;
     std::vector<Type> fTypes;
     std::string fPatterns = "*.*";
-    std::string fFolder;  // of the file system, as all names here
+    std::string fFolder = "/";  // of the file system, as all names here
     std::vector<std::string> fParents;
     std::vector<FolderEntry> fEntries;
     FolderOrder fOrder = FolderOrder::Name;
     bool fIsReverse = false;
+    bool fHasNewSelection = false;  // that the name doesn't show yet
     HIMAGELIST fIcons = nullptr;
     HWND fHook = nullptr;  // the program's part of the dialog
 };
@@ -83,9 +88,18 @@ std::string NameOf(const std::string& path) {
     return path.substr(path.rfind('/') + 1);
 }
 
+bool Exists(const std::string& path) {
+    struct stat about;
+    return stat(path.c_str(), &about) == 0;
+}
+
 bool IsFolder(const std::string& path) {
     struct stat about;
     return stat(path.c_str(), &about) == 0 && S_ISDIR(about.st_mode);
+}
+
+bool IsReadable(const std::string& folder) {
+    return IsFolder(folder) && access(folder.c_str(), R_OK | X_OK) == 0;
 }
 
 // With a hook of its own, an explorer's dialog tells the program's part instead of asking it about
@@ -148,17 +162,17 @@ std::string FileDialog::GetFirstFolder() {
     const size_t end = proposed.find_last_of("\\/:");
     if (end != proposed.npos) {
         const std::string folder = HostPath(proposed.substr(0, end + 1));
-        if (IsFolder(folder))
+        if (IsReadable(folder))
             return folder;
     }
     if (fStructure.lpstrInitialDir && *fStructure.lpstrInitialDir)
-        if (const std::string folder = HostPath(fStructure.lpstrInitialDir); IsFolder(folder))
+        if (const std::string folder = HostPath(fStructure.lpstrInitialDir); IsReadable(folder))
             return folder;
     char remembered[1024] = "";
     GetProfileString(kRemembered, GetProgramName().c_str(), "", remembered, sizeof remembered);
-    if (const std::string folder = *remembered ? HostPath(remembered) : ""; IsFolder(folder))
+    if (const std::string folder = *remembered ? HostPath(remembered) : ""; IsReadable(folder))
         return folder;
-    return IsFolder(HomeFolder()) ? HomeFolder() : "/";
+    return IsReadable(HomeFolder()) ? HomeFolder() : "/";
 }
 
 // A folder, and a sheet of paper.
@@ -266,6 +280,15 @@ std::string FileDialog::JoinPath(const std::string& name) const {
     return fFolder + (fFolder.ends_with('/') ? "" : "/") + name;
 }
 
+// The nearest one that is still there.
+std::string FileDialog::GetParent() const {
+    std::string path = fFolder;
+    do
+        path.erase(std::max<size_t>(path.rfind('/'), 1));
+    while (!IsFolder(path));
+    return path;
+}
+
 void FileDialog::ShowFolder(const std::string& path) {
     std::error_code error;
     const std::string folder = std::filesystem::canonical(path, error);
@@ -336,27 +359,34 @@ std::vector<int> FileDialog::GetSelected() const {
     return selected;
 }
 
-// Several names stand in quotation marks.
-void FileDialog::ShowSelected() {
+std::vector<std::string> FileDialog::GetSelectedNames() const {
     std::vector<std::string> names;
     for (const int item : GetSelected())
         if (const FolderEntry* entry = GetEntry(item); entry && !entry->isFolder)
-            names.push_back(entry->GetShownName());
+            names.push_back(entry->name);
+    return names;
+}
+
+// Several names stand in quotation marks.
+std::string JoinNames(const std::vector<std::string>& names) {
+    std::string text;
+    for (const std::string& name : names)
+        text += names.size() == 1 ? name : (text.empty() ? "\"" : " \"") + name + '"';
+    return AnsiFromUtf8(text);
+}
+
+void FileDialog::ShowSelected() {
+    fHasNewSelection = false;
+    const std::vector<std::string> names = GetSelectedNames();
     if (names.empty())
         return;
-    std::string text = names[0];
-    if (names.size() > 1)
-        text = std::accumulate(names.begin(), names.end(), std::string(),
-                               [](const std::string& all, const std::string& name) {
-                                   return all + (all.empty() ? "\"" : " \"") + name + '"';
-                               });
-    SetWindowText(GetPart(kFileName), text.c_str());
+    SetWindowText(GetPart(kFileName), JoinNames(names).c_str());
     Notify(CDN_SELCHANGE);
 }
 
 void FileDialog::MakeFolder() {
     std::string name = "New folder";
-    for (int i = 2; std::filesystem::exists(JoinPath(name)); ++i)
+    for (int i = 2; Exists(JoinPath(name)); ++i)
         name = "New folder " + std::to_string(i);
     if (mkdir(JoinPath(name).c_str(), 0777) != 0) {
         Refuse(fFolder, "can't be written to.");
@@ -376,7 +406,7 @@ bool FileDialog::Rename(int item, const char* name) {
         return false;
     FolderEntry& entry = fEntries[item];
     const std::string wanted = Utf8FromAnsi(name);
-    const bool isTaken = std::filesystem::exists(JoinPath(wanted));
+    const bool isTaken = Exists(JoinPath(wanted));
     if (wanted == entry.name || wanted.find('/') != wanted.npos || isTaken ||
         rename(JoinPath(entry.name).c_str(), JoinPath(wanted).c_str()) != 0)
         return false;
@@ -392,8 +422,14 @@ bool FileDialog::Refuse(const std::string& path, const char* reason) const {
     return false;
 }
 
+// Names of files may have characters that their text lacks, so those that are selected are taken
+// from the folder.
 std::vector<std::string> FileDialog::ReadNames() const {
-    std::string text = Utf8FromAnsi(GetTextOf(kFileName));
+    const std::string shown = GetTextOf(kFileName);
+    const std::vector<std::string> selected = GetSelectedNames();
+    if (!selected.empty() && JoinNames(selected) == shown)
+        return selected;
+    std::string text = Utf8FromAnsi(shown);
     text.erase(0, text.find_first_not_of(' '));
     text.erase(text.find_last_not_of(' ') + 1);
     if (!text.starts_with('"'))
@@ -415,10 +451,10 @@ bool FileDialog::Complete(std::string& path) const {
         path = HostPath(AnsiFromUtf8(path));
     else if (!path.starts_with('/'))
         path = JoinPath(path);
-    if (path.empty())
-        return false;
     const std::string name = NameOf(path);
-    const bool isNew = !std::filesystem::exists(path);
+    if (path.empty() || name.size() > NAME_MAX)
+        return false;
+    const bool isNew = !Exists(path);
     if (isNew && fStructure.lpstrDefExt && name.find('.') == name.npos)
         path += "." + Utf8FromAnsi(fStructure.lpstrDefExt);
     return true;
@@ -428,7 +464,7 @@ bool FileDialog::Check(const std::string& path) const {
     if (Has(OFN_NOVALIDATE))
         return true;
     const std::string folder = path.substr(0, path.rfind('/') + 1);
-    const bool exists = std::filesystem::exists(path);
+    const bool exists = Exists(path);
     if (Utf8FromAnsi(AnsiFromUtf8(path)) != path)
         return Refuse(path, "has characters in its name that this program doesn't know. Rename it "
                             "or choose another file.");
@@ -481,6 +517,8 @@ bool FileDialog::Store(const std::vector<std::string>& paths) {
 }
 
 void FileDialog::Accept() {
+    if (fHasNewSelection)
+        ShowSelected();
     const std::vector<int> selected = GetSelected();
     const FolderEntry* chosen = selected.size() == 1 ? GetEntry(selected[0]) : nullptr;
     if (GetFocus() == GetPart(kFiles) && chosen && chosen->isFolder)
@@ -489,14 +527,15 @@ void FileDialog::Accept() {
     std::vector<std::string> paths = ReadNames();
     if (paths.empty())
         return;
-    if (paths.size() == 1 && paths[0].find_first_of("*?") != std::string::npos) {
+    if (paths.size() == 1 && paths[0].find_first_of("*?") != std::string::npos &&
+        !Exists(JoinPath(paths[0]))) {
         fPatterns = paths[0];
         return ShowFolder(fFolder);
     }
     for (std::string& path : paths) {
         const std::string typed = path;
         if (typed == ".." || typed == "~")
-            return ShowFolder(typed == "~" ? HomeFolder() : JoinPath(typed));
+            return ShowFolder(typed == "~" ? HomeFolder() : GetParent());
         if (!Complete(path)) {
             Refuse(typed, "can't be the name of a file.");
             return;
@@ -520,8 +559,9 @@ void FileDialog::Accept() {
         return;
     }
     WriteProfileString(kRemembered, GetProgramName().c_str(), OutwardPath(fFolder).c_str());
+    std::error_code ignored;
     if (!Has(OFN_NOCHANGEDIR))
-        std::filesystem::current_path(fFolder);
+        std::filesystem::current_path(fFolder, ignored);
     End(true);
 }
 
@@ -531,8 +571,9 @@ bool FileDialog::HandleFiles(const NMHDR& report) {
     switch (report.code) {
     case LVN_ITEMCHANGED: {
         const auto& change = reinterpret_cast<const NMLISTVIEW&>(report);
-        if ((change.uNewState ^ change.uOldState) & LVIS_SELECTED)
-            ShowSelected();
+        // Once for all that are selected together.
+        if ((change.uNewState ^ change.uOldState) & LVIS_SELECTED && !fHasNewSelection)
+            fHasNewSelection = PostMessage(fWindow, kShowSelected, 0, 0);
         return true;
     }
     case LVN_COLUMNCLICK: {
@@ -550,9 +591,12 @@ bool FileDialog::HandleFiles(const NMHDR& report) {
     }
     case LVN_KEYDOWN:
         if (reinterpret_cast<const NMLVKEYDOWN&>(report).wVKey == VK_BACK)
-            ShowFolder(JoinPath(".."));
+            ShowFolder(GetParent());
         return true;
-    case NM_DBLCLK: Accept(); return true;
+    case NM_DBLCLK:
+        if (!GetSelected().empty())
+            Accept();
+        return true;
     default: return false;
     }
 }
@@ -563,13 +607,15 @@ bool FileDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         const auto& report = *reinterpret_cast<const NMHDR*>(lParam);
         return report.idFrom == kFiles && HandleFiles(report);
     }
+    if (message == kShowSelected && fHasNewSelection)
+        ShowSelected();
     if (message != WM_COMMAND)
         return false;
     switch (id) {
     case IDOK: Accept(); return true;
     case IDCANCEL: End(false); return true;
     case IDHELP: Notify(CDN_HELP); return true;
-    case kParentFolder: ShowFolder(JoinPath("..")); return true;
+    case kParentFolder: ShowFolder(GetParent()); return true;
     case kHomeFolder: ShowFolder(HomeFolder()); return true;
     case kNewFolder: MakeFolder(); return true;
     case kFolders:

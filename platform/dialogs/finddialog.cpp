@@ -112,6 +112,10 @@ void FindDialog::Forget() {
 }
 
 HWND FindDialog::Show(FINDREPLACE* structure, bool replaces) {
+    if (!IsWindow(structure->hwndOwner)) {  // nobody would hear of it
+        SetDialogError(CDERR_DIALOGFAILURE);
+        return nullptr;
+    }
     if (!structure->lpstrFindWhat || !structure->wFindWhatLen ||
         (replaces && (!structure->lpstrReplaceWith || !structure->wReplaceWithLen))) {
         SetDialogError(FRERR_BUFFERLENGTHZERO);
