@@ -97,7 +97,7 @@ public:
     ~VModelessPropertySheet() override;
 
     int GetCount() const { return static_cast<int>(fPages.size()); }
-    // The page's object.
+    // The page's object; null for a page without a template.
     VPropertySheetItem* Add(const VPropertySheetInfo& page);
     bool Delete(int index);
     bool DeleteAll();
@@ -149,10 +149,12 @@ private:
 
     bool IsModal() const;
     void Adopt(int index);
-    void Release(VPropertySheetInfo& page);
+    void Forget(const VPropertySheetItem* page);
+    static void Release(VPropertySheetInfo& page);
     void AttachToSheet(HWND handle);
     bool ProcessApply(const VPropertySheetItem* page, bool isEnd, long& result);
 
+    const int fStartPage;
     std::vector<VPropertySheetInfo> fPages;
     VPropertySheetItem* fNotified = nullptr;  // the page that the sheet is telling something
     const bool fHasHelp;

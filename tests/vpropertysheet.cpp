@@ -129,6 +129,32 @@ TEST_F(VModelessPropertySheetTest, GetsAndLosesPages) {
     EXPECT_EQ(sheet.GetCount(), 0);
 }
 
+TEST_F(VModelessPropertySheetTest, OutlivesItsPages) {
+    VModelessPropertySheet sheet(false, nullptr, "Options", false, 0, pages.infos, 2);
+    auto page = std::make_unique<VPropertySheetItem>();
+    pages.infos[2].page = page.get();
+    Listen(sheet);
+    ASSERT_TRUE(sheet.Create(&form));
+    sheet.Add(pages.infos[2]);
+    EXPECT_TRUE(sheet.SetSelected(2));
+    EXPECT_TRUE(sheet.Delete(0));
+    Take();
+    page.reset();
+    EXPECT_EQ(Take(), "select0");
+    EXPECT_EQ(sheet.GetCount(), 1);
+    sheet.Destroy();
+
+    VPropertySheetInfo lost = pages.infos[0];
+    VResourceID nowhere("Nowhere");
+    lost.templateID = &nowhere;
+    sheet.Add(lost);
+    EXPECT_FALSE(sheet.Create(&form));
+    EXPECT_TRUE(sheet.Delete(1));
+    EXPECT_TRUE(sheet.Create(&form));
+    EXPECT_FALSE(sheet.Add(lost));
+    EXPECT_EQ(sheet.GetCount(), 1);
+}
+
 TEST_F(VModelessPropertySheetTest, AsksItsPages) {
     VModelessPropertySheet sheet(false, nullptr, "Options", false, 0, pages.infos, 2);
     ASSERT_TRUE(sheet.Create(&form));

@@ -9,7 +9,11 @@
 VPropertySheetItem::VPropertySheetItem(VWindow* parent, VModelessPropertySheet* sheet)
     : VModelessDialog(parent), fSheet(sheet) {}
 
-VPropertySheetItem::~VPropertySheetItem() = default;
+VPropertySheetItem::~VPropertySheetItem() {
+    RemoveOwnEventHandlers();
+    if (fSheet)
+        fSheet->Forget(this);
+}
 
 HPROPSHEETPAGE VPropertySheetItem::Description::Create(const VPropertySheetInfo& info) {
     if (!info.page || !info.templateID)

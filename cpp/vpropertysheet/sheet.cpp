@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <utility>
 
 #include "prsht.h"
@@ -14,8 +15,8 @@
 VModelessPropertySheet::VModelessPropertySheet(bool hasHelp, VIcon* icon, const char* caption,
                                                bool hasPropertiesTitle, int startPage,
                                                const VPropertySheetInfo* pages, int pageCount)
-    : fCurrentPage(startPage), fPages(pages, pages + std::max(pageCount, 0)), fHasHelp(hasHelp),
-      fHasPropertiesTitle(hasPropertiesTitle), fIcon(icon), fCaption(caption) {
+    : fCurrentPage(startPage), fStartPage(startPage), fPages(pages, pages + std::max(pageCount, 0)),
+      fHasHelp(hasHelp), fHasPropertiesTitle(hasPropertiesTitle), fIcon(icon), fCaption(caption) {
     // Before the pages, which would take the keys for themselves.
     constexpr unsigned long kEarly = 32;
     VCurrentThread::InstallFilter(this, &VModelessPropertySheet::KeyFilter, nullptr, kEarly);
@@ -25,7 +26,7 @@ VModelessPropertySheet::~VModelessPropertySheet() {
     VCurrentThread::RemoveFilter(this, &VModelessPropertySheet::KeyFilter);
     RemoveOwnEventHandlers();
     Destroy();
-    for (VPropertySheetInfo& page : fPages)
+    for (VPropertySheetInfo& page : std::exchange(fPages, {}))
         Release(page);
 }
 
@@ -76,11 +77,17 @@ bool VModelessPropertySheet::MakeWindow(VWindow* parent, unsigned int, const cha
         return false;
     }
     SetParent(parent);
+    fCurrentPage = fStartPage;
     std::vector<HPROPSHEETPAGE> pages;
     for (int i = 0; i < GetCount(); ++i) {
         Adopt(i);
-        if (const HPROPSHEETPAGE page = VPropertySheetItem::Description::Create(fPages[i]))
-            pages.push_back(page);
+        pages.push_back(VPropertySheetItem::Description::Create(fPages[i]));
+    }
+    if (std::ranges::find(pages, HPROPSHEETPAGE{}) != pages.end()) {
+        for (const HPROPSHEETPAGE page : pages)
+            ::DestroyPropertySheetPage(page);
+        VError::SetLastError(VError::kWindowNotCreated);
+        return false;
     }
     PROPSHEETHEADER header{};
     header.dwSize = sizeof header;
@@ -149,27 +156,44 @@ void VModelessPropertySheet::Release(VPropertySheetInfo& page) {
 VPropertySheetItem* VModelessPropertySheet::Add(const VPropertySheetInfo& page) {
     fPages.push_back(page);
     Adopt(GetCount() - 1);
-    if (GetHandle())
-        Send(PSM_ADDPAGE, 0, reinterpret_cast<long>(VPropertySheetItem::Description::Create(page)));
-    return page.page;
+    if (!GetHandle())
+        return page.page;
+    const HPROPSHEETPAGE handle = VPropertySheetItem::Description::Create(page);
+    if (handle) {
+        Send(PSM_ADDPAGE, 0, reinterpret_cast<long>(handle));
+        return page.page;
+    }
+    if (page.page)
+        page.page->fIndex = -1;
+    fPages.pop_back();
+    return nullptr;
 }
 
 bool VModelessPropertySheet::Delete(int index) {
     if (index < 0 || index >= GetCount())
         return false;
-    const Guard self(*this);
-    Send(PSM_REMOVEPAGE, index);
-    if (!self)
-        return true;
+    // First, so that handlers hear of the others by their new places.
     VPropertySheetInfo removed = fPages[index];
     fPages.erase(fPages.begin() + index);
     for (int i = index; i < GetCount(); ++i)
         if (fPages[i].page)
             fPages[i].page->fIndex = i;
+    if (removed.page)
+        removed.page->fIndex = -1;
     if (fCurrentPage > index)
         --fCurrentPage;
+    Send(PSM_REMOVEPAGE, index);
     Release(removed);
     return true;
+}
+
+// A page that ends before the sheet takes its tab along.
+void VModelessPropertySheet::Forget(const VPropertySheetItem* page) {
+    const auto found = std::ranges::find(fPages, page, &VPropertySheetInfo::page);
+    if (found == fPages.end())
+        return;
+    found->page = nullptr;
+    Delete(static_cast<int>(found - fPages.begin()));
 }
 
 bool VModelessPropertySheet::DeleteAll() {

@@ -642,6 +642,11 @@ HPROPSHEETPAGE CreatePropertySheetPage(const PROPSHEETPAGE* description) {
     return page->pattern ? reinterpret_cast<HPROPSHEETPAGE>(MakeHandle(page)) : nullptr;
 }
 
+BOOL DestroyPropertySheetPage(HPROPSHEETPAGE page) {
+    const auto handle = reinterpret_cast<HANDLE>(page);
+    return FromHandle<Page>(handle) && TakeHandle(handle);
+}
+
 INT_PTR PropertySheet(const PROPSHEETHEADER* header) {
     const auto sheet = std::make_shared<Sheet>(*header);
     return sheet->Show();

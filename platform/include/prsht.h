@@ -76,6 +76,7 @@ constexpr DWORD PSH_MODELESS = 0x0400;
 
 // The page belongs to the sheet that it is given to.
 HPROPSHEETPAGE CreatePropertySheetPage(const PROPSHEETPAGE* page);
+BOOL DestroyPropertySheetPage(HPROPSHEETPAGE page);
 
 // Shows a sheet. With PSH_MODELESS the answer is its window, else it comes at the end: positive
 // when changes were saved, 0 when not, -1 on failure; or one of the two below.
