@@ -29,7 +29,7 @@ public:
         SetClientWindow(&fTabs);
         for (auto make : {MakeButtonPage, MakeLabelPage, MakeFieldPage, MakeLetterPage,
                           MakeListPage, MakeViewPage, MakeGridPage, MakeToolbarPage, MakeSliderPage,
-                          MakeGaugePage, MakeDataPage})
+                          MakeGaugePage, MakeDataPage, MakeDialogPage})
             Add(make());
         TellPage(&fTabs, nullptr);
         Center();

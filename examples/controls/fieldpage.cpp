@@ -1,5 +1,6 @@
 #include "page.h"
 #include "vhotkey.h"
+#include "vmaskedtextbox.h"
 #include "vtextbox.h"
 #include "vupdown.h"
 #include "winuser.h"
@@ -8,7 +9,8 @@ class FieldPage : public Page {
     VCLASS(FieldPage, Page)
 public:
     FieldPage() : Page("Fields") {
-        Place({&fPlain, &fNumber, &fPassword, &fReadOnly, &fDisabled, &fNotes, &fKey});
+        Place({&fPlain, &fNumber, &fPassword, &fReadOnly, &fDisabled, &fNotes, &fKey, &fPhone,
+               &fDay});
         SetEventHandler(CreateEvent, this, &FieldPage::ShowStates);
     }
 
@@ -22,6 +24,11 @@ private:
         fNotes.SetText("Deliver before noon, ask for Anna at the back door.\r\n\r\n"
                        "The gate is closed on Mondays.");
         fKey.SetHotKey({2, VK_F5});
+        fPhone.SetInputMask("(###) ###-####");
+        fPhone.SetText("5551234567");
+        fDay.SetInputMask("##/##/####");
+        fDay.SetOutputFormat("D:www d mmm yyyy");
+        fDay.SetText("03071999");
         fCopies.Create(this, VRect(96, 256, 60, 21));
         fCopies.GetBuddy()->ChangeStyle(WS_TABSTOP, true);
         fCopies.SetRange(VRange(1, 99));
@@ -31,6 +38,7 @@ private:
 
     VTextBox fPlain, fNumber, fPassword, fReadOnly, fDisabled, fNotes;
     VHotKey fKey;
+    VMaskedTextBox fPhone, fDay;
     VUpDown fCopies{true};
 };
 

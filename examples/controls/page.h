@@ -31,6 +31,7 @@ private:
 // Each family of controls has one.
 std::unique_ptr<Page> MakeButtonPage();
 std::unique_ptr<Page> MakeDataPage();
+std::unique_ptr<Page> MakeDialogPage();
 std::unique_ptr<Page> MakeFieldPage();
 std::unique_ptr<Page> MakeGaugePage();
 std::unique_ptr<Page> MakeGridPage();
