@@ -125,6 +125,13 @@ std::u16string Folded(std::string_view text) {
     return folded;
 }
 
+std::u16string UpperCase(std::u16string_view text) {
+    std::u16string upper(text);
+    for (char16_t& c : upper)
+        c = static_cast<char16_t>(towupper_l(c, GetLetters()));
+    return upper;
+}
+
 }  // namespace platform
 
 using namespace platform;

@@ -22,6 +22,9 @@ std::string Utf8FromWide(std::u16string_view text);
 // ANSI text in lower case, for names that are compared without regard to it.
 std::u16string Folded(std::string_view text);
 
+// The same text in upper case, unit by unit.
+std::u16string UpperCase(std::u16string_view text);
+
 // Copies an answer with its terminator into a caller's buffer and returns its length. When it
 // doesn't fit, nothing is written and the result is the size that it needs.
 inline uint32_t CopyToCaller(std::string_view text, char* buffer, uint32_t size) {

@@ -23,6 +23,9 @@ public:
 
     // Returns when all that was written is safe.
     virtual HRESULT Flush() = 0;
+
+    // Called when the bytes are a whole document: a new file takes its name with the first call.
+    virtual HRESULT Publish() { return S_OK; }
 };
 
 }  // namespace platform

@@ -1,6 +1,15 @@
 #include <gtest/gtest.h>
 
+#include <csignal>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <random>
 #include <string>
+#include <sys/wait.h>
+#include <unistd.h>
+#include <vector>
 
 #include "ole/interfaces.h"
 #include "ole2.h"
@@ -38,6 +47,80 @@ std::string Contents(const Held<IStream>& stream) {
     ULONG read = 0;
     const HRESULT result = stream->Read(text.data(), text.size(), &read);
     return result == S_OK ? text.substr(0, read) : "no contents";
+}
+
+// --- Storages ---
+
+constexpr DWORD kChange = STGM_READWRITE | STGM_SHARE_EXCLUSIVE;
+constexpr DWORD kRead = STGM_READ | STGM_SHARE_EXCLUSIVE;
+
+std::u16string Wide(const std::string& text) {
+    return {text.begin(), text.end()};
+}
+
+const std::string kFile = std::string(std::getenv("HOME")) + "/document";
+
+Held<IStorage> Create(DWORD mode = kChange | STGM_CREATE) {
+    Held<IStorage> root;
+    EXPECT_EQ(StgCreateDocfile(Wide(kFile).c_str(), mode, 0, root.Receive()), S_OK);
+    return root;
+}
+
+Held<IStorage> Open(DWORD mode = kRead) {
+    Held<IStorage> root;
+    EXPECT_EQ(StgOpenStorage(Wide(kFile).c_str(), nullptr, mode, nullptr, 0, root.Receive()), S_OK);
+    return root;
+}
+
+Held<IStream> OpenStream(const Held<IStorage>& storage, const char16_t* name, DWORD mode = kRead) {
+    Held<IStream> stream;
+    storage->OpenStream(name, nullptr, mode, 0, stream.Receive());
+    return stream;
+}
+
+HRESULT Put(const Held<IStorage>& storage, const std::u16string& name, const std::string& text) {
+    Held<IStream> stream;
+    const HRESULT result =
+        storage->CreateStream(name.c_str(), kChange | STGM_CREATE, 0, 0, stream.Receive());
+    return FAILED(result) ? result : Write(stream, text);
+}
+
+Held<IStorage> Folder(const Held<IStorage>& storage, const char16_t* name, DWORD mode = kChange) {
+    Held<IStorage> folder;
+    if (FAILED(storage->OpenStorage(name, nullptr, mode, nullptr, 0, folder.Receive())))
+        storage->CreateStorage(name, mode, 0, 0, folder.Receive());
+    return folder;
+}
+
+// Everything in it, by path.
+using Model = std::map<std::string, std::string>;
+
+void List(const Held<IStorage>& storage, const std::string& path, Model& all) {
+    Held<IEnumSTATSTG> elements;
+    if (!storage || FAILED(storage->EnumElements(0, nullptr, 0, elements.Receive())))
+        return;
+    STATSTG info;
+    while (elements->Next(1, &info, nullptr) == S_OK) {
+        const std::u16string name = info.pwcsName;
+        CoTaskMemFree(info.pwcsName);
+        const std::string place = path + std::string(name.begin(), name.end());
+        if (info.type == STGTY_STREAM) {
+            const Held<IStream> stream = OpenStream(storage, name.c_str());
+            // Those of damaged files may claim any size.
+            all[place] = info.cbSize.QuadPart > 1 << 24 || !stream ? "?" : Contents(stream);
+        } else {
+            Held<IStorage> folder;
+            storage->OpenStorage(name.c_str(), nullptr, kRead, nullptr, 0, folder.Receive());
+            all[place + "/"] = "";
+            List(folder, place + "/", all);
+        }
+    }
+}
+
+Model Everything(const Held<IStorage>& storage) {
+    Model all;
+    List(storage, "", all);
+    return all;
 }
 
 }  // namespace
@@ -106,4 +189,195 @@ TEST(MemoryStream, CopiesGoOnFromBothPlacesAndEndWithTheSource) {
     Seek(clone, 0, STREAM_SEEK_END);
     EXPECT_EQ(to->CopyTo(clone.Get(), Size(~0ull), nullptr, nullptr), S_OK);
     EXPECT_EQ(Seek(to, 0, STREAM_SEEK_END), 2 * 699'902u);
+}
+
+TEST(Storage, ModesHoldAndFailuresSayWhy) {
+    Held<IStorage> root = Create();
+    EXPECT_EQ(Put(root, u"Text", "one"), S_OK);
+    Held<IStream> stream, second;
+    EXPECT_EQ(root->CreateStream(u"TEXT", kChange, 0, 0, stream.Receive()),
+              STG_E_FILEALREADYEXISTS);
+    EXPECT_EQ(root->CreateStream(u"a/b", kChange, 0, 0, stream.Receive()), STG_E_INVALIDNAME);
+    EXPECT_EQ(root->CreateStream(std::u16string(32, u'x').c_str(), kChange, 0, 0, stream.Receive()),
+              STG_E_INVALIDNAME);
+    EXPECT_EQ(root->OpenStream(u"none", nullptr, kRead, 0, stream.Receive()), STG_E_FILENOTFOUND);
+    EXPECT_EQ(root->OpenStream(u"Text", nullptr, STGM_READ, 0, stream.Receive()),
+              STG_E_INVALIDFLAG);
+
+    ASSERT_EQ(root->OpenStream(u"text", nullptr, kRead, 0, stream.Receive()), S_OK);
+    EXPECT_EQ(Write(stream, "two"), STG_E_ACCESSDENIED);
+    EXPECT_EQ(root->OpenStream(u"Text", nullptr, kRead, 0, second.Receive()), STG_E_ACCESSDENIED);
+    EXPECT_EQ(root->RenameElement(u"Text", u"Other"), STG_E_ACCESSDENIED);
+    EXPECT_EQ(root->DestroyElement(u"Text"), S_OK);
+    char byte;
+    EXPECT_EQ(stream->Read(&byte, 1, nullptr), STG_E_REVERTED);
+
+    // The file is there with the first commit, and belongs to one writer.
+    EXPECT_EQ(root->Commit(STGC_DEFAULT), S_OK);
+    Held<IStorage> other;
+    EXPECT_EQ(StgOpenStorage(Wide(kFile).c_str(), nullptr, kRead, nullptr, 0, other.Receive()),
+              STG_E_SHAREVIOLATION);
+    stream.Clear();
+    root.Clear();
+    EXPECT_EQ(StgIsStorageFile(Wide(kFile).c_str()), S_OK);
+    EXPECT_EQ(StgCreateDocfile(Wide(kFile).c_str(), kChange, 0, other.Receive()),
+              STG_E_FILEALREADYEXISTS);
+    root = Open();
+    EXPECT_EQ(Put(root, u"Text", "one"), STG_E_ACCESSDENIED);
+    root.Clear();
+    std::ofstream(kFile) << std::string(600, 'x');
+    EXPECT_EQ(StgIsStorageFile(Wide(kFile).c_str()), S_FALSE);
+    std::filesystem::remove(kFile);
+    EXPECT_EQ(StgIsStorageFile(Wide(kFile).c_str()), STG_E_FILENOTFOUND);
+}
+
+TEST(Storage, TransactionsWithinOneAnotherReachTheFileLevelByLevel) {
+    Held<IStorage> root = Create(kChange | STGM_CREATE | STGM_TRANSACTED);
+    Held<IStorage> outer = Folder(root, u"outer", kChange | STGM_TRANSACTED);
+    Held<IStorage> inner = Folder(outer, u"inner", kChange | STGM_TRANSACTED);
+    const std::string large(200'000, 'l');
+    Put(inner, u"a", large);
+    EXPECT_EQ(Everything(root), (Model{{"outer/", ""}}));
+    EXPECT_EQ(inner->Commit(0), S_OK);
+    Put(inner, u"a", "uncommitted");
+
+    // A copy takes what open children have committed, and the own level as it is.
+    Held<IStorage> copy;
+    ASSERT_EQ(StgCreateDocfile(nullptr, kChange, 0, copy.Receive()), S_OK);
+    EXPECT_EQ(outer->CopyTo(0, nullptr, nullptr, copy.Get()), S_OK);
+    EXPECT_EQ(Everything(copy), (Model{{"inner/", ""}, {"inner/a", large}}));
+
+    EXPECT_EQ(inner->Revert(), S_OK);
+    EXPECT_EQ(Everything(inner), (Model{{"a", large}}));
+    EXPECT_EQ(outer->Commit(0), S_OK);
+    EXPECT_EQ(root->Commit(0), S_OK);
+    EXPECT_EQ(outer->DestroyElement(u"inner"), S_OK);
+    EXPECT_EQ(Put(inner, u"b", "lost"), STG_E_REVERTED);
+    inner.Clear();
+    outer.Clear();
+    root.Clear();
+    EXPECT_EQ(Everything(Open()),
+              (Model{{"outer/", ""}, {"outer/inner/", ""}, {"outer/inner/a", large}}));
+}
+
+TEST(Storage, ARandomSeriesEndsAsInASimpleModel) {
+    std::mt19937 random(14);
+    const auto below = [&](unsigned end) { return random() % end; };
+    Create().Clear();
+    Held<IStorage> root = Open(kChange | STGM_TRANSACTED);
+    Model committed, now;
+    for (int step = 0; step < 800; ++step) {
+        const std::string name(1 + below(3), static_cast<char>('a' + below(8)));
+        const unsigned action = below(100);
+        if (action < 70) {
+            // Sizes around those where the way of storing changes.
+            const size_t sizes[] = {0, 60, 4000, 4096, 65'536, 150'000};
+            const size_t place = sizes[below(6)] + below(200);
+            const std::string text(sizes[below(5)] / (1 + below(3)), static_cast<char>(random()));
+            Held<IStream> stream = OpenStream(root, Wide(name).c_str(), kChange);
+            if (!stream)
+                root->CreateStream(Wide(name).c_str(), kChange, 0, 0, stream.Receive());
+            std::string& expected = now[name];
+            if (action < 20) {
+                ASSERT_EQ(stream->SetSize(Size(place)), S_OK);
+                expected.resize(place);
+            } else if (!text.empty()) {
+                Seek(stream, place);
+                ASSERT_EQ(Write(stream, text), S_OK);
+                expected.resize(std::max(expected.size(), place + text.size()));
+                expected.replace(place, text.size(), text);
+            }
+        } else if (action < 80) {
+            EXPECT_EQ(root->DestroyElement(Wide(name).c_str()),
+                      now.erase(name) ? S_OK : STG_E_FILENOTFOUND);
+        } else if (action < 90) {
+            ASSERT_EQ(root->Commit(0), S_OK);
+            committed = now;
+        } else if (action < 94) {
+            ASSERT_EQ(root->Revert(), S_OK);
+            now = committed;
+        } else if (action < 97) {
+            root.Clear();
+            root = Open(kChange | STGM_TRANSACTED);
+            now = committed;
+        }
+        if (step % 20 == 0) {
+            ASSERT_EQ(Everything(root), now) << step;
+        }
+    }
+    // The space of the last commit but one is free, so the file shrinks with the second.
+    for (const auto& [name, text] : now)
+        root->DestroyElement(Wide(name).c_str());
+    root->Commit(0);
+    Put(root, u"last", "");
+    root->Commit(0);
+    root.Clear();
+    EXPECT_LT(std::filesystem::file_size(kFile), 10'000u);
+}
+
+TEST(Storage, AKillLeavesTheOldDocumentOrTheNewOne) {
+    Create().Clear();
+    std::mt19937 random(5);
+    int last = 0;
+    for (int round = 0; round < 25; ++round) {
+        int committed[2];
+        ASSERT_EQ(pipe(committed), 0);
+        const pid_t child = fork();
+        if (!child) {
+            Held<IStorage> root = Open(kChange | STGM_TRANSACTED);
+            for (int i = last + 1;; ++i) {
+                const std::string text = std::to_string(i);
+                Put(root, u"small", text);
+                Put(root, u"large", text + std::string(5000 + i % 7 * 9000, 'x'));
+                if (root->Commit(0) != S_OK || write(committed[1], "", 1) != 1)
+                    _exit(1);
+            }
+        }
+        close(committed[1]);
+        char first;
+        EXPECT_EQ(read(committed[0], &first, 1), 1);
+        usleep(random() % 30'000);
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        close(committed[0]);
+        Model all = Everything(Open());
+        const int now = std::stoi(all["small"]);
+        EXPECT_GT(now, last);
+        EXPECT_EQ(all["large"], all["small"] + std::string(5000 + now % 7 * 9000, 'x'));
+        last = now;
+    }
+}
+
+TEST(Storage, DamagedFilesAreRefusedOrReadAsFarAsTheyAreSound) {
+    Held<IStorage> root = Create();
+    for (int i = 0; i < 12; ++i)
+        Put(Folder(root, i % 2 ? u"odd" : u"even"), Wide("s" + std::to_string(i)),
+            std::string(i * 900, static_cast<char>('a' + i)));
+    root.Clear();
+    std::ifstream file(kFile, std::ios::binary);
+    const std::string sound{std::istreambuf_iterator<char>(file), {}};
+    std::mt19937 random(9);
+    int opened = 0;
+    for (int round = 0; round < 250; ++round) {
+        std::string bytes = sound;
+        for (unsigned i = 0; i <= random() % 4; ++i) {
+            // Numbers of sectors and marks do more harm than others.
+            const size_t place = random() % 2 ? random() % 512 : random() % (bytes.size() - 4);
+            const unsigned value = random() % 3 ? random() % 64 : ~0u - random() % 6;
+            bytes.replace(place & ~3, 4, reinterpret_cast<const char*>(&value), 4);
+        }
+        if (random() % 4 == 0)
+            bytes.resize(random() % bytes.size());
+        std::ofstream(kFile, std::ios::binary) << bytes;
+        Held<IStorage> damaged;
+        if (FAILED(StgOpenStorage(Wide(kFile).c_str(), nullptr, kChange, nullptr, 0,
+                                  damaged.Receive())))
+            continue;
+        ++opened;
+        Everything(damaged);
+        EXPECT_EQ(Put(damaged, u"new", std::string(9000, 'n')), S_OK);
+        damaged.Clear();
+        EXPECT_EQ(Everything(Open())["new"], std::string(9000, 'n')) << round;
+    }
+    EXPECT_GT(opened, 10);
 }
