@@ -90,6 +90,7 @@ TEST_F(VFileDialogTest, ShowsFilesAndTellsWhichWasChosen) {
         EXPECT_STREQ(text, "Open a letter");
         ::GetWindowText(::GetDlgItem(window, IDOK), text, sizeof text);
         EXPECT_STREQ(text, "Take");
+        EXPECT_EQ(::GetFocus(), Find(window, "EDIT"));
         const HWND list = Find(window, "SysListView32");
         ASSERT_EQ(::SendMessage(list, LVM_GETITEMCOUNT, 0, 0), 3);
         EXPECT_EQ(TextOf(list, 0), "old");

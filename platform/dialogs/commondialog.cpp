@@ -65,11 +65,11 @@ INT_PTR CommonDialog::Follow(HWND window, UINT message, WPARAM wParam, LPARAM lP
         SetWindowLong(window, GWL_USERDATA, lParam);
         auto* self = reinterpret_cast<CommonDialog*>(lParam);
         self->fWindow = window;
+        const HWND focus = GetFocus();
         self->Begin();
         const COMMDLGHOOK hook = self->fProgram.hook;
-        const HWND focus = GetFocus();
         const bool goesOn = !hook || !hook(window, message, wParam, self->fProgram.structure);
-        return goesOn && GetFocus() == focus;
+        return goesOn && !self->fHasFocus && GetFocus() == focus;
     }
     auto* self = reinterpret_cast<CommonDialog*>(GetWindowLong(window, GWL_USERDATA));
     if (!self)

@@ -42,6 +42,7 @@ protected:
     }
 
     HWND fWindow = nullptr;
+    bool fHasFocus = false;  // chosen by Begin; else the first control gets it
     const Program fProgram;
 
 private:

@@ -240,6 +240,9 @@ void FileDialog::Begin() {
         Ask(kFiles, LVM_INSERTCOLUMN, i, reinterpret_cast<LPARAM>(&column));
     }
 
+    // The program's part may choose another.
+    SetFocus(GetPart(kFileName));
+    fHasFocus = true;
     if (Has(OFN_EXPLORER) && Has(OFN_ENABLEHOOK | OFN_ENABLETEMPLATE)) {
         const auto pattern =
             Has(OFN_ENABLETEMPLATE)
@@ -268,9 +271,7 @@ void FileDialog::Begin() {
     const std::string proposed = fStructure.lpstrFile;
     ShowFolder(GetFirstFolder());
     SetWindowText(GetPart(kFileName), proposed.substr(proposed.find_last_of("\\/:") + 1).c_str());
-    const HWND name = GetPart(kFileName);
-    SendMessage(name, EM_SETSEL, 0, -1);
-    SetFocus(name);
+    Ask(kFileName, EM_SETSEL, 0, -1);
     Notify(CDN_INITDONE);
 }
 
