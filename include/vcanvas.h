@@ -267,6 +267,7 @@ public:
     VPrinterCanvas(const VPrinterCanvas& other);
     VPrinterCanvas(HDC dc, bool owns);
     VPrinterCanvas(const char* driver, const char* device, const void* data);
+    explicit VPrinterCanvas(const VPrinterData& data);
     VPrinterCanvas& operator=(const VPrinterCanvas& other) {
         Create(other);
         return *this;
@@ -289,6 +290,8 @@ public:
 
     using VCanvas::Create;
     virtual bool Create(const VPrinterCanvas& other);
+    // The printer that a person chose, with its settings.
+    virtual bool Create(const VPrinterData& data);
 };
 
 #pragma GCC visibility pop

@@ -1,4 +1,5 @@
-// The dialogs that all programs share: for files, colours and fonts, and for searching a text.
+// The dialogs that all programs share: for files, colours and fonts, for searching a text and for
+// printing.
 //
 //     const VFileFilter filters[] = {{"Orders", "*.ord"}, {"All Files", "*.*"}, {}};
 //     VFileDialog dialog;
@@ -20,11 +21,13 @@
 #include <vector>
 
 #include "varray.h"
+#include "vcanvas.h"
 #include "vcolor.h"
 #include "vevent.h"
 #include "vfilepath.h"
 #include "vfont.h"
 #include "vmodule.h"
+#include "vprinterdata.h"
 #include "vresourceid.h"
 #include "vwindow.h"
 #include "vwindowevent.h"
@@ -35,6 +38,8 @@ struct OPENFILENAME;
 struct CHOOSECOLOR;
 struct CHOOSEFONT;
 struct FINDREPLACE;
+struct PRINTDLG;
+struct PAGESETUPDLG;
 
 using VCommonDialogError = unsigned long;  // CDERR_, FNERR_ and the like, of commdlg.h
 
@@ -346,6 +351,138 @@ private:
     std::vector<char> fFindText;
     std::vector<char> fReplaceText;
     unsigned short fBufferSize = 100;
+};
+
+// --- Printing ---
+
+// Distances from the edges of the paper.
+struct VPageMargins {
+    VPageMargins() = default;
+    VPageMargins(unsigned int left, unsigned int top, unsigned int right, unsigned int bottom)
+        : left(left), top(top), right(right), bottom(bottom) {}
+
+    bool operator==(const VPageMargins&) const = default;
+
+    unsigned int left = 0;
+    unsigned int top = 0;
+    unsigned int right = 0;
+    unsigned int bottom = 0;
+};
+
+// Asks for paper, orientation and margins. Lengths are in hundredths of a millimetre or thousandths
+// of an inch.
+class VPageSetupDialog : public VCommonDialog {
+    VCLASS(VPageSetupDialog, VCommonDialog)
+public:
+    VPageSetupDialog();
+    ~VPageSetupDialog() override;
+
+    bool Prompt();
+    bool Prompt(VWindow* owner, const char* title);
+
+    VPageMargins GetPageMargins() const;
+    bool SetPageMargins(const VPageMargins& margins);
+
+    // What the person can't go below, with PSD_MINMARGINS in the style. Those that aren't below the
+    // margin itself don't count.
+    VPageMargins GetPageMinMargins() const;
+    bool SetPageMinMargins(const VPageMargins& margins);
+
+    // The paper that was chosen, at (0, 0).
+    VRect GetPageSize() const;
+
+    // Millimetres or inches; at first what the person's country uses. Lengths that were set before
+    // aren't converted.
+    bool GetMetricUnits() const;
+    bool SetMetricUnits(bool on);
+
+    // What a canvas is made with to print on that paper.
+    VPrinterData GetPrinterData() const { return fPrinter; }
+    bool SetPrinterData(const VPrinterData& data) { return fPrinter.Create(data); }
+
+    // PSD_ flags.
+    unsigned long GetStyle() const;
+    bool SetStyle(unsigned long style);
+    bool ChangeStyle(unsigned long style, bool on);
+
+protected:
+    virtual void* PackPD();
+    virtual bool UnpackPD(bool success);
+
+    void OnDialogInitialize(HWND dialog, HWND focus, bool modal = true) override;
+
+private:
+    const std::unique_ptr<PAGESETUPDLG> fStructure;
+    VPrinterData fPrinter;
+};
+
+// Asks for the printer, the pages and the number of copies, and opens the printer.
+//
+//     VPrintDialog dialog;
+//     dialog.SetFirstPage(1);
+//     dialog.SetLastPage(pages);
+//     if (dialog.Prompt(this, "Print Orders"))
+//         Print(dialog.GetPrinterCanvas(), dialog.GetSoftwareCopies());
+class VPrintDialog : public VCommonDialog {
+    VCLASS(VPrintDialog, VCommonDialog)
+public:
+    VPrintDialog();
+    ~VPrintDialog() override;
+
+    bool Prompt();
+    bool Prompt(VWindow* owner, const char* title);
+
+    // The pages to print, when GetStyle has PD_PAGENUMS.
+    unsigned short GetFromPage() const;
+    bool SetFromPage(unsigned short page);
+    unsigned short GetToPage() const;
+    bool SetToPage(unsigned short page);
+
+    // The pages that there are. Each takes the other values along when it passes them.
+    unsigned short GetFirstPage() const;
+    bool SetFirstPage(unsigned short page);
+    unsigned short GetLastPage() const;
+    bool SetLastPage(unsigned short page);
+
+    // What the person wants.
+    unsigned short GetCopies() const;
+    bool SetCopies(unsigned short copies);
+    bool GetCollate() const;
+    bool SetCollate(bool on);
+
+    // What is left of it to the program, since the printer doesn't do it. With PD_USEDEVMODECOPIES
+    // in the style that is nothing.
+    unsigned int GetSoftwareCopies() const { return fSoftwareCopies; }
+    bool GetSoftwareCollate() const { return fSoftwareCollate; }
+
+    // The printer, ready for a document; or only what tells about it, with PD_RETURNIC in the style
+    // and not PD_RETURNDC. They stay until the next prompt.
+    VPrinterCanvas GetPrinterCanvas() const { return fPrinterCanvas; }
+    VInfoCanvas GetInfoCanvas() const { return fInfoCanvas; }
+
+    VPrinterData GetPrinterData() const { return fPrinter; }
+    bool SetPrinterData(const VPrinterData& data) { return fPrinter.Create(data); }
+
+    // PD_ flags.
+    unsigned long GetStyle() const;
+    bool SetStyle(unsigned long style);
+    bool ChangeStyle(unsigned long style, bool on);
+
+protected:
+    virtual void* PackPD();
+    virtual bool UnpackPD(bool success);
+
+    void OnDialogInitialize(HWND dialog, HWND focus, bool modal = true) override;
+
+private:
+    void CountCopies();
+
+    const std::unique_ptr<PRINTDLG> fStructure;
+    bool fSoftwareCollate = false;
+    unsigned int fSoftwareCopies = 1;
+    VPrinterCanvas fPrinterCanvas;
+    VInfoCanvas fInfoCanvas;
+    VPrinterData fPrinter;
 };
 
 #pragma GCC visibility pop

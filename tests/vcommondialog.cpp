@@ -262,6 +262,150 @@ TEST_F(VCommonDialogTest, GivesTheFontThatWasChosen) {
     EXPECT_EQ(chosen.lfHeight, -32);
 }
 
+// --- Printing ---
+
+struct VPrintingDialogTest : VCommonDialogTest {
+    static void Enter(HWND window, int part, const char* text) {
+        ::SetWindowText(::GetDlgItem(window, part), text);
+    }
+    static void Choose(HWND window, int list, const char* text) {
+        const HWND part = ::GetDlgItem(window, list);
+        ::SendMessage(part, CB_SELECTSTRING, -1, reinterpret_cast<LPARAM>(text));
+        ::SendMessage(window, WM_COMMAND, MAKELONG(list, CBN_SELCHANGE),
+                      reinterpret_cast<LPARAM>(part));
+    }
+    static void Press(HWND window, int button) {
+        ::SendMessage(::GetDlgItem(window, button), BM_CLICK, 0, 0);
+    }
+    // What the dialogs refuse, a line for each.
+    void Note() {
+        testing_platform::AnswerDialogs([this](const testing_platform::ModalDialog& each) {
+            refused += each.text.empty() ? "" : each.text + "\n";
+            return each.text.empty() ? 0 : IDOK;
+        });
+    }
+
+    static constexpr int kPrinters = 481;
+    std::string refused;
+};
+
+TEST_F(VPrintingDialogTest, SetsUpPages) {
+    constexpr int kPapers = 502, kLandscape = 504, kLeft = 506, kTop = 507;
+    VPageSetupDialog dialog;
+    EXPECT_FALSE(dialog.GetMetricUnits()) << "in America";
+    dialog.SetMetricUnits(true);
+    dialog.SetOwner(&form);
+    dialog.ChangeStyle(PSD_MINMARGINS, true);
+    dialog.SetPageMargins({2000, 1500, 2000, 1050});
+    dialog.SetPageMinMargins({500, 1500, 100, 100});
+    Note();
+    Then([&](HWND window) {
+        char text[10];
+        ::GetWindowText(::GetDlgItem(window, kTop), text, sizeof text);
+        EXPECT_STREQ(text, "15");
+        Enter(window, kTop, "0");
+        Choose(window, kPapers, "A5");
+        Press(window, kLandscape);
+        for (const char* left : {"4.9", "x", "190", "25,4"}) {
+            Enter(window, kLeft, left);
+            Press(window, IDOK);
+        }
+    });
+    Start();
+    EXPECT_TRUE(dialog.Prompt());
+    EXPECT_EQ(refused, "The left margin has to be at least 5.\n"
+                       "The left margin has to be a number.\n"
+                       "The margins leave no room on the paper.\n");
+    EXPECT_EQ(dialog.GetPageMargins(), VPageMargins(2540, 0, 2000, 1050));
+    EXPECT_EQ(dialog.GetPageSize(), VRect(0, 0, 21000, 14800));
+    EXPECT_EQ(VPrinterCanvas(dialog.GetPrinterData()).QueryCapability(HORZSIZE), 210);
+
+    const VPrinterData chosen = dialog.GetPrinterData();
+    Then([&](HWND window) {
+        Choose(window, kPapers, "A3");
+        Press(window, IDCANCEL);
+    });
+    Start();
+    EXPECT_FALSE(dialog.Prompt());
+    EXPECT_EQ(dialog.GetPrinterData().GetRawDeviceData(), chosen.GetRawDeviceData());
+    EXPECT_EQ(VPrinterCanvas(chosen).QueryCapability(HORZSIZE), 210);
+}
+
+TEST_F(VPrintingDialogTest, KeepsPagesInOrder) {
+    VPrintDialog dialog;
+    dialog.SetFromPage(1);
+    dialog.SetToPage(3);
+    dialog.SetFirstPage(5);
+    const auto pages = [&] {
+        return std::vector<int>{dialog.GetFirstPage(), dialog.GetLastPage(), dialog.GetFromPage(),
+                                dialog.GetToPage()};
+    };
+    EXPECT_EQ(pages(), (std::vector{5, 5, 5, 5}));
+    dialog.SetLastPage(3);
+    EXPECT_EQ(pages(), (std::vector{3, 3, 3, 3}));
+}
+
+TEST_F(VPrintingDialogTest, OpensThePrinterForPagesAndCopies) {
+    constexpr int kSomePages = 485, kFrom = 486, kTo = 487, kCopies = 488, kCollate = 489;
+    const fs::path programs = fs::path(std::getenv("HOME")) / "bin";
+    fs::create_directories(programs);
+    std::ofstream(programs / "lpstat") << "#!/bin/sh\necho printer Office is idle.\n";
+    fs::permissions(programs / "lpstat", fs::perms::owner_all);
+    const std::string path = std::getenv("PATH");
+    setenv("PATH", (programs.native() + ":" + path).c_str(), true);
+
+    VPrintDialog dialog;
+    dialog.SetOwner(&form);
+    dialog.SetStyle(0);
+    dialog.SetFirstPage(1);
+    dialog.SetLastPage(9);
+    Note();
+    Then([&](HWND window) {
+        Press(window, kSomePages);
+        Enter(window, kFrom, "4");
+        Enter(window, kCopies, "3");
+        Press(window, kCollate);
+        for (const char* to : {"10", "7"}) {
+            Enter(window, kTo, to);
+            Press(window, IDOK);
+        }
+    });
+    Start();
+    EXPECT_TRUE(dialog.Prompt());
+    EXPECT_EQ(refused, "There are the pages 1 to 9, and the first has to come first.\n");
+    EXPECT_TRUE(dialog.GetStyle() & PD_PAGENUMS);
+    EXPECT_EQ(dialog.GetFromPage(), 4);
+    EXPECT_EQ(dialog.GetToPage(), 7);
+    EXPECT_EQ(dialog.GetCopies(), 3);
+    EXPECT_EQ(dialog.GetSoftwareCopies(), 3u);
+    EXPECT_TRUE(dialog.GetCollate() && dialog.GetSoftwareCollate());
+    EXPECT_STREQ(dialog.GetPrinterData().GetDeviceName().GetAnsiText(), "PDF");
+    EXPECT_TRUE(dialog.GetPrinterCanvas().StartDocument());
+
+    Then([&](HWND window) { Press(window, IDCANCEL); });
+    Start();
+    EXPECT_FALSE(dialog.Prompt());
+    EXPECT_EQ(dialog.GetCopies(), 3) << "and not their square";
+    EXPECT_FALSE(dialog.GetPrinterCanvas().GetHandle());
+
+    // Printers on paper make the copies themselves.
+    dialog.SetStyle(PD_RETURNIC | PD_USEDEVMODECOPIES);
+    Then([&](HWND window) {
+        EXPECT_FALSE(::IsWindowEnabled(::GetDlgItem(window, kCopies)));
+        Choose(window, kPrinters, "Office");
+        Enter(window, kCopies, "2");
+        Press(window, IDOK);
+    });
+    Start();
+    EXPECT_TRUE(dialog.Prompt());
+    EXPECT_EQ(dialog.GetCopies(), 2);
+    EXPECT_EQ(dialog.GetSoftwareCopies(), 1u);
+    EXPECT_TRUE(dialog.GetInfoCanvas().GetHandle());
+    EXPECT_FALSE(dialog.GetPrinterCanvas().GetHandle());
+    EXPECT_STREQ(dialog.GetPrinterData().GetDeviceName().GetAnsiText(), "Office");
+    setenv("PATH", path.c_str(), true);
+}
+
 // --- Searching ---
 
 TEST_F(VCommonDialogTest, AsksForEachSearch) {

@@ -1,5 +1,8 @@
 #include "vcanvas.h"
 #include "vcanvas/reference.h"
+#include "vmodule.h"
+#include "vprinterdata.h"
+#include "vstring.h"
 #include "winbase.h"
 #include "winerror.h"
 
@@ -52,8 +55,23 @@ VPrinterCanvas::VPrinterCanvas(HDC dc, bool owns) : VCanvas(dc, owns) {}
 VPrinterCanvas::VPrinterCanvas(const char* driver, const char* device, const void* data)
     : VCanvas(driver, device, data) {}
 
+VPrinterCanvas::VPrinterCanvas(const VPrinterData& data) {
+    VPrinterCanvas::Create(data);
+}
+
 bool VPrinterCanvas::Create(const VPrinterCanvas& other) {
     return VCanvas::Create(other, false);
+}
+
+bool VPrinterCanvas::Create(const VPrinterData& data) {
+    VGlobalMemory* const mode = data.GetRawDeviceData();
+    const bool isLocked = mode && mode->Lock();
+    const bool isCreated =
+        Create(data.GetDriverName().GetAnsiText(), data.GetDeviceName().GetAnsiText(),
+               isLocked ? mode->GetData() : nullptr);
+    if (isLocked)
+        mode->Unlock();
+    return isCreated;
 }
 
 bool VPrinterCanvas::StartDocument(const char* name, const char* output) {

@@ -11,6 +11,31 @@ inline HWND FindDialogOf(const OPENFILENAME* structure, HWND hook) {
     return structure->Flags & OFN_EXPLORER ? ::GetParent(hook) : hook;
 }
 
+// Fields that the dialogs for printing name in their own way.
+auto& HookOf(auto& structure) {
+    return structure.lpfnHook;
+}
+inline auto& HookOf(PRINTDLG& structure) {
+    return structure.lpfnPrintHook;
+}
+inline auto& HookOf(PAGESETUPDLG& structure) {
+    return structure.lpfnPageSetupHook;
+}
+auto& TemplateOf(auto& structure) {
+    return structure.lpTemplateName;
+}
+inline auto& TemplateOf(PRINTDLG& structure) {
+    return structure.lpPrintTemplateName;
+}
+inline auto& TemplateOf(PAGESETUPDLG& structure) {
+    return structure.lpPageSetupTemplateName;
+}
+
+// What the dialogs for printing get of the printer's data, and may change.
+inline HGLOBAL HandleOf(const VGlobalMemory* block) {
+    return block ? block->GetHandle() : nullptr;
+}
+
 template <class Structure>
 uintptr_t VCommonDialog::Hook(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG && lParam) {
@@ -31,12 +56,12 @@ void VCommonDialog::Pack(Structure& structure, unsigned long hookFlag, unsigned 
     structure.lStructSize = sizeof structure;
     structure.hwndOwner = fOwner ? fOwner->GetHandle() : nullptr;
     structure.Flags |= static_cast<DWORD>(hookFlag);
-    structure.lpfnHook = Hook<Structure>;
+    HookOf(structure) = Hook<Structure>;
     structure.lCustData = reinterpret_cast<LPARAM>(this);
     structure.Flags &= ~static_cast<DWORD>(templateFlag);
     if (!fTemplateID.GetName())
         return;
     structure.Flags |= static_cast<DWORD>(templateFlag);
-    structure.lpTemplateName = fTemplateID.GetName();
+    TemplateOf(structure) = fTemplateID.GetName();
     structure.hInstance = GetTemplateInstance();
 }

@@ -1,14 +1,18 @@
-// The printer: a device that writes each document as a PDF file.
+// Printers: devices that write each document as a PDF file. That of the device "PDF" stays, the
+// others go to a printer of the system.
 #include "gdi/printing.h"
 
+#include <algorithm>
 #include <atomic>
 #include <filesystem>
 #include <list>
 #include <mutex>
 #include <strings.h>
+#include <unistd.h>
 
 #include "gdi/calllog.h"
 #include "gdi/pdfpage.h"
+#include "gdi/systemprinters.h"
 #include "kernel/paths.h"
 #include "kernel/text.h"
 #include "winbase.h"
@@ -18,30 +22,11 @@ namespace {
 
 constexpr int kPixelsPerInch = 600;
 
-// In tenths of a millimetre, the usual one first.
-constexpr struct {
-    SHORT paper;
-    SIZE size;
-} kPapers[] = {
-    {DMPAPER_A4, {2100, 2970}}, {DMPAPER_LETTER, {2159, 2794}}, {DMPAPER_LEGAL, {2159, 3556}},
-    {DMPAPER_A3, {2970, 4200}}, {DMPAPER_A5, {1480, 2100}},
+constexpr Paper kPapers[] = {
+    {DMPAPER_A4, "A4", {2100, 2970}},       {DMPAPER_LETTER, "Letter", {2159, 2794}},
+    {DMPAPER_LEGAL, "Legal", {2159, 3556}}, {DMPAPER_A3, "A3", {2970, 4200}},
+    {DMPAPER_A5, "A5", {1480, 2100}},
 };
-
-SIZE GetPaperSize(const DEVMODE* mode) {
-    SIZE size = kPapers[0].size;
-    if (!mode)
-        return size;
-    for (auto& known : kPapers)
-        if (mode->dmFields & DM_PAPERSIZE && mode->dmPaperSize == known.paper)
-            size = known.size;
-    if (mode->dmFields & DM_PAPERWIDTH && mode->dmPaperWidth > 0)
-        size.cx = mode->dmPaperWidth;
-    if (mode->dmFields & DM_PAPERLENGTH && mode->dmPaperLength > 0)
-        size.cy = mode->dmPaperLength;
-    if (mode->dmFields & DM_ORIENTATION && mode->dmOrientation == DMORIENT_LANDSCAPE)
-        std::swap(size.cx, size.cy);
-    return size;
-}
 
 // Contexts refer to their device, so all that were ever asked for stay.
 const Device& GetPrinter(SIZE paper) {
@@ -74,6 +59,17 @@ std::string GetSpoolPath(std::string title) {
     return path;
 }
 
+// A new file that only this user can read, for what is on its way to a printer; empty without one.
+std::string MakeTemporaryFile() {
+    std::error_code error;
+    std::string path = std::filesystem::temp_directory_path(error) / "vantrel-XXXXXX";
+    const int file = mkstemp(path.data());
+    if (file < 0)
+        return "";
+    close(file);
+    return path;
+}
+
 // The file itself where a path leads to it over links, which stay what they are.
 std::string FollowLinks(const std::string& path) {
     std::error_code error;
@@ -94,8 +90,8 @@ std::string GetUnfinishedPath(const std::string& path) {
 
 class PrinterContext : public DeviceContext {
 public:
-    PrinterContext(const Device& device, std::string output)
-        : DeviceContext(device), fOutput(std::move(output)) {}
+    PrinterContext(const Device& device, std::string output, PrintJob job)
+        : DeviceContext(device), fOutput(std::move(output)), fJob(std::move(job)) {}
     ~PrinterContext() override { Abort(); }
 
     // These tell whether they did it. There is one document at a time, and one page.
@@ -106,11 +102,12 @@ public:
     bool Abort();
 
 private:
+    bool Deliver();
     void RemoveUnfinished() const;
 
     const std::string fOutput;  // where documents go that don't tell
-    std::u16string fTitle;
-    std::string fPath;
+    PrintJob fJob;              // without a printer for documents that stay files
+    std::string fPath;          // empty for those that go to a printer
     std::string fUnfinished;  // where it grows; a file that it replaces stays until it is complete
     std::unique_ptr<PdfDocument> fDocument;
 };
@@ -122,13 +119,22 @@ bool PrinterContext::StartDocument(const DOCINFO& document) {
     const std::string output = document.lpszOutput ? document.lpszOutput : fOutput;
     // Ports such as "FILE:" are no files.
     const bool isSpooled = output.empty() || output.back() == ':';
-    fTitle = WideFromAnsi(title);
-    fPath = isSpooled ? GetSpoolPath(Utf8FromAnsi(title)) : FollowLinks(HostPath(output));
-    fUnfinished = GetUnfinishedPath(fPath);
+    fJob.title = Utf8FromAnsi(title);
+    if (isSpooled && !fJob.printer.empty()) {
+        fPath.clear();
+        fUnfinished = MakeTemporaryFile();
+    } else {
+        fPath = isSpooled ? GetSpoolPath(fJob.title) : FollowLinks(HostPath(output));
+        if (fPath.empty())
+            return Fail<bool>(ERROR_PATH_NOT_FOUND);
+        fUnfinished = GetUnfinishedPath(fPath);
+    }
     fDocument = std::make_unique<PdfDocument>(fUnfinished);
     if (!fDocument->HasFailed())
         return true;
     fDocument.reset();
+    if (fPath.empty())
+        RemoveUnfinished();
     return Fail<bool>(ERROR_PATH_NOT_FOUND);
 }
 
@@ -164,14 +170,23 @@ bool PrinterContext::EndDocument() {
         Abort();
         return Fail<bool>(ERROR_INVALID_FUNCTION);
     }
-    const bool isWritten = std::exchange(fDocument, nullptr)->Finish(fTitle);
-    std::error_code error;
-    if (isWritten && fUnfinished != fPath)
-        std::filesystem::rename(fUnfinished, fPath, error);
-    if (isWritten && !error)
+    if (std::exchange(fDocument, nullptr)->Finish(WideFromUtf8(fJob.title)) && Deliver())
         return true;
     RemoveUnfinished();
     return Fail<bool>(ERROR_WRITE_FAULT);
+}
+
+// Brings the finished document to its place.
+bool PrinterContext::Deliver() {
+    std::error_code error;
+    if (fPath.empty()) {
+        const bool isSent = SendToPrinter(fJob, fUnfinished);
+        RemoveUnfinished();
+        return isSent;
+    }
+    if (fUnfinished != fPath)
+        std::filesystem::rename(fUnfinished, fPath, error);
+    return !error;
 }
 
 bool PrinterContext::Abort() {
@@ -191,12 +206,48 @@ void PrinterContext::RemoveUnfinished() const {
 
 }  // namespace
 
+std::span<const Paper> ListPapers() {
+    return kPapers;
+}
+
+SIZE GetPaperSize(const DEVMODE* mode) {
+    SIZE size = kPapers[0].size;
+    if (!mode)
+        return size;
+    for (const Paper& known : kPapers)
+        if (mode->dmFields & DM_PAPERSIZE && mode->dmPaperSize == known.number)
+            size = known.size;
+    if (mode->dmFields & DM_PAPERWIDTH && mode->dmPaperWidth > 0)
+        size.cx = mode->dmPaperWidth;
+    if (mode->dmFields & DM_PAPERLENGTH && mode->dmPaperLength > 0)
+        size.cy = mode->dmPaperLength;
+    if (mode->dmFields & DM_ORIENTATION && mode->dmOrientation == DMORIENT_LANDSCAPE)
+        std::swap(size.cx, size.cy);
+    return size;
+}
+
+std::vector<std::string> ListPrinters() {
+    std::vector<std::string> printers{kFilePrinter};
+    for (const std::string& name : ListSystemPrinters())
+        if (strcasecmp(name.c_str(), kFilePrinter) != 0)
+            printers.push_back(AnsiFromUtf8(name));
+    return printers;
+}
+
 HDC OpenPrinter(const char* driver, const char* device, const char* output, const DEVMODE* mode) {
-    if (!driver || strcasecmp(driver, "WINSPOOL") != 0 ||
-        (device && strcasecmp(device, "PDF") != 0))
+    if (!driver || strcasecmp(driver, "WINSPOOL") != 0)
         return Fail<HDC>(ERROR_INVALID_PARAMETER);
-    return static_cast<HDC>(
-        MakeHandle(new PrinterContext(GetPrinter(GetPaperSize(mode)), output ? output : "")));
+    PrintJob job;
+    if (device && strcasecmp(device, kFilePrinter) != 0) {
+        job.printer = Utf8FromAnsi(device);
+        if (std::ranges::count(ListSystemPrinters(), job.printer) == 0)
+            return Fail<HDC>(ERROR_INVALID_PARAMETER);
+    }
+    if (mode && mode->dmFields & DM_COPIES)
+        job.copies = std::max<int>(mode->dmCopies, 1);
+    job.isCollated = mode && mode->dmFields & DM_COLLATE && mode->dmCollate;
+    return static_cast<HDC>(MakeHandle(
+        new PrinterContext(GetPrinter(GetPaperSize(mode)), output ? output : "", std::move(job))));
 }
 
 }  // namespace platform

@@ -226,7 +226,8 @@ struct DEVNAMES {
     WORD wDefault;
 };
 
-// hDevMode and hDevNames are movable blocks, which the dialog may replace. They are the caller's.
+// hDevMode and hDevNames are movable blocks, which are the caller's. The dialog changes them where
+// they are, or makes those that are missing; when it is cancelled, they stay as they were.
 struct PRINTDLG {
     DWORD lStructSize;
     HWND hwndOwner;
@@ -266,7 +267,7 @@ constexpr DWORD PD_ENABLEPRINTHOOK = 0x00001000;
 constexpr DWORD PD_ENABLESETUPHOOK = 0x00002000;
 constexpr DWORD PD_ENABLEPRINTTEMPLATE = 0x00004000;
 constexpr DWORD PD_ENABLESETUPTEMPLATE = 0x00008000;
-constexpr DWORD PD_USEDEVMODECOPIES = 0x00040000;
+constexpr DWORD PD_USEDEVMODECOPIES = 0x00040000;  // the printer makes the copies
 constexpr DWORD PD_DISABLEPRINTTOFILE = 0x00080000;
 constexpr DWORD PD_HIDEPRINTTOFILE = 0x00100000;
 

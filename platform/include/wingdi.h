@@ -602,8 +602,8 @@ struct METAFILEPICT {
 
 // --- Printing ---
 
-// The printer is the device "PDF" of the driver "WINSPOOL": it writes a file for each document, by
-// the output's name or, without one, into the folder PDF in the user's home folder.
+// Printers belong to the driver "WINSPOOL". Its device "PDF" writes files, without an output's name
+// into the folder PDF in the user's home folder; its others are the printers of the system.
 
 constexpr DWORD DM_ORIENTATION = 0x0001;
 constexpr DWORD DM_PAPERSIZE = 0x0002;
@@ -621,7 +621,7 @@ constexpr SHORT DMPAPER_A3 = 8;
 constexpr SHORT DMPAPER_A4 = 9;
 constexpr SHORT DMPAPER_A5 = 11;
 
-// How to print. The printer follows the paper's size, A4 when it isn't given, and its orientation.
+// How to print. Paper is A4 when it isn't given. Only the system's own printers make copies.
 struct DEVMODE {
     BYTE dmDeviceName[32];
     WORD dmSpecVersion;

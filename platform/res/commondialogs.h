@@ -38,3 +38,23 @@ constexpr int kFontStrikeOut = 465;
 constexpr int kFontUnderline = 466;
 constexpr int kFontColor = 467;
 constexpr int kFontSample = 468;
+
+constexpr int kPrinters = 481;
+constexpr int kPrinterPlace = 482;
+constexpr int kAllPages = 483;
+constexpr int kSelectedPart = 484;
+constexpr int kSomePages = 485;
+constexpr int kFromPage = 486;
+constexpr int kToPage = 487;
+constexpr int kCopies = 488;
+constexpr int kCollate = 489;
+
+constexpr int kPagePreview = 501;
+constexpr int kPapers = 502;
+constexpr int kPortrait = 503;
+constexpr int kLandscape = 504;
+constexpr int kMarginGroup = 505;
+constexpr int kLeftMargin = 506;
+constexpr int kTopMargin = 507;
+constexpr int kRightMargin = 508;
+constexpr int kBottomMargin = 509;

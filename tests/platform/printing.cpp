@@ -132,11 +132,53 @@ TEST_F(Printing, ReplacesAFileOnlyByAWholeDocument) {
         EXPECT_FALSE(entry.path().filename().string().starts_with("archived.pdf")) << entry;
 }
 
+TEST_F(Printing, SendsPagesToThePrintersOfTheSystem) {
+    namespace fs = std::filesystem;
+    const fs::path home = getenv("HOME"), programs = home / "bin";
+    fs::create_directories(programs);
+    std::ofstream(programs / "lpstat")
+        << "#!/bin/sh\n[ \"$LC_ALL $*\" = 'C -p' ] || exit 1\n"
+           "echo 'printer Office is idle.  enabled since today'\n"
+           "echo '\tprinter is ready'\necho 'printer Broken disabled since today'\n";
+    std::ofstream(programs / "lp")
+        << "#!/bin/sh\nfor word in \"$@\"; do printf '%s\\n' \"$word\"; done > "
+           "$HOME/words\ncp \"$word\" $HOME/sent\n[ $2 = Office ]\n";
+    for (const char* name : {"lp", "lpstat"})
+        fs::permissions(programs / name, fs::perms::owner_all);
+    const std::string path = getenv("PATH");
+    setenv("PATH", (programs.native() + ":" + path).c_str(), true);
+
+    DEVMODE copies = mode;
+    copies.dmFields |= DM_COPIES | DM_COLLATE;
+    copies.dmCopies = 3;
+    copies.dmCollate = 1;
+    EXPECT_FALSE(CreateDC("WINSPOOL", "Home", nullptr, &copies));
+    for (const char* printer : {"Office", "Broken"}) {
+        DeleteDC(dc);
+        dc = CreateDC("WINSPOOL", printer, nullptr, &copies);
+        EXPECT_GT(Start(nullptr, "-x; $(touch a)"), 0);
+        EXPECT_GT(StartPage(dc), 0);
+        EXPECT_EQ(EndDoc(dc) > 0, printer == std::string("Office"));
+        std::ostringstream words;
+        words << std::ifstream(home / "words").rdbuf();
+        const std::string expected =
+            std::string("-d\n") + printer + "\n-t\n-x; $(touch a)\n-n\n3\n-o\ncollate=true\n";
+        ASSERT_EQ(words.str().substr(0, expected.size()), expected);
+        const std::string file = words.str().substr(expected.size());
+        EXPECT_FALSE(fs::exists(file.substr(0, file.size() - 1))) << "it isn't needed any more";
+        std::string start;
+        std::getline(std::ifstream(home / "sent"), start);
+        EXPECT_TRUE(start.starts_with("%PDF"));
+    }
+    setenv("PATH", path.c_str(), true);
+}
+
 TEST_F(Printing, FailsOutOfOrder) {
     EXPECT_LE(StartPage(dc), 0);
     EXPECT_LE(EndPage(dc), 0);
     EXPECT_LE(EndDoc(dc), 0);
     EXPECT_LE(Start("missing/printed.pdf"), 0);
+    EXPECT_LE(Start("D:\\printed.pdf"), 0);
     EXPECT_GT(Start(kFile), 0);
     EXPECT_GT(StartPage(dc), 0);
     EXPECT_GT(AbortDoc(dc), 0);

@@ -1,0 +1,21 @@
+// The printers that the system has, reached through its own programs. Names are in UTF-8.
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace platform {
+
+std::vector<std::string> ListSystemPrinters();
+
+struct PrintJob {
+    std::string printer;
+    std::string title;
+    int copies = 1;
+    bool isCollated = false;
+};
+
+// Hands over a finished document. The file isn't needed afterwards.
+bool SendToPrinter(const PrintJob& job, const std::string& path);
+
+}  // namespace platform
