@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cerrno>
 #include <fcntl.h>
 #include <sys/stat.h>
 
@@ -321,6 +320,15 @@ void CheckRootMode(DWORD mode, DWORD also) {
         throw StorageError{STG_E_INVALIDFLAG};
 }
 
+timespec TimeOfFile(const FILETIME* time) {
+    if (!time)
+        return {0, UTIME_OMIT};
+    constexpr int64_t kSecondsSince1601 = 11'644'473'600;
+    const uint64_t count = uint64_t{time->dwHighDateTime} << 32 | time->dwLowDateTime;
+    return {static_cast<time_t>(count / 10'000'000) - kSecondsSince1601,
+            static_cast<long>(count % 10'000'000 * 100)};
+}
+
 IStorage* NewRoot(std::unique_ptr<CompoundFile> file, DWORD mode, const OLECHAR* path) {
     auto root = std::make_shared<OpenedStorage>(std::move(file), mode);
     return Held<IStorage>(new Storage(std::move(root), path ? path : u"")).Detach();
@@ -391,15 +399,18 @@ HRESULT StgIsStorageFile(const OLECHAR* path) {
     return FAILED(result) ? result : isStorage ? S_OK : S_FALSE;
 }
 
-HRESULT ReadClassStg(IStorage* storage, CLSID* clsid) {
-    if (!storage || !clsid)
-        return E_INVALIDARG;
-    STATSTG info{};
-    const HRESULT result = storage->Stat(&info, STATFLAG_NONAME);
-    *clsid = info.clsid;
-    return result;
-}
-
-HRESULT WriteClassStg(IStorage* storage, REFCLSID clsid) {
-    return storage ? storage->SetClass(clsid) : E_INVALIDARG;
+// The time of creation is in the document only; the file system keeps none that could be set.
+HRESULT StgSetTimes(const OLECHAR* path, const FILETIME* created, const FILETIME* accessed,
+                    const FILETIME* modified) {
+    return Answer([&] {
+        Held<IStorage> root;
+        Check(StgOpenStorage(path, nullptr, STGM_READWRITE | STGM_SHARE_EXCLUSIVE, nullptr, 0,
+                             root.Receive()));
+        Check(root->SetElementTimes(nullptr, created, nullptr, modified));
+        Check(root->Commit(STGC_DEFAULT));
+        root.Clear();
+        const timespec times[] = {TimeOfFile(accessed), TimeOfFile(modified)};
+        if (utimensat(AT_FDCWD, FileOf(path).c_str(), times, 0))
+            throw StorageError{STG_E_ACCESSDENIED};
+    });
 }

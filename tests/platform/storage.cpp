@@ -2,6 +2,7 @@
 
 #include <csignal>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <map>
@@ -380,4 +381,53 @@ TEST(Storage, DamagedFilesAreRefusedOrReadAsFarAsTheyAreSound) {
         EXPECT_EQ(Everything(Open())["new"], std::string(9000, 'n')) << round;
     }
     EXPECT_GT(opened, 10);
+}
+
+TEST(Storage, KnowsItsClassAndBecomesOneOfTheSuccessor) {
+    constexpr CLSID kOld = {0x5A0B6D01, 0x1111, 0x4222, {0x83, 0x33, 1, 2, 3, 4, 5, 6}};
+    constexpr CLSID kNew = {0x5A0B6D02, 0x1111, 0x4222, {0x83, 0x33, 1, 2, 3, 4, 5, 6}};
+    const Held<IStorage> root = Create();
+    CLIPFORMAT format;
+    OLECHAR* type;
+    EXPECT_EQ(ReadFmtUserTypeStg(root.Get(), &format, &type), STG_E_FILENOTFOUND);
+    ASSERT_EQ(WriteClassStg(root.Get(), kOld), S_OK);
+    for (const UINT written : {UINT{0}, UINT{CF_TEXT}, RegisterClipboardFormat("Some drawing")}) {
+        ASSERT_EQ(WriteFmtUserTypeStg(root.Get(), written, u"\u0394rawing"), S_OK);
+        ASSERT_EQ(ReadFmtUserTypeStg(root.Get(), &format, &type), S_OK);
+        EXPECT_EQ(format, written);
+        EXPECT_EQ(std::u16string(type), u"\u0394rawing");
+        CoTaskMemFree(type);
+    }
+
+    CLSID clsid;
+    EXPECT_EQ(OleDoAutoConvert(root.Get(), &clsid), REGDB_E_CLASSNOTREG);
+    EXPECT_EQ(clsid, kOld);
+    const auto set = [](const char* name, const char* text) {
+        HKEY key;
+        ASSERT_EQ(RegCreateKey(HKEY_CLASSES_ROOT, name, &key), ERROR_SUCCESS);
+        RegSetValueEx(key, nullptr, 0, REG_SZ, text, strlen(text) + 1);
+        RegCloseKey(key);
+    };
+    set("CLSID\\{5A0B6D01-1111-4222-8333-010203040506}\\AutoConvertTo",
+        "{5A0B6D02-1111-4222-8333-010203040506}");
+    set("CLSID\\{5A0B6D02-1111-4222-8333-010203040506}", "New drawing");
+    EXPECT_EQ(OleDoAutoConvert(root.Get(), &clsid), S_OK);
+    EXPECT_EQ(clsid, kNew);
+    EXPECT_EQ(ReadClassStg(root.Get(), &clsid), S_OK);
+    EXPECT_EQ(clsid, kNew);
+    ASSERT_EQ(ReadFmtUserTypeStg(root.Get(), &format, &type), S_OK);
+    EXPECT_EQ(std::u16string(type), u"New drawing");
+    CoTaskMemFree(type);
+    EXPECT_EQ(Contents(OpenStream(root, u"\1Ole"))[4], 4) << "to be converted when it is loaded";
+}
+
+TEST(Storage, TimesOfAFileCanBeSet) {
+    Create().Clear();
+    const FILETIME created = {5, 30'000'000};
+    const FILETIME modified = {0, 29'000'000};
+    ASSERT_EQ(StgSetTimes(Wide(kFile).c_str(), &created, nullptr, &modified), S_OK);
+    STATSTG info;
+    ASSERT_EQ(Open()->Stat(&info, STATFLAG_NONAME), S_OK);
+    EXPECT_EQ(info.ctime.dwHighDateTime, created.dwHighDateTime);
+    EXPECT_EQ(info.mtime.dwHighDateTime, modified.dwHighDateTime);
 }
