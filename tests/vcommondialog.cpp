@@ -204,7 +204,12 @@ TEST_F(VCommonDialogTest, GivesTheColourThatWasMixed) {
         ::SetWindowText(::GetDlgItem(window, part), value);
     };
     constexpr int kRed = 426, kGreen = 427, kKeepColor = 429;
+    events.On<VCreateEventData>(dialog, VEvents::CreateEvent, [&](auto& data) {
+        data.focusWindow = ::GetDlgItem(dialog.GetDialog()->GetHandle(), kGreen);
+        return true;
+    });
     Then([&](HWND window) {
+        EXPECT_EQ(::GetFocus(), ::GetDlgItem(window, kGreen));
         char text[10];
         ::GetWindowText(::GetDlgItem(window, kRed), text, sizeof text);
         EXPECT_STREQ(text, "255");

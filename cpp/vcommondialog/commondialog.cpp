@@ -70,8 +70,9 @@ void VCommonDialog::OnDialogInitialize(HWND dialog, HWND focus, bool modal) {
     created.focusWindow = focus;
     const Guard self(*this);
     CallEventHandler(CreateEvent, this, &created);
+    // Once the dialog has given it to the control that comes first.
     if (created.focusWindow && created.focusWindow != focus)
-        ::SetFocus(created.focusWindow);
+        ::PostMessage(dialog, WM_NEXTDLGCTL, reinterpret_cast<WPARAM>(created.focusWindow), TRUE);
     if (self)
         fHasHookEvents = HasEventHandler(MessageHookEvent);
 }
