@@ -673,6 +673,12 @@ TEST_P(VODBCTargetTest, LeaveColumnsAloneThatWereOnlyShown) {
         EXPECT_EQ(query.GetErrorList()[0].GetErrorMessage(),
                   VString("The ANSI code page lacks characters of \"") + unknown + "\".");
         query.CancelUpdate();
+        // Nor is text stored that was typed around characters that can't be shown.
+        query.MoveFirst();
+        name.Type(("x" + query["city"].GetValue().GetCHAR()).GetAnsiText());
+        EXPECT_EQ(query["city"].GetValue().GetCHAR()[0], 0x1A);
+        EXPECT_FALSE(query.Update());
+        query.CancelUpdate();
         outsider.Run("update place set name = 'old'");
     }
     EXPECT_FALSE(query.Execute(u"select '\u6771'"));

@@ -27,6 +27,11 @@ unsigned long CutLength(const char* text, unsigned long most) {
 
 }  // namespace
 
+bool VDVIsWhole(const VString& text) {
+    constexpr char16_t kSubstitute = 0x1A;
+    return text.Position(kSubstitute) == VString::kNotFound;
+}
+
 bool VDVFitsCodePage(const VString& text) {
     return text.GetType() == VStringType::Ansi ||
            std::u16string_view(VString(text.GetAnsiText()).GetUnicodeText()) ==

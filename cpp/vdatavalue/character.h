@@ -72,3 +72,7 @@ private:
     VString fOriginal;  // what was set, when the code page lacks some of it
     mutable char fInline[kInlineSize] = "";
 };
+
+// Whether the text is as it stands in its database: drivers put a mark in the place of characters
+// that the ANSI code page lacks.
+bool VDVIsWhole(const VString& text);

@@ -71,7 +71,7 @@ void VODBCQuery::NoteFailure(short returnCode, int function) const {
 }
 
 bool VODBCQuery::CanSend(const VString& text) const {
-    return VDVFitsCodePage(text) ||
+    return (VDVFitsCodePage(text) && VDVIsWhole(text)) ||
            fErrors.Fail("The ANSI code page lacks characters of \"" + text + "\".");
 }
 

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "vcontrol/databinding.h"
+#include "vdatavalue/character.h"
 #include "vtextbox.h"
 
 // Shows a column's value as the text of a field.
@@ -16,7 +17,7 @@ protected:
         const VString text = value ? value->GetCHAR() : VString();
         const VEventGenerator::Guard lives(fBox);
         fBox.SetText(text);
-        return !lives || fBox.GetText() == text;
+        return !lives || (fBox.GetText() == text && VDVIsWhole(text));
     }
     bool Write() override { return GetTarget().SetSourceValue(fBox.GetText()); }
 

@@ -244,11 +244,29 @@ SDWORD SizeOf(SWORD bufferType) {
     }
 }
 
+// Characters that the code page lacks become the one that stands for lost ones, so that nobody
+// takes what is shown for the whole text and stores it.
+static std::string AnsiWithMarks(std::string_view text) {
+    constexpr char kSubstitute = 0x1A;
+    std::string all = AnsiFromUtf8(text);
+    if (all.find('?') == all.npos)
+        return all;
+    const std::u16string wide = WideFromUtf8(text);
+    all.clear();
+    for (size_t i = 0; i < wide.size(); ++i) {
+        const bool isPair = (wide[i] & 0xFC00) == 0xD800 && i + 1 < wide.size();
+        const std::string one = AnsiFromWide(std::u16string_view(wide).substr(i, 1 + isPair));
+        all += one.starts_with('?') && wide[i] != '?' ? std::string(1, kSubstitute) : one;
+        i += isPair;
+    }
+    return all;
+}
+
 std::string_view BytesOf(const Value& value, const Column& column, SWORD bufferType,
                          std::string& scratch) {
     switch (value.type) {
     case Value::kText:
-        return IsAscii(value.bytes) ? value.bytes : scratch = AnsiFromUtf8(value.bytes);
+        return IsAscii(value.bytes) ? value.bytes : scratch = AnsiWithMarks(value.bytes);
     case Value::kBinary:
         return bufferType == SQL_C_BINARY ? value.bytes : scratch = HexOf(value.bytes);
     case Value::kInteger: return scratch = WithDigitsOf(column, std::to_string(value.integer));
