@@ -1,3 +1,4 @@
+#include "commdlg.h"
 #include "page.h"
 #include "vbutton.h"
 #include "vcommondialog.h"
@@ -8,12 +9,15 @@ class DialogPage : public Page {
     VCLASS(DialogPage, Page)
 public:
     DialogPage() : Page("Dialogs") {
-        Place({&fFile, &fColor, &fFont, &fFind, &fOptions, &fText});
+        Place({&fFile, &fColor, &fFont, &fFind, &fOptions, &fText, &fPage, &fPrint});
         fFile.SetEventHandler(ClickEvent, this, &DialogPage::ChooseFile);
         fColor.SetEventHandler(ClickEvent, this, &DialogPage::ChooseColor);
         fFont.SetEventHandler(ClickEvent, this, &DialogPage::ChooseFont);
         fFind.SetEventHandler(ClickEvent, this, &DialogPage::OpenSearch);
         fOptions.SetEventHandler(ClickEvent, this, &DialogPage::ShowOptions);
+        fPage.SetEventHandler(ClickEvent, this, &DialogPage::SetUpPage);
+        fPrint.SetEventHandler(ClickEvent, this, &DialogPage::PrintText);
+        fPrinting.ChangeStyle(PD_USEDEVMODECOPIES | PD_NOSELECTION, true);
         fSearch.SetEventHandler(FindReplaceEvent, this, &DialogPage::TellSearch);
     }
 
@@ -57,12 +61,32 @@ private:
         return true;
     }
 
-    VCommandButton fFile, fColor, fFont, fFind, fOptions;
+    bool SetUpPage(VWindow*, VEventData*) {
+        fPages.SetPrinterData(fPrinting.GetPrinterData());
+        if (fPages.Prompt(this, ""))
+            fPrinting.SetPrinterData(fPages.GetPrinterData());
+        return true;
+    }
+
+    bool PrintText(VWindow*, VEventData*) {
+        constexpr int kInch = 600;
+        if (!fPrinting.Prompt(this, ""))
+            return true;
+        VPrinterCanvas printer = fPrinting.GetPrinterCanvas();
+        if (printer.StartDocument("Controls") && printer.StartPage())
+            printer.DrawText(VPoint(kInch, kInch), fText.GetText().GetAnsiText());
+        fText.SetText(printer.EndDocument() ? "The text is printed" : "The text can't be printed");
+        return true;
+    }
+
+    VCommandButton fFile, fColor, fFont, fFind, fOptions, fPage, fPrint;
     VLabel fText;
     VFileDialog fFiles;
     VColorDialog fColors;
     VFontDialog fFonts;
     VFindReplaceDialog fSearch;
+    VPageSetupDialog fPages;
+    VPrintDialog fPrinting;
 };
 
 std::unique_ptr<Page> MakeDialogPage() {
