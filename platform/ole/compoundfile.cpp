@@ -489,7 +489,7 @@ private:
     std::vector<std::unique_ptr<Piece>> fPieces;
 };
 
-void CompoundFile::Commit(const ElementRef& root) {
+void CompoundFile::Commit(ElementRef root) {
     FileBytes& bytes = fSpace.GetBytes();
     if (!fIsScratch && (root != fCommitted || fTables.empty())) {
         Writing writing(fSpace);

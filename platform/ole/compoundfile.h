@@ -25,7 +25,7 @@ public:
 
     // The root of the version that was committed last.
     const ElementRef& GetCommitted() const { return fCommitted; }
-    void Commit(const ElementRef& root);
+    void Commit(ElementRef root);
 
     // Storages within one another.
     static constexpr int kDeepest = 500;

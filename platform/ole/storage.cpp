@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include "kernel/paths.h"
 #include "kernel/text.h"
@@ -162,10 +163,10 @@ public:
             if (!target)
                 throw StorageError{STG_E_INVALIDPOINTER};
             const ElementRef element = Find(fStorage->Look(), name);
+            Held<IStorage> storage;
             if (element->type == STGTY_STREAM) {
                 CopyStream(*element, newName, 0, target);
             } else {
-                Held<IStorage> storage;
                 Check(target->CreateStorage(newName, STGM_READWRITE | STGM_SHARE_EXCLUSIVE, 0, 0,
                                             storage.Receive()));
                 CopyElements(*element, storage.Get());
@@ -344,10 +345,11 @@ HRESULT StgCreateDocfile(const OLECHAR* path, DWORD mode, DWORD, IStorage** stor
         CheckRootMode(mode, STGM_CREATE | (path ? 0 : STGM_DELETEONRELEASE));
         if ((mode & kAccess) == STGM_READ)
             throw StorageError{STG_E_INVALIDFLAG};
-        auto file = CompoundFile::Create(
-            CreateFileBytes(path ? FileOf(path) : "", mode & STGM_CREATE), !path);
+        const std::string name = path ? FileOf(path) : "";
+        const bool replaces = mode & STGM_CREATE && access(name.c_str(), F_OK) == 0;
+        auto file = CompoundFile::Create(CreateFileBytes(name, replaces), !path);
         // One that replaces another leaves that alone until there is something to replace it.
-        if (!(mode & STGM_CREATE))
+        if (!replaces)
             file->Commit(file->GetCommitted());
         *storage = NewRoot(std::move(file), mode, path);
     });

@@ -261,6 +261,27 @@ TEST(Storage, TransactionsWithinOneAnotherReachTheFileLevelByLevel) {
               (Model{{"outer/", ""}, {"outer/inner/", ""}, {"outer/inner/a", large}}));
 }
 
+TEST(Storage, ADocumentCanLiveInMemoryAndItsElementsMove) {
+    Held<ILockBytes> bytes;
+    ASSERT_EQ(CreateILockBytesOnHGlobal(nullptr, TRUE, bytes.Receive()), S_OK);
+    Held<IStorage> root;
+    ASSERT_EQ(StgCreateDocfileOnILockBytes(bytes.Get(), kChange | STGM_CREATE, 0, root.Receive()),
+              S_OK);
+    const std::string large(100'000, 'l');
+    Put(Folder(root, u"from"), u"a", large);
+    Put(root, u"b", "small");
+    EXPECT_EQ(root->MoveElementTo(u"from", root.Get(), u"B", STGMOVE_MOVE),
+              STG_E_FILEALREADYEXISTS);
+    EXPECT_EQ(root->MoveElementTo(u"from", root.Get(), u"to", STGMOVE_MOVE), S_OK);
+    EXPECT_EQ(root->MoveElementTo(u"b", Folder(root, u"to").Get(), u"c", STGMOVE_COPY), S_OK);
+    EXPECT_EQ(root->RenameElement(u"b", u"B2"), S_OK);
+    root.Clear();
+    ASSERT_EQ(StgOpenStorageOnILockBytes(bytes.Get(), nullptr, kRead, nullptr, 0, root.Receive()),
+              S_OK);
+    EXPECT_EQ(Everything(root),
+              (Model{{"B2", "small"}, {"to/", ""}, {"to/a", large}, {"to/c", "small"}}));
+}
+
 TEST(Storage, ARandomSeriesEndsAsInASimpleModel) {
     std::mt19937 random(14);
     const auto below = [&](unsigned end) { return random() % end; };
