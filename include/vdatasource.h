@@ -350,8 +350,8 @@ private:
     bool fIsShowing = false;     // targets are being told of a row
     bool fIsRequesting = false;  // targets are being asked for their values
     short fRefusedColumn = -1;
-    unsigned fOpenings = 0;  // and closings, counted when targets are told of them
-    unsigned fShowings = 0;  // the same of rows
+    unsigned fOpenings = 0;        // and closings, counted when targets are told of them
+    unsigned fShowings = 0;        // the same of rows
     std::map<short, long> fTaken;  // the typing by which each column got its value
     std::vector<Place> fReadings;  // where the source stood when they began
 };

@@ -117,8 +117,8 @@ struct VQueryOpenEventData : VEventData {
 //     lines.Resubmit();
 
 // DatabaseErrorEvent: a function of the database's driver didn't do all that it was asked for. It
-// comes when the operation is over that called the function, so that handlers may do anything to the
-// query; GetErrorList tells them what was wrong.
+// comes when the operation is over that called the function, so that handlers may do anything to
+// the query; GetErrorList tells them what was wrong.
 struct VDatabaseErrorEventData : VEventData {
     bool Warning = false;  // or there are no more rows
     int ReturnCode = 0;

@@ -124,7 +124,8 @@ TEST_F(VToolTipTest, ServesWindowsOnDemand) {
     EXPECT_TRUE(toolTip.Add(&form, Type::Window, VRect(), nullptr, &button, 0, true));
     EXPECT_EQ(toolTip.GetType(0), Type::Window);
     events.On<VToolTipTextEventData>(form, NeedToolTipTextEvent, [&](auto& data) {
-        data.text = data.toolID == reinterpret_cast<unsigned long>(button.GetHandle()) ? "button" : "other";
+        data.text =
+            data.toolID == reinterpret_cast<unsigned long>(button.GetHandle()) ? "button" : "other";
         return true;
     });
     EXPECT_EQ(toolTip.GetText(0), "button");

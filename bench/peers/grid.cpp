@@ -43,7 +43,8 @@ struct NumberView : View {
     }
     bool draw(VGrid*, VDrawItemEventData* cell) {
         const auto row = static_cast<uint32_t>(cell->itemID);
-        if (row + 1 == grid.GetTopRowNumber()) return false;
+        if (row + 1 == grid.GetTopRowNumber())
+            return false;
         char text[16];
         std::snprintf(text, sizeof text, "%ld", long(row) * columns + long(cell->itemData));
         cell->canvas->DrawText(cell->rectangle, text, -1, DT_SINGLELINE | DT_VCENTER);
@@ -59,9 +60,10 @@ static void makeTable(VTransaction& database) {
     command.Execute("drop table if exists numbers");
     command.Execute("create table numbers (a integer primary key, b integer, c integer, d integer, "
                     "e integer, f integer, g integer, h integer, i integer, j integer)");
-    expect(command.Execute("with n(x) as (values (1) union all select x + 1 from n where x < 1000000) "
-                           "insert into numbers select x, x, x, x, x, x, x, x, x, x from n"),
-           "a table");
+    expect(
+        command.Execute("with n(x) as (values (1) union all select x + 1 from n where x < 1000000) "
+                        "insert into numbers select x, x, x, x, x, x, x, x, x, x from n"),
+        "a table");
 }
 
 static void measureQuery() {
@@ -85,7 +87,8 @@ static void measureQuery() {
     const double before = megabytes("VmRSS");
     view.paints = 0;
     start = seconds();
-    for (int i = 0; i < pages; i++) view.page();
+    for (int i = 0; i < pages; i++)
+        view.page();
     report("Vantrel", "scroll a query by one page", "ms", (seconds() - start) * 1000 / pages);
     report("Vantrel", "memory for 1,000 pages more", "MB", megabytes("VmRSS") - before);
     expect(view.paints >= pages, "painting every page");

@@ -54,8 +54,7 @@ void VListView::Rows::NoteChoice(int item) {
 void VListView::Rows::KeepChoice() {
     const Loading loading(this);
     const VDataSource* source = TracksRow() && GetNewItem() < 0 ? GetDataSource() : nullptr;
-    const int item =
-        source ? FindRow(source->GetCurrentRow()) : fView.Retrieve(-1, LVNI_FOCUSED);
+    const int item = source ? FindRow(source->GetCurrentRow()) : fView.Retrieve(-1, LVNI_FOCUSED);
     if (item >= 0 && item != GetSelected())
         fView.SetState(item, kChosen, kChosen);
 }
