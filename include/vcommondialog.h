@@ -77,6 +77,13 @@ public:
     VModule GetTemplateModule() const { return fTemplateModule; }
     bool SetTemplateModule(const VModule& module);
 
+    // The flags of the dialog's structure, of commdlg.h: OFN_ for files, such as
+    // OFN_OVERWRITEPROMPT, CC_ for colours, CF_ for fonts, FR_ for searching, PSD_ for page setup
+    // and PD_ for printing.
+    unsigned long GetStyle() const { return fFlags ? *fFlags : 0; }
+    bool SetStyle(unsigned long style);
+    bool ChangeStyle(unsigned long style, bool on);
+
     // Why the thread's last dialog failed; 0 when it was cancelled.
     VCommonDialogError GetError() const;
 
@@ -92,9 +99,13 @@ public:
     bool MessageHookEventHandler(VCommonDialog* source, VMessageHookEventData* data);
 
 protected:
+    // Where the structure has its flags, which always include the one for a hook, and what else
+    // they begin with.
+    void UseFlags(DWORD& flags, unsigned long hookFlag, unsigned long style = 0);
+
     // What is common in the system's structures, before a prompt and after it.
     template <class Structure>
-    void Pack(Structure& structure, unsigned long hookFlag, unsigned long templateFlag);
+    void Pack(Structure& structure, unsigned long templateFlag);
     bool FirePrompt(void* structure, bool before, bool success);
     HINSTANCE GetTemplateInstance() const;
 
@@ -111,6 +122,8 @@ private:
     uintptr_t HookMessage(UINT message, WPARAM wParam, LPARAM lParam);
     void Wrap(VModelessDialog& dialog, bool owns);
 
+    DWORD* fFlags = nullptr;
+    unsigned long fHookFlag = 0;
     VLink<VWindow> fOwner;
     VModule fTemplateModule;
     VResourceID fTemplateID{0};
@@ -183,11 +196,6 @@ public:
     VString GetButtonLabel() const { return fButtonLabel; }
     bool SetButtonLabel(const char* label);
 
-    // OFN_ flags, such as OFN_OVERWRITEPROMPT.
-    unsigned long GetStyle() const;
-    bool SetStyle(unsigned long style);
-    bool ChangeStyle(unsigned long style, bool on);
-
 protected:
     // What the system gets, and what becomes of its answer. Null refuses the prompt.
     virtual void* PackOFN();
@@ -227,16 +235,9 @@ public:
     VArray<VColor> GetCustomColorList() const { return fCustomColors; }
     bool SetCustomColorList(const VArray<VColor>& colors);
 
-    // CC_ flags.
-    unsigned long GetStyle() const;
-    bool SetStyle(unsigned long style);
-    bool ChangeStyle(unsigned long style, bool on);
-
 protected:
     virtual void* PackCC();
     virtual bool UnpackCC(bool success);
-
-    void OnDialogInitialize(HWND dialog, HWND focus, bool modal = true) override;
 
 private:
     static constexpr int kCustomColors = 16;
@@ -274,16 +275,9 @@ public:
     bool SetMinimumPointSize(int size);
     bool SetMaximumPointSize(int size);
 
-    // CF_ flags.
-    VStyle GetStyle() const;
-    bool SetStyle(VStyle style);
-    bool ChangeStyle(VStyle style, bool on);
-
 protected:
     virtual void* PackCF(HDC device);
     virtual bool UnpackCF(bool success, const VInfoCanvas* device);
-
-    void OnDialogInitialize(HWND dialog, HWND focus, bool modal = true) override;
 
 private:
     const std::unique_ptr<CHOOSEFONT> fStructure;
@@ -327,11 +321,6 @@ public:
     // How long the texts may become that are typed; at least 100 characters. False for fewer.
     unsigned short GetBufferSize() const { return fBufferSize; }
     bool SetBufferSize(unsigned short size);
-
-    // FR_ flags.
-    unsigned long GetStyle() const;
-    bool SetStyle(unsigned long style);
-    bool ChangeStyle(unsigned long style, bool on);
 
     bool OnFRDestroy(VObject* source, VEventData* data);
 
@@ -400,16 +389,9 @@ public:
     VPrinterData GetPrinterData() const { return fPrinter; }
     bool SetPrinterData(const VPrinterData& data) { return fPrinter.Create(data); }
 
-    // PSD_ flags.
-    unsigned long GetStyle() const;
-    bool SetStyle(unsigned long style);
-    bool ChangeStyle(unsigned long style, bool on);
-
 protected:
     virtual void* PackPD();
     virtual bool UnpackPD(bool success);
-
-    void OnDialogInitialize(HWND dialog, HWND focus, bool modal = true) override;
 
 private:
     const std::unique_ptr<PAGESETUPDLG> fStructure;
@@ -463,16 +445,9 @@ public:
     VPrinterData GetPrinterData() const { return fPrinter; }
     bool SetPrinterData(const VPrinterData& data) { return fPrinter.Create(data); }
 
-    // PD_ flags.
-    unsigned long GetStyle() const;
-    bool SetStyle(unsigned long style);
-    bool ChangeStyle(unsigned long style, bool on);
-
 protected:
     virtual void* PackPD();
     virtual bool UnpackPD(bool success);
-
-    void OnDialogInitialize(HWND dialog, HWND focus, bool modal = true) override;
 
 private:
     void CountCopies();

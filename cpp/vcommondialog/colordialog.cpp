@@ -2,7 +2,7 @@
 #include "winuser.h"
 
 VColorDialog::VColorDialog() : fStructure(std::make_unique<CHOOSECOLOR>()) {
-    fStructure->Flags = CC_ENABLEHOOK;
+    UseFlags(fStructure->Flags, CC_ENABLEHOOK);
 }
 
 VColorDialog::~VColorDialog() = default;
@@ -17,20 +17,6 @@ bool VColorDialog::SetCustomColorList(const VArray<VColor>& colors) {
     return true;
 }
 
-unsigned long VColorDialog::GetStyle() const {
-    return fStructure->Flags;
-}
-
-bool VColorDialog::SetStyle(unsigned long style) {
-    fStructure->Flags = static_cast<DWORD>(style) | CC_ENABLEHOOK;
-    return true;
-}
-
-bool VColorDialog::ChangeStyle(unsigned long style, bool on) {
-    const unsigned long others = GetStyle() & ~style;
-    return SetStyle(on ? others | style : others);
-}
-
 bool VColorDialog::Prompt() {
     auto* structure = static_cast<CHOOSECOLOR*>(PackCC());
     return UnpackCC(structure && ::ChooseColor(structure));
@@ -43,7 +29,7 @@ bool VColorDialog::Prompt(VWindow* owner, const char* title) {
 }
 
 void* VColorDialog::PackCC() {
-    Pack(*fStructure, CC_ENABLEHOOK, CC_ENABLETEMPLATE);
+    Pack(*fStructure, CC_ENABLETEMPLATE);
     const int count = static_cast<int>(fCustomColors.GetCount());
     for (int i = 0; i < kCustomColors; ++i) {
         const int grey = 255 - 16 * i;
@@ -68,11 +54,4 @@ bool VColorDialog::UnpackCC(bool success) {
         fCustomColors[i].SetRGB(fCustom[i]);
     OnDialogDestroy();
     return success;
-}
-
-void VColorDialog::OnDialogInitialize(HWND dialog, HWND focus, bool modal) {
-    const VString title = GetTitle();
-    if (!title.GetEmpty())
-        ::SetWindowText(dialog, title.GetAnsiText());
-    VCommonDialog::OnDialogInitialize(dialog, focus, modal);
 }

@@ -41,6 +41,23 @@ HINSTANCE VCommonDialog::GetTemplateInstance() const {
     return own ? own : VApplication::GetExecutableModule().GetHandle();
 }
 
+void VCommonDialog::UseFlags(DWORD& flags, unsigned long hookFlag, unsigned long style) {
+    fFlags = &flags;
+    fHookFlag = hookFlag;
+    SetStyle(style);
+}
+
+bool VCommonDialog::SetStyle(unsigned long style) {
+    if (fFlags)
+        *fFlags = static_cast<DWORD>(style | fHookFlag);
+    return fFlags;
+}
+
+bool VCommonDialog::ChangeStyle(unsigned long style, bool on) {
+    const unsigned long others = GetStyle() & ~style;
+    return SetStyle(on ? others | style : others);
+}
+
 VCommonDialogError VCommonDialog::GetError() const {
     return ::CommDlgExtendedError();
 }
@@ -65,6 +82,8 @@ bool VCommonDialog::FirePrompt(void* structure, bool before, bool success) {
 void VCommonDialog::OnDialogInitialize(HWND dialog, HWND focus, bool modal) {
     fDialogWindow = dialog;
     fIsModal = modal;
+    if (!fTitle.GetEmpty())
+        ::SetWindowText(dialog, fTitle.GetAnsiText());
     VCreateEventData created;
     created.dialog = true;
     created.focusWindow = focus;

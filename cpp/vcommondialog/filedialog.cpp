@@ -10,8 +10,8 @@ const VFileFilter* VFileDialog::GetDefaultFilterList() {
 }
 
 VFileDialog::VFileDialog() : fStructure(std::make_unique<OPENFILENAME>()) {
-    fStructure->Flags =
-        OFN_HIDEREADONLY | OFN_NOCHANGEDIR | OFN_ENABLEHOOK | (HasVersion4() ? OFN_EXPLORER : 0);
+    UseFlags(fStructure->Flags, OFN_ENABLEHOOK,
+             OFN_HIDEREADONLY | OFN_NOCHANGEDIR | (HasVersion4() ? OFN_EXPLORER : 0));
 }
 
 VFileDialog::~VFileDialog() = default;
@@ -64,20 +64,6 @@ bool VFileDialog::SetButtonLabel(const char* label) {
     return true;
 }
 
-unsigned long VFileDialog::GetStyle() const {
-    return fStructure->Flags;
-}
-
-bool VFileDialog::SetStyle(unsigned long style) {
-    fStructure->Flags = static_cast<DWORD>(style) | OFN_ENABLEHOOK;
-    return true;
-}
-
-bool VFileDialog::ChangeStyle(unsigned long style, bool on) {
-    const unsigned long others = GetStyle() & ~style;
-    return SetStyle(on ? others | style : others);
-}
-
 // --- Prompts ---
 
 bool VFileDialog::PromptForOpen() {
@@ -110,7 +96,7 @@ bool VFileDialog::PromptForSave(VWindow* owner, const char* file, const char* ti
 
 void* VFileDialog::PackOFN() {
     OPENFILENAME& structure = *fStructure;
-    Pack(structure, OFN_ENABLEHOOK, OFN_ENABLETEMPLATE);
+    Pack(structure, OFN_ENABLETEMPLATE);
     if (!HasVersion4())
         structure.Flags &= ~OFN_EXPLORER;
 

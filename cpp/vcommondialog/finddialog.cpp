@@ -7,7 +7,7 @@
 
 // Searches go down, unless the person chooses otherwise.
 VFindReplaceDialog::VFindReplaceDialog() : fStructure(std::make_unique<FINDREPLACE>()) {
-    fStructure->Flags = FR_ENABLEHOOK | FR_DOWN;
+    UseFlags(fStructure->Flags, FR_ENABLEHOOK, FR_DOWN);
 }
 
 VFindReplaceDialog::~VFindReplaceDialog() {
@@ -58,20 +58,6 @@ bool VFindReplaceDialog::SetBufferSize(unsigned short size) {
     return size >= kLeast;
 }
 
-unsigned long VFindReplaceDialog::GetStyle() const {
-    return fStructure->Flags;
-}
-
-bool VFindReplaceDialog::SetStyle(unsigned long style) {
-    fStructure->Flags = static_cast<DWORD>(style) | FR_ENABLEHOOK;
-    return true;
-}
-
-bool VFindReplaceDialog::ChangeStyle(unsigned long style, bool on) {
-    const unsigned long others = GetStyle() & ~style;
-    return SetStyle(on ? others | style : others);
-}
-
 // --- Prompts ---
 
 bool VFindReplaceDialog::Prompt(HWND (*show)(FINDREPLACE*)) {
@@ -111,7 +97,7 @@ bool VFindReplaceDialog::PromptForReplace(VWindow* owner, const char* title, con
 
 void* VFindReplaceDialog::PackFR() {
     FINDREPLACE& structure = *fStructure;
-    Pack(structure, FR_ENABLEHOOK, FR_ENABLETEMPLATE);
+    Pack(structure, FR_ENABLETEMPLATE);
     Allocate(fFindText);
     Allocate(fReplaceText);
     structure.lpstrFindWhat = fFindText.data();
@@ -138,9 +124,6 @@ void VFindReplaceDialog::OnDialogInitialize(HWND dialog, HWND focus, bool) {
     VCommonDialog::OnDialogInitialize(dialog, focus, false);
     if (!self)
         return;
-    const VString title = GetTitle();
-    if (!title.GetEmpty())
-        ::SetWindowText(dialog, title.GetAnsiText());
     ::SetProp(fStructure->hwndOwner, GetPropertyOf(fStructure.get()).GetAnsiText(), dialog);
     if (VModelessDialog* wrapper = GetModelessDialog())
         wrapper->SetEventHandler(DestroyEvent, this, &VFindReplaceDialog::OnFRDestroy);

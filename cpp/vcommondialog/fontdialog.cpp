@@ -4,7 +4,7 @@
 
 VFontDialog::VFontDialog()
     : fStructure(std::make_unique<CHOOSEFONT>()), fDescription(std::make_unique<LOGFONT>()) {
-    fStructure->Flags = CF_SCREENFONTS | CF_ENABLEHOOK;
+    UseFlags(fStructure->Flags, CF_ENABLEHOOK, CF_SCREENFONTS);
 }
 
 VFontDialog::~VFontDialog() = default;
@@ -40,20 +40,6 @@ bool VFontDialog::SetMaximumPointSize(int size) {
     return true;
 }
 
-VStyle VFontDialog::GetStyle() const {
-    return fStructure->Flags;
-}
-
-bool VFontDialog::SetStyle(VStyle style) {
-    fStructure->Flags = static_cast<DWORD>(style) | CF_ENABLEHOOK;
-    return true;
-}
-
-bool VFontDialog::ChangeStyle(VStyle style, bool on) {
-    const VStyle others = GetStyle() & ~style;
-    return SetStyle(on ? others | style : others);
-}
-
 bool VFontDialog::Prompt(const VInfoCanvas* device) {
     auto* structure = static_cast<CHOOSEFONT*>(PackCF(device ? device->GetHandle() : nullptr));
     return UnpackCF(structure && ::ChooseFont(structure), device);
@@ -69,7 +55,7 @@ bool VFontDialog::Prompt(VWindow* owner, const char* title, const VFont& font,
 
 void* VFontDialog::PackCF(HDC device) {
     CHOOSEFONT& structure = *fStructure;
-    Pack(structure, CF_ENABLEHOOK, CF_ENABLETEMPLATE);
+    Pack(structure, CF_ENABLETEMPLATE);
     structure.hDC = device;
     structure.nFontType = 0;
     structure.lpLogFont = fDescription.get();
@@ -87,11 +73,4 @@ bool VFontDialog::UnpackCF(bool success, const VInfoCanvas* device) {
         fFont.Create(fDescription.get(), fStructure->iPointSize / kUnitsPerPoint, device);
     OnDialogDestroy();
     return success;
-}
-
-void VFontDialog::OnDialogInitialize(HWND dialog, HWND focus, bool modal) {
-    const VString title = GetTitle();
-    if (!title.GetEmpty())
-        ::SetWindowText(dialog, title.GetAnsiText());
-    VCommonDialog::OnDialogInitialize(dialog, focus, modal);
 }

@@ -52,10 +52,10 @@ uintptr_t VCommonDialog::Hook(HWND window, UINT message, WPARAM wParam, LPARAM l
 }
 
 template <class Structure>
-void VCommonDialog::Pack(Structure& structure, unsigned long hookFlag, unsigned long templateFlag) {
+void VCommonDialog::Pack(Structure& structure, unsigned long templateFlag) {
     structure.lStructSize = sizeof structure;
     structure.hwndOwner = fOwner ? fOwner->GetHandle() : nullptr;
-    structure.Flags |= static_cast<DWORD>(hookFlag);
+    structure.Flags |= static_cast<DWORD>(fHookFlag);
     HookOf(structure) = Hook<Structure>;
     structure.lCustData = reinterpret_cast<LPARAM>(this);
     structure.Flags &= ~static_cast<DWORD>(templateFlag);

@@ -17,7 +17,7 @@ RECT RectOf(const VPageMargins& margins) {
 }  // namespace
 
 VPageSetupDialog::VPageSetupDialog() : fStructure(std::make_unique<PAGESETUPDLG>()) {
-    fStructure->Flags = PSD_MARGINS | PSD_ENABLEPAGESETUPHOOK;
+    UseFlags(fStructure->Flags, PSD_ENABLEPAGESETUPHOOK, PSD_MARGINS);
     char system[10] = "1";
     ::GetLocaleInfo(LOCALE_USER_DEFAULT, LOCALE_IMEASURE, system, sizeof system);
     SetMetricUnits(system[0] == '0');
@@ -56,20 +56,6 @@ bool VPageSetupDialog::SetMetricUnits(bool on) {
     return ChangeStyle(PSD_INHUNDREDTHSOFMILLIMETERS, on);
 }
 
-unsigned long VPageSetupDialog::GetStyle() const {
-    return fStructure->Flags;
-}
-
-bool VPageSetupDialog::SetStyle(unsigned long style) {
-    fStructure->Flags = static_cast<DWORD>(style) | PSD_ENABLEPAGESETUPHOOK;
-    return true;
-}
-
-bool VPageSetupDialog::ChangeStyle(unsigned long style, bool on) {
-    const unsigned long others = GetStyle() & ~style;
-    return SetStyle(on ? others | style : others);
-}
-
 bool VPageSetupDialog::Prompt() {
     auto* structure = static_cast<PAGESETUPDLG*>(PackPD());
     return UnpackPD(structure && ::PageSetupDlg(structure));
@@ -83,7 +69,7 @@ bool VPageSetupDialog::Prompt(VWindow* owner, const char* title) {
 
 void* VPageSetupDialog::PackPD() {
     PAGESETUPDLG& structure = *fStructure;
-    Pack(structure, PSD_ENABLEPAGESETUPHOOK, PSD_ENABLEPAGESETUPTEMPLATE);
+    Pack(structure, PSD_ENABLEPAGESETUPTEMPLATE);
     structure.hDevMode = HandleOf(fPrinter.GetRawDeviceData());
     structure.hDevNames = HandleOf(fPrinter.GetRawDeviceName());
     if (structure.Flags & PSD_MINMARGINS)
@@ -100,11 +86,4 @@ bool VPageSetupDialog::UnpackPD(bool success) {
                     std::exchange(fStructure->hDevNames, nullptr), true);
     OnDialogDestroy();
     return success;
-}
-
-void VPageSetupDialog::OnDialogInitialize(HWND dialog, HWND focus, bool modal) {
-    const VString title = GetTitle();
-    if (!title.GetEmpty())
-        ::SetWindowText(dialog, title.GetAnsiText());
-    VCommonDialog::OnDialogInitialize(dialog, focus, modal);
 }

@@ -12,7 +12,7 @@ static void Use(VGlobalMemory* block, const std::function<void(DEVMODE&)>& funct
 }
 
 VPrintDialog::VPrintDialog() : fStructure(std::make_unique<PRINTDLG>()) {
-    fStructure->Flags = PD_RETURNDC | PD_ENABLEPRINTHOOK;
+    UseFlags(fStructure->Flags, PD_ENABLEPRINTHOOK, PD_RETURNDC);
     fStructure->nCopies = 1;
 }
 
@@ -79,20 +79,6 @@ bool VPrintDialog::SetCollate(bool on) {
 
 // --- The prompt ---
 
-unsigned long VPrintDialog::GetStyle() const {
-    return fStructure->Flags;
-}
-
-bool VPrintDialog::SetStyle(unsigned long style) {
-    fStructure->Flags = static_cast<DWORD>(style) | PD_ENABLEPRINTHOOK;
-    return true;
-}
-
-bool VPrintDialog::ChangeStyle(unsigned long style, bool on) {
-    const unsigned long others = GetStyle() & ~style;
-    return SetStyle(on ? others | style : others);
-}
-
 bool VPrintDialog::Prompt() {
     auto* structure = static_cast<PRINTDLG*>(PackPD());
     return UnpackPD(structure && ::PrintDlg(structure));
@@ -106,7 +92,7 @@ bool VPrintDialog::Prompt(VWindow* owner, const char* title) {
 
 void* VPrintDialog::PackPD() {
     PRINTDLG& structure = *fStructure;
-    Pack(structure, PD_ENABLEPRINTHOOK, PD_ENABLEPRINTTEMPLATE);
+    Pack(structure, PD_ENABLEPRINTTEMPLATE);
     fPrinterCanvas.Clear();
     fInfoCanvas.Clear();
     VGlobalMemory* const mode = fPrinter.GetRawDeviceData();
@@ -147,11 +133,4 @@ bool VPrintDialog::UnpackPD(bool success) {
         CountCopies();
     OnDialogDestroy();
     return success;
-}
-
-void VPrintDialog::OnDialogInitialize(HWND dialog, HWND focus, bool modal) {
-    const VString title = GetTitle();
-    if (!title.GetEmpty())
-        ::SetWindowText(dialog, title.GetAnsiText());
-    VCommonDialog::OnDialogInitialize(dialog, focus, modal);
 }

@@ -45,6 +45,34 @@ private:
     unsigned long fPlace;
 };
 
+// Writes what a pattern asks for, up to the first code whose value is missing.
+class PatternWriter {
+public:
+    explicit PatternWriter(const VString& pattern) : fCodes(pattern) {}
+    virtual ~PatternWriter() = default;
+
+    VString Write() {
+        while (const char16_t c = fCodes.Take())
+            if (!WriteCode(c))
+                break;
+        return fResult;
+    }
+
+protected:
+    // Writes a code that begins with this character; false when its value is missing.
+    virtual bool WriteCode(char16_t c) = 0;
+
+    template <class Text>
+    bool Copy(const Text& text) {
+        fResult += text;
+        return true;
+    }
+
+    Pattern fCodes;
+    const Separators fSeparators;
+    VString fResult = "";
+};
+
 struct Named {
     const char* name;
     const char* pattern;
@@ -111,21 +139,13 @@ bool VMaskedTextBox::GetEraYear(unsigned long year, VString& name, unsigned long
 
 namespace {
 
-class DateWriter {
+class DateWriter : public PatternWriter {
 public:
     DateWriter(const dateInf& date, const VString& pattern, bool usePeriods)
-        : fDate(date), fCodes(pattern), fUsePeriods(usePeriods) {}
-
-    VString Write() {
-        while (const char16_t c = fCodes.Take())
-            if (!WriteCode(c))
-                break;
-        return fResult;
-    }
+        : PatternWriter(pattern), fDate(date), fUsePeriods(usePeriods) {}
 
 private:
-    // False when the date lacks what the code shows.
-    bool WriteCode(char16_t c) {
+    bool WriteCode(char16_t c) override {
         switch (const char16_t letter = Pattern::ToSmall(c)) {
         case 'd': return fDate.daySet && WriteDay(fCodes.TakeRun('d', 3));
         case 'm': return fDate.monthSet && WriteMonth(fCodes.TakeRun('m', 3));
@@ -139,11 +159,6 @@ private:
         }
     }
 
-    template <class Text>
-    bool Copy(const Text& text) {
-        fResult += text;
-        return true;
-    }
     bool Number(const char* format, unsigned long number) {
         return fResult.Concatf(format, number);
     }
@@ -199,10 +214,7 @@ private:
     }
 
     const dateInf& fDate;
-    Pattern fCodes;
     const bool fUsePeriods;
-    const Separators fSeparators;
-    VString fResult = "";
     VString fEra;
     unsigned long fEraYear = 0;
 };
@@ -233,19 +245,12 @@ VString VMaskedTextBox::FormatDate(const VString& text, const VString& pattern, 
 
 namespace {
 
-class TimeWriter {
+class TimeWriter : public PatternWriter {
 public:
-    TimeWriter(const timeInf& time, const VString& pattern) : fTime(time), fCodes(pattern) {}
-
-    VString Write() {
-        while (const char16_t c = fCodes.Take())
-            if (!WriteCode(c))
-                break;
-        return fResult;
-    }
+    TimeWriter(const timeInf& time, const VString& pattern) : PatternWriter(pattern), fTime(time) {}
 
 private:
-    bool WriteCode(char16_t c) {
+    bool WriteCode(char16_t c) override {
         const int minutes = fTime.hours * 60 + fTime.minutes;
         const bool isAfternoon = fTime.hours >= 12;
         switch (c) {
@@ -279,11 +284,6 @@ private:
         }
     }
 
-    template <class Text>
-    bool Copy(const Text& text) {
-        fResult += text;
-        return true;
-    }
     bool Number(bool hasTwoDigits, int number) {
         return fResult.Concatf(hasTwoDigits ? "%02d" : "%d", number);
     }
@@ -298,9 +298,6 @@ private:
     }
 
     const timeInf& fTime;
-    Pattern fCodes;
-    const Separators fSeparators;
-    VString fResult = "";
 };
 
 }  // namespace

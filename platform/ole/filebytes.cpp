@@ -8,6 +8,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "kernel/descriptor.h"
 #include "ole/interfaces.h"
 #include "ole/sectors.h"
 
@@ -29,21 +30,6 @@ HRESULT ResultFromErrno(HRESULT other) {
     default: return other;
     }
 }
-
-class Descriptor {
-public:
-    explicit Descriptor(int number) : fNumber(number) {}
-    Descriptor(const Descriptor&) = delete;
-    Descriptor& operator=(const Descriptor&) = delete;
-    ~Descriptor() {
-        if (fNumber >= 0)
-            close(fNumber);
-    }
-    operator int() const { return fNumber; }
-
-private:
-    const int fNumber;
-};
 
 class DiskBytes final : public FileBytes {
 public:

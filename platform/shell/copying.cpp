@@ -7,26 +7,11 @@
 
 #include <cerrno>
 
+#include "kernel/descriptor.h"
 #include "kernel/error.h"
 
 namespace platform {
 namespace {
-
-// A file of the system, closed at the end.
-class Descriptor {
-public:
-    explicit Descriptor(int number) : fNumber(number) {}
-    Descriptor(const Descriptor&) = delete;
-    Descriptor& operator=(const Descriptor&) = delete;
-    ~Descriptor() {
-        if (fNumber >= 0)
-            close(fNumber);
-    }
-    operator int() const { return fNumber; }
-
-private:
-    const int fNumber;
-};
 
 DWORD CopyContents(int source, int target, const std::function<bool()>& goesOn) {
     constexpr size_t kPart = 8 << 20;
