@@ -8,7 +8,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "ole/interfaces.h"
+#include "oleobject.h"
 #include "ole2.h"
 #include "windows.h"
 

@@ -6,6 +6,8 @@
 
 #include "windef.h"
 
+class VString;
+
 // Like the platform's own, and compared with it.
 struct VGUID {
     uint32_t Data1;
@@ -26,3 +28,29 @@ inline bool operator==(const VGUID& a, const VGUID& b) {
 inline bool operator==(const VGUID& a, const GUID& b) {
     return std::memcmp(&a, &b, sizeof a) == 0;
 }
+
+// Both forms of an ID, its text in braces, and a class's ProgID, such as "Orders.Application".
+// Whoever gets false has an unchanged result.
+class __attribute__((visibility("default"))) VOleWGUIDManager {
+public:
+    static void VGUIDToGUID(const VGUID& from, GUID& to) { std::memcpy(&to, &from, sizeof to); }
+    static void GUIDToVGUID(const GUID& from, VGUID& to) { std::memcpy(&to, &from, sizeof to); }
+
+    static bool GUIDToVString(const GUID& id, VString& text);
+    static bool VGUIDToVString(const VGUID& id, VString& text);
+    static bool VStringToGUID(const VString& text, GUID& id);
+    static bool VStringToVGUID(const VString& text, VGUID& id);
+
+    // False for a class that has none, and for a name that isn't registered.
+    static bool GUIDToProgID(const GUID& id, VString& progID);
+    static bool VGUIDToProgID(const VGUID& id, VString& progID);
+    static bool ProgIDToGUID(const VString& progID, GUID& id);
+    static bool ProgIDToVGUID(const VString& progID, VGUID& id);
+
+    // An ID that nobody has.
+    static bool GenerateGUID(GUID& id);
+    static bool GenerateVGUID(VGUID& id);
+
+    static bool IsNull(const GUID& id) { return VGUID{} == id; }
+    static bool IsNull(const VGUID& id) { return VGUID{} == id; }
+};

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ole/interfaces.h"
+#include "oleobject.h"
 #include "oleauto.h"
 
 namespace platform {

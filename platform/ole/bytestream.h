@@ -1,7 +1,7 @@
 #pragma once
 
 #include "objidl.h"
-#include "ole/interfaces.h"
+#include "oleobject.h"
 
 namespace platform {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "kernel/handles.h"
-#include "ole/interfaces.h"
+#include "oleobject.h"
 
 namespace platform {
 

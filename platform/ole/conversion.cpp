@@ -4,7 +4,7 @@
 #include <variant>
 
 #include "kernel/text.h"
-#include "ole/interfaces.h"
+#include "oleobject.h"
 #include "ole/valuetexts.h"
 #include "ole/variants.h"
 #include "winnls.h"

@@ -9,7 +9,7 @@
 #include <unistd.h>
 
 #include "kernel/descriptor.h"
-#include "ole/interfaces.h"
+#include "oleobject.h"
 #include "ole/sectors.h"
 
 namespace platform {

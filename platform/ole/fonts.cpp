@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "kernel/text.h"
-#include "ole/interfaces.h"
+#include "oleobject.h"
 #include "ole/standarddispatch.h"
 #include "olectl.h"
 #include "wingdi.h"

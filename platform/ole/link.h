@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "kernel/waits.h"
-#include "ole/interfaces.h"
+#include "oleobject.h"
 
 namespace platform {
 

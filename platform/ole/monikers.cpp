@@ -7,7 +7,7 @@
 #include "kernel/text.h"
 #include "objidl.h"
 #include "ole/identifiers.h"
-#include "ole/interfaces.h"
+#include "oleobject.h"
 
 using namespace platform;
 

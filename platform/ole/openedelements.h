@@ -6,7 +6,7 @@
 #include <set>
 
 #include "ole/compoundfile.h"
-#include "ole/interfaces.h"
+#include "oleobject.h"
 
 namespace platform {
 

@@ -7,7 +7,7 @@
 #include "gdi/format.h"
 #include "gdi/metafile.h"
 #include "kernel/wholefile.h"
-#include "ole/interfaces.h"
+#include "oleobject.h"
 #include "ole/standarddispatch.h"
 #include "olectl.h"
 #include "winbase.h"

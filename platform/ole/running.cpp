@@ -1,4 +1,4 @@
-#include "ole/interfaces.h"
+#include "oleobject.h"
 #include "oleidl.h"
 
 using namespace platform;

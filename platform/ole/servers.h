@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "ole/interfaces.h"
+#include "oleobject.h"
 
 namespace platform {
 

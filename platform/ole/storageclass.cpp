@@ -4,7 +4,7 @@
 #include "kernel/reader.h"
 #include "kernel/text.h"
 #include "ole/identifiers.h"
-#include "ole/interfaces.h"
+#include "oleobject.h"
 #include "ole/writer.h"
 #include "oleidl.h"
 #include "winbase.h"

@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 
-#include "ole/interfaces.h"
+#include "oleobject.h"
 #include "oleauto.h"
 
 namespace platform {

@@ -1,5 +1,5 @@
 // A shared object that offers a class: objects whose value counts how often it was asked for.
-#include "ole/interfaces.h"
+#include "oleobject.h"
 #include "ole2.h"
 #include "windows.h"
 

@@ -13,7 +13,7 @@
 #include <vector>
 
 #include "../child-test.h"
-#include "ole/interfaces.h"
+#include "oleobject.h"
 #include "ole2.h"
 #include "testing.h"
 #include "windows.h"

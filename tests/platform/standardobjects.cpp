@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "ole/interfaces.h"
+#include "oleobject.h"
 #include "ole2.h"
 #include "oledlg.h"
 #include "testing.h"

@@ -12,7 +12,7 @@
 #include <unistd.h>
 #include <vector>
 
-#include "ole/interfaces.h"
+#include "oleobject.h"
 #include "ole2.h"
 #include "windows.h"
 

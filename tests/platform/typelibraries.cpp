@@ -4,7 +4,7 @@
 #include <fstream>
 #include <string>
 
-#include "ole/interfaces.h"
+#include "oleobject.h"
 #include "ole2.h"
 
 using namespace platform;

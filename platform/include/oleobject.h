@@ -1,4 +1,4 @@
-// What the layer's own objects are made of, and how all others are held.
+// What objects are made of, and how those of others are held.
 #pragma once
 
 #include <atomic>

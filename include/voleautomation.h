@@ -1,0 +1,72 @@
+// Server objects that clients can drive by name. What a member does is the application's own
+// IDispatch; this family hands it out together with what tells its type and its errors.
+//
+//     Shop::Shop() : fAutomation(this) {
+//         fAutomation.SetDispatchInterface(this);
+//         fAutomation.SetIsIDispatch(true);
+//         fAutomation.SetIID(kShopInterface);
+//     }
+#pragma once
+
+#include "voleserver.h"
+
+struct IDispatch;
+
+#pragma GCC visibility push(default)
+
+class VOleAutomationObject : public VOleInterfaceFamily {
+    VCLASS(VOleAutomationObject, VOleInterfaceFamily)
+public:
+    explicit VOleAutomationObject(VOleServerObject* server);
+    ~VOleAutomationObject() override;
+
+    // The application's object, which isn't counted here, but is for the caller of the second one.
+    bool SetDispatchInterface(IDispatch* object) { return fDispatch = object, true; }
+    IDispatch* GetDispatchInterface() const;
+
+    // The ID of its own interface.
+    bool SetIID(const VGUID& id) { return fIID = id, true; }
+    VGUID GetIID() const { return fIID; }
+
+    // Whether the family also answers IDispatch and tells the object's class: one family of an
+    // object does.
+    bool SetIsIDispatch(bool is) { return fIsIDispatch = is, true; }
+    bool GetIsIDispatch() const { return fIsIDispatch; }
+
+    bool QueryInterface(const VGUID& id, void** object) override;
+
+private:
+    class SupportErrorInfo;
+    class ProvideClassInfo;
+
+    const std::unique_ptr<SupportErrorInfo> fErrorInfo;
+    const std::unique_ptr<ProvideClassInfo> fClassInfo;
+    IDispatch* fDispatch = nullptr;
+    VGUID fIID{};
+    bool fIsIDispatch = false;
+};
+
+struct VOleAutomationObjectRegistryDataBlock {
+    const VGUID* typeLibrary;  // the ID of the one that lies beside the program
+    int toolboxBitmap;         // the number of a resource; 0 for none
+};
+
+// Registers a class's type library, and the class as one that can be driven by name.
+class VOleAutomationObjectRegistryData : public VOleInterfaceFamilyRegistryData {
+public:
+    VOleAutomationObjectRegistryData(const VGUID& classID, void* block)
+        : VOleInterfaceFamilyRegistryData(classID, block) {}
+
+    bool Register(VApplication* application) override;
+    bool Unregister(VApplication* application) override;
+
+    bool SetRegistryDataBlock(VOleAutomationObjectRegistryDataBlock* block) {
+        return VOleInterfaceFamilyRegistryData::SetRegistryDataBlock(block);
+    }
+    VOleAutomationObjectRegistryDataBlock* GetRegistryDataBlock() const {
+        return static_cast<VOleAutomationObjectRegistryDataBlock*>(
+            VOleInterfaceFamilyRegistryData::GetRegistryDataBlock());
+    }
+};
+
+#pragma GCC visibility pop

@@ -1,0 +1,161 @@
+// The standard font object, which containers and the objects in them pass each other. A VIFont has
+// it and its interface; the other classes drive one by name.
+#pragma once
+
+#include "vbstring.h"
+#include "voledispatch.h"
+#include "voleprogrammable.h"
+
+struct IFont;
+
+#pragma GCC visibility push(default)
+
+struct VOleFontDesc {
+    VString name;
+    VCurrency size;  // in points
+    short weight = 400;
+    short charset = 0;
+    bool italic = false;
+    bool underline = false;
+    bool strikethrough = false;
+};
+
+// The measures of a font, with characters of UTF-16.
+struct VTextMetricOLE {
+    int32_t height, ascent, descent, internalLeading, externalLeading;
+    int32_t averageCharWidth, maxCharWidth, weight, overhang;
+    int32_t digitizedAspectX, digitizedAspectY;
+    char16_t firstChar, lastChar, defaultChar, breakChar;
+    uint8_t italic, underlined, struckOut, pitchAndFamily, charset;
+};
+
+// A font object driven by name.
+class VFontDisp : public VOleDispatchHelper {
+public:
+    VFontDisp(const IDispatch* object, bool takeOver, bool loadTypeInfo);
+    VFontDisp(const VFontDisp& other);  // shares the object
+    VFontDisp& operator=(const VFontDisp& other);
+
+    // 0 and empty when they can't be read.
+    VString GetName();
+    bool SetName(const VString& name);
+    VCurrency GetSize();
+    bool SetSize(const VCurrency& size);
+    short GetBold();
+    bool SetBold(short bold);
+    short GetItalic();
+    bool SetItalic(short italic);
+    short GetUnderline();
+    bool SetUnderline(short underline);
+    short GetStrikethrough();
+    bool SetStrikethrough(short strikethrough);
+    short GetWeight();
+    bool SetWeight(short weight);
+    short GetCharset();
+    bool SetCharset(short charset);
+};
+
+// A copy is a font object of its own, while assignment shares one. Without an object, setters
+// answer false, and getters false, 0, null or an empty text.
+class VIFont : public VObject {
+    VCLASS(VIFont, VObject)
+public:
+    // The default font.
+    VIFont();
+    explicit VIFont(const IFont* font);
+    VIFont(const VOleFontDesc& description);
+    VIFont(const VFont& font);
+    VIFont(const VIFont& other);
+    ~VIFont() override;
+    VIFont& operator=(const VIFont& other);
+
+    // New ones for the caller; null when they can't be made.
+    static VIFont* CreateFont();
+    static VIFont* CreateFontIndirect(const VOleFontDesc& description);
+
+    VString GetName() const;
+    bool SetName(const VString& name);
+    VCurrency GetSize() const;
+    bool SetSize(const VCurrency& size);
+    bool GetBold() const;
+    bool SetBold(bool bold);
+    bool GetItalic() const;
+    bool SetItalic(bool italic);
+    bool GetUnderline() const;
+    bool SetUnderline(bool underline);
+    bool GetStrikethrough() const;
+    bool SetStrikethrough(bool strikethrough);
+    short GetWeight() const;
+    bool SetWeight(short weight);
+    short GetCharset() const;
+    bool SetCharset(short charset);
+
+    // The font to draw with, which is the object's; it lives longer for those who reference it.
+    bool GethFont(HFONT& font);
+    bool AddRefHfont(HFONT font);
+    bool ReleaseHfont(HFONT font);
+
+    // How many logical units are so many hundredths of a millimetre, and the device to fit it to.
+    bool SetRatio(long logical, long himetric);
+    bool SetHdc(HDC dc);
+
+    // True with any object; the record is filled in when the font can be measured.
+    bool QueryTextMetrics(VTextMetricOLE& metrics);
+
+    // Gives the target a copy of the font object.
+    bool Clone(VIFont& target);
+    bool IsEqual(const VIFont& other);
+
+    // With a reference for the caller.
+    const IFont* GetIFont() const;
+    const IDispatch* GetIDispatch() const;
+    VFontDisp GetFontDisp() const;
+
+private:
+    IFont* fFont = nullptr;
+};
+
+// The members of a font object, for what drives one by name.
+template <class Driver>
+class VFontMembers : public Driver {
+public:
+    VBString GetName() { return Get<VBString>(0, VT_BSTR); }
+    void SetName(VBString name) { this->PropertyPut(0, VT_BSTR, &name); }
+    VCurrency GetSize() { return Get<VCurrency>(2, VT_CY); }
+    void SetSize(VCurrency size) { this->PropertyPut(2, VT_CY, size); }
+    short GetBold() { return Get<short>(3, VT_BOOL); }
+    void SetBold(short bold) { this->PropertyPut(3, VT_BOOL, bold); }
+    short GetItalic() { return Get<short>(4, VT_BOOL); }
+    void SetItalic(short italic) { this->PropertyPut(4, VT_BOOL, italic); }
+    short GetUnderline() { return Get<short>(5, VT_BOOL); }
+    void SetUnderline(short underline) { this->PropertyPut(5, VT_BOOL, underline); }
+    short GetStrikethrough() { return Get<short>(6, VT_BOOL); }
+    void SetStrikethrough(short strike) { this->PropertyPut(6, VT_BOOL, strike); }
+    short GetWeight() { return Get<short>(7, VT_I2); }
+    void SetWeight(short weight) { this->PropertyPut(7, VT_I2, weight); }
+    short GetCharset() { return Get<short>(8, VT_I2); }
+    void SetCharset(short charset) { this->PropertyPut(8, VT_I2, charset); }
+
+private:
+    template <class T>
+    T Get(long id, unsigned short type) {
+        T value{};
+        this->PropertyGet(id, type, &value);
+        return value;
+    }
+};
+
+// One that the application has. It takes over the caller's reference; null changes nothing.
+class _Font : public VFontMembers<VOleDispatchHelper> {
+public:
+    _Font& operator=(const IDispatch* font);
+    _Font& operator=(const VVariant& font);
+};
+
+// One that it creates by the class's name.
+class StdFont : public VFontMembers<VOleProgrammableObject> {
+public:
+    const char* GetRegisteredClass() override;
+};
+
+#pragma GCC visibility pop

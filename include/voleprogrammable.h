@@ -1,0 +1,116 @@
+// An object of another program or library that has no place on a form, with its events:
+//
+//     VOleProgrammableObject fShop;
+//
+//     fShop.SetOleEventHandler(this, 0, kOrderAdded, &OrderForm::OrderAdded);
+//     if (fShop.Create("Orders.Application"))
+//         fShop.PropertyGet(kCount, VT_I4, &count);
+//
+//     void OrderForm::OrderAdded(unsigned int, long, VVariant* arguments, int count);
+#pragma once
+
+#include <memory>
+
+#include "vevent.h"
+#include "voledispatch.h"
+
+struct ICursor;
+class VOleEventHandler;
+class VOleIDispatchHandler;
+
+#pragma GCC visibility push(default)
+
+// Gets the index of the event's interface, its number, and its arguments, the last one first. Those
+// that are passed by reference may be changed.
+using VOleEventMember = VMemberFunction<void(unsigned int, long, VVariant*, int)>;
+
+// It belongs to the thread that makes it. Calls are those of VOleDispatchHelper.
+class VOleProgrammableObject : public VEventGenerator {
+    VCLASS(VOleProgrammableObject, VEventGenerator)
+public:
+    VOleProgrammableObject();
+    ~VOleProgrammableObject() override;
+    VOleProgrammableObject(const VOleProgrammableObject&) = delete;
+    VOleProgrammableObject& operator=(const VOleProgrammableObject&) = delete;
+
+    // Make a new object of a class, named by its ProgID or its ID in braces; or take one that there
+    // is, with the caller's reference or with one of their own. A class that can't be created is
+    // told to the person, one that isn't known isn't.
+    bool Create(const VString& name);
+    bool Create(IDispatch* object, bool takeOver);
+    bool Create(IUnknown* object, bool takeOver);
+
+    // A new object of the class that a derived C++ class stands for.
+    bool Create();
+
+    // A link to a document, or to a part of it.
+    bool CreateLink(const VString& displayName);
+
+    // Lets the object go. Handlers of its events stay for the next one.
+    void Destroy();
+
+    bool GetOpened() const { return fObject; }
+    bool GetLinked() const { return fObject && fIsLinked; }
+    bool GetModified() const;
+
+    // The ProgID, or else the class's ID.
+    VString GetObjectClassID() const;
+
+    // All interfaces are given out with a reference for the caller; null when there is none.
+    IUnknown* GetObjectInterface() const;
+    operator IUnknown*() const { return GetObjectInterface(); }
+    operator IDispatch*() const;
+    ICursor* GetICursor() const;
+    bool GetHasICursor() const;
+
+    // The machine on which the next object is made; an empty name is this one.
+    bool SetRemoteHost(const VString& host);
+    VString GetRemoteHost() const { return fRemoteHost; }
+
+    // Whether a link follows its source by itself.
+    bool SetHotLink(bool hot);
+    bool GetHotLink();
+    bool UpdateLink();
+
+    void FreezeControlEvents(bool freeze);
+
+    // --- Calls ---
+
+    bool Invoke(long dispid, VDispatchFlag flags, unsigned int count, const unsigned short* types,
+                unsigned short resultType, void* result, ...);
+    bool Invoke(long dispid, VDispatchFlag flags, unsigned short resultType, void* result,
+                const VOleParmList& arguments);
+    bool Method(long dispid, unsigned int count, const unsigned short* types,
+                unsigned short resultType, void* result, ...);
+    bool PropertyGet(long dispid, unsigned short resultType, void* result);
+    bool PropertyPut(long dispid, unsigned short type, ...);
+    bool PropertyPutRef(long dispid, unsigned short type, ...);
+    bool IDofName(const VString& name, long& dispid);
+    bool GetEnumeratorElement(unsigned int position, VVariant& element);
+    VOleAutomationErrorInfo GetErrorInfo() const;
+    VVariant GetLastResult() const;
+    unsigned short GetLastResultType() const;
+
+    // --- Events ---
+
+    // Registers a member function for an event of one of the interfaces that the object calls, of
+    // which the first is 0. It takes the place of an earlier one, and may come before the object.
+    bool SetOleEventHandler(VObject* target, unsigned int eventInterface, long dispid,
+                            VOleEventMember handler);
+
+    // What Create() makes: a ProgID or a class's ID in braces. Null here.
+    virtual const char* GetRegisteredClass();
+
+private:
+    void Open(IUnknown* object, const GUID& classID);
+
+    std::unique_ptr<VOleIDispatchHandler> fCalls;
+    const std::unique_ptr<VOleEventHandler> fEvents;
+    IUnknown* fObject = nullptr;
+    VString fProgID, fClassID, fRemoteHost;
+    bool fIsLinked = false;
+    bool fIsHot = true;
+    uint32_t fCacheConnection = 0;
+};
+
+#pragma GCC visibility pop
