@@ -6,6 +6,8 @@
 //         SetTitle(VString(name));
 #pragma once
 
+#include <concepts>
+
 #include "vforward.h"
 
 #pragma GCC visibility push(default)
@@ -41,7 +43,10 @@ public:
 
     // A copy for the caller, who frees it; null when empty.
     char16_t* CopyHandle() const;
-    operator char16_t*() const { return CopyHandle(); }
+    template <std::same_as<char16_t*> Handle>
+    operator Handle() const {
+        return CopyHandle();
+    }
     static void FreeString(char16_t* string);
 
     void Clear();

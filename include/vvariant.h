@@ -1,6 +1,9 @@
 // A value of any type, as calls of objects pass and return it.
 #pragma once
 
+#include <cstdarg>
+#include <type_traits>
+
 #include "oleauto.h"
 #include "varray.h"
 #include "vforward.h"
@@ -16,8 +19,31 @@ struct VCurrency {
     friend bool operator==(const VCurrency&, const VCurrency&) = default;
 };
 
-// A VARIANT that knows whether its value belongs to it. Text and arrays that it was made from are
-// its own; interfaces never are, so it neither counts nor releases them.
+// The type that a variable has when it is passed by reference; VT_EMPTY for those that can't be.
+template <class T>
+constexpr VARTYPE VVariableType = std::is_same_v<T, unsigned char>    ? VT_UI1
+                                  : std::is_same_v<T, short>          ? VT_I2
+                                  : std::is_same_v<T, unsigned short> ? VT_UI2
+                                  : std::is_same_v<T, int>            ? VT_INT
+                                  : std::is_same_v<T, unsigned int>   ? VT_UINT
+                                  : std::is_same_v<T, long>           ? VT_I8
+                                  : std::is_same_v<T, unsigned long>  ? VT_UI8
+                                  : std::is_same_v<T, float>          ? VT_R4
+                                  : std::is_same_v<T, double>         ? VT_R8
+                                  : std::is_same_v<T, VCurrency>      ? VT_CY
+                                  : std::is_same_v<T, char16_t*>      ? VT_BSTR
+                                  : std::is_same_v<T, IDispatch*>     ? VT_DISPATCH
+                                  : std::is_same_v<T, IUnknown*>      ? VT_UNKNOWN
+                                  : std::is_same_v<T, SAFEARRAY*>     ? VT_ARRAY
+                                  : std::is_same_v<T, VARIANT>        ? VT_VARIANT
+                                                                      : VT_EMPTY;
+
+// A VARIANT that frees its text or array at its end, unless these belong to somebody else. A
+// pointer to one can be passed as a VARIANT*, but an array of them can't.
+//
+// Interfaces are neither counted when they are put in or taken out, nor released at the end. One
+// that a call has returned comes with a reference for the caller, which he releases himself or by
+// Clear.
 //
 // A new one stands for an argument that is left out: VT_ERROR with DISP_E_PARAMNOTFOUND.
 class VVariant : public VARIANT {
@@ -37,47 +63,42 @@ public:
     VVariant(long value);
     VVariant(unsigned long value);
 
+    // These stay the caller's.
     VVariant(const IUnknown* object);
     VVariant(const IDispatch* object);
     VVariant(const SAFEARRAY* array);
 
+    // A copy of the text; the last one is a system string.
     VVariant(const char* text);
     VVariant(const VString& text);
     VVariant(const VBString& text);
     VVariant(const VBuffer& bytes);
-
-    // A copy of a system string.
     VVariant(char16_t* text);
 
-    // The elements share their values with those of the array.
-    VVariant(const VArray<VVariant>& array);
+    // An array with copies of the elements.
+    explicit VVariant(const VArray<VVariant>& array);
 
-    // Variables of the caller's, VT_BYREF, which whoever is called may change. Pointers to long are
-    // VT_I8 and VT_UI8.
-    VVariant(unsigned char* variable);
-    VVariant(short* variable);
-    VVariant(unsigned short* variable);
-    VVariant(int* variable);
-    VVariant(unsigned int* variable);
-    VVariant(long* variable);
-    VVariant(unsigned long* variable);
-    VVariant(float* variable);
-    VVariant(double* variable);
-    VVariant(VCurrency* variable);
-    VVariant(char16_t** variable);
-    VVariant(IDispatch** variable);
-    VVariant(IUnknown** variable);
-    VVariant(SAFEARRAY** variable);
+    // A variable of the caller's, which whoever is called may change. Its type is VT_BYREF with one
+    // of the above.
+    template <class T>
+    requires(VVariableType<T> != VT_EMPTY) VVariant(T* variable)
+        : VVariant(VT_BYREF | VVariableType<T>, variable) {}
     VVariant(VVariant* variable);
 
     // Shares what the source holds.
     VVariant(const VARIANT& source);
-    VVariant(const VVariant& other);
-    ~VVariant();
-    VVariant& operator=(const VVariant& other);
 
-    // Numbers are converted to the type asked for; text isn't, nor what else is no number: that
-    // gives 0, as do numbers that the type can't hold.
+    // Takes over what the source holds.
+    static VVariant Take(const VARIANT& source);
+
+    // Copies have texts and arrays of their own, unless the other one shares them.
+    VVariant(const VVariant& other);
+    VVariant(VVariant&& other) noexcept;
+    ~VVariant();
+    VVariant& operator=(VVariant other) noexcept;
+
+    // Numbers are converted, and lose the upper bits that the type has no room for. All that is no
+    // number gives 0, also text.
     operator unsigned char() const;
     operator char() const;
     operator short() const;
@@ -88,10 +109,9 @@ public:
     operator unsigned long() const;
     operator float() const;
     operator double() const;
-    operator VCurrency() const;
 
-    // Empty, or null, unless the value is of that very type. Interfaces aren't counted for the
-    // caller.
+    // Empty, or null, unless the value is of that type.
+    operator VCurrency() const;
     operator VString() const;
     operator VBString() const;
     operator VBuffer() const;
@@ -99,41 +119,65 @@ public:
     operator IDispatch*() const;
     operator SAFEARRAY*() const;
 
-    // The variable that a VT_BYREF value stands for; null unless it is of that type.
+    // The variable that was passed by reference; null unless it is of that type.
     template <class T>
-    T* GetReference() const;
+    requires(VVariableType<T> != VT_EMPTY) operator T*() const {
+        return vt == (VT_BYREF | VVariableType<T>) ? static_cast<T*>(byref) : nullptr;
+    }
+
+    // The value's bits, whatever it is.
+    operator void*() const { return byref; }
 
     // Has the text held as a VBString, which stays the variant's; null without text.
     operator VBString*();
 
-    // Forgets the value, and makes it VT_EMPTY.
+    // The value as the system knows it, which shares all that this one holds.
+    VARIANT GetShared() const;
+
+    // Forgets the value without freeing it, and makes it VT_EMPTY.
     void Init();
 
-    // Frees the value, also one that was only shared, and leaves an argument that is left out.
+    // Frees the value, also the reference to an interface, unless it belongs to somebody else, and
+    // stands for an argument that is left out. False, and nothing changes, for a locked array.
     bool Clear();
 
-    // Make it a value of another type; false, and nothing changes, when there is none.
+    // Make it a value of another type; false, and nothing changes, when there is none. An interface
+    // then comes with a reference.
     bool ChangeType(VARTYPE type);
     bool ChangeType(VVariant& target, VARTYPE type) const;
 
-    // The two forms in which text is held: a system string, or a pointer to a VBString.
+    // The two forms in which text is held: a system string, or a pointer to a VBString. Only the
+    // first can be read by others.
     bool BStrToVBString();
     bool VBStringToBStr();
     bool IsVBString() const { return fIsVBString; }
 
-    // Stores the value, as it is, into a variable of the caller's of that type; 0 is the value's
-    // own. False for types that can't be passed so. VT_I4 goes into 32 bits, an int and not a long;
-    // VT_BSTR goes into a VBString, VT_VARIANT into a VVariant, interfaces into a pointer.
+    // Stores the value into a variable of the caller's of that type; 0 is the value's own. False,
+    // and nothing is stored, when it is no such value, and for types that can't be passed so. VT_I4
+    // goes into 32 bits, an int and not a long; VT_BSTR goes into a VBString, VT_VARIANT into a
+    // VVariant, interfaces into a pointer, together with the reference that they came with.
+    // References to texts and variants are new objects of these classes, which the caller deletes.
     bool Assign(void* target, VARTYPE type);
 
     // Takes the next of a function's open arguments as a value of that type: numbers as such,
     // VT_BSTR as a VBString*, VT_VARIANT and VT_NULL as a VVariant*. What the arguments point to is
-    // shared.
+    // shared. False for types that can't be passed so, which are those of one byte among others.
     bool Set(VARTYPE type, va_list& arguments);
 
 private:
-    bool fIsOwned = false;
+    VVariant(int type, void* variable);
+
+    bool HoldsInterface() const { return vt == VT_UNKNOWN || vt == VT_DISPATCH; }
+    VBString* GetText() const { return static_cast<VBString*>(byref); }
+
+    bool fIsShared = false;  // The value belongs to somebody else.
     bool fIsVBString = false;
 };
+
+// Where a variant is expected, these would pass the first element alone.
+template <>
+VArray<VVariant>::operator const VVariant&() const = delete;
+template <>
+VArray<VVariant>::operator VVariant&() = delete;
 
 #pragma GCC visibility pop
