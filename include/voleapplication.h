@@ -14,7 +14,7 @@ bool VOleInitialize();
 void VOleUnInitialize();
 
 // Keep the program or library behind a class running, which is named by its ProgID or its ID in
-// braces, until it was unlocked as often or the thread has ended its use of objects.
+// braces, until the thread has unlocked it as often or has ended its use of objects.
 bool VOleLockServer(const VString& name);
 bool VOleUnlockServer(const VString& name);
 bool VOleUnlockAllServers();

@@ -10,6 +10,8 @@
 #include "vstring.h"
 #include "vvector.h"
 
+class VOleApplicationObject;
+
 #pragma GCC visibility push(default)
 
 // A slot holds one value for every thread that asks for it. What a thread has is released when it
@@ -91,8 +93,9 @@ public:
 
     // OLE
     int oleInitializations = 0;
+    vllist_header lockedServers;
     int oleApplicationInitializations = 0;
-    void* oleApplication = nullptr;
+    VOleApplicationObject* oleApplication = nullptr;
     void* automationObjects = nullptr;
 
     // The calling thread's record, if it has one.

@@ -4,6 +4,9 @@
 #include "ole2.h"
 #include "vstring.h"
 
+// The class that a name means, which is a ProgID or the class's ID in braces.
+bool VOleFindClass(const VString& name, CLSID& clsid);
+
 // One creation: what it is told, and what it tells.
 struct VOleCreateData {
     bool isStorageInitialized = false;  // the object took the storage that it was given

@@ -1,4 +1,5 @@
 #include "vmemory/threadrecord.h"
+#include "voleapplication.h"
 #include "vperthread.h"
 #include "winuser.h"
 
@@ -9,6 +10,11 @@ constinit thread_local bool VClassPerThreadData::deletesPending = false;
 VClassPerThreadData::~VClassPerThreadData() {
     while (deferredDeletions.GetCount() > 0)
         delete deferredDeletions.RemoveAt(0);
+    // Static objects that use those of others end later, when they find nothing to end here.
+    while (oleApplicationInitializations > 0)
+        VOleApplicationObject::OleApplicationUnInitialize();
+    while (oleInitializations > 0)
+        VOleUnInitialize();
     if (messageHook)
         ::UnhookWindowsHookEx(messageHook);
 }

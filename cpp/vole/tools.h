@@ -1,0 +1,18 @@
+// What places for objects in documents and forms are drawn and measured with.
+#pragma once
+
+#include "windef.h"
+
+// Converts from hundredths of a millimetre to the device's pixels or back, by the screen for a null
+// context. The y axis points up in the former, so all heights change their sign.
+void VOleConvertRectHimetric(RECT* rect, HDC dc, bool toPixels);
+
+void VOleDrawRectOutline(const RECT* rect, HDC dc, bool isDashed);
+
+// The buttons, and the Shift and Control keys, in the flags of a mouse message.
+constexpr unsigned int VOleMaskKeyState(unsigned int flags) {
+    return flags & 0x1F;
+}
+
+// A new block with the same bytes; null for null and without memory.
+HGLOBAL VOleDuplicateGlobal(HGLOBAL source);
