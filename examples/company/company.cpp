@@ -8,6 +8,9 @@
 namespace {
 
 constexpr const char* kTables[] = {
+    "create table if not exists customers (number integer primary key, "
+    "name varchar(40) not null unique, contact varchar(40), street varchar(40), "
+    "town varchar(40), phone varchar(20), payment varchar(10) default 'invoice')",
     "create table if not exists orders (number integer primary key, customer varchar(40), "
     "day date, amount decimal(10,2), paid integer default 0, delivered integer default 0, "
     "payment varchar(10), notes text)",
@@ -16,28 +19,73 @@ constexpr const char* kTables[] = {
     "create index if not exists linesoforders on lines (ordernumber)",
     "create table if not exists articles (name varchar(40) primary key, price decimal(10,2), "
     "picture blob)",
+
+    // Whoever orders is a customer, and keeps the orders under a new name.
+    "create trigger if not exists ordertaken after insert on orders begin "
+    "insert or ignore into customers (name) values (new.customer); end",
+    "create trigger if not exists orderpassed after update of customer on orders begin "
+    "insert or ignore into customers (name) values (new.customer); end",
+    "create trigger if not exists customerrenamed after update of name on customers begin "
+    "update orders set customer = new.name where customer = old.name; end",
+    "create trigger if not exists customerneeded before delete on customers "
+    "when exists (select 1 from orders where customer = old.name) begin "
+    "select raise(abort, 'There are still orders of this customer.'); end",
+    "create trigger if not exists orderdeleted after delete on orders begin "
+    "delete from lines where ordernumber = old.number; end",
+    "insert or ignore into customers (name) select customer from orders "
+    "where customer is not null",
 };
 
 constexpr struct {
     const char* Customer;
+    const char* Contact;
+    const char* Street;
+    const char* Town;
+    const char* Phone;
     const char* Payment;
     const char* Notes;  // of the last order
     int Amounts[12];    // one order for each month that has an amount
 } kSamples[] = {
     {"Baker & Sons",
+     "Anna Baker",
+     "12 Main Street",
+     "Harbour",
+     "555 0112",
      "invoice",
      "{\\rtf1 Deliver {\\b before noon}, ask for Anna at the back door.}",
      {1240, 980, 1410, 1150, 1630, 1720, 1380, 990, 1560, 1810, 2240, 2650}},
     {"Harbour Inn",
+     "Tom Reed",
+     "1 Quay Road",
+     "Harbour",
+     "555 0101",
      "invoice",
      "{\\rtf1 For the terrace.}",
      {0, 310, 420, 980, 1890, 2760, 3140, 3080, 1730, 640, 0, 520}},
-    {"O'Neill", "cash", nullptr, {450, 450, 450, 475, 475, 475, 475, 475, 500, 500, 500, 500}},
+    {"O'Neill",
+     "Mary O'Neill",
+     "7 Church Lane",
+     "Old Town",
+     "555 0147",
+     "cash",
+     nullptr,
+     {450, 450, 450, 475, 475, 475, 475, 475, 500, 500, 500, 500}},
     {"Miller's Garden Centre",
+     "Paul Miller",
+     "80 Station Road",
+     "Station",
+     "555 0180",
      "debit",
      "{\\rtf1 Call {\\i two days} ahead.}",
      {0, 0, 1870, 2960, 2480, 1390, 870, 640, 920, 310, 0, 0}},
-    {"Town Library", "invoice", nullptr, {0, 0, 760, 0, 0, 810, 0, 0, 790, 0, 0, 1460}},
+    {"Town Library",
+     "Ruth Hill",
+     "3 Market Square",
+     "Old Town",
+     "555 0103",
+     "invoice",
+     nullptr,
+     {0, 0, 760, 0, 0, 810, 0, 0, 790, 0, 0, 1460}},
 };
 
 // The dearest one first.
@@ -80,6 +128,12 @@ bool AddSamples(VTransaction& company) {
         VBitmap(VResourceID(picture)).Save(file, 24);
         isAdded &= Insert(company, "insert into articles values (?, ?, ?)", name, price, file);
     }
+    for (const auto& sample : kSamples)
+        isAdded &= Insert(company,
+                          "insert into customers (name, contact, street, town, phone, payment) "
+                          "values (?, ?, ?, ?, ?, ?)",
+                          sample.Customer, sample.Contact, sample.Street, sample.Town, sample.Phone,
+                          sample.Payment);
     int number = 0;
     for (int month = 1; month <= 12; ++month) {
         int date = 3;

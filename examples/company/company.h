@@ -1,4 +1,5 @@
-// The database of a small trader: his orders, what each is made up of, and the articles.
+// The database of a small trader: his customers, their orders, what each is made up of, and the
+// articles.
 #pragma once
 
 #include "vstring.h"

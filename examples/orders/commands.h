@@ -1,19 +1,36 @@
-// The numbers of the menu's commands, and those of the first control in each dialog. The others
-// follow in the order in which they lie there.
+// The numbers of the commands in menu and toolbars, and those of the first control in each dialog.
+// The others follow in the order in which they lie there. What a command does is told by the string
+// with its number.
 #pragma once
 
-constexpr int kNewOrder = 100;
-constexpr int kCopyOrder = 101;
-constexpr int kSaveOrder = 102;
-constexpr int kUndoOrder = 103;
-constexpr int kDeleteOrder = 104;
-constexpr int kFindOrders = 105;
-constexpr int kShowAll = 106;
-constexpr int kRefresh = 107;
-constexpr int kPrint = 108;
-constexpr int kExit = 109;
-constexpr int kAbout = 110;
+// The frame does these itself.
+constexpr int kOpenOrders = 100;
+constexpr int kOpenCustomers = 101;
+constexpr int kCloseDocument = 102;
+constexpr int kPrint = 103;
+constexpr int kExit = 104;
+constexpr int kCascade = 105;
+constexpr int kTileAcross = 106;
+constexpr int kTileDown = 107;
+constexpr int kArrange = 108;
+constexpr int kAbout = 109;
+
+// The active document does these.
+constexpr int kNew = 150;
+constexpr int kCopy = 151;
+constexpr int kSave = 152;
+constexpr int kUndo = 153;
+constexpr int kDelete = 154;
+constexpr int kFind = 155;
+constexpr int kShowAll = 156;
+constexpr int kShowOrders = 157;
+constexpr int kRefresh = 158;
+constexpr int kFirst = 159;
+constexpr int kPrevious = 160;
+constexpr int kNext = 161;
+constexpr int kLast = 162;
 
 constexpr int kOrderFields = 200;
 constexpr int kOrderLines = 220;
 constexpr int kSearchFields = 240;
+constexpr int kCustomerFields = 260;

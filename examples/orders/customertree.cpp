@@ -24,7 +24,7 @@ bool CustomerTree::Create(VWindow* parent) {
 void CustomerTree::ReadCustomers() {
     std::vector<VString> names;
     VQuery query(fOrders.GetTransactionObject());
-    query.SetSQL("select distinct customer from orders order by customer");
+    query.SetSQL("select name from customers order by name");
     query.Open();
     while (query.MoveNext())
         names.push_back(query[1].GetValue().GetCHAR());
@@ -33,12 +33,10 @@ void CustomerTree::ReadCustomers() {
     fNames = names;
 
     fIsReading = true;
-    const VTreeViewItemHandle selected = GetSelectedItem();
-    const bool isCustomer = selected && Retrieve(selected, TVGN_PARENT) == fCustomers;
-    const VString name = isCustomer ? GetText(selected) : VString();
+    const VString name = GetCustomer();
     while (const VTreeViewItemHandle item = Retrieve(fCustomers, TVGN_CHILD))
         Delete(item);
-    bool isGone = isCustomer;
+    bool isGone = !name.GetEmpty();
     for (const VString& customer : names) {
         const VTreeViewItemHandle item = Add(customer, fCustomers);
         if (isGone && customer == name)
@@ -60,8 +58,30 @@ void CustomerTree::Refresh() {
         fOrders.Refresh();
 }
 
+VString CustomerTree::GetCustomer() const {
+    const VTreeViewItemHandle item = GetSelectedItem();
+    return item && Retrieve(item, TVGN_PARENT) == fCustomers ? GetText(item) : VString();
+}
+
+VString CustomerTree::GetTitle() const {
+    const VTreeViewItemHandle item = GetSelectedItem();
+    if (const VString customer = GetCustomer(); !customer.GetEmpty())
+        return "Orders of " + customer;
+    return !item                   ? "Orders found"
+           : item == fNotDelivered ? "Orders to deliver"
+           : item == fNotPaid      ? "Orders to be paid"
+                                   : "All orders";
+}
+
 void CustomerTree::SelectAll() {
     SetSelectedItem(fCustomers);
+}
+
+void CustomerTree::SelectCustomer(const VString& name) {
+    VTreeViewItemHandle item = Retrieve(fCustomers, TVGN_CHILD);
+    while (item && GetText(item) != name)
+        item = Retrieve(item, TVGN_NEXT);
+    SetSelectedItem(item ? item : fCustomers);
 }
 
 void CustomerTree::SelectNone() {

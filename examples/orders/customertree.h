@@ -19,8 +19,15 @@ public:
     // Shows what others have changed. Orders that were found otherwise only get their new values.
     void Refresh();
 
+    // The customer whose orders are chosen; empty when these are others.
+    VString GetCustomer() const;
+    // "Orders of Harbour Inn"
+    VString GetTitle() const;
+
     // All orders.
     void SelectAll();
+    // All orders as well if there is no such customer.
+    void SelectCustomer(const VString& name);
     // Leaves the query alone.
     void SelectNone();
 

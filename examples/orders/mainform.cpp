@@ -4,126 +4,143 @@
 
 #include "commands.h"
 #include "commctrl.h"
+#include "document.h"
 #include "vapplication.h"
 #include "vicon.h"
-#include "vmessagebox.h"
 #include "vstatusbar.h"
 #include "vthread.h"
 #include "vwindowevent.h"
 #include "windows.h"
 
 MainForm::MainForm(VTransaction& company)
-    : fOrders(&company), fMenu(VResourceID("Orders"), nullptr, true, true) {
+    : fCompany(company), fMenu(VResourceID("Orders"), nullptr, true, true) {
     SetEventHandler(ResizeEvent, this, &MainForm::Resized);
     SetEventHandler(MenuSelectEvent, this, &MainForm::PointedAt);
-    SetEventHandler(DataAvailableEvent, this, &MainForm::StateChanged);
-    SetEventHandler(OKEvent, this, &MainForm::EditSelected);
-    SetEventHandler(CancelEvent, this, &MainForm::Undo);
-    SetEventHandler(CloseEvent, this, &MainForm::Closing);
     SetEventHandler(DestroyEvent, this, &MainForm::Ended);
-    MakeCommands();
-    fOrders.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
-    fOrders.SetSQL("select *, case paid when 1 then 'yes' end as settled from orders "
-                   "order by number");
-
-    Create(nullptr, VRect(), "Harbour Garden Supplies - Orders", WS_OVERLAPPEDWINDOW, 0);
-    SetIcon(VIcon(VResourceID("Program")));
-    SetMenu(&fMenu);
-    CreateStatusBar();
-    MakeToolbar();
-    fSplitter.SetTrackingMode(VSplitMoveBarOnly);
-    fSplitter.SetEventHandler(MoveEvent, this, &MainForm::SplitterMoved);
-    fSplitter.Create(this, VRect(180, 0, 4, 100));
-    fCustomers.Create(this);
-    fList.Create(this);
-    fList.SetPopup(fMenu.GetPopupMenu("&Order"));
-    fList.SetEventHandler(MenuSelectEvent, this, &MainForm::PointedAt);
-    fList.SetEventHandler(KeyDownEvent, this, &MainForm::ListKeyPressed);
-    fList.SetEventHandler(DoubleClickEvent, this, &MainForm::EditSelected);
-    fList.SetEventHandler(SelectEvent, this, &MainForm::ShowPlace);
-    fFields.SetEventHandler(ChangeEvent, this, &MainForm::OrderStored);
-    fFields.Create(this, VResourceID("OrderFields"));
-    fLines.Create(this, VResourceID("OrderLines"));
-    fState.SetDataSource(&fOrders);
     const VRect screen = VApplication::GetWorkArea();
-    SetMinimumTrackingSize(VSize(950, 440));  // all fields show
-    SetRectangle(VRect(0, 0, std::min(1006, screen.width), std::min(668, screen.height)));
+    Create(nullptr, VRect(0, 0, std::min(1006, screen.width), std::min(700, screen.height)),
+           "Harbour Garden Supplies", WS_OVERLAPPEDWINDOW, 0);
     Center();
-    fCustomers.SelectAll();
+    SetIcon(VIcon(VResourceID("Program")));
+    PrepareMenu();
+    CreateStatusBar();
+    MakeToolbars();
     Show(SW_SHOW);
-    fList.SetFocus();
+    ShowOrders("");
 }
 
-// --- The list ---
+MainForm::~MainForm() = default;
 
-bool MainForm::EditSelected(VObject*, VEventData*) {
-    fFields.FocusFirst();
-    return true;
+// --- Menu and toolbars ---
+
+void MainForm::PrepareMenu() {
+    for (int i = 0; i < fMenu.GetCount(); ++i) {
+        const VPopupMenu& popup = *fMenu.GetPopupMenu(i);
+        for (int j = 0; j < popup.GetCount(); ++j) {
+            VMenuItem* item = popup.GetItem(j);
+            item->SetEventHandler(ClickEvent, this, &MainForm::Chosen);
+            item->SetHintText(VString(VResourceID(item->GetID())));
+        }
+    }
+    SetMenu(&fMenu);
+    SetWindowMenu(fMenu.GetPopupMenu("&Window"));
 }
 
-bool MainForm::ListKeyPressed(VObject*, VKeyPressEventData* data) {
-    return data->key == VK_DELETE && Delete(nullptr, nullptr);
-}
-
-// --- What the query tells ---
-
-bool MainForm::StateChanged(VObject*, VDataAvailableEventData*) {
-    const bool isEditing = fOrders.GetEditMode() != VDSEditMode::None;
-    const bool isOnOrder = fOrders.GetCurrentRow() > 0;
+// The buttons have the numbers of the commands.
+void MainForm::MakeToolbars() {
+    constexpr int kSeparator = TBSTYLE_SEP;
     const struct {
         int Command;
-        bool IsEnabled;
-    } commands[] = {{kCopyOrder, isOnOrder},
-                    {kSaveOrder, isEditing},
-                    {kUndoOrder, isEditing},
-                    {kDeleteOrder, isOnOrder && !isEditing}};
-    for (const auto& [command, isEnabled] : commands) {
-        fMenu.EnableItem(isEnabled, VResourceID(command), true);
-        fToolbar.SetEnabled(VToolbarItemHandle(command), isEnabled);
+        int Picture;  // of the system's
+        const char* Text;
+    } buttons[] = {{kNew, 6, "New (Ctrl+N)"},
+                   {kSave, 8, "Save (Ctrl+S)"},
+                   {kUndo, 3, "Undo changes (Esc)"},
+                   {kDelete, 5, "Delete"},
+                   {0, 0, ""},
+                   {kFind, 12, "Find orders (Ctrl+F)"},
+                   {kPrint, 14, "Print report (Ctrl+P)"}};
+    fToolbar.SetEventHandler(ClickEvent, this, &MainForm::Pressed);
+    fToolbar.Create(this, VRect(), nullptr, fToolbar.GetDefaultStyle() | TBSTYLE_TOOLTIPS, 0);
+    fToolbar.AddBitmap(true, false);
+    for (const auto& [command, picture, text] : buttons) {
+        VToolbarItemInfo item;
+        item.style = command ? TBSTYLE_BUTTON : kSeparator;
+        item.handle = VToolbarItemHandle(command);
+        item.imageIndex = picture;
+        item.text = item.toolTipText = text;
+        fToolbar.Add(item, fToolbar.GetCount());
     }
-    ShowPlace(nullptr, nullptr);
+    // The toolbar has the other commands.
+    for (int button : {VDataNavigator::kAdd, VDataNavigator::kDelete, VDataNavigator::kEdit,
+                       VDataNavigator::kUpdate, VDataNavigator::kCancel})
+        fNavigator.SetShowState(button, false);
+    fNavigator.SetEventHandler(ClickEvent, this, &MainForm::Navigated);
+    fNavigator.Create(this, VRect(0, 0, 150, 22));
+
+    fToolbar.SetDockWrappable(true);
+    for (VControl* bar : std::initializer_list<VControl*>{&fNavigator, &fToolbar}) {
+        bar->SetDockedParent(this);
+        bar->SetDockedPosition(VDockTop);
+        bar->SetEventHandler(CloseEvent, this, &MainForm::FloatingBarClosed);
+    }
+    LayOut();
+}
+
+// Its buttons are still needed.
+bool MainForm::FloatingBarClosed(VWindow* bar, VEventData*) {
+    bar->SetDockedPosition(VDockTop);
+    LayOut();
     return true;
 }
 
-// The customer may be a new one, or none any more.
-bool MainForm::OrderStored(VObject*, VEventData*) {
-    fCustomers.ReadCustomers();
+bool MainForm::Chosen(VObject* item, VEventData*) {
+    Do(static_cast<VMenuItem*>(item)->GetID());
     return true;
 }
 
-bool MainForm::ShowPlace(VObject*, VEventData*) {
-    return GetStatusBar()->SetText(1, fList.GetPlace());
+bool MainForm::Pressed(VWindow*, VToolbarEventData* data) {
+    Do(static_cast<int>(data->handle));
+    return true;
+}
+
+bool MainForm::Navigated(VObject*, VDataNavigatorEventData* data) {
+    switch (data->button) {
+    case VDataNavigator::kMoveFirst: Do(kFirst); break;
+    case VDataNavigator::kMovePrevious: Do(kPrevious); break;
+    case VDataNavigator::kMoveNext: Do(kNext); break;
+    case VDataNavigator::kMoveLast: Do(kLast); break;
+    default: Do(kRefresh); break;
+    }
+    return true;
+}
+
+// Without an entry the menu has closed.
+bool MainForm::PointedAt(VWindow*, VMessageEventData* data) {
+    const VMenuObject* entry = fMenu.Find(data->message.GetMenuID(), VMenuItem::ClassID());
+    SetHintText(entry ? entry->GetHintText() : VString());
+    return false;
+}
+
+void MainForm::ShowState() {
+    for (int i = 0; i < fMenu.GetCount(); ++i) {
+        const VPopupMenu& popup = *fMenu.GetPopupMenu(i);
+        for (int j = 0; j < popup.GetCount(); ++j)
+            popup.GetItem(j)->SetEnabled(Can(popup.GetItem(j)->GetID()));
+    }
+    for (int i = 0; i < fToolbar.GetCount(); ++i) {
+        const VToolbarItemHandle button = fToolbar.Retrieve(i);
+        fToolbar.SetEnabled(button, Can(static_cast<int>(button)));
+    }
+    Document* document = GetActiveDocument();
+    fNavigator.SetDataSource(document ? &document->GetRecords() : nullptr);
+    if (VStatusBar* bar = GetStatusBar())
+        bar->SetText(1, document ? document->GetPlace() : VString());
 }
 
 // --- The window itself ---
 
-// The docked toolbars and the status bar come first. The customers are as wide as the person wants.
-void MainForm::AdjustClientRectangle(VRect& area, bool move) {
-    VModelessDialog::AdjustClientRectangle(area, move);
-    if (!move || !fLines.GetHandle())
-        return;
-    constexpr int kSplitter = 4;
-    const int width = std::clamp(fSplitter.GetLeft() - area.x, 0, area.width - kSplitter);
-    const int left = area.x + width + kSplitter, right = area.x + area.width;
-    const VRect fields = fFields.GetRectangle();
-    const int bottom = area.y + area.height - fields.height;
-
-    void* moves = BeginDeferMove(5);
-    fCustomers.Move(VRect(area.x, area.y, width, area.height), moves);
-    fSplitter.Move(VRect(area.x + width, area.y, kSplitter, area.height), moves);
-    fList.Move(VRect(left, area.y, right - left, bottom - area.y), moves);
-    fFields.Move(VRect(left, bottom, fields.width, fields.height), moves);
-    fLines.Move(VRect(left + fields.width, bottom, right - left - fields.width, fields.height),
-                moves);
-    EndDeferMove(moves);
-}
-
-bool MainForm::SplitterMoved(VWindow*, VEventData*) {
-    LayOut();
-    return false;
-}
-
-// The status bar has a hint, and the place in the list.
+// The status bar has a hint, and the place in the active document.
 bool MainForm::Resized(VWindow*, VResizeEventData* data) {
     constexpr long kPlaceWidth = 140;
     VArray<long> edges;
@@ -133,18 +150,6 @@ bool MainForm::Resized(VWindow*, VResizeEventData* data) {
     if (VStatusBar* bar = GetStatusBar())
         bar->SetItemEdges(edges);
     return false;
-}
-
-bool MainForm::Closing(VObject*, VEventData*) {
-    if (!fFields.GetChanged())
-        return false;
-    const VMessageBoxReturn answer =
-        VMessageBox::Message(this, VMessageBoxLevel::Question, VMessageBoxButton::YesNoCancel,
-                             "Orders", "Save the changes to the order?");
-    if (answer == VMessageBoxReturn::No)
-        fFields.Undo();
-    return answer == VMessageBoxReturn::Cancel ||
-           (answer == VMessageBoxReturn::Yes && !fFields.Save());
 }
 
 bool MainForm::Ended(VWindow*, VEventData*) {

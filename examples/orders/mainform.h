@@ -1,67 +1,58 @@
-// The main window: customers, orders and the fields of the selected one, with a menu of all that
-// can be done with them.
+// The main window: a frame for documents, with the menu, toolbars and status bar that they share.
 #pragma once
 
 #include <memory>
+#include <vector>
 
-#include "customertree.h"
-#include "orderfields.h"
-#include "orderlines.h"
-#include "orderlist.h"
-#include "searchform.h"
 #include "vdatanavigator.h"
-#include "vdatatarget.h"
-#include "vdocking.h"
+#include "vmdi.h"
 #include "vmenu.h"
 #include "vtoolbar.h"
+#include "vtransaction.h"
 
-class MainForm : public VModelessDialog {
-    VCLASS(MainForm, VModelessDialog)
+class Document;
+
+class MainForm : public VMDIParent {
+    VCLASS(MainForm, VMDIParent)
 public:
     explicit MainForm(VTransaction& company);
+    ~MainForm() override;
 
-    void AdjustClientRectangle(VRect& area, bool move) override;
+    VTransaction& GetCompany() const { return fCompany; }
+    VPopupMenu* GetRecordMenu() const { return fMenu.GetPopupMenu("Rec&ord"); }
+
+    // The orders of a customer, in the document that has them already or in a new one.
+    void ShowOrders(const VString& customer);
+
+    // Shows what can be done with the active document now, and where it stands.
+    void ShowState();
 
 private:
-    bool New(VObject*, VEventData*);
-    bool Copy(VObject*, VEventData*);
-    bool Save(VObject*, VEventData*);
-    bool Undo(VObject*, VEventData*);
-    bool Delete(VObject*, VEventData*);
-    bool Find(VObject*, VEventData*);
-    bool ShowAll(VObject*, VEventData*);
-    bool Refresh(VObject*, VEventData*);
-    bool Print(VObject*, VEventData*);
-    bool Exit(VObject*, VEventData*);
-    bool About(VObject*, VEventData*);
+    // Either does a command itself, or has the active document do it.
+    bool Can(int command) const;
+    void Do(int command);
 
+    bool Chosen(VObject* item, VEventData*);
     bool Pressed(VWindow*, VToolbarEventData* data);
-    bool FloatingBarClosed(VWindow* bar, VEventData*);
     bool Navigated(VObject*, VDataNavigatorEventData* data);
-    bool ListKeyPressed(VObject*, VKeyPressEventData* data);
-    bool EditSelected(VObject*, VEventData*);
     bool PointedAt(VWindow*, VMessageEventData* data);
-    bool OrderStored(VObject*, VEventData*);
-    bool SearchGivenUp(VObject*, VEventData*);
-    bool ShowPlace(VObject*, VEventData*);
-    bool SplitterMoved(VWindow*, VEventData*);
-    bool StateChanged(VObject*, VDataAvailableEventData* data);
+    bool FloatingBarClosed(VWindow* bar, VEventData*);
     bool Resized(VWindow*, VResizeEventData* data);
-    bool Closing(VObject*, VEventData*);
     bool Ended(VWindow*, VEventData*);
 
-    void MakeCommands();
-    void MakeToolbar();
+    void PrepareMenu();
+    void MakeToolbars();
 
-    VQuery fOrders;
-    VDataTarget fState{this, VDataTargetType::Navigator};
+    Document* GetActiveDocument() const;
+    template <class Kind, class... Arguments>
+    void Open(const Arguments&... arguments);
+    void ShowCustomers();
+    void Print();
+    void About();
+
+    VTransaction& fCompany;
+    VMenu fMenu;
     VToolbar fToolbar;
     VDataNavigator fNavigator;
-    VVSplitBar fSplitter;
-    CustomerTree fCustomers{fOrders};
-    OrderList fList{fOrders};
-    OrderFields fFields{fOrders};
-    OrderLines fLines{fOrders, fFields};
-    std::unique_ptr<SearchForm> fSearch;
-    VMenu fMenu;  // the last one, since its end lays out the form once more
+    std::vector<std::unique_ptr<Document>> fDocuments;  // also some that are closed
 };

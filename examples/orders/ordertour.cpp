@@ -42,5 +42,24 @@ std::vector<Tour::Step> GetOrderTour() {
          }},
         {"11-deleted", press({VK_RETURN})},
         {"12-printed", press({VK_CONTROL, 'P'})},
+        {"13-customers",
+         [] {
+             PressKeys({VK_RETURN});
+             PressKeys({VK_MENU, 'F'});
+             Type("c");
+         }},
+        {"14-customer",
+         [] {
+             Type("har");
+             PressKeys({VK_MENU, 'A'});
+             Type("Tom Reed jr.");
+         }},
+        {"15-itsorders", press({VK_CONTROL, 'O'})},
+        {"16-tiled",
+         [] {
+             PressKeys({VK_MENU, 'W'});
+             Type("a");
+         }},
+        {"17-windows", press({VK_MENU, 'W'})},
     };
 }

@@ -1,0 +1,47 @@
+#include "customerfields.h"
+
+#include "commands.h"
+
+CustomerFields::CustomerFields(VQuery& customers) : RecordFields(customers) {
+    AddFields(kCustomerFields, {{fName, "The orders get a new name as well"},
+                                {fContact, "Who answers questions about orders"},
+                                {fStreet, "Where orders are delivered"},
+                                {fTown, "The part of the town, or another one"},
+                                {fPhone, "Where the contact is called"},
+                                {fCash, "Pays when an order is delivered"},
+                                {fInvoice, "Pays within 30 days"},
+                                {fDebit, "Lets us take the money from an account"}});
+}
+
+void CustomerFields::Bind() {
+    fCash.SetDataValueChecked("cash");
+    fInvoice.SetDataValueChecked("invoice");
+    fDebit.SetDataValueChecked("debit");
+
+    BindTo(fName, "Name");
+    BindTo(fContact, "Contact");
+    BindTo(fStreet, "Street");
+    BindTo(fTown, "Town");
+    BindTo(fPhone, "Phone");
+    for (VOptionButton* option : {&fCash, &fInvoice, &fDebit})
+        BindTo(*option, "Payment");
+}
+
+void CustomerFields::New() {
+    if (!Save() || !fRecords.Add(false, true))
+        return;
+    fInvoice.SetChecked(true);
+    fName.SetFocus();
+}
+
+VString CustomerFields::GetDescription() const {
+    return "customer " + GetValue("Name");
+}
+
+bool CustomerFields::IsBlank() const {
+    return GetValue("Name").GetEmpty();
+}
+
+bool CustomerFields::Check() {
+    return !GetValue("Name").GetEmpty() || Refuse(fName, "What is the customer's name?");
+}

@@ -1,0 +1,109 @@
+#include "document.h"
+
+#include "commands.h"
+#include "mainform.h"
+#include "recordfields.h"
+#include "vicon.h"
+#include "vmessagebox.h"
+#include "vwindowevent.h"
+#include "winuser.h"
+
+Document::Document(MainForm& frame, const char* sql)
+    : fFrame(frame), fRecords(&frame.GetCompany()) {
+    fRecords.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
+    fRecords.SetSQL(sql);
+    SetEventHandler(CreateEvent, this, &Document::Created);
+    SetEventHandler(ActivateEvent, this, &Document::Activated);
+    SetEventHandler(DeactivateEvent, this, &Document::Activated);
+    SetEventHandler(DataAvailableEvent, this, &Document::StateChanged);
+    SetEventHandler(QueryCloseEvent, this, &Document::Closing);
+    SetEventHandler(DestroyEvent, this, &Document::Ended);
+    fForm.SetEventHandler(ResizeEvent, this, &Document::Resized);
+    fForm.SetEventHandler(OKEvent, this, &Document::FocusFields);
+    fForm.SetEventHandler(CancelEvent, this, &Document::UndoPressed);
+}
+
+// The first document fills the frame, and further ones do what the active one does.
+void Document::Open(const char* title) {
+    const VStyle style = GetDefaultStyle() | (fFrame.GetActiveChild() ? 0 : WS_MAXIMIZE);
+    Create(&fFrame, VRect(CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT), title, style,
+           GetDefaultExtendedStyle());
+    SetIcon(VIcon(VResourceID("Program")));
+}
+
+bool Document::Created(VWindow*, VEventData*) {
+    fForm.Create(this, GetClientRectangle(), "", WS_CHILD | WS_VISIBLE, WS_EX_CONTROLPARENT);
+    Fill();
+    SetClientWindow(&fForm);
+    fState.SetDataSource(&fRecords);
+    return false;
+}
+
+bool Document::Resized(VWindow*, VResizeEventData* data) {
+    Arrange(VRect(0, 0, data->newRectangle.width, data->newRectangle.height));
+    return false;
+}
+
+// --- Commands ---
+
+bool Document::Can(int command) const {
+    const bool isEditing = fRecords.GetEditMode() != VDSEditMode::None;
+    switch (command) {
+    case kNew:
+    case kRefresh: return true;
+    case kSave:
+    case kUndo: return isEditing;
+    case kDelete: return !isEditing && fRecords.GetCurrentRow() > 0;
+    default: return false;
+    }
+}
+
+void Document::Do(int command) {
+    switch (command) {
+    case kNew: GetFields().New(); break;
+    case kSave: GetFields().Save(); break;
+    case kUndo: GetFields().Undo(); break;
+    case kDelete: GetFields().Delete(); break;
+    default: break;
+    }
+}
+
+bool Document::StateChanged(VObject*, VDataAvailableEventData*) {
+    fFrame.ShowState();
+    return true;
+}
+
+bool Document::Activated(VWindow*, VEventData*) {
+    fFrame.ShowState();
+    return false;
+}
+
+// Enter leads to the fields from wherever it has no other meaning.
+bool Document::FocusFields(VObject*, VEventData*) {
+    GetFields().FocusFirst();
+    return true;
+}
+
+bool Document::UndoPressed(VObject*, VEventData*) {
+    GetFields().Undo();
+    return true;
+}
+
+// --- Its end ---
+
+// What isn't to be saved is only given up when the window ends: another document may keep the frame
+// open.
+bool Document::Closing(VObject*, VEventData*) {
+    if (!GetFields().GetChanged())
+        return false;
+    const VMessageBoxReturn answer =
+        VMessageBox::Messagef(this, VMessageBoxLevel::Question, VMessageBoxButton::YesNoCancel,
+                              "Orders", "Save the changes in \"%s\"?", GetText().GetAnsiText());
+    return answer == VMessageBoxReturn::Cancel ||
+           (answer == VMessageBoxReturn::Yes && !GetFields().Save());
+}
+
+bool Document::Ended(VWindow*, VEventData*) {
+    fRecords.CancelUpdate();
+    return false;
+}

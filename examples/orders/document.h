@@ -1,0 +1,54 @@
+// A document of the frame: records of one kind, with fields for the selected one.
+//
+// A derived class makes its controls in Fill, with fForm as their parent. That is a dialog which
+// fills the document, so that the keys lead through all of them.
+#pragma once
+
+#include "vdatatarget.h"
+#include "vdialog.h"
+#include "vmdi.h"
+#include "vquery.h"
+
+class MainForm;
+class RecordFields;
+
+class Document : public VMDIChild {
+    VCLASS(Document, VMDIChild)
+public:
+    VQuery& GetRecords() { return fRecords; }
+
+    // The commands of menu and toolbars that the frame leaves to its active document: whether one
+    // makes sense now, and doing it.
+    virtual bool Can(int command) const;
+    virtual void Do(int command);
+
+    // "Order 3 of 46"
+    virtual VString GetPlace() const = 0;
+
+protected:
+    Document(MainForm& frame, const char* sql);
+
+    // Makes the windows; to be called by the constructor of the derived class.
+    void Open(const char* title);
+
+    virtual void Fill() = 0;
+    virtual void Arrange(const VRect& room) = 0;
+    virtual RecordFields& GetFields() = 0;
+
+    MainForm& fFrame;
+    VQuery fRecords;
+    VModelessDialog fForm;
+
+    bool FocusFields(VObject*, VEventData*);
+
+private:
+    bool Created(VWindow*, VEventData*);
+    bool Resized(VWindow*, VResizeEventData* data);
+    bool Activated(VWindow*, VEventData*);
+    bool StateChanged(VObject*, VDataAvailableEventData*);
+    bool UndoPressed(VObject*, VEventData*);
+    bool Closing(VObject*, VEventData*);
+    bool Ended(VWindow*, VEventData*);
+
+    VDataTarget fState{this, VDataTargetType::Navigator};
+};

@@ -1,0 +1,135 @@
+#include "orderdocument.h"
+
+#include <algorithm>
+
+#include "commands.h"
+#include "mainform.h"
+#include "vwindowevent.h"
+#include "winuser.h"
+
+OrderDocument::OrderDocument(MainForm& frame, const VString& customer)
+    : Document(frame, "select *, case paid when 1 then 'yes' end as settled from orders "
+                      "order by number") {
+    Open("Orders");
+    fCustomers.SelectCustomer(customer);
+    fList.SetFocus();
+}
+
+void OrderDocument::Fill() {
+    fSplitter.SetTrackingMode(VSplitMoveBarOnly);
+    fSplitter.SetEventHandler(MoveEvent, this, &OrderDocument::SplitterMoved);
+    fSplitter.Create(&fForm, VRect(180, 0, 4, 100));
+    fCustomers.SetEventHandler(SelectEvent, this, &OrderDocument::CustomerChosen);
+    fCustomers.Create(&fForm);
+    fList.SetEventHandler(KeyDownEvent, this, &OrderDocument::ListKeyPressed);
+    fList.SetEventHandler(DoubleClickEvent, this, &OrderDocument::FocusFields);
+    fList.SetEventHandler(SelectEvent, this, &OrderDocument::ShowPlace);
+    fList.Create(&fForm);
+    fList.SetPopup(fFrame.GetRecordMenu());
+    fFields.SetEventHandler(ChangeEvent, this, &OrderDocument::OrderStored);
+    fFields.Create(&fForm, VResourceID("OrderFields"));
+    fLines.Create(&fForm, VResourceID("OrderLines"));
+}
+
+// The customers are as wide as the person wants. In a low document the fields are cut off, so that
+// some orders are in sight.
+void OrderDocument::Arrange(const VRect& room) {
+    constexpr int kSplitter = 4;
+    const int width = std::clamp(fSplitter.GetLeft(), 0, std::max(room.width - kSplitter, 0));
+    const int left = width + kSplitter;
+    const VRect fields = fFields.GetRectangle();
+    const int bottom = std::max(room.height - fields.height, room.height / 2);
+
+    void* moves = BeginDeferMove(5);
+    fCustomers.Move(VRect(0, 0, width, room.height), moves);
+    fSplitter.Move(VRect(width, 0, kSplitter, room.height), moves);
+    fList.Move(VRect(left, 0, room.width - left, bottom), moves);
+    fFields.Move(VRect(left, bottom, fields.width, fields.height), moves);
+    fLines.Move(VRect(left + fields.width, bottom, room.width - left - fields.width, fields.height),
+                moves);
+    EndDeferMove(moves);
+}
+
+bool OrderDocument::SplitterMoved(VWindow*, VEventData*) {
+    Arrange(fForm.GetClientRectangle());
+    return false;
+}
+
+// --- Commands ---
+
+bool OrderDocument::Can(int command) const {
+    switch (command) {
+    case kCopy: return fRecords.GetCurrentRow() > 0;
+    case kFind:
+    case kShowAll: return true;
+    default: return Document::Can(command);
+    }
+}
+
+// The next order is the next one in the list, however that is sorted.
+void OrderDocument::Do(int command) {
+    switch (command) {
+    case kCopy: fFields.Copy(); break;
+    case kFind: Find(); break;
+    case kShowAll: fCustomers.SelectAll(); break;
+    case kRefresh: Refresh(); break;
+    case kFirst: fList.SelectFirst(); break;
+    case kPrevious: fList.SelectNext(-1); break;
+    case kNext: fList.SelectNext(1); break;
+    case kLast: fList.SelectLast(); break;
+    default: Document::Do(command); break;
+    }
+}
+
+void OrderDocument::Find() {
+    if (!fFields.Save())
+        return;
+    fCustomers.SelectNone();
+    if (!fSearch || !fSearch->GetHandle()) {
+        fSearch = std::make_unique<SearchForm>(fRecords);
+        fSearch->SetEventHandler(CancelEvent, this, &OrderDocument::SearchGivenUp);
+        fSearch->SetEventHandler(CloseEvent, this, &OrderDocument::SearchGivenUp);
+        fSearch->Create(this, VResourceID("Search"));
+        fSearch->Center(&fFields);  // where it leaves the list in sight
+    }
+    fSearch->Activate();
+}
+
+bool OrderDocument::SearchGivenUp(VObject*, VEventData*) {
+    fCustomers.SelectAll();
+    return false;
+}
+
+void OrderDocument::Refresh() {
+    if (!fFields.Save())
+        return;
+    const long number = fRecords["Number"].GetValue().GetSLONG();
+    fCustomers.Refresh();
+    fList.SelectNumber(number);
+    fLines.Read();
+}
+
+// --- What its parts tell ---
+
+bool OrderDocument::ListKeyPressed(VObject*, VKeyPressEventData* data) {
+    if (data->key != VK_DELETE)
+        return false;
+    fFields.Delete();
+    return true;
+}
+
+// The customer may be a new one.
+bool OrderDocument::OrderStored(VObject*, VEventData*) {
+    fCustomers.ReadCustomers();
+    return true;
+}
+
+bool OrderDocument::CustomerChosen(VObject*, VEventData*) {
+    SetText(fCustomers.GetTitle());
+    return false;
+}
+
+bool OrderDocument::ShowPlace(VObject*, VEventData*) {
+    fFrame.ShowState();
+    return true;
+}

@@ -1,0 +1,128 @@
+#include "recordfields.h"
+
+#include <utility>
+
+#include "vmessagebox.h"
+#include "vwindowevent.h"
+
+RecordFields::RecordFields(VQuery& records) : fRecords(records) {
+    SetOKButton(&fSave);
+    SetCancelButton(&fUndo);
+    SetEventHandler(CreateEvent, this, &RecordFields::Created);
+    SetEventHandler(DataAvailableEvent, this, &RecordFields::StateChanged);
+    fSave.SetEventHandler(ClickEvent, this, &RecordFields::SavePressed);
+    fUndo.SetEventHandler(ClickEvent, this, &RecordFields::UndoPressed);
+    fDelete.SetEventHandler(ClickEvent, this, &RecordFields::DeletePressed);
+    fRecords.SetEventHandler(ValidateDataEvent, this, &RecordFields::Validate);
+    fRecords.SetEventHandler(DatabaseErrorEvent, this, &RecordFields::TellError);
+}
+
+void RecordFields::AddFields(unsigned int id, std::initializer_list<Field> fields) {
+    fFirst = &fields.begin()->Control;
+    for (const auto& [control, hint] : fields)
+        Add(control, id++, hint);
+    Add(fSave, id++, "Saves what was changed (Enter)");
+    Add(fUndo, id++, "Gives up what was changed (Esc)");
+    Add(fDelete, id, "Takes this out of the books");
+}
+
+void RecordFields::Add(VControl& control, unsigned int id, const char* hint) {
+    control.SetWindowID(id);
+    AddControl(&control);
+    control.SetToolTipText(hint);
+    control.SetEventHandler(GotFocusEvent, this, &RecordFields::ShowHint);
+    control.SetEventHandler(LostFocusEvent, this, &RecordFields::ClearHint);
+}
+
+bool RecordFields::Created(VWindow*, VEventData*) {
+    Bind();
+    fState.SetDataSource(&fRecords);
+    return false;
+}
+
+// The status bar is the frame's.
+static bool ShowInFrame(VWindow* window, const VString& hint) {
+    while (window->GetParent())
+        window = window->GetParent();
+    if (auto* frame = dynamic_cast<VForm*>(window))
+        frame->SetHintText(hint);
+    return false;
+}
+
+bool RecordFields::ShowHint(VWindow* field, VFocusEventData*) {
+    return ShowInFrame(this, field->GetToolTipText());
+}
+
+bool RecordFields::ClearHint(VWindow*, VFocusEventData*) {
+    return ShowInFrame(this, "");
+}
+
+// --- What can be done with a record ---
+
+bool RecordFields::Save() {
+    const bool isNew = fRecords.GetEditMode() == VDSEditMode::Adding;
+    if (fRecords.GetEditMode() == VDSEditMode::None)
+        return true;
+    if (!fRecords.Update())
+        return fRecords.GetEditMode() == VDSEditMode::None;
+    if (isNew)
+        fRecords.MoveLast();
+    return true;
+}
+
+void RecordFields::Undo() {
+    fRecords.CancelUpdate();
+}
+
+void RecordFields::Delete() {
+    if (fRecords.GetEditMode() != VDSEditMode::None || fRecords.GetEmpty())
+        return;
+    const VMessageBoxReturn answer =
+        VMessageBox::Messagef(this, VMessageBoxLevel::Question, VMessageBoxButton::YesNo, "Orders",
+                              "Delete %s?", GetDescription().GetAnsiText());
+    if (answer == VMessageBoxReturn::Yes && fRecords.Delete())
+        CallEventHandler(ChangeEvent, this);
+}
+
+// --- What the query tells ---
+
+// A button that can't be pressed any more doesn't keep the focus.
+bool RecordFields::StateChanged(VObject*, VDataAvailableEventData*) {
+    const bool isEditing = fRecords.GetEditMode() != VDSEditMode::None;
+    if (!isEditing && (fSave.GetFocus() || fUndo.GetFocus()))
+        FocusFirst();
+    fSave.SetEnabled(isEditing);
+    fUndo.SetEnabled(isEditing);
+    fDelete.SetEnabled(!isEditing && !fRecords.GetEmpty());
+    if (std::exchange(fWasEditing, isEditing) && !isEditing)
+        CallEventHandler(ChangeEvent, this);
+    return true;
+}
+
+void RecordFields::Tell(const VString& reason) {
+    VMessageBox::Message(this, VMessageBoxLevel::Warning, VMessageBoxButton::OK, "Orders",
+                         reason.GetAnsiText());
+}
+
+bool RecordFields::Validate(VObject*, VValidateDataEventData* data) {
+    if (!data->Perform || data->Kind == data->kDelete)
+        return false;
+    const bool isLeft =
+        fRecords.GetEditMode() == VDSEditMode::Adding && data->Kind != data->kInsert && IsBlank();
+    if (isLeft)
+        data->Perform = false;
+    data->Cancel = !isLeft && !Check();
+    return true;
+}
+
+bool RecordFields::TellError(VObject*, VDatabaseErrorEventData* data) {
+    if (data->Warning)
+        return false;
+    const VDataError error = fRecords.GetErrorList()[0];
+    const bool isConflict = error.GetSQLState() == "01001";
+    VMessageBox::Message(
+        this, VMessageBoxLevel::Error, VMessageBoxButton::OK, "Orders",
+        isConflict ? "Somebody else has changed this meanwhile.\nUndo shows it as it is now."
+                   : error.GetErrorMessage().GetAnsiText());
+    return true;
+}

@@ -1,0 +1,84 @@
+// The fields of the record on which a query stands. They save what was typed when the query leaves
+// the record, and say what can't be saved. ChangeEvent tells that a record was saved or deleted.
+#pragma once
+
+#include <initializer_list>
+
+#include "vbutton.h"
+#include "vdatatarget.h"
+#include "vdialog.h"
+#include "vquery.h"
+
+class RecordFields : public VModelessDialog {
+    VCLASS(RecordFields, VModelessDialog)
+public:
+    // Whether there is something to be saved.
+    bool GetChanged() const { return fRecords.GetRowChanged(); }
+
+    virtual void New() = 0;
+    bool Save();  // true as well when there is nothing to do
+    void Undo();
+    void Delete();  // asks before it does so
+
+    void FocusFirst() { fFirst->SetFocus(); }
+
+protected:
+    explicit RecordFields(VQuery& records);
+
+    // To be called by the constructor of the derived class. The dialog has these fields from an ID
+    // on, and then the buttons Save, Undo and Delete.
+    struct Field {
+        VControl& Control;
+        const char* Hint;
+    };
+    void AddFields(unsigned int id, std::initializer_list<Field> fields);
+
+    // Binds the fields to their columns, once the window is there.
+    virtual void Bind() = 0;
+    template <class Control>
+    void BindTo(Control& control, const char* column) {
+        control.SetDataColumns(column);
+        control.SetDataSource(&fRecords);
+    }
+
+    // "order 12 of Harbour Inn"
+    virtual VString GetDescription() const = 0;
+
+    // Looks at the values that were typed before they are saved; false, after Refuse, when one of
+    // them is wrong.
+    virtual bool Check() = 0;
+    // Whether nothing was typed into a new record, which is given up then.
+    virtual bool IsBlank() const = 0;
+    template <class Control>
+    bool Refuse(Control& field, const VString& reason) {
+        Tell(reason);
+        field.SetFocus();
+        field.SetEditSelection(VRange(0, -1));  // what the person types next replaces it
+        return false;
+    }
+
+    VString GetValue(const char* column) const {
+        return fRecords[column].GetValue().GetCHAR().Strip();
+    }
+
+    VQuery& fRecords;
+
+private:
+    void Add(VControl& control, unsigned int id, const char* hint);
+    void Tell(const VString& reason);
+
+    bool Created(VWindow*, VEventData*);
+    bool ShowHint(VWindow* field, VFocusEventData*);
+    bool ClearHint(VWindow*, VFocusEventData*);
+    bool SavePressed(VObject*, VEventData*) { return Save(), true; }
+    bool UndoPressed(VObject*, VEventData*) { return Undo(), true; }
+    bool DeletePressed(VObject*, VEventData*) { return Delete(), true; }
+    bool StateChanged(VObject*, VDataAvailableEventData*);
+    bool Validate(VObject*, VValidateDataEventData* data);
+    bool TellError(VObject*, VDatabaseErrorEventData* data);
+
+    VDataTarget fState{this, VDataTargetType::Navigator};
+    VControl* fFirst = nullptr;
+    bool fWasEditing = false;
+    VCommandButton fSave, fUndo, fDelete;
+};
