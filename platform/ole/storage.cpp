@@ -62,10 +62,9 @@ private:
 
 // --- Copies ---
 
-void CopyStream(const Element& from, const OLECHAR* name, DWORD create, IStorage* target) {
-    Held<IStream> stream;
-    Check(target->CreateStream(name, create | STGM_WRITE | STGM_SHARE_EXCLUSIVE, 0, 0,
-                               stream.Receive()));
+constexpr DWORD kCopyMode = STGM_READWRITE | STGM_SHARE_EXCLUSIVE;
+
+void CopyBytes(const Element& from, IStream* stream) {
     std::vector<unsigned char> part(std::min<uint64_t>(kCopyStep, from.contents.GetSize()));
     for (uint64_t place = 0; place < from.contents.GetSize();) {
         const size_t size = from.contents.Read(place, part);
@@ -93,14 +92,16 @@ void CopyElements(const Element& from, IStorage* target, const Exclusions& exclu
             continue;
         const OLECHAR* name = child->name.c_str();
         if (isStream) {
-            CopyStream(*child, name, STGM_CREATE, target);
+            Held<IStream> stream;
+            Check(target->CreateStream(name, kCopyMode | STGM_CREATE, 0, 0, stream.Receive()));
+            CopyBytes(*child, stream.Get());
             continue;
         }
-        constexpr DWORD kMode = STGM_READWRITE | STGM_SHARE_EXCLUSIVE;
         Held<IStorage> storage;
-        HRESULT result = target->OpenStorage(name, nullptr, kMode, nullptr, 0, storage.Receive());
+        HRESULT result =
+            target->OpenStorage(name, nullptr, kCopyMode, nullptr, 0, storage.Receive());
         if (result == STG_E_FILENOTFOUND)
-            result = target->CreateStorage(name, kMode | STGM_CREATE, 0, 0, storage.Receive());
+            result = target->CreateStorage(name, kCopyMode | STGM_CREATE, 0, 0, storage.Receive());
         Check(result);
         CopyElements(*child, storage.Get());
     }
@@ -163,16 +164,27 @@ public:
             if (!target)
                 throw StorageError{STG_E_INVALIDPOINTER};
             const ElementRef element = Find(fStorage->Look(), name);
+            const bool moves = !(flags & STGMOVE_COPY);
+            if (moves && fStorage->IsOpen(*element))  // perhaps by the target, which lies in it
+                throw StorageError{STG_E_ACCESSDENIED};
+            const bool isStream = element->type == STGTY_STREAM;
+            Held<IStream> stream;
             Held<IStorage> storage;
-            if (element->type == STGTY_STREAM) {
-                CopyStream(*element, newName, 0, target);
-            } else {
-                Check(target->CreateStorage(newName, STGM_READWRITE | STGM_SHARE_EXCLUSIVE, 0, 0,
-                                            storage.Receive()));
-                CopyElements(*element, storage.Get());
+            Check(isStream ? target->CreateStream(newName, kCopyMode, 0, 0, stream.Receive())
+                           : target->CreateStorage(newName, kCopyMode, 0, 0, storage.Receive()));
+            try {
+                if (isStream)
+                    CopyBytes(*element, stream.Get());
+                else
+                    CopyElements(*element, storage.Get());
+                if (moves)
+                    Check(DestroyElement(name));
+            } catch (...) {  // half a copy is none
+                stream.Clear();
+                storage.Clear();
+                target->DestroyElement(newName);
+                throw;
             }
-            if (!(flags & STGMOVE_COPY))
-                Check(DestroyElement(name));
         });
     }
 

@@ -8,12 +8,13 @@
 #include <map>
 #include <random>
 #include <string>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 #include <vector>
 
-#include "oleobject.h"
 #include "ole2.h"
+#include "oleobject.h"
 #include "windows.h"
 
 using namespace platform;
@@ -274,12 +275,31 @@ TEST(Storage, ADocumentCanLiveInMemoryAndItsElementsMove) {
               STG_E_FILEALREADYEXISTS);
     EXPECT_EQ(root->MoveElementTo(u"from", root.Get(), u"to", STGMOVE_MOVE), S_OK);
     EXPECT_EQ(root->MoveElementTo(u"b", Folder(root, u"to").Get(), u"c", STGMOVE_COPY), S_OK);
+    EXPECT_EQ(root->MoveElementTo(u"to", Folder(root, u"to").Get(), u"in", STGMOVE_MOVE),
+              STG_E_ACCESSDENIED)
+        << "it would be gone";
     EXPECT_EQ(root->RenameElement(u"b", u"B2"), S_OK);
     root.Clear();
     ASSERT_EQ(StgOpenStorageOnILockBytes(bytes.Get(), nullptr, kRead, nullptr, 0, root.Receive()),
               S_OK);
     EXPECT_EQ(Everything(root),
               (Model{{"B2", "small"}, {"to/", ""}, {"to/a", large}, {"to/c", "small"}}));
+}
+
+TEST(Storage, AMoveThatFailsLeavesNoHalfCopy) {
+    Held<IStorage> from, to = Create();
+    ASSERT_EQ(StgCreateDocfile(nullptr, kChange, 0, from.Receive()), S_OK);
+    Put(Folder(from, u"order"), u"picture", std::string(1'000'000, 'p'));
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit less = {500'000, limit.rlim_max};
+    const auto old = signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &less);
+    EXPECT_EQ(from->MoveElementTo(u"order", to.Get(), u"order", STGMOVE_MOVE), STG_E_MEDIUMFULL);
+    setrlimit(RLIMIT_FSIZE, &limit);
+    signal(SIGXFSZ, old);
+    EXPECT_EQ(Everything(to), Model());
+    EXPECT_EQ(Everything(from).size(), 2);
 }
 
 TEST(Storage, ARandomSeriesEndsAsInASimpleModel) {
