@@ -34,8 +34,8 @@ public:
     VOleParmList() = default;
     virtual ~VOleParmList() = default;
 
-    // Put a copy of a value at a place, which counts from 0, or behind a name. The last place that
-    // there can be is 0xFFFFFFFE. False without memory, and then the list is as before.
+    // Put a copy of a value at a place, which counts from 0, or behind a name. False when there is
+    // no memory for so many, and then the list is as before.
     bool Add(unsigned int position, const VVariant& value);
     bool Add(const VString& name, const VVariant& value);
 
@@ -44,10 +44,10 @@ public:
     int GetParmCount() const { return fParmCount; }
 
     unsigned int GetNumPositional() const { return fPositional.GetCount(); }
+    const VVariant* GetPositionalParams() const { return fPositional.begin(); }
     unsigned int GetNumNamed() const { return fNamed.GetCount(); }
-    const VVariant* GetPositionalParams() const;
-    const VVariant* GetNamedParams() const;
-    const VString* GetNames() const;
+    const VVariant* GetNamedParams() const { return fNamed.begin(); }
+    const VString* GetNames() const { return fNames.begin(); }
 
 private:
     VArray<VVariant> fPositional, fNamed;
@@ -178,8 +178,8 @@ public:
     bool Method(long dispid, unsigned int count, const unsigned short* types,
                 unsigned short resultType, void* result, ...);
     bool PropertyGet(long dispid, unsigned short resultType, void* result);
-    bool PropertyPut(long dispid, unsigned short type, ...);
-    bool PropertyPutRef(long dispid, unsigned short type, ...);
+    bool PropertyPut(long dispid, unsigned int type, ...);
+    bool PropertyPutRef(long dispid, unsigned int type, ...);
 
     // The number behind a member's name.
     bool IDofName(const VString& name, long& dispid);

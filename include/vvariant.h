@@ -152,11 +152,12 @@ public:
     bool VBStringToBStr();
     bool IsVBString() const { return fIsVBString; }
 
-    // Stores the value into a variable of the caller's of that type; 0 is the value's own. False,
-    // and nothing is stored, when it is no such value, and for types that can't be passed so. VT_I4
-    // goes into 32 bits, an int and not a long; VT_BSTR goes into a VBString, VT_VARIANT into a
-    // VVariant, interfaces into a pointer, together with the reference that they came with.
-    // References to texts and variants are new objects of these classes, which the caller deletes.
+    // Stores the value into a variable of the caller's of that type; 0 is the value's own. It is
+    // converted if it must be; VT_EMPTY and VT_NULL are 0 and null. False, and nothing is stored,
+    // when it can't be, and for types that can't be passed so, as VT_UI1. VT_I4 goes into 32 bits,
+    // an int and not a long; VT_BSTR goes into a VBString, VT_VARIANT into a VVariant, interfaces
+    // into a pointer, together with the reference that they came with. References to texts and
+    // variants are new objects of these classes, which the caller deletes.
     bool Assign(void* target, VARTYPE type);
 
     // Takes the next of a function's open arguments as a value of that type: numbers as such,

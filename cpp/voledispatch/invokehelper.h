@@ -1,13 +1,15 @@
-// What drives one object by the numbers of its members.
+// What drives one object by the numbers of its members, for all classes that offer such calls.
 #pragma once
 
 #include <cstdarg>
-#include <memory>
-#include <vector>
+#include <map>
 
 #include "oleobject.h"
 #include "voledispatch.h"
+#include "winnls.h"
 
+// Whoever may end the helper while a call runs, in a handler of an event or a message, keeps it
+// until that is over.
 class VOleInvokeHelper {
 public:
     VOleInvokeHelper();
@@ -15,32 +17,67 @@ public:
     VOleInvokeHelper& operator=(const VOleInvokeHelper&) = delete;
     ~VOleInvokeHelper();
 
+    // As those of VOleDispatchHelper.
     bool Create(IDispatch* object, bool takeOver, bool loadTypeInfo);
     bool Create(IUnknown* object, bool takeOver, bool loadTypeInfo);
     void Destroy();
 
-    // The three forms of a call: with values and their types, with a list, and with the types that
-    // the object tells. `limit` is how many of the values were given; the others are left out. -1
-    // means all.
-    bool InvokeTyped(long dispid, VDispatchFlag flags, int limit, unsigned int count,
-                     const unsigned short* types, unsigned short resultType, VVariant* result,
-                     va_list& values);
-    bool InvokeParmList(long dispid, VDispatchFlag flags, VVariant* result,
-                        unsigned short resultType, const VOleParmList& arguments);
-    bool InvokeByTypeInfo(long dispid, VDispatchFlag flags, int limit, VVariant* result,
-                          va_list& values);
+    // Calls a member with values or with a list, and stores the result into the caller's variable.
+    // An error is shown if the thread's application object wants that.
+    bool Invoke(long dispid, VDispatchFlag flags, unsigned int count, const unsigned short* types,
+                unsigned short resultType, void* result, va_list& values);
+    bool Invoke(long dispid, VDispatchFlag flags, unsigned short resultType, void* result,
+                const VOleParmList& list);
 
     bool IDofName(const VString& name, long& dispid);
-    bool GetEnumeratorElement(unsigned int position, VARIANT* element);
+    bool GetEnumeratorElement(unsigned int position, VVariant& element);
 
     // The object with a reference for the caller.
     IDispatch* GetDispatchInterface() const;
 
-    VOleAutomationErrorInfo GetErrorInfo() const;
+    const VOleAutomationErrorInfo& GetErrorInfo() const { return fError; }
     VVariant GetLastResult() const;
-    unsigned short GetLastResultType() const;
+    unsigned short GetLastResultType() const { return fResultType; }
     void ClearErrorInfo();
 
-    // Shows the last call's error if the thread's application object wants that.
-    void ShowError() const;
+private:
+    using Error = VOleAutomationErrorInfo;
+
+    struct Method {
+        VString name;
+        unsigned int parameterCount;
+        VARTYPE resultType;
+    };
+
+    // What the object gets, the last argument first.
+    struct Arguments : DISPPARAMS {
+        // Makes so many, all left out, of which the first ones have names. False without memory.
+        bool Create(unsigned int count, unsigned int named);
+
+        VArray<VARIANT> values;
+        VArray<DISPID> names;
+    };
+
+    // These tell what is wrong, and Success otherwise.
+    Error::Code Collect(VDispatchFlag flags, unsigned int count, const unsigned short* types,
+                        va_list& values, Arguments& arguments);
+    Error::Code Collect(DISPID member, VDispatchFlag flags, const VOleParmList& list,
+                        unsigned short& resultType, Arguments& arguments);
+    Error::Code CollectForMethod(DISPID member, const VOleParmList& list,
+                                 unsigned short& resultType, Arguments& arguments);
+    Error::Code FindNames(const Method& method, const VOleParmList& list, DISPID* names);
+
+    bool ReadTypes();
+    bool Call(DISPID member, VDispatchFlag flags, Arguments& arguments, unsigned short resultType);
+    bool Begin(Error::Code code);
+    bool End(bool called, unsigned short resultType, void* result);
+
+    platform::Held<IDispatch> fObject;
+    const LCID fLocale = ::GetUserDefaultLCID();
+    std::map<DISPID, Method> fMethods;
+    bool fHasTypes = false;
+
+    Error fError;
+    VVariant fResult;
+    unsigned short fResultType = 0;
 };

@@ -157,12 +157,13 @@ bool VVariant::Assign(void* target, VARTYPE type) {
             variant.fIsShared = std::exchange(fIsShared, true);
         return true;
     }
-    if (vt != type && vt != VT_EMPTY) {
+    const bool isNothing = vt == VT_EMPTY || vt == VT_NULL;
+    if (vt != type && !isNothing) {
         VVariant converted;
         return (GetWidth(type) || type == VT_BSTR) && ChangeType(converted, type) &&
                converted.Assign(target, type);
     }
-    const VARIANT value = vt == VT_EMPTY ? VARIANT{} : GetShared();
+    const VARIANT value = isNothing ? VARIANT{} : GetShared();
     switch (type) {
     case VT_BSTR: return static_cast<VBString*>(target)->SetHandle(VAXString::Copy(value.bstrVal));
     case VT_BYREF | VT_BSTR:

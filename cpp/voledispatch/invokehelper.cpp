@@ -1,0 +1,326 @@
+#include "voledispatch/invokehelper.h"
+
+#include <algorithm>
+#include <climits>
+#include <utility>
+#include <vector>
+
+#include "ole2.h"
+#include "voleapplication.h"
+
+using platform::Held;
+
+VOleInvokeHelper::VOleInvokeHelper() {
+    ClearErrorInfo();
+}
+
+VOleInvokeHelper::~VOleInvokeHelper() {
+    fResult.Clear();
+}
+
+bool VOleInvokeHelper::Create(IDispatch* object, bool takeOver, bool loadTypeInfo) {
+    if (!object)
+        return false;
+    Destroy();
+    fObject = object;
+    if (takeOver)
+        object->Release();
+    return !loadTypeInfo || ReadTypes();
+}
+
+bool VOleInvokeHelper::Create(IUnknown* object, bool takeOver, bool loadTypeInfo) {
+    const auto dispatch = Held<IDispatch>::From(object);
+    if (!dispatch)
+        return false;
+    if (takeOver)
+        object->Release();
+    return Create(dispatch.Get(), false, loadTypeInfo);
+}
+
+void VOleInvokeHelper::Destroy() {
+    fMethods.clear();
+    fHasTypes = false;
+    fObject.Clear();
+    ClearErrorInfo();
+}
+
+IDispatch* VOleInvokeHelper::GetDispatchInterface() const {
+    return Held(fObject).Detach();
+}
+
+// --- Types ---
+
+bool VOleInvokeHelper::ReadTypes() {
+    if (fHasTypes)
+        return true;
+    UINT count = 0;
+    Held<ITypeInfo> type;
+    TYPEATTR* attributes;
+    if (FAILED(fObject->GetTypeInfoCount(&count)) || !count ||
+        FAILED(fObject->GetTypeInfo(0, fLocale, type.Receive())) ||
+        FAILED(type->GetTypeAttr(&attributes)))
+        return false;
+    const UINT methods = attributes->cFuncs;
+    type->ReleaseTypeAttr(attributes);
+    for (UINT i = 0; i < methods; ++i) {
+        FUNCDESC* method;
+        if (FAILED(type->GetFuncDesc(i, &method)))
+            return false;
+        BSTR name = nullptr;
+        type->GetNames(method->memid, &name, 1, &count);
+        fMethods.try_emplace(method->memid,
+                             Method{VString(name), static_cast<unsigned int>(method->cParams),
+                                    method->elemdescFunc.tdesc.vt});
+        ::SysFreeString(name);
+        type->ReleaseFuncDesc(method);
+    }
+    return fHasTypes = true;
+}
+
+bool VOleInvokeHelper::IDofName(const VString& name, long& dispid) {
+    auto* text = const_cast<OLECHAR*>(name.GetUnicodeText());
+    DISPID id;
+    if (!fObject || FAILED(fObject->GetIDsOfNames(IID_NULL, &text, 1, fLocale, &id)))
+        return false;
+    dispid = id;
+    return true;
+}
+
+VOleAutomationErrorInfo::Code VOleInvokeHelper::FindNames(const Method& method,
+                                                          const VOleParmList& list, DISPID* names) {
+    std::vector<OLECHAR*> texts = {const_cast<OLECHAR*>(method.name.GetUnicodeText())};
+    for (unsigned int i = 0; i < list.GetNumNamed(); ++i)
+        texts.push_back(const_cast<OLECHAR*>(list.GetNames()[i].GetUnicodeText()));
+    std::vector<DISPID> ids(texts.size());
+    if (FAILED(fObject->GetIDsOfNames(IID_NULL, texts.data(), texts.size(), fLocale, ids.data())))
+        return Error::UnknownName;
+    std::copy(ids.begin() + 1, ids.end(), names);
+    return Error::Success;
+}
+
+// --- Arguments ---
+
+bool VOleInvokeHelper::Arguments::Create(unsigned int count, unsigned int named) {
+    if (!count)
+        return true;
+    rgvarg = count <= INT_MAX ? values.Lock(static_cast<int>(count)) : nullptr;
+    rgdispidNamedArgs = named ? names.Lock(static_cast<int>(named)) : nullptr;
+    if (!rgvarg || (named && !rgdispidNamedArgs))
+        return false;
+    cArgs = count;
+    cNamedArgs = named;
+    std::fill_n(rgvarg, count, VVariant());
+    return true;
+}
+
+static bool IsPut(VDispatchFlag flags) {
+    return flags == VDispatchFlag::PropertyPut || flags == VDispatchFlag::PropertyPutRef;
+}
+
+VOleAutomationErrorInfo::Code VOleInvokeHelper::Collect(VDispatchFlag flags, unsigned int count,
+                                                        const unsigned short* types,
+                                                        va_list& values, Arguments& arguments) {
+    if (!fObject)
+        return Error::NoObject;
+    if (IsPut(flags) && !count)
+        return Error::MissingValue;
+    if (count && !types)
+        return Error::NoTypes;
+    if (!arguments.Create(count, IsPut(flags)))
+        return Error::NoMemory;
+    if (IsPut(flags))
+        *arguments.rgdispidNamedArgs = DISPID_PROPERTYPUT;
+    for (unsigned int i = 0; i < count; ++i) {
+        VVariant value;
+        if (!value.Set(types[i], values))
+            return Error::NotCalled;
+        arguments.rgvarg[count - 1 - i] = value;
+    }
+    return Error::Success;
+}
+
+VOleAutomationErrorInfo::Code VOleInvokeHelper::Collect(DISPID member, VDispatchFlag flags,
+                                                        const VOleParmList& list,
+                                                        unsigned short& resultType,
+                                                        Arguments& arguments) {
+    if (!fObject)
+        return Error::NoObject;
+    const unsigned int positional = list.GetNumPositional(), named = list.GetNumNamed();
+    if (flags == VDispatchFlag::Method) {
+        const Error::Code code = CollectForMethod(member, list, resultType, arguments);
+        if (code != Error::Success)
+            return code;
+    } else {
+        if (named || positional > IsPut(flags))
+            return Error::TooManyValues;
+        if (IsPut(flags) && !positional)
+            return Error::MissingValue;
+        if (!arguments.Create(positional, positional))
+            return Error::NoMemory;
+        if (positional)
+            *arguments.rgdispidNamedArgs = DISPID_PROPERTYPUT;
+    }
+    for (unsigned int i = 0; i < named; ++i)
+        arguments.rgvarg[i] = list.GetNamedParams()[i].GetShared();
+    for (unsigned int i = 0; i < positional; ++i)
+        arguments.rgvarg[arguments.cArgs - 1 - i] = list.GetPositionalParams()[i].GetShared();
+    return Error::Success;
+}
+
+VOleAutomationErrorInfo::Code VOleInvokeHelper::CollectForMethod(DISPID member,
+                                                                 const VOleParmList& list,
+                                                                 unsigned short& resultType,
+                                                                 Arguments& arguments) {
+    const unsigned int values = list.GetNumPositional() + list.GetNumNamed();
+    if (!list.GetNumNamed() && list.GetParmCount() >= 0) {
+        const auto count = static_cast<unsigned int>(list.GetParmCount());
+        return values > count                ? Error::TooManyValues
+               : !arguments.Create(count, 0) ? Error::NoMemory
+                                             : Error::Success;
+    }
+    if (!ReadTypes())
+        return Error::NotCalled;
+    const auto found = fMethods.find(member);
+    if (found == fMethods.end())
+        return Error::UnknownMember;
+    const Method& method = found->second;
+    if (!resultType)
+        resultType = method.resultType;
+    if (values > method.parameterCount)
+        return Error::TooManyValues;
+    // Whatever lies between the last place and the names is left out by not being there: at a place
+    // of its own it would hide the named value for that parameter.
+    const unsigned int named = list.GetNumNamed();
+    if (!arguments.Create(named ? values : method.parameterCount, named))
+        return Error::NoMemory;
+    return named ? FindNames(method, list, arguments.rgdispidNamedArgs) : Error::Success;
+}
+
+// --- Calls ---
+
+static VOleAutomationErrorInfo::Code GetCode(HRESULT result) {
+    using Error = VOleAutomationErrorInfo;
+    if (SUCCEEDED(result))
+        return Error::Success;
+    switch (result) {
+    case DISP_E_BADPARAMCOUNT: return Error::WrongCount;
+    case DISP_E_BADVARTYPE: return Error::BadType;
+    case DISP_E_EXCEPTION: return Error::Exception;
+    case DISP_E_MEMBERNOTFOUND: return Error::UnknownMember;
+    case DISP_E_OVERFLOW: return Error::Overflow;
+    case DISP_E_PARAMNOTFOUND: return Error::MissingValue;
+    case DISP_E_TYPEMISMATCH: return Error::TypeMismatch;
+    default: return Error::Failed;
+    }
+}
+
+static VExceptionInfo Take(EXCEPINFO& exception) {
+    if (exception.pfnDeferredFillIn)
+        exception.pfnDeferredFillIn(&exception);
+    VExceptionInfo info;
+    info.SetWCode(exception.wCode);
+    info.SetSCode(exception.scode);
+    info.SetSource(exception.bstrSource);
+    info.SetDescription(exception.bstrDescription);
+    info.SetHelpFile(exception.bstrHelpFile);
+    info.SetHelpContext(exception.dwHelpContext);
+    ::SysFreeString(exception.bstrSource);
+    ::SysFreeString(exception.bstrDescription);
+    ::SysFreeString(exception.bstrHelpFile);
+    return info;
+}
+
+bool VOleInvokeHelper::Call(DISPID member, VDispatchFlag flags, Arguments& arguments,
+                            unsigned short resultType) {
+    // While it runs, the object may be let go, or called again.
+    const Held<IDispatch> object = fObject;
+    VARIANT result = {};
+    EXCEPINFO exception = {};
+    UINT wrong = UINT_MAX;
+    const HRESULT answer =
+        object->Invoke(member, IID_NULL, fLocale, static_cast<WORD>(flags), &arguments,
+                       resultType ? &result : nullptr, &exception, &wrong);
+    ClearErrorInfo();
+    fError.fResult = answer;
+    fError.fCode = GetCode(answer);
+    fResult = VVariant::Take(result);
+    fResultType = resultType;
+    if (FAILED(answer)) {
+        fError.fException = Take(exception);
+        if (wrong < arguments.cArgs)
+            fError.fArgument = static_cast<int>(arguments.cArgs - wrong);
+        return false;
+    }
+    if (resultType > VT_NULL && resultType != VT_VARIANT && result.vt > VT_NULL)
+        fResult.ChangeType(resultType);
+    return true;
+}
+
+// Whether a call can be made.
+bool VOleInvokeHelper::Begin(Error::Code code) {
+    ClearErrorInfo();
+    fError.fCode = code;
+    return code == Error::Success;
+}
+
+bool VOleInvokeHelper::End(bool called, unsigned short resultType, void* result) {
+    const auto* application = VOleApplicationObject::GetOleApplicationObject();
+    if (!called && application && application->GetShowAutomationErrors())
+        Error(fError).Display();
+    if (!called || !result || !resultType)
+        return called;
+    VVariant value = GetLastResult();
+    const bool stored = value.Assign(result, resultType);
+    value.Clear();
+    return stored;
+}
+
+bool VOleInvokeHelper::Invoke(long dispid, VDispatchFlag flags, unsigned int count,
+                              const unsigned short* types, unsigned short resultType, void* result,
+                              va_list& values) {
+    Arguments arguments{};
+    const bool called = Begin(Collect(flags, count, types, values, arguments)) &&
+                        Call(dispid, flags, arguments, resultType);
+    return End(called, resultType, result);
+}
+
+bool VOleInvokeHelper::Invoke(long dispid, VDispatchFlag flags, unsigned short resultType,
+                              void* result, const VOleParmList& list) {
+    Arguments arguments{};
+    unsigned short type = resultType;
+    const bool called = Begin(Collect(dispid, flags, list, type, arguments)) &&
+                        Call(dispid, flags, arguments, type);
+    return End(called, resultType, result);
+}
+
+bool VOleInvokeHelper::GetEnumeratorElement(unsigned int position, VVariant& element) {
+    Arguments none{};
+    if (!Begin(fObject ? Error::Success : Error::NoObject) ||
+        !Call(DISPID_NEWENUM, VDispatchFlag::PropertyGet, none, VT_UNKNOWN))
+        return false;
+    const auto elements = Held<IEnumVARIANT>::From(static_cast<IUnknown*>(fResult));
+    VARIANT found = {};
+    ULONG count = 0;
+    if (!elements || elements->Reset() != S_OK ||
+        (position > 1 && elements->Skip(position - 1) != S_OK) ||
+        elements->Next(1, &found, &count) != S_OK)
+        return false;
+    element = VVariant::Take(found);
+    return true;
+}
+
+// --- The last call ---
+
+VVariant VOleInvokeHelper::GetLastResult() const {
+    VARIANT copy = {};
+    ::VariantCopy(&copy, &fResult);
+    return VVariant::Take(copy);
+}
+
+void VOleInvokeHelper::ClearErrorInfo() {
+    fError = {};
+    fError.fCode = Error::NoCall;
+    fResult.Clear();
+    fResult.Init();
+    fResultType = 0;
+}
