@@ -100,6 +100,7 @@ TEST(VVariant, HoldsTextInBothForms) {
         EXPECT_FALSE(copy.IsVBString());
     }
     copy.BStrToVBString();
+    copy = VVariant(std::move(copy));
     EXPECT_TRUE(copy.ChangeType(VT_I4));
     EXPECT_EQ(copy.lVal, 43);
     EXPECT_FALSE(copy.BStrToVBString());

@@ -97,8 +97,9 @@ VVariant::VVariant(const VVariant& other) : VARIANT(other), fIsShared(true) {
         BStrToVBString();
 }
 
-VVariant::VVariant(VVariant&& other) noexcept : VVariant() {
-    *this = std::move(other);
+VVariant::VVariant(VVariant&& other) noexcept
+    : VARIANT(other), fIsShared(other.fIsShared), fIsVBString(other.fIsVBString) {
+    other.Init();
 }
 
 VVariant::~VVariant() {
