@@ -34,12 +34,7 @@
 
 #pragma GCC visibility push(default)
 
-struct OPENFILENAME;
-struct CHOOSECOLOR;
-struct CHOOSEFONT;
 struct FINDREPLACE;
-struct PRINTDLG;
-struct PAGESETUPDLG;
 
 using VCommonDialogError = unsigned long;  // CDERR_, FNERR_ and the like, of commdlg.h
 
@@ -106,6 +101,9 @@ protected:
     // What is common in the system's structures, before a prompt and after it.
     template <class Structure>
     void Pack(Structure& structure, unsigned long templateFlag);
+    // Shows a dialog with what `pack` makes, and returns what `unpack` makes of its answer.
+    template <class Structure, class Answer>
+    bool Run(std::shared_ptr<void> used, Answer (*show)(Structure*), auto pack, auto unpack);
     bool FirePrompt(void* structure, bool before, bool success);
     HINSTANCE GetTemplateInstance() const;
 
@@ -121,6 +119,7 @@ private:
     static uintptr_t Hook(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
     uintptr_t HookMessage(UINT message, WPARAM wParam, LPARAM lParam);
     void Wrap(VModelessDialog& dialog, bool owns);
+    void DropWrappers();
 
     DWORD* fFlags = nullptr;
     unsigned long fHookFlag = 0;
@@ -204,16 +203,16 @@ protected:
     void OnDialogInitialize(HWND dialog, HWND focus, bool modal = true) override;
 
 private:
+    struct Request;
+
     bool TakePaths();
 
-    const std::unique_ptr<OPENFILENAME> fStructure;
+    const std::shared_ptr<Request> fRequest;
     const VFileFilter* fFilters = GetDefaultFilterList();
     VString fButtonLabel;
     VString fInitialDirectory;
     std::vector<VFilePath> fPaths{1};
     unsigned long fBufferSize = 4000;
-    std::vector<char> fBuffer;
-    std::vector<char> fFilterText;
 };
 
 // --- Colours ---
@@ -240,10 +239,9 @@ protected:
     virtual bool UnpackCC(bool success);
 
 private:
-    static constexpr int kCustomColors = 16;
+    struct Request;
 
-    const std::unique_ptr<CHOOSECOLOR> fStructure;
-    COLORREF fCustom[kCustomColors] = {};
+    const std::shared_ptr<Request> fRequest;
     VArray<VColor> fCustomColors;
     VColor fColor{VColorValue::None};
 };
@@ -280,8 +278,9 @@ protected:
     virtual bool UnpackCF(bool success, const VInfoCanvas* device);
 
 private:
-    const std::unique_ptr<CHOOSEFONT> fStructure;
-    const std::unique_ptr<LOGFONT> fDescription;
+    struct Request;
+
+    const std::shared_ptr<Request> fRequest;
     VFont fFont;
 };
 
@@ -336,7 +335,7 @@ private:
     bool SetText(std::vector<char>& buffer, const VString& text);
     void Allocate(std::vector<char>& buffer) const;
 
-    const std::unique_ptr<FINDREPLACE> fStructure;
+    const std::shared_ptr<FINDREPLACE> fStructure;
     std::vector<char> fFindText;
     std::vector<char> fReplaceText;
     unsigned short fBufferSize = 100;
@@ -394,7 +393,9 @@ protected:
     virtual bool UnpackPD(bool success);
 
 private:
-    const std::unique_ptr<PAGESETUPDLG> fStructure;
+    struct Request;
+
+    const std::shared_ptr<Request> fRequest;
     VPrinterData fPrinter;
 };
 
@@ -450,9 +451,11 @@ protected:
     virtual bool UnpackPD(bool success);
 
 private:
+    struct Request;
+
     void CountCopies();
 
-    const std::unique_ptr<PRINTDLG> fStructure;
+    const std::shared_ptr<Request> fRequest;
     bool fSoftwareCollate = false;
     unsigned int fSoftwareCopies = 1;
     VPrinterCanvas fPrinterCanvas;

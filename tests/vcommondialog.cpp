@@ -190,6 +190,48 @@ TEST_F(VFileDialogTest, LetsHandlersDecideHowAPromptEnded) {
     EXPECT_FALSE(dialog.PromptForOpen());
 }
 
+// --- Their objects ---
+
+template <class Dialog>
+struct DialogEndTest : VCommonDialogTest {};
+
+bool Prompt(VFileDialog& dialog) {
+    return dialog.PromptForSave();
+}
+bool Prompt(VFindReplaceDialog& dialog) {
+    return dialog.PromptForReplace() && false;
+}
+bool Prompt(auto& dialog) {
+    return dialog.Prompt();
+}
+
+using AllDialogs = testing::Types<VFileDialog, VColorDialog, VFontDialog, VFindReplaceDialog,
+                                  VPageSetupDialog, VPrintDialog>;
+TYPED_TEST_SUITE(DialogEndTest, AllDialogs);
+
+TYPED_TEST(DialogEndTest, ObjectsMayBeDeletedInTheirEvents) {
+    for (const VEventID event :
+         {CommonDialogPromptEvent, VEvents::CreateEvent, MessageHookEvent, DestroyEvent})
+        for (const int time : {1, 2}) {
+            auto dialog = std::make_unique<TypeParam>();
+            dialog->SetOwner(&this->form);
+            int count = 0;
+            this->events.On(*dialog, event, [&](auto&) {
+                if (++count == time)
+                    dialog.reset();
+                return false;
+            });
+            this->Then([&](HWND window) {
+                EXPECT_FALSE(dialog && Prompt(*dialog)) << "one is open";
+                ::SendMessage(window, WM_COMMAND, IDCANCEL, 0);
+            });
+            this->Start();
+            EXPECT_FALSE(Prompt(*dialog));
+            HandleMessages();
+            EXPECT_TRUE(this->form.GetEnabled());
+        }
+}
+
 // --- Colours ---
 
 TEST_F(VCommonDialogTest, GivesTheColourThatWasMixed) {

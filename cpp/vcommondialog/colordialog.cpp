@@ -1,8 +1,14 @@
 #include "vcommondialog/packing.h"
 #include "winuser.h"
 
-VColorDialog::VColorDialog() : fStructure(std::make_unique<CHOOSECOLOR>()) {
-    UseFlags(fStructure->Flags, CC_ENABLEHOOK);
+static constexpr int kCustomColors = 16;
+
+struct VColorDialog::Request : CHOOSECOLOR {
+    COLORREF custom[kCustomColors];
+};
+
+VColorDialog::VColorDialog() : fRequest(std::make_shared<Request>()) {
+    UseFlags(fRequest->Flags, CC_ENABLEHOOK);
 }
 
 VColorDialog::~VColorDialog() = default;
@@ -18,8 +24,9 @@ bool VColorDialog::SetCustomColorList(const VArray<VColor>& colors) {
 }
 
 bool VColorDialog::Prompt() {
-    auto* structure = static_cast<CHOOSECOLOR*>(PackCC());
-    return UnpackCC(structure && ::ChooseColor(structure));
+    return Run(
+        fRequest, ::ChooseColor, [this] { return PackCC(); },
+        [this](bool success) { return UnpackCC(success); });
 }
 
 bool VColorDialog::Prompt(VWindow* owner, const char* title) {
@@ -29,29 +36,34 @@ bool VColorDialog::Prompt(VWindow* owner, const char* title) {
 }
 
 void* VColorDialog::PackCC() {
-    Pack(*fStructure, CC_ENABLETEMPLATE);
+    CHOOSECOLOR& structure = *fRequest;
+    Pack(structure, CC_ENABLETEMPLATE);
     const int count = static_cast<int>(fCustomColors.GetCount());
     for (int i = 0; i < kCustomColors; ++i) {
         const int grey = 255 - 16 * i;
-        fCustom[i] = i < count ? fCustomColors[i].GetRGB() : RGB(grey, grey, grey);
+        fRequest->custom[i] = i < count ? fCustomColors[i].GetRGB() : RGB(grey, grey, grey);
     }
-    fStructure->lpCustColors = fCustom;
+    structure.lpCustColors = fRequest->custom;
     const bool hasColor = fColor.GetColorValue() != VColorValue::None;
-    fStructure->Flags = (fStructure->Flags & ~CC_RGBINIT) | (hasColor ? CC_RGBINIT : 0);
+    structure.Flags = (structure.Flags & ~CC_RGBINIT) | (hasColor ? CC_RGBINIT : 0);
     if (hasColor)
-        fStructure->rgbResult = fColor.GetRGB();
-    FirePrompt(fStructure.get(), true, false);
-    return fStructure.get();
+        structure.rgbResult = fColor.GetRGB();
+    FirePrompt(&structure, true, false);
+    return &structure;
 }
 
 // The person's own colours are kept even if the dialog was cancelled.
 bool VColorDialog::UnpackCC(bool success) {
-    success = FirePrompt(fStructure.get(), false, success);
+    CHOOSECOLOR& structure = *fRequest;
+    const Guard self(*this);
+    success = FirePrompt(&structure, false, success);
+    if (!self)
+        return success;
     if (success)
-        fColor.SetRGB(fStructure->rgbResult);
+        fColor.SetRGB(structure.rgbResult);
     const int count = std::min<int>(static_cast<int>(fCustomColors.GetCount()), kCustomColors);
     for (int i = 0; i < count; ++i)
-        fCustomColors[i].SetRGB(fCustom[i]);
+        fCustomColors[i].SetRGB(fRequest->custom[i]);
     OnDialogDestroy();
     return success;
 }

@@ -12,6 +12,7 @@ VCommonDialog::~VCommonDialog() {
     if (fHookWindow)
         ::SetWindowLong(fHookWindow, DWL_USER, 0);
     Abort();
+    DropWrappers();
 }
 
 bool VCommonDialog::SetOwner(VWindow* owner) {
@@ -102,6 +103,13 @@ void VCommonDialog::OnDialogDestroy() {
         CallEventHandler(DestroyEvent, this);
     if (!self)
         return;
+    DropWrappers();
+    fDialogWindow = fHookWindow = nullptr;
+    fHasHookEvents = false;
+    fIsModal = true;
+}
+
+void VCommonDialog::DropWrappers() {
     for (VModelessDialog* dialog : {static_cast<VModelessDialog*>(fDialog), fModelessDialog})
         if (dialog) {
             dialog->DetachFromWindow();
@@ -109,9 +117,6 @@ void VCommonDialog::OnDialogDestroy() {
         }
     fDialog = nullptr;
     fModelessDialog = nullptr;
-    fDialogWindow = fHookWindow = nullptr;
-    fHasHookEvents = false;
-    fIsModal = true;
 }
 
 // The dialog ends as its own buttons say, not as those of the library's dialogs do.

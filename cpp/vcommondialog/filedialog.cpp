@@ -4,13 +4,18 @@
 #include "vcommondialog/packing.h"
 #include "winuser.h"
 
+struct VFileDialog::Request : OPENFILENAME {
+    VString title, folder;
+    std::vector<char> names, filters;
+};
+
 const VFileFilter* VFileDialog::GetDefaultFilterList() {
     static constexpr VFileFilter kAll[] = {{"All Files", "*.*"}, {}};
     return kAll;
 }
 
-VFileDialog::VFileDialog() : fStructure(std::make_unique<OPENFILENAME>()) {
-    UseFlags(fStructure->Flags, OFN_ENABLEHOOK,
+VFileDialog::VFileDialog() : fRequest(std::make_shared<Request>()) {
+    UseFlags(fRequest->Flags, OFN_ENABLEHOOK,
              OFN_HIDEREADONLY | OFN_NOCHANGEDIR | (HasVersion4() ? OFN_EXPLORER : 0));
 }
 
@@ -31,7 +36,7 @@ bool VFileDialog::SetInitialDirectory(const VString& directory) {
 bool VFileDialog::SetFileCount(unsigned long count) {
     fPaths.resize(std::max(count, 1ul));
     if (fPaths.size() > 1)
-        fStructure->Flags |= OFN_ALLOWMULTISELECT;
+        fRequest->Flags |= OFN_ALLOWMULTISELECT;
     return true;
 }
 
@@ -47,7 +52,7 @@ bool VFileDialog::SetFilePath(const VFilePath& path, unsigned long index) {
 }
 
 bool VFileDialog::GetMultiSelect() const {
-    return fStructure->Flags & OFN_ALLOWMULTISELECT;
+    return fRequest->Flags & OFN_ALLOWMULTISELECT;
 }
 
 bool VFileDialog::SetMultiSelect(bool on) {
@@ -67,13 +72,15 @@ bool VFileDialog::SetButtonLabel(const char* label) {
 // --- Prompts ---
 
 bool VFileDialog::PromptForOpen() {
-    auto* structure = static_cast<OPENFILENAME*>(PackOFN());
-    return UnpackOFN(structure && ::GetOpenFileName(structure));
+    return Run(
+        fRequest, ::GetOpenFileName, [this] { return PackOFN(); },
+        [this](bool success) { return UnpackOFN(success); });
 }
 
 bool VFileDialog::PromptForSave() {
-    auto* structure = static_cast<OPENFILENAME*>(PackOFN());
-    return UnpackOFN(structure && ::GetSaveFileName(structure));
+    return Run(
+        fRequest, ::GetSaveFileName, [this] { return PackOFN(); },
+        [this](bool success) { return UnpackOFN(success); });
 }
 
 bool VFileDialog::PromptForOpen(VWindow* owner, const char* file, const char* title,
@@ -95,7 +102,8 @@ bool VFileDialog::PromptForSave(VWindow* owner, const char* file, const char* ti
 }
 
 void* VFileDialog::PackOFN() {
-    OPENFILENAME& structure = *fStructure;
+    Request& request = *fRequest;
+    OPENFILENAME& structure = request;
     Pack(structure, OFN_ENABLETEMPLATE);
     if (!HasVersion4())
         structure.Flags &= ~OFN_EXPLORER;
@@ -108,29 +116,35 @@ void* VFileDialog::PackOFN() {
         proposed = proposed.GetFileParts(VFilePath::kFileName | VFilePath::kExtension);
     }
     const unsigned long length = proposed.GetAnsiSize();
-    fBuffer.assign(std::max({fBuffer.size(), fBufferSize + 1, length + 1}), '\0');
-    std::memcpy(fBuffer.data(), proposed.GetAnsiText(), length);
-    structure.lpstrFile = fBuffer.data();
-    structure.nMaxFile = static_cast<DWORD>(fBuffer.size() - 1);
+    request.names.assign(std::max({request.names.size(), fBufferSize + 1, length + 1}), '\0');
+    std::memcpy(request.names.data(), proposed.GetAnsiText(), length);
+    structure.lpstrFile = request.names.data();
+    structure.nMaxFile = static_cast<DWORD>(request.names.size() - 1);
 
-    fFilterText.clear();
+    request.filters.clear();
     for (const VFileFilter* each = fFilters; each && each->description && each->pattern; ++each)
         for (const char* text : {each->description, each->pattern})
-            fFilterText.insert(fFilterText.end(), text, text + std::strlen(text) + 1);
-    fFilterText.push_back('\0');
-    structure.lpstrFilter = fFilterText.data();
-    structure.lpstrTitle = GetTitle().GetEmpty() ? nullptr : GetTitle().GetAnsiText();
-    structure.lpstrInitialDir =
-        fInitialDirectory.GetEmpty() ? nullptr : fInitialDirectory.GetAnsiText();
+            request.filters.insert(request.filters.end(), text, text + std::strlen(text) + 1);
+    request.filters.push_back('\0');
+    structure.lpstrFilter = request.filters.data();
+    const auto textOf = [](const VString& text) {
+        return text.GetEmpty() ? nullptr : text.GetAnsiText();
+    };
+    structure.lpstrTitle = textOf(request.title = GetTitle());
+    structure.lpstrInitialDir = textOf(request.folder = fInitialDirectory);
     FirePrompt(&structure, true, false);
     return &structure;
 }
 
 bool VFileDialog::UnpackOFN(bool success) {
-    success = FirePrompt(fStructure.get(), false, success);
+    OPENFILENAME& structure = *fRequest;
+    const Guard self(*this);
+    success = FirePrompt(&structure, false, success);
+    if (!self)
+        return success;
     if (!success || !TakePaths())
         fPaths.assign(1, "");
-    fStructure->lpstrTitle = fStructure->lpstrInitialDir = nullptr;
+    structure.lpstrTitle = structure.lpstrInitialDir = nullptr;
     OnDialogDestroy();
     return success;
 }
@@ -139,9 +153,9 @@ bool VFileDialog::UnpackOFN(bool success) {
 // names may have as well.
 bool VFileDialog::TakePaths() {
     std::vector<VString> texts;
-    for (const char* each = fBuffer.data(); *each; each += std::strlen(each) + 1)
+    for (const char* each = fRequest->names.data(); *each; each += std::strlen(each) + 1)
         texts.emplace_back(each);
-    if (texts.size() == 1 && GetMultiSelect() && !(fStructure->Flags & OFN_EXPLORER) &&
+    if (texts.size() == 1 && GetMultiSelect() && !(fRequest->Flags & OFN_EXPLORER) &&
         !VFilePath(texts[0]).Exists()) {
         const VArray<VString> parts = texts[0].Parse(" ");
         texts.assign(parts.GetCount(), VString());

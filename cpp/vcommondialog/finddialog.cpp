@@ -1,18 +1,27 @@
 #include <cstring>
 
+#include "vapplication.h"
 #include "vcommondialog/packing.h"
 #include "vdialog.h"
 #include "vwindow/dispatch.h"
 #include "winuser.h"
 
 // Searches go down, unless the person chooses otherwise.
-VFindReplaceDialog::VFindReplaceDialog() : fStructure(std::make_unique<FINDREPLACE>()) {
+VFindReplaceDialog::VFindReplaceDialog() : fStructure(std::make_shared<FINDREPLACE>()) {
     UseFlags(fStructure->Flags, FR_ENABLEHOOK, FR_DOWN);
 }
 
+// A window that is just coming to its end tells its owner with the structure once more.
 VFindReplaceDialog::~VFindReplaceDialog() {
-    if (::IsWindow(fDialogWindow))
-        ::DestroyWindow(fDialogWindow);
+    struct Remains : VObject {
+        std::shared_ptr<FINDREPLACE> structure;
+    };
+    ::DestroyWindow(fDialogWindow);
+    if (!::IsWindow(fDialogWindow))
+        return;
+    auto* remains = new Remains;
+    remains->structure = fStructure;
+    VApplication::RegisterDeleteObject(remains);
 }
 
 // --- Its texts ---
@@ -67,8 +76,9 @@ bool VFindReplaceDialog::Prompt(HWND (*show)(FINDREPLACE*)) {
         ::ShowWindow(fDialogWindow, SW_SHOW);
         return true;
     }
-    auto* structure = static_cast<FINDREPLACE*>(PackFR());
-    return UnpackFR(structure && show(structure));
+    return Run(
+        fStructure, show, [this] { return PackFR(); },
+        [this](bool success) { return UnpackFR(success); });
 }
 
 bool VFindReplaceDialog::PromptForFind() {

@@ -2,47 +2,51 @@
 #include "vcommondialog/packing.h"
 #include "winuser.h"
 
-VFontDialog::VFontDialog()
-    : fStructure(std::make_unique<CHOOSEFONT>()), fDescription(std::make_unique<LOGFONT>()) {
-    UseFlags(fStructure->Flags, CF_ENABLEHOOK, CF_SCREENFONTS);
+struct VFontDialog::Request : CHOOSEFONT {
+    LOGFONT font;
+};
+
+VFontDialog::VFontDialog() : fRequest(std::make_shared<Request>()) {
+    UseFlags(fRequest->Flags, CF_ENABLEHOOK, CF_SCREENFONTS);
 }
 
 VFontDialog::~VFontDialog() = default;
 
 VColor VFontDialog::GetColor() const {
     VColor color;
-    color.SetRGB(fStructure->rgbColors);
+    color.SetRGB(fRequest->rgbColors);
     return color;
 }
 
 bool VFontDialog::SetColor(const VColor& color) {
-    fStructure->rgbColors = color.GetRGB();
+    fRequest->rgbColors = color.GetRGB();
     return true;
 }
 
 int VFontDialog::GetMinimumPointSize() const {
-    return fStructure->nSizeMin;
+    return fRequest->nSizeMin;
 }
 
 int VFontDialog::GetMaximumPointSize() const {
-    return fStructure->nSizeMax;
+    return fRequest->nSizeMax;
 }
 
 bool VFontDialog::SetMinimumPointSize(int size) {
-    fStructure->nSizeMin = size;
-    fStructure->nSizeMax = std::max(fStructure->nSizeMax, size);
+    fRequest->nSizeMin = size;
+    fRequest->nSizeMax = std::max(fRequest->nSizeMax, size);
     return true;
 }
 
 bool VFontDialog::SetMaximumPointSize(int size) {
-    fStructure->nSizeMax = size;
-    fStructure->nSizeMin = std::min(fStructure->nSizeMin, size);
+    fRequest->nSizeMax = size;
+    fRequest->nSizeMin = std::min(fRequest->nSizeMin, size);
     return true;
 }
 
 bool VFontDialog::Prompt(const VInfoCanvas* device) {
-    auto* structure = static_cast<CHOOSEFONT*>(PackCF(device ? device->GetHandle() : nullptr));
-    return UnpackCF(structure && ::ChooseFont(structure), device);
+    return Run(
+        fRequest, ::ChooseFont, [&] { return PackCF(device ? device->GetHandle() : nullptr); },
+        [&](bool success) { return UnpackCF(success, device); });
 }
 
 bool VFontDialog::Prompt(VWindow* owner, const char* title, const VFont& font,
@@ -54,13 +58,13 @@ bool VFontDialog::Prompt(VWindow* owner, const char* title, const VFont& font,
 }
 
 void* VFontDialog::PackCF(HDC device) {
-    CHOOSEFONT& structure = *fStructure;
+    CHOOSEFONT& structure = *fRequest;
     Pack(structure, CF_ENABLETEMPLATE);
     structure.hDC = device;
     structure.nFontType = 0;
-    structure.lpLogFont = fDescription.get();
+    structure.lpLogFont = &fRequest->font;
     structure.Flags &= ~(CF_INITTOLOGFONTSTRUCT | (device ? 0 : CF_PRINTERFONTS));
-    if (fFont.GetValid() && !fFont.GetStock() && fFont.CopyToLogicalFont(fDescription.get()))
+    if (fFont.GetValid() && !fFont.GetStock() && fFont.CopyToLogicalFont(&fRequest->font))
         structure.Flags |= CF_INITTOLOGFONTSTRUCT;
     FirePrompt(&structure, true, false);
     return &structure;
@@ -68,9 +72,13 @@ void* VFontDialog::PackCF(HDC device) {
 
 bool VFontDialog::UnpackCF(bool success, const VInfoCanvas* device) {
     constexpr int kUnitsPerPoint = 10;
-    success = FirePrompt(fStructure.get(), false, success);
+    CHOOSEFONT& structure = *fRequest;
+    const Guard self(*this);
+    success = FirePrompt(&structure, false, success);
+    if (!self)
+        return success;
     if (success)
-        fFont.Create(fDescription.get(), fStructure->iPointSize / kUnitsPerPoint, device);
+        fFont.Create(&fRequest->font, structure.iPointSize / kUnitsPerPoint, device);
     OnDialogDestroy();
     return success;
 }

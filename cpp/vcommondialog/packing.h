@@ -1,5 +1,7 @@
 #pragma once
 
+#include <utility>
+
 #include "commdlg.h"
 #include "vcommondialog.h"
 
@@ -31,10 +33,26 @@ inline auto& TemplateOf(PAGESETUPDLG& structure) {
     return structure.lpPageSetupTemplateName;
 }
 
-// What the dialogs for printing get of the printer's data, and may change.
-inline HGLOBAL HandleOf(const VGlobalMemory* block) {
-    return block ? block->GetHandle() : nullptr;
-}
+// The dialogs for printing get the printer's data, which they may change or replace.
+template <class Structure>
+struct PrinterRequest : Structure {
+    void Lend(const VPrinterData& data) {
+        const auto handleOf = [](const VGlobalMemory* block) {
+            return block ? block->GetHandle() : nullptr;
+        };
+        fPrinter = data;
+        this->hDevMode = handleOf(data.GetRawDeviceData());
+        this->hDevNames = handleOf(data.GetRawDeviceName());
+    }
+    VPrinterData TakeBack() {
+        fPrinter.Create(std::exchange(this->hDevMode, nullptr),
+                        std::exchange(this->hDevNames, nullptr), true);
+        return std::exchange(fPrinter, {});
+    }
+
+private:
+    VPrinterData fPrinter;
+};
 
 template <class Structure>
 uintptr_t VCommonDialog::Hook(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
@@ -64,4 +82,16 @@ void VCommonDialog::Pack(Structure& structure, unsigned long templateFlag) {
     structure.Flags |= static_cast<DWORD>(templateFlag);
     TemplateOf(structure) = fTemplateID.GetName();
     structure.hInstance = GetTemplateInstance();
+}
+
+// Handlers of all events may delete the dialog's object, but what the system works with stays until
+// it is done.
+template <class Structure, class Answer>
+bool VCommonDialog::Run(std::shared_ptr<void>, Answer (*show)(Structure*), auto pack, auto unpack) {
+    if (fDialogWindow)  // one after the other
+        return false;
+    const Guard self(*this);
+    auto* const structure = static_cast<Structure*>(pack());
+    const bool success = self && structure && show(structure);
+    return self && unpack(success);
 }

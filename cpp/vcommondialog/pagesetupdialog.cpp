@@ -16,8 +16,10 @@ RECT RectOf(const VPageMargins& margins) {
 
 }  // namespace
 
-VPageSetupDialog::VPageSetupDialog() : fStructure(std::make_unique<PAGESETUPDLG>()) {
-    UseFlags(fStructure->Flags, PSD_ENABLEPAGESETUPHOOK, PSD_MARGINS);
+struct VPageSetupDialog::Request : PrinterRequest<PAGESETUPDLG> {};
+
+VPageSetupDialog::VPageSetupDialog() : fRequest(std::make_shared<Request>()) {
+    UseFlags(fRequest->Flags, PSD_ENABLEPAGESETUPHOOK, PSD_MARGINS);
     char system[10] = "1";
     ::GetLocaleInfo(LOCALE_USER_DEFAULT, LOCALE_IMEASURE, system, sizeof system);
     SetMetricUnits(system[0] == '0');
@@ -26,29 +28,29 @@ VPageSetupDialog::VPageSetupDialog() : fStructure(std::make_unique<PAGESETUPDLG>
 VPageSetupDialog::~VPageSetupDialog() = default;
 
 VPageMargins VPageSetupDialog::GetPageMargins() const {
-    return MarginsOf(fStructure->rtMargin);
+    return MarginsOf(fRequest->rtMargin);
 }
 
 bool VPageSetupDialog::SetPageMargins(const VPageMargins& margins) {
-    fStructure->rtMargin = RectOf(margins);
+    fRequest->rtMargin = RectOf(margins);
     return true;
 }
 
 VPageMargins VPageSetupDialog::GetPageMinMargins() const {
-    return MarginsOf(fStructure->rtMinMargin);
+    return MarginsOf(fRequest->rtMinMargin);
 }
 
 bool VPageSetupDialog::SetPageMinMargins(const VPageMargins& margins) {
-    fStructure->rtMinMargin = RectOf(margins);
+    fRequest->rtMinMargin = RectOf(margins);
     return true;
 }
 
 VRect VPageSetupDialog::GetPageSize() const {
-    return {0, 0, fStructure->ptPaperSize.x, fStructure->ptPaperSize.y};
+    return {0, 0, fRequest->ptPaperSize.x, fRequest->ptPaperSize.y};
 }
 
 bool VPageSetupDialog::GetMetricUnits() const {
-    return fStructure->Flags & PSD_INHUNDREDTHSOFMILLIMETERS;
+    return fRequest->Flags & PSD_INHUNDREDTHSOFMILLIMETERS;
 }
 
 bool VPageSetupDialog::SetMetricUnits(bool on) {
@@ -57,8 +59,9 @@ bool VPageSetupDialog::SetMetricUnits(bool on) {
 }
 
 bool VPageSetupDialog::Prompt() {
-    auto* structure = static_cast<PAGESETUPDLG*>(PackPD());
-    return UnpackPD(structure && ::PageSetupDlg(structure));
+    return Run(
+        fRequest, ::PageSetupDlg, [this] { return PackPD(); },
+        [this](bool success) { return UnpackPD(success); });
 }
 
 bool VPageSetupDialog::Prompt(VWindow* owner, const char* title) {
@@ -68,10 +71,9 @@ bool VPageSetupDialog::Prompt(VWindow* owner, const char* title) {
 }
 
 void* VPageSetupDialog::PackPD() {
-    PAGESETUPDLG& structure = *fStructure;
+    PAGESETUPDLG& structure = *fRequest;
     Pack(structure, PSD_ENABLEPAGESETUPTEMPLATE);
-    structure.hDevMode = HandleOf(fPrinter.GetRawDeviceData());
-    structure.hDevNames = HandleOf(fPrinter.GetRawDeviceName());
+    fRequest->Lend(fPrinter);
     if (structure.Flags & PSD_MINMARGINS)
         for (const auto side : {&RECT::left, &RECT::top, &RECT::right, &RECT::bottom})
             if (structure.rtMinMargin.*side >= structure.rtMargin.*side)
@@ -81,9 +83,13 @@ void* VPageSetupDialog::PackPD() {
 }
 
 bool VPageSetupDialog::UnpackPD(bool success) {
-    success = FirePrompt(fStructure.get(), false, success);
-    fPrinter.Create(std::exchange(fStructure->hDevMode, nullptr),
-                    std::exchange(fStructure->hDevNames, nullptr), true);
+    Request& request = *fRequest;
+    const Guard self(*this);
+    success = FirePrompt(static_cast<PAGESETUPDLG*>(&request), false, success);
+    const VPrinterData printer = request.TakeBack();
+    if (!self)
+        return success;
+    fPrinter = printer;
     OnDialogDestroy();
     return success;
 }

@@ -11,9 +11,11 @@ static void Use(VGlobalMemory* block, const std::function<void(DEVMODE&)>& funct
     block->Unlock();
 }
 
-VPrintDialog::VPrintDialog() : fStructure(std::make_unique<PRINTDLG>()) {
-    UseFlags(fStructure->Flags, PD_ENABLEPRINTHOOK, PD_RETURNDC);
-    fStructure->nCopies = 1;
+struct VPrintDialog::Request : PrinterRequest<PRINTDLG> {};
+
+VPrintDialog::VPrintDialog() : fRequest(std::make_shared<Request>()) {
+    UseFlags(fRequest->Flags, PD_ENABLEPRINTHOOK, PD_RETURNDC);
+    fRequest->nCopies = 1;
 }
 
 VPrintDialog::~VPrintDialog() = default;
@@ -21,56 +23,56 @@ VPrintDialog::~VPrintDialog() = default;
 // --- Pages and copies ---
 
 unsigned short VPrintDialog::GetFromPage() const {
-    return fStructure->nFromPage;
+    return fRequest->nFromPage;
 }
 
 bool VPrintDialog::SetFromPage(unsigned short page) {
-    fStructure->nFromPage = page;
+    fRequest->nFromPage = page;
     return true;
 }
 
 unsigned short VPrintDialog::GetToPage() const {
-    return fStructure->nToPage;
+    return fRequest->nToPage;
 }
 
 bool VPrintDialog::SetToPage(unsigned short page) {
-    fStructure->nToPage = page;
+    fRequest->nToPage = page;
     return true;
 }
 
 unsigned short VPrintDialog::GetFirstPage() const {
-    return fStructure->nMinPage;
+    return fRequest->nMinPage;
 }
 
 bool VPrintDialog::SetFirstPage(unsigned short page) {
-    fStructure->nMinPage = page;
-    for (WORD* other : {&fStructure->nMaxPage, &fStructure->nFromPage, &fStructure->nToPage})
+    fRequest->nMinPage = page;
+    for (WORD* other : {&fRequest->nMaxPage, &fRequest->nFromPage, &fRequest->nToPage})
         *other = std::max(*other, page);
     return true;
 }
 
 unsigned short VPrintDialog::GetLastPage() const {
-    return fStructure->nMaxPage;
+    return fRequest->nMaxPage;
 }
 
 bool VPrintDialog::SetLastPage(unsigned short page) {
-    fStructure->nMaxPage = page;
-    for (WORD* other : {&fStructure->nMinPage, &fStructure->nFromPage, &fStructure->nToPage})
+    fRequest->nMaxPage = page;
+    for (WORD* other : {&fRequest->nMinPage, &fRequest->nFromPage, &fRequest->nToPage})
         *other = std::min(*other, page);
     return true;
 }
 
 unsigned short VPrintDialog::GetCopies() const {
-    return fStructure->nCopies;
+    return fRequest->nCopies;
 }
 
 bool VPrintDialog::SetCopies(unsigned short copies) {
-    fStructure->nCopies = copies;
+    fRequest->nCopies = copies;
     return true;
 }
 
 bool VPrintDialog::GetCollate() const {
-    return fStructure->Flags & PD_COLLATE;
+    return fRequest->Flags & PD_COLLATE;
 }
 
 bool VPrintDialog::SetCollate(bool on) {
@@ -80,8 +82,9 @@ bool VPrintDialog::SetCollate(bool on) {
 // --- The prompt ---
 
 bool VPrintDialog::Prompt() {
-    auto* structure = static_cast<PRINTDLG*>(PackPD());
-    return UnpackPD(structure && ::PrintDlg(structure));
+    return Run(
+        fRequest, ::PrintDlg, [this] { return PackPD(); },
+        [this](bool success) { return UnpackPD(success); });
 }
 
 bool VPrintDialog::Prompt(VWindow* owner, const char* title) {
@@ -91,14 +94,13 @@ bool VPrintDialog::Prompt(VWindow* owner, const char* title) {
 }
 
 void* VPrintDialog::PackPD() {
-    PRINTDLG& structure = *fStructure;
+    PRINTDLG& structure = *fRequest;
     Pack(structure, PD_ENABLEPRINTTEMPLATE);
     fPrinterCanvas.Clear();
     fInfoCanvas.Clear();
-    VGlobalMemory* const mode = fPrinter.GetRawDeviceData();
-    structure.hDevMode = HandleOf(mode);
-    structure.hDevNames = HandleOf(fPrinter.GetRawDeviceName());
-    Use(mode, [&](DEVMODE& each) { each.dmCopies = static_cast<SHORT>(structure.nCopies); });
+    fRequest->Lend(fPrinter);
+    Use(fPrinter.GetRawDeviceData(),
+        [&](DEVMODE& each) { each.dmCopies = static_cast<SHORT>(structure.nCopies); });
     if (!(structure.Flags & (PD_RETURNDC | PD_RETURNIC)))
         structure.Flags |= PD_RETURNDC;
     structure.hDC = nullptr;
@@ -108,10 +110,10 @@ void* VPrintDialog::PackPD() {
 
 // The copies are those of the program times those of the printer.
 void VPrintDialog::CountCopies() {
-    fSoftwareCopies = fStructure->nCopies;
+    fSoftwareCopies = fRequest->nCopies;
     fSoftwareCollate = GetCollate();
     Use(fPrinter.GetRawDeviceData(), [this](const DEVMODE& mode) {
-        fStructure->nCopies = static_cast<WORD>(fStructure->nCopies * mode.dmCopies);
+        fRequest->nCopies = static_cast<WORD>(fRequest->nCopies * mode.dmCopies);
         if (mode.dmFields & DM_COLLATE)
             SetCollate(mode.dmCollate);
     });
@@ -120,15 +122,20 @@ void VPrintDialog::CountCopies() {
 bool VPrintDialog::UnpackPD(bool success) {
     // A dialog that was cancelled leaves the same number in both places.
     const bool isAnswered = success;
-    success = FirePrompt(fStructure.get(), false, success);
-    if (const HDC dc = std::exchange(fStructure->hDC, nullptr)) {
-        if (fStructure->Flags & PD_RETURNDC)
-            fPrinterCanvas.Create(dc, true);
-        else
-            fInfoCanvas.Create(dc, true);
+    Request& request = *fRequest;
+    const Guard self(*this);
+    success = FirePrompt(static_cast<PRINTDLG*>(&request), false, success);
+    const HDC dc = std::exchange(request.hDC, nullptr);
+    const VPrinterData printer = request.TakeBack();
+    if (!self) {
+        ::DeleteDC(dc);
+        return success;
     }
-    fPrinter.Create(std::exchange(fStructure->hDevMode, nullptr),
-                    std::exchange(fStructure->hDevNames, nullptr), true);
+    if (dc && request.Flags & PD_RETURNDC)
+        fPrinterCanvas.Create(dc, true);
+    else if (dc)
+        fInfoCanvas.Create(dc, true);
+    fPrinter = printer;
     if (isAnswered)
         CountCopies();
     OnDialogDestroy();

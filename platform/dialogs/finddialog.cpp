@@ -9,7 +9,7 @@
 namespace platform {
 namespace {
 
-class FindDialog : public CommonDialog {
+class FindDialog : public CommonDialog, public std::enable_shared_from_this<FindDialog> {
 public:
     FindDialog(FINDREPLACE& structure, bool replaces)
         : CommonDialog({structure.hwndOwner, structure.hInstance,
@@ -44,9 +44,11 @@ private:
 
     FINDREPLACE& fStructure;
     const bool fReplaces;
+    std::shared_ptr<FindDialog> fSelf;  // while it has a window
 };
 
 void FindDialog::Begin() {
+    fSelf = shared_from_this();
     SetWindowText(GetPart(kFindWhat), fStructure.lpstrFindWhat);
     Ask(kFindWhat, EM_LIMITTEXT, fStructure.wFindWhatLen - 1);
     if (fReplaces) {
@@ -108,7 +110,7 @@ bool FindDialog::Handle(UINT message, WPARAM wParam, LPARAM) {
 
 void FindDialog::Forget() {
     Tell(FR_DIALOGTERM);
-    delete this;
+    fSelf.reset();
 }
 
 HWND FindDialog::Show(FINDREPLACE* structure, bool replaces) {
@@ -121,12 +123,8 @@ HWND FindDialog::Show(FINDREPLACE* structure, bool replaces) {
         SetDialogError(FRERR_BUFFERLENGTHZERO);
         return nullptr;
     }
-    auto dialog = std::make_unique<FindDialog>(*structure, replaces);
-    const HWND window = dialog->Open(replaces ? "ReplaceDialog" : "FindDialog");
-    // From its first message on, the window has the object.
-    if (dialog->fWindow)
-        dialog.release();
-    return window;
+    const auto dialog = std::make_shared<FindDialog>(*structure, replaces);
+    return dialog->Open(replaces ? "ReplaceDialog" : "FindDialog");
 }
 
 }  // namespace
