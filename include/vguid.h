@@ -14,6 +14,12 @@ struct VGUID {
     uint16_t Data2;
     uint16_t Data3;
     uint8_t Data4[8];
+
+    operator GUID() const {
+        GUID id;
+        std::memcpy(&id, this, sizeof id);
+        return id;
+    }
 };
 static_assert(sizeof(VGUID) == sizeof(GUID));
 

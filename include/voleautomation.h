@@ -28,19 +28,17 @@ public:
     bool SetIID(const VGUID& id) { return fIID = id, true; }
     VGUID GetIID() const { return fIID; }
 
-    // Whether the family also answers IDispatch and tells the object's class: one family of an
-    // object does.
+    // Whether the family also answers IDispatch and tells the object's class, which one family of
+    // an object does. The class is found by OleClassID() in the type library of that IDispatch.
     bool SetIsIDispatch(bool is) { return fIsIDispatch = is, true; }
     bool GetIsIDispatch() const { return fIsIDispatch; }
 
     bool QueryInterface(const VGUID& id, void** object) override;
 
 private:
-    class SupportErrorInfo;
-    class ProvideClassInfo;
+    class Description;
 
-    const std::unique_ptr<SupportErrorInfo> fErrorInfo;
-    const std::unique_ptr<ProvideClassInfo> fClassInfo;
+    const std::unique_ptr<Description> fDescription;
     IDispatch* fDispatch = nullptr;
     VGUID fIID{};
     bool fIsIDispatch = false;

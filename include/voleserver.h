@@ -117,17 +117,18 @@ public:
     VOleServerObject(const VOleServerObject&) = delete;
     VOleServerObject& operator=(const VOleServerObject&) = delete;
 
-    // Makes the object one of those that keep a program running; null takes it out again. False
-    // when a handler refuses, and when it is one already.
+    // Fires the event, and makes the object one of those that keep a program running; null takes it
+    // out of them. False when a handler refuses, and when it is one already.
     bool Create(VOleClassManager* manager);
 
     // Fires the event.
     bool Destroy();
 
+    // By default that of its registry data; null without them.
     virtual VGUID OleClassID();
 
     // The object as clients see it, with a reference for the caller if that is wanted.
-    const IUnknown* GetIUnknown(bool addReference);
+    IUnknown* GetIUnknown(bool addReference);
     unsigned long AddRef();
     unsigned long Release();
 
@@ -136,12 +137,12 @@ public:
     bool AddInterfaceFamily(VOleInterfaceFamily* family);
     bool QueryInterfaceFamilies(const VGUID& id, void** object);
 
-    // What the object is a part of. It is set before the first family is made, and isn't counted.
+    // What the object is a part of, and which isn't counted. Its class's factory sets it.
     bool SetUnkOuter(const IUnknown* outer);
-    const IUnknown* GetUnkOuter() const { return fOuter; }
+    IUnknown* GetUnkOuter() const { return fOuter; }
 
     // Its class in the registry. The texts are empty without one.
-    bool SetRegistryData(VOleServerObjectRegistryData* data);
+    bool SetRegistryData(VOleServerObjectRegistryData* data) { return fRegistryData = data, true; }
     VOleServerObjectRegistryData* GetRegistryData() const { return fRegistryData; }
     VString GetProgID() const;
     VString GetVersionIndependentProgID() const;
@@ -157,29 +158,28 @@ public:
     static bool Unregister(VApplication* application);
 
 private:
-    friend class VOleInterfaceFamily;
     class Unknown;
 
     const std::unique_ptr<Unknown> fUnknown;
-    std::vector<VOleInterfaceFamily*> fFamilies;
-    const IUnknown* fOuter = nullptr;
-    VOleClassManager* fManager = nullptr;
+    std::vector<VLink<VOleInterfaceFamily>> fFamilies;
+    IUnknown* fOuter = nullptr;
+    VLink<VOleClassManager> fManager;
     VOleServerObjectRegistryData* fRegistryData = nullptr;
     uint32_t fReferences = 0;
 };
 
-// Some interfaces of a server object. They pass on their counting to GetDelegateUnknown().
+// Some interfaces of a server object. They pass on their questions and their counting to
+// GetDelegateUnknown(): the object, or what that is a part of.
 class VOleInterfaceFamily : public VEventGenerator {
     VCLASS(VOleInterfaceFamily, VEventGenerator)
 public:
     // Adds itself to the object, which may be null.
     explicit VOleInterfaceFamily(VOleServerObject* owner);
-    ~VOleInterfaceFamily() override;
     VOleInterfaceFamily(const VOleInterfaceFamily&) = delete;
     VOleInterfaceFamily& operator=(const VOleInterfaceFamily&) = delete;
 
     VOleServerObject* GetOwner() const { return fOwner; }
-    const IUnknown* GetDelegateUnknown() const { return fDelegate; }
+    IUnknown* GetDelegateUnknown() const;
 
     // The interface without a reference for the caller; false and null when it has none.
     virtual bool QueryInterface(const VGUID& id, void** object);
@@ -189,27 +189,25 @@ public:
     static bool Unregister(VApplication* application);
 
 private:
-    friend class VOleServerObject;
-
-    VOleServerObject* fOwner;
-    const IUnknown* fDelegate = nullptr;
+    const VLink<VOleServerObject> fOwner;
 };
 
-// A family that answers from a table, whose interfaces it counts.
+// A family that answers from a table. It holds the interfaces, so they belong to objects with a
+// count of their own: one that passes its counting on to the owner would never let that end.
 class VOleGenericInterfaceFamily : public VOleInterfaceFamily {
     VCLASS(VOleGenericInterfaceFamily, VOleInterfaceFamily)
 public:
     explicit VOleGenericInterfaceFamily(VOleServerObject* owner) : VOleInterfaceFamily(owner) {}
     ~VOleGenericInterfaceFamily() override;
 
-    // Puts it in the place of the one with the same ID.
+    // Takes the place of the one with the same ID.
     bool AddInterface(const VGUID& id, IUnknown* object);
     bool QueryInterface(const VGUID& id, void** object) override;
 
 private:
     struct Entry {
-        VGUID ID;
-        IUnknown* Object;
+        VGUID id;
+        IUnknown* object;
     };
     std::vector<Entry> fInterfaces;
 };
@@ -221,13 +219,14 @@ class VOleClassManager : public VEventGenerator {
     VCLASS(VOleClassManager, VEventGenerator)
 public:
     explicit VOleClassManager(bool isExe) : fIsExe(isExe) {}
+    ~VOleClassManager() override { RevokeClassObjects(); }
 
     // 0, or 1 when any part of it failed.
     unsigned int RegisterServer(VApplication* application);
     unsigned int UnregisterServer(VApplication* application);
 
     // HRESULTs, as clients of a shared object get them.
-    unsigned int GetClassObject(const VGUID& classID, const VGUID& id, void** object);
+    unsigned int GetClassObject(const GUID& classID, const GUID& id, void** object);
     unsigned int CanUnloadNow();
 
     // Ends the program if it is one that nobody needs, and answers whether it did.
@@ -246,7 +245,7 @@ public:
     bool GetUserMode() const { return fUserMode; }
 
 private:
-    bool fIsExe;
+    const bool fIsExe;
     bool fUserMode = false;
     std::vector<uint32_t> fCookies;
 };
@@ -265,7 +264,7 @@ public:
 
     unsigned int DllRegisterServer();
     unsigned int DllUnregisterServer();
-    unsigned int DllGetClassObject(const VGUID& classID, const VGUID& id, void** object);
+    unsigned int DllGetClassObject(const GUID& classID, const GUID& id, void** object);
     unsigned int DllCanUnloadNow();
 
 private:

@@ -45,10 +45,15 @@ LocalInterfaces::LocalInterfaces(IUnknown* any)
     : identity(any), factory(Held<IClassFactory>::From(any)), dispatch(Held<IDispatch>::From(any)),
       enumerator(Held<IEnumVARIANT>::From(any)),
       container(Held<IConnectionPointContainer>::From(any)),
-      point(Held<IConnectionPoint>::From(any)), classInfo(Held<IProvideClassInfo>::From(any)) {}
+      point(Held<IConnectionPoint>::From(any)), classInfo(Held<IProvideClassInfo>::From(any)) {
+    // Otherwise a server could end between finding it and the first object, or never, if none is
+    // made.
+    if (factory && SUCCEEDED(factory->LockServer(TRUE)))
+        ++locks;
+}
 
 LocalInterfaces::~LocalInterfaces() {
-    // Those that the other program left behind when it ended.
+    // Also those that the other program left behind when it ended.
     for (; locks; --locks)
         factory->LockServer(FALSE);
 }
@@ -144,7 +149,7 @@ HRESULT RemoteObject::LockServer(BOOL lock) {
 
 static HRESULT ServeLockServer(LocalInterfaces& object, Unpacker& arguments) {
     const BOOL lock = arguments.Take<BOOL>();
-    if (!lock && !object.locks)
+    if (!lock && object.locks <= 1)
         return S_OK;
     const HRESULT result = object.factory->LockServer(lock);
     if (SUCCEEDED(result))

@@ -23,7 +23,7 @@ struct LocalInterfaces {
     Held<IConnectionPointContainer> container;
     Held<IConnectionPoint> point;
     Held<IProvideClassInfo> classInfo;
-    int locks = 0;  // of the factory
+    int locks = 0;  // of the factory: one for having it, and those that were asked for
 };
 
 // Calls a method that another program asked for, on the object's own thread.

@@ -13,8 +13,8 @@
 #include <vector>
 
 #include "../child-test.h"
-#include "oleobject.h"
 #include "ole2.h"
+#include "oleobject.h"
 #include "testing.h"
 #include "windows.h"
 
@@ -109,10 +109,12 @@ public:
 };
 
 int shops = 0;
+int locks = 0;
 DWORD registration = 0;
 
-// Once nobody needs it any more.
-void EndServer() {
+void EndServerIfUnused() {
+    if (shops || locks)
+        return;
     CoRevokeClassObject(registration);
     PostQuitMessage(0);
 }
@@ -201,8 +203,8 @@ public:
 
 private:
     ~Shop() override {
-        if (!--shops)
-            EndServer();
+        --shops;
+        EndServerIfUnused();
     }
 
     LONG fCount = 0;
@@ -218,14 +220,10 @@ public:
                      : Held<IDispatch>(new Shop)->QueryInterface(iid, object);
     }
     HRESULT LockServer(BOOL lock) override {
-        fLocks += lock ? 1 : -1;
-        if (!lock && !fLocks && !shops)
-            EndServer();
+        locks += lock ? 1 : -1;
+        EndServerIfUnused();
         return S_OK;
     }
-
-private:
-    int fLocks = 0;
 };
 
 void Serve() {
@@ -558,6 +556,22 @@ TEST(RemoteObjects, EndWithTheirProgram) {
     EXPECT_NE(AskNumber(next.Get(), kProcess), second);
     next.Clear();
     EXPECT_TRUE(HasEnded(third));
+}
+
+TEST(RemoteObjects, AreMadeAsLongAsTheirFactoryIsHeld) {
+    NewShop();
+    Held<IClassFactory> factory;
+    ASSERT_EQ(CoGetClassObject(kShop, kAnywhere, nullptr, IID_IClassFactory, factory.ReceiveAny()),
+              S_OK);
+    const auto makeAndAsk = [&] {
+        Held<IDispatch> shop;
+        EXPECT_EQ(factory->CreateInstance(nullptr, IID_IDispatch, shop.ReceiveAny()), S_OK);
+        return shop ? AskNumber(shop.Get(), kProcess) : 0;
+    };
+    const DWORD server = makeAndAsk();
+    EXPECT_EQ(makeAndAsk(), server);
+    factory.Clear();
+    EXPECT_TRUE(HasEnded(server));
 }
 
 TEST(RemoteObjects, EndWithTheirThread) {
