@@ -19,12 +19,12 @@
 #include "vguid.h"
 #include "vstring.h"
 
+#pragma GCC visibility push(default)
+
 struct IUnknown;
 class VOleClassManager;
 class VOleInterfaceFamily;
 class VOleServerObject;
-
-#pragma GCC visibility push(default)
 
 // QueryInterfaceEvent: a client asks for an interface. A handler that has it stores its pointer
 // here without a reference; one that returns true without a pointer refuses it.

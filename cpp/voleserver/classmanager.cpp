@@ -1,0 +1,138 @@
+#include "vole/interfacebases.h"
+#include "voleserver.h"
+#include "voleserver/joining.h"
+
+using platform::Held;
+
+static constinit VOleServerObjectListEntry* entries = nullptr;
+
+// What keeps the program: its objects, those that clients want it to run for, and for shared
+// objects also the factories that clients hold.
+static constinit uint32_t liveObjects = 0;
+static constinit uint32_t serverLocks = 0;
+static constinit uint32_t heldFactories = 0;
+
+VOleServerObjectListEntry::VOleServerObjectListEntry(Creator create, const VGUID& classID)
+    : createFunction(create), clsid(classID) {
+    VOleJoin(entries, this);
+}
+
+VOleServerObjectListEntry::~VOleServerObjectListEntry() {
+    VOleLeave(entries, this);
+}
+
+// --- Factories ---
+
+class VOleClassManager_IClassFac final : public VIClassFactory2 {
+public:
+    VOleClassManager_IClassFac(VOleClassManager* manager, VOleServerObjectListEntry::Creator create)
+        : fManager(manager), fCreate(create) {
+        ++heldFactories;
+    }
+
+    HRESULT CreateInstance(IUnknown* outer, REFIID iid, void** result) override;
+    HRESULT LockServer(BOOL lock) override;
+
+private:
+    ~VOleClassManager_IClassFac() override { --heldFactories; }
+
+    const VLink<VOleClassManager> fManager;
+    const VOleServerObjectListEntry::Creator fCreate;
+};
+
+HRESULT VOleClassManager_IClassFac::CreateInstance(IUnknown* outer, REFIID iid, void** result) {
+    *result = nullptr;
+    if (outer && iid != IID_IUnknown)
+        return CLASS_E_NOAGGREGATION;
+    VOleServerObject* const object = fCreate(outer);
+    if (!object)
+        return E_OUTOFMEMORY;
+    if (outer)
+        object->SetUnkOuter(outer);
+    if (!object->Create(fManager)) {
+        delete object;
+        return E_OUTOFMEMORY;
+    }
+    Held<IUnknown> unknown(object->GetIUnknown(false));
+    if (!outer)
+        return unknown->QueryInterface(iid, result);
+    // Handlers can't replace what the outer object holds its part by.
+    *result = unknown.Detach();
+    return S_OK;
+}
+
+HRESULT VOleClassManager_IClassFac::LockServer(BOOL lock) {
+    if (lock) {
+        ++serverLocks;
+    } else if (serverLocks) {
+        --serverLocks;
+        if (fManager)
+            fManager->CheckUnloadExe();
+    }
+    return S_OK;
+}
+
+// --- The manager ---
+
+unsigned int VOleClassManager::RegisterServer(VApplication* application) {
+    UnregisterServer(application);  // what an older version has left
+    const bool hasObjects = VOleServerObject::Register(application);
+    const bool hasFamilies = VOleInterfaceFamily::Register(application);
+    return hasObjects && hasFamilies ? 0 : 1;
+}
+
+unsigned int VOleClassManager::UnregisterServer(VApplication* application) {
+    const bool hadFamilies = VOleInterfaceFamily::Unregister(application);
+    const bool hadObjects = VOleServerObject::Unregister(application);
+    return hadFamilies && hadObjects ? 0 : 1;
+}
+
+unsigned int VOleClassManager::GetClassObject(const GUID& classID, const GUID& id, void** object) {
+    *object = nullptr;
+    for (const VOleServerObjectListEntry* entry = entries; entry; entry = entry->next)
+        if (entry->clsid == classID)
+            return Held(new VOleClassManager_IClassFac(this, entry->createFunction))
+                ->QueryInterface(id, object);
+    return E_FAIL;
+}
+
+unsigned int VOleClassManager::CanUnloadNow() {
+    return liveObjects || serverLocks || heldFactories ? S_FALSE : S_OK;
+}
+
+bool VOleClassManager::CheckUnloadExe() {
+    if (!fIsExe || fUserMode || liveObjects || serverLocks)
+        return false;
+    RevokeClassObjects();
+    if (VApplication* const application = VApplication::GetApplicationObject())
+        application->Quit(0);
+    return true;
+}
+
+void VOleClassManager::IncrementObjectCount() {
+    ++liveObjects;
+}
+
+void VOleClassManager::DecrementObjectCount() {
+    --liveObjects;
+}
+
+bool VOleClassManager::RegisterClassObjects() {
+    bool isDone = true;
+    for (const VOleServerObjectListEntry* entry = entries; entry; entry = entry->next) {
+        const Held factory(new VOleClassManager_IClassFac(this, entry->createFunction));
+        DWORD cookie;
+        if (SUCCEEDED(::CoRegisterClassObject(entry->clsid, factory.Get(), CLSCTX_LOCAL_SERVER,
+                                              REGCLS_MULTIPLEUSE, &cookie)))
+            fCookies.push_back(cookie);
+        else
+            isDone = false;
+    }
+    return isDone;
+}
+
+bool VOleClassManager::RevokeClassObjects() {
+    for (const uint32_t cookie : std::exchange(fCookies, {}))
+        ::CoRevokeClassObject(cookie);
+    return true;
+}
