@@ -312,6 +312,7 @@ bool DocumentClient::Cascade(bool skipsDisabled) {
         MoveDocument(*document, step * kStep, step * kStep, room.cx * 3 / 4, room.cy * 3 / 4);
         step = (step + 1) % kMostSteps;
     }
+    TellFrame();
     return !documents.empty();
 }
 
@@ -339,6 +340,7 @@ bool DocumentClient::Tile(UINT how) {
             MoveDocument(documents[next++], left, top, right - left, bottom - top);
         }
     }
+    TellFrame();
     return true;
 }
 

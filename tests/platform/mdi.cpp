@@ -220,6 +220,11 @@ TEST_F(Documents, AreArranged) {
     EXPECT_NE(GetActive(), "c");
     EXPECT_TRUE(SendMessage(client, WM_MDICASCADE, 0, 0));
     EXPECT_NE(PlaceOf(documents[0]).left, PlaceOf(documents[1]).left);
+
+    ShowWindow(documents[1], SW_SHOWMAXIMIZED);
+    EXPECT_EQ(NameOf(fFrame), "Orders - [b]");
+    SendMessage(client, WM_MDITILE, MDITILE_HORIZONTAL, 0);
+    EXPECT_EQ(NameOf(fFrame), "Orders");
 }
 
 TEST_F(Documents, AreScrolledIntoView) {
