@@ -18,6 +18,7 @@ CustomerDocument::CustomerDocument(MainForm& frame)
 void CustomerDocument::Fill() {
     const VStyle style =
         fList.GetDefaultStyle() | LVS_REPORT | LVS_SINGLESEL | LVS_SHOWSELALWAYS | LVS_NOSORTHEADER;
+    fList.SetEventHandler(ResizeEvent, this, &CustomerDocument::ListResized);
     fList.SetEventHandler(KeyDownEvent, this, &CustomerDocument::KeyPressed);
     fList.SetEventHandler(DoubleClickEvent, this, &CustomerDocument::ShowOrders);
     fList.Create(&fForm, VRect(), "", style, fList.GetDefaultExtendedStyle());
@@ -35,12 +36,17 @@ void CustomerDocument::Fill() {
 }
 
 void CustomerDocument::Arrange(const VRect& room) {
-    constexpr int kCustomer = 0;
     const VRect fields = fFields.GetRectangle();
     const int bottom = std::max(room.height - fields.height, room.height / 2);
     fList.Move(VRect(0, 0, room.width, bottom));
     fFields.Move(VRect(0, bottom, room.width, fields.height));
+}
+
+bool CustomerDocument::ListResized(VWindow*, VEventData*) {
+    constexpr int kCustomer = 0;
     StretchColumn(fList, kCustomer);
+    fList.EnsureIsVisible(fList.Retrieve(-1, LVNI_SELECTED));
+    return false;
 }
 
 VString CustomerDocument::GetPlace() const {

@@ -19,6 +19,7 @@ private:
     void Arrange(const VRect& room) override;
     RecordFields& GetFields() override { return fFields; }
 
+    bool ListResized(VWindow*, VEventData*);
     bool KeyPressed(VObject*, VKeyPressEventData* data);
     bool ShowOrders(VObject*, VEventData*);
 

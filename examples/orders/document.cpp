@@ -34,6 +34,7 @@ void Document::Open(const char* title) {
 bool Document::Created(VWindow*, VEventData*) {
     fForm.Create(this, GetClientRectangle(), "", WS_CHILD | WS_VISIBLE, WS_EX_CONTROLPARENT);
     Fill();
+    GetFields().SetEventHandler(ChangeEvent, this, &Document::RecordStored);
     SetClientWindow(&fForm);
     fState.SetDataSource(&fRecords);
     return false;
@@ -79,6 +80,16 @@ bool Document::Activated(VWindow*, VEventData*) {
 }
 
 // Enter leads to the fields from wherever it has no other meaning.
+void Document::OthersChanged() {
+    if (!GetFields().GetChanged())
+        Do(kRefresh);
+}
+
+bool Document::RecordStored(VObject*, VEventData*) {
+    fFrame.TellOthers(*this);
+    return false;
+}
+
 bool Document::FocusFields(VObject*, VEventData*) {
     GetFields().FocusFirst();
     return true;
@@ -91,8 +102,8 @@ bool Document::UndoPressed(VObject*, VEventData*) {
 
 // --- Its end ---
 
-// What isn't to be saved is only given up when the window ends: another document may keep the frame
-// open.
+// What isn't to be saved is only given up when the window ends, since another document may keep the
+// frame open.
 bool Document::Closing(VObject*, VEventData*) {
     if (!GetFields().GetChanged())
         return false;
@@ -105,5 +116,6 @@ bool Document::Closing(VObject*, VEventData*) {
 
 bool Document::Ended(VWindow*, VEventData*) {
     fRecords.CancelUpdate();
+    PostUserEvent(&fFrame, 0);
     return false;
 }

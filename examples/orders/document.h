@@ -22,6 +22,9 @@ public:
     virtual bool Can(int command) const;
     virtual void Do(int command);
 
+    // Called when another document has stored something.
+    void OthersChanged();
+
     // "Order 3 of 46"
     virtual VString GetPlace() const = 0;
 
@@ -46,6 +49,7 @@ private:
     bool Resized(VWindow*, VResizeEventData* data);
     bool Activated(VWindow*, VEventData*);
     bool StateChanged(VObject*, VDataAvailableEventData*);
+    bool RecordStored(VObject*, VEventData*);
     bool UndoPressed(VObject*, VEventData*);
     bool Closing(VObject*, VEventData*);
     bool Ended(VWindow*, VEventData*);

@@ -53,7 +53,6 @@ void MainForm::Do(int command) {
 
 template <class Kind, class... Arguments>
 void MainForm::Open(const Arguments&... arguments) {
-    std::erase_if(fDocuments, [](const auto& document) { return !document->GetHandle(); });
     fDocuments.push_back(std::make_unique<Kind>(*this, arguments...));
     ShowState();
 }
@@ -75,6 +74,19 @@ void MainForm::ShowCustomers() {
             return;
         }
     Open<CustomerDocument>();
+}
+
+void MainForm::TellOthers(const Document& source) {
+    for (const auto& document : fDocuments)
+        if (document.get() != &source && document->GetHandle())
+            document->OthersChanged();
+}
+
+// A document's window tells this when it has closed, and nothing of it is in use any more.
+bool MainForm::DocumentEnded(VWindow*, VEventData*) {
+    std::erase_if(fDocuments, [](const auto& document) { return !document->GetHandle(); });
+    ShowState();
+    return true;
 }
 
 // --- The other commands ---

@@ -16,6 +16,7 @@ MainForm::MainForm(VTransaction& company)
     : fCompany(company), fMenu(VResourceID("Orders"), nullptr, true, true) {
     SetEventHandler(ResizeEvent, this, &MainForm::Resized);
     SetEventHandler(MenuSelectEvent, this, &MainForm::PointedAt);
+    SetEventHandler(UserEvent, this, &MainForm::DocumentEnded);
     SetEventHandler(DestroyEvent, this, &MainForm::Ended);
     const VRect screen = VApplication::GetWorkArea();
     Create(nullptr, VRect(0, 0, std::min(1006, screen.width), std::min(700, screen.height)),
@@ -133,7 +134,9 @@ void MainForm::ShowState() {
         fToolbar.SetEnabled(button, Can(static_cast<int>(button)));
     }
     Document* document = GetActiveDocument();
-    fNavigator.SetDataSource(document ? &document->GetRecords() : nullptr);
+    VDataSource* records = document ? &document->GetRecords() : nullptr;
+    if (fNavigator.GetDataSource() != records)
+        fNavigator.SetDataSource(records);
     if (VStatusBar* bar = GetStatusBar())
         bar->SetText(1, document ? document->GetPlace() : VString());
 }

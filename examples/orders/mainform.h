@@ -24,6 +24,9 @@ public:
     // The orders of a customer, in the document that has them already or in a new one.
     void ShowOrders(const VString& customer);
 
+    // Has all other documents show what one of them has stored.
+    void TellOthers(const Document& source);
+
     // Shows what can be done with the active document now, and where it stands.
     void ShowState();
 
@@ -38,6 +41,7 @@ private:
     bool PointedAt(VWindow*, VMessageEventData* data);
     bool FloatingBarClosed(VWindow* bar, VEventData*);
     bool Resized(VWindow*, VResizeEventData* data);
+    bool DocumentEnded(VWindow*, VEventData*);
     bool Ended(VWindow*, VEventData*);
 
     void PrepareMenu();
@@ -54,5 +58,5 @@ private:
     VMenu fMenu;
     VToolbar fToolbar;
     VDataNavigator fNavigator;
-    std::vector<std::unique_ptr<Document>> fDocuments;  // also some that are closed
+    std::vector<std::unique_ptr<Document>> fDocuments;
 };

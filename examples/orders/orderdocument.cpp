@@ -31,8 +31,8 @@ void OrderDocument::Fill() {
     fLines.Create(&fForm, VResourceID("OrderLines"));
 }
 
-// The customers are as wide as the person wants. In a low document the fields are cut off, so that
-// some orders are in sight.
+// The customers are as wide as the person wants. In a small document the articles are
+// hidden and the fields are cut off, so that some orders are in sight.
 void OrderDocument::Arrange(const VRect& room) {
     constexpr int kSplitter = 4;
     const int width = std::clamp(fSplitter.GetLeft(), 0, std::max(room.width - kSplitter, 0));
@@ -40,12 +40,16 @@ void OrderDocument::Arrange(const VRect& room) {
     const VRect fields = fFields.GetRectangle();
     const int bottom = std::max(room.height - fields.height, room.height / 2);
 
+    constexpr int kLeastForLines = 200;
+    const int rest = room.width - left - fields.width;
+    fLines.SetVisible(rest >= kLeastForLines);
+
     void* moves = BeginDeferMove(5);
     fCustomers.Move(VRect(0, 0, width, room.height), moves);
     fSplitter.Move(VRect(width, 0, kSplitter, room.height), moves);
     fList.Move(VRect(left, 0, room.width - left, bottom), moves);
     fFields.Move(VRect(left, bottom, fields.width, fields.height), moves);
-    fLines.Move(VRect(left + fields.width, bottom, room.width - left - fields.width, fields.height),
+    fLines.Move(VRect(left + fields.width, bottom, std::max(rest, kLeastForLines), fields.height),
                 moves);
     EndDeferMove(moves);
 }
@@ -121,7 +125,7 @@ bool OrderDocument::ListKeyPressed(VObject*, VKeyPressEventData* data) {
 // The customer may be a new one.
 bool OrderDocument::OrderStored(VObject*, VEventData*) {
     fCustomers.ReadCustomers();
-    return true;
+    return false;
 }
 
 bool OrderDocument::CustomerChosen(VObject*, VEventData*) {

@@ -61,5 +61,18 @@ std::vector<Tour::Step> GetOrderTour() {
              Type("a");
          }},
         {"17-windows", press({VK_MENU, 'W'})},
+        {"18-unsaved",
+         [] {
+             PressKeys({VK_ESCAPE});
+             PressKeys({VK_ESCAPE});
+             PressKeys({VK_MENU, 'A'});
+             Type("99");
+             PressKeys({VK_CONTROL, VK_TAB});
+             PressKeys({VK_MENU, 'A'});
+             Type("Rose Reed");
+             PressKeys({VK_MENU, VK_F4});
+         }},
+        {"19-next", press({'N'})},
+        {"20-kept", press({VK_ESCAPE})},
     };
 }

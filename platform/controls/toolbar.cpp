@@ -169,7 +169,9 @@ bool Toolbar::SetState(WPARAM command, BYTE state, bool isOn) {
     if (index == kNone)
         return false;
     BYTE& current = fButtons[index].info.fsState;
-    current = isOn ? current | state : current & ~state;
+    if (static_cast<bool>(current & state) == isOn)
+        return true;
+    current ^= state;
     if (state == TBSTATE_CHECKED && isOn)
         ClearGroup(index);
     if (state == TBSTATE_HIDDEN)
