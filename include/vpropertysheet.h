@@ -12,7 +12,8 @@
 //     options.SetEventHandler(ApplyNowOrOKEvent, this, &MainForm::StoreOptions);
 //     if (options.Create(this))  // returns when the sheet is closed: true unless it was cancelled
 //
-// Each page is a dialog, and gets its window when it is first shown.
+// Each page is a dialog, and gets its window when it is first shown. Beneath tabs it has the colour
+// of fields unless it was given one.
 #pragma once
 
 #include <vector>

@@ -259,6 +259,12 @@ TEST_F(ModalSheetTest, LeadsThroughAWizard) {
         refuses = false;
         wizard.PressButton(VWizardButton::Next);
         EXPECT_EQ(buttons(), "bf");
+        const HWND finish = ::GetDlgItem(wizard.GetHandle(), kFinish);
+        RECT place, former;
+        ::GetWindowRect(finish, &place);
+        ::GetWindowRect(::GetDlgItem(wizard.GetHandle(), kNext), &former);
+        EXPECT_EQ(VRect(place), VRect(former));
+        EXPECT_EQ(::GetWindowLong(finish, GWL_STYLE) & BS_TYPEMASK, BS_DEFPUSHBUTTON);
         wizard.PressButton(VWizardButton::Back);
         EXPECT_EQ(buttons(), "bn");
         EXPECT_FALSE(wizard.PressButton(VWizardButton::Finish));

@@ -3,6 +3,7 @@
 
 #include "prsht.h"
 #include "vapplication.h"
+#include "vcolor.h"
 #include "vdebug.h"
 #include "vform/center.h"
 #include "vicon.h"
@@ -137,6 +138,8 @@ void VModelessPropertySheet::Adopt(int index) {
     page->fSheet = this;
     page->fIndex = index;
     page->SetParent(this);
+    if (!IsWizard() && page->GetBackColor() == VColorValue::DialogBackground)
+        page->SetBackColor(VColorValue::Window);
 }
 
 void VModelessPropertySheet::Release(VPropertySheetInfo& page) {

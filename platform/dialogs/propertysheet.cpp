@@ -96,7 +96,7 @@ private:
     void Arrange();
     SIZE GetPageSize() const;
     void PlacePage(HWND page) const;
-    void Place(int id, RECT& left, int width = 0) const;
+    void Place(int id, RECT& left) const;
 
     const DWORD fFlags;
     const HWND fOwner;
@@ -179,15 +179,16 @@ SIZE Sheet::GetPageSize() const {
     return size;
 }
 
-// Puts a button at the right end of what is left of its row.
-void Sheet::Place(int id, RECT& left, int width) const {
+// Puts a button at the right end of what is left of its row. Those of a wizard that take turns are
+// placed before they are seen.
+void Sheet::Place(int id, RECT& left) const {
     const HWND part = GetPart(id);
-    if (!(GetWindowLong(part, GWL_STYLE) & WS_VISIBLE))
+    const bool takesTurns = id == kWizardNext || id == kWizardFinish;
+    if (!takesTurns && !(GetWindowLong(part, GWL_STYLE) & WS_VISIBLE))
         return;
     RECT own;
     GetWindowRect(part, &own);
-    if (!width)
-        width = own.right - own.left;
+    const int width = own.right - own.left;
     left.right -= width;
     SetWindowPos(part, nullptr, left.right, left.top, width, left.bottom - left.top, SWP_NOZORDER);
     left.right -= kGap;
@@ -217,10 +218,10 @@ void Sheet::Arrange() {
     Place(IDHELP, row);
     if (IsWizard()) {
         Place(IDCANCEL, row);
-        RECT next = row;
-        Place(kWizardFinish, next);
+        RECT same = row;
+        Place(kWizardFinish, same);
         Place(kWizardNext, row);
-        row = {row.left, row.top, std::min(row.right, next.right) + kGap, row.bottom};
+        row.right += kGap;  // "Back" touches it
         Place(kWizardBack, row);
     } else {
         Place(kApplyNow, row);
@@ -607,6 +608,9 @@ INT_PTR Sheet::Handle(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
         return FALSE;
     const auto self = found->shared_from_this();
     switch (message) {
+    case WM_CTLCOLORSTATIC:  // what surrounds the pages, beneath their tabs
+        SetBkColor(reinterpret_cast<HDC>(wParam), GetSysColor(COLOR_WINDOW));
+        return reinterpret_cast<INT_PTR>(GetSysColorBrush(COLOR_WINDOW));
     case WM_COMMAND: return self->Press(LOWORD(wParam));
     case WM_NOTIFY: {
         const auto& report = *reinterpret_cast<const NMHDR*>(lParam);

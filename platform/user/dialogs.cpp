@@ -194,6 +194,8 @@ LRESULT HandleByDefault(HWND handle, Dialog& dialog, UINT message, WPARAM wParam
         return 0;
     case DM_GETDEFID: return dialog.defaultId ? MAKELONG(dialog.defaultId, DC_HASDEFID) : 0;
     case DM_SETDEFID:
+        if (!dialog.marked)
+            dialog.marked = GetDlgItem(handle, dialog.defaultId);
         dialog.defaultId = static_cast<int>(wParam);
         MarkDefaultButton(handle);
         return TRUE;
