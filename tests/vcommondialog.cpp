@@ -143,6 +143,31 @@ TEST_F(VFileDialogTest, AsksBeforeItReplacesAFile) {
     }
 }
 
+TEST_F(VFileDialogTest, GivesNewFilesTheExtensionOfTheirType) {
+    constexpr int kTypes = 407;
+    const VFileFilter filters[] = {
+        {"Texts", "*.txt"}, {"Tables", "*.csv;*.tab"}, {"All", "*.*"}, {}};
+    dialog.SetFilterList(filters);
+    events.On<VCommonDialogPromptEventData>(dialog, CommonDialogPromptEvent, [](auto& data) {
+        static_cast<OPENFILENAME*>(data.structure)->lpstrDefExt = "txt";
+        return false;
+    });
+    dialog.SetFilePath("new.txt");
+    Then([&](HWND window) {
+        for (const int type : {1, 2}) {
+            ::SendMessage(::GetDlgItem(window, kTypes), CB_SETCURSEL, type, 0);
+            ::SendMessage(window, WM_COMMAND, MAKELONG(kTypes, CBN_SELCHANGE), 0);
+            char name[20] = "";
+            ::GetWindowText(Find(window, "EDIT"), name, sizeof name);
+            EXPECT_STREQ(name, "new.csv");
+        }
+    });
+    Enter("other");
+    Start();
+    EXPECT_TRUE(dialog.PromptForSave());
+    EXPECT_EQ(dialog.GetFilePath().CompareToSelf(PathOf("other.csv")), 0);
+}
+
 TEST_F(VFileDialogTest, StandsAnyNameAndLostFolders) {
     fs::create_directories(home / "orders/lost/deep");
     for (const char* name : {" w?y .txt", "\xE6\x97\xA5.txt"})

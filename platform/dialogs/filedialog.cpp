@@ -47,6 +47,7 @@ private:
 
     // Folders and their contents
     void ReadTypes();
+    void ChooseType(int index);
     std::string GetFirstFolder();
     void ShowFolder(const std::string& path);
     void ShowParents();
@@ -74,6 +75,7 @@ private:
     const bool fIsSaving;
     std::vector<Type> fTypes;
     std::string fPatterns = "*.*";
+    std::string fExtension;     // that new names get, if the program wants one
     std::string fFolder = "/";  // of the file system, as all names here
     std::vector<std::string> fParents;
     std::vector<FolderEntry> fEntries;
@@ -135,6 +137,8 @@ LRESULT FileDialog::Notify(UINT code) const {
 // --- What it begins with ---
 
 void FileDialog::ReadTypes() {
+    if (fStructure.lpstrDefExt)
+        fExtension = Utf8FromAnsi(fStructure.lpstrDefExt);
     for (const char* each = fStructure.lpstrFilter; each && *each;) {
         const std::string text = each;
         each += text.size() + 1;
@@ -147,7 +151,22 @@ void FileDialog::ReadTypes() {
     const int chosen = std::clamp<int>(static_cast<int>(fStructure.nFilterIndex), 1,
                                        static_cast<int>(fTypes.size()));
     Ask(kFileTypes, CB_SETCURSEL, chosen - 1);
-    fPatterns = Utf8FromAnsi(fTypes[chosen - 1].patterns);
+    ChooseType(chosen - 1);
+}
+
+// A name with the extension of one type gets that of the next.
+void FileDialog::ChooseType(int index) {
+    fPatterns = Utf8FromAnsi(fTypes[index].patterns);
+    const std::string first = fPatterns.substr(0, fPatterns.find(';'));
+    const bool isCertain = first.starts_with("*.") && first.find_first_of("*?", 1) == first.npos;
+    if (!fStructure.lpstrDefExt || !isCertain)
+        return;
+    const std::string before = "." + std::exchange(fExtension, first.substr(2));
+    const std::string name = GetTextOf(kFileName);
+    if (fIsSaving && name.ends_with(before))
+        SetWindowText(
+            GetPart(kFileName),
+            (name.substr(0, name.size() - before.size() + 1) + AnsiFromUtf8(fExtension)).c_str());
 }
 
 std::string GetProgramName() {
@@ -456,8 +475,8 @@ bool FileDialog::Complete(std::string& path) const {
     if (path.empty() || name.size() > NAME_MAX)
         return false;
     const bool isNew = !Exists(path);
-    if (isNew && fStructure.lpstrDefExt && name.find('.') == name.npos)
-        path += "." + Utf8FromAnsi(fStructure.lpstrDefExt);
+    if (isNew && !fExtension.empty() && name.find('.') == name.npos)
+        path += "." + fExtension;
     return true;
 }
 
@@ -628,8 +647,8 @@ bool FileDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         return true;
     case kFileTypes:
         if (code == CBN_SELCHANGE) {
-            const LRESULT chosen = Ask(kFileTypes, CB_GETCURSEL);
-            fPatterns = Utf8FromAnsi(fTypes[chosen].patterns);
+            const auto chosen = static_cast<int>(Ask(kFileTypes, CB_GETCURSEL));
+            ChooseType(chosen);
             fStructure.nFilterIndex = static_cast<DWORD>(chosen + 1);
             ShowFolder(std::string(fFolder));
             Notify(CDN_TYPECHANGE);
