@@ -246,6 +246,9 @@ HDC OpenPrinter(const char* driver, const char* device, const char* output, cons
     if (mode && mode->dmFields & DM_COPIES)
         job.copies = std::max<int>(mode->dmCopies, 1);
     job.isCollated = mode && mode->dmFields & DM_COLLATE && mode->dmCollate;
+    for (const Paper& paper : kPapers)
+        if (mode && mode->dmFields & DM_PAPERSIZE && mode->dmPaperSize == paper.number)
+            job.paper = paper.name;
     return static_cast<HDC>(MakeHandle(
         new PrinterContext(GetPrinter(GetPaperSize(mode)), output ? output : "", std::move(job))));
 }

@@ -97,6 +97,8 @@ bool SendToPrinter(const PrintJob& job, const std::string& path) {
         "lp", "-d", job.printer, "-t", job.title, "-n", std::to_string(job.copies)};
     if (job.copies > 1)
         words.insert(words.end(), {"-o", job.isCollated ? "collate=true" : "collate=false"});
+    if (!job.paper.empty())
+        words.insert(words.end(), {"-o", "media=" + job.paper});
     words.push_back(path);
     return Run(words, std::chrono::seconds(60)).has_value();
 }

@@ -13,6 +13,7 @@ struct PrintJob {
     std::string title;
     int copies = 1;
     bool isCollated = false;
+    std::string paper;  // "A4" and the like; empty for what the printer has
 };
 
 // Hands over a finished document. The file isn't needed afterwards.

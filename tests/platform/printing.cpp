@@ -149,7 +149,8 @@ TEST_F(Printing, SendsPagesToThePrintersOfTheSystem) {
     setenv("PATH", (programs.native() + ":" + path).c_str(), true);
 
     DEVMODE copies = mode;
-    copies.dmFields |= DM_COPIES | DM_COLLATE;
+    copies.dmFields |= DM_COPIES | DM_COLLATE | DM_PAPERSIZE;
+    copies.dmPaperSize = DMPAPER_A5;
     copies.dmCopies = 3;
     copies.dmCollate = 1;
     EXPECT_FALSE(CreateDC("WINSPOOL", "Home", nullptr, &copies));
@@ -162,7 +163,8 @@ TEST_F(Printing, SendsPagesToThePrintersOfTheSystem) {
         std::ostringstream words;
         words << std::ifstream(home / "words").rdbuf();
         const std::string expected =
-            std::string("-d\n") + printer + "\n-t\n-x; $(touch a)\n-n\n3\n-o\ncollate=true\n";
+            std::string("-d\n") + printer +
+            "\n-t\n-x; $(touch a)\n-n\n3\n-o\ncollate=true\n-o\nmedia=A5\n";
         ASSERT_EQ(words.str().substr(0, expected.size()), expected);
         const std::string file = words.str().substr(expected.size());
         EXPECT_FALSE(fs::exists(file.substr(0, file.size() - 1))) << "it isn't needed any more";
