@@ -8,8 +8,9 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "oleobject.h"
 #include "ole2.h"
+#include "oleobject.h"
+#include "voledispatch.h"
 #include "windows.h"
 
 using namespace platform;
@@ -60,6 +61,16 @@ void CallsInTheProgram(benchmark::State& state) {
     Call(state, Held<Adder>(new Adder).Get());
 }
 
+void CallsWithOpenArguments(benchmark::State& state) {
+    VOleDispatchHelper adder(Held<Adder>(new Adder).Get(), false);
+    const unsigned short types[] = {VT_I4};
+    int number = 0;
+    for (auto _ : state)
+        if (!adder.Method(1, 1, types, VT_I4, &number, number))
+            state.SkipWithError("The call has failed");
+    state.SetItemsProcessed(state.iterations());
+}
+
 void CallsInAnotherProgram(benchmark::State& state) {
     const pid_t server = fork();
     if (server == 0) {
@@ -107,6 +118,7 @@ void RoundTripsOfSockets(benchmark::State& state) {
 }
 
 BENCHMARK(CallsInTheProgram);
+BENCHMARK(CallsWithOpenArguments);
 BENCHMARK(RoundTripsOfSockets)->UseRealTime();
 BENCHMARK(CallsInAnotherProgram)->UseRealTime();
 

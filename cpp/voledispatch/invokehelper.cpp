@@ -9,6 +9,7 @@
 #include "voleapplication.h"
 
 using platform::Held;
+using Error = VOleAutomationErrorInfo;
 
 VOleInvokeHelper::VOleInvokeHelper() {
     ClearErrorInfo();
@@ -53,11 +54,12 @@ IDispatch* VOleInvokeHelper::GetDispatchInterface() const {
 bool VOleInvokeHelper::ReadTypes() {
     if (fHasTypes)
         return true;
+    const Held<IDispatch> object = fObject;
     UINT count = 0;
     Held<ITypeInfo> type;
     TYPEATTR* attributes;
-    if (FAILED(fObject->GetTypeInfoCount(&count)) || !count ||
-        FAILED(fObject->GetTypeInfo(0, fLocale, type.Receive())) ||
+    if (!object || FAILED(object->GetTypeInfoCount(&count)) || !count ||
+        FAILED(object->GetTypeInfo(0, fLocale, type.Receive())) || !(object == fObject) ||
         FAILED(type->GetTypeAttr(&attributes)))
         return false;
     const UINT methods = attributes->cFuncs;
@@ -77,25 +79,20 @@ bool VOleInvokeHelper::ReadTypes() {
     return fHasTypes = true;
 }
 
+bool VOleInvokeHelper::FindNumbers(const VString* names, unsigned int count, DISPID* ids) const {
+    const Held<IDispatch> object = fObject;
+    std::vector<OLECHAR*> texts(count);
+    std::transform(names, names + count, texts.begin(),
+                   [](const VString& name) { return const_cast<OLECHAR*>(name.GetUnicodeText()); });
+    return object && SUCCEEDED(object->GetIDsOfNames(IID_NULL, texts.data(), count, fLocale, ids));
+}
+
 bool VOleInvokeHelper::IDofName(const VString& name, long& dispid) {
-    auto* text = const_cast<OLECHAR*>(name.GetUnicodeText());
     DISPID id;
-    if (!fObject || FAILED(fObject->GetIDsOfNames(IID_NULL, &text, 1, fLocale, &id)))
+    if (!FindNumbers(&name, 1, &id))
         return false;
     dispid = id;
     return true;
-}
-
-VOleAutomationErrorInfo::Code VOleInvokeHelper::FindNames(const Method& method,
-                                                          const VOleParmList& list, DISPID* names) {
-    std::vector<OLECHAR*> texts = {const_cast<OLECHAR*>(method.name.GetUnicodeText())};
-    for (unsigned int i = 0; i < list.GetNumNamed(); ++i)
-        texts.push_back(const_cast<OLECHAR*>(list.GetNames()[i].GetUnicodeText()));
-    std::vector<DISPID> ids(texts.size());
-    if (FAILED(fObject->GetIDsOfNames(IID_NULL, texts.data(), texts.size(), fLocale, ids.data())))
-        return Error::UnknownName;
-    std::copy(ids.begin() + 1, ids.end(), names);
-    return Error::Success;
 }
 
 // --- Arguments ---
@@ -110,6 +107,7 @@ bool VOleInvokeHelper::Arguments::Create(unsigned int count, unsigned int named)
     cArgs = count;
     cNamedArgs = named;
     std::fill_n(rgvarg, count, VVariant());
+    std::fill_n(rgdispidNamedArgs, named, DISPID_PROPERTYPUT);
     return true;
 }
 
@@ -117,19 +115,15 @@ static bool IsPut(VDispatchFlag flags) {
     return flags == VDispatchFlag::PropertyPut || flags == VDispatchFlag::PropertyPutRef;
 }
 
-VOleAutomationErrorInfo::Code VOleInvokeHelper::Collect(VDispatchFlag flags, unsigned int count,
-                                                        const unsigned short* types,
-                                                        va_list& values, Arguments& arguments) {
-    if (!fObject)
-        return Error::NoObject;
+Error::Code VOleInvokeHelper::Collect(VDispatchFlag flags, unsigned int count,
+                                      const unsigned short* types, va_list& values,
+                                      Arguments& arguments) {
     if (IsPut(flags) && !count)
         return Error::MissingValue;
     if (count && !types)
         return Error::NoTypes;
     if (!arguments.Create(count, IsPut(flags)))
         return Error::NoMemory;
-    if (IsPut(flags))
-        *arguments.rgdispidNamedArgs = DISPID_PROPERTYPUT;
     for (unsigned int i = 0; i < count; ++i) {
         VVariant value;
         if (!value.Set(types[i], values))
@@ -139,67 +133,67 @@ VOleAutomationErrorInfo::Code VOleInvokeHelper::Collect(VDispatchFlag flags, uns
     return Error::Success;
 }
 
-VOleAutomationErrorInfo::Code VOleInvokeHelper::Collect(DISPID member, VDispatchFlag flags,
-                                                        const VOleParmList& list,
-                                                        unsigned short& resultType,
-                                                        Arguments& arguments) {
-    if (!fObject)
-        return Error::NoObject;
-    const unsigned int positional = list.GetNumPositional(), named = list.GetNumNamed();
-    if (flags == VDispatchFlag::Method) {
-        const Error::Code code = CollectForMethod(member, list, resultType, arguments);
-        if (code != Error::Success)
-            return code;
-    } else {
-        if (named || positional > IsPut(flags))
-            return Error::TooManyValues;
-        if (IsPut(flags) && !positional)
-            return Error::MissingValue;
-        if (!arguments.Create(positional, positional))
-            return Error::NoMemory;
-        if (positional)
-            *arguments.rgdispidNamedArgs = DISPID_PROPERTYPUT;
-    }
-    for (unsigned int i = 0; i < named; ++i)
+Error::Code VOleInvokeHelper::Collect(DISPID member, VDispatchFlag flags, const VOleParmList& list,
+                                      unsigned short& resultType, Arguments& arguments) {
+    const Error::Code code = flags == VDispatchFlag::Method
+                                 ? PrepareMethod(member, list, resultType, arguments)
+                                 : PrepareProperty(flags, list, arguments);
+    if (code != Error::Success)
+        return code;
+    for (unsigned int i = 0; i < list.GetNumNamed(); ++i)
         arguments.rgvarg[i] = list.GetNamedParams()[i].GetShared();
-    for (unsigned int i = 0; i < positional; ++i)
+    for (unsigned int i = 0; i < list.GetNumPositional(); ++i)
         arguments.rgvarg[arguments.cArgs - 1 - i] = list.GetPositionalParams()[i].GetShared();
     return Error::Success;
 }
 
-VOleAutomationErrorInfo::Code VOleInvokeHelper::CollectForMethod(DISPID member,
-                                                                 const VOleParmList& list,
-                                                                 unsigned short& resultType,
-                                                                 Arguments& arguments) {
-    const unsigned int values = list.GetNumPositional() + list.GetNumNamed();
-    if (!list.GetNumNamed() && list.GetParmCount() >= 0) {
-        const auto count = static_cast<unsigned int>(list.GetParmCount());
-        return values > count                ? Error::TooManyValues
-               : !arguments.Create(count, 0) ? Error::NoMemory
-                                             : Error::Success;
-    }
-    if (!ReadTypes())
-        return Error::NotCalled;
-    const auto found = fMethods.find(member);
-    if (found == fMethods.end())
-        return Error::UnknownMember;
-    const Method& method = found->second;
-    if (!resultType)
-        resultType = method.resultType;
-    if (values > method.parameterCount)
+Error::Code VOleInvokeHelper::PrepareProperty(VDispatchFlag flags, const VOleParmList& list,
+                                              Arguments& arguments) {
+    const unsigned int count = IsPut(flags);
+    if (list.GetNumNamed() || list.GetNumPositional() > count)
         return Error::TooManyValues;
-    // Whatever lies between the last place and the names is left out by not being there: at a place
-    // of its own it would hide the named value for that parameter.
-    const unsigned int named = list.GetNumNamed();
-    if (!arguments.Create(named ? values : method.parameterCount, named))
+    if (list.GetNumPositional() < count)
+        return Error::MissingValue;
+    return arguments.Create(count, count) ? Error::Success : Error::NoMemory;
+}
+
+Error::Code VOleInvokeHelper::PrepareMethod(DISPID member, const VOleParmList& list,
+                                            unsigned short& resultType, Arguments& arguments) {
+    const unsigned int named = list.GetNumNamed(), values = list.GetNumPositional() + named;
+    auto count = static_cast<unsigned int>(list.GetParmCount());
+    VArray<VString> names;
+    if (named || list.GetParmCount() < 0) {
+        if (!ReadTypes())
+            return Error::NotCalled;
+        const auto method = fMethods.find(member);
+        if (method == fMethods.end())
+            return Error::UnknownMember;
+        count = method->second.parameterCount;
+        if (!resultType)
+            resultType = method->second.resultType;
+        names = method->second.name;
+    }
+    if (values > count)
+        return Error::TooManyValues;
+    // With names, parameters without a value aren't passed at all: their places could be those of
+    // the named ones.
+    if (!arguments.Create(named ? values : count, named))
         return Error::NoMemory;
-    return named ? FindNames(method, list, arguments.rgdispidNamedArgs) : Error::Success;
+    if (!named)
+        return Error::Success;
+    // The numbers of names are asked for behind that of the method.
+    names.SetCount(1 + static_cast<int>(named));
+    std::copy_n(list.GetNames(), named, &names[1]);
+    std::vector<DISPID> ids(1 + named);
+    if (!FindNumbers(names.begin(), 1 + named, ids.data()))
+        return Error::UnknownName;
+    std::copy_n(&ids[1], named, arguments.rgdispidNamedArgs);
+    return Error::Success;
 }
 
 // --- Calls ---
 
-static VOleAutomationErrorInfo::Code GetCode(HRESULT result) {
-    using Error = VOleAutomationErrorInfo;
+static Error::Code GetCode(HRESULT result) {
     if (SUCCEEDED(result))
         return Error::Success;
     switch (result) {
@@ -232,7 +226,7 @@ static VExceptionInfo Take(EXCEPINFO& exception) {
 
 bool VOleInvokeHelper::Call(DISPID member, VDispatchFlag flags, Arguments& arguments,
                             unsigned short resultType) {
-    // While it runs, the object may be let go, or called again.
+    // Another call may run within this one, so all results are put aside until it is over.
     const Held<IDispatch> object = fObject;
     VARIANT result = {};
     EXCEPINFO exception = {};
@@ -259,8 +253,8 @@ bool VOleInvokeHelper::Call(DISPID member, VDispatchFlag flags, Arguments& argum
 // Whether a call can be made.
 bool VOleInvokeHelper::Begin(Error::Code code) {
     ClearErrorInfo();
-    fError.fCode = code;
-    return code == Error::Success;
+    fError.fCode = fObject ? code : Error::NoObject;
+    return fError.fCode == Error::Success;
 }
 
 bool VOleInvokeHelper::End(bool called, unsigned short resultType, void* result) {
@@ -295,7 +289,7 @@ bool VOleInvokeHelper::Invoke(long dispid, VDispatchFlag flags, unsigned short r
 
 bool VOleInvokeHelper::GetEnumeratorElement(unsigned int position, VVariant& element) {
     Arguments none{};
-    if (!Begin(fObject ? Error::Success : Error::NoObject) ||
+    if (!Begin(Error::Success) ||
         !Call(DISPID_NEWENUM, VDispatchFlag::PropertyGet, none, VT_UNKNOWN))
         return false;
     const auto elements = Held<IEnumVARIANT>::From(static_cast<IUnknown*>(fResult));

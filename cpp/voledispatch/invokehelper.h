@@ -63,15 +63,18 @@ private:
                         va_list& values, Arguments& arguments);
     Error::Code Collect(DISPID member, VDispatchFlag flags, const VOleParmList& list,
                         unsigned short& resultType, Arguments& arguments);
-    Error::Code CollectForMethod(DISPID member, const VOleParmList& list,
-                                 unsigned short& resultType, Arguments& arguments);
-    Error::Code FindNames(const Method& method, const VOleParmList& list, DISPID* names);
+    Error::Code PrepareMethod(DISPID member, const VOleParmList& list, unsigned short& resultType,
+                              Arguments& arguments);
+    Error::Code PrepareProperty(VDispatchFlag flags, const VOleParmList& list,
+                                Arguments& arguments);
 
+    bool FindNumbers(const VString* names, unsigned int count, DISPID* ids) const;
     bool ReadTypes();
     bool Call(DISPID member, VDispatchFlag flags, Arguments& arguments, unsigned short resultType);
     bool Begin(Error::Code code);
     bool End(bool called, unsigned short resultType, void* result);
 
+    // Whoever calls it holds it once more, since it may be let go meanwhile.
     platform::Held<IDispatch> fObject;
     const LCID fLocale = ::GetUserDefaultLCID();
     std::map<DISPID, Method> fMethods;
