@@ -93,7 +93,8 @@ public:
     // Whether the focus moves on when all places are filled.
     bool GetAutoTab() const { return fAutoTab; }
     bool SetAutoTab(bool autoTab);
-    // Whether a literal may be typed, too. The caret then goes behind it.
+    // Whether a literal may be typed, too. The caret then goes behind the next one of its kind, so
+    // that numbers and dates can be typed as people write them.
     bool GetAcceptLiterals() const { return fAcceptLiterals; }
     bool SetAcceptLiterals(bool accept);
     // Whether what doesn't fit is answered by a sound.

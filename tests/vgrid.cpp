@@ -696,6 +696,10 @@ TEST_F(BoundGridTest, MasksDatesAndAmounts) {
     Press({VK_DOWN, VK_UP});
     EXPECT_EQ(TextAt(0, 1), "7.50");
     EXPECT_EQ(outsider.Run("select amount from d"), "7.5 1234");
+    box->SetAcceptLiterals(true);
+    Type("12.25");
+    Press({VK_DOWN});
+    EXPECT_EQ(outsider.Run("select amount from d"), "12.25 1234");
 }
 
 // 50 of 1,000 rows, which others change as well.

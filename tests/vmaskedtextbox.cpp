@@ -58,6 +58,30 @@ TEST_F(VMaskedTextBoxTest, TakesWhatFitsItsMask) {
     }
 }
 
+// Each literal leads behind the next one of its kind, also from within a number.
+TEST_F(VMaskedTextBoxTest, TakesLiteralsAsPeopleTypeThem) {
+    const struct {
+        const char *mask, *typed, *masked;
+    } cases[] = {
+        {"#####.##", "12.5", "___12.5_"},
+        {"#####.##", "12.5.", "___12.5_"},
+        {"##/##/####", "3/14/1998", "_3/14/1998"},
+        {"U#-#", "A-1", "A_-1"},
+        {"**-**", "a-b-", "a--b-"},  // it fits there as well
+    };
+    box.SetAcceptLiterals(true);
+    for (const auto& each : cases) {
+        Begin(each.mask);
+        Type(each.typed);
+        EXPECT_EQ(box.GetMaskedText(), each.masked);
+    }
+    Begin("##.##");
+    box.SetText("1234");
+    box.SetEditSelection(VRange(0, -1));
+    Type(".5");
+    EXPECT_EQ(box.GetMaskedText(), "__.5_");
+}
+
 TEST_F(VMaskedTextBoxTest, PoursTextsIntoItsMask) {
     const struct {
         const char *mask, *text, *masked;
@@ -243,6 +267,27 @@ TEST_F(VMaskedTextBoxTest, ExchangesDatesWithTheirColumn) {
         Type("07");
         orders.Update();
         orders.Close();
+    }
+}
+
+TEST_F(VMaskedTextBoxTest, TakesShortDatesButNoHalfOnes) {
+    MemorySource orders{{"Day", SQL_DATE}};
+    orders.AppendRow({"1999-03-07"});
+    box.SetInputMask("##/##/####");
+    box.SetAcceptLiterals(true);
+    box.SetDataColumns("Day");
+    box.SetDataSource(&orders);
+    orders.Open();
+    orders.MoveFirst();
+    box.SetFocus();
+    for (const auto& [typed, stored] : {std::pair("4/5/98", "1998-04-05"),
+                                        {"4/6/199", "1998-04-05"},
+                                        {"4/6", "1998-04-05"},
+                                        {"11/12/2001", "2001-11-12"}}) {
+        box.SetEditSelection(VRange(0, -1));
+        Type(typed);
+        orders.Update();
+        EXPECT_EQ(orders.GetRows()[0].values[0].GetCHAR(), stored) << typed;
     }
 }
 

@@ -44,10 +44,12 @@ VString VGridMaskedTextBox::GetCellText(bool isDate) const {
     if (const VString date = isDate ? GetDate() : VString(); !date.GetEmpty())
         return date;
     std::string text = GetMaskedText().GetAnsiText();
-    if (const size_t last = text.rfind(GetPromptChar()); last != text.npos)
+    const VString format = GetNumberFormat();
+    if (!format.GetEmpty())
+        std::erase(text, GetPromptChar());  // also from before the point
+    else if (const size_t last = text.rfind(GetPromptChar()); last != text.npos)
         text = last + 1 < text.size() ? text.substr(last + 1)
                                       : text.substr(0, text.find(GetPromptChar()));
-    const VString format = GetNumberFormat();
     std::string number = format.GetEmpty() ? "" : FormatNumber(text.c_str(), format).GetAnsiText();
     const auto isSeparator = [](char c) { return c != '-' && (c < '0' || c > '9'); };
     std::ranges::replace_if(number, isSeparator, '.');

@@ -138,7 +138,7 @@ void VGrid::Painter::PaintCell(const Axis::Shown& row, const Axis::Shown& column
     if (text.GetEmpty())
         return;
     fCanvas.SetTextColor(isLit ? fSelectedText : fText);
-    fCanvas.DrawText(VRect(cell.x + 5, cell.y + 4, cell.width - 5, cell.height - 4),
+    fCanvas.DrawText(VRect(cell.x + 5, cell.y + 1, cell.width - 5, cell.height - 2),
                      text.GetAnsiText(), -1, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
 }
 

@@ -107,8 +107,8 @@ void VMaskedTextBox::CheckAutoTab() const {
 
 // --- Characters ---
 
-// Puts a character into the first place that takes it from the selection on, and empties what else
-// was selected.
+// Puts a character into the first place that takes it from the selection on, or goes behind a
+// literal, and empties what else was selected.
 bool VMaskedTextBox::Type(char16_t character) {
     if (GetReadOnly())
         return false;
@@ -122,6 +122,11 @@ bool VMaskedTextBox::Type(char16_t character) {
         text += character;
         text += fMask->GetEmpty(VRange(place + 1, selection.max));
         Replace(VRange(place, std::max(place + 1, selection.max)), text);
+    } else {
+        if (selection.min < selection.max)
+            Empty(selection);
+        if (self)
+            Replace(VRange(0, fMask->GetLength()), fMask->CloseUp(GetShownText(), place));
     }
     if (!self)
         return true;

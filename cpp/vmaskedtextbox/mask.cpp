@@ -74,16 +74,23 @@ VString Mask::GetEntered(const VString& shown, bool withEmpty) const {
     return text;
 }
 
+bool Mask::IsLiteral(int place, char16_t typed) const {
+    return IsLiteral(place) && (typed == fPlaces[place].shown || typed == fPlaces[place].kind);
+}
+
 std::optional<int> Mask::FindPlace(int place, char16_t character, int step, const VRange& places,
                                    bool acceptsLiterals) const {
-    if (acceptsLiterals && IsLiteral(place) &&
-        (character == fPlaces[place].shown || character == fPlaces[place].kind))
+    if (acceptsLiterals && IsLiteral(place, character))
         return place;
     while (place >= places.min && place < places.max && IsLiteral(place))
         place += step;
-    if (place < places.min || place >= places.max || !Fits(place, character))
+    if (place < places.min || place >= places.max)
         return std::nullopt;
-    return place;
+    if (Fits(place, character))
+        return place;
+    while (acceptsLiterals && place < places.max && !IsLiteral(place, character))
+        ++place;
+    return acceptsLiterals && place < places.max ? std::optional(place) : std::nullopt;
 }
 
 Mask::Filling Mask::FillFrom(bool fromRight, VString shown, const VRange& places,
@@ -108,4 +115,17 @@ Mask::Filling Mask::Fill(const VString& shown, const VRange& places, const VStri
         return fromRight;
     Filling fromLeft = FillFrom(false, shown, places, text);
     return fromLeft.filled > fromRight.filled ? fromLeft : fromRight;
+}
+
+VString Mask::CloseUp(VString shown, int literal) const {
+    int first = literal;
+    while (first > 0 && !IsLiteral(first - 1))
+        --first;
+    VString entered = "";
+    for (int i = first; i < literal; ++i) {
+        if (shown[i] != fPrompt)
+            entered += shown[i];
+        shown.SetCharacter(i, fPrompt);
+    }
+    return Fill(shown, VRange(first, literal), entered).shown;
 }

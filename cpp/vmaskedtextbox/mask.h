@@ -23,6 +23,7 @@ public:
     VString GetEntered(const VString& shown, bool withEmpty = false) const;
 
     // Where a character goes that is put at a place: there, or past literals in steps of 1 or -1.
+    // What is a literal itself may go to the next one of its kind.
     std::optional<int> FindPlace(int place, char16_t character, int step, const VRange& places,
                                  bool acceptsLiterals) const;
 
@@ -36,6 +37,9 @@ public:
     };
     Filling Fill(const VString& shown, const VRange& places, const VString& text) const;
 
+    // Moves what stands before a literal up to it.
+    VString CloseUp(VString shown, int literal) const;
+
 private:
     struct Place {
         char16_t kind;   // the mask's character
@@ -43,6 +47,7 @@ private:
         bool isLiteral;
     };
 
+    bool IsLiteral(int place, char16_t typed) const;
     bool Fits(int place, char16_t character) const;
     Filling FillFrom(bool fromRight, VString shown, const VRange& places,
                      const VString& text) const;

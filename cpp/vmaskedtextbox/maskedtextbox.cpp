@@ -207,8 +207,14 @@ const char* VMaskedTextBox::GetDatePattern() const {
     return kPatterns[static_cast<int>(fDateOrder)][places >= 8];
 }
 
+// Days and months may have one digit, and years two. One of three is still being typed.
 VString VMaskedTextBox::GetDate() const {
-    return ConvertDate(GetMaskedText(), "D:yyyy-mm-dd", fDateOrder);
+    constexpr unsigned long kWhole = 10;
+    const VString entered = GetMaskedText();
+    const VString date =
+        FormatString(entered, "D:yyyy-mm-dd", false, true, fDateOrder, true, fPromptChar, false);
+    const bool isFilled = fMask->GetEntered(entered) == fMask->GetEntered(entered, true);
+    return date.GetLength() == kWhole && (isFilled || date[0] != '0') ? date : VString("");
 }
 
 bool VMaskedTextBox::SetDate(const VString& date) {

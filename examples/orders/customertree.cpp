@@ -54,8 +54,6 @@ void CustomerTree::Refresh() {
     ReadCustomers();
     if (const VTreeViewItemHandle item = GetSelectedItem())
         ShowOrders(item);
-    else
-        fOrders.Refresh();
 }
 
 VString CustomerTree::GetCustomer() const {

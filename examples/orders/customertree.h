@@ -16,7 +16,7 @@ public:
     // To be called when there may be others. The same one stays chosen.
     void ReadCustomers();
 
-    // Shows what others have changed. Orders that were found otherwise only get their new values.
+    // Shows what others have changed. Orders that were found otherwise are left alone.
     void Refresh();
 
     // The customer whose orders are chosen; empty when these are others.

@@ -22,10 +22,11 @@ void OrderDocument::Fill() {
     fCustomers.SetEventHandler(SelectEvent, this, &OrderDocument::CustomerChosen);
     fCustomers.Create(&fForm);
     fList.SetEventHandler(KeyDownEvent, this, &OrderDocument::ListKeyPressed);
-    fList.SetEventHandler(DoubleClickEvent, this, &OrderDocument::FocusFields);
+    fList.SetEventHandler(ColumnClickEvent, this, &OrderDocument::ReadOrders);
     fList.SetEventHandler(SelectEvent, this, &OrderDocument::ShowPlace);
     fList.Create(&fForm);
     fList.SetPopup(fFrame.GetRecordMenu());
+    fFields.SetEventHandler(UpdateEvent, this, &OrderDocument::FieldLeft);
     fFields.SetEventHandler(ChangeEvent, this, &OrderDocument::OrderStored);
     fFields.Create(&fForm, VResourceID("OrderFields"));
     fLines.Create(&fForm, VResourceID("OrderLines"));
@@ -108,17 +109,30 @@ void OrderDocument::Refresh() {
     if (!fFields.Save())
         return;
     const long number = fRecords["Number"].GetValue().GetSLONG();
-    fCustomers.Refresh();
+    ReadOrders(nullptr, nullptr);
     fList.SelectNumber(number);
     fLines.Read();
+}
+
+bool OrderDocument::ReadOrders(VObject*, VEventData*) {
+    fCustomers.Refresh();
+    if (!fCustomers.GetSelectedItem())
+        fSearch->Search();
+    return true;
 }
 
 // --- What its parts tell ---
 
 bool OrderDocument::ListKeyPressed(VObject*, VKeyPressEventData* data) {
-    if (data->key != VK_DELETE)
-        return false;
-    fFields.Delete();
+    if (data->key == VK_INSERT)
+        fFields.New();
+    else if (data->key == VK_DELETE)
+        fFields.Delete();
+    return data->key == VK_INSERT || data->key == VK_DELETE;
+}
+
+bool OrderDocument::FieldLeft(VObject*, VEventData*) {
+    fList.ShowTyped();
     return true;
 }
 

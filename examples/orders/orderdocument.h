@@ -31,8 +31,10 @@ private:
 
     void Find();
     void Refresh();
+    bool ReadOrders(VObject*, VEventData*);
 
     bool ListKeyPressed(VObject*, VKeyPressEventData* data);
+    bool FieldLeft(VObject*, VEventData*);
     bool OrderStored(VObject*, VEventData*);
     bool CustomerChosen(VObject*, VEventData*);
     bool SearchGivenUp(VObject*, VEventData*);

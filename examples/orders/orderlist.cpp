@@ -2,117 +2,62 @@
 
 #include <algorithm>
 
-#include "commctrl.h"
-#include "stretch.h"
-#include "vwindowevent.h"
+#include "vcolor.h"
+#include "vsql.h"
+#include "winuser.h"
 
-namespace {
-
-constexpr struct {
-    const char* Title;
-    int Width;
-    VLVColumnAlignment Alignment;
-    bool IsNumber;
-} kColumns[] = {{"Order", 60, VLVColumnAlignment::Left, true},
-                {"Customer", 200, VLVColumnAlignment::Left, false},
-                {"Date", 90, VLVColumnAlignment::Left, false},
-                {"Amount", 90, VLVColumnAlignment::Right, true},
-                {"Paid", 60, VLVColumnAlignment::Left, false}};
-constexpr int kCustomer = 1;
-
-}  // namespace
-
-OrderList::OrderList(VQuery& orders) : fOrders(orders) {
-    SetStyle(GetDefaultStyle() | LVS_REPORT | LVS_SINGLESEL | LVS_SHOWSELALWAYS);
-    SetEventHandler(ColumnClickEvent, this, &OrderList::SortByColumn);
-    SetEventHandler(DataAvailableEvent, this, &OrderList::DataChanged);
-    SetEventHandler(UserEvent, this, &OrderList::SortAgain);
-    SetEventHandler(ResizeEvent, this, &OrderList::Resized);
-}
+OrderList::OrderList(VQuery& orders)
+    : RecordGrid(orders, {{"Number", "Order", Kind::Number, 60},
+                          {"Customer", "Customer", Kind::Text, 0},
+                          {"Day", "Date", Kind::Day, 90},
+                          {"Amount", "Amount", Kind::Amount, 100},
+                          {"Paid", "Paid", Kind::Tick, 60}}) {}
 
 bool OrderList::Create(VWindow* parent) {
-    if (!VListView::Create(parent))
+    if (!VGrid::Create(parent, VRect(), "", GetDefaultStyle() & ~WS_HSCROLL,
+                       GetDefaultExtendedStyle()))
         return false;
-    for (const auto& column : kColumns)
-        AddColumn(column.Title, -1, column.Width, column.Alignment);
-    SetSpecialStyle(LVS_EX_FULLROWSELECT | LVS_EX_GRIDLINES);
-    SetDataAutoHeaders(false);
-    SetDataColumns("Number Customer Day Amount Settled");
-    SetDataTrackRow(true);
-    return SetDataSource(&fOrders);
-}
-
-bool OrderList::Resized(VWindow*, VEventData*) {
-    StretchColumn(*this, kCustomer);
-    return false;
+    Bind();
+    ShowOrder(fSortedColumn, fIsDescending);
+    return true;
 }
 
 VString OrderList::GetPlace() const {
     VString place("No orders");
-    if (GetCount())
-        place.Sprintf("Order %d of %d", Retrieve(-1, LVNI_SELECTED) + 1, GetCount());
+    if (GetRowCount())
+        place.Sprintf("Order %u of %u", GetSelectedRowNumber() + 1, GetRowCount());
     return place;
 }
 
 void OrderList::SelectNumber(long number) {
-    for (int item = 0; item < GetCount(); ++item)
-        if (GetText(item).GetLong() == number)
-            Select(item);
+    for (uint32_t row = 0; row < GetRowCount(); ++row)
+        if (GetText(row, 0).GetLong() == number)
+            SetSelectedRowNumber(row);
 }
 
 void OrderList::SelectNext(int distance) {
-    Select(std::min(std::max(Retrieve(-1, LVNI_SELECTED) + distance, 0), GetCount() - 1));
+    SetSelectedRowNumber(std::max<int>(GetSelectedRowNumber() + distance, 0));
 }
 
-void OrderList::Select(int item) {
-    constexpr unsigned int kChosen = LVIS_SELECTED | LVIS_FOCUSED;
-    if (SetState(item, kChosen, kChosen))
-        EnsureIsVisible(item);
+// What is still to be paid stands out.
+VColor OrderList::GetTextColor(uint32_t row) const {
+    constexpr uint32_t kPaid = 4;
+    return GetText(row, kPaid) == "1" ? VColor(0x50, 0x56, 0x60) : RecordGrid::GetTextColor(row);
 }
 
-// --- Sorting ---
-
-bool OrderList::SortByColumn(VObject*, VListViewEventData* data) {
-    fIsDescending = data->subItem == fSortedColumn && !fIsDescending;
-    fSortedColumn = data->subItem;
-    Sort();
-    return true;
-}
-
-// A load brings all rows anew, and ends before they are painted. A single row that is stored only
-// shows after this event.
-bool OrderList::DataChanged(VObject*, VDataAvailableEventData* data) {
-    if (fSortedColumn < 0)
-        return false;
-    if (data->Reason == VDataReason::LoadEnds)
-        Sort();
-    else if (data->Action == VDataAction::Updated || data->Action == VDataAction::Inserted)
-        PostUserEvent(this, 0);
-    return false;
-}
-
-bool OrderList::SortAgain(VObject*, VEventData*) {
-    Sort();
-    return true;
-}
-
-void OrderList::Sort() {
-    fKeys.resize(GetCount());
-    for (int item = 0; item < GetCount(); ++item) {
-        fKeys[item] = {GetText(item, fSortedColumn), GetText(item).GetLong()};
-        SetUserData(item, &fKeys[item]);
-    }
-    VListView::Sort(this, &OrderList::Compare);
-    EnsureIsVisible(Retrieve(-1, LVNI_SELECTED));
-    CallEventHandler(SelectEvent, this);
-}
-
-int OrderList::Compare(void* first, void* second, VListView*) {
-    const Key& a = *static_cast<Key*>(fIsDescending ? second : first);
-    const Key& b = *static_cast<Key*>(fIsDescending ? first : second);
-    const double difference = a.Text.GetDouble() - b.Text.GetDouble();
-    if (kColumns[fSortedColumn].IsNumber && difference != 0)
-        return difference < 0 ? -1 : 1;
-    const int order = VString::Compare(a.Text, b.Text, false);
-    return order ? order : static_cast<int>(a.Order - b.Order);
+void OrderList::HeadingPressed(uint32_t column) {
+    if (fRecords.GetRowChanged() && !fRecords.Update())
+        return;
+    const long number = fRecords["Number"].GetValue().GetSLONG();
+    fIsDescending = column == fSortedColumn && !fIsDescending;
+    fSortedColumn = column;
+    VSQLStatement statement;
+    statement.Parse(fRecords.GetSQL());
+    statement.DeleteOrders();
+    statement.AddOrder(GetColumnName(column), !fIsDescending);
+    statement.AddOrder("number");
+    fRecords.SetSQL(statement.Compose());
+    ShowOrder(column, fIsDescending);
+    CallEventHandler(ColumnClickEvent, this);
+    SelectNumber(number);
 }

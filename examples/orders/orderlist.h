@@ -1,14 +1,11 @@
-// The orders that a query has. A click on a heading sorts them, and another one turns them round.
-// SelectEvent tells that the selected order has another place then.
+// The orders that a query has. A click on a heading gives the query's statement another order, and
+// one more turns that round. ColumnClickEvent then asks for the same orders again.
 #pragma once
 
-#include <vector>
+#include "recordgrid.h"
 
-#include "vlistview.h"
-#include "vquery.h"
-
-class OrderList : public VListView {
-    VCLASS(OrderList, VListView)
+class OrderList : public RecordGrid {
+    VCLASS(OrderList, RecordGrid)
 public:
     explicit OrderList(VQuery& orders);
 
@@ -18,28 +15,14 @@ public:
     VString GetPlace() const;
 
     void SelectNumber(long number);
-
-    // As they are sorted here, which is not how the query has them.
     void SelectNext(int distance);
-    void SelectFirst() { SelectNext(-GetCount()); }
-    void SelectLast() { SelectNext(GetCount()); }
+    void SelectFirst() { SetSelectedRowNumber(0); }
+    void SelectLast() { SetSelectedRowNumber(GetRowCount()); }
 
 private:
-    bool SortByColumn(VObject*, VListViewEventData* data);
-    bool DataChanged(VObject*, VDataAvailableEventData* data);
-    bool SortAgain(VObject*, VEventData*);
-    bool Resized(VWindow*, VEventData*);
+    VColor GetTextColor(uint32_t row) const override;
+    void HeadingPressed(uint32_t column) override;
 
-    struct Key {
-        VString Text;
-        long Order;
-    };
-    void Select(int item);
-    void Sort();
-    int Compare(void* first, void* second, VListView*);
-
-    VQuery& fOrders;
-    std::vector<Key> fKeys;  // what the items are sorted by; they have it as their user data
-    int fSortedColumn = -1;
+    uint32_t fSortedColumn = 0;
     bool fIsDescending = false;
 };

@@ -31,7 +31,7 @@ void RecordFields::Add(VControl& control, unsigned int id, const char* hint) {
     AddControl(&control);
     control.SetToolTipText(hint);
     control.SetEventHandler(GotFocusEvent, this, &RecordFields::ShowHint);
-    control.SetEventHandler(LostFocusEvent, this, &RecordFields::ClearHint);
+    control.SetEventHandler(LostFocusEvent, this, &RecordFields::FieldLeft);
 }
 
 bool RecordFields::Created(VWindow*, VEventData*) {
@@ -53,7 +53,8 @@ bool RecordFields::ShowHint(VWindow* field, VFocusEventData*) {
     return ShowInFrame(this, field->GetToolTipText());
 }
 
-bool RecordFields::ClearHint(VWindow*, VFocusEventData*) {
+bool RecordFields::FieldLeft(VWindow*, VFocusEventData*) {
+    CallEventHandler(UpdateEvent, this);
     return ShowInFrame(this, "");
 }
 

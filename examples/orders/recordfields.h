@@ -1,5 +1,6 @@
 // The fields of the record on which a query stands. They save what was typed when the query leaves
-// the record, and say what can't be saved. ChangeEvent tells that a record was saved or deleted.
+// the record, and say what can't be saved. UpdateEvent tells that the person has left a field, and
+// ChangeEvent that a record was saved or deleted.
 #pragma once
 
 #include <initializer_list>
@@ -69,7 +70,7 @@ private:
 
     bool Created(VWindow*, VEventData*);
     bool ShowHint(VWindow* field, VFocusEventData*);
-    bool ClearHint(VWindow*, VFocusEventData*);
+    bool FieldLeft(VWindow*, VFocusEventData*);
     bool SavePressed(VObject*, VEventData*) { return Save(), true; }
     bool UndoPressed(VObject*, VEventData*) { return Undo(), true; }
     bool DeletePressed(VObject*, VEventData*) { return Delete(), true; }

@@ -17,30 +17,37 @@ SearchForm::SearchForm(VQuery& orders) : fOrders(orders) {
 }
 
 bool SearchForm::Find(VObject*, VEventData*) {
-    const struct {
-        const VTextBox& Box;
-        const char* Column;
-        VStmtCompare Compare;
-    } conditions[] = {{fCustomer, "Customer", VStmtCompare::Like},
-                      {fFirstDay, "Day", VStmtCompare::GreaterOrEqual},
-                      {fLastDay, "Day", VStmtCompare::LessOrEqual},
-                      {fLeast, "Amount", VStmtCompare::GreaterOrEqual},
-                      {fMost, "Amount", VStmtCompare::LessOrEqual}};
-    fOrders.ResetSearch();
-    for (const auto& [box, column, compare] : conditions) {
-        const VString text = box.GetText().Strip();
-        if (compare == VStmtCompare::Like && !text.GetEmpty())
-            fOrders.AddSearchParameter(column, "%" + text + "%", VStmtCondition::And, compare);
-        else if (!text.GetEmpty())
-            fOrders.AddSearchParameter(column, text, VStmtCondition::And, compare);
-    }
-    const bool isSearched = fOrders.Search();
-    fOrders.DeleteSearchParameters();
+    VString* text = fTexts;
+    for (const VTextBox* box : {&fCustomer, &fFirstDay, &fLastDay, &fLeast, &fMost})
+        *text++ = box->GetText().Strip();
     VString result("No orders");
-    if (const int count = isSearched ? fOrders.GetRowCount(true) : 0)
+    if (const int count = Search() ? fOrders.GetRowCount(true) : 0)
         result.Sprintf(count == 1 ? "1 order" : "%d orders", count);
     fResult.SetText(result);
     return false;
+}
+
+bool SearchForm::Search() {
+    constexpr struct {
+        const char* Column;
+        VStmtCompare Compare;
+    } kConditions[] = {{"Customer", VStmtCompare::Like},
+                       {"Day", VStmtCompare::GreaterOrEqual},
+                       {"Day", VStmtCompare::LessOrEqual},
+                       {"Amount", VStmtCompare::GreaterOrEqual},
+                       {"Amount", VStmtCompare::LessOrEqual}};
+    fOrders.ResetSearch();
+    const VString* text = fTexts;
+    for (const auto& [column, compare] : kConditions) {
+        const VString wanted = *text++;
+        if (!wanted.GetEmpty())
+            fOrders.AddSearchParameter(column,
+                                       compare == VStmtCompare::Like ? "%" + wanted + "%" : wanted,
+                                       VStmtCondition::And, compare);
+    }
+    const bool isSearched = fOrders.Search();
+    fOrders.DeleteSearchParameters();
+    return isSearched;
 }
 
 bool SearchForm::Close(VObject*, VEventData*) {

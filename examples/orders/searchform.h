@@ -12,6 +12,9 @@ class SearchForm : public VModelessDialog {
 public:
     explicit SearchForm(VQuery& orders);
 
+    // Finds the same again, also after it was closed.
+    bool Search();
+
 private:
     bool Find(VObject*, VEventData*);
     bool Close(VObject*, VEventData*);
@@ -19,4 +22,5 @@ private:
     VQuery& fOrders;
     VTextBox fCustomer, fFirstDay, fLastDay, fLeast, fMost;
     VLabel fResult;
+    VString fTexts[5];  // that were typed
 };

@@ -1,0 +1,243 @@
+#include "recordgrid.h"
+
+#include <algorithm>
+
+#include "vbrush.h"
+#include "vcanvas.h"
+#include "vdatatarget.h"
+#include "vwindowevent.h"
+#include "winuser.h"
+
+static const VColor kHeadingText(0x50, 0x56, 0x60);
+
+RecordGrid::RecordGrid(VQuery& records, std::vector<Column> columns)
+    : fRecords(records), fColumns(std::move(columns)) {}
+
+// The grid would delete the one that it has.
+RecordGrid::~RecordGrid() {
+    SetEditor(nullptr, false);
+}
+
+void RecordGrid::Bind() {
+    SetEventHandler(::ResizeEvent, this, &RecordGrid::Resized);
+    SetEventHandler(::SelectEvent, this, &RecordGrid::CellChosen);
+    SetEventHandler(::UpdateEvent, this, &RecordGrid::CellChanged);
+    SetEventHandler(::ClickEvent, this, &RecordGrid::CellClicked);
+    SetEventHandler(::LeftButtonDownEvent, this, &RecordGrid::Pressed);
+    SetEventHandler(::LeftButtonDoubleEvent, this, &RecordGrid::Pressed);
+    SetEventHandler(::KeyDownEvent, this, &RecordGrid::KeyPressed);
+    SetEventHandler(::DrawItemEvent, this, &RecordGrid::DrawCell);
+
+    fText.reset(CreateTextBoxEditor(false));
+    fMasked.reset(CreateMaskedTextBoxEditor(false));
+    fMasked->SetAcceptLiterals(true);
+    fMasked->SetDateOrder(VDateOrder::YearMonthDay);
+    fAmount.reset(CreateMaskedTextBoxEditor(false));
+    fAmount->ChangeStyle(ES_RIGHT, true, true);
+    fAmount->SetPromptChar(' ');
+    fAmount->SetInputMask("#######.##");
+    fAmount->SetAcceptLiterals(true);
+    fChoices.reset(CreateComboBoxEditor(false));
+    for (VWindow* editor :
+         std::initializer_list<VWindow*>{fText.get(), fMasked.get(), fAmount.get(), fChoices.get()})
+        editor->SetEventHandler(::KeyDownEvent, this, &RecordGrid::KeyPressed);
+    SetEditor(fText.get());
+
+    SetMultipleSelection(false);
+    SetFullRowSelection(true);
+    SetShowColumnLines(false);
+    SetUseTabs(false);
+    VString names;
+    for (uint32_t i = 0; i < fColumns.size(); ++i) {
+        names += VString(fColumns[i].Name) + " ";
+        SetColumnWidth(i, fColumns[i].Width);
+        SetReadOnly(i, fColumns[i].Content == Kind::Number || fColumns[i].Content == Kind::Tick);
+    }
+    SetDataColumns(names);
+    SetDataTrackRow(true);
+    SetDataSource(&fRecords);
+}
+
+bool RecordGrid::Resized(VWindow*, VEventData*) {
+    constexpr int kLeast = 80;
+    int rest = GetClientRectangle().width;
+    for (uint32_t i = 0; i < fColumns.size(); ++i)
+        rest -= fColumns[i].Width ? GetColumnWidth(i) : 0;
+    for (uint32_t i = 0; i < fColumns.size(); ++i)
+        if (!fColumns[i].Width)
+            SetColumnWidth(i, std::max(rest, kLeast));
+    return false;
+}
+
+// --- Editing ---
+
+VWindow* RecordGrid::PrepareEditor(Kind content) {
+    switch (content) {
+    case Kind::Choice: return fChoices.get();
+    case Kind::Amount: return fAmount.get();
+    case Kind::Count:
+    case Kind::Day: {
+        const bool isDay = content == Kind::Day;
+        fMasked->SetPromptChar(isDay ? '_' : ' ');
+        fMasked->SetInputMask(isDay ? "####-##-##" : "####");
+        return fMasked.get();
+    }
+    default: return fText.get();
+    }
+}
+
+bool RecordGrid::CellChosen(VGrid*, VGridEventData* data) {
+    if (data->column < fColumns.size())
+        SetEditor(PrepareEditor(fColumns[data->column].Content), false);
+    return false;
+}
+
+// The other controls of the records get what was typed here, as if the row came to them anew.
+bool RecordGrid::CellChanged(VGrid*, VGridEventData*) {
+    if (fIsShowing || fRecords.GetEditMode() == VDSEditMode::None)
+        return false;
+    fRecords.DataRequest(VDataAction::None, VDataReason::None, false);
+    auto& targets = fRecords.GetTargetListHeader();
+    for (auto* entry = targets.First(); entry; entry = VDataSource::VTargetList::After(entry)) {
+        if (entry->type != VDataTargetType::Cell)
+            continue;
+        VDataAvailableEventData row;
+        row.Source = &fRecords;
+        row.Target = entry->target;
+        row.Row = fRecords.GetCurrentRow();
+        entry->target->DataAvailable(&row);
+    }
+    return false;
+}
+
+void RecordGrid::ShowTyped() {
+    const uint32_t row = GetSelectedRowNumber();
+    if (fRecords.GetEditMode() == VDSEditMode::None || row == kNone)
+        return;
+    fRecords.DataRequest(VDataAction::None, VDataReason::None, false);
+    fIsShowing = true;
+    for (uint32_t i = 0; i < fColumns.size(); ++i)
+        SetText(row, i, fRecords[fColumns[i].Name].GetValue().GetCHAR());
+    fIsShowing = false;
+}
+
+void RecordGrid::Tick() {
+    const uint32_t column = GetSelectedColumnNumber();
+    if (!fRecords.Edit() && fRecords.GetEditMode() != VDSEditMode::Adding)
+        return;
+    const bool isTicked = fRecords[fColumns[column].Name].GetValue().GetSLONG();
+    fRecords[fColumns[column].Name].SetValue(!isTicked);
+    SetText(GetSelectedRowNumber(), column, isTicked ? "0" : "1");
+}
+
+// --- Keys and clicks ---
+
+bool RecordGrid::KeyPressed(VWindow*, VKeyPressEventData* data) {
+    const bool isEditing = GetEditor()->GetVisible();
+    const uint32_t column = GetSelectedColumnNumber();
+    if (data->key == VK_TAB && isEditing)
+        return EditNext(data->shiftFlags & kShiftDown ? -1 : 1);
+    if (data->key != VK_SPACE || isEditing || column >= fColumns.size() ||
+        fColumns[column].Content != Kind::Tick)
+        return false;
+    Tick();
+    return true;
+}
+
+// From the last cell of a row on to the next row.
+bool RecordGrid::EditNext(int step) {
+    const int64_t columns = GetColumnCount();
+    int64_t cell = GetSelectedRowNumber() * columns + GetSelectedColumnNumber();
+    do
+        cell += step;
+    while (cell >= 0 && GetReadOnly(static_cast<uint32_t>(cell % columns)));
+    if (cell >= 0 && cell < GetRowCount() * columns)
+        SetSelected(static_cast<uint32_t>(cell / columns), static_cast<uint32_t>(cell % columns));
+    return true;
+}
+
+bool RecordGrid::Pressed(VGrid*, VMouseEventData* data) {
+    const VPoint point(data->x, data->y);
+    uint32_t row, column;
+    if (IsSizing(point) || !Retrieve(point, row, column) || row + 1 != GetTopRowNumber())
+        return false;
+    HeadingPressed(column);
+    return true;
+}
+
+bool RecordGrid::CellClicked(VGrid*, VGridEventData* data) {
+    if (data->row == GetSelectedRowNumber() && data->column < fColumns.size() &&
+        fColumns[data->column].Content == Kind::Tick)
+        Tick();
+    return false;
+}
+
+// --- Looks ---
+
+VColor RecordGrid::GetTextColor(uint32_t) const {
+    return GetForeColor(true);
+}
+
+void RecordGrid::ShowOrder(uint32_t column, bool isDescending) {
+    fOrderColumn = column;
+    fIsDescending = isDescending;
+    Invalidate(VRect(0, 0, GetClientRectangle().width, GetHorizontalHeaderHeight()));
+}
+
+static VRect GetTextPlace(const VRect& cell) {
+    constexpr int kIndent = 5;
+    return {cell.x + kIndent, cell.y + 1, cell.width - 2 * kIndent, cell.height - 3};
+}
+
+bool RecordGrid::DrawCell(VGrid*, VDrawItemEventData* data) {
+    const auto row = static_cast<uint32_t>(data->itemID);
+    const auto column = static_cast<uint32_t>(data->itemData);
+    const VRect& cell = data->rectangle;
+    VCanvas& canvas = *data->canvas;
+    if (row + 1 == GetTopRowNumber()) {
+        DrawHeading(canvas, cell, column);
+        return true;
+    }
+    const bool isCurrent = row == GetSelectedRowNumber() && column == GetSelectedColumnNumber();
+    if (isCurrent && GetEditor()->GetVisible())
+        return false;
+    canvas.FillRectangle(VRect(cell.x, cell.y, cell.width, cell.height - 1));
+    const Kind content = fColumns[column].Content;
+    const VString text = GetText(row, column);
+    if (content == Kind::Tick) {
+        constexpr int kBox = 13;
+        RECT box = VRect(cell.x + 5, cell.y + (cell.height - 1 - kBox) / 2, kBox, kBox).GetRECT();
+        ::DrawFrameControl(canvas.GetHandle(), &box, DFC_BUTTON,
+                           DFCS_BUTTONCHECK | (text == "1" ? DFCS_CHECKED : 0));
+    } else {
+        if (!(data->state & ODS_SELECTED))
+            canvas.SetTextColor(GetTextColor(row));
+        canvas.DrawText(GetTextPlace(cell), text.GetAnsiText(), -1,
+                        DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX |
+                            (content == Kind::Amount ? DT_RIGHT : DT_LEFT));
+    }
+    if (isCurrent && GetFocus())
+        canvas.DrawFocusRectangle(VRect(cell.x + 1, cell.y + 1, cell.width - 2, cell.height - 3));
+    return true;
+}
+
+// An arrow tells by which column the records are sorted.
+void RecordGrid::DrawHeading(VCanvas& canvas, const VRect& place, uint32_t column) const {
+    const VBrush face(VColorValue::ButtonFace), line(VColor(0xBC, 0xC1, 0xC9));
+    canvas.FillRectangle(place, &face);
+    canvas.FillRectangle(VRect(place.x, place.y + place.height - 1, place.width, 1), &line);
+    canvas.FillRectangle(VRect(place.x + place.width - 1, place.y + 5, 1, place.height - 10),
+                         &line);
+    canvas.SetTextColor(kHeadingText);
+    const Column& shown = fColumns[column];
+    canvas.DrawText(GetTextPlace(place), shown.Title, -1,
+                    DT_SINGLELINE | DT_VCENTER |
+                        (shown.Content == Kind::Amount ? DT_RIGHT : DT_LEFT));
+    if (column != fOrderColumn)
+        return;
+    constexpr int kArrow = 12;
+    const int left = shown.Content == Kind::Amount ? place.x + 3 : place.x + place.width - 18;
+    RECT arrow = VRect(left, place.y + (place.height - kArrow) / 2, kArrow, kArrow).GetRECT();
+    ::DrawFrameControl(canvas.GetHandle(), &arrow, DFC_SCROLL,
+                       DFCS_FLAT | (fIsDescending ? DFCS_SCROLLDOWN : DFCS_SCROLLUP));
+}
