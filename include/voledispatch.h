@@ -161,7 +161,8 @@ public:
 
     // Take an object in the place of the one before: with the caller's reference, or with one of
     // their own. False for null and for objects that can't be driven, and then nothing changes. The
-    // description of its members can be read at once, instead of when it is needed.
+    // description of its members can be read at once, instead of when it is needed: then it is also
+    // false for an object without one, which is taken all the same.
     bool Create(const IDispatch* object, bool takeOver, bool loadTypeInfo = false);
     bool Create(const IUnknown* object, bool takeOver, bool loadTypeInfo = false);
     bool Destroy();

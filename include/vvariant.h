@@ -119,10 +119,11 @@ public:
     operator IDispatch*() const;
     operator SAFEARRAY*() const;
 
-    // The variable that was passed by reference; null unless it is of that type.
+    // The variable that was passed by reference; null unless it is of that type. Those of VT_I4 are
+    // int, of VT_BOOL short, and of VT_DATE double.
     template <class T>
     requires(VVariableType<T> != VT_EMPTY) operator T*() const {
-        return vt == (VT_BYREF | VVariableType<T>) ? static_cast<T*>(byref) : nullptr;
+        return static_cast<T*>(GetVariable(VVariableType<T>));
     }
 
     // The value's bits, whatever it is.
@@ -169,6 +170,7 @@ private:
     VVariant(int type, void* variable);
 
     bool HoldsInterface() const { return vt == VT_UNKNOWN || vt == VT_DISPATCH; }
+    void* GetVariable(VARTYPE type) const;
     VBString* GetText() const { return static_cast<VBString*>(byref); }
 
     bool fIsShared = false;  // The value belongs to somebody else.

@@ -59,6 +59,21 @@ TEST(VVariant, KnowsTheTypesOfValuesAndVariables) {
     EXPECT_EQ(static_cast<int*>(VVariant(&small)), nullptr);
 }
 
+TEST(VVariant, GivesTheVariablesOfEvents) {
+    VARIANT_BOOL cancel = VARIANT_FALSE;
+    LONG count = 3;
+    SAFEARRAY* array = nullptr;
+    const VVariant arguments[] = {
+        VARIANT{.vt = VT_BYREF | VT_BOOL, .pboolVal = &cancel},
+        VARIANT{.vt = VT_BYREF | VT_I4, .plVal = &count},
+        VARIANT{.vt = VT_BYREF | VT_ARRAY | VT_UI1, .pparray = &array},
+    };
+    EXPECT_EQ(static_cast<short*>(arguments[0]), &cancel);
+    EXPECT_EQ(static_cast<int*>(arguments[1]), &count);
+    EXPECT_EQ(static_cast<long*>(arguments[1]), nullptr);
+    EXPECT_EQ(static_cast<SAFEARRAY**>(arguments[2]), &array);
+}
+
 TEST(VVariant, ConvertsNumbersOnly) {
     const struct {
         VVariant value;

@@ -22,10 +22,11 @@ VOleInvokeHelper::~VOleInvokeHelper() {
 bool VOleInvokeHelper::Create(IDispatch* object, bool takeOver, bool loadTypeInfo) {
     if (!object)
         return false;
-    Destroy();
-    fObject = object;
+    Held<IDispatch> taken = object;
     if (takeOver)
         object->Release();
+    Destroy();
+    fObject = std::move(taken);
     return !loadTypeInfo || ReadTypes();
 }
 

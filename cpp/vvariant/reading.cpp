@@ -110,6 +110,22 @@ VVariant::operator SAFEARRAY*() const {
     return (vt & VT_ARRAY) && !(vt & VT_BYREF) ? parray : nullptr;
 }
 
+// The one that VVariableType has for variables of the same kind.
+static VARTYPE GetVariableType(VARTYPE type) {
+    switch (type) {
+    case VT_BOOL: return VT_I2;
+    case VT_I4:
+    case VT_ERROR: return VT_INT;
+    case VT_UI4: return VT_UINT;
+    case VT_DATE: return VT_R8;
+    default: return type & VT_ARRAY ? VT_ARRAY : type;
+    }
+}
+
+void* VVariant::GetVariable(VARTYPE type) const {
+    return vt & VT_BYREF && GetVariableType(vt & ~VT_BYREF) == type ? byref : nullptr;
+}
+
 VVariant::operator VBString*() {
     return BStrToVBString() ? GetText() : nullptr;
 }
