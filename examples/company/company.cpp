@@ -2,8 +2,10 @@
 
 #include <cstdio>
 
+#include "vapplication.h"
 #include "vbitmap.h"
 #include "vresourceid.h"
+#include "vvalues.h"
 
 namespace {
 
@@ -183,4 +185,11 @@ bool OpenCompany(VTransaction& company, const VString& file) {
     const bool isKept = AddSamples(company) ? company.Commit() : company.Rollback() && false;
     company.SetAutoCommit(true);
     return isKept || PrintErrors(company);
+}
+
+VString GetToday() {
+    const VTime now = VApplication::GetSystemTime();
+    VString today;
+    today.Sprintf("%04d-%02d-%02d", now.wYear, now.wMonth, now.wDay);
+    return today;
 }

@@ -3,6 +3,7 @@
 #include "commands.h"
 #include "mainform.h"
 #include "recordfields.h"
+#include "shop.h"
 #include "vicon.h"
 #include "vmessagebox.h"
 #include "vwindowevent.h"
@@ -79,17 +80,18 @@ bool Document::Activated(VWindow*, VEventData*) {
     return false;
 }
 
-// Enter leads to the fields from wherever it has no other meaning.
 void Document::OthersChanged() {
     if (!GetFields().GetChanged())
         Do(kRefresh);
 }
 
 bool Document::RecordStored(VObject*, VEventData*) {
-    fFrame.TellOthers(*this);
+    fFrame.TellOthers(this);
+    Shop::TellNewOrders();
     return false;
 }
 
+// Enter leads to the fields from wherever it has no other meaning.
 bool Document::FocusFields(VObject*, VEventData*) {
     GetFields().FocusFirst();
     return true;

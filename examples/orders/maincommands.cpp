@@ -76,9 +76,9 @@ void MainForm::ShowCustomers() {
     Open<CustomerDocument>();
 }
 
-void MainForm::TellOthers(const Document& source) {
+void MainForm::TellOthers(const Document* source) {
     for (const auto& document : fDocuments)
-        if (document.get() != &source && document->GetHandle())
+        if (document.get() != source && document->GetHandle())
             document->OthersChanged();
 }
 

@@ -24,8 +24,8 @@ public:
     // The orders of a customer, in the document that has them already or in a new one.
     void ShowOrders(const VString& customer);
 
-    // Has all other documents show what one of them has stored.
-    void TellOthers(const Document& source);
+    // Has all documents show what one of them has stored, or another program.
+    void TellOthers(const Document* source);
 
     // Shows what can be done with the active document now, and where it stands.
     void ShowState();

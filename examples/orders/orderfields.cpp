@@ -1,6 +1,7 @@
 #include "orderfields.h"
 
 #include "commands.h"
+#include "company.h"
 #include "vapplication.h"
 #include "vwindowevent.h"
 
@@ -46,10 +47,7 @@ bool OrderFields::ReadCustomers(VObject*, VEventData*) {
 void OrderFields::New() {
     if (!Save() || !fRecords.Add(false, true))
         return;
-    const VTime now = VApplication::GetSystemTime();
-    VString today;
-    today.Sprintf("%04d-%02d-%02d", now.wYear, now.wMonth, now.wDay);
-    fDay.SetText(today);
+    fDay.SetText(GetToday());
     fInvoice.SetChecked(true);
     fCustomer.SetFocus();
 }

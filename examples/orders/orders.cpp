@@ -1,24 +1,44 @@
-// The program of a small trader. Its database lies beside it.
+// The program of a small trader. Its database lies beside it. Other programs can drive it: it is
+// registered for that with "orders -RegServer".
 #include "company.h"
 #include "mainform.h"
 #include "ordertour.h"
-#include "vapplication.h"
+#include "shop.h"
+#include "vthread.h"
 
-class Orders : public VExeApplication {
-    VCLASS(Orders, VExeApplication)
+class Orders : public VOleExeApplication {
+    VCLASS(Orders, VOleExeApplication)
 public:
     Orders() { SetEventHandler(RunEvent, this, &Orders::Start); }
 
 private:
     bool Start(VObject*, VApplicationEventData* data) {
         VTransaction company;
-        if (!OpenCompany(company, GetProgramPath() + "company.db")) {
+        if (!OpenCompany(company, GetProgramPath() + "company.db"))
             data->exitCode = 1;
-            return true;
-        }
-        MainForm form(company);
-        data->exitCode = Tour(GetOrderTour()).Run();
+        else if (GetCommandLine() == "-Embedding")
+            data->exitCode = Serve(company);
+        else
+            data->exitCode = Show(company);
         return true;
+    }
+
+    // For another program, until that has enough of it.
+    int Serve(VTransaction& company) {
+        Shop::Open(company, [] {});
+        ExeRegisterClassObjects();
+        return VCurrentThread::ProcessMessages();
+    }
+
+    // For a person, who ends it. Other programs find it meanwhile.
+    int Show(VTransaction& company) {
+        MainForm form(company);
+        Shop::Open(company, [&form] { form.TellOthers(nullptr); });
+        SetUserMode(true);
+        ExeRegisterClassObjects();
+        const int exitCode = Tour(GetOrderTour()).Run();
+        ExeRevokeClassObjects();
+        return exitCode;
     }
 };
 

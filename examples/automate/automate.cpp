@@ -1,0 +1,55 @@
+// Drives the program of examples/orders: takes an order there, and hears that it has arrived. The
+// program is started if nobody has done so. It has to be registered once: orders -RegServer
+#include <cstdio>
+
+#include "vapplication.h"
+#include "vbstring.h"
+#include "voleprogrammable.h"
+
+class Customer : public VObject {
+public:
+    bool Order(const char* name, double amount) {
+        fShop.SetOleEventHandler(this, 0, kAdded, &Customer::OrderAdded);
+        long count, add;
+        if (!fShop.Create("Orders.Shop") || !fShop.IDofName("Count", count) ||
+            !fShop.IDofName("Add", add))
+            return false;
+
+        VBString customer(name);
+        const unsigned short types[] = {VT_BSTR, VT_R8};
+        int number = 0, orders = 0;
+        if (!fShop.Method(add, 2, types, VT_I4, &number, &customer, amount) ||
+            !fShop.PropertyGet(count, VT_I4, &orders))
+            return false;
+        std::printf("%s has order %d, one of %d.\n", name, number, orders);
+        return fHeard == number;
+    }
+
+private:
+    static constexpr long kAdded = 1;
+
+    void OrderAdded(unsigned int, long, VVariant* arguments, int) {
+        fHeard = arguments[0];
+        std::printf("There is a new order: %d\n", fHeard);
+    }
+
+    VOleProgrammableObject fShop;
+    int fHeard = 0;
+};
+
+class Automate : public VExeApplication {
+    VCLASS(Automate, VExeApplication)
+public:
+    Automate() { SetEventHandler(RunEvent, this, &Automate::Start); }
+
+private:
+    bool Start(VObject*, VApplicationEventData* data) {
+        data->exitCode = Customer().Order("Town Library", 120) ? 0 : 1;
+        return true;
+    }
+};
+
+int main() {
+    Automate program;
+    return program.EntryPoint();
+}

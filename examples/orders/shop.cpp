@@ -1,0 +1,198 @@
+#include "shop.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "company.h"
+#include "vapplication.h"
+#include "vquery.h"
+#include "vtransaction.h"
+#include "vvariant.h"
+
+using platform::Held;
+
+namespace {
+
+constexpr VGUID kLibrary{
+    0x8C144F22, 0xD3D6, 0x4165, {0x9B, 0x3E, 0xE8, 0xBD, 0x27, 0xDB, 0x9D, 0x19}};
+constexpr VGUID kMembers{
+    0x9D038836, 0x5A2E, 0x4C48, {0xB8, 0x5D, 0xE6, 0x09, 0x68, 0x8B, 0x9F, 0xB3}};
+constexpr VGUID kEvents{
+    0x7FA6FB3F, 0xDE43, 0x4E9E, {0x9B, 0xE0, 0x6D, 0x84, 0x4E, 0x5A, 0x29, 0x12}};
+constexpr VGUID kShop{0x91F58C48, 0xCE58, 0x4BAF, {0xA0, 0x51, 0x57, 0x45, 0x7A, 0xBE, 0x18, 0x1C}};
+
+constexpr DISPID kCount = 1;
+constexpr DISPID kAdd = 2;
+constexpr DISPID kAdded = 1;
+
+// What the registry has of it.
+VOleServerObjectListEntry entry(&Shop::Make, kShop);
+const VOleServerObjectRegistryDataBlock block{
+    "Orders.Shop.1", "Orders.Shop", "Harbour Garden Supplies", "Orders", false, false, 1, 0};
+VOleServerObjectRegistryData data(kShop, &block);
+VOleAutomationObjectRegistryDataBlock typesBlock{&kLibrary, 0};
+VOleAutomationObjectRegistryData types(kShop, &typesBlock);
+
+VTransaction* company;
+std::function<void()> clientAdded;
+int lastOrder;  // that clients know of
+std::vector<Shop*> shops;
+
+int Ask(const char* sql) {
+    VQuery answer(company);
+    answer.SetSQL(sql);
+    return answer.Open() ? static_cast<int>(answer[1].GetValue().GetSLONG()) : 0;
+}
+
+// 0 when it can't be stored.
+int AddOrder(const VString& customer, double amount) {
+    VQuery orders(company);
+    orders.SetSQL("select * from orders");
+    if (!orders.Open() || !orders.Add())
+        return 0;
+    orders["Customer"].SetValue(customer);
+    orders["Day"].SetValue(GetToday());
+    orders["Amount"].SetValue(amount);
+    return orders.Update() ? Ask("select max(number) from orders") : 0;
+}
+
+}  // namespace
+
+void Shop::Open(VTransaction& transaction, std::function<void()> added) {
+    company = &transaction;
+    clientAdded = std::move(added);
+    lastOrder = Ask("select max(number) from orders");
+}
+
+Shop::Shop() {
+    fAutomation.SetDispatchInterface(this);
+    fAutomation.SetIsIDispatch(true);
+    fAutomation.SetIID(kMembers);
+    SetEventHandler(QueryInterfaceEvent, this, &Shop::AskedFor);
+    shops.push_back(this);
+}
+
+Shop::~Shop() {
+    std::erase(shops, this);
+}
+
+bool Shop::AskedFor(VObject*, VQueryInterfaceEventData* data) {
+    if (data->interfaceID == IID_IConnectionPointContainer)
+        data->interfacePointer = static_cast<IConnectionPointContainer*>(this);
+    if (data->interfaceID == IID_IConnectionPoint)
+        data->interfacePointer = static_cast<IConnectionPoint*>(this);
+    return data->interfacePointer;
+}
+
+// --- Its members ---
+
+HRESULT Shop::GetTypeInfo(UINT, LCID, ITypeInfo** info) {
+    const VString program = VApplication::GetExecutableModule().GetName();
+    Held<ITypeLib> library;
+    const HRESULT result = LoadTypeLib(program.GetUnicodeText(), library.Receive());
+    return FAILED(result)
+               ? result
+               : library->GetTypeInfoOfGuid(reinterpret_cast<const GUID&>(kMembers), info);
+}
+
+HRESULT Shop::GetIDsOfNames(REFIID, OLECHAR** names, UINT count, LCID locale, DISPID* ids) {
+    Held<ITypeInfo> info;
+    const HRESULT result = GetTypeInfo(0, locale, info.Receive());
+    return FAILED(result) ? result : DispGetIDsOfNames(info.Get(), names, count, ids);
+}
+
+// Arguments come with the last one first.
+HRESULT Shop::Invoke(DISPID member, REFIID, LCID, WORD flags, DISPPARAMS* arguments,
+                     VARIANT* result, EXCEPINFO* exception, UINT* wrongArgument) {
+    int answer = 0;
+    if (member == kCount && flags & DISPATCH_PROPERTYGET) {
+        answer = Ask("select count(*) from orders");
+    } else if (member == kAdd && flags & DISPATCH_METHOD) {
+        if (arguments->cArgs != 2)
+            return DISP_E_BADPARAMCOUNT;
+        VVariant amount, customer;
+        const std::pair<VVariant&, VARTYPE> wanted[] = {{amount, VT_R8}, {customer, VT_BSTR}};
+        for (UINT i = 0; i < 2; ++i) {
+            const auto& [value, type] = wanted[i];
+            if (!VVariant(arguments->rgvarg[i]).ChangeType(value, type)) {
+                if (wrongArgument)
+                    *wrongArgument = i;
+                return DISP_E_TYPEMISMATCH;
+            }
+        }
+        answer = AddOrder(VString(customer), amount);
+        if (!answer) {
+            if (exception) {
+                exception->bstrSource = SysAllocString(u"Orders");
+                exception->bstrDescription = SysAllocString(u"The order can't be stored.");
+            }
+            return DISP_E_EXCEPTION;
+        }
+        clientAdded();
+        TellNewOrders();
+    } else {
+        return DISP_E_MEMBERNOTFOUND;
+    }
+    if (result) {
+        result->vt = VT_I4;
+        result->lVal = answer;
+    }
+    return S_OK;
+}
+
+// --- Its events ---
+
+HRESULT Shop::FindConnectionPoint(REFIID iid, IConnectionPoint** point) {
+    *point = nullptr;
+    if (kEvents != iid)
+        return CONNECT_E_NOCONNECTION;
+    AddRef();
+    *point = this;
+    return S_OK;
+}
+
+HRESULT Shop::Advise(IUnknown* listener, DWORD* cookie) {
+    const auto sink = Held<IDispatch>::From(listener);
+    if (!sink)
+        return CONNECT_E_CANNOTCONNECT;
+    fListeners[*cookie = ++fLastCookie] = sink;
+    return S_OK;
+}
+
+HRESULT Shop::Unadvise(DWORD cookie) {
+    return fListeners.erase(cookie) ? S_OK : CONNECT_E_NOCONNECTION;
+}
+
+HRESULT Shop::GetConnectionInterface(IID* iid) {
+    VOleWGUIDManager::VGUIDToGUID(kEvents, *iid);
+    return S_OK;
+}
+
+HRESULT Shop::GetConnectionPointContainer(IConnectionPointContainer** container) {
+    AddRef();
+    *container = this;
+    return S_OK;
+}
+
+// Whoever hears of an order may do anything, also let the shop go.
+void Shop::Tell(int number) {
+    const Held<IDispatch> self(this);
+    const auto listeners = fListeners;
+    for (const auto& [cookie, listener] : listeners) {
+        VVariant argument(number);
+        DISPPARAMS arguments{&argument, nullptr, 1, 0};
+        listener->Invoke(kAdded, IID_NULL, 0, DISPATCH_METHOD, &arguments, nullptr, nullptr,
+                         nullptr);
+    }
+}
+
+void Shop::TellNewOrders() {
+    const int newest = Ask("select max(number) from orders");
+    for (int number = lastOrder + 1; number <= newest; ++number) {
+        lastOrder = number;
+        for (Shop* shop : std::vector(shops))
+            if (std::ranges::find(shops, shop) != shops.end())
+                shop->Tell(number);
+    }
+    lastOrder = newest;  // when the last one was deleted, its number is free again
+}
