@@ -8,6 +8,7 @@
 #include "events.h"
 #include "prsht.h"
 #include "testing.h"
+#include "vcolor.h"
 #include "vform.h"
 #include "vthread.h"
 #include "windows.h"
@@ -72,6 +73,7 @@ TEST_F(VModelessPropertySheetTest, ShowsAndLeavesItsPages) {
     HandleMessages();
     EXPECT_EQ(Take(), "select0");
     EXPECT_EQ(sheet.VWindow::GetText(), "Options");
+    EXPECT_EQ(sheet.GetBackColor(), VColor(VColorValue::DialogBackground));
     EXPECT_TRUE(pages.pages[0].GetVisible());
     EXPECT_FALSE(pages.pages[1].GetHandle());
 

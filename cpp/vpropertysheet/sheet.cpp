@@ -18,6 +18,8 @@ VModelessPropertySheet::VModelessPropertySheet(bool hasHelp, VIcon* icon, const 
                                                const VPropertySheetInfo* pages, int pageCount)
     : fCurrentPage(startPage), fStartPage(startPage), fPages(pages, pages + std::max(pageCount, 0)),
       fHasHelp(hasHelp), fHasPropertiesTitle(hasPropertiesTitle), fIcon(icon), fCaption(caption) {
+    SetBackColor(VColorValue::DialogBackground);
+    SetForeColor(VColorValue::WindowText);
     // Before the pages, which would take the keys for themselves.
     constexpr unsigned long kEarly = 32;
     VCurrentThread::InstallFilter(this, &VModelessPropertySheet::KeyFilter, nullptr, kEarly);

@@ -14,6 +14,10 @@ constexpr int kTileAcross = 106;
 constexpr int kTileDown = 107;
 constexpr int kArrange = 108;
 constexpr int kAbout = 109;
+constexpr int kExport = 110;
+constexpr int kPageSetup = 111;
+constexpr int kOptions = 112;
+constexpr int kNewCustomer = 113;
 
 // The active document does these.
 constexpr int kNew = 150;
@@ -29,6 +33,7 @@ constexpr int kFirst = 159;
 constexpr int kPrevious = 160;
 constexpr int kNext = 161;
 constexpr int kLast = 162;
+constexpr int kFindInNotes = 163;
 
 constexpr int kOrderFields = 200;
 constexpr int kOrderLines = 220;

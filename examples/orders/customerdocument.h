@@ -13,6 +13,7 @@ public:
     bool Can(int command) const override;
     void Do(int command) override;
     VString GetPlace() const override;
+    Table Read() const override { return ReadTable(fList); }
 
 private:
     void Fill() override;

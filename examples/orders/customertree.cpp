@@ -1,6 +1,9 @@
 #include "customertree.h"
 
+#include <utility>
+
 #include "commctrl.h"
+#include "options.h"
 #include "vwindowevent.h"
 
 CustomerTree::CustomerTree(VQuery& orders) : fOrders(orders) {
@@ -75,6 +78,18 @@ void CustomerTree::SelectAll() {
     SetSelectedItem(fCustomers);
 }
 
+void CustomerTree::Select(int orders) {
+    SetSelectedItem(orders == Options::kNotDelivered ? fNotDelivered
+                    : orders == Options::kNotPaid    ? fNotPaid
+                                                     : fCustomers);
+}
+
+void CustomerTree::SetShowsPaid(bool showsPaid) {
+    const VTreeViewItemHandle item = GetSelectedItem();
+    if (std::exchange(fShowsPaid, showsPaid) != showsPaid && item)
+        ShowOrders(item);
+}
+
 void CustomerTree::SelectCustomer(const VString& name) {
     VTreeViewItemHandle item = Retrieve(fCustomers, TVGN_CHILD);
     while (item && GetText(item) != name)
@@ -101,12 +116,13 @@ bool CustomerTree::Selected(VObject*, VTreeViewEventData* data) {
 }
 
 void CustomerTree::ShowOrders(VTreeViewItemHandle item) {
+    fOrders.ResetSearch();
     if (item == fNotDelivered)
-        fOrders.Search("Delivered", 0);
-    else if (item == fNotPaid)
-        fOrders.Search("Paid", 0);
+        fOrders.AddSearchParameter("Delivered", 0);
     else if (Retrieve(item, TVGN_PARENT) == fCustomers)
-        fOrders.Search("Customer", GetText(item));
-    else if (fOrders.Open())
-        fOrders.MoveFirst();
+        fOrders.AddSearchParameter("Customer", GetText(item));
+    if (item == fNotPaid || !fShowsPaid)
+        fOrders.AddSearchParameter("Paid", 0);
+    fOrders.Search();
+    fOrders.DeleteSearchParameters();
 }

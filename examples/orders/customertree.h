@@ -28,8 +28,13 @@ public:
     void SelectAll();
     // All orders as well if there is no such customer.
     void SelectCustomer(const VString& name);
+    // One of Options::Orders.
+    void Select(int orders);
     // Leaves the query alone.
     void SelectNone();
+
+    // Whether orders that are paid are shown with the others.
+    void SetShowsPaid(bool showsPaid);
 
 private:
     bool Leaving(VObject*, VTreeViewEventData* data);
@@ -41,5 +46,6 @@ private:
     VTreeViewItemHandle fNotDelivered = nullptr;
     VTreeViewItemHandle fNotPaid = nullptr;
     std::vector<VString> fNames;  // that it shows
+    bool fShowsPaid = true;
     bool fIsReading = false;
 };

@@ -80,6 +80,10 @@ bool Document::Activated(VWindow*, VEventData*) {
     return false;
 }
 
+bool Document::Save() {
+    return GetFields().Save();
+}
+
 void Document::OthersChanged() {
     if (!GetFields().GetChanged())
         Do(kRefresh);

@@ -4,6 +4,7 @@
 // fills the document, so that the keys lead through all of them.
 #pragma once
 
+#include "table.h"
 #include "vdatatarget.h"
 #include "vdialog.h"
 #include "vmdi.h"
@@ -24,6 +25,13 @@ public:
 
     // Called when another document has stored something.
     void OthersChanged();
+    // Called when the person has chosen other options.
+    virtual void ObeyOptions() {}
+
+    // Stores what was typed; false when the person has to correct it.
+    bool Save();
+    // All records that it shows.
+    virtual Table Read() const = 0;
 
     // "Order 3 of 46"
     virtual VString GetPlace() const = 0;

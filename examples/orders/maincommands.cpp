@@ -1,14 +1,12 @@
 // What the frame does itself, and what it leaves to its documents.
 #include "commands.h"
 #include "customerdocument.h"
+#include "customerwizard.h"
 #include "mainform.h"
+#include "optionssheet.h"
 #include "orderdocument.h"
-#include "page.h"
 #include "sales.h"
-#include "vapplication.h"
-#include "vcanvas.h"
 #include "vmessagebox.h"
-#include "windows.h"
 
 Document* MainForm::GetActiveDocument() const {
     return dynamic_cast<Document*>(GetActiveChild());
@@ -19,10 +17,14 @@ bool MainForm::Can(int command) const {
     switch (command) {
     case kOpenOrders:
     case kOpenCustomers:
-    case kPrint:
+    case kNewCustomer:
+    case kPageSetup:
+    case kOptions:
     case kExit:
     case kAbout: return true;
     case kCloseDocument:
+    case kExport:
+    case kPrint:
     case kCascade:
     case kTileAcross:
     case kTileDown:
@@ -36,7 +38,11 @@ void MainForm::Do(int command) {
     case kOpenOrders: Open<OrderDocument>(); break;
     case kOpenCustomers: ShowCustomers(); break;
     case kCloseDocument: GetActiveDocument()->Close(); break;
+    case kExport: Export(); break;
+    case kPageSetup: fPrinting.SetUpPages(this); break;
     case kPrint: Print(); break;
+    case kNewCustomer: AddCustomer(); break;
+    case kOptions: ShowOptions(); break;
     case kExit: Close(); break;
     case kCascade: Cascade(); break;
     case kTileAcross: Tile(true); break;
@@ -91,19 +97,41 @@ bool MainForm::DocumentEnded(VWindow*, VEventData*) {
 
 // --- The other commands ---
 
+// What was typed is stored first.
+void MainForm::Export() {
+    if (GetActiveDocument()->Save())
+        fExport.Export(this, GetActiveDocument()->Read());
+}
+
 void MainForm::Print() {
-    constexpr int kMargin = 57;
-    const VString file = VApplication::GetProgramPath() + "sales.pdf";
-    VPrinterCanvas printer("WINSPOOL", "PDF", nullptr);
-    bool isPrinted = printer.StartDocument("Sales", file.GetAnsiText()) && printer.StartPage();
-    if (isPrinted) {
-        Page(printer, kMargin).Draw(ReadSales(fCompany), "Harbour Garden Supplies");
-        isPrinted = printer.EndPage() && printer.EndDocument();
-    }
-    VMessageBox::Messagef(this, isPrinted ? VMessageBoxLevel::Information : VMessageBoxLevel::Error,
-                          VMessageBoxButton::OK, "Orders",
-                          isPrinted ? "The report is in\n%s" : "The report can't be written to\n%s",
-                          ::GetHostPath(file.GetAnsiText()));
+    if (GetActiveDocument()->Save())
+        fPrinting.Print(this, GetActiveDocument()->Read(), ReadSales(fCompany), fOptions.Company);
+}
+
+void MainForm::AddCustomer() {
+    CustomerWizard wizard(fCompany);
+    if (!wizard.Create(this))
+        return;
+    for (const auto& document : fDocuments)
+        document->OthersChanged();
+    if (!wizard.GetWantsOrder())
+        return;
+    ShowOrders(wizard.GetName());
+    if (auto* orders = dynamic_cast<OrderDocument*>(GetActiveDocument()))
+        orders->TakeDown(wizard.GetName(), wizard.GetPayment());
+}
+
+void MainForm::ShowOptions() {
+    OptionsSheet options(fOptions, kSettings);
+    options.SetEventHandler(ChangeEvent, this, &MainForm::ObeyOptions);
+    options.Create(this);
+}
+
+bool MainForm::ObeyOptions(VObject*, VEventData*) {
+    SetText(fOptions.Company);
+    for (const auto& document : fDocuments)
+        document->ObeyOptions();
+    return true;
 }
 
 void MainForm::About() {

@@ -13,14 +13,15 @@
 #include "windows.h"
 
 MainForm::MainForm(VTransaction& company)
-    : fCompany(company), fMenu(VResourceID("Orders"), nullptr, true, true) {
+    : fCompany(company), fOptions(Options::Read(kSettings)),
+      fMenu(VResourceID("Orders"), nullptr, true, true) {
     SetEventHandler(ResizeEvent, this, &MainForm::Resized);
     SetEventHandler(MenuSelectEvent, this, &MainForm::PointedAt);
     SetEventHandler(UserEvent, this, &MainForm::DocumentEnded);
     SetEventHandler(DestroyEvent, this, &MainForm::Ended);
     const VRect screen = VApplication::GetWorkArea();
     Create(nullptr, VRect(0, 0, std::min(1006, screen.width), std::min(700, screen.height)),
-           "Harbour Garden Supplies", WS_OVERLAPPEDWINDOW, 0);
+           fOptions.Company.GetAnsiText(), WS_OVERLAPPEDWINDOW, 0);
     Center();
     SetIcon(VIcon(VResourceID("Program")));
     PrepareMenu();

@@ -4,6 +4,9 @@
 #include <memory>
 #include <vector>
 
+#include "listexport.h"
+#include "options.h"
+#include "printing.h"
 #include "vdatanavigator.h"
 #include "vmdi.h"
 #include "vmenu.h"
@@ -19,6 +22,7 @@ public:
     ~MainForm() override;
 
     VTransaction& GetCompany() const { return fCompany; }
+    const Options& GetOptions() const { return fOptions; }
     VPopupMenu* GetRecordMenu() const { return fMenu.GetPopupMenu("Rec&ord"); }
 
     // The orders of a customer, in the document that has them already or in a new one.
@@ -51,10 +55,17 @@ private:
     template <class Kind, class... Arguments>
     void Open(const Arguments&... arguments);
     void ShowCustomers();
+    void AddCustomer();
+    void Export();
     void Print();
+    void ShowOptions();
+    bool ObeyOptions(VObject*, VEventData*);
     void About();
 
     VTransaction& fCompany;
+    Options fOptions;
+    ListExport fExport;
+    Printing fPrinting;
     VMenu fMenu;
     VToolbar fToolbar;
     VDataNavigator fNavigator;

@@ -8,10 +8,13 @@
 #include "winuser.h"
 
 OrderDocument::OrderDocument(MainForm& frame, const VString& customer)
-    : Document(frame, "select *, case paid when 1 then 'yes' end as settled from orders "
-                      "order by number") {
+    : Document(frame, "select * from orders order by number") {
     Open("Orders");
-    fCustomers.SelectCustomer(customer);
+    ObeyOptions();
+    if (customer.GetEmpty())
+        fCustomers.Select(frame.GetOptions().FirstShown);
+    else
+        fCustomers.SelectCustomer(customer);
     fList.SetFocus();
 }
 
@@ -60,12 +63,20 @@ bool OrderDocument::SplitterMoved(VWindow*, VEventData*) {
     return false;
 }
 
+void OrderDocument::ObeyOptions() {
+    const Options& options = fFrame.GetOptions();
+    fList.SetUnpaidColor(options.UnpaidColor);
+    fFields.GetNotes().SetFont(options.NotesFont);
+    fCustomers.SetShowsPaid(options.ShowsPaid);
+}
+
 // --- Commands ---
 
 bool OrderDocument::Can(int command) const {
     switch (command) {
     case kCopy: return fRecords.GetCurrentRow() > 0;
     case kFind:
+    case kFindInNotes:
     case kShowAll: return true;
     default: return Document::Can(command);
     }
@@ -76,6 +87,7 @@ void OrderDocument::Do(int command) {
     switch (command) {
     case kCopy: fFields.Copy(); break;
     case kFind: Find(); break;
+    case kFindInNotes: fNotesSearch.Open(this); break;
     case kShowAll: fCustomers.SelectAll(); break;
     case kRefresh: Refresh(); break;
     case kFirst: fList.SelectFirst(); break;

@@ -5,6 +5,7 @@
 
 #include "customertree.h"
 #include "document.h"
+#include "notessearch.h"
 #include "orderfields.h"
 #include "orderlines.h"
 #include "orderlist.h"
@@ -23,6 +24,13 @@ public:
     bool Can(int command) const override;
     void Do(int command) override;
     VString GetPlace() const override { return fList.GetPlace(); }
+    Table Read() const override { return fList.Read(); }
+    void ObeyOptions() override;
+
+    // Begins an order of a customer, who pays as in the database.
+    void TakeDown(const VString& customer, const VString& payment) {
+        fFields.New(customer, payment);
+    }
 
 private:
     void Fill() override;
@@ -47,4 +55,5 @@ private:
     OrderFields fFields{fRecords};
     OrderLines fLines{fRecords, fFields};
     std::unique_ptr<SearchForm> fSearch;
+    NotesSearch fNotesSearch{fFields.GetNotes()};
 };

@@ -44,11 +44,13 @@ bool OrderFields::ReadCustomers(VObject*, VEventData*) {
     return false;
 }
 
-void OrderFields::New() {
+void OrderFields::New(const VString& customer, const VString& payment) {
     if (!Save() || !fRecords.Add(false, true))
         return;
+    if (!customer.GetEmpty())
+        fCustomer.SetText(customer);
     fDay.SetText(GetToday());
-    fInvoice.SetChecked(true);
+    (payment == "cash" ? fCash : payment == "debit" ? fDebit : fInvoice).SetChecked(true);
     fCustomer.SetFocus();
 }
 

@@ -12,7 +12,8 @@ class OrderFields : public RecordFields {
 public:
     explicit OrderFields(VQuery& orders);
 
-    void New() override;
+    void New() override { New("", "invoice"); }
+    void New(const VString& customer, const VString& payment);
     void Copy();
 
     NotesBox& GetNotes() { return fNotes; }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "vcolor.h"
 #include "vsql.h"
 #include "winuser.h"
 
@@ -39,10 +38,14 @@ void OrderList::SelectNext(int distance) {
     SetSelectedRowNumber(std::max<int>(GetSelectedRowNumber() + distance, 0));
 }
 
-// What is still to be paid stands out.
+void OrderList::SetUnpaidColor(const VColor& color) {
+    fUnpaidColor = color;
+    Invalidate();
+}
+
 VColor OrderList::GetTextColor(uint32_t row) const {
     constexpr uint32_t kPaid = 4;
-    return GetText(row, kPaid) == "1" ? VColor(0x50, 0x56, 0x60) : RecordGrid::GetTextColor(row);
+    return GetText(row, kPaid) == "1" ? RecordGrid::GetTextColor(row) : fUnpaidColor;
 }
 
 void OrderList::HeadingPressed(uint32_t column) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "recordgrid.h"
+#include "vcolor.h"
 
 class OrderList : public RecordGrid {
     VCLASS(OrderList, RecordGrid)
@@ -19,10 +20,14 @@ public:
     void SelectFirst() { SetSelectedRowNumber(0); }
     void SelectLast() { SetSelectedRowNumber(GetRowCount()); }
 
+    // Of the orders that aren't paid.
+    void SetUnpaidColor(const VColor& color);
+
 private:
     VColor GetTextColor(uint32_t row) const override;
     void HeadingPressed(uint32_t column) override;
 
+    VColor fUnpaidColor;
     uint32_t fSortedColumn = 0;
     bool fIsDescending = false;
 };

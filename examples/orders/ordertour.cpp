@@ -41,7 +41,8 @@ std::vector<Tour::Step> GetOrderTour() {
              Type("d");
          }},
         {"11-deleted", press({VK_RETURN})},
-        {"12-printed", press({VK_CONTROL, 'P'})},
+        {"12-print", press({VK_CONTROL, 'P'})},
+        {"12-printed", press({VK_RETURN})},
         {"13-customers",
          [] {
              PressKeys({VK_RETURN});
@@ -74,5 +75,57 @@ std::vector<Tour::Step> GetOrderTour() {
          }},
         {"19-next", press({'N'})},
         {"20-kept", press({VK_ESCAPE})},
+        {"30-options",
+         [] {
+             PressKeys({VK_ESCAPE});
+             PressKeys({VK_MENU, 'V'});
+             Type("p");
+         }},
+        {"31-texts", press({VK_CONTROL, VK_TAB})},
+        {"32-unpaid",
+         [] {
+             PressKeys({VK_CONTROL, VK_TAB});
+             PressKeys({VK_MENU, 'P'});
+             PressKeys({VK_RETURN});
+         }},
+        {"33-customer",
+         [] {
+             PressKeys({VK_MENU, 'O'});
+             Type("w");
+         }},
+        {"34-address", press({VK_RETURN})},
+        {"35-refused",
+         [] {
+             Type("town library\t\t2 Hill Road\tOld Town");
+             PressKeys({VK_RETURN});
+         }},
+        {"36-last",
+         [] {
+             PressKeys({VK_RETURN});
+             Type("Hill School");
+             PressKeys({VK_RETURN});
+         }},
+        {"37-firstorder", press({VK_RETURN})},
+        {"38-notes",
+         [] {
+             Type("\t\t300\tRoses, white roses and more roses");
+             PressKeys({VK_CONTROL, 'H'});
+             Type("roses\ttulips");
+         }},
+        {"39-found", press({VK_RETURN})},
+        {"40-replaced", press({VK_MENU, 'A'})},
+        {"41-export",
+         [] {
+             PressKeys({VK_RETURN});
+             PressKeys({VK_ESCAPE});
+             PressKeys({VK_MENU, 'F'});
+             Type("e");
+         }},
+        {"42-setup",
+         [] {
+             PressKeys({VK_RETURN});
+             PressKeys({VK_MENU, 'F'});
+             Type("s");
+         }},
     };
 }

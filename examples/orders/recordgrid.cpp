@@ -130,6 +130,21 @@ void RecordGrid::Tick() {
     SetText(GetSelectedRowNumber(), column, isTicked ? "0" : "1");
 }
 
+Table RecordGrid::Read() const {
+    Table table;
+    for (uint32_t i = 0; i < fColumns.size(); ++i)
+        table.Columns.push_back(
+            {fColumns[i].Title, GetColumnWidth(i), fColumns[i].Content == Kind::Amount});
+    table.Rows.resize(GetRowCount());
+    for (uint32_t row = 0; row < GetRowCount(); ++row)
+        for (uint32_t i = 0; i < fColumns.size(); ++i) {
+            const VString text = GetText(row, i);
+            const bool isTick = fColumns[i].Content == Kind::Tick;
+            table.Rows[row].push_back(!isTick ? text : text == "1" ? "yes" : "");
+        }
+    return table;
+}
+
 // --- Keys and clicks ---
 
 bool RecordGrid::KeyPressed(VWindow*, VKeyPressEventData* data) {

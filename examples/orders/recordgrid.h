@@ -9,6 +9,7 @@
 #include <memory>
 #include <vector>
 
+#include "table.h"
 #include "vgrid.h"
 #include "vquery.h"
 
@@ -17,6 +18,8 @@ class RecordGrid : public VGrid {
 public:
     // Takes what was typed into the records' other controls.
     void ShowTyped();
+
+    Table Read() const;
 
 protected:
     enum class Kind { Number, Text, Choice, Count, Day, Amount, Tick };  // Numbers aren't edited

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "vbrush.h"
 #include "vfont.h"
 #include "wingdi.h"
 
@@ -120,21 +119,4 @@ void Page::DrawCustomers(const Sales& sales, double top) {
     Fill(0, top, kWidth, top + 0.75, kInk);
     fCanvas.SetFont(VFont("8.Arial.Bold", &fCanvas));
     writeRow("Total", sales.Orders, sales.Amount);
-}
-
-int Page::GetPixels(double points) const {
-    return static_cast<int>(std::lround(points * fCanvas.QueryCapability(LOGPIXELSY) / 72));
-}
-
-void Page::Fill(double left, double top, double right, double bottom, const VColor& color) {
-    const VPoint corner(GetPixels(fMargin + left), GetPixels(fMargin + top));
-    const VBrush brush(color);
-    fCanvas.FillRectangle(VRect(corner.x, corner.y, GetPixels(fMargin + right) - corner.x,
-                                GetPixels(fMargin + bottom) - corner.y),
-                          &brush);
-}
-
-void Page::Write(double x, double top, const VString& text, unsigned long alignment) {
-    fCanvas.SetTextAlignment(alignment);
-    fCanvas.DrawText(VPoint(GetPixels(fMargin + x), GetPixels(fMargin + top)), text.GetAnsiText());
 }

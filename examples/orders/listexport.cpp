@@ -1,0 +1,99 @@
+#include "listexport.h"
+
+#include <cerrno>
+#include <filesystem>
+#include <fstream>
+#include <string>
+#include <vector>
+
+#include "commdlg.h"
+#include "vmessagebox.h"
+#include "vwindowevent.h"
+#include "winbase.h"
+#include "winnls.h"
+
+namespace {
+
+constexpr VFileFilter kTypes[] = {{"Text with tabs", "*.txt"},
+                                  {"Text with commas", "*.csv"},
+                                  {"Text with semicolons", "*.csv"},
+                                  {}};
+constexpr char kSeparators[] = {'\t', ',', ';'};
+
+std::string ToUtf8(const VString& text) {
+    const int size = static_cast<int>(text.GetUnicodeLength());
+    std::string bytes(3 * size, '\0');
+    bytes.resize(::WideCharToMultiByte(CP_UTF8, 0, text.GetUnicodeText(), size, bytes.data(),
+                                       static_cast<int>(bytes.size()), nullptr, nullptr));
+    return bytes;
+}
+
+// Quotes keep a text together that has a separator or a quote itself.
+std::string ToField(const VString& text, char separator) {
+    const std::string plain = ToUtf8(text);
+    if (plain.find_first_of(std::string("\"\r\n") + separator) == plain.npos)
+        return plain;
+    std::string quoted = "\"";
+    for (const char character : plain)
+        quoted.append(character == '"' ? 2 : 1, character);
+    return quoted + '"';
+}
+
+std::string ToText(const Table& list, char separator) {
+    std::string text;
+    for (const Table::Column& column : list.Columns)
+        text += ToField(column.Title, separator) + separator;
+    text.back() = '\n';
+    for (const std::vector<VString>& row : list.Rows) {
+        for (const VString& field : row)
+            text += ToField(field, separator) + separator;
+        text.back() = '\n';
+    }
+    return text;
+}
+
+// The new file grows beside the old one, and takes its place when it is whole.
+std::error_code Write(const std::filesystem::path& path, const std::string& text) {
+    const std::filesystem::path unfinished = path.native() + "~new";
+    std::error_code error, ignored;
+    errno = 0;
+    std::ofstream file(unfinished, std::ios::binary);
+    file << text;
+    file.close();
+    if (file)
+        std::filesystem::rename(unfinished, path, error);
+    else
+        error = std::error_code(errno, std::generic_category());
+    if (error)
+        std::filesystem::remove(unfinished, ignored);
+    return error;
+}
+
+}  // namespace
+
+ListExport::ListExport() {
+    ChangeStyle(OFN_OVERWRITEPROMPT, true);
+    SetEventHandler(CommonDialogPromptEvent, this, &ListExport::Prompted);
+}
+
+bool ListExport::Prompted(VObject*, VCommonDialogPromptEventData* data) {
+    auto& structure = *static_cast<OPENFILENAME*>(data->structure);
+    structure.lpstrDefExt = "txt";
+    if (structure.nFilterIndex)
+        fType = structure.nFilterIndex - 1;
+    return false;
+}
+
+void ListExport::Export(VWindow* owner, const Table& list) {
+    const VString proposed = GetFilePath().GetEmpty() ? "Orders" : GetFilePath();
+    if (!PromptForSave(owner, proposed.GetAnsiText(), "Export orders", kTypes))
+        return;
+    const char* path = ::GetHostPath(GetFilePath().GetAnsiText());
+    const std::error_code error = Write(path, ToText(list, kSeparators[fType]));
+    if (error)
+        VMessageBox::Messagef(
+            owner, VMessageBoxLevel::Error, VMessageBoxButton::OK, "Orders",
+            "%s can't be written: %s.",
+            GetFilePath().GetFileParts(VFilePath::kFileName | VFilePath::kExtension).GetAnsiText(),
+            error.message().c_str());
+}

@@ -1,0 +1,53 @@
+#include "options.h"
+
+#include <algorithm>
+
+#include "vregistry.h"
+#include "winreg.h"
+
+namespace {
+
+constexpr char kFirstShown[] = "First shown";
+constexpr char kShowsPaid[] = "Shows paid orders";
+constexpr char kUnpaidColor[] = "Color of unpaid orders";
+constexpr char kNotesFont[] = "Font of the notes";
+constexpr char kCompany[] = "Company";
+
+VString ToText(long number) {
+    VString text;
+    text.Sprintf("%ld", number);
+    return text;
+}
+
+}  // namespace
+
+Options Options::Read(const VString& key) {
+    Options options;
+    VRegistryKey stored;
+    if (!stored.Open(HKEY_CURRENT_USER, key, KEY_READ))
+        return options;
+    const auto read = [&](const char* name, long usual) {
+        bool isNumber;
+        const long value = stored.GetStringValue(name).GetLong(&isNumber);
+        return isNumber ? value : usual;
+    };
+    options.FirstShown =
+        static_cast<int>(std::clamp<long>(read(kFirstShown, kAll), kAll, kNotPaid));
+    options.ShowsPaid = read(kShowsPaid, true);
+    options.UnpaidColor.SetRGB(read(kUnpaidColor, options.UnpaidColor.GetRGB()));
+    if (const VFont font(stored.GetStringValue(kNotesFont)); font.GetValid())
+        options.NotesFont = font;
+    if (stored.HasStringValue(kCompany))
+        options.Company = stored.GetStringValue(kCompany);
+    return options;
+}
+
+bool Options::Write(const VString& key) const {
+    VRegistryKey stored;
+    return stored.Create(HKEY_CURRENT_USER, key) &&
+           stored.SetStringValue(kFirstShown, ToText(FirstShown)) &&
+           stored.SetStringValue(kShowsPaid, ToText(ShowsPaid)) &&
+           stored.SetStringValue(kUnpaidColor, ToText(UnpaidColor.GetRGB())) &&
+           stored.SetStringValue(kNotesFont, NotesFont.GetName()) &&
+           stored.SetStringValue(kCompany, Company);
+}

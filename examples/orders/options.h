@@ -1,0 +1,23 @@
+// What the person has chosen once for all times. It is kept in the registry.
+#pragma once
+
+#include "vcolor.h"
+#include "vfont.h"
+#include "vstring.h"
+
+// Where the program keeps them, below HKEY_CURRENT_USER.
+constexpr char kSettings[] = "Software\\Vantrel\\Orders";
+
+struct Options {
+    enum Orders : int { kAll, kNotDelivered, kNotPaid };
+
+    // A key below HKEY_CURRENT_USER. What it lacks has its usual value.
+    static Options Read(const VString& key);
+    bool Write(const VString& key) const;
+
+    int FirstShown = kAll;
+    bool ShowsPaid = true;
+    VColor UnpaidColor{208, 72, 48};
+    VFont NotesFont{"8.Arial"};
+    VString Company = "Harbour Garden Supplies";
+};

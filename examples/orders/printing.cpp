@@ -1,0 +1,101 @@
+#include "printing.h"
+
+#include <algorithm>
+
+#include "commdlg.h"
+#include "listpage.h"
+#include "page.h"
+#include "vmessagebox.h"
+#include "vmetafile.h"
+#include "vthread.h"
+#include "wingdi.h"
+
+Printing::Printing() {
+    constexpr int kMargin = 2000;
+    fSetup.SetMetricUnits(true);
+    fSetup.SetPageMargins(VPageMargins(kMargin, kMargin, kMargin, kMargin));
+    fDialog.ChangeStyle(PD_NOSELECTION | PD_USEDEVMODECOPIES, true);
+}
+
+void Printing::SetUpPages(VWindow* owner) {
+    fSetup.Prompt(owner, "");
+}
+
+// What lies within the margins, in points.
+VRect Printing::GetArea(const VInfoCanvas& printer) const {
+    constexpr double kInch = 2540;
+    const VPageMargins margins = fSetup.GetPageMargins();
+    const auto points = [](double length) { return static_cast<int>(length * 72 / kInch); };
+    const double perInch = printer.QueryCapability(LOGPIXELSY) / kInch;
+    const VRect paper = printer.GetSize();
+    return VRect(points(margins.left), points(margins.top),
+                 points(paper.width / perInch - margins.left - margins.right),
+                 points(paper.height / perInch - margins.top - margins.bottom));
+}
+
+static int CountPages(const Table& orders, const VRect& area) {
+    const int rows = ListPage::GetRowCount(area);
+    return 1 + (static_cast<int>(orders.Rows.size()) + rows - 1) / rows;
+}
+
+void Printing::Print(VWindow* owner, const Table& orders, const Sales& sales,
+                     const VString& company) {
+    const VPrinterData chosen = fSetup.GetPrinterData();
+    const VPrinterCanvas paper =
+        chosen.GetValid() ? VPrinterCanvas(chosen) : VPrinterCanvas("WINSPOOL", "PDF", nullptr);
+    const auto count = static_cast<unsigned short>(CountPages(orders, GetArea(paper)));
+    fDialog.SetPrinterData(chosen);
+    fDialog.ChangeStyle(PD_PAGENUMS, false);
+    fDialog.SetFirstPage(1);
+    fDialog.SetLastPage(count);
+    fDialog.SetFromPage(1);
+    fDialog.SetToPage(count);
+    if (!fDialog.Prompt(owner, ""))
+        return;
+    fSetup.SetPrinterData(fDialog.GetPrinterData());
+    const bool isPart = fDialog.GetStyle() & PD_PAGENUMS;
+    const int from = isPart ? fDialog.GetFromPage() : 1, to = isPart ? fDialog.GetToPage() : count;
+    if (!PrintPages(orders, sales, company, from, to, count))
+        VMessageBox::Messagef(owner, VMessageBoxLevel::Error, VMessageBoxButton::OK, "Orders",
+                              "The pages can't be printed.\n%s",
+                              VCurrentThread::GetErrorMessage().GetAnsiText());
+    else if (fDialog.GetPrinterData().GetDeviceName() == "PDF")
+        VMessageBox::Info(owner, "Orders", "The pages are in the folder PDF of your home folder.");
+}
+
+// The report as wide as the paper allows.
+static bool DrawSales(VCanvas& printer, const VRect& area, const Sales& sales,
+                      const VString& company) {
+    constexpr int kWidth = Page::kWidth, kHeight = Page::kHeight, kInch = 2540;
+    const VRect frame(0, 0, kWidth * kInch / 72, kHeight * kInch / 72);
+    VMetafile report;
+    VCanvas* recording = report.Create(nullptr, "Sales", "Orders", &printer, &frame);
+    if (!recording)
+        return false;
+    Page(*recording, 0).Draw(sales, company);
+    const double scale = std::min(1.0 * area.width / kWidth, 1.0 * area.height / kHeight);
+    const Page page(printer, 0);
+    return report.Close(true) &&
+           report.Play(printer,
+                       VRect(page.GetPixels(area.x), page.GetPixels(area.y),
+                             page.GetPixels(kWidth * scale), page.GetPixels(kHeight * scale)));
+}
+
+bool Printing::PrintPages(const Table& orders, const Sales& sales, const VString& company, int from,
+                          int to, int count) {
+    VPrinterCanvas printer = fDialog.GetPrinterCanvas();
+    const VRect area = GetArea(printer);
+    bool isPrinted = printer.StartDocument("Orders");
+    for (int number = from; number <= to && isPrinted; ++number) {
+        VString place;
+        place.Sprintf("Page %d of %d", number, count);
+        isPrinted = printer.StartPage();
+        if (number == 1)
+            isPrinted &= DrawSales(printer, area, sales, company);
+        else
+            ListPage(printer, area)
+                .Draw(orders, (number - 2) * ListPage::GetRowCount(area), company, place);
+        isPrinted &= printer.EndPage();
+    }
+    return isPrinted && printer.EndDocument();
+}

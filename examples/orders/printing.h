@@ -1,0 +1,23 @@
+// Prints the year's sales and, on the pages behind them, the orders of a list. The person chooses
+// paper, margins, printer and pages, which stay chosen.
+#pragma once
+
+#include "sales.h"
+#include "table.h"
+#include "vcommondialog.h"
+
+class Printing {
+public:
+    Printing();
+
+    void SetUpPages(VWindow* owner);
+    void Print(VWindow* owner, const Table& orders, const Sales& sales, const VString& company);
+
+private:
+    VRect GetArea(const VInfoCanvas& printer) const;
+    bool PrintPages(const Table& orders, const Sales& sales, const VString& company, int from,
+                    int to, int count);
+
+    VPageSetupDialog fSetup;
+    VPrintDialog fDialog;
+};
