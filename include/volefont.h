@@ -2,6 +2,7 @@
 // it and its interface; the other classes drive one by name.
 #pragma once
 
+#include "oleobject.h"
 #include "vbstring.h"
 #include "voledispatch.h"
 #include "voleprogrammable.h"
@@ -29,30 +30,60 @@ struct VTextMetricOLE {
     uint8_t italic, underlined, struckOut, pitchAndFamily, charset;
 };
 
-// A font object driven by name.
-class VFontDisp : public VOleDispatchHelper {
+// The members of a font object, for what drives one by name. Those that can't be read are 0 or
+// empty.
+template <class Driver>
+class VFontMembers : public Driver {
 public:
-    VFontDisp(const IDispatch* object, bool takeOver, bool loadTypeInfo);
-    VFontDisp(const VFontDisp& other);  // shares the object
+    using Driver::Driver;
+
+    VBString GetName() { return Get<VBString>(0, VT_BSTR); }
+    bool SetName(VBString name) { return this->PropertyPut(0, VT_BSTR, &name); }
+    VCurrency GetSize() { return Get<VCurrency>(2, VT_CY); }
+    bool SetSize(VCurrency size) { return this->PropertyPut(2, VT_CY, size); }
+    short GetBold() { return Get<short>(3, VT_BOOL); }
+    bool SetBold(short bold) { return this->PropertyPut(3, VT_BOOL, bold); }
+    short GetItalic() { return Get<short>(4, VT_BOOL); }
+    bool SetItalic(short italic) { return this->PropertyPut(4, VT_BOOL, italic); }
+    short GetUnderline() { return Get<short>(5, VT_BOOL); }
+    bool SetUnderline(short underline) { return this->PropertyPut(5, VT_BOOL, underline); }
+    short GetStrikethrough() { return Get<short>(6, VT_BOOL); }
+    bool SetStrikethrough(short strike) { return this->PropertyPut(6, VT_BOOL, strike); }
+    short GetWeight() { return Get<short>(7, VT_I2); }
+    bool SetWeight(short weight) { return this->PropertyPut(7, VT_I2, weight); }
+    short GetCharset() { return Get<short>(8, VT_I2); }
+    bool SetCharset(short charset) { return this->PropertyPut(8, VT_I2, charset); }
+
+private:
+    template <class T>
+    T Get(long id, unsigned short type) {
+        T value{};
+        this->PropertyGet(id, type, &value);
+        return value;
+    }
+};
+
+// The font object of a VIFont. Copies share it.
+class VFontDisp : public VFontMembers<VOleDispatchHelper> {
+public:
+    using VFontMembers::VFontMembers;
+    VFontDisp(const VFontDisp& other) : VFontMembers(other.GetDispatchInterface(), true) {}
     VFontDisp& operator=(const VFontDisp& other);
 
-    // 0 and empty when they can't be read.
-    VString GetName();
-    bool SetName(const VString& name);
-    VCurrency GetSize();
-    bool SetSize(const VCurrency& size);
-    short GetBold();
-    bool SetBold(short bold);
-    short GetItalic();
-    bool SetItalic(short italic);
-    short GetUnderline();
-    bool SetUnderline(short underline);
-    short GetStrikethrough();
-    bool SetStrikethrough(short strikethrough);
-    short GetWeight();
-    bool SetWeight(short weight);
-    short GetCharset();
-    bool SetCharset(short charset);
+    VString GetName() { return VFontMembers::GetName(); }
+};
+
+// One that the application has. It takes over the caller's reference; null changes nothing.
+class _Font : public VFontMembers<VOleDispatchHelper> {
+public:
+    _Font& operator=(const IDispatch* font);
+    _Font& operator=(const VVariant& font);
+};
+
+// One that it creates by the class's name.
+class StdFont : public VFontMembers<VOleProgrammableObject> {
+public:
+    const char* GetRegisteredClass() override { return "StdFont"; }
 };
 
 // A copy is a font object of its own, while assignment shares one. Without an object, setters
@@ -112,50 +143,7 @@ public:
     VFontDisp GetFontDisp() const;
 
 private:
-    IFont* fFont = nullptr;
-};
-
-// The members of a font object, for what drives one by name.
-template <class Driver>
-class VFontMembers : public Driver {
-public:
-    VBString GetName() { return Get<VBString>(0, VT_BSTR); }
-    void SetName(VBString name) { this->PropertyPut(0, VT_BSTR, &name); }
-    VCurrency GetSize() { return Get<VCurrency>(2, VT_CY); }
-    void SetSize(VCurrency size) { this->PropertyPut(2, VT_CY, size); }
-    short GetBold() { return Get<short>(3, VT_BOOL); }
-    void SetBold(short bold) { this->PropertyPut(3, VT_BOOL, bold); }
-    short GetItalic() { return Get<short>(4, VT_BOOL); }
-    void SetItalic(short italic) { this->PropertyPut(4, VT_BOOL, italic); }
-    short GetUnderline() { return Get<short>(5, VT_BOOL); }
-    void SetUnderline(short underline) { this->PropertyPut(5, VT_BOOL, underline); }
-    short GetStrikethrough() { return Get<short>(6, VT_BOOL); }
-    void SetStrikethrough(short strike) { this->PropertyPut(6, VT_BOOL, strike); }
-    short GetWeight() { return Get<short>(7, VT_I2); }
-    void SetWeight(short weight) { this->PropertyPut(7, VT_I2, weight); }
-    short GetCharset() { return Get<short>(8, VT_I2); }
-    void SetCharset(short charset) { this->PropertyPut(8, VT_I2, charset); }
-
-private:
-    template <class T>
-    T Get(long id, unsigned short type) {
-        T value{};
-        this->PropertyGet(id, type, &value);
-        return value;
-    }
-};
-
-// One that the application has. It takes over the caller's reference; null changes nothing.
-class _Font : public VFontMembers<VOleDispatchHelper> {
-public:
-    _Font& operator=(const IDispatch* font);
-    _Font& operator=(const VVariant& font);
-};
-
-// One that it creates by the class's name.
-class StdFont : public VFontMembers<VOleProgrammableObject> {
-public:
-    const char* GetRegisteredClass() override;
+    platform::Held<IFont> fFont;
 };
 
 #pragma GCC visibility pop

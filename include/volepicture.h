@@ -3,6 +3,7 @@
 // Extents are in hundredths of a millimetre.
 #pragma once
 
+#include "oleobject.h"
 #include "voledispatch.h"
 #include "voleprogrammable.h"
 
@@ -19,25 +20,65 @@ struct VPictDesc {
     HPALETTE palette = nullptr;
 };
 
-// A picture object driven by name. Getters answer 0 for what can't be read.
-class VPictureDisp : public VOleDispatchHelper {
+// The members of a picture object, for what drives one by name. Those that can't be read are 0.
+template <class Driver>
+class VPictureMembers : public Driver {
 public:
-    VPictureDisp(const IDispatch* object, bool takeOver, bool loadTypeInfo);
-    VPictureDisp(const VPictureDisp& other);  // shares the object
+    using Driver::Driver;
+
+    int GetHandle() { return Get<int>(0, VT_INT); }
+    int GethPal() { return Get<int>(2, VT_INT); }
+    bool SethPal(int palette) { return this->PropertyPut(2, VT_INT, palette); }
+    short GetType() { return Get<short>(3, VT_I2); }
+    long GetWidth() { return Get<int>(4, VT_I4); }
+    long GetHeight() { return Get<int>(5, VT_I4); }
+
+    // As VIPicture::Render does; the bounds are those of a metafile, a RECT.
+    bool Render(int dc, long x, long y, long cx, long cy, long xSrc, long ySrc, long cxSrc,
+                long cySrc, void* bounds) {
+        constexpr unsigned short kTypes[] = {VT_INT, VT_I4, VT_I4, VT_I4, VT_I4,
+                                             VT_I4,  VT_I4, VT_I4, VT_I4, VT_BYREF | VT_VOID};
+        return this->Method(6, 10, kTypes, VT_VOID, nullptr, dc, int(x), int(y), int(cx), int(cy),
+                            int(xSrc), int(ySrc), int(cxSrc), int(cySrc), bounds);
+    }
+
+private:
+    template <class T>
+    T Get(long id, unsigned short type) {
+        T value{};
+        this->PropertyGet(id, type, &value);
+        return value;
+    }
+};
+
+// The picture object of a VIPicture. Copies share it. It refuses to change all but its palette.
+class VPictureDisp : public VPictureMembers<VOleDispatchHelper> {
+public:
+    using VPictureMembers::VPictureMembers;
+    VPictureDisp(const VPictureDisp& other) : VPictureMembers(other.GetDispatchInterface(), true) {}
     VPictureDisp& operator=(const VPictureDisp& other);
 
-    int GetHandle();
-    bool SetHandle(int handle);
-    int GetHPal();
-    bool SetHPal(int palette);
-    short GetType();
-    bool SetType(short type);
-    long GetWidth();
-    bool SetWidth(long width);
-    long GetHeight();
-    bool SetHeight(long height);
+    bool SetHandle(int handle) { return PropertyPut(0, VT_INT, handle); }
+    int GetHPal() { return GethPal(); }
+    bool SetHPal(int palette) { return SethPal(palette); }
+    bool SetType(short type) { return PropertyPut(3, VT_I2, type); }
+    bool SetWidth(long width) { return PropertyPut(4, VT_I4, int(width)); }
+    bool SetHeight(long height) { return PropertyPut(5, VT_I4, int(height)); }
     bool Render(HDC dc, long x, long y, long cx, long cy, long xSrc, long ySrc, long cxSrc,
                 long cySrc, VRect& bounds);
+};
+
+// One that the application has. It takes over the caller's reference; null changes nothing.
+class _Picture : public VPictureMembers<VOleDispatchHelper> {
+public:
+    _Picture& operator=(const IDispatch* picture);
+    _Picture& operator=(const VVariant& picture);
+};
+
+// One that it creates by the class's name.
+class StdPicture : public VPictureMembers<VOleProgrammableObject> {
+public:
+    const char* GetRegisteredClass() override { return "StdPicture"; }
 };
 
 // Copies and assignment share the picture object. Without one, and when a call fails, the answer is
@@ -91,7 +132,7 @@ public:
     VPictureDisp GetPictureDisp() const;
 
 private:
-    IPicture* fPicture = nullptr;
+    platform::Held<IPicture> fPicture;
 };
 
 #pragma GCC visibility pop

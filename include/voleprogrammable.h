@@ -11,12 +11,12 @@
 
 #include <memory>
 
+#include "oleobject.h"
 #include "vevent.h"
 #include "voledispatch.h"
 
 struct ICursor;
 class VOleEventHandler;
-class VOleIDispatchHandler;
 
 #pragma GCC visibility push(default)
 
@@ -49,12 +49,12 @@ public:
     // Lets the object go. Handlers of its events stay for the next one.
     void Destroy();
 
-    bool GetOpened() const { return fObject; }
-    bool GetLinked() const { return fObject && fIsLinked; }
+    bool GetOpened() const { return static_cast<bool>(fObject); }
+    bool GetLinked() const { return fIsLinked; }
     bool GetModified() const;
 
-    // The ProgID, or else the class's ID.
-    VString GetObjectClassID() const;
+    // The name that the object was created by, otherwise its class's ProgID or ID.
+    VString GetObjectClassID() const { return fClassName; }
 
     // All interfaces are given out with a reference for the caller; null when there is none.
     IUnknown* GetObjectInterface() const;
@@ -83,8 +83,8 @@ public:
     bool Method(long dispid, unsigned int count, const unsigned short* types,
                 unsigned short resultType, void* result, ...);
     bool PropertyGet(long dispid, unsigned short resultType, void* result);
-    bool PropertyPut(long dispid, unsigned short type, ...);
-    bool PropertyPutRef(long dispid, unsigned short type, ...);
+    bool PropertyPut(long dispid, unsigned int type, ...);
+    bool PropertyPutRef(long dispid, unsigned int type, ...);
     bool IDofName(const VString& name, long& dispid);
     bool GetEnumeratorElement(unsigned int position, VVariant& element);
     VOleAutomationErrorInfo GetErrorInfo() const;
@@ -99,18 +99,20 @@ public:
                             VOleEventMember handler);
 
     // What Create() makes: a ProgID or a class's ID in braces. Null here.
-    virtual const char* GetRegisteredClass();
+    virtual const char* GetRegisteredClass() { return nullptr; }
 
 private:
-    void Open(IUnknown* object, const GUID& classID);
+    // Makes the new object the open one. False when something has deleted this one meanwhile.
+    bool Open(const platform::Held<IUnknown>& object, const VString& className, const GUID& classID,
+              bool isLink);
 
-    std::unique_ptr<VOleIDispatchHandler> fCalls;
+    std::shared_ptr<VOleInvokeHelper> fCalls;  // null when the object can't be driven
     const std::unique_ptr<VOleEventHandler> fEvents;
-    IUnknown* fObject = nullptr;
-    VString fProgID, fClassID, fRemoteHost;
+    platform::Held<IUnknown> fObject;
+    VString fClassName;
+    VString fRemoteHost;
     bool fIsLinked = false;
     bool fIsHot = true;
-    uint32_t fCacheConnection = 0;
 };
 
 #pragma GCC visibility pop

@@ -59,7 +59,9 @@ bool LookupBinding::HandleItem(VObject*, VDataLookupItemEventData* data) {
     case VDataSeries::Begin:
         fChosen = GetTarget().GetDataChanged() ? GetValue(fItems.GetSelected())
                                                : GetTarget().GetSourceValue();
-        StopPainting();
+        fWasPainting = fControl.GetPainting();
+        if (fWasPainting)
+            fControl.SetPainting(false, true, false);
         if (lives)
             RemoveLookupItems();
         break;
@@ -78,8 +80,8 @@ bool LookupBinding::HandleItem(VObject*, VDataLookupItemEventData* data) {
         } else if (GetTarget().GetDataSource()) {
             Show(&fChosen);
         }
-        if (lives)
-            PaintAgain();
+        if (lives && fWasPainting)
+            fControl.SetPainting(true, true, true);
         break;
     }
     return true;

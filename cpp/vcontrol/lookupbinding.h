@@ -33,6 +33,7 @@ private:
     bool HandleItem(VObject*, VDataLookupItemEventData* data);
 
     VDataLookup fLookup;
-    int fShown = -1;     // the choice that stands for the row's value
+    int fShown = -1;  // the choice that stands for the row's value
+    bool fWasPainting = false;
     VDataValue fChosen;  // while the choices are read again
 };

@@ -10,9 +10,6 @@ class RowsBinding : public DataBinding {
 public:
     using DataBinding::DataBinding;
 
-    // Another source, or none; also while rows of the former one are coming.
-    bool SetDataSource(VDataSource* source);
-
     // To be told when the person has chosen an item: the source goes to its row, if the control
     // follows the current one. What was changed in the former row is stored first; if that is
     // refused, the former item is chosen again.
@@ -52,9 +49,8 @@ protected:
     virtual int GetTopItem() const = 0;
     virtual void SetTopItem(int item) = 0;
 
-    // Called when many rows have come, and when no more of them will.
+    // Called when many rows have come.
     virtual void EndLoading() {}
-    virtual void GiveUpSeries();
 
     // Stands for a row that is being added; -1 for none.
     int GetNewItem() const { return fNewItem; }
@@ -70,11 +66,13 @@ private:
     void ShowChange(VDataAction action, int32_t row);
     void BeginNewRow(int32_t current);
     void BeginLoad();
+    void GiveUpLoad();
     void EndLoad();
 
     int fNewItem = -1;
-    bool fIsMoving = false;  // the source, to the row of the chosen item
-    bool fAreMany = false;   // rows are coming in a series
+    bool fIsMoving = false;    // the source, to the row of the chosen item
+    bool fAreMany = false;     // rows are coming in a series
+    bool fWasPainting = true;  // before that
     int fTopItem = 0;
     int32_t fSelectedRow = 0;
 };

@@ -332,7 +332,7 @@ bool VGrid::SetDataSource(VDataSource* source) {
     const Guard self(*this);
     AllocDTTable();
     DeleteAllRows();
-    return self && fSource->SetDataSource(source);
+    return self && fSource->GetTarget().SetDataSource(source);
 }
 
 VString VGrid::GetDataColumns() const {

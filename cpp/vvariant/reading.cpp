@@ -199,7 +199,8 @@ bool VVariant::Assign(void* target, VARTYPE type) {
 bool VVariant::Set(VARTYPE type, va_list& arguments) {
     *this = VVariant(VARIANT{.vt = type});
     const VARTYPE plain = type & ~VT_BYREF;
-    if (GetWidth(plain) < 2 && plain != VT_BSTR && plain != VT_VARIANT && type != VT_NULL)
+    if (GetWidth(plain) < 2 && plain != VT_BSTR && plain != VT_VARIANT && type != VT_NULL &&
+        type != (VT_BYREF | VT_VOID))
         return false;
     if (type & VT_BYREF) {
         byref = va_arg(arguments, void*);

@@ -1,5 +1,6 @@
 #include "gdi/objects.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "gdi/dc.h"
@@ -63,6 +64,17 @@ HPALETTE CreatePalette(const LOGPALETTE* palette) {
     const PALETTEENTRY* entries = palette->palPalEntry;
     Ref<Palette> made = new Palette({entries, entries + palette->palNumEntries});
     return static_cast<HPALETTE>(MakeHandle(made));
+}
+
+UINT GetPaletteEntries(HPALETTE handle, UINT start, UINT count, PALETTEENTRY* entries) {
+    const Ref<Palette> palette = FromHandle<Palette>(handle);
+    const UINT total = palette ? palette->GetEntries().size() : 0;
+    if (!entries)
+        return total;
+    count = std::min(count, total - std::min(start, total));
+    if (count)
+        std::copy_n(&palette->GetEntries()[start], count, entries);
+    return count;
 }
 
 BOOL DeleteObject(HGDIOBJ handle) {

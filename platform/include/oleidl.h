@@ -122,6 +122,28 @@ struct IOleObject : IUnknown {
 };
 inline constexpr const IID& IID_IOleObject = IOleObject::kIid;
 
+constexpr DWORD OLEUPDATE_ALWAYS = 1;
+constexpr DWORD OLEUPDATE_ONCALL = 3;
+
+// An object whose data is somewhere else.
+struct IOleLink : IUnknown {
+    using Base = IUnknown;
+    static constexpr IID kIid = OleGuid(0x0000011D);
+
+    virtual HRESULT SetUpdateOptions(DWORD options) = 0;
+    virtual HRESULT GetUpdateOptions(DWORD* options) = 0;
+    virtual HRESULT SetSourceMoniker(IMoniker* moniker, REFCLSID clsid) = 0;
+    virtual HRESULT GetSourceMoniker(IMoniker** moniker) = 0;
+    virtual HRESULT SetSourceDisplayName(const OLECHAR* name) = 0;
+    virtual HRESULT GetSourceDisplayName(OLECHAR** name) = 0;
+    virtual HRESULT BindToSource(DWORD flags, IBindCtx* context) = 0;
+    virtual HRESULT BindIfRunning() = 0;
+    virtual HRESULT GetBoundSource(IUnknown** source) = 0;
+    virtual HRESULT UnbindSource() = 0;
+    virtual HRESULT Update(IBindCtx* context) = 0;
+};
+inline constexpr const IID& IID_IOleLink = IOleLink::kIid;
+
 // --- Pictures of objects ---
 
 // What an object looks like, kept for when it isn't running.

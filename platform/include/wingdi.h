@@ -245,6 +245,7 @@ struct LOGPALETTE {
 // The device shows all colours, so palettes only serve GetDIBits and those who ask for them:
 // realising one changes no entries and answers 0.
 HPALETTE CreatePalette(const LOGPALETTE* palette);
+UINT GetPaletteEntries(HPALETTE palette, UINT start, UINT count, PALETTEENTRY* entries);
 HPALETTE SelectPalette(HDC dc, HPALETTE palette, BOOL forceBackground);
 UINT RealizePalette(HDC dc);
 BOOL UpdateColors(HDC dc);
