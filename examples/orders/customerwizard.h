@@ -2,7 +2,7 @@
 //
 //     CustomerWizard wizard(company);
 //     if (wizard.Create(this) && wizard.GetWantsOrder())
-//         fFields.New(wizard.GetName(), wizard.GetPayment());
+//         fFields.New(wizard.GetName());
 #pragma once
 
 #include "vcheckbox.h"
@@ -16,9 +16,8 @@ class CustomerWizard : public VWizard {
 public:
     explicit CustomerWizard(VTransaction& company);
 
-    // Of the customer who was stored. The payment is named as in orders.
+    // Of the customer who was stored.
     VString GetName() const { return fValues[kName]; }
-    VString GetPayment() const;
     // Whether the person wants to take down his first order.
     bool GetWantsOrder() const { return fWantsOrder; }
 
@@ -33,6 +32,7 @@ private:
 
     bool Check();
     bool Exists(const VString& name);
+    VString GetPayment() const;  // as it is named in the database
     VString Describe() const;
 
     VTransaction& fCompany;

@@ -112,13 +112,11 @@ void MainForm::AddCustomer() {
     CustomerWizard wizard(fCompany);
     if (!wizard.Create(this))
         return;
-    for (const auto& document : fDocuments)
-        document->OthersChanged();
+    TellOthers(nullptr);
     if (!wizard.GetWantsOrder())
         return;
     ShowOrders(wizard.GetName());
-    if (auto* orders = dynamic_cast<OrderDocument*>(GetActiveDocument()))
-        orders->TakeDown(wizard.GetName(), wizard.GetPayment());
+    Do(kNew);
 }
 
 void MainForm::ShowOptions() {

@@ -63,7 +63,7 @@ void MainForm::MakeToolbars() {
                    {kFind, 12, "Find orders (Ctrl+F)"},
                    {kPrint, 14, "Print report (Ctrl+P)"}};
     fToolbar.SetEventHandler(ClickEvent, this, &MainForm::Pressed);
-    fToolbar.Create(this, VRect(), nullptr, fToolbar.GetDefaultStyle() | TBSTYLE_TOOLTIPS, 0);
+    fToolbar.Create(this, VRect(), "Commands", fToolbar.GetDefaultStyle() | TBSTYLE_TOOLTIPS, 0);
     fToolbar.AddBitmap(true, false);
     for (const auto& [command, picture, text] : buttons) {
         VToolbarItemInfo item;
@@ -78,7 +78,7 @@ void MainForm::MakeToolbars() {
                        VDataNavigator::kUpdate, VDataNavigator::kCancel})
         fNavigator.SetShowState(button, false);
     fNavigator.SetEventHandler(ClickEvent, this, &MainForm::Navigated);
-    fNavigator.Create(this, VRect(0, 0, 150, 22));
+    fNavigator.Create(this, VRect(0, 0, 150, 22), "Records");
 
     fToolbar.SetDockWrappable(true);
     for (VControl* bar : std::initializer_list<VControl*>{&fNavigator, &fToolbar}) {
@@ -101,7 +101,9 @@ bool MainForm::Chosen(VObject* item, VEventData*) {
     return true;
 }
 
+// A floating toolbar gives the focus back.
 bool MainForm::Pressed(VWindow*, VToolbarEventData* data) {
+    Activate();
     Do(static_cast<int>(data->handle));
     return true;
 }

@@ -85,6 +85,7 @@ bool OrderDocument::Can(int command) const {
 // The next order is the next one in the list, however that is sorted.
 void OrderDocument::Do(int command) {
     switch (command) {
+    case kNew: fFields.New(GetCustomer()); break;
     case kCopy: fFields.Copy(); break;
     case kFind: Find(); break;
     case kFindInNotes: fNotesSearch.Open(this); break;
@@ -137,7 +138,7 @@ bool OrderDocument::ReadOrders(VObject*, VEventData*) {
 
 bool OrderDocument::ListKeyPressed(VObject*, VKeyPressEventData* data) {
     if (data->key == VK_INSERT)
-        fFields.New();
+        fFields.New(GetCustomer());
     else if (data->key == VK_DELETE)
         fFields.Delete();
     return data->key == VK_INSERT || data->key == VK_DELETE;

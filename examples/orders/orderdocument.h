@@ -27,11 +27,6 @@ public:
     Table Read() const override { return fList.Read(); }
     void ObeyOptions() override;
 
-    // Begins an order of a customer, who pays as in the database.
-    void TakeDown(const VString& customer, const VString& payment) {
-        fFields.New(customer, payment);
-    }
-
 private:
     void Fill() override;
     void Arrange(const VRect& room) override;

@@ -2,7 +2,6 @@
 
 #include "commands.h"
 #include "company.h"
-#include "vapplication.h"
 #include "vwindowevent.h"
 
 OrderFields::OrderFields(VQuery& orders)
@@ -44,12 +43,15 @@ bool OrderFields::ReadCustomers(VObject*, VEventData*) {
     return false;
 }
 
-void OrderFields::New(const VString& customer, const VString& payment) {
+void OrderFields::New(const VString& customer) {
     if (!Save() || !fRecords.Add(false, true))
         return;
-    if (!customer.GetEmpty())
-        fCustomer.SetText(customer);
+    fCustomer.SetText(customer);
     fDay.SetText(GetToday());
+    VQuery usual(fRecords.GetTransactionObject());
+    usual.SetSQL("select payment from customers where name = ?");
+    usual.SetParameter(1, customer);
+    const VString payment = usual.Open() && usual.MoveFirst() ? usual[1].GetValue().GetCHAR() : "";
     (payment == "cash" ? fCash : payment == "debit" ? fDebit : fInvoice).SetChecked(true);
     fCustomer.SetFocus();
 }

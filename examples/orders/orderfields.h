@@ -12,8 +12,9 @@ class OrderFields : public RecordFields {
 public:
     explicit OrderFields(VQuery& orders);
 
-    void New() override { New("", "invoice"); }
-    void New(const VString& customer, const VString& payment);
+    void New() override { New(""); }
+    // Of a customer, who pays as he usually does.
+    void New(const VString& customer);
     void Copy();
 
     NotesBox& GetNotes() { return fNotes; }

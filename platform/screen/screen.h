@@ -98,6 +98,7 @@ struct HostWindowOptions {
     bool passed = false;  // the pointer reaches what lies beneath
     bool framed = false;  // whether the desktop adds its own frame and caption
     bool dialog = false;  // a hint that the owner waits for it
+    bool tool = false;    // a floating toolbar: appears without taking the focus
     bool shaped = false;  // is there only where its pixels are opaque
 };
 

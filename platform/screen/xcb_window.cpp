@@ -81,9 +81,16 @@ void XcbWindow::SetProperties() {
     SetAtoms("WM_PROTOCOLS", {"WM_DELETE_WINDOW"});
     SetAtoms("_NET_WM_WINDOW_TYPE", {fOptions.popup    ? "_NET_WM_WINDOW_TYPE_POPUP_MENU"
                                      : fOptions.dialog ? "_NET_WM_WINDOW_TYPE_DIALOG"
+                                     : fOptions.tool   ? "_NET_WM_WINDOW_TYPE_UTILITY"
                                                        : "_NET_WM_WINDOW_TYPE_NORMAL"});
     if (!fOptions.popup)
         XcbDropping::Announce(fConnection, fID);
+    if (fOptions.tool) {
+        const uint32_t never = 0;  // has the person asked for it
+        xcb_change_property(fConnection.Get(), XCB_PROP_MODE_REPLACE, fID,
+                            fConnection.Atom("_NET_WM_USER_TIME"), XCB_ATOM_CARDINAL, 32, 1,
+                            &never);
+    }
     SetOwner(fOptions.owner);
     if (!fOptions.framed) {
         // The field of this property that speaks of decorations, and none of them.

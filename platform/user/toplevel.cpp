@@ -151,7 +151,8 @@ void TopLevel::Follow() {
              .popup = style & WS_POPUP && (style & WS_CAPTION) != WS_CAPTION &&
                       window->extendedStyle & WS_EX_TOOLWINDOW,
              .passed = static_cast<bool>(window->extendedStyle & WS_EX_TRANSPARENT),
-             .dialog = isAwaited});
+             .dialog = isAwaited,
+             .tool = traits.owner && window->extendedStyle & WS_EX_TOOLWINDOW});
     }
     TellTraits(traits);
     // The desktop itself puts back what was maximised, to where it was before.
