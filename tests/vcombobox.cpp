@@ -7,6 +7,8 @@
 #include "testing.h"
 #include "vcolor.h"
 #include "vform.h"
+#include "vtextbox.h"
+#include "vwindowevent.h"
 #include "windows.h"
 
 namespace {
@@ -66,6 +68,23 @@ TEST_F(VComboBoxTest, TellsWhatIsChosenAndTyped) {
     EXPECT_EQ(box.GetText(), "pink");
     box.SetTextLimit(0);
     EXPECT_EQ(box.GetTextLimit(), 0x7FFFFFFE);
+}
+
+TEST_F(VComboBoxTest, TellsWhereTheFocusGoes) {
+    VTextBox other;
+    other.Create(&form, VRect(10, 50, 80, 20));
+    Events events;
+    const VWindow* next = nullptr;
+    events.On<VFocusEventData>(box, LostFocusEvent, [&](auto& data) {
+        next = data.otherWindow;
+        return false;
+    });
+    for (const VStyle kind : {CBS_DROPDOWN, CBS_DROPDOWNLIST}) {
+        Make(kind);
+        other.SetFocus();
+        EXPECT_EQ(next, &other);
+        next = nullptr;
+    }
 }
 
 TEST_F(VComboBoxTest, IsReadableOnDarkForms) {

@@ -50,8 +50,14 @@ bool VComboBox::ProcessCommand(unsigned int id, VNotify code, unsigned long lPar
     if (!self)
         return true;
     const VEventID event = GetEvent(code);
-    const bool isHandled = event != NullEvent && CallEventHandler(event, this);
     const bool isFocus = code == CBN_SETFOCUS || code == CBN_KILLFOCUS;
+    VFocusEventData focus;
+    if (code == CBN_KILLFOCUS) {
+        focus.otherHandle = GetFocusWindowHandle();
+        focus.otherWindow = FindWindow(focus.otherHandle);
+    }
+    const bool isHandled =
+        event != NullEvent && CallEventHandler(event, this, isFocus ? &focus : nullptr);
     if (self && (!isHandled || isFocus))
         return VItemBox::ProcessCommand(id, code, lParam, result);
     result = 0;

@@ -5,9 +5,10 @@
 #include "commctrl.h"
 #include "options.h"
 #include "vwindowevent.h"
+#include "winuser.h"
 
 CustomerTree::CustomerTree(VQuery& orders) : fOrders(orders) {
-    SetStyle(GetDefaultStyle() | TVS_HASBUTTONS | TVS_LINESATROOT | TVS_SHOWSELALWAYS);
+    SetStyle(GetDefaultStyle() | TVS_HASBUTTONS | TVS_LINESATROOT | TVS_SHOWSELALWAYS | WS_TABSTOP);
     SetEventHandler(SelectChangingEvent, this, &CustomerTree::Leaving);
     SetEventHandler(SelectEvent, this, &CustomerTree::Selected);
 }

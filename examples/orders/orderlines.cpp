@@ -1,30 +1,72 @@
 #include "orderlines.h"
 
+#include <utility>
+
 #include "commands.h"
-#include "commctrl.h"
 #include "orderfields.h"
-#include "stretch.h"
 #include "vmessagebox.h"
 #include "vwindowevent.h"
 #include "winuser.h"
 
+// --- The lines ---
+
+constexpr uint32_t kArticle = 1;
+
+LineList::LineList(VQuery& lines)
+    : RecordGrid(lines, {{"Quantity", "Quantity", Kind::Count, 54},
+                         {"Article", "Article", Kind::Choice, 0},
+                         {"Price", "Price", Kind::Amount, 62}}) {}
+
+void LineList::Bind() {
+    RecordGrid::Bind();
+    fArticles.SetTransactionObject(fRecords.GetTransactionObject());
+    fArticles.SetSQL("select name from articles order by name");
+    GetChoices().SetDataLookupColumns("Name");
+    GetChoices().SetDataLookupSource(&fArticles);
+    GetChoices().DataFetchLookupItems();
+}
+
+void LineList::Add(long order) {
+    if (!fRecords.Add(false, true))
+        return;
+    fRecords["OrderNumber"].SetValue(order);
+    fRecords["Quantity"].SetValue(1);
+    ShowTyped();
+    SetSelectedColumnNumber(kArticle);
+    GetChoices().SetDroppedDown(true);
+}
+
+// The order's amount is to follow at once.
+void LineList::CellStored(uint32_t column) {
+    PostUserEvent(this, 0);
+    if (column != kArticle)
+        return;
+    VQuery price(fRecords.GetTransactionObject());
+    price.SetSQL("select price from articles where name = ?");
+    price.SetParameter(1, fRecords["Article"].GetValue());
+    if (price.Open() && price.MoveFirst())
+        fRecords["Price"].SetValue(price[1].GetValue());
+    ShowTyped();
+}
+
+// --- The dialog around them ---
+
 OrderLines::OrderLines(VQuery& orders, OrderFields& fields)
     : fOrders(orders), fFields(fields), fLines(orders.GetTransactionObject()),
-      fArticles(orders.GetTransactionObject()), fPictures(orders.GetTransactionObject()) {
+      fPictures(orders.GetTransactionObject()) {
     unsigned int id = kOrderLines;
-    for (VControl* control :
-         std::initializer_list<VControl*>{&fList, &fPicture, &fArticle, &fAdd, &fRemove}) {
+    for (VControl* control : std::initializer_list<VControl*>{&fList, &fPicture, &fAdd, &fRemove}) {
         control->SetWindowID(id++);
+        control->SetResizePercentages(VRect(100, 0, 0, 0));
         AddControl(control);
     }
     fList.SetResizePercentages(VRect(0, 0, 100, 100));
-    fArticle.SetResizePercentages(VRect(0, 0, 100, 0));
     SetEventHandler(CreateEvent, this, &OrderLines::Bind);
-    SetEventHandler(DataAvailableEvent, this, &OrderLines::OrderChanged);
-    fList.SetEventHandler(ResizeEvent, this, &OrderLines::Resized);
-    fList.SetEventHandler(ChangeEvent, this, &OrderLines::LineChosen);
-    fList.SetEventHandler(EndLabelEditEvent, this, &OrderLines::QuantityTyped);
+    SetEventHandler(DataAvailableEvent, this, &OrderLines::StateChanged);
+    fLines.SetEventHandler(ValidateDataEvent, this, &OrderLines::LineLeft);
+    fList.SetEventHandler(SelectEvent, this, &OrderLines::LineChosen);
     fList.SetEventHandler(KeyDownEvent, this, &OrderLines::KeyPressed);
+    fList.SetEventHandler(UserEvent, this, &OrderLines::LineTyped);
     fAdd.SetEventHandler(ClickEvent, this, &OrderLines::Add);
     fRemove.SetEventHandler(ClickEvent, this, &OrderLines::Remove);
 }
@@ -33,114 +75,94 @@ bool OrderLines::Bind(VWindow*, VEventData*) {
     fLines.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
     fLines.SetSQL("select * from lines where ordernumber = ? order by number");
     fPictures.SetSQL("select picture from articles where name = ?");
-    fArticles.SetSQL("select name from articles order by name");
-
-    fList.AddColumn("Quantity", -1, 60);
-    fList.AddColumn("Article", -1, 110);
-    fList.AddColumn("Price", -1, 60, VLVColumnAlignment::Right);
-    fList.SetSpecialStyle(LVS_EX_FULLROWSELECT);
-    fList.SetDataAutoHeaders(false);
-    fList.SetDataColumns("Quantity Article Price");
-    fList.SetDataTrackRow(true);
-    fList.SetDataSource(&fLines);
+    fList.Bind();
     fPicture.SetDataColumns("Picture");
     fPicture.SetDataSource(&fPictures);
-    fArticle.SetDataLookupColumns("Name");
-    fArticle.SetDataLookupSource(&fArticles);
-    fArticle.DataFetchLookupItems();
-    fArticle.SetSelected(0);
     fOrder.SetDataSource(&fOrders);
+    fLine.SetDataSource(&fLines);
+    fOrders.SetEventHandler(ValidateDataEvent, this, &OrderLines::OrderLeft);
     return false;
+}
+
+bool OrderLines::StateChanged(VObject*, VDataAvailableEventData* data) {
+    if (data->Source == &fOrders)
+        OrderChanged(data->Action);
+    else
+        LineChanged();
+    return true;
 }
 
 // --- What is shown ---
 
-bool OrderLines::OrderChanged(VObject*, VDataAvailableEventData*) {
+void OrderLines::OrderChanged(VDataAction action) {
+    if (action == VDataAction::Canceled)
+        fLines.CancelUpdate();
     const bool isThere = fOrders.GetEditMode() != VDSEditMode::Adding && !fOrders.GetEmpty();
     const long number = isThere ? fOrders["Number"].GetValue().GetSLONG() : 0;
-    if (number != fNumber) {
-        fNumber = number;
+    if (std::exchange(fNumber, number) != number)
         Read();
-    }
-    return true;
 }
 
 void OrderLines::Read() {
     fLines.SetParameter(1, fNumber);
     if (fLines.Open())
         fLines.MoveFirst();
-    ShowPicture();
-}
-
-bool OrderLines::Resized(VWindow*, VEventData*) {
-    constexpr int kArticle = 1;
-    StretchColumn(fList, kArticle);
-    return false;
+    LineChosen(nullptr, nullptr);
 }
 
 bool OrderLines::LineChosen(VObject*, VEventData*) {
-    ShowPicture();
-    return false;
-}
-
-void OrderLines::ShowPicture() {
     const VString article = fLines["Article"].GetValue().GetCHAR();
-    fRemove.SetEnabled(!article.GetEmpty());
+    fRemove.SetEnabled(!fLines.GetEmpty());
     if (article == fPictured)
-        return;
+        return false;
     fPictured = article;
     fPictures.SetParameter(1, article);
     if (fPictures.Open())
         fPictures.MoveFirst();
+    return false;
 }
 
-// --- What the person changes ---
+// --- What is stored ---
 
-bool OrderLines::Add(VObject*, VEventData*) {
-    if (!fFields.Save() || !fNumber)
-        return true;
-    VQuery price(fOrders.GetTransactionObject());
-    price.SetSQL("select price from articles where name = ?");
-    price.SetParameter(1, fArticle.GetText());
-    if (price.Open() && price.MoveFirst() && fLines.Add(false, true)) {
-        fLines["OrderNumber"].SetValue(fNumber);
-        fLines["Quantity"].SetValue(1);
-        fLines["Article"].SetValue(fArticle.GetText());
-        fLines["Price"].SetValue(price[1].GetValue());
-        fLines.Update();
+void OrderLines::LineChanged() {
+    const bool isEditing = fLines.GetEditMode() != VDSEditMode::None;
+    if (std::exchange(fIsEditing, isEditing) == isEditing)
+        return;
+    if (!isEditing)
+        SumUp();
+    else if (fOrders.Edit())
+        fOrders.SetRowChanged(true);
+}
+
+bool OrderLines::OrderLeft(VObject*, VValidateDataEventData* data) {
+    const bool wasLeaving = std::exchange(fIsLeaving, true);
+    data->Cancel = !SaveLine();
+    fIsLeaving = wasLeaving;
+    return data->Cancel;
+}
+
+bool OrderLines::LineTyped(VObject*, VEventData*) {
+    if (!fLines["Article"].GetValue().GetCHAR().GetEmpty())
+        SaveLine();
+    return true;
+}
+
+bool OrderLines::SaveLine() {
+    const bool isNew = fLines.GetEditMode() == VDSEditMode::Adding;
+    if (fLines.GetEditMode() != VDSEditMode::None && fLines.Update() && isNew)
         fLines.MoveLast();
-        SumUp();
-    }
-    return true;
+    return fLines.GetEditMode() == VDSEditMode::None;
 }
 
-bool OrderLines::Remove(VObject*, VEventData*) {
-    if (fLines.Delete())
-        SumUp();
-    return true;
-}
-
-bool OrderLines::KeyPressed(VObject*, VKeyPressEventData* data) {
-    if (data->key == VK_F2)
-        fList.EditLabel(fList.Retrieve(-1, LVNI_SELECTED));
-    return data->key == VK_F2 || (data->key == VK_DELETE && Remove(nullptr, nullptr));
-}
-
-// Stored at once, since the person may be leaving the order.
-bool OrderLines::QuantityTyped(VObject*, VListViewItemEventData* data) {
-    if (!data->text)
-        return true;
-    const VString text(data->text);
-    bool isNumber;
-    const long quantity = text.Strip().GetLong(&isNumber);
-    if (!isNumber || quantity < 1) {
+// A new line is given up as long as it has no article.
+bool OrderLines::LineLeft(VObject*, VValidateDataEventData* data) {
+    if (!data->Perform || data->Kind == data->kDelete)
+        return false;
+    data->Perform = !fLines["Article"].GetValue().GetCHAR().GetEmpty();
+    data->Cancel = data->Perform && fLines["Quantity"].GetValue().GetSLONG() < 1;
+    if (data->Cancel)
         VMessageBox::Message(this, VMessageBoxLevel::Warning, VMessageBoxButton::OK, "Orders",
-                             ("\"" + text + "\" is no quantity.").GetAnsiText());
-        return true;
-    }
-    fLines["Quantity"].SetValue(quantity);
-    if (fLines.Update())
-        SumUp();
+                             "How many are wanted?");
     return true;
 }
 
@@ -148,9 +170,29 @@ void OrderLines::SumUp() {
     VQuery sum(fOrders.GetTransactionObject());
     sum.SetSQL("select sum(quantity * price) from lines where ordernumber = ?");
     sum.SetParameter(1, fNumber);
-    if (fFields.Save() && sum.Open() && sum.MoveFirst() && fOrders.Edit()) {
+    if (sum.Open() && sum.MoveFirst() && fOrders.Edit())
         fOrders["Amount"].SetValue(sum[1].GetValue().GetDOUBLE());
+    if (!fIsLeaving)
         fFields.Save();
-    }
-    ShowPicture();
+    LineChosen(nullptr, nullptr);
+}
+
+// --- What the person does ---
+
+bool OrderLines::Add(VObject*, VEventData*) {
+    if (fFields.Save() && fNumber)
+        fList.Add(fNumber);
+    return true;
+}
+
+bool OrderLines::Remove(VObject*, VEventData*) {
+    fLines.CancelUpdate();
+    if (fLines.Delete())
+        SumUp();
+    return true;
+}
+
+bool OrderLines::KeyPressed(VObject*, VKeyPressEventData* data) {
+    return (data->key == VK_INSERT && Add(nullptr, nullptr)) ||
+           (data->key == VK_DELETE && Remove(nullptr, nullptr));
 }

@@ -1,16 +1,31 @@
-// The articles of the order on which a query stands, with a picture of the selected one. Whatever
-// changes them becomes the order's amount.
+// The articles of the order on which a query stands, with a picture of the selected one. As long as
+// one of them is being edited, the order is, too. Whatever changes them becomes its amount.
 #pragma once
 
+#include "recordgrid.h"
 #include "vbutton.h"
-#include "vcombobox.h"
 #include "vdatatarget.h"
 #include "vdialog.h"
-#include "vlistview.h"
 #include "vpicturebox.h"
-#include "vquery.h"
 
 class OrderFields;
+
+// The lines themselves. Who chooses an article gets its price.
+class LineList : public RecordGrid {
+    VCLASS(LineList, RecordGrid)
+public:
+    explicit LineList(VQuery& lines);
+
+    void Bind();
+
+    // Begins a line, whose article is to be chosen.
+    void Add(long order);
+
+private:
+    void CellStored(uint32_t column) override;
+
+    VQuery fArticles;
+};
 
 class OrderLines : public VModelessDialog {
     VCLASS(OrderLines, VModelessDialog)
@@ -23,26 +38,31 @@ public:
 
 private:
     bool Bind(VWindow*, VEventData*);
-    bool OrderChanged(VObject*, VDataAvailableEventData*);
-    bool Resized(VWindow*, VEventData*);
+    bool StateChanged(VObject*, VDataAvailableEventData* data);
+    bool OrderLeft(VObject*, VValidateDataEventData* data);
+    bool LineLeft(VObject*, VValidateDataEventData* data);
     bool LineChosen(VObject*, VEventData*);
+    bool LineTyped(VObject*, VEventData*);
     bool Add(VObject*, VEventData*);
     bool Remove(VObject*, VEventData*);
     bool KeyPressed(VObject*, VKeyPressEventData* data);
-    bool QuantityTyped(VObject*, VListViewItemEventData* data);
 
-    void ShowPicture();
+    void OrderChanged(VDataAction action);
+    void LineChanged();
+    bool SaveLine();
     void SumUp();
 
     VQuery& fOrders;
     OrderFields& fFields;
-    VQuery fLines, fArticles, fPictures;
+    VQuery fLines, fPictures;
     VDataTarget fOrder{this, VDataTargetType::Navigator};
-    long fNumber = 0;   // of the order whose lines are shown
-    VString fPictured;  // the article
+    VDataTarget fLine{this, VDataTargetType::Navigator};
+    long fNumber = 0;         // of the order whose lines are shown
+    VString fPictured;        // the article
+    bool fIsEditing = false;  // a line
+    bool fIsLeaving = false;  // the order, which is stored then
 
-    VListView fList;
-    VComboBox fArticle;
+    LineList fList{fLines};
     VCommandButton fAdd, fRemove;
     VPictureBox fPicture;
 };

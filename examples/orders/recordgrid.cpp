@@ -38,9 +38,11 @@ void RecordGrid::Bind() {
     fAmount->SetInputMask("#######.##");
     fAmount->SetAcceptLiterals(true);
     fChoices.reset(CreateComboBoxEditor(false));
-    for (VWindow* editor :
-         std::initializer_list<VWindow*>{fText.get(), fMasked.get(), fAmount.get(), fChoices.get()})
+    for (VWindow* editor : std::initializer_list<VWindow*>{fText.get(), fMasked.get(),
+                                                           fAmount.get(), fChoices.get()}) {
         editor->SetEventHandler(::KeyDownEvent, this, &RecordGrid::KeyPressed);
+        editor->SetEventHandler(::LostFocusEvent, this, &RecordGrid::FocusLeft);
+    }
     SetEditor(fText.get());
 
     SetMultipleSelection(false);
@@ -59,7 +61,7 @@ void RecordGrid::Bind() {
 }
 
 bool RecordGrid::Resized(VWindow*, VEventData*) {
-    constexpr int kLeast = 80;
+    constexpr int kLeast = 60;
     int rest = GetClientRectangle().width;
     for (uint32_t i = 0; i < fColumns.size(); ++i)
         rest -= fColumns[i].Width ? GetColumnWidth(i) : 0;
@@ -93,10 +95,11 @@ bool RecordGrid::CellChosen(VGrid*, VGridEventData* data) {
 }
 
 // The other controls of the records get what was typed here, as if the row came to them anew.
-bool RecordGrid::CellChanged(VGrid*, VGridEventData*) {
+bool RecordGrid::CellChanged(VGrid*, VGridEventData* data) {
     if (fIsShowing || fRecords.GetEditMode() == VDSEditMode::None)
         return false;
     fRecords.DataRequest(VDataAction::None, VDataReason::None, false);
+    CellStored(data->column);
     auto& targets = fRecords.GetTargetListHeader();
     for (auto* entry = targets.First(); entry; entry = VDataSource::VTargetList::After(entry)) {
         if (entry->type != VDataTargetType::Cell)
@@ -148,15 +151,39 @@ Table RecordGrid::Read() const {
 // --- Keys and clicks ---
 
 bool RecordGrid::KeyPressed(VWindow*, VKeyPressEventData* data) {
-    const bool isEditing = GetEditor()->GetVisible();
+    if (GetEditor()->GetVisible()) {
+        if (data->key == VK_TAB)
+            return EditNext(data->shiftFlags & kShiftDown ? -1 : 1);
+        const bool isEnd = data->key == VK_RETURN && !fChoices->GetDroppedDown();
+        if (isEnd)
+            EndEdit();
+        return isEnd;
+    }
     const uint32_t column = GetSelectedColumnNumber();
-    if (data->key == VK_TAB && isEditing)
-        return EditNext(data->shiftFlags & kShiftDown ? -1 : 1);
-    if (data->key != VK_SPACE || isEditing || column >= fColumns.size() ||
-        fColumns[column].Content != Kind::Tick)
-        return false;
-    Tick();
-    return true;
+    const bool ticks =
+        data->key == VK_SPACE && column < fColumns.size() && fColumns[column].Content == Kind::Tick;
+    if (ticks)
+        Tick();
+    return ticks;
+}
+
+void RecordGrid::EndEdit() {
+    const uint32_t row = GetSelectedRowNumber(), column = GetSelectedColumnNumber();
+    const VString text = GetText(row, column);  // of the editor
+    SetLiveEditMode(false);
+    if (GetText(row, column) != text)
+        SetText(row, column, text);
+}
+
+// Who goes on in another control of the window has finished here. Messages only interrupt.
+bool RecordGrid::FocusLeft(VWindow*, VFocusEventData* data) {
+    const VWindow* frame = this;
+    while (frame->GetParent())
+        frame = frame->GetParent();
+    const HWND next = data->otherHandle;
+    if (::IsChild(frame->GetHandle(), next) && next != GetHandle() && !::IsChild(GetHandle(), next))
+        EndEdit();
+    return false;
 }
 
 // From the last cell of a row on to the next row.

@@ -1,9 +1,10 @@
 // A grid of a query's records. Each of its columns has a kind, which tells how the cells look and
 // what they are edited with.
 //
-// Enter, F2 or a double click begins to edit a cell. Tab then goes on to the next one, and Escape
-// gives up what was typed. Boxes are ticked by a click or by the space bar. The records' other
-// controls show at once what was typed here, and it is stored with what was typed there.
+// Enter, F2 or a double click begins to edit a cell. Tab then goes on to the next one, Enter ends
+// it, and Escape gives up what was typed. Boxes are ticked by a click or by the space bar. The
+// records' other controls show at once what was typed here, and it is stored with what was typed
+// there.
 #pragma once
 
 #include <memory>
@@ -44,6 +45,8 @@ protected:
     void ShowOrder(uint32_t column, bool isDescending);
 
     virtual VColor GetTextColor(uint32_t row) const;
+    // The query has got what was typed into a cell.
+    virtual void CellStored(uint32_t) {}
     virtual void HeadingPressed(uint32_t) {}
 
     VQuery& fRecords;
@@ -54,11 +57,13 @@ private:
     bool CellChanged(VGrid*, VGridEventData* data);
     bool CellClicked(VGrid*, VGridEventData* data);
     bool Pressed(VGrid*, VMouseEventData* data);
+    bool FocusLeft(VWindow*, VFocusEventData* data);
     bool KeyPressed(VWindow*, VKeyPressEventData* data);
     bool DrawCell(VGrid*, VDrawItemEventData* data);
 
     VWindow* PrepareEditor(Kind content);
     bool EditNext(int step);
+    void EndEdit();
     void Tick();
     void DrawHeading(VCanvas& canvas, const VRect& place, uint32_t column) const;
 
