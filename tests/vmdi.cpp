@@ -192,6 +192,18 @@ TEST_F(DocumentTest, TheFocusComesBackWithTheDocument) {
     EXPECT_FALSE(field.GetFocus());
     frame.Activate();
     EXPECT_TRUE(field.GetFocus());
+
+    documents[2].SetWindowState(VWindowState::Minimized);
+    EXPECT_FALSE(field.GetFocus());
+    documents[2].Restore();
+    EXPECT_TRUE(field.GetFocus());
+    for (int i : {0, 1})
+        documents[i].Destroy();
+    documents[2].SetClientWindow(&field);
+    documents[2].SetWindowState(VWindowState::Minimized);
+    EXPECT_FALSE(field.GetFocus());
+    documents[2].Restore();
+    EXPECT_TRUE(field.GetFocus());
 }
 
 TEST_F(DocumentTest, AreListedInTheWindowMenuAndArranged) {

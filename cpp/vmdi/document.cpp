@@ -167,8 +167,12 @@ bool VMDIChild::ProcessMessage(const VMessage& message, long& result) {
     case WM_SETFOCUS: {
         const HWND focus = std::exchange(fFocusWindow, nullptr);
         const bool isProcessed = VForm::ProcessMessage(message, result);
-        if (self && GetFocus() && ::IsChild(GetHandle(), focus))
+        if (!self || !GetFocus())
+            return isProcessed;
+        if (::IsChild(GetHandle(), focus))
             ::SetFocus(focus);
+        else if (VWindow* client = GetClientWindow())
+            client->SetFocus();
         return isProcessed;
     }
     default: break;

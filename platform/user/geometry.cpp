@@ -333,11 +333,11 @@ bool Show(Window& window, int command) {
                        SWP_NOMOVE | SWP_NOSIZE | (isShown ? SWP_SHOWWINDOW : SWP_HIDEWINDOW) |
                            (isActivated ? 0 : SWP_NOACTIVATE) |
                            (window.IsTopLevel() && isShown ? 0 : SWP_NOZORDER)});
-    if (window.style & WS_MINIMIZE && command != SW_SHOWMINNOACTIVE)
-        GiveUpInput(window);
     if (window.extendedStyle & WS_EX_MDICHILD && command != SW_SHOWNA &&
         command != SW_SHOWNOACTIVATE)
-        DocumentChanged(window);
+        DocumentChanged(window);  // which may remember who has the focus
+    if (window.style & WS_MINIMIZE && command != SW_SHOWMINNOACTIVE)
+        GiveUpInput(window);
     return wasVisible;
 }
 

@@ -477,10 +477,13 @@ void DocumentChanged(Window& document) {
     if (!client)
         return;
     const bool isVisible = document.style & WS_VISIBLE;
-    if (isVisible && !(document.style & WS_MINIMIZE))
+    if (isVisible && !(document.style & WS_MINIMIZE)) {
         client->Activate(document.handle);
-    else if (client->GetActive() == document.handle)
+        if (GetFocus() == GetParent(document.handle))
+            SetFocus(document.handle);
+    } else if (client->GetActive() == document.handle) {
         client->ActivateAnother(isVisible);
+    }
     client->PlaceIcons();
     client->TellFrame();
     client->ShowScrollBars();

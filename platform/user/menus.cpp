@@ -160,19 +160,23 @@ bool WouldCircle(const Menu& menu, const Menu& added) {
     });
 }
 
-Ref<Menu> MakeSystemMenu() {
+Ref<Menu> MakeSystemMenu(bool isDocument) {
     Ref<Menu> menu = MakeMenu(true);
     struct {
         WPARAM command;
         const char* text;
     } constexpr kItems[] = {
-        {SC_RESTORE, "&Restore"},     {SC_MOVE, "&Move"},         {SC_SIZE, "&Size"},
-        {SC_MINIMIZE, "Mi&nimize"},   {SC_MAXIMIZE, "Ma&ximize"}, {0, nullptr},
-        {SC_CLOSE, "&Close\tAlt+F4"},
+        {SC_RESTORE, "&Restore"},   {SC_MOVE, "&Move"},         {SC_SIZE, "&Size"},
+        {SC_MINIMIZE, "Mi&nimize"}, {SC_MAXIMIZE, "Ma&ximize"}, {0, nullptr},
     };
     for (auto& [command, text] : kItems)
         menu->items.push_back(MakeItem(text ? 0 : MF_SEPARATOR, command, text));
+    menu->items.push_back(MakeItem(0, SC_CLOSE, isDocument ? "&Close\tCtrl+F4" : "&Close\tAlt+F4"));
     menu->items.back().state |= MFS_DEFAULT;
+    if (isDocument) {
+        menu->items.push_back(MakeItem(MF_SEPARATOR, 0, nullptr));
+        menu->items.push_back(MakeItem(0, SC_NEXTWINDOW, "Nex&t\tCtrl+F6"));
+    }
     return menu;
 }
 
@@ -183,7 +187,7 @@ Ref<Menu> GetSystemMenuOf(HWND handle) {
     if (!window)
         return {};
     if (!window->systemMenu)
-        window->systemMenu = MakeSystemMenu();
+        window->systemMenu = MakeSystemMenu(window->extendedStyle & WS_EX_MDICHILD);
     return static_cast<Menu*>(window->systemMenu.Get());
 }
 
