@@ -41,13 +41,14 @@ std::vector<Shop*> shops;
 int Ask(const char* sql) {
     VQuery answer(company);
     answer.SetSQL(sql);
-    return answer.Open() ? static_cast<int>(answer[1].GetValue().GetSLONG()) : 0;
+    return answer.Open() && answer.MoveFirst() ? answer[1].GetValue().GetSLONG() : 0;
 }
 
 // 0 when it can't be stored.
 int AddOrder(const VString& customer, double amount) {
     VQuery orders(company);
     orders.SetSQL("select * from orders");
+    orders.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
     if (!orders.Open() || !orders.Add())
         return 0;
     orders["Customer"].SetValue(customer);
