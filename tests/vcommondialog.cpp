@@ -332,6 +332,12 @@ TEST_F(VCommonDialogTest, GivesTheFontThatWasChosen) {
     EXPECT_STREQ(chosen.lfFaceName, "Liberation Serif");
     EXPECT_TRUE(chosen.lfUnderline);
     EXPECT_EQ(chosen.lfHeight, -32);
+
+    // What is shown can be taken as it is, also where another font stands in for it.
+    Then([&](HWND window) { ::SendMessage(window, WM_COMMAND, IDOK, 0); });
+    Start();
+    EXPECT_TRUE(dialog.Prompt(&form, "", VFont("12.Arial")));
+    EXPECT_STREQ(dialog.GetFont().GetFaceName().GetAnsiText(), "Liberation Sans");
 }
 
 // --- Printing ---

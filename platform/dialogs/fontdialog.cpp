@@ -109,6 +109,9 @@ void FontDialog::Begin() {
         });
         const int points = MulDiv(std::abs(font.lfHeight), kPointsPerInch, GetResolution());
         fFace = font.lfFaceName;
+        // The font that stands in for one that isn't there.
+        if (std::ranges::find(fFaces, fFace) == fFaces.end())
+            fFace = MatchFont(font).typeface->family;
         fStyle = style->name;
         fSize = std::to_string(points);
         Ask(kFontStrikeOut, BM_SETCHECK, font.lfStrikeOut != 0);
