@@ -3,6 +3,7 @@
 #include "richedit.h"
 #include "vbuffer.h"
 #include "vwindowevent.h"
+#include "winuser.h"
 
 NotesBox::NotesBox() {
     SetEventHandler(DataAvailableEvent, this, &NotesBox::ShowNotes);
@@ -13,7 +14,28 @@ NotesBox::NotesBox() {
 // Everything but a row with notes is left to the box.
 bool NotesBox::ShowNotes(VObject*, VDataAvailableEventData* data) {
     const VString notes = static_cast<VDataTargetCell*>(data->Target)->GetSourceValue().GetCHAR();
-    return data->Reason == VDataReason::RowAvailable && !notes.GetEmpty() && Load(VBuffer(notes));
+    if (data->Reason != VDataReason::RowAvailable || notes.GetEmpty() || !Load(VBuffer(notes)))
+        return false;
+    ShowFont();
+    return true;
+}
+
+bool NotesBox::SetFont(const VFont& font, bool redraw) {
+    const bool isSet = VRichTextBox::SetFont(font, redraw);
+    ShowFont();
+    return isSet;
+}
+
+// Bold and other words stay so. Nobody has edited the text, so no event tells of it.
+void NotesBox::ShowFont() {
+    const LRESULT events = ::SendMessage(GetHandle(), EM_SETEVENTMASK, 0, 0);
+    const VRange selection = GetEditSelection();
+    SetEditSelection(VRange(0, -1));
+    SetCharacterFormat(VCharacterFormat(GetFont()), VCharacterFormatType::Selection,
+                       CFM_FACE | CFM_SIZE | CFM_CHARSET);
+    SetEditSelection(selection);
+    ClearUndoBuffer();
+    ::SendMessage(GetHandle(), EM_SETEVENTMASK, 0, events);
 }
 
 bool NotesBox::StoreNotes(VObject*, VDataRequestEventData* data) {

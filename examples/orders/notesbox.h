@@ -1,4 +1,4 @@
-// A text with formats, which its column keeps as RTF.
+// A text with formats, which its column keeps as RTF. It always shows in the box's own font.
 #pragma once
 
 #include "vdatatarget.h"
@@ -9,8 +9,11 @@ class NotesBox : public VRichTextBox {
 public:
     NotesBox();
 
+    bool SetFont(const VFont& font, bool redraw = true) override;
+
 private:
     bool ShowNotes(VObject*, VDataAvailableEventData* data);
     bool StoreNotes(VObject*, VDataRequestEventData* data);
+    void ShowFont();
     bool ChangeFormat(VObject*, VKeyPressEventData* data);
 };

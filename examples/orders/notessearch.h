@@ -15,11 +15,10 @@ public:
 
 private:
     bool Asked(VObject*, VFindReplaceEventData* data);
-    VRange Find(const VFindReplaceEventData& how, int place) const;
+    VRange Find(const VFindReplaceEventData& how, int start) const;
     void FindNext(const VFindReplaceEventData& how);
     void Replace(const VFindReplaceEventData& how);
     void ReplaceAll(const VFindReplaceEventData& how);
-    void Tell(const VString& text);
 
     VRichTextBox& fNotes;
 };

@@ -61,24 +61,16 @@ TextOptions::TextOptions(Options& options) : fOptions(options) {
 
 bool TextOptions::Begin(VObject*, VEventData*) {
     FDXInitializeControls();
-    ShowFont();
+    fSample.SetFont(fOptions.NotesFont);
     fCompany.SetEventHandler(ChangeEvent, this, &TextOptions::NoteChange);
     return false;
-}
-
-void TextOptions::ShowFont() {
-    VString sample;
-    sample.Sprintf("%s, %d points", fOptions.NotesFont.GetFaceName().GetAnsiText(),
-                   fOptions.NotesFont.GetPointSize());
-    fSample.SetFont(fOptions.NotesFont);
-    fSample.SetText(sample);
 }
 
 bool TextOptions::ChooseFont(VObject*, VEventData*) {
     VFontDialog dialog;
     if (dialog.Prompt(this, "Font of the notes", fOptions.NotesFont)) {
         fOptions.NotesFont = dialog.GetFont();
-        ShowFont();
+        fSample.SetFont(fOptions.NotesFont);
         NoteChange(nullptr, nullptr);
     }
     return true;

@@ -42,7 +42,6 @@ public:
 private:
     bool Begin(VObject*, VEventData*);
     bool ChooseFont(VObject*, VEventData*);
-    void ShowFont();
 
     Options& fOptions;
     VTextBox fCompany;
