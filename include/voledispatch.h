@@ -8,6 +8,7 @@
 //         ...
 #pragma once
 
+#include <cstdarg>
 #include <memory>
 
 #include "vguid.h"
@@ -140,37 +141,20 @@ private:
     int32_t fResult = 0;
 };
 
-// One object, whose methods are called and whose properties are read and written by their numbers.
-// Calls answer false when they fail, and GetErrorInfo tells why; the thread's VOleApplicationObject
+// Calls to one object by the numbers of its members, which are its methods and properties. They
+// answer false when they fail, and GetErrorInfo tells why; the thread's VOleApplicationObject
 // decides whether a box does as well.
 //
 // Values are passed as open arguments after an array of their types, and in the types' own widths:
 // a VT_I4 is an int, also where the result goes, a VT_BSTR a VBString* and a VT_VARIANT a
 // VVariant*.
-class VOleDispatchHelper : public VObject {
-    VCLASS(VOleDispatchHelper, VObject)
+//
+// An object may fire events during a call. Their handlers may make other calls, let the object go,
+// and delete what makes the call.
+class VOleCalls {
 public:
-    VOleDispatchHelper();
-
-    // As Create does; a null pointer leaves the helper without an object.
-    VOleDispatchHelper(const IDispatch* object, bool takeOver, bool loadTypeInfo = false);
-    VOleDispatchHelper(const IUnknown* object, bool takeOver, bool loadTypeInfo = false);
-    VOleDispatchHelper(const VOleDispatchHelper&) = delete;
-    VOleDispatchHelper& operator=(const VOleDispatchHelper&) = delete;
-    ~VOleDispatchHelper() override;
-
-    // Take an object in the place of the one before: with the caller's reference, or with one of
-    // their own. False for null and for objects that can't be driven, and then nothing changes. The
-    // description of its members can be read at once, instead of when it is needed: then it is also
-    // false for an object without one, which is taken all the same.
-    bool Create(const IDispatch* object, bool takeOver, bool loadTypeInfo = false);
-    bool Create(const IUnknown* object, bool takeOver, bool loadTypeInfo = false);
-    bool Destroy();
-
-    // The object, with a reference for the caller; null without one.
-    IDispatch* GetDispatchInterface() const;
-    operator IDispatch*() const { return GetDispatchInterface(); }
-    operator IUnknown*() const { return GetDispatchInterface(); }
+    VOleCalls(const VOleCalls&) = delete;
+    VOleCalls& operator=(const VOleCalls&) = delete;
 
     bool Invoke(long dispid, VDispatchFlag flags, unsigned int count, const unsigned short* types,
                 unsigned short resultType, void* result, ...);
@@ -194,8 +178,53 @@ public:
     unsigned short GetLastResultType() const;
     void ClearErrorInfo();
 
+protected:
+    VOleCalls() = default;
+    ~VOleCalls() = default;
+
+    // For classes that give an object's members names: a property, or 0 when it can't be read.
+    template <class T>
+    T Get(long dispid, unsigned short type) {
+        T value{};
+        PropertyGet(dispid, type, &value);
+        return value;
+    }
+
+    std::shared_ptr<VOleInvokeHelper> fHelper;  // all calls fail without
+
 private:
-    const std::unique_ptr<VOleInvokeHelper> fHelper;
+    bool InvokeWith(long dispid, VDispatchFlag flags, unsigned int count,
+                    const unsigned short* types, unsigned short resultType, void* result,
+                    va_list& values);
+};
+
+// Gives a reference back that the caller has got.
+inline void VOleReleaseInterface(IUnknown* object) {
+    object->Release();
+}
+
+// What drives an object that the application has.
+class VOleDispatchHelper : public VObject, public VOleCalls {
+    VCLASS(VOleDispatchHelper, VObject)
+public:
+    VOleDispatchHelper();
+
+    // As Create does; a null pointer leaves the helper without an object.
+    VOleDispatchHelper(const IDispatch* object, bool takeOver, bool loadTypeInfo = false);
+    VOleDispatchHelper(const IUnknown* object, bool takeOver, bool loadTypeInfo = false);
+
+    // Take an object in the place of the one before: with the caller's reference, or with one of
+    // their own. False for null and for objects that can't be driven, and then nothing changes. The
+    // description of its members can be read at once, instead of when it is needed: then it is also
+    // false for an object without one, which is taken all the same.
+    bool Create(const IDispatch* object, bool takeOver, bool loadTypeInfo = false);
+    bool Create(const IUnknown* object, bool takeOver, bool loadTypeInfo = false);
+    bool Destroy();
+
+    // The object, with a reference for the caller; null without one.
+    IDispatch* GetDispatchInterface() const;
+    operator IDispatch*() const { return GetDispatchInterface(); }
+    operator IUnknown*() const { return GetDispatchInterface(); }
 };
 
 #pragma GCC visibility pop

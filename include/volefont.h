@@ -37,30 +37,22 @@ class VFontMembers : public Driver {
 public:
     using Driver::Driver;
 
-    VBString GetName() { return Get<VBString>(0, VT_BSTR); }
+    VBString GetName() { return VOleCalls::Get<VBString>(0, VT_BSTR); }
     bool SetName(VBString name) { return this->PropertyPut(0, VT_BSTR, &name); }
-    VCurrency GetSize() { return Get<VCurrency>(2, VT_CY); }
+    VCurrency GetSize() { return VOleCalls::Get<VCurrency>(2, VT_CY); }
     bool SetSize(VCurrency size) { return this->PropertyPut(2, VT_CY, size); }
-    short GetBold() { return Get<short>(3, VT_BOOL); }
+    short GetBold() { return VOleCalls::Get<short>(3, VT_BOOL); }
     bool SetBold(short bold) { return this->PropertyPut(3, VT_BOOL, bold); }
-    short GetItalic() { return Get<short>(4, VT_BOOL); }
+    short GetItalic() { return VOleCalls::Get<short>(4, VT_BOOL); }
     bool SetItalic(short italic) { return this->PropertyPut(4, VT_BOOL, italic); }
-    short GetUnderline() { return Get<short>(5, VT_BOOL); }
+    short GetUnderline() { return VOleCalls::Get<short>(5, VT_BOOL); }
     bool SetUnderline(short underline) { return this->PropertyPut(5, VT_BOOL, underline); }
-    short GetStrikethrough() { return Get<short>(6, VT_BOOL); }
+    short GetStrikethrough() { return VOleCalls::Get<short>(6, VT_BOOL); }
     bool SetStrikethrough(short strike) { return this->PropertyPut(6, VT_BOOL, strike); }
-    short GetWeight() { return Get<short>(7, VT_I2); }
+    short GetWeight() { return VOleCalls::Get<short>(7, VT_I2); }
     bool SetWeight(short weight) { return this->PropertyPut(7, VT_I2, weight); }
-    short GetCharset() { return Get<short>(8, VT_I2); }
+    short GetCharset() { return VOleCalls::Get<short>(8, VT_I2); }
     bool SetCharset(short charset) { return this->PropertyPut(8, VT_I2, charset); }
-
-private:
-    template <class T>
-    T Get(long id, unsigned short type) {
-        T value{};
-        this->PropertyGet(id, type, &value);
-        return value;
-    }
 };
 
 // The font object of a VIFont. Copies share it.

@@ -26,12 +26,12 @@ class VPictureMembers : public Driver {
 public:
     using Driver::Driver;
 
-    int GetHandle() { return Get<int>(0, VT_INT); }
-    int GethPal() { return Get<int>(2, VT_INT); }
+    int GetHandle() { return VOleCalls::Get<int>(0, VT_INT); }
+    int GethPal() { return VOleCalls::Get<int>(2, VT_INT); }
     bool SethPal(int palette) { return this->PropertyPut(2, VT_INT, palette); }
-    short GetType() { return Get<short>(3, VT_I2); }
-    long GetWidth() { return Get<int>(4, VT_I4); }
-    long GetHeight() { return Get<int>(5, VT_I4); }
+    short GetType() { return VOleCalls::Get<short>(3, VT_I2); }
+    long GetWidth() { return VOleCalls::Get<int>(4, VT_I4); }
+    long GetHeight() { return VOleCalls::Get<int>(5, VT_I4); }
 
     // As VIPicture::Render does; the bounds are those of a metafile, a RECT.
     bool Render(int dc, long x, long y, long cx, long cy, long xSrc, long ySrc, long cxSrc,
@@ -40,14 +40,6 @@ public:
                                              VT_I4,  VT_I4, VT_I4, VT_I4, VT_BYREF | VT_VOID};
         return this->Method(6, 10, kTypes, VT_VOID, nullptr, dc, int(x), int(y), int(cx), int(cy),
                             int(xSrc), int(ySrc), int(cxSrc), int(cySrc), bounds);
-    }
-
-private:
-    template <class T>
-    T Get(long id, unsigned short type) {
-        T value{};
-        this->PropertyGet(id, type, &value);
-        return value;
     }
 };
 

@@ -20,12 +20,15 @@ class VOleEventHandler;
 
 #pragma GCC visibility push(default)
 
-// Gets the index of the event's interface, its number, and its arguments, the last one first. Those
-// that are passed by reference may be changed.
+// Gets the index of the event's interface, its number, and its arguments, the last one first. The
+// values are the source's. Variables that it passes may be changed, also texts:
+//
+//     *static_cast<VBString*>(arguments[1]) = VBString("Bob");
 using VOleEventMember = VMemberFunction<void(unsigned int, long, VVariant*, int)>;
 
-// It belongs to the thread that makes it. Calls are those of VOleDispatchHelper.
-class VOleProgrammableObject : public VEventGenerator {
+// It belongs to the thread that makes it. Handlers of the object's events may let it go, open
+// another one, or delete the programmable object.
+class VOleProgrammableObject : public VEventGenerator, public VOleCalls {
     VCLASS(VOleProgrammableObject, VEventGenerator)
 public:
     VOleProgrammableObject();
@@ -74,23 +77,6 @@ public:
 
     void FreezeControlEvents(bool freeze);
 
-    // --- Calls ---
-
-    bool Invoke(long dispid, VDispatchFlag flags, unsigned int count, const unsigned short* types,
-                unsigned short resultType, void* result, ...);
-    bool Invoke(long dispid, VDispatchFlag flags, unsigned short resultType, void* result,
-                const VOleParmList& arguments);
-    bool Method(long dispid, unsigned int count, const unsigned short* types,
-                unsigned short resultType, void* result, ...);
-    bool PropertyGet(long dispid, unsigned short resultType, void* result);
-    bool PropertyPut(long dispid, unsigned int type, ...);
-    bool PropertyPutRef(long dispid, unsigned int type, ...);
-    bool IDofName(const VString& name, long& dispid);
-    bool GetEnumeratorElement(unsigned int position, VVariant& element);
-    VOleAutomationErrorInfo GetErrorInfo() const;
-    VVariant GetLastResult() const;
-    unsigned short GetLastResultType() const;
-
     // --- Events ---
 
     // Registers a member function for an event of one of the interfaces that the object calls, of
@@ -106,7 +92,6 @@ private:
     bool Open(const platform::Held<IUnknown>& object, const VString& className, const GUID& classID,
               bool isLink);
 
-    std::shared_ptr<VOleInvokeHelper> fCalls;  // null when the object can't be driven
     const std::unique_ptr<VOleEventHandler> fEvents;
     platform::Held<IUnknown> fObject;
     VString fClassName;

@@ -112,8 +112,8 @@ bool VOleProgrammableObject::Open(const Held<IUnknown>& object, const VString& c
     if (!self)
         return false;
     if (dispatch) {
-        fCalls = std::make_shared<VOleInvokeHelper>();
-        fCalls->Create(dispatch.Get(), false, false);
+        fHelper = std::make_shared<VOleInvokeHelper>();
+        fHelper->Create(dispatch.Get(), false, false);
     }
     fObject = object;
     fClassName = className;
@@ -126,7 +126,7 @@ void VOleProgrammableObject::Destroy() {
     if (!fObject)
         return;
     Held<IUnknown> object = std::move(fObject);
-    fCalls.reset();
+    fHelper.reset();
     fClassName = VString();
     fIsLinked = false;
     fEvents->Disconnect();
@@ -188,4 +188,10 @@ bool VOleProgrammableObject::GetHotLink() {
         fIsHot = link && SUCCEEDED(link->GetUpdateOptions(&options)) && options == OLEUPDATE_ALWAYS;
     }
     return fIsHot;
+}
+
+bool VOleProgrammableObject::SetOleEventHandler(VObject* target, unsigned int eventInterface,
+                                                long dispid, VOleEventMember handler) {
+    fEvents->SetHandler(target, eventInterface, static_cast<DISPID>(dispid), handler);
+    return true;
 }
