@@ -201,6 +201,64 @@ TEST_F(VFileDialogTest, StandsAnyNameAndLostFolders) {
     EXPECT_EQ(dialog.GetFilePath().CompareToSelf(PathOf(" w?y .txt")), 0);
 }
 
+TEST_F(VFileDialogTest, TakesSelectedFilesAsTheyAre) {
+    const auto select = [](HWND window, int item) {
+        LVITEM state{LVIF_STATE};
+        state.state = state.stateMask = LVIS_SELECTED;
+        ::SendMessage(Find(window, "SysListView32"), LVM_SETITEMSTATE, item,
+                      reinterpret_cast<LPARAM>(&state));
+        HandleMessages();
+    };
+    for (const char* name : {"C:", "~", "a\nb", "*"}) {
+        const fs::path file = home / "orders/old" / name;
+        std::ofstream{file};
+        dialog.SetFilePath("");
+        dialog.SetInitialDirectory(PathOf("old"));
+        Then([&](HWND window) {
+            select(window, 0);
+            ::SendMessage(window, WM_COMMAND, IDOK, 0);
+        });
+        Start();
+        EXPECT_TRUE(dialog.PromptForOpen());
+        EXPECT_EQ(dialog.GetFilePath().CompareToSelf("C:" + Outward(file)), 0) << name;
+        fs::remove(file);
+    }
+    // A folder that is selected last is where the person wants to go.
+    std::ofstream(home / "orders/old/new.txt") << "new";
+    dialog.SetFilePath(PathOf(""));
+    Then([&](HWND window) {
+        select(window, 2);
+        select(window, 0);
+        ::SetFocus(::GetDlgItem(window, IDOK));
+        ::SendMessage(window, WM_COMMAND, IDOK, 0);
+        EXPECT_EQ(TextOf(Find(window, "SysListView32"), 0), "new.txt");
+    });
+    Enter("../c.txt");
+    Start();
+    EXPECT_TRUE(dialog.PromptForOpen());
+    EXPECT_EQ(dialog.GetFilePath().CompareToSelf(PathOf("c.txt")), 0);
+}
+
+TEST_F(VFileDialogTest, TellsWhyItRefusesFiles) {
+    std::string refused;
+    testing_platform::AnswerDialogs([&](const testing_platform::ModalDialog& each) {
+        refused += each.text.empty() ? "" : each.text.substr(each.text.rfind('/') + 1) + "\n";
+        return each.text.empty() ? 0 : IDOK;
+    });
+    std::ofstream(home / "top.txt") << "top";
+    dialog.SetMultiSelect(true);
+    dialog.SetBufferSize(home.native().size() + 20);
+    Enter("\"c.txt\" \"~/top.txt\"");
+    Enter("\"a b.txt\" \"c.txt\" \"d.ord\"");
+    Enter("12345678901234567890");
+    Enter("", IDCANCEL);
+    Start();
+    EXPECT_FALSE(dialog.PromptForOpen());
+    EXPECT_EQ(refused, "top.txt can't be chosen as well: it lies in another folder.\n"
+                       "a b.txt and the others are too many files at a time.\n"
+                       "12345678901234567890 has too long a path for this program.\n");
+}
+
 TEST_F(VFileDialogTest, LetsHandlersDecideHowAPromptEnded) {
     events.On<VCommonDialogPromptEventData>(dialog, CommonDialogPromptEvent, [](auto& data) {
         data.success = 0;

@@ -81,13 +81,19 @@ private:
     std::vector<FolderEntry> fEntries;
     FolderOrder fOrder = FolderOrder::Name;
     bool fIsReverse = false;
+    bool fIsFolderChosen = false;   // and no name after it
     bool fHasNewSelection = false;  // that the name doesn't show yet
+    std::string fShownNames;        // as the field made them of those that are selected
     HIMAGELIST fIcons = nullptr;
     HWND fHook = nullptr;  // the program's part of the dialog
 };
 
 std::string NameOf(const std::string& path) {
     return path.substr(path.rfind('/') + 1);
+}
+
+std::string FolderOf(const std::string& path) {
+    return path.substr(0, std::max<size_t>(path.rfind('/'), 1));
 }
 
 bool Exists(const std::string& path) {
@@ -297,6 +303,8 @@ void FileDialog::Begin() {
 // --- Folders ---
 
 std::string FileDialog::JoinPath(const std::string& name) const {
+    if (name.starts_with('/'))
+        return name;
     return fFolder + (fFolder.ends_with('/') ? "" : "/") + name;
 }
 
@@ -317,8 +325,12 @@ void FileDialog::ShowFolder(const std::string& path) {
         Refuse(path, "can't be read.");
         return;
     }
+    // A file of another folder isn't meant any more, but it may give its name to a new one.
+    if (folder != fFolder && !fIsSaving && GetTextOf(kFileName) == fShownNames)
+        SetWindowText(GetPart(kFileName), "");
     fFolder = folder;
     fEntries = std::move(entries);
+    fIsFolderChosen = false;
     ShowParents();
     ShowFiles();
     Notify(CDN_FOLDERCHANGE);
@@ -350,18 +362,16 @@ void FileDialog::ShowFiles() {
     Ask(kFiles, LVM_DELETEALLITEMS);
     for (int i = 0; i < static_cast<int>(fEntries.size()); ++i) {
         const FolderEntry& entry = fEntries[i];
-        std::string texts[] = {entry.GetShownName(), entry.GetShownSize(), entry.GetShownTime()};
+        std::string name = entry.GetShownName();
         LVITEM item{LVIF_TEXT | LVIF_IMAGE | LVIF_PARAM, i};
-        item.pszText = texts[0].data();
+        item.pszText = name.data();
         item.iImage = !entry.isFolder;
         item.lParam = i;
-        Ask(kFiles, LVM_INSERTITEM, 0, reinterpret_cast<LPARAM>(&item));
-        item.mask = LVIF_TEXT;
-        for (int column = 1; column < 3; ++column) {
-            item.iSubItem = column;
-            item.pszText = texts[column].data();
-            Ask(kFiles, LVM_SETITEMTEXT, i, reinterpret_cast<LPARAM>(&item));
-        }
+        SendMessage(files, LVM_INSERTITEM, 0, reinterpret_cast<LPARAM>(&item));
+        // Large folders open much sooner when nothing is formatted that isn't seen.
+        item.pszText = LPSTR_TEXTCALLBACK;
+        for (item.iSubItem = 1; item.iSubItem < 3; ++item.iSubItem)
+            SendMessage(files, LVM_SETITEMTEXT, i, reinterpret_cast<LPARAM>(&item));
     }
     SendMessage(files, WM_SETREDRAW, true, 0);
     InvalidateRect(files, nullptr, true);
@@ -398,9 +408,11 @@ std::string JoinNames(const std::vector<std::string>& names) {
 void FileDialog::ShowSelected() {
     fHasNewSelection = false;
     const std::vector<std::string> names = GetSelectedNames();
+    fIsFolderChosen = names.empty() && !GetSelected().empty();
     if (names.empty())
         return;
     SetWindowText(GetPart(kFileName), JoinNames(names).c_str());
+    fShownNames = GetTextOf(kFileName);
     Notify(CDN_SELCHANGE);
 }
 
@@ -446,9 +458,12 @@ bool FileDialog::Refuse(const std::string& path, const char* reason) const {
 // from the folder.
 std::vector<std::string> FileDialog::ReadNames() const {
     const std::string shown = GetTextOf(kFileName);
-    const std::vector<std::string> selected = GetSelectedNames();
-    if (!selected.empty() && JoinNames(selected) == shown)
+    std::vector<std::string> selected = GetSelectedNames();
+    if (!selected.empty() && shown == fShownNames) {
+        for (std::string& name : selected)
+            name = JoinPath(name);
         return selected;
+    }
     std::string text = Utf8FromAnsi(shown);
     text.erase(0, text.find_first_not_of(' '));
     text.erase(text.find_last_not_of(' ') + 1);
@@ -466,12 +481,19 @@ std::vector<std::string> FileDialog::ReadNames() const {
 // Makes the path of a file from what was typed: a name, the path of the file system or the
 // program's form of it, with the extension that belongs to it.
 bool FileDialog::Complete(std::string& path) const {
-    const bool isOutward = path.size() > 1 && path[1] == ':';
-    if (isOutward)
+    if (path == "..")
+        path = GetParent();
+    else if (path == "~" || path.starts_with("~/"))
+        path.replace(0, 1, HomeFolder());
+    else if (path.size() > 1 && path[1] == ':')
         path = HostPath(AnsiFromUtf8(path));
-    else if (!path.starts_with('/'))
+    else
         path = JoinPath(path);
     const std::string name = NameOf(path);
+    std::error_code error;
+    const std::string folder = std::filesystem::canonical(FolderOf(path), error);
+    if (!error)
+        path = folder + (folder.ends_with('/') ? "" : "/") + name;
     if (path.empty() || name.size() > NAME_MAX)
         return false;
     const bool isNew = !Exists(path);
@@ -485,7 +507,7 @@ bool FileDialog::Check(const std::string& path) const {
         return true;
     const std::string folder = path.substr(0, path.rfind('/') + 1);
     const bool exists = Exists(path);
-    if (Utf8FromAnsi(AnsiFromUtf8(path)) != path)
+    if (Utf8FromAnsi(AnsiFromUtf8(path)) != path || path.find('\\') != path.npos)
         return Refuse(path, "has characters in its name that this program doesn't know. Rename it "
                             "or choose another file.");
     if (!IsFolder(folder) && (Has(OFN_PATHMUSTEXIST) || fIsSaving))
@@ -497,6 +519,9 @@ bool FileDialog::Check(const std::string& path) const {
                           fIsSaving ? "Save As" : "Open",
                           MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
     };
+    if (fIsSaving && !Has(OFN_NOTESTFILECREATE) &&
+        access((exists ? path : folder).c_str(), W_OK) != 0)
+        return Refuse(exists ? path : folder, "can't be written to.");
     if (exists && fIsSaving && Has(OFN_OVERWRITEPROMPT))
         return agrees("exists already. Do you want to replace it?");
     return exists || !Has(OFN_CREATEPROMPT) || agrees("doesn't exist. Do you want to create it?");
@@ -504,22 +529,21 @@ bool FileDialog::Check(const std::string& path) const {
 
 // One file with its path; several as their folder and their names.
 bool FileDialog::Store(const std::vector<std::string>& paths) {
+    const std::string folder = OutwardPath(FolderOf(paths[0]));
     std::string text;
     if (paths.size() > 1) {
-        text = OutwardPath(fFolder);
+        text = folder;
         for (const std::string& path : paths)
             text += '\0' + AnsiFromUtf8(NameOf(path));
         text += '\0';
     } else {
         text = OutwardPath(paths[0]);
     }
-    if (text.size() >= fStructure.nMaxFile) {
-        SetDialogError(FNERR_BUFFERTOOSMALL);
-        return false;
-    }
+    if (text.size() >= fStructure.nMaxFile)
+        return Refuse(paths[0], paths.size() > 1 ? "and the others are too many files at a time."
+                                                 : "has too long a path for this program.");
     fStructure.lpstrFile[text.copy(fStructure.lpstrFile, text.size())] = '\0';
-    const size_t name =
-        paths.size() > 1 ? OutwardPath(fFolder).size() + 1 : text.find_last_of("\\/") + 1;
+    const size_t name = paths.size() > 1 ? folder.size() + 1 : text.rfind('\\') + 1;
     const size_t point = text.rfind('.');
     fStructure.nFileOffset = static_cast<WORD>(name);
     fStructure.nFileExtension =
@@ -541,21 +565,18 @@ void FileDialog::Accept() {
         ShowSelected();
     const std::vector<int> selected = GetSelected();
     const FolderEntry* chosen = selected.size() == 1 ? GetEntry(selected[0]) : nullptr;
-    if (GetFocus() == GetPart(kFiles) && chosen && chosen->isFolder)
+    if (fIsFolderChosen && chosen)
         return ShowFolder(JoinPath(chosen->name));
 
     std::vector<std::string> paths = ReadNames();
     if (paths.empty())
         return;
-    if (paths.size() == 1 && paths[0].find_first_of("*?") != std::string::npos &&
-        !Exists(JoinPath(paths[0]))) {
+    if (paths[0].find_first_of("*?") != std::string::npos && !Exists(JoinPath(paths[0]))) {
         fPatterns = paths[0];
-        return ShowFolder(fFolder);
+        return ShowFolder(std::string(fFolder));
     }
     for (std::string& path : paths) {
         const std::string typed = path;
-        if (typed == ".." || typed == "~")
-            return ShowFolder(typed == "~" ? HomeFolder() : GetParent());
         if (!Complete(path)) {
             Refuse(typed, "can't be the name of a file.");
             return;
@@ -567,21 +588,25 @@ void FileDialog::Accept() {
         if (!Check(path))
             return;
     }
-    if (paths.size() > 1 && !Has(OFN_ALLOWMULTISELECT)) {
-        Refuse(paths[1], "can't be chosen as well: only one file can.");
-        return;
-    }
+    const std::string folder = FolderOf(paths[0]);
+    for (const std::string& path : paths)
+        if (&path != &paths[0] && (!Has(OFN_ALLOWMULTISELECT) || FolderOf(path) != folder)) {
+            Refuse(path, Has(OFN_ALLOWMULTISELECT)
+                             ? "can't be chosen as well: it lies in another folder."
+                             : "can't be chosen as well: only one file can.");
+            return;
+        }
     const std::string before(fStructure.lpstrFile, fStructure.nMaxFile);
     if (!Store(paths))
-        return End(false);
+        return;
     if (Notify(CDN_FILEOK)) {  // the program doesn't want it
         before.copy(fStructure.lpstrFile, before.size());
         return;
     }
-    WriteProfileString(kRemembered, GetProgramName().c_str(), OutwardPath(fFolder).c_str());
+    WriteProfileString(kRemembered, GetProgramName().c_str(), OutwardPath(folder).c_str());
     std::error_code ignored;
     if (!Has(OFN_NOCHANGEDIR))
-        std::filesystem::current_path(fFolder, ignored);
+        std::filesystem::current_path(folder, ignored);
     End(true);
 }
 
@@ -602,6 +627,13 @@ bool FileDialog::HandleFiles(const NMHDR& report) {
         fIsReverse = order == fOrder && !fIsReverse;
         fOrder = order;
         ShowFiles();
+        return true;
+    }
+    case LVN_GETDISPINFO: {
+        const LVITEM& item = reinterpret_cast<const NMLVDISPINFO&>(report).item;
+        if (const FolderEntry* entry = GetEntry(item.iItem))
+            CopyToCaller(item.iSubItem == 1 ? entry->GetShownSize() : entry->GetShownTime(),
+                         item.pszText, item.cchTextMax);
         return true;
     }
     case LVN_ENDLABELEDIT: {
@@ -638,6 +670,10 @@ bool FileDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     case kParentFolder: ShowFolder(GetParent()); return true;
     case kHomeFolder: ShowFolder(HomeFolder()); return true;
     case kNewFolder: MakeFolder(); return true;
+    case kFileName:
+        if (code == EN_SETFOCUS || code == EN_CHANGE)
+            fIsFolderChosen = false;
+        return true;
     case kFolders:
         if (code == CBN_SELENDOK) {
             const auto chosen = static_cast<size_t>(Ask(kFolders, CB_GETCURSEL));
