@@ -3,7 +3,13 @@
 
 #include "customerfields.h"
 #include "document.h"
-#include "vlistview.h"
+#include "recordlist.h"
+
+class CustomerList : public RecordList {
+    VCLASS(CustomerList, RecordList)
+public:
+    explicit CustomerList(VQuery& customers);
+};
 
 class CustomerDocument : public Document {
     VCLASS(CustomerDocument, Document)
@@ -12,18 +18,16 @@ public:
 
     bool Can(int command) const override;
     void Do(int command) override;
-    VString GetPlace() const override;
-    Table Read() const override { return ReadTable(fList); }
 
 private:
     void Fill() override;
     void Arrange(const VRect& room) override;
     RecordFields& GetFields() override { return fFields; }
+    RecordList& GetList() override { return fList; }
+    void ReadRecords() override;
 
-    bool ListResized(VWindow*, VEventData*);
-    bool KeyPressed(VObject*, VKeyPressEventData* data);
     bool ShowOrders(VObject*, VEventData*);
 
-    VListView fList;
+    CustomerList fList{fRecords};
     CustomerFields fFields{fRecords};
 };

@@ -10,7 +10,9 @@ CustomerFields::CustomerFields(VQuery& customers) : RecordFields(customers) {
                                 {fPhone, "Where the contact is called"},
                                 {fCash, "Pays when an order is delivered"},
                                 {fInvoice, "Pays within 30 days"},
-                                {fDebit, "Lets us take the money from an account"}});
+                                {fDebit, "Lets us take the money from an account"},
+                                {fOrders, "Shows what the customer has ordered (Ctrl+O)"}});
+    fOrders.SetEventHandler(ClickEvent, this, &CustomerFields::OrdersPressed);
 }
 
 void CustomerFields::Bind() {

@@ -1,4 +1,4 @@
-// The fields of a customer.
+// The fields of a customer. SelectEvent asks for his orders.
 #pragma once
 
 #include "recordfields.h"
@@ -18,6 +18,9 @@ private:
     bool Check() override;
     bool IsBlank() const override;
 
+    bool OrdersPressed(VObject*, VEventData*) { return CallEventHandler(SelectEvent, this); }
+
     VTextBox fName, fContact, fStreet, fTown, fPhone;
     VOptionButton fCash, fInvoice, fDebit;
+    VCommandButton fOrders;
 };

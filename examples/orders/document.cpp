@@ -3,14 +3,15 @@
 #include "commands.h"
 #include "mainform.h"
 #include "recordfields.h"
+#include "recordlist.h"
 #include "shop.h"
 #include "vicon.h"
 #include "vmessagebox.h"
 #include "vwindowevent.h"
 #include "winuser.h"
 
-Document::Document(MainForm& frame, const char* sql)
-    : fFrame(frame), fRecords(&frame.GetCompany()) {
+Document::Document(MainForm& frame, const char* kind, const char* sql)
+    : fFrame(frame), fRecords(&frame.GetCompany()), fKind(kind) {
     fRecords.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
     fRecords.SetSQL(sql);
     SetEventHandler(CreateEvent, this, &Document::Created);
@@ -35,7 +36,12 @@ void Document::Open(const char* title) {
 bool Document::Created(VWindow*, VEventData*) {
     fForm.Create(this, GetClientRectangle(), "", WS_CHILD | WS_VISIBLE, WS_EX_CONTROLPARENT);
     Fill();
+    GetFields().SetEventHandler(UpdateEvent, this, &Document::FieldLeft);
     GetFields().SetEventHandler(ChangeEvent, this, &Document::RecordStored);
+    GetList().SetEventHandler(KeyDownEvent, this, &Document::KeyPressed);
+    GetList().SetEventHandler(SelectEvent, this, &Document::PlaceChanged);
+    GetList().SetEventHandler(ColumnClickEvent, this, &Document::OrderChanged);
+    GetList().SetPopup(fFrame.GetRecordMenu());
     SetClientWindow(&fForm);
     fState.SetDataSource(&fRecords);
     return false;
@@ -60,14 +66,28 @@ bool Document::Can(int command) const {
     }
 }
 
+// The next record is the next one in the list, however that is sorted.
 void Document::Do(int command) {
     switch (command) {
     case kNew: GetFields().New(); break;
     case kSave: GetFields().Save(); break;
     case kUndo: GetFields().Undo(); break;
     case kDelete: GetFields().Delete(); break;
+    case kRefresh: Refresh(); break;
+    case kFirst: GetList().SelectFirst(); break;
+    case kPrevious: GetList().SelectNext(-1); break;
+    case kNext: GetList().SelectNext(1); break;
+    case kLast: GetList().SelectLast(); break;
     default: break;
     }
+}
+
+void Document::Refresh() {
+    if (!Save())
+        return;
+    const long number = fRecords["Number"].GetValue().GetSLONG();
+    ReadRecords();
+    GetList().SelectNumber(number);
 }
 
 bool Document::StateChanged(VObject*, VDataAvailableEventData*) {
@@ -84,6 +104,17 @@ bool Document::Save() {
     return GetFields().Save();
 }
 
+Table Document::Read() {
+    return GetList().Read();
+}
+
+VString Document::GetPlace() {
+    VString place;
+    place.Sprintf("%s %u of %u", fKind, GetList().GetSelectedRowNumber() + 1,
+                  GetList().GetRowCount());
+    return place;
+}
+
 void Document::OthersChanged() {
     if (!GetFields().GetChanged())
         Do(kRefresh);
@@ -93,6 +124,29 @@ bool Document::RecordStored(VObject*, VEventData*) {
     fFrame.TellOthers(this);
     Shop::TellNewOrders();
     return false;
+}
+
+bool Document::PlaceChanged(VObject*, VEventData*) {
+    fFrame.ShowState();
+    return false;
+}
+
+bool Document::OrderChanged(VObject*, VEventData*) {
+    ReadRecords();
+    return true;
+}
+
+bool Document::KeyPressed(VObject*, VKeyPressEventData* data) {
+    const int command = data->key == VK_INSERT ? kNew : data->key == VK_DELETE ? kDelete : 0;
+    if (!Can(command))
+        return false;
+    Do(command);
+    return true;
+}
+
+bool Document::FieldLeft(VObject*, VEventData*) {
+    GetList().ShowTyped();
+    return true;
 }
 
 // Enter leads to the fields from wherever it has no other meaning.

@@ -12,6 +12,7 @@
 
 class MainForm;
 class RecordFields;
+class RecordList;
 
 class Document : public VMDIChild {
     VCLASS(Document, VMDIChild)
@@ -31,13 +32,14 @@ public:
     // Stores what was typed; false when the person has to correct it.
     bool Save();
     // All records that it shows.
-    virtual Table Read() const = 0;
+    Table Read();
 
     // "Order 3 of 46"
-    virtual VString GetPlace() const = 0;
+    VString GetPlace();
 
 protected:
-    Document(MainForm& frame, const char* sql);
+    // One of the records is called that.
+    Document(MainForm& frame, const char* kind, const char* sql);
 
     // Makes the windows; to be called by the constructor of the derived class.
     void Open(const char* title);
@@ -45,22 +47,30 @@ protected:
     virtual void Fill() = 0;
     virtual void Arrange(const VRect& room) = 0;
     virtual RecordFields& GetFields() = 0;
+    virtual RecordList& GetList() = 0;
+    virtual void ReadRecords() = 0;
 
     MainForm& fFrame;
     VQuery fRecords;
     VModelessDialog fForm;
 
-    bool FocusFields(VObject*, VEventData*);
-
 private:
+    void Refresh();
+
     bool Created(VWindow*, VEventData*);
     bool Resized(VWindow*, VResizeEventData* data);
     bool Activated(VWindow*, VEventData*);
     bool StateChanged(VObject*, VDataAvailableEventData*);
+    bool PlaceChanged(VObject*, VEventData*);
+    bool OrderChanged(VObject*, VEventData*);
+    bool KeyPressed(VObject*, VKeyPressEventData* data);
+    bool FieldLeft(VObject*, VEventData*);
     bool RecordStored(VObject*, VEventData*);
+    bool FocusFields(VObject*, VEventData*);
     bool UndoPressed(VObject*, VEventData*);
     bool Closing(VObject*, VEventData*);
     bool Ended(VWindow*, VEventData*);
 
+    const char* const fKind;
     VDataTarget fState{this, VDataTargetType::Navigator};
 };

@@ -8,7 +8,7 @@
 #include "winuser.h"
 
 OrderDocument::OrderDocument(MainForm& frame, const VString& customer)
-    : Document(frame, "select * from orders order by number") {
+    : Document(frame, "Order", "select * from orders order by number") {
     Open("Orders");
     ObeyOptions();
     if (customer.GetEmpty())
@@ -24,12 +24,7 @@ void OrderDocument::Fill() {
     fSplitter.Create(&fForm, VRect(180, 0, 4, 100));
     fCustomers.SetEventHandler(SelectEvent, this, &OrderDocument::CustomerChosen);
     fCustomers.Create(&fForm);
-    fList.SetEventHandler(KeyDownEvent, this, &OrderDocument::ListKeyPressed);
-    fList.SetEventHandler(ColumnClickEvent, this, &OrderDocument::ReadOrders);
-    fList.SetEventHandler(SelectEvent, this, &OrderDocument::ShowPlace);
     fList.Create(&fForm);
-    fList.SetPopup(fFrame.GetRecordMenu());
-    fFields.SetEventHandler(UpdateEvent, this, &OrderDocument::FieldLeft);
     fFields.SetEventHandler(ChangeEvent, this, &OrderDocument::OrderStored);
     fFields.Create(&fForm, VResourceID("OrderFields"));
     fLines.Create(&fForm, VResourceID("OrderLines"));
@@ -82,7 +77,6 @@ bool OrderDocument::Can(int command) const {
     }
 }
 
-// The next order is the next one in the list, however that is sorted.
 void OrderDocument::Do(int command) {
     switch (command) {
     case kNew: fFields.New(GetCustomer()); break;
@@ -90,11 +84,6 @@ void OrderDocument::Do(int command) {
     case kFind: Find(); break;
     case kFindInNotes: fNotesSearch.Open(this); break;
     case kShowAll: fCustomers.SelectAll(); break;
-    case kRefresh: Refresh(); break;
-    case kFirst: fList.SelectFirst(); break;
-    case kPrevious: fList.SelectNext(-1); break;
-    case kNext: fList.SelectNext(1); break;
-    case kLast: fList.SelectLast(); break;
     default: Document::Do(command); break;
     }
 }
@@ -118,36 +107,14 @@ bool OrderDocument::SearchGivenUp(VObject*, VEventData*) {
     return false;
 }
 
-void OrderDocument::Refresh() {
-    if (!fFields.Save())
-        return;
-    const long number = fRecords["Number"].GetValue().GetSLONG();
-    ReadOrders(nullptr, nullptr);
-    fList.SelectNumber(number);
-    fLines.Read();
-}
-
-bool OrderDocument::ReadOrders(VObject*, VEventData*) {
+void OrderDocument::ReadRecords() {
     fCustomers.Refresh();
     if (!fCustomers.GetSelectedItem())
         fSearch->Search();
-    return true;
+    fLines.Read();
 }
 
 // --- What its parts tell ---
-
-bool OrderDocument::ListKeyPressed(VObject*, VKeyPressEventData* data) {
-    if (data->key == VK_INSERT)
-        fFields.New(GetCustomer());
-    else if (data->key == VK_DELETE)
-        fFields.Delete();
-    return data->key == VK_INSERT || data->key == VK_DELETE;
-}
-
-bool OrderDocument::FieldLeft(VObject*, VEventData*) {
-    fList.ShowTyped();
-    return true;
-}
 
 // The customer may be a new one.
 bool OrderDocument::OrderStored(VObject*, VEventData*) {
@@ -158,9 +125,4 @@ bool OrderDocument::OrderStored(VObject*, VEventData*) {
 bool OrderDocument::CustomerChosen(VObject*, VEventData*) {
     SetText(fCustomers.GetTitle());
     return false;
-}
-
-bool OrderDocument::ShowPlace(VObject*, VEventData*) {
-    fFrame.ShowState();
-    return true;
 }

@@ -23,25 +23,20 @@ public:
 
     bool Can(int command) const override;
     void Do(int command) override;
-    VString GetPlace() const override { return fList.GetPlace(); }
-    Table Read() const override { return fList.Read(); }
     void ObeyOptions() override;
 
 private:
     void Fill() override;
     void Arrange(const VRect& room) override;
     RecordFields& GetFields() override { return fFields; }
+    RecordList& GetList() override { return fList; }
+    void ReadRecords() override;
 
     void Find();
-    void Refresh();
-    bool ReadOrders(VObject*, VEventData*);
 
-    bool ListKeyPressed(VObject*, VKeyPressEventData* data);
-    bool FieldLeft(VObject*, VEventData*);
     bool OrderStored(VObject*, VEventData*);
     bool CustomerChosen(VObject*, VEventData*);
     bool SearchGivenUp(VObject*, VEventData*);
-    bool ShowPlace(VObject*, VEventData*);
     bool SplitterMoved(VWindow*, VEventData*);
 
     VVSplitBar fSplitter;

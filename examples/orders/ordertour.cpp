@@ -51,7 +51,8 @@ std::vector<Tour::Step> GetOrderTour() {
          }},
         {"14-customer",
          [] {
-             Type("har");
+             PressKeys({VK_DOWN});
+             PressKeys({VK_DOWN});
              PressKeys({VK_MENU, 'A'});
              Type("Tom Reed jr.");
          }},
