@@ -281,12 +281,13 @@ TEST_F(VGridTest, KeysMoveTheCurrentCellAndExtendTheSelection) {
 }
 
 TEST_F(VGridTest, TabLeavesAGridThatDoesNotUseIt) {
-    VModelessDialog dialog;
+    VModelessDialog dialog, page;
     dialog.Create(nullptr, VRect(100, 80, 400, 300), "dialog");
     VGrid table;
     VTextBox before, behind;
     before.Create(&dialog, VRect(0, 0, 50, 20), "", before.GetDefaultStyle() | WS_TABSTOP, 0);
-    table.Create(&dialog, VRect(0, 20, 200, 100));
+    page.Create(&dialog, VRect(0, 20, 200, 100), "", WS_CHILD | WS_VISIBLE, WS_EX_CONTROLPARENT);
+    table.Create(&page, VRect(0, 0, 200, 100));
     behind.Create(&dialog, VRect(0, 200, 50, 20), "", behind.GetDefaultStyle() | WS_TABSTOP, 0);
     table.SetColumnCount(3);
     table.SetUseTabs(false);

@@ -188,11 +188,17 @@ void VGrid::ExtendTo(uint32_t row, uint32_t column) {
     ShowChange(before, true);
 }
 
+// A dialog's pages are part of it.
 bool VGrid::GoToNextControl(bool back) {
-    const VWindow* parent = GetParent();
-    if (!parent || !parent->IsDerivedFrom(VModelessDialog::ClassID()))
+    const auto isDialog = [](const VWindow* window) {
+        return window && window->IsDerivedFrom(VModelessDialog::ClassID());
+    };
+    const VWindow* dialog = GetParent();
+    if (!isDialog(dialog))
         return false;
-    const HWND next = ::GetNextDlgTabItem(parent->GetHandle(), GetHandle(), back);
+    while (dialog->GetExtendedStyle() & WS_EX_CONTROLPARENT && isDialog(dialog->GetParent()))
+        dialog = dialog->GetParent();
+    const HWND next = ::GetNextDlgTabItem(dialog->GetHandle(), GetHandle(), back);
     if (next && next != GetHandle())
         SetFocusWindowHandle(next);
     return false;

@@ -159,6 +159,8 @@ bool RecordGrid::KeyPressed(VWindow*, VKeyPressEventData* data) {
             EndEdit();
         return isEnd;
     }
+    if (data->key == VK_ESCAPE)
+        return fRecords.CancelUpdate();
     const uint32_t column = GetSelectedColumnNumber();
     const bool ticks =
         data->key == VK_SPACE && column < fColumns.size() && fColumns[column].Content == Kind::Tick;
@@ -203,11 +205,15 @@ bool RecordGrid::Pressed(VGrid*, VMouseEventData* data) {
     uint32_t row, column;
     if (IsSizing(point) || !Retrieve(point, row, column) || row + 1 != GetTopRowNumber())
         return false;
+    if (GetEditor()->GetVisible())
+        EndEdit();
     HeadingPressed(column);
     return true;
 }
 
+// The click may have made a column wider.
 bool RecordGrid::CellClicked(VGrid*, VGridEventData* data) {
+    Resized(nullptr, nullptr);
     if (data->row == GetSelectedRowNumber() && data->column < fColumns.size() &&
         fColumns[data->column].Content == Kind::Tick)
         Tick();
