@@ -23,6 +23,7 @@ MainForm::MainForm(VTransaction& company)
     Create(nullptr, VRect(0, 0, std::min(1006, screen.width), std::min(700, screen.height)),
            fOptions.Company.GetAnsiText(), WS_OVERLAPPEDWINDOW, 0);
     Center();
+    SetMinimumTrackingSize(VSize(520, 360));
     SetIcon(VIcon(VResourceID("Program")));
     PrepareMenu();
     CreateStatusBar();
