@@ -72,7 +72,8 @@ VString CustomerTree::GetTitle() const {
     return !item                   ? "Orders found"
            : item == fNotDelivered ? "Orders to deliver"
            : item == fNotPaid      ? "Orders to be paid"
-                                   : "All orders";
+           : fShowsPaid            ? "All orders"
+                                   : "Unpaid orders";
 }
 
 void CustomerTree::SelectAll() {

@@ -1,5 +1,6 @@
 #include "listexport.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <filesystem>
 #include <fstream>
@@ -21,10 +22,14 @@ constexpr VFileFilter kTypes[] = {{"Text with tabs", "*.txt"},
 constexpr char kSeparators[] = {'\t', ',', ';'};
 
 std::string ToUtf8(const VString& text) {
-    const int size = static_cast<int>(text.GetUnicodeLength());
+    // The database gives a mark for characters that the program's code page lacks.
+    constexpr char16_t kLost = 0x1A, kReplacement = 0xFFFD;
+    std::u16string characters = text.GetUnicodeText();
+    std::ranges::replace(characters, kLost, kReplacement);
+    const int size = static_cast<int>(characters.size());
     std::string bytes(3 * size, '\0');
-    bytes.resize(::WideCharToMultiByte(CP_UTF8, 0, text.GetUnicodeText(), size, bytes.data(),
-                                       static_cast<int>(bytes.size()), nullptr, nullptr));
+    bytes.resize(::WideCharToMultiByte(CP_UTF8, 0, characters.data(), size, bytes.data(), 3 * size,
+                                       nullptr, nullptr));
     return bytes;
 }
 

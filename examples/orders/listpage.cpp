@@ -25,25 +25,25 @@ int ListPage::GetRowCount(const VRect& area) {
     return std::max(static_cast<int>((area.height - kHeading - kRow - kFoot) / kRow), 1);
 }
 
-void ListPage::Draw(const Table& list, int first, const VString& heading, const VString& place) {
+void ListPage::Draw(const Table& list, int first, const VString& company, const VString& place) {
     fCanvas.SetBackMode(TRANSPARENT);
     fCanvas.SetFont(VFont("11.Arial.Bold", &fCanvas));
     fCanvas.SetTextColor(kAccent);
-    Write(0, 0, heading);
-    Fill(0, 17, fWidth, 18, kAccent);
+    Write(0, 0, company);
+    Fill(0, 17, fArea.width, 18, kAccent);
 
     fCanvas.SetFont(VFont("8.Arial", &fCanvas));
     fCanvas.SetTextColor(kFaded);
-    Write(fWidth, fHeight - 10, place, TA_RIGHT);
+    Write(fArea.width, 4, list.Title, TA_RIGHT);
+    Write(fArea.width, fArea.height - 10, place, TA_RIGHT);
     constexpr int kTitles = -1;
     DrawRow(list, kHeading, kTitles);
     fCanvas.SetTextColor(kInk);
-    const VRect area(0, 0, static_cast<int>(fWidth), static_cast<int>(fHeight));
-    const int end = std::min(first + GetRowCount(area), static_cast<int>(list.Rows.size()));
+    const int end = std::min(first + GetRowCount(fArea), static_cast<int>(list.Rows.size()));
     for (int row = first; row < end; ++row) {
         const double top = kHeading + (row - first + 1) * kRow;
         if ((row - first) % 2 == 0)
-            Fill(0, top, fWidth, top + kRow, kStripe);
+            Fill(0, top, fArea.width, top + kRow, kStripe);
         DrawRow(list, top, row);
     }
 }
@@ -57,7 +57,7 @@ void ListPage::DrawRow(const Table& list, double top, int row) {
         widths.push_back(column.Width * kPoint);
     const auto widest = std::ranges::max_element(widths);
     const double others = std::accumulate(widths.begin(), widths.end(), -*widest);
-    *widest = std::max(fWidth - others, kLeast);
+    *widest = std::max(fArea.width - others, kLeast);
 
     double left = 0;
     for (size_t i = 0; i < list.Columns.size(); ++i) {

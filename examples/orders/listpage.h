@@ -8,16 +8,16 @@ class ListPage : public Paper {
 public:
     // The area on the canvas is in points.
     ListPage(VCanvas& canvas, const VRect& area)
-        : Paper(canvas, area.x, area.y), fWidth(area.width), fHeight(area.height) {}
+        : Paper(canvas, area.x, area.y), fArea(area) {}
 
     // How many rows an area has room for.
     static int GetRowCount(const VRect& area);
 
     // The first row that doesn't fit begins the next page.
-    void Draw(const Table& list, int first, const VString& heading, const VString& place);
+    void Draw(const Table& list, int first, const VString& company, const VString& place);
 
 private:
     void DrawRow(const Table& list, double top, int row);
 
-    const double fWidth, fHeight;
+    const VRect fArea;
 };

@@ -55,12 +55,14 @@ void Printing::Print(VWindow* owner, const Table& orders, const Sales& sales,
     fSetup.SetPrinterData(fDialog.GetPrinterData());
     const bool isPart = fDialog.GetStyle() & PD_PAGENUMS;
     const int from = isPart ? fDialog.GetFromPage() : 1, to = isPart ? fDialog.GetToPage() : count;
-    if (!PrintPages(orders, sales, company, from, to, count))
+    if (!PrintPages(orders, sales, company, from, to, count)) {
+        const VString reason = VCurrentThread::GetErrorMessage();
+        fDialog.GetPrinterCanvas().AbortDocument();
         VMessageBox::Messagef(owner, VMessageBoxLevel::Error, VMessageBoxButton::OK, "Orders",
-                              "The pages can't be printed.\n%s",
-                              VCurrentThread::GetErrorMessage().GetAnsiText());
-    else if (fDialog.GetPrinterData().GetDeviceName() == "PDF")
+                              "The pages can't be printed.\n%s", reason.GetAnsiText());
+    } else if (fDialog.GetPrinterData().GetDeviceName() == "PDF") {
         VMessageBox::Info(owner, "Orders", "The pages are in the folder PDF of your home folder.");
+    }
 }
 
 // The report as wide as the paper allows.

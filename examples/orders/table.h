@@ -11,6 +11,7 @@ struct Table {
         int Width;  // on the screen
         bool IsRight;
     };
+    VString Title;
     std::vector<Column> Columns;
     std::vector<std::vector<VString>> Rows;
 };
