@@ -56,7 +56,16 @@ public:
 
     void ScreenResized(SIZE size) override { platform::ScreenResized(size); }
     void ClipboardTaken() override { platform::ClipboardTaken(); }
-    void ScreenLost() override {}
+
+    // The person's session has ended, and nobody can answer any more. Dialogs end by themselves
+    // then, so that the programs' own handlers can't wait for an answer either.
+    void ScreenLost() override {
+        for (HWND window : GetChildren(GetDesktop()))
+            CallFor(window, [](HWND handle) {
+                PostQuitMessage(1);
+                SendMessage(handle, WM_ENDSESSION, TRUE, 0);
+            });
+    }
 };
 
 }  // namespace

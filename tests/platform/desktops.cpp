@@ -20,7 +20,7 @@ using namespace testing_platform;
 
 // Runs all scenarios in a process of its own, since a program has one desktop from its start on.
 void RunScenarios() {
-    EXPECT_EQ(std::system(ChildCommand("*").c_str()), 0);
+    EXPECT_EQ(std::system(ChildCommand("*:-Session.*").c_str()), 0);
 }
 
 TEST(Desktops, InMemory) {
@@ -38,6 +38,39 @@ TEST(Desktops, UnderAWindowManager) {
     WindowManager manager;
     ASSERT_TRUE(manager.IsThere());
     RunScenarios();
+}
+
+TEST(Session, DISABLED_EndsWithItsDisplay) {
+    VirtualDisplay display;
+    ASSERT_TRUE(display.IsThere());
+    static std::string heard;
+    WNDCLASS type = {};
+    type.lpfnWndProc = [](HWND window, UINT message, WPARAM wParam, LPARAM lParam) -> LRESULT {
+        if (message == WM_ENDSESSION && wParam) {
+            heard = "ended";
+            MessageBox(window, "Save the changes?", "Orders", MB_YESNO);
+        }
+        return DefWindowProc(window, message, wParam, lParam);
+    };
+    type.lpszClassName = "Session";
+    RegisterClass(&type);
+    HWND window = CreateWindowEx(0, "Session", "", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 0, 0, 200, 100,
+                                 nullptr, nullptr, nullptr, nullptr);
+    std::thread logOff([&] {
+        usleep(300000);
+        display.Stop();
+    });
+    MessageBox(window, "Nobody answers", "Orders", MB_OK);
+    MSG message;
+    while (GetMessage(&message, nullptr, 0, 0))
+        DispatchMessage(&message);
+    EXPECT_EQ(message.wParam, 1);
+    EXPECT_EQ(heard, "ended");
+    logOff.join();
+}
+
+TEST(Desktops, EndTheirPrograms) {
+    EXPECT_EQ(std::system(ChildCommand("EndsWithItsDisplay").c_str()), 0);
 }
 
 // --- For the scenarios ---
