@@ -269,6 +269,7 @@ public:
     bool LeftButtonDownEvent(VGrid* source, VMouseEventData* data);
     bool LeftButtonUpEvent(VGrid* source, VMouseEventData* data);
     bool LeftButtonDoubleEvent(VGrid* source, VMouseEventData* data);
+    bool RightButtonDownEvent(VGrid* source, VMouseEventData* data);
     bool KeyDownEvent(VWindow* source, VKeyPressEventData* data);
     bool ScrollEvent(VGrid* source, VScrollBarEventData* data);
     bool ResizeEvent(VGrid* source, VResizeEventData* data);

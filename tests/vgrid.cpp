@@ -493,6 +493,13 @@ TEST_F(VGridTest, TheMouseSelectsCellsAndLines) {
     EXPECT_EQ(TellSelected(), "2,0-2,-1");
     ExpectPainted();
 
+    testing_platform::Click(PlaceOf(2, 3), VK_RBUTTON);
+    HandleMessages();
+    EXPECT_EQ(TellSelected(), "2,0-2,-1");  // a menu would be for all of these
+    testing_platform::Click(PlaceOf(3, 1), VK_RBUTTON);
+    HandleMessages();
+    EXPECT_EQ(TellSelected(), "3,1");
+
     // Below the cells it goes on for as long as the button is held.
     const POINT inside = PlaceOf(4, 2);
     testing_platform::MovePointer(inside.x, inside.y);

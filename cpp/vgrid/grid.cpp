@@ -15,6 +15,7 @@ static const VEventHandlerList* GetDefaultHandlers() {
         {LeftButtonUpEvent, &VGrid::LeftButtonUpEvent},
         {LeftButtonDownEvent, &VGrid::LeftButtonDownEvent},
         {LeftButtonDoubleEvent, &VGrid::LeftButtonDoubleEvent},
+        {RightButtonDownEvent, &VGrid::RightButtonDownEvent},
         {EraseBackgroundEvent, &VGrid::EraseBackgroundEvent},
         {PaintEvent, &VGrid::PaintEvent},
         {ScrollEvent, &VGrid::ScrollEvent},

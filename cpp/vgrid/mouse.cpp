@@ -224,3 +224,17 @@ bool VGrid::LeftButtonDoubleEvent(VGrid*, VMouseEventData* data) {
         BeginEdit();
     return false;
 }
+
+// The menu that follows is to be that of the cell, or of all that are selected.
+bool VGrid::RightButtonDownEvent(VGrid*, VMouseEventData* data) {
+    uint32_t row, column;
+    const bool isCell = Retrieve(VPoint(data->x, data->y), row, column) && !fRows->IsHeader(row) &&
+                        !fColumns->IsHeader(column);
+    if (!isCell || IsSelected(row, column))
+        return false;
+    const Guard self(*this);
+    SetSelected(row, column);
+    if (self && !IsEditorVisible())
+        SetFocus();
+    return false;
+}

@@ -87,7 +87,7 @@ private:
                                DFCS_BUTTONCHECK | (text == "1" ? DFCS_CHECKED : 0));
             return true;
         }
-        data->canvas->DrawText(VRect(cell.x, cell.y + 4, cell.width - 5, cell.height - 4),
+        data->canvas->DrawText(VRect(cell.x, cell.y, cell.width - 5, cell.height - 1),
                                text.GetAnsiText(), -1, DT_SINGLELINE | DT_VCENTER | DT_RIGHT);
         return true;
     }
