@@ -57,6 +57,30 @@ std::vector<Tour::Step> GetOrderTour() {
              Type("Tom Reed jr.");
          }},
         {"15-itsorders", press({VK_CONTROL, 'O'})},
+        {"50-day",
+         [] {
+             for (const int key : {VK_RIGHT, VK_RIGHT, VK_F2})
+                 PressKeys({key});
+             Type("1998-2-9");
+         }},
+        {"51-amount",
+         [] {
+             PressKeys({VK_TAB});
+             Type("320.5");
+         }},
+        {"52-article",
+         [] {
+             PressKeys({VK_RETURN});
+             PressKeys({VK_MENU, 'R'});
+         }},
+        {"53-quantity",
+         [] {
+             for (const int key : {VK_DOWN, VK_DOWN, VK_RETURN})
+                 PressKeys({key});
+             PressKeys({VK_SHIFT, VK_TAB});
+             Type("3");
+         }},
+        {"54-sum", press({VK_RETURN})},
         {"16-tiled",
          [] {
              PressKeys({VK_MENU, 'W'});
