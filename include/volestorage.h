@@ -7,8 +7,10 @@
 //         file.CreateStream("Notes", kMode, notes))
 //         notes.Write(text, length, nullptr);
 //
-// Copies mean the same storage or stream. Every call answers whether it did all that was asked for;
-// GetLastResult has the system's HRESULT. Modes are the STGM_ flags of the system.
+// Copies mean the same storage or stream. What is open within a storage can't be used any more when
+// that has been let go, and its file is written then, unless it is transacted. Every call answers
+// whether it did all that was asked for; GetLastResult has the system's HRESULT. Modes are the
+// STGM_ flags of the system.
 #pragma once
 
 #include "varray.h"

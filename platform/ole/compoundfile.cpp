@@ -286,11 +286,6 @@ std::unique_ptr<CompoundFile> CompoundFile::Create(std::unique_ptr<FileBytes> by
     return file;
 }
 
-CompoundFile::~CompoundFile() {
-    if (!fIsScratch)
-        fSpace.Trim();
-}
-
 // --- Committing ---
 
 class CompoundFile::Writing {

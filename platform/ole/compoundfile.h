@@ -17,7 +17,10 @@ public:
 
     CompoundFile(const CompoundFile&) = delete;
     CompoundFile& operator=(const CompoundFile&) = delete;
-    ~CompoundFile();
+    ~CompoundFile() { Close(); }
+
+    // Lets the bytes go; nothing can be read or written any more.
+    void Close() { fSpace.Close(); }
 
     static bool HasSignature(FileBytes& bytes);
 

@@ -9,8 +9,8 @@
 #include <unistd.h>
 
 #include "kernel/descriptor.h"
-#include "oleobject.h"
 #include "ole/sectors.h"
+#include "oleobject.h"
 
 namespace platform {
 namespace {
@@ -44,11 +44,19 @@ public:
             throw StorageError{ResultFromErrno(STG_E_ACCESSDENIED)};
     }
 
-    // Moves the file from one name to another when it is published.
-    void SetNames(std::string growing, std::string name, bool replaces) {
-        fGrowing = std::move(growing);
+    // Whether it still has the name that it was opened by.
+    bool IsNamed(const std::string& name) const {
+        struct stat own, named;
+        return !fstat(fFile, &own) && !stat(name.c_str(), &named) && own.st_ino == named.st_ino &&
+               own.st_dev == named.st_dev;
+    }
+
+    // The name that it takes when it is published, and the one that it has so far, if any. A file
+    // that it replaces is nobody else's until then.
+    void SetNames(std::string name, std::string growing, std::unique_ptr<FileBytes> old) {
         fName = std::move(name);
-        fReplaces = replaces;
+        fGrowing = std::move(growing);
+        fOld = std::move(old);
     }
 
     HRESULT GetSize(uint64_t& size) override {
@@ -85,23 +93,32 @@ public:
     }
     HRESULT Flush() override { return fdatasync(fFile) ? ResultFromErrno(STG_E_WRITEFAULT) : S_OK; }
     HRESULT Publish() override {
-        if (fGrowing.empty())
+        if (fName.empty())
             return S_OK;
+        if (fGrowing.empty()) {
+            // Only a name can replace another one.
+            const std::string number = std::to_string(fFile);
+            const std::string self = "/proc/self/fd/" + number;
+            const std::string growing = fName + "-" + std::to_string(getpid()) + "-" + number;
+            unlink(growing.c_str());  // of a program that was killed just here
+            if (linkat(AT_FDCWD, self.c_str(), AT_FDCWD, growing.c_str(), AT_SYMLINK_FOLLOW))
+                return ResultFromErrno(STG_E_WRITEFAULT);
+            fGrowing = growing;
+        }
         // A link refuses a name that somebody else has taken meanwhile.
-        if (fReplaces ? rename(fGrowing.c_str(), fName.c_str())
-                      : link(fGrowing.c_str(), fName.c_str()))
+        if (fOld ? rename(fGrowing.c_str(), fName.c_str()) : link(fGrowing.c_str(), fName.c_str()))
             return errno == EEXIST ? STG_E_FILEALREADYEXISTS : ResultFromErrno(STG_E_WRITEFAULT);
-        if (!fReplaces)
+        if (!fOld)
             unlink(fGrowing.c_str());
-        fGrowing.clear();
+        SetNames({}, {}, nullptr);
         return S_OK;
     }
 
 private:
     const Descriptor fFile;
-    std::string fGrowing;
     std::string fName;
-    bool fReplaces = false;
+    std::string fGrowing;
+    std::unique_ptr<FileBytes> fOld;
 };
 
 class CallersBytes final : public FileBytes {
@@ -140,46 +157,53 @@ private:
 }  // namespace
 
 std::unique_ptr<FileBytes> OpenFileBytes(const std::string& path, bool forWriting) {
-    const int file = open(path.c_str(), (forWriting ? O_RDWR : O_RDONLY) | O_CLOEXEC);
-    if (file < 0)
-        throw StorageError{ResultFromErrno(STG_E_ACCESSDENIED)};
-    auto bytes = std::make_unique<DiskBytes>(file);
-    bytes->Lock(forWriting);
-    return bytes;
+    for (;;) {
+        const int file = open(path.c_str(), (forWriting ? O_RDWR : O_RDONLY) | O_CLOEXEC);
+        if (file < 0)
+            throw StorageError{ResultFromErrno(STG_E_ACCESSDENIED)};
+        auto bytes = std::make_unique<DiskBytes>(file);
+        bytes->Lock(forWriting);
+        if (bytes->IsNamed(path))  // nobody has replaced it before it was locked
+            return bytes;
+    }
 }
 
 std::unique_ptr<FileBytes> CreateFileBytes(const std::string& path, bool replaces) {
     std::error_code error;
-    std::string name = path;
-    struct stat old {};
-    const bool exists = !path.empty() && stat(path.c_str(), &old) == 0;
-    if (exists) {
+    std::filesystem::path name = path;
+    struct stat status {};
+    std::unique_ptr<FileBytes> old;
+    if (path.empty()) {
+        name = std::filesystem::temp_directory_path(error) / "storage";
+    } else if (!stat(path.c_str(), &status)) {
         if (!replaces)
             throw StorageError{STG_E_FILEALREADYEXISTS};
-        OpenFileBytes(path, true);  // fails when it is in use
-        name = std::filesystem::canonical(path, error).string();
+        old = OpenFileBytes(path, true);
+        name = std::filesystem::canonical(path, error);
     }
-    if (path.empty())
-        name = std::filesystem::temp_directory_path(error) / "storage";
-    std::string growing = name + "-XXXXXX";
-    const int file = mkostemp(growing.data(), O_CLOEXEC);
+    // Without a name nothing is left behind if the program is killed. Not every file system can.
+    std::string growing;
+    int file = open(name.parent_path().c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600);
+    if (file < 0) {
+        growing = name.string() + "-XXXXXX";
+        file = mkostemp(growing.data(), O_CLOEXEC);
+    }
     if (file < 0)
         throw StorageError{ResultFromErrno(STG_E_ACCESSDENIED)};
     auto bytes = std::make_unique<DiskBytes>(file);
-    bytes->SetNames(growing, name, replaces);
-    bytes->Lock(true);
     if (path.empty()) {
         unlink(growing.c_str());
-        bytes->SetNames({}, {}, false);
         return bytes;
     }
-    mode_t mode = old.st_mode & 07777;
-    if (!exists) {
+    mode_t mode = status.st_mode & 07777;
+    if (!old) {
         const mode_t mask = umask(0);
         umask(mask);
         mode = 0666 & ~mask;
     }
     fchmod(file, mode);
+    bytes->SetNames(name, std::move(growing), std::move(old));
+    bytes->Lock(true);
     return bytes;
 }
 

@@ -52,11 +52,6 @@ OpenedStorage::OpenedStorage(std::shared_ptr<OpenedStorage> parent, const Elemen
         fVersion = OpenedElement::Find(false);
 }
 
-OpenedStorage::~OpenedStorage() {
-    if (fFile && !(GetMode() & STGM_TRANSACTED) && (GetMode() & kAccess) != STGM_READ)
-        Answer([&] { Commit(); });
-}
-
 Space& OpenedStorage::GetSpace() {
     return fFile ? fFile->GetSpace() : fParent->GetSpace();
 }
@@ -83,8 +78,22 @@ void OpenedStorage::Revert() {
     if (!(GetMode() & STGM_TRANSACTED))
         return;
     fVersion = fFile ? fFile->GetCommitted() : OpenedElement::Find(false);
+    RevertChildren();
+}
+
+void OpenedStorage::RevertChildren() {
     ++fRevision;
     fOpen.clear();
+}
+
+void OpenedStorage::Close() {
+    if (fFile && !(GetMode() & STGM_TRANSACTED) && (GetMode() & kAccess) != STGM_READ)
+        Answer([&] { Commit(); });
+    RevertChildren();
+    if (!fFile)
+        return;
+    fVersion.reset();  // the file gives back what only this one needed
+    fFile->Close();
 }
 
 void Describe(const Element& element, DWORD mode, bool withName, STATSTG& info) {

@@ -39,10 +39,9 @@ private:
 
 class OpenedStorage final : public OpenedElement {
 public:
-    // A root. Direct ones are committed at their end, too.
+    // The first one is a root.
     OpenedStorage(std::unique_ptr<CompoundFile> file, DWORD mode);
     OpenedStorage(std::shared_ptr<OpenedStorage> parent, const Element& element, DWORD mode);
-    ~OpenedStorage() override;
 
     Space& GetSpace();
     bool IsOpen(const Element& child) const { return fOpen.contains(child.id); }
@@ -52,16 +51,22 @@ public:
     void Commit();
     void Revert();
 
+    // Whoever opened it has let it go, and all that is open within goes with it. A root that is
+    // direct is committed, and its file is free for others.
+    void Close();
+
 protected:
     ElementRef& Find(bool forChange) override;
 
 private:
     friend class OpenedElement;
 
+    void RevertChildren();
+
     const std::unique_ptr<CompoundFile> fFile;  // of a root
     const int fDepth;
     ElementRef fVersion;       // of a root or a transacted one
-    uint64_t fRevision = 0;    // grows with each Revert
+    uint64_t fRevision = 0;    // grows when the children are reverted
     std::set<uint64_t> fOpen;  // children
 };
 

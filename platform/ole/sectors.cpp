@@ -99,6 +99,12 @@ void Space::Trim() {
     fSize = size;
 }
 
+void Space::Close() {
+    if (fBytes)
+        Trim();
+    fBytes.reset();
+}
+
 void Piece::Write(size_t place, std::span<const unsigned char> bytes) {
     const size_t needed = fSpace.CountSectors(place + bytes.size());
     if (needed > fSectors.size())

@@ -46,11 +46,14 @@ public:
     // Gives back what the file has grown by and doesn't need.
     void Trim();
 
+    // Lets the bytes go. Sectors can still be freed.
+    void Close();
+
 private:
     template <class Action>
     void ForEachRun(const Sectors& sectors, size_t place, size_t size, Action action);
 
-    const std::unique_ptr<FileBytes> fBytes;
+    std::unique_ptr<FileBytes> fBytes;
     const unsigned fShift;
     std::vector<bool> fIsUsed;
     size_t fFirstFree = 0;  // none is free before it

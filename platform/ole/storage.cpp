@@ -114,6 +114,7 @@ public:
     // A root has a name of its own.
     explicit Storage(std::shared_ptr<OpenedStorage> storage, std::u16string path = {})
         : fStorage(std::move(storage)), fPath(std::move(path)) {}
+    ~Storage() override { fStorage->Close(); }
 
     HRESULT CreateStream(const OLECHAR* name, DWORD mode, DWORD, DWORD, IStream** stream) override {
         return Give(stream, [&] {

@@ -262,6 +262,44 @@ TEST(Storage, TransactionsWithinOneAnotherReachTheFileLevelByLevel) {
               (Model{{"outer/", ""}, {"outer/inner/", ""}, {"outer/inner/a", large}}));
 }
 
+TEST(Storage, LettingTheRootGoWritesItAndEndsAllThatIsOpenWithin) {
+    Held<IStorage> root = Create();
+    const Held<IStorage> folder = Folder(root, u"folder", kChange | STGM_TRANSACTED);
+    Put(folder, u"uncommitted", "lost");
+    Put(root, u"a", "one");
+    const Held<IStream> stream = OpenStream(root, u"a", kChange);
+    root.Clear();
+    EXPECT_EQ(Write(stream, "two"), STG_E_REVERTED);
+    EXPECT_EQ(Put(folder, u"b", "two"), STG_E_REVERTED);
+    EXPECT_EQ(folder->Commit(0), STG_E_REVERTED);
+    EXPECT_EQ(Everything(Open()), (Model{{"a", "one"}, {"folder/", ""}}));
+}
+
+TEST(Storage, AFileThatIsBeingReplacedIsNobodyElsesAndStaysWhenTheProgramIsKilled) {
+    Put(Create(), u"old", "one");
+    constexpr DWORD kReplace = kChange | STGM_CREATE | STGM_TRANSACTED;
+    const pid_t child = fork();
+    if (!child) {
+        const Held<IStorage> root = Create(kReplace);
+        Put(root, u"new", std::string(9000, 'n'));
+        raise(SIGKILL);
+    }
+    waitpid(child, nullptr, 0);
+    for (const auto& file : std::filesystem::directory_iterator(std::getenv("HOME")))
+        EXPECT_FALSE(file.is_regular_file() && file.path() != kFile) << file;
+    EXPECT_EQ(Everything(Open()), (Model{{"old", "one"}}));
+
+    Held<IStorage> root = Create(kReplace), other;
+    Put(root, u"new", "two");
+    EXPECT_EQ(StgOpenStorage(Wide(kFile).c_str(), nullptr, kChange, nullptr, 0, other.Receive()),
+              STG_E_SHAREVIOLATION);
+    EXPECT_EQ(root->Commit(0), S_OK);
+    EXPECT_EQ(StgOpenStorage(Wide(kFile).c_str(), nullptr, kChange, nullptr, 0, other.Receive()),
+              STG_E_SHAREVIOLATION);
+    root.Clear();
+    EXPECT_EQ(Everything(Open()), (Model{{"new", "two"}}));
+}
+
 TEST(Storage, ADocumentCanLiveInMemoryAndItsElementsMove) {
     Held<ILockBytes> bytes;
     ASSERT_EQ(CreateILockBytesOnHGlobal(nullptr, TRUE, bytes.Receive()), S_OK);
