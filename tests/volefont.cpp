@@ -158,7 +158,7 @@ TEST(_Font, TakesObjectsOver) {
 }
 
 TEST(StdFont, IsCreatedByItsName) {
-    StdFont font;
+    static StdFont font;  // ends after its thread has ended its use of objects
     EXPECT_EQ(font.GetWeight(), 0);
     ASSERT_TRUE(font.Create());
     EXPECT_EQ(font.GetObjectClassID(), "StdFont");

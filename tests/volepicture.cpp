@@ -1,12 +1,14 @@
 #include "volepicture.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <memory>
+#include <vector>
 
 #include "ole2.h"
 #include "oleobject.h"
 #include "shown.h"
-#include "varray.h"
+#include "vbuffer.h"
 #include "vicon.h"
 #include "vmetafile.h"
 #include "vpalette.h"
@@ -64,6 +66,22 @@ TEST(VIPicture, ShowsCopiesOfLibraryPictures) {
     EXPECT_EQ(ofIcon.GetType(), PICTYPE_ICON);
     EXPECT_EQ(ofMetafile.GetType(), PICTYPE_ENHMETAFILE);
     ExpectToShow(ofMetafile, kRed);
+}
+
+TEST(VIPicture, HasTheColorsOfABitmapsPalette) {
+    VBuffer image;
+    ASSERT_TRUE(MakeSquare(24, kRed).Save(image, 8));
+    VBitmap bitmap(image);
+    const VIPicture picture(bitmap);
+    bitmap.Clear();
+    const auto palette = reinterpret_cast<HPALETTE>(uintptr_t{picture.GetHPal()});
+    std::vector<PALETTEENTRY> colors(::GetPaletteEntries(palette, 0, 0, nullptr));
+    ASSERT_FALSE(colors.empty());
+    EXPECT_EQ(::GetPaletteEntries(palette, 0, 999, colors.data()), colors.size());
+    EXPECT_EQ(::GetPaletteEntries(palette, 999, 1, colors.data()), 0);
+    EXPECT_TRUE(std::ranges::any_of(colors, [](const PALETTEENTRY& color) {
+        return RGB(color.peRed, color.peGreen, color.peBlue) == kRed;
+    }));
 }
 
 TEST(VIPicture, OwnsItsHandlesIfToldSo) {
