@@ -142,6 +142,7 @@ private:
     int fChosen = 0;       // by the keys
     int fPressed = -1;     // by the mouse,
     bool fIsOver = false;  // which is still there
+    bool fMayBeDragged = false;
     bool fIsVertical = false;
     bool fKeepsFocus = false;
     bool fShowsToolTips = true;

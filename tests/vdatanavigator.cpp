@@ -77,6 +77,28 @@ TEST_F(VDataNavigatorTest, IsNotClickedBesideThePressedButton) {
     EXPECT_EQ(Click(VDataNavigator::kMoveNext), "two");
 }
 
+TEST_F(VDataNavigatorTest, IsAlsoClickedWhereItCanBeDraggedElsewhere) {
+    navigator.SetDockedParent(&form);
+    navigator.SetDockedPosition(VDockTop);
+    HandleMessages();
+    EXPECT_EQ(Click(VDataNavigator::kMoveNext), "two");
+    const POINT from = PlaceOf(VDataNavigator::kMoveNext);
+    testing_platform::Drag(from, {from.x + 8, from.y});
+    HandleMessages();
+    EXPECT_EQ(name.GetText(), "three");
+    EXPECT_EQ(navigator.GetDockedPosition(), VDockTop);
+    const POINT outside{from.x + 30, from.y + 80};
+    testing_platform::MovePointer(from.x, from.y);
+    testing_platform::PressButton(VK_LBUTTON);
+    for (const POINT& to : {outside, POINT{outside.x, outside.y + 10}}) {
+        testing_platform::MovePointer(to.x, to.y);
+        HandleMessages();
+    }
+    testing_platform::ReleaseButton(VK_LBUTTON);
+    HandleMessages();
+    EXPECT_EQ(navigator.GetDockedPosition(), VDockFloating);
+}
+
 TEST_F(VDataNavigatorTest, IsUsedByKeys) {
     navigator.SetFocus();
     for (int key : {VK_RIGHT, VK_RIGHT, VK_SPACE})

@@ -359,8 +359,12 @@ bool VDataNavigator::SetKeepFocus(bool keep) {
 
 bool VDataNavigator::LeftButtonDownHandler(VDataNavigator*, VMouseEventData* data) {
     const int button = WhichButton(VPoint(data->x, data->y));
-    if (button < 0 || fPressed >= 0 || ::GetCapture() || !fButtons[button].isEnabled)
+    const bool isMouseTaken = ::GetCapture() && !GetCapture();
+    if (button < 0 || fPressed >= 0 || isMouseTaken || !fButtons[button].isEnabled)
         return false;
+    fMayBeDragged = GetDockDragStarting();
+    if (fMayBeDragged)
+        SetDockDragStarting(false);
     fPressed = button;
     fIsOver = true;
     SetCapture();
@@ -374,10 +378,14 @@ bool VDataNavigator::LeftButtonDownHandler(VDataNavigator*, VMouseEventData* dat
     return true;
 }
 
+// A docked navigator is dragged once the pointer has left it.
 bool VDataNavigator::MouseMoveHandler(VDataNavigator*, VMouseEventData* data) {
     if (fPressed < 0 || !GetCapture())
         return false;
-    const bool isOver = WhichButton(VPoint(data->x, data->y)) == fPressed;
+    const VPoint point(data->x, data->y);
+    if (fMayBeDragged && !GetClientRectangle().Contains(point))
+        SetDockDragStarting(std::exchange(fMayBeDragged, false));
+    const bool isOver = WhichButton(point) == fPressed;
     if (std::exchange(fIsOver, isOver) != isOver)
         RedrawButton(fPressed);
     return true;
