@@ -6,6 +6,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "child-test.h"
@@ -13,6 +14,7 @@
 #include "oleobject.h"
 #include "testing.h"
 #include "vbstring.h"
+#include "vform.h"
 #include "voleapplication.h"
 #include "windows.h"
 
@@ -27,7 +29,7 @@ constexpr GUID Id(BYTE number) {
 constexpr GUID kOrders = Id(0x51), kSales = Id(0x52), kStock = Id(0x53), kShop = Id(0x54);
 constexpr CLSID kDistantShop = Id(0x55);
 constexpr char kShopText[] = "{5A0B6C54-1111-4222-8333-010203040506}";
-constexpr long kCount = 1, kSell = 2;
+constexpr long kCount = 1, kSell = 2, kClose = 3;
 
 // --- What is used ---
 
@@ -128,6 +130,8 @@ public:
                 ::SysFreeString(customer);
             return S_OK;
         }
+        if (member == kClose)
+            return ::Sleep(500), S_OK;
         if (member != kCount)
             return DISP_E_MEMBERNOTFOUND;
         *result = {.vt = VT_I4, .lVal = fCount};
@@ -393,10 +397,16 @@ TEST_F(VOleProgrammableObjectTest, TellsWhyObjectsCantBeCreated) {
             "source.\n\"C:\\none.doc\" of the link source \"C:\\none.doc\" was not parsed."}));
 }
 
-TEST(VOleProgrammableObject, UsesObjectsOfOtherPrograms) {
-    SetKey("CLSID\\{5A0B6C55-1111-4222-8333-010203040506}\\LocalServer32", ChildCommand("Serves"));
+struct VOleDistantObjectTest : testing::Test {
+    VOleDistantObjectTest() {
+        const std::string id = "{5A0B6C55-1111-4222-8333-010203040506}";
+        SetKey("CLSID\\" + id + "\\LocalServer32", ChildCommand("Serves"));
+        EXPECT_TRUE(customer.shop->Create(id.c_str()));
+    }
     Customer customer;
-    ASSERT_TRUE(customer.shop->Create("{5A0B6C55-1111-4222-8333-010203040506}"));
+};
+
+TEST_F(VOleDistantObjectTest, CallsAndFiresEvents) {
     customer.onSale = [](VVariant* arguments) {
         *static_cast<VBString*>(arguments[1]) = VBString("Bob");
     };
@@ -406,6 +416,30 @@ TEST(VOleProgrammableObject, UsesObjectsOfOtherPrograms) {
     EXPECT_EQ(VString(answer), "Bob");
     customer.onSale = [&](VVariant*) { customer.shop.reset(); };
     EXPECT_TRUE(customer.Sell("End"));
+}
+
+TEST_F(VOleDistantObjectTest, HasThePersonToldThatItDoesntRespond) {
+    VForm form;
+    ASSERT_TRUE(form.Create(nullptr));
+    form.Show(SW_SHOW);
+    ::SetForegroundWindow(form.GetHandle());
+    testing_platform::Settle();
+    auto& application = *VOleApplicationObject::GetOleApplicationObject();
+    application.SetNotRespondingTimeout(100);
+    int boxes = 0;
+    testing_platform::AnswerDialogs([&](const testing_platform::ModalDialog&) {
+        ++boxes;
+        return IDRETRY;
+    });
+    std::thread person([] {
+        ::Sleep(200);
+        testing_platform::PressKey('A');
+        testing_platform::ReleaseKey('A');
+    });
+    EXPECT_TRUE(customer.shop->Method(kClose, 0, nullptr, 0, nullptr));
+    person.join();
+    EXPECT_GE(boxes, 1);
+    testing_platform::AnswerDialogs({});
 }
 
 }  // namespace
