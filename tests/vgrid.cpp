@@ -331,6 +331,8 @@ TEST_F(VGridTest, StoresWhatIsTypedAndTellsOfIt) {
     EXPECT_EQ(TextAt(2, 1), "b2");
     EXPECT_FALSE(grid.GetEditor()->GetVisible());
     EXPECT_TRUE(grid.GetFocus());
+    grid.GetEditor()->SetFocus();
+    EXPECT_TRUE(grid.GetFocus());
 
     Press({VK_RETURN});
     Type("d");

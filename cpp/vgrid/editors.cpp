@@ -108,6 +108,7 @@ Editor* VGrid::MakeEditor(const VRect& place, VStyle style) {
     editor->SetEventHandler(::CharacterPressEvent, this, &VGrid::TextBoxCharacterPressEvent);
     editor->SetEventHandler(::LeftButtonUpEvent, this, &VGrid::TextBoxLeftButtonUpEvent);
     editor->SetEventHandler(::ChangeEvent, this, &VGrid::TextBoxChangeEvent);
+    editor->SetEventHandler(::GotFocusEvent, this, &VGrid::GotFocusEvent);
     editor->SetEventHandler(::LostFocusEvent, this, &VGrid::LostFocusEvent);
     return editor;
 }
@@ -385,9 +386,13 @@ bool VGrid::HasFocusInside() const {
     return focused && (focused == GetHandle() || ::IsChild(GetHandle(), focused));
 }
 
-bool VGrid::GotFocusEvent(VWindow*, VEventData*) {
+// Who had the focus before gets it back from dialogs and documents: that may be an editor which is
+// closed by now.
+bool VGrid::GotFocusEvent(VWindow* source, VEventData*) {
     InvalidateSelection();
-    if (IsEditorVisible())
+    if (source != this && !fIsEditorOpen)
+        SetFocus(true);
+    else if (source == this && IsEditorVisible())
         fEditor->SetFocus(true);
     return false;
 }
