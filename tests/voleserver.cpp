@@ -418,8 +418,9 @@ TEST(ServerPrograms, TellWhenTheyCantBeRegistered) {
 }
 
 TEST(SharedObjects, StayWhileTheyAreNeeded) {
-    ASSERT_EQ(std::system(REGISTER " " SHOP_LIBRARY), 0);
+    ASSERT_EQ(std::system(REGISTER " " SHOP_LIBRARY " " OTHER_SHOP), 0);
     const std::string key = "CLSID\\{5A0B6C34-1111-4222-8333-010203040506}\\";
+    EXPECT_TRUE(ReadKey(key + "InprocServer32").ends_with("libshoplibrary.so"));
     EXPECT_EQ(ReadKey(key + "InprocServer32", "ThreadingModel"), "Apartment");
     CLSID classID;
     ASSERT_EQ(CLSIDFromString(u"{5A0B6C34-1111-4222-8333-010203040506}", &classID), S_OK);

@@ -163,16 +163,33 @@ Link::~Link() {
     close(fSocket);
 }
 
-Ref<Link> Link::Open(int socket, DWORD process, bool isServer) {
+Ref<Link> Link::Open(int socket, DWORD process, const CLSID* offered) {
     Ref<Link> link(new Link(socket, process));
-    if (isServer)
+    if (offered) {
+        link->AwaitQuestion(*offered);
         link->Send({.kind = Message::Hello, .number = static_cast<DWORD>(getpid())});
+    }
     const bool isRead = StartThread([link] {
         isReader = true;
         link->Read();
         link->End();
     });
     return isRead ? link : Ref<Link>();
+}
+
+void Link::AwaitQuestion(REFCLSID clsid) {
+    const Ref<Queue> queue = FindThreadOfClass(clsid);
+    if (!queue)
+        return;
+    queue->Call([self = Ref(this), clsid] {
+        const Held<IClassFactory> factory = FindOwnClass(clsid);
+        if (!factory)
+            return;
+        Ref<LocalObject> expected(new LocalObject(0, factory.Get()));  // ends without the lock
+        std::lock_guard lock(self->fMutex);
+        if (!self->fIsClosed)
+            self->fExpected = std::move(expected);
+    });
 }
 
 Ref<Link> Link::Find(DWORD process) {
@@ -346,8 +363,10 @@ void Link::HandleCall(Message&& come) {
         if (!object) {
             const Held<IClassFactory> factory = FindOwnClass(clsid);
             PutObject(parcel, factory.Get());
-            return self->Answer(number, factory ? Message::Done : Message::Disconnected, S_OK,
-                                &parcel);
+            self->Answer(number, factory ? Message::Done : Message::Disconnected, S_OK, &parcel);
+            std::unique_lock lock(self->fMutex);
+            const Ref<LocalObject> expected = std::exchange(self->fExpected, {});
+            return lock.unlock();
         }
         const Message::Outcome outcome = Admit(
             *self, self->fProcess, object->interfaces->identity.Get(), message->header.method);
@@ -372,12 +391,14 @@ void Link::End() {
     }
     decltype(fCalls) calls;
     decltype(fLocals) locals;
+    Ref<LocalObject> expected;
     {
         std::lock_guard lock(fMutex);
         fIsClosed = true;
         calls.swap(fCalls);
         locals.swap(fLocals);
         fLocalNumbers.clear();
+        expected = std::exchange(fExpected, {});
     }
     const Message lost = {
         .header = {.outcome = Message::Disconnected}, .passengers = {}, .body = {}};

@@ -99,8 +99,9 @@ WaitResult WaitForProgram(Awaited& awaited, DWORD process, Clock::time_point dea
 
 class Link final : public Object {
 public:
-    // Takes the socket over. A server greets its client.
-    static Ref<Link> Open(int socket, DWORD process, bool isServer);
+    // Takes the socket over. A server greets its client, and keeps running until that has asked for
+    // the class that it has come for, or has gone.
+    static Ref<Link> Open(int socket, DWORD process, const CLSID* offered = nullptr);
 
     // The link to that process which others use; null when there is none.
     static Ref<Link> Find(DWORD process);
@@ -128,6 +129,7 @@ private:
     Link(int socket, DWORD process);
     ~Link() override;
 
+    void AwaitQuestion(REFCLSID clsid);
     void Read();
     void Handle(Message&& message);
     void HandleCall(Message&& message);
@@ -146,6 +148,7 @@ private:
 
     std::mutex fMutex;  // guards what follows
     bool fIsClosed = false;
+    Ref<LocalObject> fExpected;  // the factory that the client has yet to ask for
     DWORD fLastNumber = 0;
     std::unordered_map<DWORD, Ref<Awaited>> fCalls;
     std::unordered_map<DWORD, Ref<LocalObject>> fLocals;

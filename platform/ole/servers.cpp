@@ -77,7 +77,7 @@ int TakeGivenSocket(const Address& address) {
     return socket;
 }
 
-void Accept(int listening) {
+void Accept(int listening, REFCLSID clsid) {
     for (;;) {
         const int socket = accept4(listening, nullptr, nullptr, SOCK_CLOEXEC);
         if (socket < 0 && (errno == EINTR || errno == ECONNABORTED))
@@ -86,7 +86,7 @@ void Accept(int listening) {
             break;
         const DWORD process = GetPeer(socket);
         if (process)
-            Link::Open(socket, process, true);
+            Link::Open(socket, process, &clsid);
         else
             close(socket);
     }
@@ -112,7 +112,7 @@ HRESULT StartServer(const std::string& command, int listening) {
 
 // Asks the program behind a connection for a class; null when it is gone, or just going.
 Held<IClassFactory> AskForClass(int socket, REFCLSID clsid) {
-    Ref<Link> link = Link::Open(socket, 0, false);
+    Ref<Link> link = Link::Open(socket, 0);
     const DWORD process = link ? link->AwaitGreeting(Deadline(kPatience)) : 0;
     if (!process) {
         if (link)
@@ -145,7 +145,7 @@ static int OpenOffer(REFCLSID clsid) {
 
 // Another program may offer the class already; then that one is found.
 Offer::Offer(REFCLSID clsid) : fSocket(OpenOffer(clsid)) {
-    if (fSocket >= 0 && !StartThread([socket = fSocket] { Accept(socket); }))
+    if (fSocket >= 0 && !StartThread([socket = fSocket, clsid] { Accept(socket, clsid); }))
         close(fSocket);
 }
 

@@ -1,7 +1,7 @@
 // A shared object with a class.
 #include "shop.h"
 
-const VGUID kShopClass{0x5A0B6C34, 0x1111, 0x4222, {0x83, 0x33, 1, 2, 3, 4, 5, 6}};
+const VGUID kShopClass{CLASS, 0x1111, 0x4222, {0x83, 0x33, 1, 2, 3, 4, 5, 6}};
 
 static const VOleServerObjectListEntry entry(&Shop::Make, kShopClass);
 static const VOleServerObjectRegistryDataBlock block{

@@ -608,6 +608,24 @@ TEST(RemoteObjects, AreLetGoByDeadClients) {
     EXPECT_TRUE(HasEnded(server));
 }
 
+TEST(Client, DISABLED_DiesWhileItStartsAServer) {
+    SetKey(KeyOf(kShop) + "\\LocalServer32",
+           "/bin/sh -c \"kill -9 $PPID; exec " + ChildCommand("Serves") + "\"");
+    Find(kShop);
+}
+
+TEST(Servers, EndWhenNobodyComes) {
+    const size_t before = CountLines("started");
+    EXPECT_NE(std::system(ChildCommand("DiesWhileItStartsAServer").c_str()), 0);
+    while (CountLines("started") == before)
+        Sleep(10);
+    std::ifstream started(std::string(getenv("HOME")) + "/started");
+    DWORD server = 0;
+    while (started >> server) {
+    }
+    EXPECT_TRUE(HasEnded(server));
+}
+
 TEST(Client, DISABLED_Counts) {
     const Held<IDispatch> shop = NewShop();
     ASSERT_TRUE(shop);
