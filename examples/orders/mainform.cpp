@@ -62,7 +62,10 @@ void MainForm::MakeToolbars() {
                    {kDelete, 5, "Delete"},
                    {0, 0, ""},
                    {kFind, 12, "Find orders (Ctrl+F)"},
-                   {kPrint, 14, "Print report (Ctrl+P)"}};
+                   {kFindInNotes, 13, "Find in notes (Ctrl+H)"},
+                   {0, 0, ""},
+                   {kPrint, 14, "Print (Ctrl+P)"},
+                   {kOptions, 10, "Options"}};
     fToolbar.SetEventHandler(ClickEvent, this, &MainForm::Pressed);
     fToolbar.Create(this, VRect(), "Commands", fToolbar.GetDefaultStyle() | TBSTYLE_TOOLTIPS, 0);
     fToolbar.AddBitmap(true, false);

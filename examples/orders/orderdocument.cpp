@@ -63,6 +63,7 @@ void OrderDocument::ObeyOptions() {
     fList.SetUnpaidColor(options.UnpaidColor);
     fFields.GetNotes().SetFont(options.NotesFont);
     fCustomers.SetShowsPaid(options.ShowsPaid);
+    SetText(fCustomers.GetTitle());
 }
 
 // --- Commands ---

@@ -11,9 +11,8 @@
 #include "wingdi.h"
 
 Printing::Printing() {
-    constexpr int kMargin = 2000;
-    fSetup.SetMetricUnits(true);
-    fSetup.SetPageMargins(VPageMargins(kMargin, kMargin, kMargin, kMargin));
+    const unsigned int margin = GetInch() * 3 / 4;
+    fSetup.SetPageMargins(VPageMargins(margin, margin, margin, margin));
     fDialog.ChangeStyle(PD_NOSELECTION | PD_USEDEVMODECOPIES, true);
 }
 
@@ -23,14 +22,15 @@ void Printing::SetUpPages(VWindow* owner) {
 
 // What lies within the margins, in points.
 VRect Printing::GetArea(const VInfoCanvas& printer) const {
-    constexpr double kInch = 2540;
     const VPageMargins margins = fSetup.GetPageMargins();
-    const auto points = [](double length) { return static_cast<int>(length * 72 / kInch); };
-    const double perInch = printer.QueryCapability(LOGPIXELSY) / kInch;
     const VRect paper = printer.GetSize();
+    const int resolution = printer.QueryCapability(LOGPIXELSY);
+    const auto points = [this](unsigned int margin) {
+        return static_cast<int>(margin * 72 / GetInch());
+    };
     return VRect(points(margins.left), points(margins.top),
-                 points(paper.width / perInch - margins.left - margins.right),
-                 points(paper.height / perInch - margins.top - margins.bottom));
+                 paper.width * 72 / resolution - points(margins.left + margins.right),
+                 paper.height * 72 / resolution - points(margins.top + margins.bottom));
 }
 
 static int CountPages(const Table& orders, const VRect& area) {

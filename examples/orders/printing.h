@@ -14,6 +14,8 @@ public:
     void Print(VWindow* owner, const Table& orders, const Sales& sales, const VString& company);
 
 private:
+    // In the units of the margins, which are those of the person's country.
+    unsigned int GetInch() const { return fSetup.GetMetricUnits() ? 2540 : 1000; }
     VRect GetArea(const VInfoCanvas& printer) const;
     bool PrintPages(const Table& orders, const Sales& sales, const VString& company, int from,
                     int to, int count);
