@@ -712,6 +712,22 @@ TEST_F(BoundGridTest, MasksDatesAndAmounts) {
     EXPECT_EQ(outsider.Run("select amount from d"), "12.25 1234");
 }
 
+TEST_F(VGridTest, NumbersStandAtTheirMasksPoint) {
+    grid.SetColumnCount(1);
+    grid.SetRowCount(2);
+    grid.SetText(0, 0, "1234");
+    grid.SetText(1, 0, "5.5");
+    VGridMaskedTextBox* box = grid.CreateMaskedTextBoxEditor();
+    box->SetInputMask("####.##");
+    grid.SetLiveEditMode(true);
+    EXPECT_EQ(box->GetMaskedText(), "1234.00");
+    Press({VK_DOWN});
+    EXPECT_EQ(box->GetMaskedText(), "___5.50");
+    Type("67");
+    Press({VK_UP});
+    EXPECT_EQ(TextAt(1, 0), "67.00");
+}
+
 // 50 of 1,000 rows, which others change as well.
 struct WindowGridTest : BoundGridTest, testing::WithParamInterface<unsigned> {
     WindowGridTest() {

@@ -33,7 +33,7 @@ VString VGridMaskedTextBox::GetNumberFormat() const {
     if (point == mask.npos || point != mask.rfind('.'))
         return "";
     const size_t end = std::min(mask.find_first_not_of('#', point + 1), mask.size());
-    return ("*." + std::to_string(end - point - 1)).c_str();
+    return ("*." + std::to_string(end - point - 1) + "R0").c_str();
 }
 
 // Places that are still empty are left out, with the literals among them. What is no date or number
