@@ -1,10 +1,15 @@
 // Server objects that clients can drive by name. What a member does is the application's own
-// IDispatch; this family hands it out together with what tells its type and its errors.
+// IDispatch; this family hands it out together with what tells its class and its errors.
+//
+//     class Shop : public VOleServerObject, public IDispatch { ... };
 //
 //     Shop::Shop() : fAutomation(this) {
 //         fAutomation.SetDispatchInterface(this);
 //         fAutomation.SetIsIDispatch(true);
 //         fAutomation.SetIID(kShopInterface);
+//     }
+//     ULONG Shop::AddRef() {  // and so Release and QueryInterface
+//         return fAutomation.GetDelegateUnknown()->AddRef();
 //     }
 #pragma once
 

@@ -173,7 +173,7 @@ private:
 class VOleInterfaceFamily : public VEventGenerator {
     VCLASS(VOleInterfaceFamily, VEventGenerator)
 public:
-    // Adds itself to the object, which may be null.
+    // Adds itself to the object. Without one it belongs to the first that it is added to.
     explicit VOleInterfaceFamily(VOleServerObject* owner);
     VOleInterfaceFamily(const VOleInterfaceFamily&) = delete;
     VOleInterfaceFamily& operator=(const VOleInterfaceFamily&) = delete;
@@ -189,7 +189,9 @@ public:
     static bool Unregister(VApplication* application);
 
 private:
-    const VLink<VOleServerObject> fOwner;
+    friend class VOleServerObject;
+
+    VLink<VOleServerObject> fOwner;
 };
 
 // A family that answers from a table. It holds the interfaces, so they belong to objects with a

@@ -1,4 +1,4 @@
-#include "voleserver.h"
+#include "voleautomation.h"
 
 #include <csignal>
 #include <cstdio>
@@ -200,6 +200,45 @@ TEST_F(Servers, MakePartsOfOtherObjects) {
     delete family;
 }
 
+TEST_F(Servers, HandOutTheirMembersAsToldTo) {
+    struct Members final : platform::Implements<IDispatch> {
+        HRESULT GetTypeInfoCount(UINT* count) override { return *count = 0, S_OK; }
+        HRESULT GetTypeInfo(UINT, LCID, ITypeInfo**) override { return E_NOTIMPL; }
+        HRESULT GetIDsOfNames(REFIID, OLECHAR**, UINT, LCID, DISPID*) override {
+            return DISP_E_UNKNOWNNAME;
+        }
+        HRESULT Invoke(DISPID, REFIID, LCID, WORD, DISPPARAMS*, VARIANT*, EXCEPINFO*,
+                       UINT*) override {
+            return DISP_E_MEMBERNOTFOUND;
+        }
+    };
+    const Held<IDispatch> members(new Members);
+    Item item, other;
+    const Held<IUnknown> object(item.GetIUnknown(false));
+    item.AddRef();
+    VOleAutomationObject automation(&item), otherAutomation(&other);
+    automation.SetDispatchInterface(members.Get());
+    automation.SetIID(kItem);
+    otherAutomation.SetIID(kOther);
+
+    Held<IDispatch> found;
+    EXPECT_EQ(object->QueryInterface(kItem, found.ReceiveAny()), S_OK);
+    EXPECT_EQ(found, members);
+    EXPECT_FALSE(Held<IDispatch>::From(object.Get()));
+    EXPECT_FALSE(Held<IProvideClassInfo2>::From(object.Get()));
+    const auto errors = Held<ISupportErrorInfo>::From(object.Get());
+    ASSERT_TRUE(errors);
+    EXPECT_EQ(errors->InterfaceSupportsErrorInfo(kItem), S_OK);
+    EXPECT_EQ(errors->InterfaceSupportsErrorInfo(kOther), S_OK) << "of an object of the thread";
+    EXPECT_EQ(errors->InterfaceSupportsErrorInfo(IID_IDispatch), S_FALSE);
+
+    automation.SetIsIDispatch(true);
+    EXPECT_EQ(errors->InterfaceSupportsErrorInfo(IID_IDispatch), S_OK);
+    EXPECT_EQ(Held<IDispatch>::From(object.Get()), members);
+    Held<ITypeInfo> type;
+    EXPECT_EQ(Held<IProvideClassInfo2>::From(object.Get())->GetClassInfo(type.Receive()), E_FAIL);
+}
+
 // --- Programs ---
 
 std::string ReadKey(const std::string& name, const char* value = "") {
@@ -257,7 +296,6 @@ TEST(Programs, WriteWhatTheRegistryNeeds) {
     Program program;
     EXPECT_EQ(program.ExeRegisterServer(), 0);
     const std::string id = "{5A0B6C40-1111-4222-8333-010203040506}", key = "CLSID\\" + id + "\\";
-    const std::string file = VApplication::GetExecutableModule().GetName().GetAnsiText();
     const std::pair<std::string, std::string> expected[] = {
         {"Test.Item", "An item"},
         {"Test.Item\\CLSID", id},
@@ -270,7 +308,7 @@ TEST(Programs, WriteWhatTheRegistryNeeds) {
         {key + "SelkanOleComponent", ""},
         {key + "InprocHandler32", "ole32.dll"},
         {key + "InprocServer32", "none"},
-        {key + "LocalServer32", file.find(' ') == file.npos ? file : '"' + file + '"'},
+        {key + "LocalServer32", VApplication::GetExecutableModule().GetName().GetAnsiText()},
         {key + "ProgID", "Test.Item.1"},
         {key + "Version", "2.10"}};
     for (const auto& [name, value] : expected)
@@ -315,6 +353,8 @@ TEST(Programs, EndWithTheirLastObject) {
 
 // --- Servers of their own ---
 
+constexpr VGUID kShopMembers{0x5A0B6C31, 0x1111, 0x4222, {0x83, 0x33, 1, 2, 3, 4, 5, 6}};
+
 bool HasEnded(DWORD process) {
     for (int i = 0; i < 500; ++i) {
         if (kill(process, 0) != 0)
@@ -358,9 +398,22 @@ GUID TypeOf(const Held<IDispatch>& shop) {
     return id;
 }
 
+// The program in a folder of the test's, as part of a shell's command.
+std::string InstallShop() {
+    const std::filesystem::path program(SHOP_PROGRAM);
+    const std::filesystem::path folder = std::string(getenv("HOME")) + "/a shop";
+    std::filesystem::create_directories(folder);
+    for (const auto& file : {program, std::filesystem::path(program).replace_extension("tlb")})
+        std::filesystem::copy_file(file, folder / file.filename(),
+                                   std::filesystem::copy_options::skip_existing);
+    return "'" + (folder / program.filename()).string() + "' ";
+}
+
 TEST(ServerPrograms, ServeClientsAndPersons) {
-    ASSERT_EQ(std::system(SHOP_PROGRAM " -RegServer"), 0);
+    const std::string program = InstallShop();
+    ASSERT_EQ(std::system((program + "-RegServer").c_str()), 0);
     const std::string key = "CLSID\\{5A0B6C33-1111-4222-8333-010203040506}\\";
+    EXPECT_TRUE(ReadKey(key + "LocalServer32").ends_with("\\a shop\\shopprogram\""));
     EXPECT_EQ(ReadKey(key + "TypeLib"), "{5A0B6C30-1111-4222-8333-010203040506}");
     EXPECT_EQ(ReadKey(key + "Programmable"), "");
     EXPECT_NE(ReadKey(key + "ToolboxBitmap32").find(",5"), std::string::npos);
@@ -376,7 +429,7 @@ TEST(ServerPrograms, ServeClientsAndPersons) {
     EXPECT_TRUE(HasEnded(process));
 
     // Started by a person, it stays.
-    FILE* person = popen(SHOP_PROGRAM " /home/orders.doc", "r");
+    FILE* person = popen((program + "/home/orders.doc").c_str(), "r");
     DWORD started = 0;
     ASSERT_EQ(std::fscanf(person, "%u", &started), 1);
     EXPECT_EQ(ProcessOf(NewShop(classID)), started);
@@ -384,7 +437,7 @@ TEST(ServerPrograms, ServeClientsAndPersons) {
     kill(started, SIGTERM);
     pclose(person);
 
-    EXPECT_EQ(std::system(SHOP_PROGRAM " -UnregServer"), 0);
+    EXPECT_EQ(std::system((program + "-UnregServer").c_str()), 0);
     EXPECT_EQ(ReadKey(key), "none");
     EXPECT_EQ(ReadKey("TypeLib\\{5A0B6C30-1111-4222-8333-010203040506}"), "none");
 }
@@ -402,7 +455,7 @@ TEST(Client, DISABLED_FindsAShopAndDies) {
 }
 
 TEST(ServerPrograms, EndWithKilledClients) {
-    ASSERT_EQ(std::system(SHOP_PROGRAM " -RegServer"), 0);
+    ASSERT_EQ(std::system((InstallShop() + "-RegServer").c_str()), 0);
     EXPECT_NE(std::system(ChildCommand("FindsAShopAndDies").c_str()), 0);
     DWORD server = 0;
     std::ifstream(std::string(getenv("HOME")) + "/server") >> server;
@@ -414,7 +467,7 @@ TEST(ServerPrograms, TellWhenTheyCantBeRegistered) {
     const std::string home = std::string(getenv("HOME")) + "/broken";
     std::filesystem::create_directories(home + "/.config/vantrel");
     std::ofstream(home + "/.config/vantrel/registry.db") << std::string(5000, 'x');
-    EXPECT_NE(std::system(("HOME=" + home + " " SHOP_PROGRAM " -RegServer").c_str()), 0);
+    EXPECT_NE(std::system(("HOME=" + home + " " + InstallShop() + "-RegServer").c_str()), 0);
 }
 
 TEST(SharedObjects, StayWhileTheyAreNeeded) {
@@ -428,6 +481,8 @@ TEST(SharedObjects, StayWhileTheyAreNeeded) {
     Held<IDispatch> shop = NewShop(classID);
     ASSERT_TRUE(shop);
     EXPECT_EQ(ProcessOf(shop), getpid());
+    EXPECT_TRUE(TypeOf(shop) == kShopMembers)
+        << "the type library lacks this class, but has its members";
     const auto canUnload = reinterpret_cast<HRESULT (*)()>(
         GetProcAddress(GetModuleHandle(SHOP_LIBRARY), "DllCanUnloadNow"));
     ASSERT_TRUE(canUnload);

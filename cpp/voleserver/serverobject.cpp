@@ -113,6 +113,8 @@ bool VOleServerObject::AddInterfaceFamily(VOleInterfaceFamily* family) {
     // Deleted ones have become null.
     std::erase_if(fFamilies, [](const auto& each) { return !each; });
     fFamilies.push_back(family);
+    if (!family->fOwner)
+        family->fOwner = this;
     return true;
 }
 
@@ -132,7 +134,7 @@ bool VOleServerObject::SetUnkOuter(const IUnknown* outer) {
 
 // --- Interface families ---
 
-VOleInterfaceFamily::VOleInterfaceFamily(VOleServerObject* owner) : fOwner(owner) {
+VOleInterfaceFamily::VOleInterfaceFamily(VOleServerObject* owner) {
     if (owner)
         owner->AddInterfaceFamily(this);
 }
