@@ -671,6 +671,10 @@ TEST_F(BoundGridTest, KeysGoOnWhereOthersHaveDeletedTheRow) {
     Press({VK_DOWN});
     EXPECT_EQ(TellSelected(), "0,1");
     EXPECT_EQ(TellColumn(1), "n1 n2 n4");
+    outsider.Run("delete from o where id = 1");
+    for (int i = 0; i < 3; ++i)
+        query.Refresh();
+    EXPECT_EQ(TellColumn(1), "n2 n4");
 }
 
 // A mask for each column: its literals are in the cells, and dates come and go as databases write

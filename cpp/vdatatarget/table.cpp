@@ -103,7 +103,7 @@ bool VDataTargetTable::DataAvailable(VDataAvailableEventData* data) {
         for (short i = 0; i < fColumns.GetCount(); ++i)
             fTypings[i] = 0;
     if (data->Reason == VDataReason::LoadBegins) {
-        fTopRow = std::max(fTopRow - fDeleted, 1);
+        fTopRow = fKeptRows ? std::max(fTopRow - fDeleted, 1) : 1;
         fBottomRow = fTopRow + fKeptRows - 1;
         fInserted = fDeleted = 0;
     } else if (data->Reason == VDataReason::RowAvailable) {

@@ -253,6 +253,15 @@ int VGrid::Rows::Insert(int item) {
     return static_cast<int>(place);
 }
 
+void VGrid::Rows::Replace(int item) {
+    const auto row = static_cast<uint32_t>(item);
+    const VEventGenerator::Guard lives(fGrid);
+    Fill(item);
+    if (lives)
+        fGrid.Invalidate(VRect(0, fGrid.fRows->GetPlace(row), fGrid.GetClientRectangle().width,
+                               fGrid.fRows->GetSize(row)));
+}
+
 void VGrid::Rows::Delete(int item) {
     Axis& rows = *fGrid.fRows;
     const auto place = static_cast<uint32_t>(item);

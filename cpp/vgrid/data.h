@@ -38,7 +38,7 @@ private:
     int GetCount() const override;
     ItemRecord* GetRecord(int item) const override;
     int Insert(int item) override;
-    void Replace(int item) override { Fill(item); }
+    void Replace(int item) override;
     void Delete(int item) override;
     void DeleteAll() override;
     VString GetText(int item, short column) const override;

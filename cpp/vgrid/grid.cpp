@@ -166,6 +166,8 @@ bool VGrid::SetCount(Axis& axis, uint32_t count) {
         HideEditor();
     } else if (axis.selected != kNone && axis.selected >= count) {
         SetSelected(fRows->selected, fColumns->selected);
+        if (self)  // the source may have refused to leave its row
+            axis.selected = axis.Limit(axis.selected);
     }
     return true;
 }

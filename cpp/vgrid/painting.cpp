@@ -132,9 +132,10 @@ bool VGrid::Painter::IsDrawnByProgram(const Axis::Shown& row, const Axis::Shown&
 void VGrid::Painter::PaintCell(const Axis::Shown& row, const Axis::Shown& column, bool isSelected) {
     const VRect cell(column.place, row.place, column.size - 1, row.size - 1);
     const bool isCurrent = row.index == fRows.selected && column.index == fColumns.selected;
-    const bool isLit = isSelected && !(isCurrent && fGrid.IsEditorVisible());
+    const bool isEdited = isCurrent && fGrid.IsEditorVisible();
+    const bool isLit = isSelected && !isEdited;
     fCanvas.FillRectangle(cell, isLit ? &fSelection : &fBack);
-    const VString text = fGrid.GetText(row.index, column.index);
+    const VString text = isEdited ? VString() : fGrid.GetText(row.index, column.index);
     if (text.GetEmpty())
         return;
     fCanvas.SetTextColor(isLit ? fSelectedText : fText);

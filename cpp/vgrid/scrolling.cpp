@@ -150,8 +150,11 @@ bool VGrid::ScrollEvent(VGrid*, VScrollBarEventData* data) {
 }
 
 void VGrid::ScrollBy(Axis& axis, int64_t distance) {
+    const Guard self(*this);
     if (&axis == fRows.get() && fSource)
         distance = fSource->FetchView(distance);
+    if (!self)
+        return;
     const View before = GetView();
     const int64_t wanted = axis.GetFirst() + distance;
     axis.lines.first = static_cast<uint32_t>(std::clamp<int64_t>(wanted, 0, axis.GetLastFirst()));

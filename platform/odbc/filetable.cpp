@@ -401,7 +401,7 @@ bool FileTable::Insert(const std::vector<Assignment>& values, Diagnostics& diagn
         int64_t key = sqlite3_last_insert_rowid(fFile.GetDatabase());
         // Reading on finds new rows at the end of a whole table by itself.
         if (fSource.collect || key <= fLastKey)
-            fKeys.Add(key);
+            fKeys.AddNew(key);
         return true;
     });
 }

@@ -1,6 +1,7 @@
 #include "odbc/keys.h"
 
 #include <algorithm>
+#include <limits>
 #include <unordered_set>
 
 namespace platform::odbc {
@@ -31,6 +32,15 @@ bool Keys::Has(uint32_t bookmark) const {
 void Keys::Replace(uint32_t bookmark, int64_t key) {
     fChanges.push_back({bookmark, false, fKeys[bookmark]});
     fKeys[bookmark] = key;
+}
+
+// The deleted one keeps its place, since the program hasn't heard of it.
+void Keys::AddNew(int64_t key) {
+    constexpr int64_t kNoKey = std::numeric_limits<int64_t>::min();
+    for (uint32_t bookmark = 0; bookmark < GetEnd(); ++bookmark)
+        if (fKeys[bookmark] == key)
+            Replace(bookmark, kNoKey);
+    Add(key);
 }
 
 void Keys::Remove(uint32_t bookmark) {

@@ -24,6 +24,8 @@ public:
 
     void Add(int64_t key) { fKeys.push_back(key); }
     void Replace(uint32_t bookmark, int64_t key);
+    // Adds a new row, which may have got the key of one that somebody else has deleted.
+    void AddNew(int64_t key);
     void Remove(uint32_t bookmark);
 
     // Makes the present state the one to which RollBack returns. Rows that were added since stay,

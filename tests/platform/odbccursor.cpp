@@ -330,6 +330,14 @@ TEST_F(OdbcCursorTest, TellsWhatOthersDidToItsRows) {
     EXPECT_STREQ(name, "deux");
     EXPECT_EQ(SQLFetch(statement), SQL_SUCCESS);  // which steps over deleted rows
     EXPECT_EQ(id, 3);
+    // A new row may get the key of a deleted one, and isn't shown in its place as well.
+    outsider.Run("delete from t where id = 4");
+    id = 4;
+    EXPECT_EQ(Set(SQL_ADD), SQL_SUCCESS) << program.TakeErrors(statement);
+    Fetch(SQL_FETCH_ABSOLUTE, 4);
+    EXPECT_EQ(status, SQL_ROW_DELETED);
+    EXPECT_EQ(Fetch(SQL_FETCH_LAST), SQL_SUCCESS);
+    EXPECT_EQ(id, 4);
 }
 
 TEST_F(OdbcCursorTest, TellsWhenATableHasOtherColumns) {
