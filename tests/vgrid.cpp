@@ -730,6 +730,9 @@ TEST_F(VGridTest, NumbersStandAtTheirMasksPoint) {
     Type("67");
     Press({VK_UP});
     EXPECT_EQ(TextAt(1, 0), "67.00");
+    Type("8");
+    Press({VK_RETURN});
+    EXPECT_EQ(box->GetMaskedText(), "___8.00");
 }
 
 // 50 of 1,000 rows, which others change as well.

@@ -187,7 +187,7 @@ void VGrid::SetEditorText(const VString& text) {
     const Guard self(*this);
     const bool wasShowing = std::exchange(fIsShowingText, true);
     VGridMaskedTextBox* masked = GetMaskedEditor();
-    const bool isOther = GetEditorText() != text;
+    const bool isOther = !fIsEditorOpen || GetEditorText() != text;
     if (isOther && masked)
         masked->SetCellText(text, fSource && fSource->IsDate(fColumns->selected));
     else if (isOther)
