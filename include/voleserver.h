@@ -277,8 +277,11 @@ private:
 // register it or take that back, without running it. "-Embedding" is how others start it: if user
 // mode isn't allowed, it offers its classes then, and ends with its last client.
 //
-// Where user mode is allowed, as it is to begin with, the program offers its classes itself, and
-// turns user mode on before if a person has started it.
+// Where user mode is allowed, as it is to begin with, the program offers its classes itself.
+// Before, it turns user mode on if a person has started it, so that no client ends it:
+//
+//     SetUserMode(GetCommandLine() != "-Embedding");
+//     ExeRegisterClassObjects();
 class VOleExeApplication : public VExeApplication {
     VCLASS(VOleExeApplication, VExeApplication)
 public:

@@ -96,7 +96,6 @@ public:
     vllist_header lockedServers;
     int oleApplicationInitializations = 0;
     VOleApplicationObject* oleApplication = nullptr;
-    void* automationObjects = nullptr;
 
     // The calling thread's record, if it has one.
     [[gnu::tls_model("initial-exec")]] static constinit thread_local VClassPerThreadData* current;

@@ -20,7 +20,7 @@ public:
 
 private:
     bool Serve(VObject*, VEventData*) {
-        const bool isForPerson = GetCommandLine().Position("-Embedding") == VString::kNotFound;
+        const bool isForPerson = GetCommandLine() != "-Embedding";
         SetUserMode(isForPerson);
         ExeRegisterClassObjects();
         if (isForPerson) {
