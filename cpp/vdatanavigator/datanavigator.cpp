@@ -271,6 +271,28 @@ void VDataNavigator::RedrawButton(int button) {
     DrawButton(button, canvas);
 }
 
+// The bitmap has them side by side: what is black there gets the colour, and what is grey a part of
+// it.
+static void DrawGlyph(HDC dc, const VRect& cell, HBITMAP glyphs, int glyph, COLORREF color) {
+    constexpr int kSize = 12;
+    const int left = cell.x + (cell.width - kSize) / 2, top = cell.y + (cell.height - kSize) / 2;
+    const HDC source = ::CreateCompatibleDC(dc);
+    const HGDIOBJ former = ::SelectObject(source, glyphs);
+    for (int y = 0; y < kSize; ++y)
+        for (int x = 0; x < kSize; ++x) {
+            const COLORREF face = ::GetPixel(dc, left + x, top + y);
+            const unsigned rest = ::GetPixel(source, glyph * kSize + x, y) & 0xFF;
+            COLORREF mixed = 0;
+            for (int part = 0; part < 24; part += 8)
+                mixed |=
+                    ((color >> part & 0xFF) * (255 - rest) + (face >> part & 0xFF) * rest) / 255
+                    << part;
+            ::SetPixelV(dc, left + x, top + y, mixed);
+        }
+    ::SelectObject(source, former);
+    ::DeleteDC(source);
+}
+
 void VDataNavigator::DrawButton(int button, VCanvas& canvas) const {
     if (!fButtons[button].isShown)
         return;
@@ -282,26 +304,10 @@ void VDataNavigator::DrawButton(int button, VCanvas& canvas) const {
                        DFCS_BUTTONPUSH | (isPressed ? DFCS_PUSHED : 0) |
                            (isEnabled ? 0 : DFCS_INACTIVE));
 
-    // A glyph is black on white, in a cell of the bitmap. Those of the moves point down its way.
-    constexpr int kGlyphWidth = 12, kGlyphHeight = 13, kCell = 16, kMargin = 2;
+    // The glyphs of the moves point down its way.
     const int glyph = button > kMoveLast || fIsVertical ? button + 4 : button;
-    constexpr DWORD kPaintBlack = 0x00B8074A;  // with the brush, and leave the rest
-    const HDC dc = canvas.GetHandle();
-    const HDC source = ::CreateCompatibleDC(dc);
-    const HGDIOBJ bitmap = ::SelectObject(source, fGlyphs.GetHandle());
-    const HBRUSH brush =
-        ::CreateSolidBrush(::GetSysColor(isEnabled ? COLOR_BTNTEXT : COLOR_GRAYTEXT));
-    const HGDIOBJ formerBrush = ::SelectObject(dc, brush);
-    const COLORREF text = ::SetTextColor(dc, RGB(0, 0, 0));
-    const COLORREF background = ::SetBkColor(dc, RGB(255, 255, 255));
-    ::BitBlt(dc, cell.x + (cell.width - kGlyphWidth) / 2, cell.y + (cell.height - kGlyphHeight) / 2,
-             kGlyphWidth, kGlyphHeight, source, kCell * glyph + kMargin, kMargin, kPaintBlack);
-    ::SetBkColor(dc, background);
-    ::SetTextColor(dc, text);
-    ::SelectObject(dc, formerBrush);
-    ::DeleteObject(brush);
-    ::SelectObject(source, bitmap);
-    ::DeleteDC(source);
+    DrawGlyph(canvas.GetHandle(), cell, fGlyphs.GetHandle(), glyph,
+              ::GetSysColor(isEnabled ? COLOR_BTNTEXT : COLOR_GRAYTEXT));
 
     constexpr int kInset = 3;
     if (GetFocus() && button == fChosen)

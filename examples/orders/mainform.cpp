@@ -85,6 +85,7 @@ void MainForm::MakeToolbars() {
     fNavigator.Create(this, VRect(0, 0, 150, 22), "Records");
 
     fToolbar.SetDockWrappable(true);
+    fNavigator.SetDockedOffset(fToolbar.CalculateSize(VRect(0, 0, 1000, 0), false).width + 8);
     for (VControl* bar : std::initializer_list<VControl*>{&fNavigator, &fToolbar}) {
         bar->SetDockedParent(this);
         bar->SetDockedPosition(VDockTop);
