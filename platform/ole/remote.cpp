@@ -248,6 +248,9 @@ static HRESULT ServeGetIDsOfNames(LocalInterfaces& object, Unpacker& arguments, 
     return result;
 }
 
+// Most objects don't tell which one was wrong, and the caller's variable stays as it is.
+static constexpr UINT kNoArgument = UINT32_MAX;
+
 HRESULT RemoteObject::Invoke(DISPID member, REFIID, LCID locale, WORD flags, DISPPARAMS* arguments,
                              VARIANT* value, EXCEPINFO* exception, UINT* wrongArgument) {
     Parcel parcel(*link);
@@ -276,7 +279,7 @@ HRESULT RemoteObject::Invoke(DISPID member, REFIID, LCID locale, WORD flags, DIS
     if (value)
         unpacker.TakeValue(*value);
     const auto wrong = unpacker.Take<UINT>();
-    if (wrongArgument)
+    if (wrongArgument && wrong != kNoArgument)
         *wrongArgument = wrong;
     if (result == DISP_E_EXCEPTION) {
         EXCEPINFO info = {};
@@ -332,7 +335,7 @@ static HRESULT ServeInvoke(LocalInterfaces& object, Unpacker& arguments, Parcel&
     DISPPARAMS parameters = {list.data(), named.data(), count, namedCount};
     Variant value;
     EXCEPINFO exception = {};
-    UINT wrongArgument = 0;
+    UINT wrongArgument = kNoArgument;
     HRESULT result =
         object.dispatch->Invoke(member, IID_NULL, locale, flags, &parameters,
                                 wantsValue ? &value : nullptr, &exception, &wrongArgument);

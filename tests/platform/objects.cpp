@@ -434,7 +434,12 @@ TEST(RemoteObjects, AreCalledWithValuesOfAllKinds) {
     EXPECT_EQ(exception.wCode, 7);
     EXPECT_EQ(std::u16string(exception.bstrDescription), u"sold out");
     SysFreeString(exception.bstrDescription);
-    EXPECT_EQ(Call(shop.Get(), 99, {}), DISP_E_MEMBERNOTFOUND);
+    DISPPARAMS noArguments = {};
+    UINT wrongArgument = 5;
+    EXPECT_EQ(shop->Invoke(99, IID_NULL, 0, DISPATCH_METHOD, &noArguments, nullptr, nullptr,
+                           &wrongArgument),
+              DISP_E_MEMBERNOTFOUND);
+    EXPECT_EQ(wrongArgument, 5) << "it didn't tell";
     EXPECT_FALSE(Held<IPersist>::From(shop.Get()));
 }
 
