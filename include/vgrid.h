@@ -408,7 +408,6 @@ private:
 
     VString GetCellText(bool isDate) const;
     bool SetCellText(const VString& text, bool isDate);
-    VString GetNumberFormat() const;
 
     const VLink<VGrid> fGrid;
 };

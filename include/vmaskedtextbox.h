@@ -226,7 +226,7 @@ public:
     bool Copy() override;
     void Cut() override;
     void Paste() override;
-    // Dates go to and come from columns of dates as such.
+    // Dates and numbers with decimals go to and come from columns of their kind as such.
     bool AllocDTCell() override;
 
     bool CreateEventHandler(VMaskedTextBox* source, VEventData* data);
@@ -238,11 +238,16 @@ protected:
     // read.
     VString GetDate() const;
     bool SetDate(const VString& date);
+    // The same of a number, such as 1234.50, where the mask has one decimal point. SetNumber is
+    // false for other masks, and for what is none.
+    VString GetNumber() const;
+    bool SetNumber(const VString& number);
 
 private:
     class Binding;
 
     const char* GetDatePattern() const;
+    VString GetNumberPattern() const;
     VString GetShownText() const { return VTextBox::GetText(); }
     bool IsShownFormatted() const;
     void Pour(const VString& text);

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "events.h"
+#include "on-system.h"
 #include "pictures.h"
 #include "shown.h"
 #include "testing.h"
@@ -714,6 +715,21 @@ TEST_F(BoundGridTest, MasksDatesAndAmounts) {
     Type("12.25");
     Press({VK_DOWN});
     EXPECT_EQ(outsider.Run("select amount from d"), "12.25 1234");
+}
+
+TEST_F(VGridTest, CellsHaveNumbersAndDatesAsDatabasesDo) {
+    ON_SYSTEM({.locale = 0x0407});
+    grid.SetColumnCount(1);
+    grid.SetRowCount(1);
+    grid.SetText(0, 0, "1234.5");
+    VGridMaskedTextBox* box = grid.CreateMaskedTextBoxEditor();
+    box->SetInputMask("####.##");
+    box->SetAcceptLiterals(true);
+    grid.SetLiveEditMode(true);
+    EXPECT_EQ(box->GetMaskedText(), "1234,50");
+    Type("67,8");
+    Press({VK_RETURN});
+    EXPECT_EQ(TextAt(0, 0), "67.80");
 }
 
 TEST_F(VGridTest, NumbersStandAtTheirMasksPoint) {

@@ -291,6 +291,28 @@ TEST_F(VMaskedTextBoxTest, TakesShortDatesButNoHalfOnes) {
     }
 }
 
+TEST_F(VMaskedTextBoxTest, ExchangesNumbersWithTheirColumn) {
+    MemorySource orders{{"Amount", SQL_DECIMAL}};
+    for (const char* amount : {"1240.5", "0.125", "3"})
+        orders.AppendRow({amount});
+    box.SetInputMask("#####.##");
+    box.SetDataColumns("Amount");
+    box.SetDataSource(&orders);
+    orders.Open();
+    orders.MoveFirst();
+    EXPECT_EQ(box.GetMaskedText(), "_1240.50");
+    orders.MoveNext();
+    EXPECT_TRUE(box.GetReadOnly()) << "it would lose a decimal";
+    orders.MoveNext();
+    EXPECT_EQ(box.GetMaskedText(), "____3.00");
+    EXPECT_FALSE(box.GetReadOnly());
+    box.SetFocus();
+    box.SetEditSelection(VRange(3, 3));
+    Type("12");
+    orders.Update();
+    EXPECT_EQ(orders.GetRows()[2].values[0].GetCHAR(), "12.00");
+}
+
 // --- Formats ---
 
 VString Format(const char* text, const char* format, VDateOrder order = VDateOrder::MonthDayYear) {

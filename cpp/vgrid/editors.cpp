@@ -26,42 +26,23 @@ unsigned long VGridMaskedTextBox::GetDialogCode(unsigned int, long) {
     return GetEditorDialogCode(fGrid);
 }
 
-// The format of numbers that a mask has room for; "" when it is for something else.
-VString VGridMaskedTextBox::GetNumberFormat() const {
-    const std::string mask = GetInputMask().GetAnsiText();
-    const size_t point = mask.find('.');
-    if (point == mask.npos || point != mask.rfind('.'))
-        return "";
-    const size_t end = std::min(mask.find_first_not_of('#', point + 1), mask.size());
-    return ("*." + std::to_string(end - point - 1) + "R0").c_str();
-}
-
 // Places that are still empty are left out, with the literals among them. What is no date or number
 // stays as it is, so that the source refuses it.
 VString VGridMaskedTextBox::GetCellText(bool isDate) const {
     if (VMaskedTextBox::GetText().GetEmpty())
         return "";
-    if (const VString date = isDate ? GetDate() : VString(); !date.GetEmpty())
-        return date;
+    const VString value = isDate ? GetDate() : GetNumber();
     std::string text = GetMaskedText().GetAnsiText();
-    const VString format = GetNumberFormat();
-    if (!format.GetEmpty())
-        std::erase(text, GetPromptChar());  // also from before the point
-    else if (const size_t last = text.rfind(GetPromptChar()); last != text.npos)
-        text = last + 1 < text.size() ? text.substr(last + 1)
-                                      : text.substr(0, text.find(GetPromptChar()));
-    std::string number = format.GetEmpty() ? "" : FormatNumber(text.c_str(), format).GetAnsiText();
-    const auto isSeparator = [](char c) { return c != '-' && (c < '0' || c > '9'); };
-    std::ranges::replace_if(number, isSeparator, '.');
-    return (number.empty() ? text : number).c_str();
+    const size_t last = text.rfind(GetPromptChar());
+    if (!value.GetEmpty() || last == text.npos)
+        return value.GetEmpty() ? text.c_str() : value;
+    return (last + 1 < text.size() ? text.substr(last + 1)
+                                   : text.substr(0, text.find(GetPromptChar())))
+        .c_str();
 }
 
-// Numbers get as many decimals as the mask has, so that all digits come to their places.
 bool VGridMaskedTextBox::SetCellText(const VString& text, bool isDate) {
-    if (isDate)
-        return SetDate(text);
-    const VString format = text.GetEmpty() ? VString() : GetNumberFormat();
-    return SetText(format.GetEmpty() ? text : FormatNumber(text, format));
+    return isDate ? SetDate(text) : SetNumber(text) || SetText(text);
 }
 
 // --- Lists ---

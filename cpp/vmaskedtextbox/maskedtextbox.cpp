@@ -1,6 +1,11 @@
 #include "vmaskedtextbox.h"
 
+#include <algorithm>
+#include <string>
+
 #include "mask.h"
+#include "separators.h"
+#include "sqlext.h"
 #include "vtextbox/textbinding.h"
 #include "vwindowevent.h"
 #include "winuser.h"
@@ -221,31 +226,76 @@ bool VMaskedTextBox::SetDate(const VString& date) {
     return SetText(ConvertDate(date, GetDatePattern(), VDateOrder::YearMonthDay));
 }
 
+// "" when the mask has no decimal point, or several.
+VString VMaskedTextBox::GetNumberPattern() const {
+    const std::string mask = fInputMask.GetAnsiText();
+    const size_t point = mask.find('.');
+    if (point == mask.npos || point != mask.rfind('.'))
+        return "";
+    const size_t end = std::min(mask.find_first_not_of('#', point + 1), mask.size());
+    return ("*." + std::to_string(end - point - 1) + "R0").c_str();
+}
+
+VString VMaskedTextBox::GetNumber() const {
+    const VString pattern = GetNumberPattern();
+    if (pattern.GetEmpty() || GetText().GetEmpty())
+        return "";
+    std::string number = FormatString(GetMaskedText(), "N:" + pattern, false, false, fDateOrder,
+                                      true, fPromptChar, false)
+                             .GetAnsiText();
+    const auto isSeparator = [](char c) { return c != '-' && (c < '0' || c > '9'); };
+    std::ranges::replace_if(number, isSeparator, '.');
+    return number.c_str();
+}
+
+// With all decimals that the mask has, each digit comes to its place.
+bool VMaskedTextBox::SetNumber(const VString& number) {
+    const std::string text = number.GetAnsiText();
+    const size_t point = text.find('.');
+    const VString pattern = GetNumberPattern();
+    if (pattern.GetEmpty() || text.find_first_not_of("0123456789.-") != text.npos ||
+        point != text.rfind('.'))
+        return false;
+    VString shown = text.substr(0, point).c_str();
+    if (point != text.npos)
+        shown += Separators().decimal + text.substr(point + 1).c_str();
+    return SetText(text.empty() ? shown : FormatNumber(shown, pattern));
+}
+
 class VMaskedTextBox::Binding : public TextBinding {
 public:
     explicit Binding(VMaskedTextBox& box) : TextBinding(box), fBox(box) {}
 
 private:
     bool Show(const VDataValue* value) override {
-        if (!IsDate() || !value)
-            return TextBinding::Show(value);
-        const VString date = value->GetCHAR();
+        const VString text = value ? value->GetCHAR() : VString();
         const VEventGenerator::Guard lives(fBox);
-        fBox.SetDate(date);
-        return !lives || fBox.GetDate() == date;
+        if (value && IsDate()) {
+            fBox.SetDate(text);
+            return !lives || fBox.GetDate() == text;
+        }
+        if (!value || !IsNumber() || !fBox.SetNumber(text))
+            return !lives || TextBinding::Show(value);
+        return !lives || fBox.GetNumber().GetDouble() == text.GetDouble();
     }
 
-    // What can't be read as a date is none, and not an empty one.
+    // What can't be read as a date or number is none, and not an empty one.
     bool Write() override {
-        if (!IsDate() || fBox.GetText().GetEmpty())
+        const bool isDate = IsDate();
+        if ((!isDate && !IsNumber()) || fBox.GetText().GetEmpty())
             return TextBinding::Write();
-        const VString date = fBox.GetDate();
-        return !date.GetEmpty() && GetTarget().SetSourceValue(date);
+        const VString value = isDate ? fBox.GetDate() : fBox.GetNumber();
+        return !value.GetEmpty() && GetTarget().SetSourceValue(value);
     }
 
-    bool IsDate() {
+    int GetColumnType() {
         const VDataSource* source = GetDataSource();
-        return source && source->GetColumn(GetDataColumns()).GetType() == VDataType::DATE;
+        return source ? source->GetColumn(GetDataColumns()).GetType() : 0;
+    }
+    bool IsDate() { return GetColumnType() == SQL_DATE; }
+    bool IsNumber() {
+        const int type = GetColumnType();
+        return type >= SQL_NUMERIC && type <= SQL_DOUBLE && !fBox.GetNumberPattern().GetEmpty();
     }
 
     VMaskedTextBox& fBox;
