@@ -157,7 +157,7 @@ private:
 
     const int fStartPage;
     std::vector<VPropertySheetInfo> fPages;
-    VPropertySheetItem* fNotified = nullptr;  // the page that the sheet is telling something
+    VLink<VPropertySheetItem> fNotified;  // the page that the sheet is telling something
     const bool fHasHelp;
     const bool fHasPropertiesTitle;
     VIcon* const fIcon;

@@ -157,6 +157,30 @@ TEST_F(VModelessPropertySheetTest, OutlivesItsPages) {
     EXPECT_EQ(sheet.GetCount(), 1);
 }
 
+TEST_F(VModelessPropertySheetTest, ClosesWhateverHappenedToItsPages) {
+    VModelessPropertySheet empty(false, nullptr, "Nothing", false, 0, nullptr, 0);
+    ASSERT_TRUE(empty.Create(&form));
+    EXPECT_TRUE(empty.PressButton(VPropertySheetButton::Cancel));
+    EXPECT_FALSE(empty.GetHandle());
+
+    for (const int removed : {0, 1}) {
+        Pages own;
+        VModelessPropertySheet sheet(false, nullptr, "Options", false, 0, own.infos, 3);
+        events.On(sheet, VEvents::CreateEvent, [&](auto&) {
+            EXPECT_FALSE(sheet.PressButton(VPropertySheetButton::OK)) << "before there is a page";
+            return false;
+        });
+        events.On<VPropertySheetEventData>(sheet, PageSelectEvent, [&](auto& record) {
+            return record.index == 1 && sheet.GetCount() == 3 && sheet.Delete(removed) && false;
+        });
+        ASSERT_TRUE(sheet.Create(&form));
+        EXPECT_TRUE(sheet.SetSelected(1));
+        EXPECT_TRUE(own.pages[removed ? 2 : 1].GetVisible());
+        EXPECT_TRUE(sheet.PressButton(VPropertySheetButton::Cancel));
+        EXPECT_FALSE(sheet.GetHandle());
+    }
+}
+
 TEST_F(VModelessPropertySheetTest, AsksItsPages) {
     VModelessPropertySheet sheet(false, nullptr, "Options", false, 0, pages.infos, 2);
     ASSERT_TRUE(sheet.Create(&form));

@@ -90,7 +90,7 @@ bool VPropertySheetItem::ProcessMessage(const VMessage& message, long& result) {
     if (message.message != WM_NOTIFY || !fSheet)
         return VModelessDialog::ProcessMessage(message, result);
     const VLink<VModelessPropertySheet> sheet = fSheet;
-    VPropertySheetItem* outer = std::exchange(sheet->fNotified, this);
+    const VLink<VPropertySheetItem> outer = std::exchange(sheet->fNotified, this);
     const bool isProcessed = VModelessDialog::ProcessMessage(message, result);
     if (sheet)
         sheet->fNotified = outer;

@@ -221,7 +221,11 @@ int VModelessPropertySheet::QuerySiblings(long first, long second) {
 bool VModelessPropertySheet::PressButton(VPropertySheetButton button) {
     constexpr long kButtons[] = {PSBTN_OK, PSBTN_CANCEL, PSBTN_APPLYNOW, PSBTN_HELP};
     const auto index = static_cast<unsigned>(button);
-    return index < std::size(kButtons) && Send(PSM_PRESSBUTTON, kButtons[index]);
+    if (index >= std::size(kButtons) || !GetHandle())
+        return false;
+    const Guard self(*this);
+    const bool isPressed = Send(PSM_PRESSBUTTON, kButtons[index]);
+    return isPressed || !self || !GetHandle();  // a window that has gone can't answer
 }
 
 bool VModelessPropertySheet::SetChanged(bool changed) {
@@ -282,7 +286,7 @@ bool VModelessPropertySheet::ProcessApply(const VPropertySheetItem* page, bool i
 
 bool VModelessPropertySheet::ProcessNotify(unsigned int id, VNotify code, unsigned long lParam,
                                            long& result) {
-    const VPropertySheetItem* page = fNotified;
+    const VLink<VPropertySheetItem> page = fNotified;
     const bool isCurrent = page && page->fIndex == fCurrentPage;
     const Guard self(*this);
     long answer = 1;
@@ -294,8 +298,8 @@ bool VModelessPropertySheet::ProcessNotify(unsigned int id, VNotify code, unsign
         const bool isTaken = self && Fire(PageSelectEvent, index, answer);
         if (!self)
             return true;
-        if (!answer)
-            fCurrentPage = index;
+        if (!answer && page && page->fIndex >= 0)  // and not removed by a handler
+            fCurrentPage = page->fIndex;
         result = answer;
         return isTaken || VControl::ProcessNotify(id, code, lParam, result);
     }

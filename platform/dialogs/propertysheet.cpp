@@ -110,6 +110,7 @@ private:
     HWND fWindow = nullptr;
     RECT fPlace{};  // of the pages
     int fCurrent = -1;
+    bool fIsReady = false;  // for its buttons
     bool fHasEnded = false;
     INT_PTR fSystemEnd = 0;  // which of the two the pages want
 };
@@ -166,6 +167,7 @@ void Sheet::Begin() {
         ShowButtons(PSWIZB_BACK | PSWIZB_NEXT);
     Arrange();
     Enter(IsPage(fStart) ? fStart : 0, 1);
+    fIsReady = true;
 }
 
 // --- Places ---
@@ -437,18 +439,21 @@ void Sheet::Cancel() {
     End(0);
 }
 
-// Without a loop of its own the window stays until the program destroys it, but nobody sees it.
+// Without a loop of its own the window stays until the program destroys it, but nobody sees it. The
+// program hears of that by the pages, if there are any.
 void Sheet::End(INT_PTR result) {
     fHasEnded = true;
     if (!(fFlags & PSH_MODELESS))
         EndDialog(fWindow, fSystemEnd ? fSystemEnd : result);
-    else if (IsWindow(fWindow))
+    else if (fPages.empty())
+        DestroyWindow(fWindow);
+    else
         ShowWindow(fWindow, SW_HIDE);
 }
 
 bool Sheet::Press(int id) {
     const HWND button = GetPart(id);
-    if (fHasEnded || !button || !IsWindowEnabled(button) ||
+    if (!fIsReady || fHasEnded || !button || !IsWindowEnabled(button) ||
         !(GetWindowLong(button, GWL_STYLE) & WS_VISIBLE))
         return false;
     const std::shared_ptr<Sheet> lives = fSelf;
@@ -619,10 +624,11 @@ INT_PTR Sheet::Handle(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
         SetWindowLong(window, DWL_MSGRESULT, self->HandleTabs(report));
         return TRUE;
     }
-    case WM_DESTROY:
+    case WM_DESTROY: self->fHasEnded = true; return FALSE;
+    // The last message, which also comes when others follow the window up to its end.
+    case WM_NCDESTROY:
         ImageList_Destroy(self->fIcons);
         SetWindowLong(window, GWL_USERDATA, 0);
-        self->fHasEnded = true;
         self->fSelf.reset();
         return FALSE;
     default:
