@@ -4,9 +4,7 @@
 #include <cstdint>
 #include <cstring>
 
-#include "windef.h"
-
-class VString;
+#include "vforward.h"
 
 // Like the platform's own, and compared with it.
 struct VGUID {

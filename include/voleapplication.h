@@ -4,9 +4,9 @@
 #include "vobject.h"
 #include "vstring.h"
 
-class VIMessageFilter;
-
 #pragma GCC visibility push(default)
+
+class VIMessageFilter;
 
 // Every thread that uses objects begins and ends with these, which count. All classes that do so
 // call them by themselves. The first one tells the person why it fails.

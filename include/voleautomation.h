@@ -15,9 +15,9 @@
 
 #include "voleserver.h"
 
-struct IDispatch;
-
 #pragma GCC visibility push(default)
+
+struct IDispatch;
 
 class VOleAutomationObject : public VOleInterfaceFamily {
     VCLASS(VOleAutomationObject, VOleInterfaceFamily)

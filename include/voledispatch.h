@@ -16,10 +16,10 @@
 #include "vstring.h"
 #include "vvariant.h"
 
+#pragma GCC visibility push(default)
+
 struct IErrorInfo;
 class VOleInvokeHelper;
-
-#pragma GCC visibility push(default)
 
 // What a call does with a member: the DISPATCH_ values of the system.
 enum class VDispatchFlag : unsigned short {

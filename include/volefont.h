@@ -7,9 +7,9 @@
 #include "voledispatch.h"
 #include "voleprogrammable.h"
 
-struct IFont;
-
 #pragma GCC visibility push(default)
+
+struct IFont;
 
 struct VOleFontDesc {
     VString name;

@@ -7,10 +7,10 @@
 #include "voledispatch.h"
 #include "voleprogrammable.h"
 
+#pragma GCC visibility push(default)
+
 struct IPicture;
 struct IStream;
-
-#pragma GCC visibility push(default)
 
 enum class VPictureType : int { None, Bitmap, Metafile, Icon, EnhancedMetafile };
 

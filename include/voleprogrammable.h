@@ -15,10 +15,10 @@
 #include "vevent.h"
 #include "voledispatch.h"
 
+#pragma GCC visibility push(default)
+
 struct ICursor;
 class VOleEventHandler;
-
-#pragma GCC visibility push(default)
 
 // Gets the index of the event's interface, its number, and its arguments, the last one first. The
 // values are the source's. Variables that it passes may be changed, also texts:

@@ -19,10 +19,10 @@
 #include "vobject.h"
 #include "vstring.h"
 
+#pragma GCC visibility push(default)
+
 struct IStorage;
 struct IStream;
-
-#pragma GCC visibility push(default)
 
 // Where a position counts from.
 enum class VSTREAM_SEEK : unsigned int { Start, Current, End };

@@ -10,9 +10,9 @@
 #include "vstring.h"
 #include "vvector.h"
 
-class VOleApplicationObject;
-
 #pragma GCC visibility push(default)
+
+class VOleApplicationObject;
 
 // A slot holds one value for every thread that asks for it. What a thread has is released when it
 // ends, from the highest slot down, so that values may use those of slots made before theirs.

@@ -8,9 +8,9 @@
 #include "varray.h"
 #include "vforward.h"
 
-class VBString;
-
 #pragma GCC visibility push(default)
+
+class VBString;
 
 // An amount of money, or another number with exactly four decimals.
 struct VCurrency {

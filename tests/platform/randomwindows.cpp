@@ -105,17 +105,19 @@ private:
         }
         case 5: {
             const HWND parent = Random(4) ? other : nullptr;
-            if (SetParent(window, parent) && isUntouched() && IsWindow(parent))
+            if (SetParent(window, parent) && isUntouched() && IsWindow(parent)) {
                 EXPECT_EQ(ParentOf(window), parent);
+            }
             break;
         }
         case 6:
         case 7: {
             const bool isShown = Random(4);
             ShowWindow(window, isShown ? SW_SHOWNA : SW_HIDE);
-            if (isUntouched())
+            if (isUntouched()) {
                 EXPECT_EQ(static_cast<bool>(GetWindowLong(window, GWL_STYLE) & WS_VISIBLE),
                           isShown);
+            }
             break;
         }
         case 8: {
@@ -155,8 +157,9 @@ private:
             fAlive.insert(window);
         EXPECT_TRUE(fAlive.contains(window) || message == WM_GETMINMAXINFO)
             << "message " << message << " after the window's end";
-        if (message == WM_DESTROY)
+        if (message == WM_DESTROY) {
             EXPECT_TRUE(fEnding.insert(window).second) << "destroyed twice";
+        }
         MayAct();
         LRESULT result = 0;
         if (message == WM_PAINT)

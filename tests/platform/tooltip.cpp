@@ -237,8 +237,9 @@ TEST(ToolTipsOnADisplay, WorkAlike) {
         VirtualDisplay display;
         ASSERT_TRUE(display.IsThere());
         std::optional<WindowManager> manager;
-        if (isManaged)
+        if (isManaged) {
             ASSERT_TRUE(manager.emplace().IsThere());
+        }
         EXPECT_EQ(std::system((program + " --gtest_brief=1 --gtest_filter=ToolTipTest.*").c_str()),
                   0)
             << isManaged;
