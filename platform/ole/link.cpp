@@ -222,14 +222,14 @@ void Link::Close() {
 
 bool Link::Send(const Message::Header& header, const Parcel* parcel) {
     static_assert(std::is_trivially_copyable_v<Message::Header>);
+    if (parcel && parcel->body.size() > kLongestMessage)
+        return false;
     std::string bytes(reinterpret_cast<const char*>(&header), sizeof header);
     if (parcel) {
         bytes.append(reinterpret_cast<const char*>(parcel->tickets.data()),
                      parcel->tickets.size() * sizeof(Parcel::Ticket));
         bytes += parcel->body;
     }
-    if (bytes.size() > kLongestMessage)
-        return false;
     auto* written = reinterpret_cast<Message::Header*>(bytes.data());
     written->size = bytes.size() - sizeof header;
     written->passengers = parcel ? parcel->tickets.size() : 0;
@@ -253,8 +253,11 @@ HRESULT Link::Call(DWORD object, WORD method, const Parcel& parcel, Message& ans
             header.number = ++fLastNumber;
             fCalls[header.number] = awaited;
         }
-        // When writing fails, the reader finds the end as well and ends the wait.
-        Send(header, &parcel);
+        if (!Send(header, &parcel)) {
+            std::lock_guard lock(fMutex);
+            fCalls.erase(header.number);
+            return parcel.body.size() > kLongestMessage ? E_OUTOFMEMORY : RPC_E_DISCONNECTED;
+        }
         const Link* outer = std::exchange(CurrentApartment().awaited, this);
         const WaitResult result = WaitForProgram(*awaited, process, Clock::time_point::max());
         CurrentApartment().awaited = outer;
@@ -291,7 +294,7 @@ void Link::Read() {
     Message::Header header;
     while (reader.Read(&header, sizeof header)) {
         const size_t tickets = size_t{header.passengers} * sizeof(Parcel::Ticket);
-        if (header.size > kLongestMessage || tickets > header.size)
+        if (tickets > header.size || header.size - tickets > kLongestMessage)
             return;
         std::vector<Parcel::Ticket> list(header.passengers);
         Message message{.header = header, .passengers = {}, .body = {}};
@@ -380,7 +383,12 @@ void Link::HandleCall(Message&& come) {
 }
 
 void Link::Answer(DWORD number, Message::Outcome outcome, HRESULT result, const Parcel* parcel) {
-    Send({.kind = Message::Answer, .outcome = outcome, .number = number, .result = result}, parcel);
+    Message::Header header = {
+        .kind = Message::Answer, .outcome = outcome, .number = number, .result = result};
+    if (Send(header, parcel))
+        return;
+    header.result = E_OUTOFMEMORY;  // the answer may be too long
+    Send(header);
 }
 
 void Link::End() {
