@@ -134,6 +134,14 @@ TEST_F(DocumentTest, DocumentsMayBeDeletedWhileTheFrameCloses) {
         HandleMessages();
         EXPECT_FALSE(closed.GetValid()) << question;
     }
+    auto* early = new VMDIParent;
+    early->Create(nullptr, "gone before its document is shown");
+    events.On(documents[0], ActivateEvent, [&](VEventData&) {
+        delete std::exchange(early, nullptr);
+        return false;
+    });
+    EXPECT_FALSE(documents[0].Create(early, "document"));
+
     auto* gone = new VMDIParent;
     gone->Create(nullptr, "gone");
     documents[0].Create(gone, "kept");

@@ -66,9 +66,12 @@ void RegisterDocumentClient() {
     RegisterClass(&type);
 }
 
-DocumentClient* FindDocumentClient(HWND handle) {
-    const Ref<Window> window = handle ? FindWindowOf(handle) : nullptr;
-    return window ? dynamic_cast<DocumentClient*>(window->control.get()) : nullptr;
+HeldClient::HeldClient(const Ref<Window>& window)
+    : fWindow(window),
+      fClient(window ? dynamic_cast<DocumentClient*>(window->control.get()) : nullptr) {}
+
+HeldClient FindDocumentClient(HWND handle) {
+    return HeldClient(handle ? FindWindowOf(handle) : nullptr);
 }
 
 DocumentClient::DocumentClient(HWND window, const CLIENTCREATESTRUCT* record)
@@ -411,15 +414,15 @@ void DocumentClient::Scroll(int bar, WPARAM code) {
 
 // --- Documents ---
 
-static DocumentClient* FindClientOf(const Window& document) {
+static HeldClient FindClientOf(const Window& document) {
     return document.extendedStyle & WS_EX_MDICHILD ? FindDocumentClient(GetParent(document.handle))
-                                                   : nullptr;
+                                                   : HeldClient();
 }
 
 Ref<Window> CreateDocument(Creation creation) {
     CREATESTRUCT& record = creation.record;
     const HWND parent = record.hwndParent;
-    DocumentClient* client = FindDocumentClient(parent);
+    HeldClient client = FindDocumentClient(parent);
     if (!client)
         return Fail<Ref<Window>>(ERROR_INVALID_PARAMETER);
 
@@ -468,12 +471,12 @@ void ActivateDocumentAround(Window& pressed) {
                 around.push_back(each);
     }
     for (const Ref<Window>& document : around)
-        if (DocumentClient* client = FindClientOf(*document))
+        if (const HeldClient client = FindClientOf(*document))
             client->Activate(document->handle);
 }
 
 void DocumentChanged(Window& document) {
-    DocumentClient* client = FindClientOf(document);
+    const HeldClient client = FindClientOf(document);
     if (!client)
         return;
     const bool isVisible = document.style & WS_VISIBLE;
@@ -495,7 +498,7 @@ bool IsMaximisedDocument(const Window& window) {
 
 Ref<Window> FindMaximisedDocument(Window& frame) {
     for (HWND handle : GetChildren(frame))
-        if (DocumentClient* client = FindDocumentClient(handle))
+        if (const HeldClient client = FindDocumentClient(handle))
             if (Ref<Window> document =
                     client->GetActive() ? FindWindowOf(client->GetActive()) : nullptr;
                 document && IsMaximisedDocument(*document) && document->style & WS_VISIBLE)

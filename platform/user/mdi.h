@@ -71,7 +71,21 @@ private:
     bool fIsScrolling = false;
 };
 
-// Null when the window is no client.
-DocumentClient* FindDocumentClient(HWND window);
+// The client of a window, if that has one. Its object stays as long as somebody works with it, also
+// when handlers destroy the window meanwhile.
+class HeldClient {
+public:
+    HeldClient() = default;
+    explicit HeldClient(const Ref<Window>& window);
+
+    explicit operator bool() const { return fClient; }
+    DocumentClient* operator->() const { return fClient; }
+
+private:
+    Ref<Window> fWindow;
+    DocumentClient* fClient = nullptr;
+};
+
+HeldClient FindDocumentClient(HWND window);
 
 }  // namespace platform

@@ -7,28 +7,28 @@ using namespace platform;
 
 namespace {
 
-DocumentClient* FindClientAround(HWND document) {
+HeldClient FindClientAround(HWND document) {
     return FindDocumentClient(GetParent(document));
 }
 
-void OpenDocument(DocumentClient& client, HWND document) {
+void OpenDocument(const HeldClient& client, HWND document) {
     if (IsIconic(document))
         ShowWindow(document, SW_RESTORE);
-    client.Activate(document);
+    client->Activate(document);
 }
 
 }  // namespace
 
 // The client may be null: the frame exists before it.
 LRESULT DefFrameProc(HWND frame, HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
-    DocumentClient* client = FindDocumentClient(handle);
+    const HeldClient client = FindDocumentClient(handle);
     if (!client)
         return DefWindowProc(frame, message, wParam, lParam);
     const HWND active = client->GetActive();
     switch (message) {
     case WM_COMMAND:
         if (const HWND document = lParam ? nullptr : client->FindDocument(LOWORD(wParam))) {
-            OpenDocument(*client, document);
+            OpenDocument(client, document);
             return 0;
         }
         break;
@@ -55,7 +55,7 @@ LRESULT DefFrameProc(HWND frame, HWND handle, UINT message, WPARAM wParam, LPARA
 }
 
 LRESULT DefMDIChildProc(HWND document, UINT message, WPARAM wParam, LPARAM lParam) {
-    DocumentClient* client = FindClientAround(document);
+    const HeldClient client = FindClientAround(document);
     const HWND parent = GetParent(document);
     if (!client)
         return DefWindowProc(document, message, wParam, lParam);
@@ -98,7 +98,7 @@ HWND CreateMDIWindow(const char* type, const char* title, DWORD style, int x, in
 }
 
 BOOL TranslateMDISysAccel(HWND handle, MSG* message) {
-    DocumentClient* client = FindDocumentClient(handle);
+    const HeldClient client = FindDocumentClient(handle);
     const HWND active = client ? client->GetActive() : nullptr;
     const bool isKey = message->message == WM_KEYDOWN || message->message == WM_SYSKEYDOWN;
     if (!active || !isKey || GetKeyState(VK_CONTROL) >= 0 || GetKeyState(VK_MENU) < 0)
