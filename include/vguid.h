@@ -6,6 +6,9 @@
 
 #include "vforward.h"
 
+struct ITypeInfo;
+struct ITypeLib;
+
 // Like the platform's own, and compared with it.
 struct VGUID {
     uint32_t Data1;
@@ -58,3 +61,17 @@ public:
     static bool IsNull(const GUID& id) { return VGUID{} == id; }
     static bool IsNull(const VGUID& id) { return VGUID{} == id; }
 };
+
+inline bool VOleIsEqualGUID(const GUID& a, const GUID& b) {
+    return std::memcmp(&a, &b, sizeof a) == 0;
+}
+
+#pragma GCC visibility push(default)
+
+// A registered type library, and the numbers of a type's members by their names. Both answer the
+// system's HRESULT.
+long VOleLoadRegTypeLib(const GUID& id, unsigned short major, unsigned short minor,
+                        unsigned long locale, ITypeLib** library);
+long VOleDispGetIDsOfNames(ITypeInfo* type, char16_t** names, unsigned int count, long* dispids);
+
+#pragma GCC visibility pop

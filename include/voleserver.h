@@ -242,6 +242,9 @@ public:
     bool RegisterClassObjects();
     bool RevokeClassObjects();
 
+    // Has it also take back a class that the application offers itself, by the system's cookie.
+    bool RegisteredListAdd(uint32_t cookie) { return fCookies.push_back(cookie), true; }
+
     // With user mode on, the program runs on without clients: a person has started it.
     bool SetUserMode(bool on) { return fUserMode = on, true; }
     bool GetUserMode() const { return fUserMode; }

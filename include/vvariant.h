@@ -135,6 +135,9 @@ public:
     // The value as the system knows it, which shares all that this one holds.
     VARIANT GetShared() const;
 
+    // Clears the words that the system reserves, as all new values have them.
+    void SetReserved() { wReserved1 = wReserved2 = wReserved3 = 0; }
+
     // Forgets the value without freeing it, and makes it VT_EMPTY.
     void Init();
 

@@ -284,6 +284,13 @@ TEST_F(VOleDispatch, FindsMembersByName) {
     EXPECT_EQ(id, kAdd);
     EXPECT_FALSE(calls.IDofName("Remove", id));
     EXPECT_EQ(id, kAdd);
+
+    char16_t add[] = u"Add", note[] = u"note";
+    char16_t* names[] = {add, note};
+    long ids[] = {-1, -1};
+    EXPECT_EQ(VOleDispGetIDsOfNames(shop->type.Get(), names, 2, ids), S_OK);
+    EXPECT_EQ(ids[0], kAdd);
+    EXPECT_EQ(ids[1], 2);
 }
 
 // --- Errors ---

@@ -1,6 +1,9 @@
 #include "vguid.h"
 
-#include "objbase.h"
+#include <algorithm>
+#include <vector>
+
+#include "oleauto.h"
 #include "vstring.h"
 
 namespace {
@@ -79,4 +82,16 @@ bool VOleWGUIDManager::GenerateGUID(GUID& id) {
 bool VOleWGUIDManager::GenerateVGUID(VGUID& id) {
     GUID made;
     return Store(GenerateGUID(made), made, id);
+}
+
+long VOleLoadRegTypeLib(const GUID& id, unsigned short major, unsigned short minor,
+                        unsigned long locale, ITypeLib** library) {
+    return ::LoadRegTypeLib(id, major, minor, static_cast<LCID>(locale), library);
+}
+
+long VOleDispGetIDsOfNames(ITypeInfo* type, char16_t** names, unsigned int count, long* dispids) {
+    std::vector<DISPID> found(count);
+    const HRESULT result = ::DispGetIDsOfNames(type, names, count, found.data());
+    std::ranges::copy(found, dispids);
+    return result;
 }
