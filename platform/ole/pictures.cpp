@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <string>
 #include <sys/mman.h>
@@ -7,9 +8,9 @@
 #include "gdi/format.h"
 #include "gdi/metafile.h"
 #include "kernel/wholefile.h"
-#include "oleobject.h"
 #include "ole/standarddispatch.h"
 #include "olectl.h"
+#include "oleobject.h"
 #include "winbase.h"
 #include "wingdi.h"
 #include "winuser.h"
@@ -41,6 +42,11 @@ private:
 template <class T>
 void Append(std::string& bytes, const T& value) {
     bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
+}
+
+// Files may hold any numbers.
+LONG Distance(LONG from, LONG to) {
+    return static_cast<LONG>(std::clamp<int64_t>(int64_t{to} - from, 0, INT32_MAX));
 }
 
 SIZE SizeOf(HBITMAP bitmap) {
@@ -204,7 +210,7 @@ SIZE Picture::GetSize() const {
     } else if (fDescription.picType == UINT{PICTYPE_ENHMETAFILE}) {
         const Ref<Metafile> metafile = FromHandle<Metafile>(fDescription.emf.hemf);
         const RECT frame = metafile ? metafile->frame : RECT{};
-        return {frame.right - frame.left, frame.bottom - frame.top};
+        return {Distance(frame.left, frame.right), Distance(frame.top, frame.bottom)};
     }
     const HDC dc = GetDC(nullptr);
     const SIZE size = {MulDiv(pixels.cx, kHimetricPerInch, GetDeviceCaps(dc, LOGPIXELSX)),

@@ -2,9 +2,9 @@
 
 #include <string>
 
-#include "oleobject.h"
 #include "ole2.h"
 #include "oledlg.h"
+#include "oleobject.h"
 #include "testing.h"
 #include "windows.h"
 
@@ -233,6 +233,19 @@ TEST(StandardPictures, DrawAndSaveAllKinds) {
     }
     BITMAP gone;
     EXPECT_EQ(GetObject(bitmap.bmp.hbitmap, sizeof gone, &gone), 0) << "the picture owned it";
+}
+
+TEST(StandardPictures, HaveASizeWhateverTheirFileSays) {
+    const RECT frame = {INT_MIN, 0, INT_MAX, 5};
+    PICTDESC metafile = {
+        .cbSizeofstruct = sizeof(PICTDESC), .picType = PICTYPE_ENHMETAFILE, .emf = {}};
+    metafile.emf.hemf = CloseEnhMetaFile(CreateEnhMetaFile(nullptr, nullptr, &frame, nullptr));
+    const Held<IPicture> picture = NewPicture(metafile);
+    LONG width, height;
+    EXPECT_EQ(picture->get_Width(&width), S_OK);
+    EXPECT_EQ(picture->get_Height(&height), S_OK);
+    EXPECT_EQ(width, INT_MAX);
+    EXPECT_EQ(height, 5);
 }
 
 TEST(StandardPictures, AreCalledByNumber) {
