@@ -343,6 +343,7 @@ private:
     bool HasFocusInside() const;
     VRect GetEditorRectangle() const;
     VGridMaskedTextBox* GetMaskedEditor() const;
+    bool IsDateCell() const;
     VString GetEditorText() const;
     void SetEditorText(const VString& text);
     void SelectEditorText(const VRange& characters);
@@ -395,8 +396,9 @@ private:
     const VLink<VGrid> fGrid;
 };
 
-// Its cells have the text as it shows, with the mask's literals; those of dates in a data source as
-// the source writes them.
+// Its cells have the text as it shows, with the mask's literals; but numbers with decimals have the
+// point of databases, and dates in a data source are as the source writes them. Those that don't
+// fit the mask aren't edited, since that would cut them.
 class VGridMaskedTextBox : public VMaskedTextBox {
     VCLASS(VGridMaskedTextBox, VMaskedTextBox)
 public:
@@ -408,6 +410,7 @@ private:
 
     VString GetCellText(bool isDate) const;
     bool SetCellText(const VString& text, bool isDate);
+    bool IsCut(const VString& text, bool isDate) const;
 
     const VLink<VGrid> fGrid;
 };

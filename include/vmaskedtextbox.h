@@ -247,7 +247,7 @@ private:
     class Binding;
 
     const char* GetDatePattern() const;
-    VString GetNumberPattern() const;
+    VString FormatDecimals(const VString& number) const;
     VString GetShownText() const { return VTextBox::GetText(); }
     bool IsShownFormatted() const;
     void Pour(const VString& text);

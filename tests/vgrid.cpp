@@ -732,6 +732,34 @@ TEST_F(VGridTest, CellsHaveNumbersAndDatesAsDatabasesDo) {
     EXPECT_EQ(TextAt(0, 0), "67.80");
 }
 
+// The database has its point, whatever the person's separator is.
+TEST_F(BoundGridTest, AmountsStayWhatTheyAreInEveryCountry) {
+    ON_SYSTEM({.locale = 0x0407});
+    outsider.Run("create table a (id integer primary key, amount double, pieces integer);"
+                 "insert into a values (1, 0.05, 1), (2, 1234.5, 2), (3, -7.25, 3)");
+    VGridMaskedTextBox* box = grid.CreateMaskedTextBoxEditor();
+    box->SetInputMask("#,###.##");
+    grid.SetDataColumns("amount pieces");
+    grid.SetDataSource(&query);
+    query.SetSQL("select * from a");
+    query.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
+    query.Open();
+    query.MoveFirst();
+    grid.SetFocus();
+    Press({VK_F2});
+    EXPECT_EQ(box->GetMaskedText(), "_.__0,05");
+    Press({VK_DOWN});
+    EXPECT_EQ(box->GetMaskedText(), "1.234,50");
+    Type("001275");
+    Press({VK_DOWN});
+    EXPECT_FALSE(box->GetVisible());  // it would lose its sign
+    box->SetInputMask("####");
+    grid.SetSelected(0, 1);
+    Type("0010");
+    Press({VK_DOWN});
+    EXPECT_EQ(outsider.Run("select amount, pieces from a"), "0.05|10 12.75|2 -7.25|3");
+}
+
 TEST_F(VGridTest, NumbersStandAtTheirMasksPoint) {
     grid.SetColumnCount(1);
     grid.SetRowCount(2);

@@ -31,18 +31,28 @@ unsigned long VGridMaskedTextBox::GetDialogCode(unsigned int, long) {
 VString VGridMaskedTextBox::GetCellText(bool isDate) const {
     if (VMaskedTextBox::GetText().GetEmpty())
         return "";
-    const VString value = isDate ? GetDate() : GetNumber();
-    std::string text = GetMaskedText().GetAnsiText();
+    if (const VString value = isDate ? GetDate() : GetNumber(); !value.GetEmpty())
+        return value;
+    const std::string text = GetMaskedText().GetAnsiText();
     const size_t last = text.rfind(GetPromptChar());
-    if (!value.GetEmpty() || last == text.npos)
-        return value.GetEmpty() ? text.c_str() : value;
+    if (last == text.npos)
+        return text.c_str();
     return (last + 1 < text.size() ? text.substr(last + 1)
                                    : text.substr(0, text.find(GetPromptChar())))
         .c_str();
 }
 
 bool VGridMaskedTextBox::SetCellText(const VString& text, bool isDate) {
-    return isDate ? SetDate(text) : SetNumber(text) || SetText(text);
+    const bool isShown =
+        isDate ? SetDate(text) && !VMaskedTextBox::GetText().GetEmpty() : SetNumber(text);
+    return isShown || SetText(text);
+}
+
+bool VGridMaskedTextBox::IsCut(const VString& text, bool isDate) const {
+    const VString shown = isDate ? GetDate() : GetNumber();
+    if (shown.GetEmpty())
+        return false;
+    return isDate ? shown != text : shown.GetDouble() != text.GetDouble();
 }
 
 // --- Lists ---
@@ -156,10 +166,13 @@ VGridMaskedTextBox* VGrid::GetMaskedEditor() const {
     return isMasked ? static_cast<VGridMaskedTextBox*>(fEditor) : nullptr;
 }
 
+bool VGrid::IsDateCell() const {
+    return fSource && fSource->IsDate(fColumns->selected);
+}
+
 VString VGrid::GetEditorText() const {
     const VGridMaskedTextBox* masked = GetMaskedEditor();
-    return masked ? masked->GetCellText(fSource && fSource->IsDate(fColumns->selected))
-                  : fEditor->GetText();
+    return masked ? masked->GetCellText(IsDateCell()) : fEditor->GetText();
 }
 
 void VGrid::SetEditorText(const VString& text) {
@@ -170,7 +183,7 @@ void VGrid::SetEditorText(const VString& text) {
     VGridMaskedTextBox* masked = GetMaskedEditor();
     const bool isOther = !fIsEditorOpen || GetEditorText() != text;
     if (isOther && masked)
-        masked->SetCellText(text, fSource && fSource->IsDate(fColumns->selected));
+        masked->SetCellText(text, IsDateCell());
     else if (isOther)
         fEditor->SetText(text);
     if (!self)
@@ -232,8 +245,10 @@ bool VGrid::ShowEditor() {
         const bool canEdit = !fSource || fSource->PrepareEdit();
         if (!self || !canEdit || !fEditor)
             return true;
-        SetEditorText(fData.GetText(fRows->selected, fColumns->selected));
-        if (!self)
+        const VString text = fData.GetText(fRows->selected, fColumns->selected);
+        SetEditorText(text);
+        const VGridMaskedTextBox* masked = self ? GetMaskedEditor() : nullptr;
+        if (!self || (masked && masked->IsCut(text, IsDateCell())))
             return true;
         fIsEditorOpen = true;
     }

@@ -1,5 +1,7 @@
 #include "mask.h"
 
+#include <algorithm>
+
 #include "separators.h"
 
 static bool IsDigit(char16_t c) {
@@ -35,7 +37,7 @@ Mask::Mask(const VString& mask, char16_t prompt) : fPrompt(prompt) {
         case ':': add(c, separators.time); break;
         case '\\':
             if (const char16_t escaped = mask[++i])
-                fPlaces.push_back({escaped, escaped, true});
+                fPlaces.push_back({0, escaped, true});
             break;
         default: fPlaces.push_back({c, c, true});
         }
@@ -44,6 +46,13 @@ Mask::Mask(const VString& mask, char16_t prompt) : fPrompt(prompt) {
 
 bool Mask::IsLiteral(int place) const {
     return place >= 0 && place < GetLength() && fPlaces[place].isLiteral;
+}
+
+int Mask::GetPoint() const {
+    const auto isPoint = [](const Place& place) { return place.isLiteral && place.kind == '.'; };
+    const auto found = std::ranges::find_if(fPlaces, isPoint);
+    return std::ranges::count_if(fPlaces, isPoint) == 1 ? static_cast<int>(found - fPlaces.begin())
+                                                        : -1;
 }
 
 bool Mask::Fits(int place, char16_t c) const {

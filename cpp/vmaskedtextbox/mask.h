@@ -14,6 +14,8 @@ public:
 
     int GetLength() const { return static_cast<int>(fPlaces.size()); }
     bool IsLiteral(int place) const;
+    // Where the decimal separator stands; -1 unless there is just one.
+    int GetPoint() const;
 
     // How an empty field shows, or some places of it.
     VString GetEmpty() const { return GetEmpty(VRange(0, GetLength())); }

@@ -1,8 +1,5 @@
 #include "vmaskedtextbox.h"
 
-#include <algorithm>
-#include <string>
-
 #include "mask.h"
 #include "separators.h"
 #include "sqlext.h"
@@ -226,40 +223,43 @@ bool VMaskedTextBox::SetDate(const VString& date) {
     return SetText(ConvertDate(date, GetDatePattern(), VDateOrder::YearMonthDay));
 }
 
-// "" when the mask has no decimal point, or several.
-VString VMaskedTextBox::GetNumberPattern() const {
-    const std::string mask = fInputMask.GetAnsiText();
-    const size_t point = mask.find('.');
-    if (point == mask.npos || point != mask.rfind('.'))
-        return "";
-    const size_t end = std::min(mask.find_first_not_of('#', point + 1), mask.size());
-    return ("*." + std::to_string(end - point - 1) + "R0").c_str();
+static VString Exchange(const VString& text, const VString& what, const VString& by) {
+    const unsigned long place = text.Position(what);
+    return place == VString::kNotFound
+               ? text
+               : text.Left(place) + by + text.Substring(place + what.GetLength());
 }
 
+// Reads a number as databases write it, and writes it so as well; "" when it is none.
+VString VMaskedTextBox::FormatDecimals(const VString& number) const {
+    const int point = fMask->GetPoint(), length = fMask->GetLength();
+    if (point < 0)
+        return "";
+    VString format;
+    format.Sprintf("*.%dR0", length - point - 1 - GetNumLiterals(VRange(point + 1, length)));
+    const VString separator = Separators().decimal;
+    return Exchange(FormatNumber(Exchange(number, ".", separator), format), separator, ".");
+}
+
+// Empty places may be anywhere between the digits.
 VString VMaskedTextBox::GetNumber() const {
-    const VString pattern = GetNumberPattern();
-    if (pattern.GetEmpty() || GetText().GetEmpty())
+    const int point = fMask->GetPoint();
+    if (point < 0 || GetText().GetEmpty())
         return "";
-    std::string number = FormatString(GetMaskedText(), "N:" + pattern, false, false, fDateOrder,
-                                      true, fPromptChar, false)
-                             .GetAnsiText();
-    const auto isSeparator = [](char c) { return c != '-' && (c < '0' || c > '9'); };
-    std::ranges::replace_if(number, isSeparator, '.');
-    return number.c_str();
+    const VString masked = GetMaskedText();
+    const auto getDigits = [&](int from, int to) {
+        VString digits = "";
+        for (int i = from; i < to; ++i)
+            if (!PositionIsLiteral(i) && masked[i] != static_cast<unsigned char>(fPromptChar))
+                digits += masked[i];
+        return digits;
+    };
+    return FormatDecimals(getDigits(0, point) + "." + getDigits(point, fMask->GetLength()));
 }
 
-// With all decimals that the mask has, each digit comes to its place.
 bool VMaskedTextBox::SetNumber(const VString& number) {
-    const std::string text = number.GetAnsiText();
-    const size_t point = text.find('.');
-    const VString pattern = GetNumberPattern();
-    if (pattern.GetEmpty() || text.find_first_not_of("0123456789.-") != text.npos ||
-        point != text.rfind('.'))
-        return false;
-    VString shown = text.substr(0, point).c_str();
-    if (point != text.npos)
-        shown += Separators().decimal + text.substr(point + 1).c_str();
-    return SetText(text.empty() ? shown : FormatNumber(shown, pattern));
+    const VString shown = FormatDecimals(number);
+    return !shown.GetEmpty() && SetText(shown);
 }
 
 class VMaskedTextBox::Binding : public TextBinding {
@@ -269,20 +269,20 @@ public:
 private:
     bool Show(const VDataValue* value) override {
         const VString text = value ? value->GetCHAR() : VString();
+        const bool isDate = IsDate(), isNumber = IsNumber();
+        if (text.GetEmpty() || (!isDate && !isNumber))
+            return TextBinding::Show(value);
         const VEventGenerator::Guard lives(fBox);
-        if (value && IsDate()) {
-            fBox.SetDate(text);
-            return !lives || fBox.GetDate() == text;
-        }
-        if (!value || !IsNumber() || !fBox.SetNumber(text))
-            return !lives || TextBinding::Show(value);
-        return !lives || fBox.GetNumber().GetDouble() == text.GetDouble();
+        isDate ? fBox.SetDate(text) : fBox.SetNumber(text);
+        if (!lives)
+            return true;
+        return isDate ? fBox.GetDate() == text : fBox.GetNumber().GetDouble() == text.GetDouble();
     }
 
     // What can't be read as a date or number is none, and not an empty one.
     bool Write() override {
         const bool isDate = IsDate();
-        if ((!isDate && !IsNumber()) || fBox.GetText().GetEmpty())
+        if (fBox.GetText().GetEmpty() || (!isDate && !IsNumber()))
             return TextBinding::Write();
         const VString value = isDate ? fBox.GetDate() : fBox.GetNumber();
         return !value.GetEmpty() && GetTarget().SetSourceValue(value);
@@ -290,12 +290,12 @@ private:
 
     int GetColumnType() {
         const VDataSource* source = GetDataSource();
-        return source ? source->GetColumn(GetDataColumns()).GetType() : 0;
+        return source ? source->GetColumn(GetDataColumns()).GetType() : SQL_CHAR;
     }
     bool IsDate() { return GetColumnType() == SQL_DATE; }
     bool IsNumber() {
         const int type = GetColumnType();
-        return type >= SQL_NUMERIC && type <= SQL_DOUBLE && !fBox.GetNumberPattern().GetEmpty();
+        return type >= SQL_NUMERIC && type <= SQL_DOUBLE && fBox.fMask->GetPoint() >= 0;
     }
 
     VMaskedTextBox& fBox;

@@ -88,6 +88,21 @@ T* MakeMemory(std::unique_ptr<T[]>& own, size_t count) {
 
 }  // namespace
 
+// Values read texts with a leading zero as octal numbers, but people don't write these.
+bool VODBCQueryColumnInfo::Convert(VDataValue& value) const {
+    const int type = GetType();
+    const bool isWhole = type == SQL_INTEGER || type == SQL_SMALLINT || type == SQL_TINYINT;
+    VDataValue converted;
+    converted.SetType(GetNativeType());
+    const bool isTyped = isWhole && value.GetType() == VDataType::CHAR &&
+                         converted.SetCHAR(value.GetCHAR()) &&
+                         converted.GetErrorCode() == VDataValue::NoError;
+    const bool isConverted = isTyped || converted.CopyInto(value);
+    if (isConverted)
+        value = converted;
+    return isConverted;
+}
+
 bool VODBCQueryColumnInfo::IsText() const {
     return fType == SQL_CHAR || fType == SQL_VARCHAR || fType == SQL_LONGVARCHAR;
 }

@@ -30,6 +30,9 @@ public:
               const Limits& limits);
     void Unbind();
 
+    // Gives a value the type in which the column's are read; false leaves it as it is.
+    bool Convert(VDataValue& value) const;
+
     bool IsText() const;
     // Whether there is no telling how long the values are.
     bool IsLong() const;

@@ -161,10 +161,7 @@ static VStmtCompare ChooseComparison(const VODBCQueryColumnInfo& column, VDataVa
         value.GetCHAR().Position('%') != VString::kNotFound ||
         value.GetCHAR().Position('_') != VString::kNotFound)
         return compare;
-    VDataValue converted;
-    converted.SetType(column.GetNativeType());
-    if (converted.CopyInto(value))
-        value = converted;
+    column.Convert(value);
     return compare == VStmtCompare::Like ? VStmtCompare::Equal : VStmtCompare::NotEqual;
 }
 

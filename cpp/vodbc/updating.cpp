@@ -28,11 +28,7 @@ static void ConvertFor(const VODBCQueryColumnInfo& column, VDataValue& value) {
         (sqlType == SQL_TIMESTAMP && type == VDataType::CHAR &&
          HasTimeZone(value.GetCHAR().GetAnsiText())))
         return;
-    VDataValue converted;
-    converted.SetType(column.GetNativeType());
-    if (converted.CopyInto(value))
-        value = converted;
-    else if (value.GetCHAR().GetEmpty())
+    if (!column.Convert(value) && value.GetCHAR().GetEmpty())
         value.Clear();
 }
 
