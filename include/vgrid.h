@@ -18,7 +18,8 @@
 //
 // One cell is the current one. It can be edited after Enter, F2 or a double click, until Escape
 // gives up what was typed, or always in live edit mode. What was typed goes into the cell when
-// another one becomes the current one, or by Enter.
+// another one becomes the current one, or by Enter. Escape in a cell that isn't edited gives up
+// what was changed in the row of a data source.
 //
 // Handlers of DrawItemEvent draw cells in their own way: the record's item is the row, and its data
 // the column. The canvas has the colours that the cell would have as its brush and for texts; the
@@ -381,6 +382,7 @@ private:
     bool fIsEditing = false;      // the editor follows the current cell
     bool fIsEditorOpen = false;   // also while the cell can't be seen
     bool fIsShowingText = false;  // in the editor, which isn't the person's doing
+    bool fIsRefused = false;      // the source has kept the person in the row
     bool fIsButtonDown = false;
     bool fIsSelecting = false;  // by dragging
 };

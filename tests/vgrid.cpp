@@ -643,8 +643,12 @@ TEST_F(BoundGridTest, AnEditGoesToItsRowOrStaysOpen) {
         Click(2, 1);
         Press({VK_F2});
         Type("three");
-        Press({VK_UP, VK_ESCAPE});
+        Press({VK_RETURN, VK_ESCAPE, VK_UP});
         EXPECT_EQ(outsider.Run("select name from o"), "n1 n2 three n4");
+        Press({VK_F2});
+        Type("two");
+        Press({VK_RETURN, VK_ESCAPE, VK_ESCAPE});
+        EXPECT_EQ(TextAt(1, 1), "n2");
 
         Click(1, 2);
         Press({VK_F2});

@@ -69,9 +69,9 @@ bool VGrid::Rows::IsDate(uint32_t column) const {
     return table.GetColumn(static_cast<short>(column)).GetType() == VDataType::DATE;
 }
 
-void VGrid::Rows::CancelEdit() {
-    if (VDataSource* source = GetDataSource(); source && source->GetEditMode() != VDSEditMode::None)
-        source->CancelUpdate();
+bool VGrid::Rows::CancelEdit() {
+    VDataSource* source = GetDataSource();
+    return source && source->GetEditMode() != VDSEditMode::None && source->CancelUpdate();
 }
 
 int VGrid::Rows::GetSelected() const {

@@ -17,8 +17,8 @@ public:
     bool PrepareEdit();
     // The person has changed the current cell; false when that can't be stored.
     bool NoteEdit(uint32_t column);
-    // Gives up what was changed in the current row.
-    void CancelEdit();
+    // Gives up what was changed in the current row; false when that is nothing.
+    bool CancelEdit();
     bool IsDate(uint32_t column) const;
     // Whether rows come from the source, and not from the person.
     bool IsShowing() const { return fIsLoading; }

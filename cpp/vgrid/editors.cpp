@@ -315,11 +315,11 @@ bool VGrid::BeginEdit() {
     return true;
 }
 
-// First what was typed into the cell, and then what was changed in the row of the source.
+// First what was typed into the cell. What Enter has stored stays, unless it keeps the person in
+// the row or the editor never closes; otherwise Escape gives it up once the editor is closed.
 void VGrid::GiveUpEdit() {
     const Guard self(*this);
-    const bool hadEdit = HasEdit();
-    if (fSource && !hadEdit)
+    if (fSource && !HasEdit() && (fIsRefused || fLiveEditMode))
         fSource->CancelEdit();
     if (!self)
         return;

@@ -72,6 +72,7 @@ bool VGrid::SetSelected(uint32_t row, uint32_t column, bool repaint, bool ensure
     const bool mayLeave = !fSource || fSource->GoTo(row);
     if (!self)
         return true;
+    fIsRefused = !mayLeave;
     if (!mayLeave) {
         ScrollToSelected();
         if (self)
@@ -146,6 +147,7 @@ bool VGrid::KeyDownEvent(VWindow*, VKeyPressEventData* data) {
         if (fColumns->IsBounded())
             MoveBy(*fColumns, kNone, false);
         return true;
+    case VK_ESCAPE: return fSource && !fIsEditorOpen && fSource->CancelEdit();
     case VK_RETURN:
     case VK_F2: return BeginEdit();
     default: return false;
