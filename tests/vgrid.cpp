@@ -394,11 +394,13 @@ TEST_F(VGridTest, ChoosesFromAListInACell) {
 
 TEST_F(VGridTest, EditsOnInANewWindow) {
     Fill(5, 3);
-    grid.ChangeStyle(WS_CLIPSIBLINGS, true, true);
     grid.SetFocus();
     Press({VK_F2});
     Type("x");
-    EXPECT_EQ(TextAt(0, 0), "x");
+    grid.ChangeStyle(WS_CLIPSIBLINGS, true, true);
+    HandleMessages();
+    Type("y");
+    EXPECT_EQ(TextAt(0, 0), "xy");
     Press({VK_DOWN});
     EXPECT_TRUE(grid.GetEditor()->GetVisible());
     grid.Destroy();
@@ -408,6 +410,19 @@ TEST_F(VGridTest, EditsOnInANewWindow) {
     Type("y");
     Press({VK_RETURN});
     EXPECT_EQ(TextAt(1, 0), "y");
+}
+
+TEST_F(VGridTest, WhatIsBeingTypedGoesWithItsRow) {
+    grid.SetUseArray(true);
+    Fill(5, 2);
+    grid.SetSelected(4, 0);
+    grid.SetFocus();
+    Press({VK_F2});
+    Type("lost");
+    grid.SetRowCount(2);
+    EXPECT_EQ(grid.GetRowCount(), 2u);
+    EXPECT_EQ(TextAt(1, 0), "a1");
+    EXPECT_EQ(TellSelected(), "1,0");
 }
 
 TEST_F(VGridTest, HandlersMayDeleteTheGrid) {

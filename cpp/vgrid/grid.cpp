@@ -77,14 +77,19 @@ bool VGrid::LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE module)
 }
 
 void VGrid::BeginShowing() {
-    fIsEditorOpen = fIsEditing = false;
+    const Guard self(*this);
+    const bool isNew = !fEditor || !fEditor->GetHandle();  // it has ended with the last window
+    if (isNew)
+        fIsEditorOpen = fIsEditing = false;
     if (!fEditor)
         CreateTextBoxEditor(true);
-    else if (!fEditor->GetHandle())  // it ended with the grid's last window
+    else if (isNew)
         fEditor->Create(this, GetEditorRectangle(), nullptr, fEditor->GetStyle() & ~WS_VISIBLE,
                         fEditor->GetExtendedStyle());
-    NoteSizes();
-    RefreshEditor();
+    if (self)
+        NoteSizes();
+    if (self && isNew)
+        RefreshEditor();
 }
 
 bool VGrid::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
@@ -93,6 +98,7 @@ bool VGrid::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     if (self && GetHandle()) {
         UpdateHorizontalScrollbars();
         UpdateVerticalScrollbars();
+        PlaceEditor();
     }
     return isCloned;
 }
@@ -157,10 +163,16 @@ bool VGrid::SetCount(Axis& axis, uint32_t count) {
         count = 0;  // the table has an end
     if (count == axis.count)
         return true;
+    const Guard self(*this);
+    if (axis.selected != kNone && axis.selected >= count)
+        HideEditor();  // what was being typed goes with its cell
+    if (!self)
+        return true;
     axis.count = count;
     axis.selectedEnd = axis.Limit(axis.selectedEnd);
-    const Guard self(*this);
     NoteSizes();
+    if (!self)
+        return true;
     if (count == 0) {
         axis.selected = axis.selectedEnd = 0;
         HideEditor();
