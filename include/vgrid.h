@@ -208,7 +208,7 @@ public:
     bool SetShowRowLines(bool show);
     bool GetShowColumnLines() const;
     bool SetShowColumnLines(bool show);
-    // Whether Tab goes from cell to cell, and not to the next control.
+    // Whether Tab goes from cell to cell, and only from the last one of a row to the next control.
     bool GetUseTabs() const { return fUseTabs; }
     bool SetUseTabs(bool use);
 

@@ -302,6 +302,13 @@ TEST_F(VGridTest, TabLeavesAGridThatDoesNotUseIt) {
         EXPECT_TRUE(before.GetFocus());
     }
     EXPECT_EQ(table.GetSelectedColumnNumber(), 0u);
+    table.SetUseTabs(true);
+    table.SetFocus();
+    Press({VK_TAB, VK_TAB});
+    EXPECT_EQ(table.GetSelectedColumnNumber(), 2u);
+    EXPECT_FALSE(behind.GetFocus());
+    Press({VK_TAB});
+    EXPECT_TRUE(behind.GetFocus());
 }
 
 TEST_F(VGridTest, StoresWhatIsTypedAndTellsOfIt) {

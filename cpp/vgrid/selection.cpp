@@ -135,9 +135,10 @@ bool VGrid::KeyDownEvent(VWindow*, VKeyPressEventData* data) {
     case VK_PRIOR: return move(*fRows, -page, !extends);
     case VK_NEXT: return move(*fRows, page, true);
     case VK_TAB:
-        if (!fUseTabs)
-            return GoToNextControl(isShifted);
-        return MoveBy(*fColumns, isShifted ? -1 : 1, false) || isShifted;
+        if (fUseTabs && MoveBy(*fColumns, isShifted ? -1 : 1, false))
+            return true;
+        GoToNextControl(isShifted);
+        return fUseTabs && isShifted;
     }
     if (isShifted && !fMultipleSelection)
         return false;
