@@ -97,6 +97,8 @@ public:
         return *info ? S_OK : E_NOTIMPL;
     }
     HRESULT GetClassInfo(ITypeInfo** info) override {
+        if (whileAsked)
+            whileAsked();
         if (telling != Telling::Class)
             return GetTypeInfo(0, 0, info);
         *info = ReadType(kShop).Detach();
@@ -142,6 +144,7 @@ public:
     static inline int shops = 0;
     static inline Telling telling = Telling::Class;
     static inline bool hidesDispatch = false;
+    static inline std::function<void()> whileAsked;
 
 private:
     ~Shop() override {
@@ -233,6 +236,7 @@ struct VOleProgrammableObjectTest : testing::Test {
     ~VOleProgrammableObjectTest() override {
         Shop::telling = Telling::Class;
         Shop::hidesDispatch = false;
+        Shop::whileAsked = nullptr;
         EXPECT_EQ(Shop::shops, 0);
         testing_platform::AnswerDialogs({});
     }
@@ -291,6 +295,12 @@ TEST_F(VOleProgrammableObjectTest, StandsWhateverItsHandlersDo) {
 
     customer.onSale = [&](VVariant*) { customer.shop.reset(); };
     EXPECT_TRUE(customer.Sell("End"));
+    EXPECT_FALSE(customer.shop);
+
+    // The events of others may come while it is being opened.
+    Shop::whileAsked = [&] { customer.shop.reset(); };
+    customer.shop = std::make_unique<VOleProgrammableObject>();
+    EXPECT_FALSE(customer.shop->Create(kShopText));
     EXPECT_FALSE(customer.shop);
 }
 

@@ -1,7 +1,6 @@
 #include "vole/events.h"
 
 #include "vbstring.h"
-#include "vole/classinfo.h"
 
 using platform::Held;
 using platform::Implements;
@@ -113,18 +112,17 @@ VOleEventHandler::~VOleEventHandler() {
     Disconnect();
 }
 
-void VOleEventHandler::Connect(IUnknown* object, REFCLSID clsid) {
+void VOleEventHandler::Connect(IUnknown* object, const std::vector<IID>& interfaces) {
     Disconnect();
+    std::vector<Held<Sink>> sinks;
+    for (const IID& events : interfaces)
+        sinks.emplace_back(new Sink(this, static_cast<unsigned int>(sinks.size()), events));
+    fSinks = sinks;
+    // From here on this handler may be gone, which the sinks know.
     const auto source = Held<IConnectionPointContainer>::From(object);
-    if (!source)
-        return;
-    unsigned int index = 0;
-    for (const IID& events : VOleGetEventInterfaces(object, clsid)) {
-        const Held<Sink> sink(new Sink(this, index++, events));
-        fSinks.push_back(sink);
-        if (!sink->Connect(*source.Get()))
+    for (const Held<Sink>& sink : sinks)
+        if (!source || !sink->Connect(*source.Get()))
             return;
-    }
 }
 
 void VOleEventHandler::Disconnect() {

@@ -17,8 +17,9 @@ public:
     VOleEventHandler& operator=(const VOleEventHandler&) = delete;
     ~VOleEventHandler();
 
-    // Events may come at once, also before the last interface is connected.
-    void Connect(IUnknown* object, REFCLSID clsid);
+    // Hears the object's event interfaces, which may call at once, also before the last one is
+    // connected.
+    void Connect(IUnknown* object, const std::vector<IID>& interfaces);
 
     // The registered functions stay for the next object.
     void Disconnect();

@@ -107,6 +107,7 @@ bool VOleProgrammableObject::Open(const Held<IUnknown>& object, const VString& c
                                   const GUID& classID, bool isLink) {
     const Guard self(*this);
     const Held<IDispatch> dispatch = VOleGetDispatchInterface(object.Get(), classID);
+    const std::vector<IID> events = VOleGetEventInterfaces(object.Get(), classID);
     if (self)
         Destroy();
     if (!self)
@@ -118,7 +119,7 @@ bool VOleProgrammableObject::Open(const Held<IUnknown>& object, const VString& c
     fObject = object;
     fClassName = className;
     fIsLinked = isLink;
-    fEvents->Connect(object.Get(), classID);
+    fEvents->Connect(object.Get(), events);
     return static_cast<bool>(self);
 }
 
