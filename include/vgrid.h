@@ -38,9 +38,11 @@
 #pragma GCC visibility push(default)
 
 class ItemRecords;
+class VDataTargetTable;
 class VGridComboBox;
 class VGridMaskedTextBox;
 class VGridTextBox;
+enum class VDataAction : uint32_t;
 struct ItemRecord;
 
 // Of events that happen to a cell: SelectEvent when it becomes the current one; ClickEvent, whose
@@ -230,8 +232,21 @@ public:
     int32_t GetDataGuardRows() const;
     bool SetDataGuardRows(int32_t rows);
     bool AllocDTTable();
+    // What attaches the grid to its source; null until something of that is set. Texts that a
+    // program puts into the current row are stored once the table knows of the change.
+    VDataTargetTable* GetDataTargetTable() const;
     // The row of the grid that shows one of the source; kNone when that isn't kept.
     uint32_t FindDataRow(int32_t row) const;
+
+    // For handlers of data events that show rows in their own way. Puts the source's current row,
+    // which has that number, into the grid: before another one, or at the end.
+    bool AddDataRow(int32_t row, uint32_t gridRow = kNone);
+    // Shows what has happened to a row of the source.
+    bool HandleRefreshRow(VDataAction action, int32_t row);
+    // Numbers the source's rows anew, and tells the source which ones are kept.
+    bool RenumberDataRows();
+    bool UpdateExtents();
+
     // Fetches rows if the person has come near to an end of those that are kept. The grid does so
     // when it scrolls. Whether some came.
     bool doDataTargetScroll();
@@ -289,6 +304,10 @@ public:
                              uint32_t oldEndColumn);
     bool UpdateVerticalScrollbars();
     bool UpdateHorizontalScrollbars();
+    // Scroll back if there is room behind the last row or column. False when all fit into the
+    // window, or have no end.
+    bool ResetRowGap();
+    bool ResetColumnGap();
     // Whether an edge among the headings can be dragged larger or smaller at a point, and if so
     // whether that is a row's.
     bool IsSizing(const VPoint& point, bool* isRow = nullptr) const;
@@ -321,6 +340,7 @@ private:
     bool FireCellEvent(VEventID event, uint32_t row, uint32_t column);
 
     bool SetFirst(Axis& axis, uint32_t index);
+    bool ResetGap(Axis& axis);
     bool EnsureIsVisible(Axis& axis, uint32_t index);
     std::pair<int64_t, int64_t> FindThumb(const Axis& axis) const;
     bool UpdateScrollbar(const Axis& axis, VScrollDir direction);

@@ -132,6 +132,9 @@ public:
     VRange FilterAndInsert(VRange range, VString text);
     void PasteText();
 
+    // Makes the places of a mask, without a text.
+    void SetNewPromptStr(const VString& mask);
+
     // How many of the places from the first to the last are literals.
     int GetNumLiterals(VRange range) const;
     bool PositionIsLiteral(int position) const;
@@ -253,7 +256,6 @@ private:
     void Pour(const VString& text);
     void Show(const VString& masked);
     void ShowInPlace(const VString& masked);
-    void SetNewPromptStr(const VString& mask);
     void Replace(const VRange& range, const VString& text);
     void Empty(const VRange& range);
     void Erase(int position, bool backwards);

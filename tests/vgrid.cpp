@@ -9,6 +9,7 @@
 #include "pictures.h"
 #include "shown.h"
 #include "testing.h"
+#include "vdatatarget.h"
 #include "vdialog.h"
 #include "vodbc.h"
 #include "vwindowevent.h"
@@ -702,6 +703,24 @@ TEST_F(BoundGridTest, KeysGoOnWhereOthersHaveDeletedTheRow) {
     for (int i = 0; i < 3; ++i)
         query.Refresh();
     EXPECT_EQ(TellColumn(1), "n2 n4");
+}
+
+TEST_F(BoundGridTest, ProgramsChooseTheRowsAndStoreTheirOwnTexts) {
+    Events events;
+    events.On<VDataAvailableEventData>(grid, DataAvailableEvent, [&](auto& data) {
+        const bool isRow = data.Reason == VDataReason::RowAvailable;
+        return isRow && data.Action == VDataAction::Loaded &&
+               (data.Row % 2 || grid.AddDataRow(data.Row));
+    });
+    Open(4, true);
+    EXPECT_EQ(TellColumn(1), "n2 n4");
+    Click(1, 1);
+    EXPECT_EQ(query.GetCurrentRow(), 4);
+    grid.SetText(1, 2, "7");
+    grid.GetDataTargetTable()->SetColumnChanged(2, true);
+    grid.GetDataTargetTable()->SetDataChanged(true);
+    EXPECT_TRUE(query.Update()) << TellErrors(query);
+    EXPECT_EQ(outsider.Run("select amount from o"), "10 20 30 7");
 }
 
 // A mask for each column: its literals are in the cells, and dates come and go as databases write

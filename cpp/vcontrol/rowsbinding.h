@@ -22,6 +22,8 @@ public:
     int FindRow(int32_t row) const;
     // Puts the source's current row into the list; at the end for -1.
     bool AddRow(int32_t row, int item);
+    // Shows what has happened to a row of the source.
+    bool ShowRow(VDataAction action, int32_t row);
     // Selects the item of the source's row, if the control follows it.
     void FollowSource();
     // Numbers the items anew in the order of their rows.
@@ -61,7 +63,6 @@ protected:
     bool Close(VDataCloseEventData& data) override;
 
 private:
-    bool ShowRow(VDataAction action, int32_t row);
     void Follow(int32_t row);
     void ShowChange(VDataAction action, int32_t row);
     void BeginNewRow(int32_t current);

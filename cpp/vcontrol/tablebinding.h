@@ -10,6 +10,8 @@ public:
 
     VDataTargetTable& GetTarget() override { return fTable; }
 
+    // Tells the target which rows the table has.
+    void NoteExtents();
     // To be told after the table was scrolled. Whether that has brought rows.
     bool NoteScroll();
     // Brings the rows near to one of the source into the window, and that one itself.
@@ -38,7 +40,6 @@ protected:
 
 private:
     bool HandleGuardRow(VObject*, VDataGuardRowEventData* data);
-    void NoteExtents();
     bool IsApart(const VRange& rows) const;
     bool StoreEdits(int item);
 

@@ -377,6 +377,38 @@ bool VGrid::SetDataGuardRows(int32_t rows) {
     return AllocDTTable() && fSource->GetTarget().SetDataGuardRows(rows);
 }
 
+VDataTargetTable* VGrid::GetDataTargetTable() const {
+    return fSource ? &fSource->GetTarget() : nullptr;
+}
+
+bool VGrid::AddDataRow(int32_t row, uint32_t gridRow) {
+    const Guard self(*this);
+    const bool isAdded = fSource && fSource->AddRow(row, static_cast<int>(gridRow));
+    if (self && isAdded)
+        NoteSizes();
+    return isAdded;
+}
+
+bool VGrid::HandleRefreshRow(VDataAction action, int32_t row) {
+    const Guard self(*this);
+    const bool isShown = fSource && fSource->ShowRow(action, row);
+    if (self && isShown)
+        NoteSizes();
+    return isShown;
+}
+
+bool VGrid::RenumberDataRows() {
+    if (fSource)
+        fSource->Renumber();
+    return UpdateExtents();
+}
+
+bool VGrid::UpdateExtents() {
+    if (fSource)
+        fSource->NoteExtents();
+    return fSource && UpdateVerticalScrollbars();
+}
+
 uint32_t VGrid::FindDataRow(int32_t row) const {
     const int item = fSource ? fSource->FindRow(row) : -1;
     return item < 0 ? kNone : static_cast<uint32_t>(item);

@@ -47,6 +47,19 @@ bool VGrid::SetFirst(Axis& axis, uint32_t index) {
     return true;
 }
 
+bool VGrid::ResetRowGap() {
+    return ResetGap(*fRows);
+}
+
+bool VGrid::ResetColumnGap() {
+    return ResetGap(*fColumns);
+}
+
+bool VGrid::ResetGap(Axis& axis) {
+    SetFirst(axis, axis.GetFirst());
+    return axis.IsBounded() && axis.GetLastFirst() > 0;
+}
+
 bool VGrid::EnsureRowIsVisible(uint32_t row) {
     return EnsureIsVisible(*fRows, row);
 }
