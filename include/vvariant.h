@@ -1,6 +1,7 @@
 // A value of any type, as calls of objects pass and return it.
 #pragma once
 
+#include <concepts>
 #include <cstdarg>
 #include <type_traits>
 
@@ -130,7 +131,10 @@ public:
     operator void*() const { return byref; }
 
     // Has the text held as a VBString, which stays the variant's; null without text.
-    operator VBString*();
+    template <std::same_as<VBString*> Text>
+    operator Text() {
+        return BStrToVBString() ? GetText() : nullptr;
+    }
 
     // The value as the system knows it, which shares all that this one holds.
     VARIANT GetShared() const;

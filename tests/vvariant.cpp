@@ -17,6 +17,9 @@ struct Object final : platform::Implements<IUnknown> {
     ULONG CountReferences() { return AddRef(), Release(); }
 };
 
+// It would tell whether there is text, and not what the value is.
+static_assert(!std::is_constructible_v<bool, VVariant&>);
+
 TEST(VVariant, KnowsTheTypesOfValuesAndVariables) {
     short small = 0;
     int number = 0;

@@ -126,10 +126,6 @@ void* VVariant::GetVariable(VARTYPE type) const {
     return vt & VT_BYREF && GetVariableType(vt & ~VT_BYREF) == type ? byref : nullptr;
 }
 
-VVariant::operator VBString*() {
-    return BStrToVBString() ? GetText() : nullptr;
-}
-
 VARIANT VVariant::GetShared() const {
     VARIANT shared = *this;
     if (fIsVBString)
