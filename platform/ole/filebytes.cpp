@@ -195,13 +195,16 @@ std::unique_ptr<FileBytes> CreateFileBytes(const std::string& path, bool replace
         unlink(growing.c_str());
         return bytes;
     }
-    mode_t mode = status.st_mode & 07777;
-    if (!old) {
+    if (old) {
+        // Who may not give files away can still do so within his groups.
+        static_cast<void>(fchown(file, status.st_uid, status.st_gid) &&
+                          fchown(file, -1, status.st_gid));
+        fchmod(file, status.st_mode & 07777);
+    } else {
         const mode_t mask = umask(0);
         umask(mask);
-        mode = 0666 & ~mask;
+        fchmod(file, 0666 & ~mask);
     }
-    fchmod(file, mode);
     bytes->SetNames(name, std::move(growing), std::move(old));
     bytes->Lock(true);
     return bytes;

@@ -9,6 +9,7 @@
 #include <random>
 #include <string>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 #include <vector>
@@ -277,6 +278,9 @@ TEST(Storage, LettingTheRootGoWritesItAndEndsAllThatIsOpenWithin) {
 
 TEST(Storage, AFileThatIsBeingReplacedIsNobodyElsesAndStaysWhenTheProgramIsKilled) {
     Put(Create(), u"old", "one");
+    static_cast<void>(!chown(kFile.c_str(), 1234, 1234));  // only root can give it away
+    struct stat before, after;
+    ASSERT_EQ(stat(kFile.c_str(), &before), 0);
     constexpr DWORD kReplace = kChange | STGM_CREATE | STGM_TRANSACTED;
     const pid_t child = fork();
     if (!child) {
@@ -298,6 +302,9 @@ TEST(Storage, AFileThatIsBeingReplacedIsNobodyElsesAndStaysWhenTheProgramIsKille
               STG_E_SHAREVIOLATION);
     root.Clear();
     EXPECT_EQ(Everything(Open()), (Model{{"new", "two"}}));
+    ASSERT_EQ(stat(kFile.c_str(), &after), 0);
+    EXPECT_EQ(after.st_uid, before.st_uid);
+    EXPECT_EQ(after.st_gid, before.st_gid);
 }
 
 TEST(Storage, ADocumentCanLiveInMemoryAndItsElementsMove) {
