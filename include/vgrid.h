@@ -21,6 +21,14 @@
 // another one becomes the current one, or by Enter. Escape in a cell that isn't edited gives up
 // what was changed in the row of a data source.
 //
+// Handlers of SelectEvent may give the cell's column an editor or a mask of its own:
+//
+//     VGridMaskedTextBox* box = orders.CreateMaskedTextBoxEditor();
+//
+//     bool OrderForm::CellChosen(VGrid*, VGridEventData* data) {
+//         return box->SetInputMask(data->column == kDay ? "##/##/####" : "#####.##");
+//     }
+//
 // Handlers of DrawItemEvent draw cells in their own way: the record's item is the row, and its data
 // the column. The canvas has the colours that the cell would have as its brush and for texts; the
 // last pixels at the right and at the bottom belong to the grid's lines. Headings come to them as
