@@ -30,8 +30,8 @@ void OrderDocument::Fill() {
     fLines.Create(&fForm, VResourceID("OrderLines"));
 }
 
-// The customers are as wide as the person wants. In a small document the articles are hidden and the
-// fields are cut off, so that some orders are in sight.
+// The customers are as wide as the person wants. In a small document the articles are hidden and
+// the fields are cut off, so that some orders are in sight.
 void OrderDocument::Arrange(const VRect& room) {
     constexpr int kSplitter = 4;
     const int width = std::clamp(fSplitter.GetLeft(), 0, std::max(room.width - kSplitter, 0));

@@ -86,7 +86,7 @@ bool OrderLines::Bind(VWindow*, VEventData*) {
 
 bool OrderLines::StateChanged(VObject*, VDataAvailableEventData* data) {
     if (data->Source == &fOrders)
-        OrderChanged(data->Action);
+        OrderChanged();
     else
         LineChanged();
     return true;
@@ -94,8 +94,9 @@ bool OrderLines::StateChanged(VObject*, VDataAvailableEventData* data) {
 
 // --- What is shown ---
 
-void OrderLines::OrderChanged(VDataAction action) {
-    if (action == VDataAction::Canceled)
+// Whoever gives up what was changed in the order means its lines, too.
+void OrderLines::OrderChanged() {
+    if (fIsEditing && fOrders.GetEditMode() == VDSEditMode::None)
         fLines.CancelUpdate();
     const bool isThere = fOrders.GetEditMode() != VDSEditMode::Adding && !fOrders.GetEmpty();
     const long number = isThere ? fOrders["Number"].GetValue().GetSLONG() : 0;
@@ -128,9 +129,9 @@ void OrderLines::LineChanged() {
     const bool isEditing = fLines.GetEditMode() != VDSEditMode::None;
     if (std::exchange(fIsEditing, isEditing) == isEditing)
         return;
-    if (!isEditing)
+    if (!isEditing && std::exchange(fIsStored, false))
         SumUp();
-    else if (fOrders.Edit())
+    else if (isEditing && fOrders.Edit())
         fOrders.SetRowChanged(true);
 }
 
@@ -163,15 +164,23 @@ bool OrderLines::LineLeft(VObject*, VValidateDataEventData* data) {
     if (data->Cancel)
         VMessageBox::Message(this, VMessageBoxLevel::Warning, VMessageBoxButton::OK, "Orders",
                              "How many are wanted?");
+    fIsStored = data->Perform && !data->Cancel;
     return true;
 }
 
+// The amount is to be seen also when the order can't be saved yet.
 void OrderLines::SumUp() {
     VQuery sum(fOrders.GetTransactionObject());
     sum.SetSQL("select sum(quantity * price) from lines where ordernumber = ?");
     sum.SetParameter(1, fNumber);
-    if (sum.Open() && sum.MoveFirst() && fOrders.Edit())
-        fOrders["Amount"].SetValue(sum[1].GetValue().GetDOUBLE());
+    if (sum.Open() && sum.MoveFirst() && fOrders.Edit()) {
+        VString amount;
+        amount.Sprintf("%.2f", sum[1].GetValue().GetDOUBLE());
+        fOrders.DataRequest(VDataAction::None, VDataReason::None, false);
+        fOrders["Amount"].SetValue(amount);
+        fOrders.DataAvailable(fOrders.GetCurrentRow(), VDataAction::Updated,
+                              VDataReason::RowAvailable, false);
+    }
     if (!fIsLeaving)
         fFields.Save();
     LineChosen(nullptr, nullptr);

@@ -47,7 +47,7 @@ private:
     bool Remove(VObject*, VEventData*);
     bool KeyPressed(VObject*, VKeyPressEventData* data);
 
-    void OrderChanged(VDataAction action);
+    void OrderChanged();
     void LineChanged();
     bool SaveLine();
     void SumUp();
@@ -60,6 +60,7 @@ private:
     long fNumber = 0;         // of the order whose lines are shown
     VString fPictured;        // the article
     bool fIsEditing = false;  // a line
+    bool fIsStored = false;   // as far as it was edited
     bool fIsLeaving = false;  // the order, which is stored then
 
     LineList fList{fLines};

@@ -29,17 +29,17 @@ void RecordGrid::Bind() {
     SetEventHandler(::DrawItemEvent, this, &RecordGrid::DrawCell);
 
     fText.reset(CreateTextBoxEditor(false));
-    fMasked.reset(CreateMaskedTextBoxEditor(false));
-    fMasked->SetAcceptLiterals(true);
-    fMasked->SetDateOrder(VDateOrder::YearMonthDay);
-    fAmount.reset(CreateMaskedTextBoxEditor(false));
-    fAmount->ChangeStyle(ES_RIGHT, true, true);
-    fAmount->SetPromptChar(' ');
-    fAmount->SetInputMask("#######.##");
-    fAmount->SetAcceptLiterals(true);
+    fDay.reset(CreateMaskedTextBoxEditor(false));
+    fDay->SetDateOrder(VDateOrder::YearMonthDay);
+    fDay->SetInputMask("####-##-##");
+    fDay->SetAcceptLiterals(true);
+    fNumber.reset(CreateMaskedTextBoxEditor(false));
+    fNumber->ChangeStyle(ES_RIGHT, true, true);
+    fNumber->SetPromptChar(' ');
+    fNumber->SetAcceptLiterals(true);
     fChoices.reset(CreateComboBoxEditor(false));
-    for (VWindow* editor : std::initializer_list<VWindow*>{fText.get(), fMasked.get(),
-                                                           fAmount.get(), fChoices.get()}) {
+    for (VWindow* editor :
+         std::initializer_list<VWindow*>{fText.get(), fDay.get(), fNumber.get(), fChoices.get()}) {
         editor->SetEventHandler(::KeyDownEvent, this, &RecordGrid::KeyPressed);
         editor->SetEventHandler(::LostFocusEvent, this, &RecordGrid::FocusLeft);
     }
@@ -76,14 +76,11 @@ bool RecordGrid::Resized(VWindow*, VEventData*) {
 VWindow* RecordGrid::PrepareEditor(Kind content) {
     switch (content) {
     case Kind::Choice: return fChoices.get();
-    case Kind::Amount: return fAmount.get();
+    case Kind::Day: return fDay.get();
     case Kind::Count:
-    case Kind::Day: {
-        const bool isDay = content == Kind::Day;
-        fMasked->SetPromptChar(isDay ? '_' : ' ');
-        fMasked->SetInputMask(isDay ? "####-##-##" : "####");
-        return fMasked.get();
-    }
+    case Kind::Amount:
+        fNumber->SetInputMask(content == Kind::Count ? "####" : "#######.##");
+        return fNumber.get();
     default: return fText.get();
     }
 }
@@ -232,6 +229,10 @@ void RecordGrid::ShowOrder(uint32_t column, bool isDescending) {
     Invalidate(VRect(0, 0, GetClientRectangle().width, GetHorizontalHeaderHeight()));
 }
 
+static bool IsAtRight(RecordGrid::Kind content) {
+    return content == RecordGrid::Kind::Amount || content == RecordGrid::Kind::Count;
+}
+
 static VRect GetTextPlace(const VRect& cell) {
     constexpr int kIndent = 5;
     return {cell.x + kIndent, cell.y + 1, cell.width - 2 * kIndent, cell.height - 3};
@@ -262,7 +263,7 @@ bool RecordGrid::DrawCell(VGrid*, VDrawItemEventData* data) {
             canvas.SetTextColor(GetTextColor(row));
         canvas.DrawText(GetTextPlace(cell), text.GetAnsiText(), -1,
                         DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX |
-                            (content == Kind::Amount ? DT_RIGHT : DT_LEFT));
+                            (IsAtRight(content) ? DT_RIGHT : DT_LEFT));
     }
     if (isCurrent && GetFocus())
         canvas.DrawFocusRectangle(VRect(cell.x + 1, cell.y + 1, cell.width - 2, cell.height - 3));
@@ -279,12 +280,11 @@ void RecordGrid::DrawHeading(VCanvas& canvas, const VRect& place, uint32_t colum
     canvas.SetTextColor(kHeadingText);
     const Column& shown = fColumns[column];
     canvas.DrawText(GetTextPlace(place), shown.Title, -1,
-                    DT_SINGLELINE | DT_VCENTER |
-                        (shown.Content == Kind::Amount ? DT_RIGHT : DT_LEFT));
+                    DT_SINGLELINE | DT_VCENTER | (IsAtRight(shown.Content) ? DT_RIGHT : DT_LEFT));
     if (column != fOrderColumn)
         return;
     constexpr int kArrow = 12;
-    const int left = shown.Content == Kind::Amount ? place.x + 3 : place.x + place.width - 18;
+    const int left = IsAtRight(shown.Content) ? place.x + 3 : place.x + place.width - 18;
     RECT arrow = VRect(left, place.y + (place.height - kArrow) / 2, kArrow, kArrow).GetRECT();
     ::DrawFrameControl(canvas.GetHandle(), &arrow, DFC_SCROLL,
                        DFCS_FLAT | (fIsDescending ? DFCS_SCROLLDOWN : DFCS_SCROLLUP));

@@ -17,13 +17,14 @@
 class RecordGrid : public VGrid {
     VCLASS(RecordGrid, VGrid)
 public:
+    enum class Kind { Number, Text, Choice, Count, Day, Amount, Tick };  // Numbers aren't edited
+
     // Takes what was typed into the records' other controls.
     void ShowTyped();
 
     Table Read() const;
 
 protected:
-    enum class Kind { Number, Text, Choice, Count, Day, Amount, Tick };  // Numbers aren't edited
     struct Column {
         const char* Name;  // in the query
         const char* Title;
@@ -69,8 +70,8 @@ private:
 
     const std::vector<Column> fColumns;
     std::unique_ptr<VGridTextBox> fText;
-    std::unique_ptr<VGridMaskedTextBox> fMasked;
-    std::unique_ptr<VGridMaskedTextBox> fAmount;
+    std::unique_ptr<VGridMaskedTextBox> fDay;
+    std::unique_ptr<VGridMaskedTextBox> fNumber;
     std::unique_ptr<VGridComboBox> fChoices;
     uint32_t fOrderColumn = kNone;
     bool fIsDescending = false;
