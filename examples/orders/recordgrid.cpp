@@ -156,8 +156,6 @@ bool RecordGrid::KeyPressed(VWindow*, VKeyPressEventData* data) {
             EndEdit();
         return isEnd;
     }
-    if (data->key == VK_ESCAPE)
-        return fRecords.CancelUpdate();
     const uint32_t column = GetSelectedColumnNumber();
     const bool ticks =
         data->key == VK_SPACE && column < fColumns.size() && fColumns[column].Content == Kind::Tick;
