@@ -113,7 +113,10 @@ void OrderLines::Read() {
 
 bool OrderLines::LineChosen(VObject*, VEventData*) {
     const VString article = fLines["Article"].GetValue().GetCHAR();
-    fRemove.SetEnabled(!fLines.GetEmpty());
+    const bool canRemove = !fLines.GetEmpty() || fIsEditing;
+    if (!canRemove && fRemove.GetFocus())
+        fList.SetFocus();
+    fRemove.SetEnabled(canRemove);
     if (article == fPictured)
         return false;
     fPictured = article;
@@ -133,6 +136,7 @@ void OrderLines::LineChanged() {
         SumUp();
     else if (isEditing && fOrders.Edit())
         fOrders.SetRowChanged(true);
+    LineChosen(nullptr, nullptr);
 }
 
 bool OrderLines::OrderLeft(VObject*, VValidateDataEventData* data) {
@@ -195,8 +199,9 @@ bool OrderLines::Add(VObject*, VEventData*) {
 }
 
 bool OrderLines::Remove(VObject*, VEventData*) {
+    const bool isNew = fLines.GetEditMode() == VDSEditMode::Adding;
     fLines.CancelUpdate();
-    if (fLines.Delete())
+    if (!isNew && fLines.Delete())
         SumUp();
     return true;
 }
