@@ -143,7 +143,15 @@ static int Spawn(const std::string& program, std::vector<std::string>& words, st
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);
     posix_spawnattr_setsigdefault(&attributes, &defaults);
-    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGDEF);
+    short flags = POSIX_SPAWN_SETSIGDEF;
+    if (given >= 0) {
+        // It serves other programs, too, so that it has nothing to do with the terminal of this
+        // one, and keeps nobody waiting for the end of its output.
+        flags |= POSIX_SPAWN_SETSID;
+        posix_spawn_file_actions_addopen(&files, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+        posix_spawn_file_actions_addopen(&files, STDOUT_FILENO, "/dev/null", O_WRONLY, 0);
+    }
+    posix_spawnattr_setflags(&attributes, flags);
     int error = posix_spawn(&id, program.c_str(), &files, &attributes, arguments.data(),
                             EnvironmentWith(startup).data());
     posix_spawnattr_destroy(&attributes);

@@ -37,7 +37,8 @@ constexpr int kGivenFile = 4;
 
 // Starts a program in a folder, or in the current one when that is empty. All names are the file
 // system's, and the first word is the program's. Null with an error code on failure. The program
-// can be given one open file.
+// can be given an open file, by which it serves others; it doesn't end with this one's terminal
+// then.
 Ref<Process> StartProgram(const std::string& program, std::vector<std::string> words,
                           const std::string& folder, const STARTUPINFO& startup, int file = -1);
 

@@ -389,6 +389,7 @@ TEST(RemoteObjects, AreCalledWithValuesOfAllKinds) {
     ASSERT_TRUE(shop);
     const DWORD process = AskNumber(shop.Get(), kProcess);
     EXPECT_NE(process, getpid());
+    EXPECT_EQ(getsid(process), process) << "others need it when this terminal is closed";
 
     OLECHAR add[] = u"Add", none[] = u"None";
     OLECHAR* names[] = {add, none};
