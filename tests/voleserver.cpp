@@ -425,13 +425,14 @@ TEST(ServerPrograms, ServeClientsAndPersons) {
     const DWORD process = ProcessOf(shop);
     EXPECT_EQ(ProcessOf(NewShop(classID)), process);
     EXPECT_TRUE(TypeOf(shop) == classID) << "which tells the events as well";
-    shop.Clear();
-    EXPECT_TRUE(HasEnded(process));
 
-    // Started by a person, it stays.
+    // Started by a person, it stays, and is found when the first one has gone.
     FILE* person = popen((program + "/home/orders.doc").c_str(), "r");
     DWORD started = 0;
     ASSERT_EQ(std::fscanf(person, "%u", &started), 1);
+    EXPECT_EQ(ProcessOf(NewShop(classID)), process);
+    shop.Clear();
+    EXPECT_TRUE(HasEnded(process));
     EXPECT_EQ(ProcessOf(NewShop(classID)), started);
     EXPECT_EQ(ProcessOf(NewShop(classID)), started);
     kill(started, SIGTERM);

@@ -21,12 +21,17 @@ namespace {
 // How long a program that was just started may take to register its classes.
 constexpr DWORD kPatience = 30'000;
 
-// The name that programs with the same registry look for. Being abstract, it ends with the socket.
+// So many programs can offer a class at once. The others that do so aren't found.
+constexpr int kOffers = 8;
+
+// The name that programs with the same registry look for; there is one for each place in the row of
+// those that offer the class. Being abstract, it ends with the socket.
 struct Address {
-    explicit Address(REFCLSID clsid) {
+    explicit Address(REFCLSID clsid, int place = 0) {
         const size_t settings = std::hash<std::string>()(SettingsFolder());
         const std::string name = "vantrel/" + std::to_string(getuid()) + "/" +
-                                 std::to_string(settings) + "/" + TextOfGuid(clsid);
+                                 std::to_string(settings) + "/" + TextOfGuid(clsid) +
+                                 (place ? std::to_string(place) : "");
         name.copy(address.sun_path + 1, sizeof address.sun_path - 1);
         length = offsetof(sockaddr_un, sun_path) + 1 + name.size();
     }
@@ -63,6 +68,14 @@ int Connect(const Address& address) {
         return socket;
     close(socket);
     return -1;
+}
+
+// To the first that offers the class.
+int ConnectToAny(REFCLSID clsid) {
+    int socket = -1;
+    for (int place = 0; place < kOffers && socket < 0; ++place)
+        socket = Connect(Address(clsid, place));
+    return socket;
 }
 
 // The socket on which clients wait already, when this program was started for the class.
@@ -138,12 +151,12 @@ Held<IClassFactory> AskForClass(int socket, REFCLSID clsid) {
 // --- Offers ---
 
 static int OpenOffer(REFCLSID clsid) {
-    const Address address(clsid);
-    const int given = TakeGivenSocket(address);
-    return given >= 0 ? given : Listen(address);
+    int socket = TakeGivenSocket(Address(clsid));
+    for (int place = 0; place < kOffers && socket < 0; ++place)
+        socket = Listen(Address(clsid, place));
+    return socket;
 }
 
-// Another program may offer the class already; then that one is found.
 Offer::Offer(REFCLSID clsid) : fSocket(OpenOffer(clsid)) {
     if (fSocket >= 0 && !StartThread([socket = fSocket, clsid] { Accept(socket, clsid); }))
         close(fSocket);
@@ -161,7 +174,7 @@ HRESULT FindRemoteClass(REFCLSID clsid, const std::optional<std::string>& comman
     const Address address(clsid);
     const Clock::time_point deadline = Deadline(kPatience);
     while (Clock::now() < deadline) {
-        int socket = Connect(address);
+        int socket = ConnectToAny(clsid);
         const int listening = socket < 0 && command ? Listen(address) : -1;
         if (socket < 0 && !command)
             return REGDB_E_CLASSNOTREG;
