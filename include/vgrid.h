@@ -410,6 +410,7 @@ private:
     bool fIsEditing = false;      // the editor follows the current cell
     bool fIsEditorOpen = false;   // also while the cell can't be seen
     bool fIsShowingText = false;  // in the editor, which isn't the person's doing
+    bool fIsEditNoted = false;    // by the source
     bool fIsRefused = false;      // the source has kept the person in the row
     bool fIsButtonDown = false;
     bool fIsSelecting = false;  // by dragging

@@ -691,6 +691,26 @@ TEST_F(BoundGridTest, AnEditGoesToItsRowOrStaysOpen) {
     }
 }
 
+// Another control shows the same column.
+TEST_F(BoundGridTest, WhatWasTypedLastIsStored) {
+    Open(4, true);
+    VTextBox name;
+    name.Create(&form, VRect(10, 320, 100, 21));
+    name.SetDataColumns("name");
+    name.SetDataSource(&query);
+    query.MoveFirst();
+    Click(0, 1);
+    Press({VK_F2});
+    Type("first");
+    name.SetFocus();
+    PressTogether({VK_CONTROL, 'A'});
+    Type("last");
+    grid.SetFocus();
+    Press({VK_DOWN});
+    EXPECT_EQ(outsider.Run("select name from o"), "last n2 n3 n4");
+    EXPECT_EQ(TextAt(0, 1), "last");
+}
+
 TEST_F(BoundGridTest, KeysGoOnWhereOthersHaveDeletedTheRow) {
     Open(4, false);
     Click(2, 1);

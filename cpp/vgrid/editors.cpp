@@ -190,6 +190,7 @@ void VGrid::SetEditorText(const VString& text) {
         return;
     fIsShowingText = wasShowing;
     fShownText = fEditor ? GetEditorText() : VString();
+    fIsEditNoted = false;
 }
 
 void VGrid::SelectEditorText(const VRange& characters) {
@@ -206,7 +207,7 @@ void VGrid::StoreEdit() {
     const uint32_t row = fRows->selected, column = fColumns->selected;
     const VString text = GetEditorText();
     const Guard self(*this);
-    if (fSource)
+    if (fSource && !fIsEditNoted)  // otherwise it would count as typed just now
         fSource->NoteEdit(column);
     if (self)
         HideEditor();
@@ -368,6 +369,8 @@ bool VGrid::TextBoxChangeEvent(VWindow*, VEventData*) {
         return true;
     const Guard self(*this);
     const bool isTaken = !fSource || fSource->NoteEdit(fColumns->selected);
+    if (self)
+        fIsEditNoted = isTaken;
     if (self && !isTaken)
         HideEditor();
     else if (self && !IsEditorVisible())
