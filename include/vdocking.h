@@ -113,6 +113,7 @@ private:
     void FitToClient(unsigned long edge, RECT& frame);
     void StartDrag(const VPoint& mouse);
     void ToggleOutline() const;
+    void MeasureClient(const VRect& form);
     VDockPosition FindPlace(VForm& form, VRect& outline, const VPoint& mouse);
     VDockFixedForm* FindRow(const VForm& form, const VRect& level, const VRect& upright);
     VDockPosition FindEdge(const VRect& form, const VRect& level, const VRect& upright,

@@ -320,6 +320,25 @@ TEST_F(DockingTest, InterruptedDragsLeaveNoTrace) {
     LayOut();
     EXPECT_EQ(GetPicture(), before);
 
+    // So may one that is asked for its size, at the beginning of the drag and in the layout.
+    for (const int time : {1, 2, 4}) {
+        auto asked = std::make_unique<Tool>();
+        asked->Create(&form, VRect(0, 0, 120, 24), "", WS_CHILD | WS_VISIBLE, 0);
+        Dock(*asked, VDockTop, 1);
+        int count = 0;
+        events.On(*asked, CalculateSizeEvent, [&](auto&) {
+            if (++count == time)
+                asked.reset();
+            return false;
+        });
+        Grab(*asked, {300, 385});
+        ReleaseButton(VK_LBUTTON);
+        Settle();
+        EXPECT_FALSE(asked) << time;
+        LayOut();
+        EXPECT_EQ(GetPicture(), before) << time;
+    }
+
     // Less than 4 pixels are no drag, and neither is Control with the button.
     Grab(tool, {109, 111});
     EXPECT_TRUE(tool.GetDockDragging());
@@ -369,6 +388,22 @@ TEST_F(DockingTest, ToolbarsWrapAndKeepTheirClicks) {
     EXPECT_EQ(toolbar.GetDockedPosition(), VDockFloating);
     EXPECT_EQ(toolbar.GetDockedFrame()->GetClientRectangle().height, toolbar.GetHeight());
     EXPECT_EQ(clicks, 1);
+
+    const VRect floating = toolbar.GetDockedFrame()->GetRectangle(true);
+    DoubleClick({floating.x + 20, floating.y + 10});
+    Settle();
+    EXPECT_EQ(toolbar.GetDockedFrame()->GetRectangle(true), floating);
+
+    // At the end of a row there is room for all of it.
+    MovePointer(floating.x + 20, floating.y + 10);
+    PressButton(VK_LBUTTON);
+    Settle();
+    MovePointer(590, 105);
+    Settle();
+    ReleaseButton(VK_LBUTTON);
+    Settle();
+    EXPECT_EQ(toolbar.GetDockedPosition(), VDockTop);
+    EXPECT_EQ(toolbar.GetRectangle(), VRect(500 - level.width, 2, level.width, level.height));
 
     // All buttons show, also behind a separator.
     VToolbarItemInfo separator;

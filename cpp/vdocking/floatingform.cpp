@@ -182,8 +182,13 @@ bool VDockFloatingForm::DefaultProcess(const VMessage& message, long& result) {
         FitToClient(message.wParam, *reinterpret_cast<RECT*>(message.lParam));
         result = true;
         return true;
+    case WM_NCLBUTTONDBLCLK:  // small frames have nothing from being maximised
+        if (!(GetExtendedStyle() & WS_EX_TOOLWINDOW))
+            break;
+        [[fallthrough]];
     case WM_NCLBUTTONDOWN:
-        if (message.wParam != HTCAPTION || ::GetCursor() != ::LoadCursor(nullptr, IDC_ARROW))
+        if (message.wParam != HTCAPTION || !fClient->GetDockable() ||
+            ::GetCursor() != ::LoadCursor(nullptr, IDC_ARROW))
             break;
         StartDrag(VPoint(static_cast<SHORT>(LOWORD(message.lParam)),
                          static_cast<SHORT>(HIWORD(message.lParam))));

@@ -74,14 +74,23 @@ VDockPosition VDockFloatingForm::FindEdge(const VRect& form, const VRect& level,
     return VDockFloating;
 }
 
-VDockPosition VDockFloatingForm::FindPlace(VForm& form, VRect& outline, const VPoint& mouse) {
-    const VRect whole = form.GetRectangle();
-    if (!IsKnown(fLevelPosition))
-        fLevelPosition = fClient->CalculateSize(VRect(0, 0, whole.width, 0), false);
-    if (!IsKnown(fUprightPosition))
-        fUprightPosition = fClient->CalculateSize(VRect(0, 0, 0, whole.height), false);
-    if (!IsKnown(fFloatingPosition))
+// Asks the window for its sizes. Its handlers may do anything, also end the drag.
+void VDockFloatingForm::MeasureClient(const VRect& form) {
+    const Guard self(*this);
+    const auto measure = [&](VRect VDockFloatingForm::*known, const VRect& row) {
+        if (!self || !fClient || IsKnown(this->*known))
+            return;
+        const VRect size = fClient->CalculateSize(row, false);
+        if (self)
+            this->*known = size;
+    };
+    measure(&VDockFloatingForm::fLevelPosition, VRect(0, 0, form.width, 0));
+    measure(&VDockFloatingForm::fUprightPosition, VRect(0, 0, 0, form.height));
+    if (self && fClient && !IsKnown(fFloatingPosition))
         fFloatingPosition = fClient->GetClientRectangle();
+}
+
+VDockPosition VDockFloatingForm::FindPlace(VForm& form, VRect& outline, const VPoint& mouse) {
     const VRect level = Towards(mouse, Resized(outline, fLevelPosition));
     const VRect upright = Towards(mouse, Resized(outline, fUprightPosition));
 
@@ -107,9 +116,14 @@ void VDockFloatingForm::DrawFocusRect(const VRect& rectangle, const VPoint& mous
                                       VWindow** hit, VDockInsertPosition* insert) {
     if (!fClient)
         return;
-    if (std::exchange(fIsOutlineShown, !erase))
+    if (std::exchange(fIsOutlineShown, false))
         ToggleOutline();
     if (!erase) {
+        const Guard self(*this);
+        if (fClient->GetDockable())
+            MeasureClient(fClient->GetDockedParent()->GetRectangle());
+        if (!self || !fClient)
+            return;
         fOutline = rectangle;
         fIsOverForm = false;
         VDockPosition position = VDockFloating;
@@ -125,6 +139,7 @@ void VDockFloatingForm::DrawFocusRect(const VRect& rectangle, const VPoint& mous
         else if (fOutline.y + fOutline.height < mouse.y)
             fOutline.y = mouse.y - fOutline.height / 2;
         fIsOutlineThick = !fIsOverForm;
+        fIsOutlineShown = true;
         ToggleOutline();
     }
     if (hit)

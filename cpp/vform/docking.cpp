@@ -99,9 +99,10 @@ VRect VForm::CalculateSize(const VRect& proposed, bool apply) {
     VCalculateSizeEventData data;
     data.rectangle = proposed;
     data.apply = apply;
-    if (!CallEventHandler(CalculateSizeEvent, this, &data))
+    const Guard self(*this);
+    if (!CallEventHandler(CalculateSizeEvent, this, &data) && self)
         data.rectangle = GetRectangle();
-    if (apply)
+    if (self && apply)
         Move(data.rectangle);
     return data.rectangle;
 }
@@ -153,14 +154,26 @@ void Thicken(VRect& strip, VRect& area, VDockPosition position, int thickness) {
 
 // What a window is offered in a row, at a distance from its beginning. Only those that wrap are
 // told where the row ends.
-VRect GetOffer(const VWindow& window, const VRect& area, int offset) {
+VRect GetOffer(const VWindow& window, int room) {
     const VSize least = window.GetDockedMinimumSize();
     const VRect place = window.GetRectangle();
-    const bool isLevel = IsLevel(window.GetDockedPosition());
-    const int room = (isLevel ? area.width : area.height) - offset;
     const int length = window.GetDockWrappable() && room > 0 ? room : kEndlessRow;
-    return isLevel ? VRect(place.x, place.y, std::max(length, least.width), 0)
-                   : VRect(place.x, place.y, 0, std::max(length, least.height));
+    return IsLevel(window.GetDockedPosition())
+               ? VRect(place.x, place.y, std::max(length, least.width), 0)
+               : VRect(place.x, place.y, 0, std::max(length, least.height));
+}
+
+// Where hardly any room is left in the row, a window would pile up and cover the form. Then its end
+// is cut off instead.
+VRect AskForSize(VWindow& window, const VRect& area, int offset) {
+    const bool isLevel = IsLevel(window.GetDockedPosition());
+    const VEventGenerator::Guard lives(window);
+    const int room = (isLevel ? area.width : area.height) - offset;
+    const VRect size = window.CalculateSize(GetOffer(window, room), false);
+    const bool isPile = isLevel ? size.height > area.height / 2 : size.width > area.width / 2;
+    return lives && window.GetDockWrappable() && isPile
+               ? window.CalculateSize(GetOffer(window, 0), false)
+               : size;
 }
 
 // Sizes are asked for while the form counts as being resized, so that an answer that moves windows
@@ -212,13 +225,15 @@ void VForm::PlaceStatusBars(VRect& area, bool move) {
             ::SendMessage(fStatusBar->GetHandle(), WM_SIZE, 0, 0);  // it places itself
     }
     const Guard self(*this);
-    for (VWindow* window : GetPlacedWindows(fDockedWindows, true)) {
+    for (const VLink<VWindow>& window : GetPlacedWindows(fDockedWindows, true)) {
+        if (self && window && window->GetParent() != this)
+            window->SetParent(this);
         if (!self || !window)
             continue;
-        if (window->GetParent() != this)
-            window->SetParent(this);
         const VDockPosition position = window->GetDockedPosition();
         const VRect size = window->CalculateSize(window->GetRectangle(), false);
+        if (!self || !window)
+            continue;
         VRect strip = BeginStrip(area, position);
         Thicken(strip, area, position, IsLevel(position) ? size.height : size.width);
         if (move)
@@ -259,7 +274,7 @@ void VForm::PlaceDockedWindows(VRect& area, bool move, void*& moves) {
         if (move && bar && bar->GetRectangle() != strip)
             bar->Move(strip, moves);
     };
-    for (VWindow* window : windows) {
+    for (const VLink<VWindow>& window : windows) {
         if (!self || !window)
             continue;
         const bool isSameEdge = window->GetDockedPosition() == position;
@@ -277,7 +292,9 @@ void VForm::PlaceDockedWindows(VRect& area, bool move, void*& moves) {
         window->SetDockedOffset(offset);
         if (window->GetParent() != bar)
             window->SetParent(bar);
-        const VRect size = window->CalculateSize(GetOffer(*window, area, offset), false);
+        const VRect size = window ? AskForSize(*window, area, offset) : VRect();
+        if (!self || !window)
+            continue;
         const bool isLevel = IsLevel(position);
         Thicken(strip, area, position, (isLevel ? size.height : size.width) + 2 * kInset);
         end = offset + (isLevel ? size.width : size.height);

@@ -95,7 +95,10 @@ static void BeginDrag(VWindow& window, VDockFloatingForm& frame) {
     VRect track = floats ? frame.GetRectangle(true) : window.GetRectangle(true);
     const VRect floating = frame.GetFloatingPos();
     if (floating.width == -1 || floating.height == -1) {
+        const VEventGenerator::Guard lives(window);
         const VRect size = window.CalculateSize(track, false);
+        if (!lives)
+            return;
         track = VRect(track.x, track.y, size.width, size.height);
         VRect around = track;
         around.Inflate(frame.GetFrameSize());
@@ -135,12 +138,16 @@ bool VWindow::DockMouseMoveHandler(VWindow*, VMouseEventData* data) {
         if (std::abs(distance.x) < kLeastDistance && std::abs(distance.y) < kLeastDistance)
             return false;
         BeginDrag(*this, *frame);
+        if (!self || !GetDockDragStarting())  // handlers have ended it
+            return false;
         SetDockDragStarting(false);
         SetDockDragging(true);
     } else if (distance == VPoint()) {
         return false;
     }
     Follow(*frame, mouse);
+    if (self && !GetDockDragging())
+        SetDockDragging(false);  // nothing of it stays
     return false;
 }
 
@@ -162,10 +169,13 @@ static VDockPosition Drop(VWindow& window, VDockFloatingForm& frame, VWindow* hi
         return position;
     }
     const VRect track = frame.GetCurrTrackPos(), client = form->GetClientRectangle(true);
-    const VRect inForm = row ? row->GetRectangle() : VRect();
-    const int offset =
-        IsLevel(position) ? track.x - client.x - inForm.x : track.y - client.y - inForm.y;
-    window.SetDockedOffset(std::max(offset, 0));
+    const VRect inForm = row ? row->GetRectangle() : VRect(0, 0, client.width, client.height);
+    const bool isLevel = IsLevel(position);
+    const int offset = isLevel ? track.x - client.x - inForm.x : track.y - client.y - inForm.y;
+    // As far as its end still shows.
+    const int last = isLevel ? inForm.width - frame.GetFixedHorzPos().width
+                             : inForm.height - frame.GetFixedVertPos().height;
+    window.SetDockedOffset(std::max(std::min(offset, last), 0));
 
     // Rows are counted from the edge.
     const bool countsOn = position == VDockTop || position == VDockLeft;

@@ -97,6 +97,7 @@ bool VWindow::SetDockedParent(VForm* form) {
         {},
     };
     RemoveEventHandlerList(handlers);
+    SetDockDragging(false);
     GetDocking().parent = form;
     if (form) {
         fDocking->isDockable = true;
@@ -172,9 +173,10 @@ VRect VWindow::CalculateSize(const VRect& proposed, bool apply) {
     VCalculateSizeEventData data;
     data.rectangle = proposed;
     data.apply = apply;
-    if (!CallEventHandler(CalculateSizeEvent, this, &data))
+    const Guard self(*this);
+    if (!CallEventHandler(CalculateSizeEvent, this, &data) && self)
         data.rectangle = GetRectangle();
-    if (data.apply)
+    if (self && data.apply)
         Move(data.rectangle);
     return data.rectangle;
 }
