@@ -438,8 +438,7 @@ TEST_F(VOleDistantObjectTest, HasThePersonToldThatItDoesntRespond) {
     application.SetNotRespondingTimeout(100);
     int boxes = 0;
     testing_platform::AnswerDialogs([&](const testing_platform::ModalDialog&) {
-        ++boxes;
-        return IDRETRY;
+        return ++boxes, 0;  // it closes by itself when the answer comes
     });
     std::thread person([] {
         ::Sleep(200);
@@ -448,7 +447,7 @@ TEST_F(VOleDistantObjectTest, HasThePersonToldThatItDoesntRespond) {
     });
     EXPECT_TRUE(customer.shop->Method(kClose, 0, nullptr, 0, nullptr));
     person.join();
-    EXPECT_GE(boxes, 1);
+    EXPECT_EQ(boxes, 1);
     testing_platform::AnswerDialogs({});
 }
 

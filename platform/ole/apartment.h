@@ -1,10 +1,11 @@
 #pragma once
 
-#include "oleobject.h"
 #include "oleauto.h"
+#include "oleobject.h"
 
 namespace platform {
 
+class Awaited;
 class Link;
 
 // What each thread that uses objects has for itself.
@@ -13,6 +14,7 @@ struct Apartment {
     Held<IMessageFilter> filter;
     Held<IErrorInfo> error;
     const Link* awaited = nullptr;  // whose answer the thread waits for
+    Awaited* questioned = nullptr;  // the wait that the filter is asked about
 };
 
 // The calling thread's.

@@ -3,6 +3,8 @@
 
 #include "kernel/resources.h"
 #include "kernel/text.h"
+#include "ole/apartment.h"
+#include "ole/link.h"
 #include "oledlg.h"
 #include "res/busydialog.h"
 #include "winuser.h"
@@ -37,6 +39,8 @@ static INT_PTR HandleBusyDialog(HWND dialog, UINT message, WPARAM wParam, LPARAM
     EnableWindow(GetDlgItem(dialog, IDRETRY), !(busy.dwFlags & BZ_DISABLERETRYBUTTON));
     if (busy.lphWndDialog)
         *busy.lphWndDialog = dialog;
+    if (Awaited* const wait = CurrentApartment().questioned)
+        wait->SetDialog(dialog);
     return TRUE;
 }
 
@@ -48,5 +52,7 @@ UINT OleUIBusy(OLEUIBUSY* busy) {
     const INT_PTR answer =
         DialogBoxIndirectParam(nullptr, reinterpret_cast<const DLGTEMPLATE*>(pattern->data.data()),
                                busy->hWndOwner, HandleBusyDialog, reinterpret_cast<LPARAM>(busy));
+    if (Awaited* const wait = CurrentApartment().questioned)
+        wait->SetDialog(nullptr);
     return answer > 0 ? static_cast<UINT>(answer) : OLEUI_CANCEL;
 }

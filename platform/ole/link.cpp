@@ -10,6 +10,7 @@
 #include "ole/classes.h"
 #include "ole/parcel.h"
 #include "ole/remote.h"
+#include "oledlg.h"
 #include "user/queue.h"
 
 namespace platform {
@@ -105,21 +106,54 @@ LocalObject::~LocalObject() {
 
 // --- Waiting ---
 
+Awaited::Awaited() : Waitable(Kind::SentMessage) {}
+
+Awaited::~Awaited() = default;
+
 void Awaited::Give(Message&& come) {
+    Ref<Queue> questioned;
+    {
+        std::lock_guard lock(waitLock);
+        if (fHasCome)
+            return;
+        message = std::move(come);
+        fHasCome = true;
+        Admit();
+        questioned = fQuestioned;
+    }
+    if (questioned)
+        questioned->Call([self = Ref(this)] { self->SetDialog(self->fDialog); });
+}
+
+bool Awaited::HasCome() {
     std::lock_guard lock(waitLock);
-    if (fHasCome)
-        return;
-    message = std::move(come);
-    fHasCome = true;
-    Admit();
+    return fHasCome;
+}
+
+DWORD Awaited::AskFilter(IMessageFilter& filter, DWORD process, DWORD start) {
+    Ref queue(&CurrentQueue());
+    const auto swapQueue = [&] {
+        std::lock_guard lock(waitLock);
+        std::swap(fQuestioned, queue);
+    };
+    swapQueue();
+    Awaited* const outer = std::exchange(CurrentApartment().questioned, this);
+    const DWORD answer =
+        filter.MessagePending(TaskOf(process), GetTickCount() - start, PENDINGTYPE_TOPLEVEL);
+    CurrentApartment().questioned = outer;
+    swapQueue();
+    return answer;
+}
+
+void Awaited::SetDialog(HWND dialog) {
+    fDialog = dialog;
+    if (dialog && HasCome())
+        EndDialog(dialog, OLEUI_BZ_CALLUNBLOCKED);
 }
 
 WaitResult WaitForProgram(Awaited& awaited, DWORD process, Clock::time_point deadline) {
     Queue& queue = CurrentQueue();
     Waitable* const objects[] = {&awaited};
-    const auto hasCome = [&] {
-        return WaitFor(objects, Clock::time_point::min()) == WAIT_OBJECT_0;
-    };
     const DWORD start = GetTickCount();
     const Held<IMessageFilter> filter = CurrentApartment().filter;
     Clock::time_point nextQuestion = Clock::time_point::min();
@@ -135,7 +169,7 @@ WaitResult WaitForProgram(Awaited& awaited, DWORD process, Clock::time_point dea
             return WaitResult::TimedOut;
 
         MSG message;
-        while (!hasCome() && queue.Fetch({nullptr, WM_PAINT, WM_PAINT}, true, message)) {
+        while (!awaited.HasCome() && queue.Fetch({nullptr, WM_PAINT, WM_PAINT}, true, message)) {
             if (message.message != WM_QUIT) {
                 DispatchMessage(&message);
                 continue;
@@ -147,8 +181,7 @@ WaitResult WaitForProgram(Awaited& awaited, DWORD process, Clock::time_point dea
         }
         if (!mayAsk || news == WAIT_TIMEOUT)
             continue;
-        if (filter->MessagePending(TaskOf(process), GetTickCount() - start, PENDINGTYPE_TOPLEVEL) ==
-            PENDINGMSG_CANCELCALL)
+        if (awaited.AskFilter(*filter.Get(), process, start) == PENDINGMSG_CANCELCALL)
             return WaitResult::Cancelled;
         nextQuestion = Deadline(kBetweenQuestions);
     }

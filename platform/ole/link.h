@@ -79,15 +79,23 @@ struct Parcel {
 // A thing to wait for: a message that comes once.
 class Awaited final : public Waitable {
 public:
-    Awaited() : Waitable(Kind::SentMessage) {}
+    Awaited();
+    ~Awaited() override;
 
     void Give(Message&& message);
+    bool HasCome();
     bool Admits(const Thread&) override { return fHasCome; }
+
+    // The thread's message filter may show a dialog about the wait, which ends with it.
+    DWORD AskFilter(IMessageFilter& filter, DWORD process, DWORD start);
+    void SetDialog(HWND dialog);
 
     Message message;  // after the wait
 
 private:
-    bool fHasCome = false;  // under waitLock
+    bool fHasCome = false;  // under waitLock, as is the next
+    Ref<Queue> fQuestioned;
+    HWND fDialog = nullptr;  // the thread's
 };
 
 enum class WaitResult { Come, TimedOut, Cancelled };
