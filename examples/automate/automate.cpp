@@ -44,7 +44,10 @@ public:
 
 private:
     bool Start(VObject*, VApplicationEventData* data) {
-        data->exitCode = Customer().Order("Town Library", 120) ? 0 : 1;
+        if (!Customer().Order("Town Library", 120)) {
+            std::puts("There is no order. Is the program registered? Try: orders -RegServer");
+            data->exitCode = 1;
+        }
         return true;
     }
 };
