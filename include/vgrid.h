@@ -372,7 +372,7 @@ private:
     bool HasFocusInside() const;
     VRect GetEditorRectangle() const;
     VGridMaskedTextBox* GetMaskedEditor() const;
-    bool IsDateCell() const;
+    int GetCellType() const;
     VString GetEditorText() const;
     void SetEditorText(const VString& text);
     void SelectEditorText(const VRange& characters);
@@ -428,8 +428,8 @@ private:
 };
 
 // Its cells have the text as it shows, with the mask's literals; but numbers with decimals have the
-// point of databases, and dates in a data source are as the source writes them. Those that don't
-// fit the mask aren't edited, since that would cut them.
+// point of databases, and dates and times in a data source are as the source writes them. Those
+// that don't fit the mask aren't edited, since that would cut them.
 class VGridMaskedTextBox : public VMaskedTextBox {
     VCLASS(VGridMaskedTextBox, VMaskedTextBox)
 public:
@@ -439,9 +439,9 @@ public:
 private:
     friend class VGrid;
 
-    VString GetCellText(bool isDate) const;
-    bool SetCellText(const VString& text, bool isDate);
-    bool IsCut(const VString& text, bool isDate) const;
+    VString GetCellText(int type) const;
+    bool SetCellText(const VString& text, int type);
+    bool IsCut(const VString& text, int type) const;
 
     const VLink<VGrid> fGrid;
 };

@@ -229,7 +229,7 @@ public:
     bool Copy() override;
     void Cut() override;
     void Paste() override;
-    // Dates and numbers with decimals go to and come from columns of their kind as such.
+    // Dates, times and numbers with decimals go to and come from columns of their kind as such.
     bool AllocDTCell() override;
 
     bool CreateEventHandler(VMaskedTextBox* source, VEventData* data);
@@ -237,20 +237,25 @@ public:
     bool LostFocusHandler(VMaskedTextBox* source, VEventData* data);
 
 protected:
-    // A date as databases write it, such as 1999-03-07; "" when there is none, or none that can be
-    // read.
-    VString GetDate() const;
-    bool SetDate(const VString& date);
-    // The same of a number, such as 1234.50, where the mask has one decimal point. SetNumber is
-    // false for other masks, and for what is none.
-    VString GetNumber() const;
-    bool SetNumber(const VString& number);
+    // What is entered as databases have it in columns of a type: 1999-03-07, 15:04:05, or a number
+    // such as -1234.50 where the mask has one decimal separator. "" when it can't be read so.
+    VString GetValue(int columnType) const;
+    // False, too, for masks that have no places for such values.
+    bool SetValue(const VString& value, int columnType);
+    // Whether nothing is missing of a value that was set.
+    bool IsWhole(const VString& value, int columnType) const;
 
 private:
     class Binding;
 
     const char* GetDatePattern() const;
+    VString GetDate() const;
+    bool SetDate(const VString& date);
+    VString GetTime() const;
+    bool SetTime(const VString& text);
     VString FormatDecimals(const VString& number) const;
+    VString GetNumber() const;
+    bool SetNumber(const VString& number);
     VString GetShownText() const { return VTextBox::GetText(); }
     bool IsShownFormatted() const;
     void Pour(const VString& text);

@@ -313,6 +313,27 @@ TEST_F(VMaskedTextBoxTest, ExchangesNumbersWithTheirColumn) {
     EXPECT_EQ(orders.GetRows()[2].values[0].GetCHAR(), "12.00");
 }
 
+TEST_F(VMaskedTextBoxTest, ExchangesTimesWithTheirColumn) {
+    MemorySource visits{{"At", SQL_TIME}};
+    for (const unsigned short second : {0, 30}) {
+        VDataValue time;
+        time.SetTIME({13, 5, second});
+        visits.AppendRow({time});
+    }
+    box.SetInputMask("##:##");
+    box.SetDataColumns("At");
+    box.SetDataSource(&visits);
+    visits.Open();
+    visits.MoveFirst();
+    EXPECT_EQ(box.GetMaskedText(), "13:05");
+    box.SetFocus();
+    box.SetEditSelection(VRange(3, 3));
+    Type("45");
+    visits.MoveNext();
+    EXPECT_TRUE(box.GetReadOnly()) << "it would lose its seconds";
+    EXPECT_EQ(visits.GetRows()[0].values[0].GetCHAR(), "13:45:00");
+}
+
 // --- Formats ---
 
 VString Format(const char* text, const char* format, VDateOrder order = VDateOrder::MonthDayYear) {

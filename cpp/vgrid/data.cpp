@@ -64,9 +64,9 @@ bool VGrid::Rows::NoteEdit(uint32_t column) {
     return true;
 }
 
-bool VGrid::Rows::IsDate(uint32_t column) const {
+int VGrid::Rows::GetColumnType(uint32_t column) const {
     auto& table = const_cast<Rows*>(this)->GetTarget();
-    return table.GetColumn(static_cast<short>(column)).GetType() == VDataType::DATE;
+    return table.GetColumn(static_cast<short>(column)).GetType();
 }
 
 bool VGrid::Rows::CancelEdit() {

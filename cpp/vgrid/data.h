@@ -19,7 +19,7 @@ public:
     bool NoteEdit(uint32_t column);
     // Gives up what was changed in the current row; false when that is nothing.
     bool CancelEdit();
-    bool IsDate(uint32_t column) const;
+    int GetColumnType(uint32_t column) const;
     // Whether rows come from the source, and not from the person.
     bool IsShowing() const { return fIsLoading; }
 

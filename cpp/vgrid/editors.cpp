@@ -28,10 +28,10 @@ unsigned long VGridMaskedTextBox::GetDialogCode(unsigned int, long) {
 
 // Places that are still empty are left out, with the literals among them. What is no date or number
 // stays as it is, so that the source refuses it.
-VString VGridMaskedTextBox::GetCellText(bool isDate) const {
+VString VGridMaskedTextBox::GetCellText(int type) const {
     if (VMaskedTextBox::GetText().GetEmpty())
         return "";
-    if (const VString value = isDate ? GetDate() : GetNumber(); !value.GetEmpty())
+    if (const VString value = GetValue(type); !value.GetEmpty())
         return value;
     const std::string text = GetMaskedText().GetAnsiText();
     const size_t last = text.rfind(GetPromptChar());
@@ -42,17 +42,12 @@ VString VGridMaskedTextBox::GetCellText(bool isDate) const {
         .c_str();
 }
 
-bool VGridMaskedTextBox::SetCellText(const VString& text, bool isDate) {
-    const bool isShown =
-        isDate ? SetDate(text) && !VMaskedTextBox::GetText().GetEmpty() : SetNumber(text);
-    return isShown || SetText(text);
+bool VGridMaskedTextBox::SetCellText(const VString& text, int type) {
+    return SetValue(text, type) || SetText(text);
 }
 
-bool VGridMaskedTextBox::IsCut(const VString& text, bool isDate) const {
-    const VString shown = isDate ? GetDate() : GetNumber();
-    if (shown.GetEmpty())
-        return false;
-    return isDate ? shown != text : shown.GetDouble() != text.GetDouble();
+bool VGridMaskedTextBox::IsCut(const VString& text, int type) const {
+    return !GetValue(type).GetEmpty() && !IsWhole(text, type);
 }
 
 // --- Lists ---
@@ -166,13 +161,13 @@ VGridMaskedTextBox* VGrid::GetMaskedEditor() const {
     return isMasked ? static_cast<VGridMaskedTextBox*>(fEditor) : nullptr;
 }
 
-bool VGrid::IsDateCell() const {
-    return fSource && fSource->IsDate(fColumns->selected);
+int VGrid::GetCellType() const {
+    return fSource ? fSource->GetColumnType(fColumns->selected) : 0;
 }
 
 VString VGrid::GetEditorText() const {
     const VGridMaskedTextBox* masked = GetMaskedEditor();
-    return masked ? masked->GetCellText(IsDateCell()) : fEditor->GetText();
+    return masked ? masked->GetCellText(GetCellType()) : fEditor->GetText();
 }
 
 void VGrid::SetEditorText(const VString& text) {
@@ -183,7 +178,7 @@ void VGrid::SetEditorText(const VString& text) {
     VGridMaskedTextBox* masked = GetMaskedEditor();
     const bool isOther = !fIsEditorOpen || GetEditorText() != text;
     if (isOther && masked)
-        masked->SetCellText(text, IsDateCell());
+        masked->SetCellText(text, GetCellType());
     else if (isOther)
         fEditor->SetText(text);
     if (!self)
@@ -249,7 +244,7 @@ bool VGrid::ShowEditor() {
         const VString text = fData.GetText(fRows->selected, fColumns->selected);
         SetEditorText(text);
         const VGridMaskedTextBox* masked = self ? GetMaskedEditor() : nullptr;
-        if (!self || (masked && masked->IsCut(text, IsDateCell())))
+        if (!self || (masked && masked->IsCut(text, GetCellType())))
             return true;
         fIsEditorOpen = true;
     }

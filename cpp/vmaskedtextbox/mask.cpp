@@ -48,11 +48,13 @@ bool Mask::IsLiteral(int place) const {
     return place >= 0 && place < GetLength() && fPlaces[place].isLiteral;
 }
 
+int Mask::CountSeparators(char16_t kind) const {
+    return static_cast<int>(std::ranges::count(fPlaces, kind, &Place::kind));
+}
+
 int Mask::GetPoint() const {
-    const auto isPoint = [](const Place& place) { return place.isLiteral && place.kind == '.'; };
-    const auto found = std::ranges::find_if(fPlaces, isPoint);
-    return std::ranges::count_if(fPlaces, isPoint) == 1 ? static_cast<int>(found - fPlaces.begin())
-                                                        : -1;
+    const auto found = std::ranges::find(fPlaces, u'.', &Place::kind);
+    return CountSeparators('.') == 1 ? static_cast<int>(found - fPlaces.begin()) : -1;
 }
 
 bool Mask::Fits(int place, char16_t c) const {

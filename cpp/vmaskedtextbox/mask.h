@@ -14,6 +14,8 @@ public:
 
     int GetLength() const { return static_cast<int>(fPlaces.size()); }
     bool IsLiteral(int place) const;
+    // How many there are of a separator, which is named as in the mask.
+    int CountSeparators(char16_t kind) const;
     // Where the decimal separator stands; -1 unless there is just one.
     int GetPoint() const;
 

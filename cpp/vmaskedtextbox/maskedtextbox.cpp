@@ -262,6 +262,52 @@ bool VMaskedTextBox::SetNumber(const VString& number) {
     return !shown.GetEmpty() && SetText(shown);
 }
 
+static bool ReadTime(const VString& text, timeInf& time) {
+    return VMaskedTextBox::FormatInTimeInfo(&time, text, false) && time.hoursSet;
+}
+
+VString VMaskedTextBox::GetTime() const {
+    const VString masked = GetMaskedText();
+    VString filled = "";
+    for (unsigned long i = 0; i < masked.GetLength(); ++i)
+        if (masked[i] != static_cast<unsigned char>(fPromptChar))
+            filled += masked[i];
+    timeInf time;
+    VString text = "";
+    if (fMask->CountSeparators(':') && ReadTime(filled, time))
+        text.Sprintf("%02d:%02d:%02d", time.hours, time.minutes, time.seconds);
+    return text;
+}
+
+// Seconds need a separator of their own.
+bool VMaskedTextBox::SetTime(const VString& text) {
+    timeInf time;
+    const int separators = fMask->CountSeparators(':');
+    return separators && ReadTime(text, time) &&
+           SetText(FormatOutTimeInfo(&time, separators > 1 ? "tt:mm:ss" : "tt:mm"));
+}
+
+VString VMaskedTextBox::GetValue(int columnType) const {
+    return columnType == SQL_DATE ? GetDate() : columnType == SQL_TIME ? GetTime() : GetNumber();
+}
+
+bool VMaskedTextBox::SetValue(const VString& value, int columnType) {
+    return columnType == SQL_DATE   ? SetDate(value) && !GetText().GetEmpty()
+           : columnType == SQL_TIME ? SetTime(value)
+                                    : SetNumber(value);
+}
+
+bool VMaskedTextBox::IsWhole(const VString& value, int columnType) const {
+    const VString shown = GetValue(columnType);
+    if (columnType == SQL_DATE)
+        return shown == value;
+    if (columnType != SQL_TIME)
+        return shown.GetDouble() == value.GetDouble();
+    timeInf all, left;
+    return ReadTime(value, all) && ReadTime(shown, left) && all.minutes == left.minutes &&
+           all.seconds == left.seconds && all.fraction == left.fraction;
+}
+
 class VMaskedTextBox::Binding : public TextBinding {
 public:
     explicit Binding(VMaskedTextBox& box) : TextBinding(box), fBox(box) {}
@@ -269,22 +315,20 @@ public:
 private:
     bool Show(const VDataValue* value) override {
         const VString text = value ? value->GetCHAR() : VString();
-        const bool isDate = IsDate(), isNumber = IsNumber();
-        if (text.GetEmpty() || (!isDate && !isNumber))
+        const int type = GetColumnType();
+        if (text.GetEmpty() || !HasValues(type))
             return TextBinding::Show(value);
         const VEventGenerator::Guard lives(fBox);
-        isDate ? fBox.SetDate(text) : fBox.SetNumber(text);
-        if (!lives)
-            return true;
-        return isDate ? fBox.GetDate() == text : fBox.GetNumber().GetDouble() == text.GetDouble();
+        fBox.SetValue(text, type);
+        return !lives || fBox.IsWhole(text, type);
     }
 
-    // What can't be read as a date or number is none, and not an empty one.
+    // What can't be read as a value of its column is none, and not an empty one.
     bool Write() override {
-        const bool isDate = IsDate();
-        if (fBox.GetText().GetEmpty() || (!isDate && !IsNumber()))
+        const int type = GetColumnType();
+        if (fBox.GetText().GetEmpty() || !HasValues(type))
             return TextBinding::Write();
-        const VString value = isDate ? fBox.GetDate() : fBox.GetNumber();
+        const VString value = fBox.GetValue(type);
         return !value.GetEmpty() && GetTarget().SetSourceValue(value);
     }
 
@@ -292,10 +336,10 @@ private:
         const VDataSource* source = GetDataSource();
         return source ? source->GetColumn(GetDataColumns()).GetType() : SQL_CHAR;
     }
-    bool IsDate() { return GetColumnType() == SQL_DATE; }
-    bool IsNumber() {
-        const int type = GetColumnType();
-        return type >= SQL_NUMERIC && type <= SQL_DOUBLE && fBox.fMask->GetPoint() >= 0;
+    // Whether the mask's text means a value, and isn't just what was entered.
+    bool HasValues(int type) const {
+        return type == SQL_DATE || (type == SQL_TIME && fBox.fMask->CountSeparators(':')) ||
+               (type >= SQL_NUMERIC && type <= SQL_DOUBLE && fBox.fMask->GetPoint() >= 0);
     }
 
     VMaskedTextBox& fBox;
