@@ -332,6 +332,11 @@ TEST_F(VOleProgrammableObjectTest, FindsEventsByWhateverTellsThem) {
     };
     Shop::telling = Telling::Interface;
     expectEvents();
+    Customer other;
+    ASSERT_TRUE(other.shop->Create(Held<IDispatch>(new Shop).Get(), false)) << "of any class";
+    EXPECT_TRUE(other.Sell("Bob"));
+    EXPECT_EQ(other.heard, "Bob 1;9 left;");
+    other.shop->Destroy();
 
     // Only the registry knows, and the library is far away.
     Shop::telling = Telling::Nothing;

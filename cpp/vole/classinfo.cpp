@@ -1,5 +1,7 @@
 #include "vole/classinfo.h"
 
+#include <algorithm>
+
 #include "vguid.h"
 #include "vregistry.h"
 #include "vstring.h"
@@ -70,30 +72,6 @@ static bool IsClass(const Held<ITypeInfo>& type) {
     return GetAttributes(type).typekind == TKIND_COCLASS;
 }
 
-static Held<ITypeInfo> FindClass(const Held<ITypeLib>& library, REFCLSID clsid) {
-    Held<ITypeInfo> type;
-    if (library)
-        library->GetTypeInfoOfGuid(clsid, type.Receive());
-    return IsClass(type) ? type : nullptr;
-}
-
-static Held<ITypeInfo> GetClassInfo(IUnknown* object, CLSID clsid) {
-    Held<ITypeInfo> told;
-    if (const auto provider = Held<IProvideClassInfo>::From(object))
-        provider->GetClassInfo(told.Receive());
-    if (IsClass(told))
-        return told;
-    if (clsid == CLSID_NULL && !VOleGetObjectClassID(object, clsid))
-        return nullptr;
-    // Some objects tell their interface in the place of their class.
-    Held<ITypeInfo> type = FindClass(GetLibrary(told), clsid);
-    if (!type)
-        type = FindClass(GetLibrary(GetOwnType(object)), clsid);
-    return type ? type : FindClass(LoadRegisteredLibrary(clsid), clsid);
-}
-
-// --- Interfaces ---
-
 // Those whose flags are so, within a mask. One that can't be read is null, since the others are
 // known by their places.
 static std::vector<IID> GetInterfaces(const Held<ITypeInfo>& type, INT mask, INT flags) {
@@ -111,6 +89,45 @@ static std::vector<IID> GetInterfaces(const Held<ITypeInfo>& type, INT mask, INT
     }
     return ids;
 }
+
+static Held<ITypeInfo> FindClass(const Held<ITypeLib>& library, REFCLSID clsid) {
+    Held<ITypeInfo> type;
+    if (library)
+        library->GetTypeInfoOfGuid(clsid, type.Receive());
+    return IsClass(type) ? type : nullptr;
+}
+
+// The first class that is driven by the interface.
+static Held<ITypeInfo> FindClassOf(const Held<ITypeInfo>& interface) {
+    const Held<ITypeLib> library = GetLibrary(interface);
+    const IID id = GetAttributes(interface).guid;
+    const UINT count = library ? library->GetTypeInfoCount() : 0;
+    for (UINT i = 0; i < count; ++i) {
+        Held<ITypeInfo> type;
+        library->GetTypeInfo(i, type.Receive());
+        if (IsClass(type) && std::ranges::count(GetInterfaces(type, IMPLTYPEFLAG_FSOURCE, 0), id))
+            return type;
+    }
+    return nullptr;
+}
+
+static Held<ITypeInfo> GetClassInfo(IUnknown* object, CLSID clsid) {
+    Held<ITypeInfo> told;
+    if (const auto provider = Held<IProvideClassInfo>::From(object))
+        provider->GetClassInfo(told.Receive());
+    if (IsClass(told))
+        return told;
+    // Some objects tell their interface in the place of their class, or no class at all.
+    const Held<ITypeInfo> interface = told ? told : GetOwnType(object);
+    if (clsid == CLSID_NULL)
+        VOleGetObjectClassID(object, clsid);
+    Held<ITypeInfo> type = FindClass(GetLibrary(interface), clsid);
+    if (!type)
+        type = FindClass(LoadRegisteredLibrary(clsid), clsid);
+    return type ? type : FindClassOf(interface);
+}
+
+// --- What objects have ---
 
 Held<IDispatch> VOleGetDispatchInterface(IUnknown* object, REFCLSID clsid) {
     auto dispatch = Held<IDispatch>::From(object);

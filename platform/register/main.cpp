@@ -53,7 +53,7 @@ static bool CallModuleAlone(const char* path, const char* function) {
 int main(int count, char** arguments) {
     const bool takesOut = count > 1 && std::string_view(arguments[1]) == "-u";
     const int first = takesOut ? 2 : 1;
-    if (first >= count) {
+    if (first >= count || arguments[first][0] == '-') {
         std::fputs("vantrel-register [-u] FILE.so...\n", stderr);
         return 2;
     }
