@@ -260,7 +260,7 @@ public:
     bool doDataTargetScroll();
 
     // What is kept for a cell: the user data, or the grid's own record of it. Grids that show data
-    // have records. Changing that deletes all rows.
+    // have records, and keep them. Changing that deletes all rows.
     void* GetRealUserData(uint32_t row, uint32_t column) const;
     bool SetRealUserData(uint32_t row, uint32_t column, void* data);
     bool IndirectUserData(bool records);

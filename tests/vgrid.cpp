@@ -743,6 +743,33 @@ TEST_F(BoundGridTest, ProgramsChooseTheRowsAndStoreTheirOwnTexts) {
     EXPECT_EQ(outsider.Run("select amount from o"), "10 20 30 7");
 }
 
+TEST_F(BoundGridTest, ShowsItselfAlsoWhenHandlersInterruptALoad) {
+    const std::function<void()> interruptions[] = {
+        [&] { query.Refresh(); },
+        [&] { query.Close(); },
+        [&] { grid.SetDataSource(nullptr); },
+        [&] { EXPECT_FALSE(grid.IndirectUserData(false)); },
+    };
+    constexpr VEventID kEvents[] = {InsertItemEvent, DataAvailableEvent};
+    Events events;
+    std::map<VEventID, std::function<void()>> next;
+    for (const VEventID event : kEvents)
+        events.On(grid, event, [&next, event](auto&) {
+            if (const auto interrupt = std::exchange(next[event], nullptr))
+                interrupt();
+            return false;
+        });
+    for (const VEventID event : kEvents)
+        for (const auto& interrupt : interruptions) {
+            query.Close();
+            next[event] = interrupt;
+            Open(4, false);
+            EXPECT_TRUE(grid.GetPainting());
+            const bool isShown = grid.GetDataSource() && query.GetOpened();
+            EXPECT_EQ(TellColumn(1), isShown ? "n1 n2 n3 n4" : "");
+        }
+}
+
 // A mask for each column: its literals are in the cells, and dates come and go as databases write
 // them.
 TEST_F(BoundGridTest, MasksDatesAndAmounts) {

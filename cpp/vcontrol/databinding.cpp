@@ -9,6 +9,18 @@ DataBinding::DataBinding(VControl& control) : fControl(control) {
     control.SetEventHandler(DataCloseEvent, this, &DataBinding::HandleClose, nullptr, &kLast);
 }
 
+void DataBinding::StopPainting() {
+    if (!fControl.GetPainting())
+        return;
+    fIsPaintingStopped = true;
+    fControl.SetPainting(false, true, false);
+}
+
+void DataBinding::PaintAgain(bool atOnce) {
+    if (std::exchange(fIsPaintingStopped, false))
+        fControl.SetPainting(true, true, atOnce);
+}
+
 void ValueBinding::NoteEdit(bool isChanged) {
     if (fIsLoading)
         return;

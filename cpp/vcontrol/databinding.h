@@ -44,10 +44,17 @@ protected:
     virtual bool Request(VDataRequestEventData& data) = 0;
     virtual bool Close(VDataCloseEventData& data) = 0;
 
+    // Around a series of events: the control is painted when all rows have come. Handlers may have
+    // begun another series meanwhile.
+    void StopPainting();
+    void PaintAgain(bool atOnce = true);
+
     VControl& fControl;
     bool fIsLoading = false;
 
 private:
+    bool fIsPaintingStopped = false;
+
     bool HandleOpen(VObject*, VDataOpenEventData* data) { return Open(*data); }
     bool HandleAvailable(VObject*, VDataAvailableEventData* data) { return ShowData(*data); }
     bool HandleRequest(VObject*, VDataRequestEventData* data) { return Request(*data); }

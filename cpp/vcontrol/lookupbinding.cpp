@@ -59,9 +59,7 @@ bool LookupBinding::HandleItem(VObject*, VDataLookupItemEventData* data) {
     case VDataSeries::Begin:
         fChosen = GetTarget().GetDataChanged() ? GetValue(fItems.GetSelected())
                                                : GetTarget().GetSourceValue();
-        fWasPainting = fControl.GetPainting();
-        if (fWasPainting)
-            fControl.SetPainting(false, true, false);
+        StopPainting();
         if (lives)
             RemoveLookupItems();
         break;
@@ -80,8 +78,8 @@ bool LookupBinding::HandleItem(VObject*, VDataLookupItemEventData* data) {
         } else if (GetTarget().GetDataSource()) {
             Show(&fChosen);
         }
-        if (lives && fWasPainting)
-            fControl.SetPainting(true, true, true);
+        if (lives)
+            PaintAgain();
         break;
     }
     return true;

@@ -33,7 +33,6 @@ private:
     bool HandleItem(VObject*, VDataLookupItemEventData* data);
 
     VDataLookup fLookup;
-    int fShown = -1;  // the choice that stands for the row's value
-    bool fWasPainting = false;
+    int fShown = -1;     // the choice that stands for the row's value
     VDataValue fChosen;  // while the choices are read again
 };

@@ -71,7 +71,7 @@ void RowsBinding::NoteChoice(int item) {
 bool RowsBinding::Open(VDataOpenEventData& data) {
     const VEventGenerator::Guard lives(fControl);
     const Loading loading(this);
-    GiveUpLoad();
+    GiveUpSeries();
     fNewItem = -1;
     fSelectedRow = 0;
     DeleteAll();
@@ -80,19 +80,27 @@ bool RowsBinding::Open(VDataOpenEventData& data) {
 
 bool RowsBinding::Close(VDataCloseEventData&) {
     const Loading loading(this);
-    GiveUpLoad();
+    GiveUpSeries();
     fNewItem = -1;
     DeleteAll();
     return true;
 }
 
 // A handler has closed the source in the middle of one.
-void RowsBinding::GiveUpLoad() {
-    if (std::exchange(fAreMany, false) && fWasPainting)
-        fControl.SetPainting(true, true, false);
+void RowsBinding::GiveUpSeries() {
+    fAreMany = false;
+    PaintAgain(false);
+}
+
+bool RowsBinding::SetDataSource(VDataSource* source) {
+    GiveUpSeries();
+    return GetTarget().SetDataSource(source);
 }
 
 bool RowsBinding::ShowData(VDataAvailableEventData& data) {
+    const VDataSource* source = GetDataSource();
+    if (!source || !source->GetOpened())
+        return false;  // a handler of the program has seen to that
     const Loading loading(this);
     switch (data.Reason) {
     case VDataReason::RowAvailable:
@@ -116,9 +124,7 @@ void RowsBinding::BeginLoad() {
     fTopItem = GetTopItem();
     const ItemRecord* selected = GetRecord(GetSelected());
     fSelectedRow = selected ? selected->row : 0;
-    fWasPainting = fControl.GetPainting();
-    if (fWasPainting)
-        fControl.SetPainting(false, true, false);
+    StopPainting();
     if (lives)
         DeleteAll();
 }
@@ -131,9 +137,10 @@ void RowsBinding::EndLoad() {
         return;
     if (const int item = fSelectedRow ? FindRow(fSelectedRow) : -1; item >= 0)
         Select(item);
-    SetTopItem(fTopItem);
-    if (fWasPainting)
-        fControl.SetPainting(true, true, true);
+    if (lives)
+        SetTopItem(fTopItem);
+    if (lives)
+        PaintAgain();
 }
 
 bool RowsBinding::ShowRow(VDataAction action, int32_t row) {

@@ -10,6 +10,9 @@ class RowsBinding : public DataBinding {
 public:
     using DataBinding::DataBinding;
 
+    // Another source, or none; also while rows of the former one are coming.
+    bool SetDataSource(VDataSource* source);
+
     // To be told when the person has chosen an item: the source goes to its row, if the control
     // follows the current one. What was changed in the former row is stored first; if that is
     // refused, the former item is chosen again.
@@ -51,8 +54,9 @@ protected:
     virtual int GetTopItem() const = 0;
     virtual void SetTopItem(int item) = 0;
 
-    // Called when many rows have come.
+    // Called when many rows have come, and when no more of them will.
     virtual void EndLoading() {}
+    virtual void GiveUpSeries();
 
     // Stands for a row that is being added; -1 for none.
     int GetNewItem() const { return fNewItem; }
@@ -67,13 +71,11 @@ private:
     void ShowChange(VDataAction action, int32_t row);
     void BeginNewRow(int32_t current);
     void BeginLoad();
-    void GiveUpLoad();
     void EndLoad();
 
     int fNewItem = -1;
-    bool fIsMoving = false;    // the source, to the row of the chosen item
-    bool fAreMany = false;     // rows are coming in a series
-    bool fWasPainting = true;  // before that
+    bool fIsMoving = false;  // the source, to the row of the chosen item
+    bool fAreMany = false;   // rows are coming in a series
     int fTopItem = 0;
     int32_t fSelectedRow = 0;
 };

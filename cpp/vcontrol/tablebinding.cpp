@@ -96,6 +96,11 @@ bool TableBinding::Fetch(int32_t row) {
     return true;
 }
 
+void TableBinding::GiveUpSeries() {
+    fIsFetching = false;
+    RowsBinding::GiveUpSeries();
+}
+
 // For each row that comes one at the other end goes, unless there are fewer than are to be kept.
 // The person goes on seeing the same ones.
 bool TableBinding::HandleGuardRow(VObject*, VDataGuardRowEventData* data) {
@@ -106,9 +111,7 @@ bool TableBinding::HandleGuardRow(VObject*, VDataGuardRowEventData* data) {
         fIsFetching = true;
         const ItemRecord* top = GetRecord(GetTopItem());
         fTopVisibleRow = top ? top->row : 0;
-        fWasPainting = fControl.GetPainting();
-        if (fWasPainting)
-            fControl.SetPainting(false, true, false);
+        StopPainting();
         break;
     }
     case VDataSeries::Item:
@@ -120,11 +123,13 @@ bool TableBinding::HandleGuardRow(VObject*, VDataGuardRowEventData* data) {
         break;
     case VDataSeries::End:
         EndLoading();
+        if (!lives)
+            break;
         if (const int top = FindRow(fTopVisibleRow); top >= 0)
             SetTopItem(top);
         fIsFetching = false;
-        if (fWasPainting)
-            fControl.SetPainting(true, true, true);
+        if (lives)
+            PaintAgain();
         break;
     }
     return true;

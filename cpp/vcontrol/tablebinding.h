@@ -37,6 +37,7 @@ protected:
     bool IsFetching() const { return fIsFetching; }
     bool ShowData(VDataAvailableEventData& data) override;
     bool Request(VDataRequestEventData& data) override;
+    void GiveUpSeries() override;
 
 private:
     bool HandleGuardRow(VObject*, VDataGuardRowEventData* data);
@@ -44,7 +45,6 @@ private:
     bool StoreEdits(int item);
 
     VDataTargetTable fTable;
-    bool fWasPainting = true;
     bool fIsFetching = false;
     int32_t fTopVisibleRow = 0;  // while rows come and go
     int fLastTopItem = 0;

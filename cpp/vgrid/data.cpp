@@ -341,7 +341,7 @@ bool VGrid::SetDataSource(VDataSource* source) {
     const Guard self(*this);
     AllocDTTable();
     DeleteAllRows();
-    return self && fSource->GetTarget().SetDataSource(source);
+    return self && fSource->SetDataSource(source);
 }
 
 VString VGrid::GetDataColumns() const {

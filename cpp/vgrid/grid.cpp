@@ -448,6 +448,8 @@ bool VGrid::SetRealUserData(uint32_t row, uint32_t column, void* data) {
 bool VGrid::IndirectUserData(bool records) {
     if (records == (fRecords != nullptr))
         return true;
+    if (fSource)
+        return false;
     const Guard self(*this);
     DeleteAllRows();
     if (self)

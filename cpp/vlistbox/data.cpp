@@ -52,7 +52,7 @@ VDataSource* VListBox::GetDataSource() const {
 bool VListBox::SetDataSource(VDataSource* source) {
     if (fIsLookup)
         return AllocLookup() && fLookup->GetTarget().SetDataSource(source);
-    return AllocDTColumn() && fRows->GetTarget().SetDataSource(source);
+    return AllocDTColumn() && fRows->SetDataSource(source);
 }
 
 VString VListBox::GetDataColumns() const {

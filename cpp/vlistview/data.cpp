@@ -116,7 +116,7 @@ VDataSource* VListView::GetDataSource() const {
 }
 
 bool VListView::SetDataSource(VDataSource* source) {
-    return AllocDTTable() && fRows->GetTarget().SetDataSource(source);
+    return AllocDTTable() && fRows->SetDataSource(source);
 }
 
 VString VListView::GetDataColumns() const {
