@@ -275,6 +275,30 @@ TEST_F(VFileDialogTest, LetsHandlersDecideHowAPromptEnded) {
 
 // --- Their objects ---
 
+TEST_F(VCommonDialogTest, UsesTheProgramsOwnTemplates) {
+    const auto check = [this](auto& dialog, auto prompt) {
+        dialog.SetOwner(&form);
+        dialog.SetTemplateID(VResourceID("Nowhere"));
+        EXPECT_FALSE(prompt());
+        EXPECT_EQ(dialog.GetError(), CDERR_FINDRESFAILURE);
+        dialog.SetTemplateID(VResourceID("OwnDialog"));
+        testing_platform::AnswerDialogs([](const testing_platform::ModalDialog&) { return IDOK; });
+        EXPECT_TRUE(prompt());
+    };
+    VColorDialog color;
+    check(color, [&] { return color.Prompt(); });
+    VFontDialog font;
+    check(font, [&] { return font.Prompt(); });
+    VPageSetupDialog setup;
+    check(setup, [&] { return setup.Prompt(); });
+    VPrintDialog print;
+    print.SetCopies(2);
+    check(print, [&] { return print.Prompt(); });
+    EXPECT_EQ(print.GetCopies(), 2);
+    VFileDialog file;
+    check(file, [&] { return file.SetFilePath("new.txt") && file.PromptForSave(); });
+}
+
 template <class Dialog>
 struct DialogEndTest : VCommonDialogTest {};
 

@@ -128,6 +128,10 @@ bool FileDialog::Run() {
         SetDialogError(FNERR_BUFFERTOOSMALL);
         return false;
     }
+    if (Has(OFN_ENABLETEMPLATE) && !LoadPattern(fStructure.hInstance, fStructure.lpTemplateName)) {
+        SetDialogError(CDERR_FINDRESFAILURE);
+        return false;
+    }
     const bool isChosen = CommonDialog::Run("FileDialog");
     ImageList_Destroy(fIcons);
     return isChosen;
@@ -383,6 +387,8 @@ const FolderEntry* FileDialog::GetEntry(int item) const {
 
 std::vector<int> FileDialog::GetSelected() const {
     std::vector<int> selected;
+    if (!GetPart(kFiles))  // in a program's own dialog
+        return selected;
     for (int item = -1;
          (item = static_cast<int>(Ask(kFiles, LVM_GETNEXTITEM, item, LVNI_SELECTED))) >= 0;)
         selected.push_back(item);

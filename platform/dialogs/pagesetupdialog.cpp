@@ -193,6 +193,8 @@ bool PageSetupDialog::Check() {
     if (Has(PSD_DISABLEMARGINS))
         return true;
     for (const Margin& margin : kMargins) {
+        if (!GetPart(margin.part))  // in a program's own dialog
+            continue;
         const std::optional<LONG> value = Parse(margin.part);
         const LONG least = Has(PSD_MINMARGINS) ? fStructure.rtMinMargin.*margin.side : 0;
         const std::string name = std::string("The ") + margin.name + " margin has to be ";

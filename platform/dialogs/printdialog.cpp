@@ -32,7 +32,13 @@ private:
 
     bool Has(DWORD flag) const { return fStructure.Flags & flag; }
     bool IsChecked(int part) const { return Ask(part, BM_GETCHECK) == BST_CHECKED; }
-    int GetNumber(int part) const { return std::atoi(GetTextOf(part).c_str()); }
+    // A program's own dialog may lack the field.
+    int GetNumber(int part, int usual) const {
+        return GetPart(part) ? std::atoi(GetTextOf(part).c_str()) : usual;
+    }
+    int GetCopies() const { return GetNumber(kCopies, std::max<int>(fStructure.nCopies, 1)); }
+    int GetFrom() const { return GetNumber(kFromPage, fStructure.nFromPage); }
+    int GetTo() const { return GetNumber(kToPage, fStructure.nToPage); }
     void ShowPrinter();
     bool Check();
     bool Refuse(int part, const std::string& reason) const;
@@ -97,12 +103,12 @@ bool PrintDialog::Refuse(int part, const std::string& reason) const {
 }
 
 bool PrintDialog::Check() {
-    const int copies = GetNumber(kCopies);
+    const int copies = GetCopies();
     if (copies < 1 || copies > 9999)
         return Refuse(kCopies, "The number of copies has to be between 1 and 9999.");
     if (!IsChecked(kSomePages))
         return true;
-    const int from = GetNumber(kFromPage), to = GetNumber(kToPage);
+    const int from = GetFrom(), to = GetTo();
     if (from >= fStructure.nMinPage && from <= to && to <= fStructure.nMaxPage)
         return true;
     return Refuse(from < fStructure.nMinPage || from > fStructure.nMaxPage ? kFromPage : kToPage,
@@ -117,10 +123,10 @@ void PrintDialog::TakeAnswers() {
         fStructure.Flags |= PD_SELECTION;
     if (IsChecked(kSomePages)) {
         fStructure.Flags |= PD_PAGENUMS;
-        fStructure.nFromPage = static_cast<WORD>(GetNumber(kFromPage));
-        fStructure.nToPage = static_cast<WORD>(GetNumber(kToPage));
+        fStructure.nFromPage = static_cast<WORD>(GetFrom());
+        fStructure.nToPage = static_cast<WORD>(GetTo());
     }
-    const auto copies = static_cast<SHORT>(GetNumber(kCopies));
+    const auto copies = static_cast<SHORT>(GetCopies());
     const bool isCollated = IsChecked(kCollate);
     const bool isPrinters = Has(PD_USEDEVMODECOPIES);
     constexpr DWORD kFields = DM_COPIES | DM_COLLATE;
