@@ -321,6 +321,8 @@ public:
     unsigned short GetBufferSize() const { return fBufferSize; }
     bool SetBufferSize(unsigned short size);
 
+    // Fires FindReplaceEvent for what the dialog has told its owner, which hands it on.
+    void ProcessOwnerMessage(const void* structure);
     bool OnFRDestroy(VObject* source, VEventData* data);
 
 protected:

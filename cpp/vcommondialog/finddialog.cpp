@@ -145,14 +145,17 @@ bool VFindReplaceDialog::OnFRDestroy(VObject*, VEventData*) {
     return true;
 }
 
-// The owner hands on what the dialog tells it.
 bool VFindReplaceDialog::OnOwnMessage(unsigned int message, long lParam) {
     static const UINT request = ::RegisterWindowMessage("commdlg_FindReplace");
-    if (message != request)
-        return false;
+    if (message == request)
+        ProcessOwnerMessage(reinterpret_cast<const void*>(lParam));
+    return message == request;
+}
+
+void VFindReplaceDialog::ProcessOwnerMessage(const void* structure) {
     const DWORD flags = fStructure->Flags;
-    if (lParam != reinterpret_cast<long>(fStructure.get()) || flags & FR_DIALOGTERM)
-        return true;
+    if (structure != fStructure.get() || flags & FR_DIALOGTERM)
+        return;
     VFindReplaceEventData data;
     data.findNext = flags & FR_FINDNEXT;
     data.searchDown = flags & FR_DOWN;
@@ -161,5 +164,4 @@ bool VFindReplaceDialog::OnOwnMessage(unsigned int message, long lParam) {
     data.replaceAll = flags & FR_REPLACEALL;
     data.replace = flags & FR_REPLACE;
     CallEventHandler(FindReplaceEvent, this, &data);
-    return true;
 }

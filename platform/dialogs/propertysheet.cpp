@@ -142,8 +142,10 @@ Sheet::Sheet(const PROPSHEETHEADER& header)
 INT_PTR Sheet::Show() {
     const Resource* resource = GetSystemResources().Find(
         ResourceName(RT_DIALOG), ResourceName(IsWizard() ? "Wizard" : "PropertySheet"));
-    const std::optional<DialogTemplate> pattern =
+    std::optional<DialogTemplate> pattern =
         ReadPattern(reinterpret_cast<const DLGTEMPLATE*>(resource->data.data()));
+    if (fIcon)
+        pattern->style &= ~DS_MODALFRAME;  // which has no place for it
     DialogPlan plan{*pattern, nullptr, fOwner, Handle, reinterpret_cast<LPARAM>(this)};
     plan.takes = TakeKey;
     if (!(fFlags & PSH_MODELESS))
