@@ -59,7 +59,8 @@ public:
     bool SetNotRespondingTimeout(unsigned int milliseconds);
     unsigned int GetNotRespondingTimeout() const;
 
-    // The owner of these boxes and of those that tell errors.
+    // The owner of these boxes and of those that tell errors. Without one the person can go on with
+    // the program's windows under them, also while a call waits.
     bool SetApplicationWindow(VWindow* window);
     VWindow* GetApplicationWindow() const;
 

@@ -149,6 +149,15 @@ private:
 // a VT_I4 is an int, also where the result goes, a VT_BSTR a VBString* and a VT_VARIANT a
 // VVariant*.
 //
+// A variable that the object may change is passed by its address, and its type has VT_BYREF as
+// well. That of a text is a system string:
+//
+//     char16_t* text = name.CopyHandle();
+//     const unsigned short types[] = {VT_BYREF | VT_BSTR};
+//     if (form.Method(kComplete, 1, types, VT_EMPTY, nullptr, &text))
+//         ...
+//     name = text;  // which takes it over
+//
 // An object may fire events during a call. Their handlers may make other calls, let the object go,
 // and delete what makes the call.
 class VOleCalls {

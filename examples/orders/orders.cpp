@@ -27,7 +27,7 @@ private:
     int Serve(VTransaction& company) {
         Shop::Open(company, [] {});
         ExeRegisterClassObjects();
-        return VCurrentThread::ProcessMessages();
+        return VCurrentThread::ProcessMessages() ? 0 : 1;
     }
 
     // For a person, who ends it. Other programs find it meanwhile.

@@ -33,8 +33,9 @@ struct OLEUIBUSY {
 extern "C" {
 
 // Tells that another program is busy, or doesn't respond, and asks what to do:
-// OLEUI_BZ_RETRYSELECTED or OLEUI_CANCEL. OLEUI_BZERR_HTASKINVALID when the program has ended.
-// Nobody can be sent to another program's windows, and hooks and templates aren't asked.
+// OLEUI_BZ_RETRYSELECTED or OLEUI_CANCEL. OLEUI_BZ_CALLUNBLOCKED when the call that a message
+// filter is asked about has returned meanwhile, and OLEUI_BZERR_HTASKINVALID when the program has
+// ended. Nobody can be sent to another program's windows, and hooks and templates aren't asked.
 UINT OleUIBusy(OLEUIBUSY* busy);
 }
 #pragma GCC visibility pop
