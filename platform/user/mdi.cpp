@@ -48,6 +48,11 @@ std::string TitleOf(HWND window) {
     return title;
 }
 
+// Also in a frame that isn't shown yet.
+bool IsShown(HWND document) {
+    return GetWindowLong(document, GWL_STYLE) & WS_VISIBLE;
+}
+
 bool IsActiveFrame(HWND frame) {
     const Ref<Window> window = FindWindowOf(frame);
     const Ref<Window> root = window ? GetRoot(*window) : nullptr;
@@ -144,7 +149,8 @@ void DocumentClient::Remove(HWND document) {
 // Handlers may do anything when they hear of it, so all is looked at again afterwards.
 void DocumentClient::Activate(HWND document) {
     const HWND before = fActive;
-    if (document == before || (document && !std::ranges::count(fDocuments, document)))
+    if (document == before ||
+        (document && !(std::ranges::count(fDocuments, document) && IsShown(document))))
         return;
     const bool wasMaximised = before && IsZoomed(before);
     fActive = document;
@@ -163,14 +169,17 @@ void DocumentClient::Activate(HWND document) {
         Send(*winner, WM_NCACTIVATE, IsActiveFrame(fFrame));
         Send(*winner, WM_MDIACTIVATE, reinterpret_cast<WPARAM>(before),
              reinterpret_cast<LPARAM>(document));
-        if (fActive == document && IsActiveFrame(fFrame) && IsWindowVisible(document))
+        if (fActive == document && IsActiveFrame(fFrame) && IsShown(document))
             SetFocus(IsIconic(document) ? fWindow : document);
     }
     TellFrame();
 }
 
 void DocumentClient::ActivateAnother(bool keepsOnly) {
-    const std::vector<HWND> others = GetArranged(true);
+    std::vector<HWND> others = GetArranged(true);
+    if (!keepsOnly)  // minimised ones are better than none
+        std::ranges::copy_if(fDocuments, std::back_inserter(others),
+                             [](HWND each) { return IsShown(each) && IsWindowEnabled(each); });
     auto next = std::ranges::find_if(others, [&](HWND each) { return each != fActive; });
     if (next != others.end())
         Activate(*next);
@@ -182,7 +191,7 @@ void DocumentClient::ActivateAnother(bool keepsOnly) {
 HWND DocumentClient::GetNeighbour(HWND document, bool isBefore) const {
     std::vector<HWND> all;
     for (HWND each = GetWindow(fWindow, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT))
-        if (each == document || (IsWindowVisible(each) && IsWindowEnabled(each)))
+        if (each == document || (IsShown(each) && IsWindowEnabled(each)))
             all.push_back(each);
     auto place = std::ranges::find(all, document);
     if (place == all.end())
@@ -218,7 +227,7 @@ void DocumentClient::TellFrame() {
     if (!frame || frame->isDestroyed)
         return;
     ShowList();
-    const bool hasMarks = fActive && IsZoomed(fActive) && IsWindowVisible(fActive);
+    const bool hasMarks = fActive && IsZoomed(fActive) && IsShown(fActive);
     if (hasMarks || fHasMarks) {
         if (!fTitle)
             fTitle = TitleOf(fFrame);
@@ -254,21 +263,20 @@ void DocumentClient::ShowList() {
     constexpr UINT kMost = 0x1000;
     if (!fList)
         return;
-    int count = GetMenuItemCount(fList);
-    for (int i = count - 1; i >= 0; --i) {
-        const UINT id = GetMenuItemID(fList, i);
-        if (id < fFirstId || id >= fFirstId + kMost)
-            continue;
-        RemoveMenu(fList, i, MF_BYPOSITION);
-        const bool isFirst = id == fFirstId;
-        if (isFirst && i > 0 && GetMenuState(fList, i - 1, MF_BYPOSITION) & MF_SEPARATOR)
-            RemoveMenu(fList, i - 1, MF_BYPOSITION);
-    }
-    count = GetMenuItemCount(fList);
+    int first = 0;
+    for (int i = GetMenuItemCount(fList) - 1; i >= 0; --i)
+        if (const UINT id = GetMenuItemID(fList, i); id >= fFirstId && id < fFirstId + kMost)
+            RemoveMenu(fList, first = i, MF_BYPOSITION);
+    if (first && GetMenuState(fList, first - 1, MF_BYPOSITION) & MF_SEPARATOR)
+        RemoveMenu(fList, first - 1, MF_BYPOSITION);
+    const int count = GetMenuItemCount(fList);
+    int shown = 0;
     for (size_t i = 0; i < fDocuments.size(); ++i) {
-        if (i == 0 && count > 0)
+        if (!IsShown(fDocuments[i]))
+            continue;
+        if (++shown == 1 && count > 0)
             AppendMenu(fList, MF_SEPARATOR, 0, nullptr);
-        std::string text = i < 9 ? "&" + std::to_string(i + 1) + " " : "";
+        std::string text = shown <= 9 ? "&" + std::to_string(shown) + " " : "";
         for (char c : TitleOf(fDocuments[i]))
             text.append(c == '&' ? 2 : 1, c);
         const UINT id = fFirstId + static_cast<UINT>(i);
@@ -283,7 +291,7 @@ void DocumentClient::ShowList() {
 std::vector<HWND> DocumentClient::GetArranged(bool skipsDisabled) const {
     std::vector<HWND> documents;
     for (HWND each = GetWindow(fWindow, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT))
-        if (std::ranges::count(fDocuments, each) && IsWindowVisible(each) && !IsIconic(each) &&
+        if (std::ranges::count(fDocuments, each) && IsShown(each) && !IsIconic(each) &&
             !(skipsDisabled && !IsWindowEnabled(each)))
             documents.push_back(each);
     return documents;
@@ -293,7 +301,7 @@ std::vector<HWND> DocumentClient::GetArranged(bool skipsDisabled) const {
 static SIZE GetRoom(HWND client, const std::vector<HWND>& documents) {
     SIZE room = SizeOf(client);
     for (HWND each : documents)
-        if (IsIconic(each) && IsWindowVisible(each))
+        if (IsIconic(each) && IsShown(each))
             room.cy = std::min(room.cy, PlaceOf(client, each).top);
     return room;
 }
@@ -353,7 +361,7 @@ void DocumentClient::PlaceIcons() {
     const int inRow = std::max<int>(room.cx / width, 1);
     int place = 0;
     for (HWND document : fDocuments)
-        if (IsIconic(document) && IsWindowVisible(document)) {
+        if (IsIconic(document) && IsShown(document)) {
             SetWindowPos(document, nullptr, place % inRow * width,
                          room.cy - (place / inRow + 1) * height, 0, 0,
                          SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
@@ -370,7 +378,7 @@ void DocumentClient::ShowScrollBars() {
     RECT all{0, 0, width, height};
     const bool isFilled = fActive && IsZoomed(fActive);
     for (HWND document : fDocuments)
-        if (!isFilled && IsWindowVisible(document) && !IsIconic(document)) {
+        if (!isFilled && IsShown(document) && !IsIconic(document)) {
             const RECT place = PlaceOf(fWindow, document);
             UnionRect(&all, &all, &place);
         }
@@ -486,6 +494,8 @@ void DocumentChanged(Window& document) {
             SetFocus(document.handle);
     } else if (client->GetActive() == document.handle) {
         client->ActivateAnother(isVisible);
+    } else if (isVisible && !client->GetActive()) {
+        client->Activate(document.handle);
     }
     client->PlaceIcons();
     client->TellFrame();

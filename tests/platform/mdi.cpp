@@ -106,7 +106,9 @@ TEST_F(Documents, AreActivatedInTurn) {
     EXPECT_EQ(heard, "a:>a a:a>b & c b & c:a>b & c ");
     EXPECT_EQ(GetActive(), "b & c");
     EXPECT_EQ(GetFocus(), b);
-    EXPECT_EQ(GetList(), "&Cascade||&1 a|&2 b && c*|&3 hidden");
+    SendMessage(client, WM_MDIACTIVATE, reinterpret_cast<WPARAM>(hidden), 0);
+    EXPECT_EQ(GetActive(), "b & c");
+    EXPECT_EQ(GetList(), "&Cascade||&1 a|&2 b && c*");
 
     heard.clear();
     ShowWindow(hidden, SW_SHOW);
@@ -129,8 +131,10 @@ TEST_F(Documents, AreActivatedInTurn) {
     SendMessage(a, WM_CLOSE, 0, 0);
     EXPECT_FALSE(IsWindow(a));
     EXPECT_EQ(GetList(), "&Cascade||&1 b && c|&2 hidden*");
-    SendMessage(client, WM_MDIDESTROY, reinterpret_cast<WPARAM>(b), 0);
+    ShowWindow(b, SW_SHOWMINIMIZED);
     SendMessage(client, WM_MDIDESTROY, reinterpret_cast<WPARAM>(hidden), 0);
+    EXPECT_EQ(GetActive(), "b & c") << "so that the keys reach it";
+    SendMessage(client, WM_MDIDESTROY, reinterpret_cast<WPARAM>(b), 0);
     EXPECT_EQ(GetActive(), "");
     EXPECT_EQ(GetList(), "&Cascade");
     EXPECT_EQ(SendMessage(client, WM_MDINEXT, reinterpret_cast<WPARAM>(a), 0), 0);
