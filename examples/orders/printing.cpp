@@ -13,7 +13,7 @@
 Printing::Printing() {
     const unsigned int margin = GetInch() * 3 / 4;
     fSetup.SetPageMargins(VPageMargins(margin, margin, margin, margin));
-    fDialog.ChangeStyle(PD_NOSELECTION | PD_USEDEVMODECOPIES, true);
+    fDialog.ChangeStyle(PD_NOSELECTION | PD_USEDEVMODECOPIES | PD_COLLATE, true);
 }
 
 void Printing::SetUpPages(VWindow* owner) {
@@ -40,19 +40,20 @@ static int CountPages(const Table& orders, const VRect& area) {
 
 void Printing::Print(VWindow* owner, const Table& orders, const Sales& sales,
                      const VString& company) {
-    const VPrinterData chosen = fSetup.GetPrinterData();
-    const VPrinterCanvas paper =
-        chosen.GetValid() ? VPrinterCanvas(chosen) : VPrinterCanvas("WINSPOOL", "PDF", nullptr);
-    const auto count = static_cast<unsigned short>(CountPages(orders, GetArea(paper)));
-    fDialog.SetPrinterData(chosen);
+    VPrinterCanvas paper(fSetup.GetPrinterData());
+    if (!paper.GetHandle())  // none was chosen, or it is gone
+        paper.Create("WINSPOOL", "PDF", nullptr);
+    const auto expected = static_cast<unsigned short>(CountPages(orders, GetArea(paper)));
+    fDialog.SetPrinterData(fSetup.GetPrinterData());
     fDialog.ChangeStyle(PD_PAGENUMS, false);
     fDialog.SetFirstPage(1);
-    fDialog.SetLastPage(count);
+    fDialog.SetLastPage(expected);
     fDialog.SetFromPage(1);
-    fDialog.SetToPage(count);
+    fDialog.SetToPage(expected);
     if (!fDialog.Prompt(owner, ""))
         return;
     fSetup.SetPrinterData(fDialog.GetPrinterData());
+    const int count = CountPages(orders, GetArea(fDialog.GetPrinterCanvas()));
     const bool isPart = fDialog.GetStyle() & PD_PAGENUMS;
     const int from = isPart ? fDialog.GetFromPage() : 1, to = isPart ? fDialog.GetToPage() : count;
     if (!PrintPages(orders, sales, company, from, to, count)) {
