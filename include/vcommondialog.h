@@ -310,8 +310,8 @@ public:
     bool PromptForReplace(VWindow* owner, const char* title, const char* findText,
                           const char* replaceText);
 
-    // False for texts that are too long, which are those above 65,534 characters, and above the
-    // buffer's size while the dialog is open.
+    // An open dialog shows them at once. False for texts that are too long, which are those above
+    // 65,534 characters, and above the buffer's size while the dialog is open.
     VString GetFindText() const;
     bool SetFindText(const VString& text);
     VString GetReplaceText() const;

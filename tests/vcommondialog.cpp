@@ -590,13 +590,14 @@ TEST_F(VCommonDialogTest, AsksForEachSearch) {
     EXPECT_FALSE(dialog.SetFindText(VString(std::string(200, 'x').c_str())));
 
     constexpr int kMatchCase = 444, kReplaceAll = 449;
-    testing_platform::Type("1");
+    EXPECT_TRUE(dialog.SetFindText("1"));
+    EXPECT_TRUE(dialog.SetReplaceText("2"));
     HandleMessages();
     testing_platform::PressKeys({VK_RETURN});
     HandleMessages();
     ::SendMessage(::GetDlgItem(window, kMatchCase), BM_CLICK, 0, 0);
     ::SendMessage(::GetDlgItem(window, kReplaceAll), BM_CLICK, 0, 0);
-    EXPECT_EQ(log, "find down 1/two;all down case 1/two;");
+    EXPECT_EQ(log, "find down 1/2;all down case 1/2;");
 
     testing_platform::PressKeys({VK_ESCAPE});
     HandleMessages();

@@ -42,6 +42,12 @@ bool VFindReplaceDialog::SetText(std::vector<char>& buffer, const VString& text)
         Allocate(buffer);
     }
     std::memcpy(buffer.data(), text.GetAnsiText(), size + 1);
+    if (fDialogWindow) {
+        HWND field = ::FindWindowEx(fDialogWindow, nullptr, "EDIT", nullptr);
+        if (&buffer == &fReplaceText)
+            field = ::FindWindowEx(fDialogWindow, field, "EDIT", nullptr);
+        ::SetWindowText(field, text.GetAnsiText());
+    }
     return true;
 }
 
