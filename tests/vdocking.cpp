@@ -243,6 +243,11 @@ TEST_F(DockingTest, FloatsInAFrameOfItsSize) {
     frame->Close();
     Settle();
     EXPECT_FALSE(tool.GetValid());
+    tool.Create(&form, VRect(0, 0, 120, 24), "", WS_CHILD | WS_VISIBLE, 0);
+    Dock(tool, VDockFloating);
+    EXPECT_TRUE(frame->GetVisible());
+    EXPECT_EQ(frame->GetClientRectangle(), VRect(0, 0, 120, 24));
+    EXPECT_EQ(::GetWindow(frame->GetHandle(), GW_OWNER), form.GetHandle());
 
     auto* gone = new Tool;
     gone->Create(&form, VRect(0, 0, 120, 24), "", WS_CHILD | WS_VISIBLE, 0);

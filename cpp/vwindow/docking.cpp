@@ -118,8 +118,11 @@ VDockFloatingForm* NeedDockedFrame(VWindow& window) {
     VStyle style = WS_OVERLAPPEDWINDOW, extendedStyle = WS_EX_TOOLWINDOW;
     window.AdjustFloatingFormStyle(style, extendedStyle);
     style &= ~WS_VISIBLE;
-    const bool isMade = frame->Create(window.GetParent(), VRect(0, 0, 30, 30),
-                                      window.GetText().GetAnsiText(), style, extendedStyle);
+    VWindow* parent = window.GetParent();
+    if (parent == frame)  // the window had been closed with it
+        parent = window.GetDockedParent();
+    const bool isMade = frame->Create(parent, VRect(0, 0, 30, 30), window.GetText().GetAnsiText(),
+                                      style, extendedStyle);
     return isMade ? frame : nullptr;
 }
 
@@ -127,7 +130,7 @@ void VWindow::SetDockedPosition(VDockPosition position, int index, bool shift, V
                                 bool before, bool notify) {
     Docking& docking = GetDocking();
     const VDockPosition former = docking.position;
-    const bool hadFrame = docking.frame;
+    const bool hadFrame = docking.frame && docking.frame->GetHandle();  // which may be closed
     const Guard self(*this);
     if (docking.parent && !hadFrame)
         NeedDockedFrame(*this);
