@@ -106,7 +106,9 @@ bool Document::Save() {
 }
 
 Table Document::Read() {
-    return GetList().Read();
+    Table list = GetList().Read();
+    list.Title = GetText();
+    return list;
 }
 
 VString Document::GetPlace() {

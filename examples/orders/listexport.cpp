@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <string>
@@ -90,8 +91,10 @@ bool ListExport::Prompted(VObject*, VCommonDialogPromptEventData* data) {
 }
 
 void ListExport::Export(VWindow* owner, const Table& list) {
-    const VString proposed = GetFilePath().GetEmpty() ? "Orders" : GetFilePath();
-    if (!PromptForSave(owner, proposed.GetAnsiText(), "Export orders", kTypes))
+    std::string name = list.Title.GetAnsiText();
+    std::ranges::replace_if(
+        name, [](char character) { return std::strchr("/\\:", character); }, '-');
+    if (!PromptForSave(owner, name.c_str(), "Export", kTypes))
         return;
     const char* path = ::GetHostPath(GetFilePath().GetAnsiText());
     const std::error_code error = Write(path, ToText(list, kSeparators[fType]));

@@ -104,12 +104,8 @@ void MainForm::Export() {
 }
 
 void MainForm::Print() {
-    Document& document = *GetActiveDocument();
-    if (!document.Save())
-        return;
-    Table list = document.Read();
-    list.Title = document.GetText();
-    fPrinting.Print(this, list, ReadSales(fCompany), fOptions.Company);
+    if (GetActiveDocument()->Save())
+        fPrinting.Print(this, GetActiveDocument()->Read(), ReadSales(fCompany), fOptions.Company);
 }
 
 void MainForm::AddCustomer() {
