@@ -9,6 +9,7 @@
 #include "commctrl.h"
 #include "commdlg.h"
 #include "events.h"
+#include "on-system.h"
 #include "testing.h"
 #include "vdialog.h"
 #include "vform.h"
@@ -237,6 +238,18 @@ TEST_F(VFileDialogTest, TakesSelectedFilesAsTheyAre) {
     Start();
     EXPECT_TRUE(dialog.PromptForOpen());
     EXPECT_EQ(dialog.GetFilePath().CompareToSelf(PathOf("c.txt")), 0);
+}
+
+TEST_F(VFileDialogTest, TakesNoHalfOfACharacterForAFolder) {
+    ON_SYSTEM({.codePage = 932});
+    const char name[] = "\x95\\.txt";  // which begins with one character
+    std::ofstream(home / "orders/\xE8\xA1\xA8.txt") << "table";
+    dialog.SetFilePath(PathOf(name));
+    dialog.ChangeStyle(OFN_FILEMUSTEXIST, true);
+    Then([](HWND window) { ::SendMessage(window, WM_COMMAND, IDOK, 0); });
+    Start();
+    EXPECT_TRUE(dialog.PromptForOpen());
+    EXPECT_EQ(dialog.GetFilePath().CompareToSelf(PathOf(name)), 0);
 }
 
 TEST_F(VFileDialogTest, TellsWhyItRefusesFiles) {

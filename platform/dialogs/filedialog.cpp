@@ -187,10 +187,10 @@ std::string GetProgramName() {
 
 // That of the proposed file, the one that the program wants, or where the person was last.
 std::string FileDialog::GetFirstFolder() {
-    const std::string proposed = fStructure.lpstrFile;
+    const std::string proposed = Utf8FromAnsi(fStructure.lpstrFile);
     const size_t end = proposed.find_last_of("\\/:");
     if (end != proposed.npos) {
-        const std::string folder = HostPath(proposed.substr(0, end + 1));
+        const std::string folder = HostPath(AnsiFromUtf8(proposed.substr(0, end + 1)));
         if (IsReadable(folder))
             return folder;
     }
@@ -297,9 +297,10 @@ void FileDialog::Begin() {
         }
     }
     ReadTypes();
-    const std::string proposed = fStructure.lpstrFile;
+    const std::string proposed = Utf8FromAnsi(fStructure.lpstrFile);
     ShowFolder(GetFirstFolder());
-    SetWindowText(GetPart(kFileName), proposed.substr(proposed.find_last_of("\\/:") + 1).c_str());
+    SetWindowText(GetPart(kFileName),
+                  AnsiFromUtf8(proposed.substr(proposed.find_last_of("\\/:") + 1)).c_str());
     Ask(kFileName, EM_SETSEL, 0, -1);
     Notify(CDN_INITDONE);
 }
@@ -549,7 +550,8 @@ bool FileDialog::Store(const std::vector<std::string>& paths) {
         return Refuse(paths[0], paths.size() > 1 ? "and the others are too many files at a time."
                                                  : "has too long a path for this program.");
     fStructure.lpstrFile[text.copy(fStructure.lpstrFile, text.size())] = '\0';
-    const size_t name = paths.size() > 1 ? folder.size() + 1 : text.rfind('\\') + 1;
+    const size_t name =
+        paths.size() > 1 ? folder.size() + 1 : text.size() - AnsiFromUtf8(NameOf(paths[0])).size();
     const size_t point = text.rfind('.');
     fStructure.nFileOffset = static_cast<WORD>(name);
     fStructure.nFileExtension =
