@@ -19,12 +19,13 @@ void Copy(const std::string& text, std::span<char> buffer) {
 }
 
 // The last part of a path, or all of that of a disk.
-std::string GetDisplayName(const std::string& path) {
+std::string GetDisplayName(const std::string& ansi) {
+    const std::string path = Utf8FromAnsi(ansi);
     const size_t end = path.find_last_not_of("\\/");
     if (end == path.npos || path[end] == ':')
-        return path;
+        return ansi;
     const size_t start = path.find_last_of("\\/:", end) + 1;
-    return path.substr(start, end + 1 - start);
+    return AnsiFromUtf8(path.substr(start, end + 1 - start));
 }
 
 std::string GetTypeName(const std::string& name) {

@@ -161,12 +161,13 @@ DWORD Operation::Delete(const fs::path& file) {
 
 fs::path Operation::ChooseTarget(size_t index, const fs::path& source) const {
     const std::string& name = fTargets[Has(FOF_MULTIDESTFILES) ? index : 0];
-    const size_t end = name.find_last_of("\\/:");
-    const std::string folder = name.substr(0, end + 1), last = name.substr(end + 1);
+    const std::string whole = Utf8FromAnsi(name);
+    const size_t end = whole.find_last_of("\\/:");
+    const std::string folder = AnsiFromUtf8(whole.substr(0, end + 1)), last = whole.substr(end + 1);
     if (fWanted.wFunc == FO_RENAME) {
         // The new name may differ in letter case only, and stays in the folder.
         const fs::path place = folder.empty() ? source.parent_path() : fs::path(HostPath(folder));
-        return place / Utf8FromAnsi(last);
+        return place / last;
     }
     const fs::path target = HostPath(name);
     std::error_code error;

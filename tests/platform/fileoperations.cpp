@@ -7,6 +7,7 @@
 #include <fstream>
 #include <sstream>
 
+#include "on-system.h"
 #include "shellapi.h"
 #include "testing.h"
 #include "winbase.h"
@@ -152,6 +153,13 @@ TEST_F(FileOperations, RenameInTheSameFolder) {
     EXPECT_EQ(List(), "Box/ Box/A.txt=1 Box/c.txt=2");
     EXPECT_EQ(Do(FO_RENAME, "Box/A.txt", "Box/C.TXT"), int(ERROR_ALREADY_EXISTS));
     EXPECT_EQ(List(), "Box/ Box/A.txt=1 Box/c.txt=2");
+}
+
+TEST_F(FileOperations, TakeNoHalfOfACharacterForAFolder) {
+    ON_SYSTEM({.codePage = 932});
+    Write("a", "1");
+    EXPECT_EQ(Do(FO_RENAME, "a", "\x95\\"), 0);
+    EXPECT_EQ(List(), "\xE8\xA1\xA8=1");
 }
 
 TEST_F(FileOperations, MoveToTheTrashWhatCanComeBack) {
