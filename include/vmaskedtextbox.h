@@ -170,7 +170,8 @@ public:
     // yy, yyyy      the year             gg, n, nn    era, and year of it
     // /             the person's separator
     //
-    // Or one of the names Basedate, Days, European, Month, Normal, Ordered, Sorted, Usa, Weekday.
+    // FormatDate also takes the names Basedate, Days, European, Month, Normal, Ordered, Sorted, Usa
+    // and Weekday.
     // It ends where a part of the date isn't known.
     static VString FormatOutDateInfo(const dateInf* date, const VString& pattern,
                                      bool usePeriodDateFormat);
@@ -181,7 +182,7 @@ public:
     // a, A          am or pm             p, P         pm, or nothing before noon
     // :             the person's separator
     //
-    // Or one of the names Civil, Hours, Long, Minutes, Normal, Seconds.
+    // FormatTime also takes the names Civil, Hours, Long, Minutes, Normal and Seconds.
     static VString FormatOutTimeInfo(const timeInf* time, const VString& pattern);
 
     // The first W.F is the number, with at most W digits before the point and F behind it; each may

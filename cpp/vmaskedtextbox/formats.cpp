@@ -69,7 +69,6 @@ protected:
     }
 
     Pattern fCodes;
-    const Separators fSeparators;
     VString fResult = "";
 };
 
@@ -153,7 +152,7 @@ private:
         case 'w': return WriteWeekday(c);
         case 'g':
         case 'n': return fUsePeriods ? WriteEra(letter, c) : Copy(c);
-        case '/': return Copy(fSeparators.date);
+        case '/': return Copy(Separators::GetDate());
         case '\\': return Copy(fCodes.Take());
         default: return Copy(c);
         }
@@ -278,7 +277,7 @@ private:
         case 'A': return fTime.hoursSet && Copy(isAfternoon ? "PM" : "AM");
         case 'p': return fTime.hoursSet && Copy(isAfternoon ? "pm" : "");
         case 'P': return fTime.hoursSet && Copy(isAfternoon ? "PM" : "");
-        case ':': return Copy(fSeparators.time);
+        case ':': return Copy(Separators::GetTime());
         case '\\': return Copy(fCodes.Take());
         default: return Copy(c);
         }
@@ -455,7 +454,7 @@ private:
     // Separators stand before each third place, counted from the point.
     void WriteSeparator(VString& result, int left) const {
         if (fFormat.hasThousands && left > 3 && left % 3 == 1)
-            result += fSeparators.thousands;
+            result += Separators::GetThousands();
     }
 
     void WriteFill(VString& result) const {
@@ -483,7 +482,7 @@ private:
         const int fraction = fFormat.fraction.value_or(fRest + std::max(fExponent, 0));
         if (fraction == 0 || (!fRest && !fFormat.fractionFill))
             return;
-        result += fSeparators.decimal;
+        result += Separators::GetDecimal();
         const int count = std::min(fRest, fraction);
         result += fDigits.substr(GetCount() - fRest, count).c_str();
         for (int i = count; fFormat.fractionFill && i < fraction; ++i)
@@ -503,7 +502,6 @@ private:
     }
 
     const NumberFormat& fFormat;
-    const Separators fSeparators;
     const bool fIsNegative;
     std::string fDigits;
     const int fExponent;

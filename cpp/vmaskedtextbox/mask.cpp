@@ -17,7 +17,6 @@ static bool IsCapital(char16_t c) {
 }
 
 Mask::Mask(const VString& mask, char16_t prompt) : fPrompt(prompt) {
-    const Separators separators;
     const auto add = [&](char16_t kind, const VString& literals) {
         for (unsigned long i = 0; i < literals.GetLength(); ++i)
             fPlaces.push_back({kind, literals[i], true});
@@ -31,10 +30,10 @@ Mask::Mask(const VString& mask, char16_t prompt) : fPrompt(prompt) {
         case 'L':
         case 'M':
         case 'U': fPlaces.push_back({c, prompt, false}); break;
-        case ',': add(c, separators.thousands); break;
-        case '.': add(c, separators.decimal); break;
-        case '/': add(c, separators.date); break;
-        case ':': add(c, separators.time); break;
+        case ',': add(c, Separators::GetThousands()); break;
+        case '.': add(c, Separators::GetDecimal()); break;
+        case '/': add(c, Separators::GetDate()); break;
+        case ':': add(c, Separators::GetTime()); break;
         case '\\':
             if (const char16_t escaped = mask[++i])
                 fPlaces.push_back({0, escaped, true});

@@ -237,7 +237,7 @@ VString VMaskedTextBox::FormatDecimals(const VString& number) const {
         return "";
     VString format;
     format.Sprintf("*.%dR0", length - point - 1 - GetNumLiterals(VRange(point + 1, length)));
-    const VString separator = Separators().decimal;
+    const VString separator = Separators::GetDecimal();
     return Exchange(FormatNumber(Exchange(number, ".", separator), format), separator, ".");
 }
 

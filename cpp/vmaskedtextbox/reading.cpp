@@ -282,7 +282,7 @@ bool VMaskedTextBox::FormatInDateInfo(dateInf* date, const VString& text, bool u
     }
     if (text.GetNull())
         return false;
-    const std::string plain = ReplaceAll(text, {{Separators().date, '/'}});
+    const std::string plain = ReplaceAll(text, {{Separators::GetDate(), '/'}});
     if (enforceDateInputOrder)
         return ParseDate(*date, plain, order);
     DateReader reader(*date, order);
@@ -379,7 +379,7 @@ bool VMaskedTextBox::FormatInTimeInfo(timeInf* time, const VString& text, bool u
                  true,      true,        true,        true};
     }
     TimeReader reader(*time);
-    const bool isTime = reader.Read(ReplaceAll(text, {{Separators().time, ':'}}));
+    const bool isTime = reader.Read(ReplaceAll(text, {{Separators::GetTime(), ':'}}));
     if (!useCurrentTime)
         reader.TellFound();
     return isTime;
@@ -468,7 +468,6 @@ bool VMaskedTextBox::FormatInNumberInfo(numInf* number, const VString& text) {
     if (text.GetNull())
         return false;
     *number = {};
-    const Separators separators;
     return NumberReader(*number).Read(
-        ReplaceAll(text, {{separators.decimal, '.'}, {separators.thousands, ','}}));
+        ReplaceAll(text, {{Separators::GetDecimal(), '.'}, {Separators::GetThousands(), ','}}));
 }

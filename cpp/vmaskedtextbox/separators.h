@@ -1,17 +1,19 @@
-// How the person separates numbers, dates and times, in the locale as it is now.
+// How the person separates numbers, dates and times, in the locale as it is now. To ask for that
+// takes a while, so only for what is needed.
 #pragma once
 
-#include "vlocale.h"
+#include "vstring.h"
 #include "winnls.h"
 
 struct Separators {
-    const VString decimal = Get(LOCALE_SDECIMAL);
-    const VString thousands = Get(LOCALE_STHOUSAND);
-    const VString time = Get(LOCALE_STIME);
-    const VString date = Get(LOCALE_SDATE);
+    static VString GetDecimal() { return Get(LOCALE_SDECIMAL); }
+    static VString GetThousands() { return Get(LOCALE_STHOUSAND); }
+    static VString GetTime() { return Get(LOCALE_STIME); }
+    static VString GetDate() { return Get(LOCALE_SDATE); }
 
 private:
-    static VString Get(VLocaleConst type) {
-        return VLocaleID(VLanguageID(LANG_NEUTRAL, SUBLANG_DEFAULT), SORT_DEFAULT).GetInfo(type);
+    static VString Get(LCTYPE type) {
+        char text[16];
+        return ::GetLocaleInfo(LOCALE_USER_DEFAULT, type, text, sizeof text) ? text : "";
     }
 };
