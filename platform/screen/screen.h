@@ -49,6 +49,7 @@ struct KeyInput {
     uint8_t scanCode = 0;
     bool extended = false;  // the right one of a pair, or a key beside the number pad
     bool pressed = false;   // a held key is pressed again and again
+    bool used = false;      // while it was held, the desktop took other keys for itself
     std::u16string text;    // what the key types, with the modifiers and dead keys before it
 };
 

@@ -189,6 +189,35 @@ void XcbKeyboard::HandleEvent(const xcb_generic_event_t& event) {
 }
 
 KeyInput XcbKeyboard::Translate(const xcb_key_press_event_t& event, bool pressed) {
+    KeyInput key = Describe(event, pressed);
+    KeyInput& held = fHeld[event.detail];
+    if (pressed) {
+        held = key;
+        held.pressed = false;
+        held.text.clear();
+    } else {
+        key.used = held.used;
+        fHeld.erase(event.detail);
+    }
+    return key;
+}
+
+std::vector<KeyInput> XcbKeyboard::FindReleased(const xcb_keymap_notify_event_t& event) {
+    std::vector<KeyInput> released;
+    for (auto each = fHeld.begin(); each != fHeld.end();) {
+        each->second.used = true;
+        const int bit = each->first - kFirstCode;  // the first byte is left out
+        if (event.keys[bit / 8] >> bit % 8 & 1) {
+            ++each;
+        } else {
+            released.push_back(each->second);
+            each = fHeld.erase(each);
+        }
+    }
+    return released;
+}
+
+KeyInput XcbKeyboard::Describe(const xcb_key_press_event_t& event, bool pressed) {
     KeyInput key;
     key.pressed = pressed;
     const int scanCode = event.detail - kFirstCode;

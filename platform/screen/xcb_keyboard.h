@@ -4,6 +4,9 @@
 #include <xkbcommon/xkbcommon-compose.h>
 #include <xkbcommon/xkbcommon.h>
 
+#include <map>
+#include <vector>
+
 #include "screen/screen.h"
 
 namespace platform {
@@ -23,7 +26,11 @@ public:
 
     KeyInput Translate(const xcb_key_press_event_t& event, bool pressed);
 
+    // The releases that nobody has told of, since the window manager had the keyboard for a while.
+    std::vector<KeyInput> FindReleased(const xcb_keymap_notify_event_t& event);
+
 private:
+    KeyInput Describe(const xcb_key_press_event_t& event, bool pressed);
     void LoadLayout();
     void LoadDeadKeys();
     std::u16string TextOf(xkb_keycode_t code, xkb_keysym_t symbol);
@@ -31,6 +38,7 @@ private:
     xcb_connection_t* const fConnection;
     uint8_t fEventType = 0;
     int32_t fDevice = -1;
+    std::map<xcb_keycode_t, KeyInput> fHeld;  // as they will be released
     xkb_context* fContext;
     bool fHasLayout = false;  // as it is now
     xkb_keymap* fKeymap = nullptr;

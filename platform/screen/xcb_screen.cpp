@@ -314,6 +314,12 @@ void XcbScreen::HandleEvent(const xcb_generic_event_t& event) {
         Tell([&](ScreenListener& listener) { listener.KeyChanged(input, ::GetTickCount()); });
         break;
     }
+    case XCB_KEYMAP_NOTIFY: {
+        auto& keymap = reinterpret_cast<const xcb_keymap_notify_event_t&>(event);
+        for (const KeyInput& input : fKeyboard.FindReleased(keymap))
+            Tell([&](ScreenListener& listener) { listener.KeyChanged(input, ::GetTickCount()); });
+        break;
+    }
     case XCB_BUTTON_PRESS:
     case XCB_BUTTON_RELEASE:
         HandleButton(reinterpret_cast<const xcb_button_press_event_t&>(event),

@@ -175,6 +175,8 @@ bool InputState::Remove(const RawInput& input) {
         if (key->pressed)
             isMenuKeyAlone = key->virtualKey == VK_MENU ||
                              (key->virtualKey == VK_F10 && !IsDown(fKeys, VK_SHIFT));
+        else if (key->used)
+            isMenuKeyAlone = false;
     } else if (std::holds_alternative<ButtonChange>(input.what)) {
         isMenuKeyAlone = false;
     }

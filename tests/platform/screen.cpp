@@ -216,6 +216,16 @@ TEST_F(OnDisplay, BringsWhatThePersonDoes) {
     act(XCB_KEY_RELEASE, kLeft);
     act(XCB_KEY_RELEASE, kComma);
 
+    // Keys may be released while the window manager has the keyboard for its own shortcuts.
+    act(XCB_KEY_PRESS, kShift);
+    EXPECT_TRUE(fDiary.Tells("press 16/42 "));
+    xcb_grab_keyboard(person, true, xcb_setup_roots_iterator(xcb_get_setup(person)).data->root,
+                      XCB_CURRENT_TIME, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
+    act(XCB_KEY_RELEASE, kShift);
+    xcb_ungrab_keyboard(person, XCB_CURRENT_TIME);
+    xcb_flush(person);
+    EXPECT_TRUE(fDiary.Tells("release 16/42 "));
+
     const RECT bounds = {150, 150, 200, 200};
     fScreen->ConfinePointer(&bounds);
     act(XCB_MOTION_NOTIFY, 0, 390, 290);
