@@ -7,8 +7,7 @@
 class ListPage : public Paper {
 public:
     // The area on the canvas is in points.
-    ListPage(VCanvas& canvas, const VRect& area)
-        : Paper(canvas, area.x, area.y), fArea(area) {}
+    ListPage(VCanvas& canvas, const VRect& area) : Paper(canvas, area.x, area.y), fArea(area) {}
 
     // How many rows an area has room for.
     static int GetRowCount(const VRect& area);

@@ -4,9 +4,9 @@
 #include <variant>
 
 #include "kernel/text.h"
-#include "oleobject.h"
 #include "ole/valuetexts.h"
 #include "ole/variants.h"
+#include "oleobject.h"
 #include "winnls.h"
 
 using namespace platform;

@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "kernel/text.h"
-#include "oleobject.h"
 #include "ole/standarddispatch.h"
 #include "olectl.h"
+#include "oleobject.h"
 #include "wingdi.h"
 #include "winuser.h"
 

@@ -1,5 +1,5 @@
-#include "oleobject.h"
 #include "oleidl.h"
+#include "oleobject.h"
 
 using namespace platform;
 

@@ -4,9 +4,9 @@
 #include "kernel/reader.h"
 #include "kernel/text.h"
 #include "ole/identifiers.h"
-#include "oleobject.h"
 #include "ole/writer.h"
 #include "oleidl.h"
+#include "oleobject.h"
 #include "winbase.h"
 #include "winuser.h"
 

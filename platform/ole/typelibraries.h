@@ -3,8 +3,8 @@
 #include <optional>
 #include <string>
 
-#include "oleobject.h"
 #include "oleauto.h"
+#include "oleobject.h"
 
 namespace platform {
 

@@ -1,6 +1,6 @@
 // A shared object that offers a class: objects whose value counts how often it was asked for.
-#include "oleobject.h"
 #include "ole2.h"
+#include "oleobject.h"
 #include "windows.h"
 
 using namespace platform;
