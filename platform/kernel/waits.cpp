@@ -1,19 +1,61 @@
 #include "kernel/waits.h"
 
-#include <condition_variable>
+#include <atomic>
+#include <cerrno>
+#include <semaphore.h>
+#include <utility>
 
 #include "kernel/objects.h"
 #include "kernel/threads.h"
 
 namespace platform {
 
-struct Waitable::Waiter {
+// A thread that waits. Who admits it wakes it later, so it stays until then.
+struct Waiter {
     static constexpr DWORD kWaiting = WAIT_TIMEOUT;
+
+    explicit Waiter(Thread& thread) : thread(thread) { sem_init(&fWakings, 0, 0); }
+    ~Waiter() { sem_destroy(&fWakings); }
+    Waiter(const Waiter&) = delete;
+    Waiter& operator=(const Waiter&) = delete;
+
+    // False when the deadline passes before it is woken.
+    bool Sleep(Clock::time_point deadline);
+
+    // It may be gone at once.
+    void Wake() {
+        fIsAwake = true;
+        sem_post(&fWakings);
+    }
 
     Thread& thread;
     DWORD result = kWaiting;
-    std::condition_variable released = {};
+    Waiter* next = nullptr;  // of those that were admitted
+
+private:
+    sem_t fWakings;
+    std::atomic<bool> fIsAwake = false;  // for the thread sanitizer, which overlooks sem_clockwait
 };
+
+bool Waiter::Sleep(Clock::time_point deadline) {
+    using namespace std::chrono;
+    const nanoseconds time = deadline.time_since_epoch();
+    const timespec until = {duration_cast<seconds>(time).count(), time.count() % 1'000'000'000};
+    const bool isEndless = deadline == Clock::time_point::max();
+    while (isEndless ? sem_wait(&fWakings) : sem_clockwait(&fWakings, CLOCK_MONOTONIC, &until))
+        if (errno != EINTR)
+            return false;
+    return fIsAwake;
+}
+
+void WaitLock::unlock() {
+    Waiter* next = std::exchange(fAdmitted, nullptr);
+    fMutex.unlock();
+    while (Waiter* const waiter = next) {
+        next = waiter->next;
+        waiter->Wake();
+    }
+}
 
 Clock::time_point Deadline(DWORD milliseconds) {
     return milliseconds == INFINITE ? Clock::time_point::max()
@@ -28,7 +70,7 @@ void Waitable::Admit() {
         if (!Admits(waiter->thread))
             return;
         waiter->result = Take(waiter->thread) + index;
-        waiter->released.notify_one();
+        waiter->next = std::exchange(waitLock.fAdmitted, waiter);
     }
 }
 
@@ -41,19 +83,21 @@ DWORD WaitFor(std::span<Waitable* const> objects, Clock::time_point deadline) {
     if (Clock::now() >= deadline)
         return WAIT_TIMEOUT;
 
-    Waitable::Waiter waiter{thread};
+    Waiter waiter(thread);
     for (DWORD i = 0; i < objects.size(); ++i) {
         objects[i]->fPlaces.push_back({&waiter, i});
         objects[i]->Awaited();
     }
-    auto isReleased = [&] { return waiter.result != Waitable::Waiter::kWaiting; };
-    if (deadline == Clock::time_point::max())
-        waiter.released.wait(lock, isReleased);
-    else
-        waiter.released.wait_until(lock, deadline, isReleased);
+    lock.unlock();
+    const bool isAwake = waiter.Sleep(deadline);
+    lock.lock();
     for (Waitable* object : objects)
         std::erase_if(object->fPlaces, [&](auto& place) { return place.waiter == &waiter; });
-    return waiter.result;
+    const DWORD result = waiter.result;
+    lock.unlock();
+    if (!isAwake && result != Waiter::kWaiting)
+        waiter.Sleep(Clock::time_point::max());  // it was admitted just now
+    return result;
 }
 
 }  // namespace platform

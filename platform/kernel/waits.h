@@ -11,10 +11,24 @@
 namespace platform {
 
 class Thread;
+struct Waiter;
 
 // Guards the state of all that can be waited for, so that a wait for several objects sees them at
 // one moment. It is held for a few instructions only, and no reference may end under it.
-inline constinit std::mutex waitLock;
+class WaitLock {
+public:
+    void lock() { fMutex.lock(); }
+
+    // Wakes the threads that may go on. Under the lock they would wake up just to wait for it.
+    void unlock();
+
+private:
+    friend class Waitable;
+
+    std::mutex fMutex;
+    Waiter* fAdmitted = nullptr;
+};
+inline constinit WaitLock waitLock;
 
 using Clock = std::chrono::steady_clock;
 
@@ -42,7 +56,6 @@ protected:
 
 private:
     friend DWORD WaitFor(std::span<Waitable* const> objects, Clock::time_point deadline);
-    struct Waiter;
     struct Place {
         Waiter* waiter;
         DWORD index;
