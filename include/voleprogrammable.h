@@ -26,8 +26,9 @@ class VOleEventHandler;
 //     *static_cast<VBString*>(arguments[1]) = VBString("Bob");
 using VOleEventMember = VMemberFunction<void(unsigned int, long, VVariant*, int)>;
 
-// It belongs to the thread that makes it. Handlers of the object's events may let it go, open
-// another one, or delete the programmable object.
+// It belongs to the thread that makes it. Events of other programs come while that processes
+// messages, or waits for the answer to a call. Their handlers may let the object go, open another
+// one, or delete the programmable object.
 class VOleProgrammableObject : public VEventGenerator, public VOleCalls {
     VCLASS(VOleProgrammableObject, VEventGenerator)
 public:

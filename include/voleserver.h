@@ -8,7 +8,8 @@
 //     VOleServerObjectRegistryData data(kShopClass, &block);
 //
 // A program is a VOleExeApplication then, and a shared object has a VOleDLLApplication. Everything
-// belongs to the thread that made the application's object.
+// belongs to the thread that made the application's object. A program serves its clients while that
+// processes messages, as its handler of RunEvent does.
 #pragma once
 
 #include <memory>
