@@ -1,6 +1,8 @@
 // Drives the program of examples/orders: takes an order there, and hears that it has arrived. The
 // program is started if nobody has done so. It has to be registered once: orders -RegServer
+#include <algorithm>
 #include <cstdio>
+#include <vector>
 
 #include "vapplication.h"
 #include "vbstring.h"
@@ -22,19 +24,19 @@ public:
             !fShop.PropertyGet(count, VT_I4, &orders))
             return false;
         std::printf("%s has order %d, one of %d.\n", name, number, orders);
-        return fHeard == number;
+        return std::ranges::find(fHeard, number) != fHeard.end();
     }
 
 private:
     static constexpr long kAdded = 1;
 
     void OrderAdded(unsigned int, long, VVariant* arguments, int) {
-        fHeard = arguments[0];
-        std::printf("There is a new order: %d\n", fHeard);
+        fHeard.push_back(arguments[0]);
+        std::printf("There is a new order: %d\n", fHeard.back());
     }
 
     VOleProgrammableObject fShop;
-    int fHeard = 0;
+    std::vector<int> fHeard;  // the orders of other customers as well
 };
 
 class Automate : public VExeApplication {

@@ -18,6 +18,7 @@ Document::Document(MainForm& frame, const char* kind, const char* sql)
     SetEventHandler(ActivateEvent, this, &Document::Activated);
     SetEventHandler(DeactivateEvent, this, &Document::Activated);
     SetEventHandler(DataAvailableEvent, this, &Document::StateChanged);
+    SetEventHandler(UserEvent, this, &Document::EditEnded);
     SetEventHandler(QueryCloseEvent, this, &Document::Closing);
     SetEventHandler(DestroyEvent, this, &Document::Ended);
     fForm.SetEventHandler(ResizeEvent, this, &Document::Resized);
@@ -118,12 +119,26 @@ VString Document::GetPlace() {
     return place;
 }
 
+// What the person is at isn't disturbed.
 void Document::OthersChanged() {
-    if (!GetFields().GetChanged())
+    fIsOutdated = fRecords.GetEditMode() != VDSEditMode::None;
+    if (fIsOutdated)
+        return;
+    const uint32_t top = GetList().GetTopRowNumber();
+    Do(kRefresh);
+    GetList().SetTopRowNumber(top);
+}
+
+bool Document::EditEnded(VObject*, VEventData*) {
+    if (fIsOutdated && fRecords.GetEditMode() == VDSEditMode::None) {
+        fIsOutdated = false;
         Do(kRefresh);
+    }
+    return true;
 }
 
 bool Document::RecordStored(VObject*, VEventData*) {
+    PostUserEvent(this, 0);  // the query is still at it
     fFrame.TellOthers(this);
     Shop::TellNewOrders();
     return false;

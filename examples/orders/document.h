@@ -24,7 +24,8 @@ public:
     virtual bool Can(int command) const;
     virtual void Do(int command);
 
-    // Called when another document has stored something.
+    // Called when another document or program has stored something. It is shown at once, or when
+    // the person has finished a record.
     void OthersChanged();
     // Called when the person has chosen other options.
     virtual void ObeyOptions() {}
@@ -65,6 +66,7 @@ private:
     bool OrderChanged(VObject*, VEventData*);
     bool KeyPressed(VObject*, VKeyPressEventData* data);
     bool FieldLeft(VObject*, VEventData*);
+    bool EditEnded(VObject*, VEventData*);
     bool RecordStored(VObject*, VEventData*);
     bool FocusFields(VObject*, VEventData*);
     bool UndoPressed(VObject*, VEventData*);
@@ -73,4 +75,5 @@ private:
 
     const char* const fKind;
     VDataTarget fState{this, VDataTargetType::Navigator};
+    bool fIsOutdated = false;
 };

@@ -4,6 +4,7 @@
 #include "mainform.h"
 #include "ordertour.h"
 #include "shop.h"
+#include "voleapplication.h"
 #include "vthread.h"
 
 class Orders : public VOleExeApplication {
@@ -33,6 +34,9 @@ private:
     // For a person, who ends it. Other programs find it meanwhile.
     int Show(VTransaction& company) {
         MainForm form(company);
+        VOleApplicationObject calls;  // tells of clients that don't respond
+        calls.Initialize();
+        calls.SetApplicationWindow(&form);
         Shop::Open(company, [&form] { form.TellOthers(nullptr); });
         SetUserMode(true);
         ExeRegisterClassObjects();

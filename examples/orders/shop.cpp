@@ -187,13 +187,14 @@ void Shop::Tell(int number) {
     }
 }
 
+// Meanwhile other clients may add more, and tell of them.
 void Shop::TellNewOrders() {
     const int newest = Ask("select max(number) from orders");
-    for (int number = lastOrder + 1; number <= newest; ++number) {
-        lastOrder = number;
+    lastOrder = std::min(lastOrder, newest);  // numbers of deleted ones are free again
+    while (lastOrder < newest) {
+        const int number = ++lastOrder;
         for (Shop* shop : std::vector(shops))
             if (std::ranges::find(shops, shop) != shops.end())
                 shop->Tell(number);
     }
-    lastOrder = newest;  // when the last one was deleted, its number is free again
 }

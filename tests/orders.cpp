@@ -1,0 +1,57 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "vbstring.h"
+#include "voleprogrammable.h"
+
+namespace {
+
+// A client of examples/orders.
+class Customer : public VObject {
+public:
+    Customer() { fShop.SetOleEventHandler(this, 0, 1, &Customer::OrderAdded); }
+
+    bool Enter() { return fShop.Create("Orders.Shop") && fShop.IDofName("Add", fAdd); }
+    void Leave() { fShop.Destroy(); }
+
+    int Order(const char* name) {
+        VBString customer(name);
+        constexpr unsigned short kTypes[] = {VT_BSTR, VT_R8};
+        int number = 0;
+        EXPECT_TRUE(fShop.Method(fAdd, 2, kTypes, VT_I4, &number, &customer, 120.0));
+        return number;
+    }
+
+    std::vector<int> heard;
+
+private:
+    void OrderAdded(unsigned int, long, VVariant* arguments, int) {
+        heard.push_back(arguments[0]);
+        if (heard.size() == 1)
+            Order("Inner");
+    }
+
+    VOleProgrammableObject fShop;
+    long fAdd = 0;
+};
+
+TEST(Orders, AreTakenFromOtherProgramsAndToldOnce) {
+    const std::filesystem::path program(ORDERS), home = getenv("HOME");
+    for (const char* file : {"orders", "orders.tlb"})
+        std::filesystem::copy_file(program.parent_path() / file, home / file);
+    ASSERT_EQ(std::system((home / "orders -RegServer").c_str()), 0);
+
+    Customer customer;
+    ASSERT_TRUE(customer.Enter());
+    const int first = customer.Order("Outer");
+    EXPECT_EQ(customer.Order("Last"), first + 2);
+    EXPECT_EQ(customer.heard, (std::vector{first, first + 1, first + 2}));
+    customer.Leave();
+
+    const std::string all = "for i in 1 2 3 4 5; do " AUTOMATE " & all=\"$all $!\"; done; "
+                            "for each in $all; do wait $each || exit 1; done";
+    EXPECT_EQ(std::system(all.c_str()), 0);
+}
+
+}  // namespace
