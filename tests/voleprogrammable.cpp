@@ -6,7 +6,6 @@
 #include <map>
 #include <memory>
 #include <string>
-#include <thread>
 #include <vector>
 
 #include "child-test.h"
@@ -147,14 +146,19 @@ public:
     static inline std::function<void()> whileAsked;
 
 private:
-    ~Shop() override {
-        if (!--shops && isServer)
-            ::PostQuitMessage(0);
-    }
+    ~Shop() override { Count(-1); }
     LONG fCount = 0;
 
 public:
-    static inline bool isServer = false;
+    // What clients need of a server, which ends without.
+    static void Count(int change) {
+        shops += change;
+        if (shops || !offer)
+            return;
+        ::CoRevokeClassObject(offer);
+        ::PostQuitMessage(0);
+    }
+    static inline DWORD offer = 0;
 };
 
 class Factory final : public Implements<IClassFactory> {
@@ -162,7 +166,7 @@ public:
     HRESULT CreateInstance(IUnknown*, REFIID iid, void** object) override {
         return Held<IConnectionPointContainer>(new Shop)->QueryInterface(iid, object);
     }
-    HRESULT LockServer(BOOL) override { return S_OK; }
+    HRESULT LockServer(BOOL lock) override { return Shop::Count(lock ? 1 : -1), S_OK; }
 };
 
 struct Offer {
@@ -183,8 +187,8 @@ void SetKey(const std::string& key, const std::string& value) {
 }
 
 TEST(Server, DISABLED_Serves) {
-    Shop::isServer = true;
     const Offer offer(kDistantShop);
+    Shop::offer = offer.cookie;
     MSG message;
     while (::GetMessage(&message, nullptr, 0, 0) > 0)
         ::DispatchMessage(&message);
@@ -445,13 +449,10 @@ TEST_F(VOleDistantObjectTest, HasThePersonToldThatItDoesntRespond) {
     testing_platform::AnswerDialogs([&](const testing_platform::ModalDialog&) {
         return ++boxes, 0;  // it closes by itself when the answer comes
     });
-    std::thread person([] {
-        ::Sleep(200);
-        testing_platform::PressKey('A');
-        testing_platform::ReleaseKey('A');
-    });
+    // Who has typed once waits to see it.
+    testing_platform::PressKey('A');
+    testing_platform::ReleaseKey('A');
     EXPECT_TRUE(customer.shop->Method(kClose, 0, nullptr, 0, nullptr));
-    person.join();
     EXPECT_EQ(boxes, 1);
     testing_platform::AnswerDialogs({});
 }

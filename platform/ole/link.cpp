@@ -179,7 +179,8 @@ WaitResult WaitForProgram(Awaited& awaited, DWORD process, Clock::time_point dea
             mask &= ~QS_PAINT;
             break;
         }
-        if (!mayAsk || news == WAIT_TIMEOUT)
+        // Also without news: the input may have come before the filter lost its patience.
+        if (!mayAsk && news != WAIT_TIMEOUT)
             continue;
         if (awaited.AskFilter(*filter.Get(), process, start) == PENDINGMSG_CANCELCALL)
             return WaitResult::Cancelled;
