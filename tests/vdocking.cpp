@@ -143,6 +143,15 @@ TEST_F(DockingTest, RowsLieAlongTheEdges) {
     form.SetStatusBar((delete form.GetStatusBar(), nullptr));
 }
 
+TEST_F(DockingTest, StandsWindowsThatFitNowhere) {
+    tool.SetDockWrappable(true);
+    form.SetRectangle(VRect(100, 100, 120, 120));
+    for (const VDockPosition position : {VDockLeft, VDockTop}) {
+        DockTool(position);
+        EXPECT_EQ(tool.GetRectangle().width, position == VDockLeft ? 24 : 120);
+    }
+}
+
 TEST_F(DockingTest, IsDraggedToEveryEdge) {
     DockTool(VDockTop);
     int changes = 0;
@@ -409,6 +418,15 @@ TEST_F(DockingTest, ToolbarsWrapAndKeepTheirClicks) {
     Settle();
     EXPECT_EQ(toolbar.GetDockedPosition(), VDockTop);
     EXPECT_EQ(toolbar.GetRectangle(), VRect(500 - level.width, 2, level.width, level.height));
+
+    // Where a column is too long, two take its place.
+    const VRect whole = form.GetRectangle();
+    form.SetRectangle(VRect(whole.x, whole.y, whole.width, whole.height - 200));
+    Dock(toolbar, VDockLeft);
+    EXPECT_GT(toolbar.GetWidth(), button.width);
+    EXPECT_LE(toolbar.GetHeight(), 100);
+    form.SetRectangle(whole);
+    EXPECT_EQ(toolbar.GetWidth(), button.width);
 
     // All buttons show, also behind a separator.
     VToolbarItemInfo separator;

@@ -163,17 +163,24 @@ VRect GetOffer(const VWindow& window, int room) {
                : VRect(place.x, place.y, 0, std::max(length, least.height));
 }
 
-// Where hardly any room is left in the row, a window would pile up and cover the form. Then its end
-// is cut off instead.
+// A column that is too long for its row is asked to become two or more. Where hardly any room is
+// left, a window would pile up and cover the form; then its end is cut off instead.
 VRect AskForSize(VWindow& window, const VRect& area, int offset) {
     const bool isLevel = IsLevel(window.GetDockedPosition());
     const VEventGenerator::Guard lives(window);
     const int room = (isLevel ? area.width : area.height) - offset;
-    const VRect size = window.CalculateSize(GetOffer(window, room), false);
-    const bool isPile = isLevel ? size.height > area.height / 2 : size.width > area.width / 2;
-    return lives && window.GetDockWrappable() && isPile
-               ? window.CalculateSize(GetOffer(window, 0), false)
-               : size;
+    const VRect first = window.CalculateSize(GetOffer(window, room), false);
+    if (!lives || !window.GetDockWrappable())
+        return first;
+    VRect size = first;
+    const auto isPile = [&] {
+        return isLevel ? size.height > area.height / 2 : size.width > area.width / 2;
+    };
+    for (int width = 0; lives && !isLevel && size.height > room && size.width > width;) {
+        width = size.width;
+        size = window.CalculateSize(VRect(first.x, first.y, width + first.width, 0), false);
+    }
+    return lives && isPile() ? window.CalculateSize(GetOffer(window, 0), false) : size;
 }
 
 // Sizes are asked for while the form counts as being resized, so that an answer that moves windows
