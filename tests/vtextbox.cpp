@@ -135,12 +135,16 @@ TEST_F(BoundTextBoxTest, ShowsTheRowAndStoresWhatWasTyped) {
     EXPECT_EQ(orders.GetRows()[1].values[1].GetCHAR(), "three");
 
     Type("four");
+    box.SetCaretPosition(2);
+    ASSERT_TRUE(orders.Update());
+    EXPECT_EQ(box.GetEditSelection().max, 2);
+    Type("five");
     orders.CancelUpdate();
-    EXPECT_EQ(box.GetText(), "one");
+    EXPECT_EQ(box.GetText(), "four");
     box.SetText("set by the program");
     orders.Close();
     EXPECT_TRUE(box.GetText().GetEmpty());
-    EXPECT_EQ(orders.GetRows()[0].values[1].GetCHAR(), "one");
+    EXPECT_EQ(orders.GetRows()[0].values[1].GetCHAR(), "four");
 }
 
 TEST_F(BoundTextBoxTest, IsReadOnlyWhereTheColumnIs) {

@@ -16,7 +16,12 @@ protected:
     bool Show(const VDataValue* value) override {
         const VString text = value ? value->GetCHAR() : VString();
         const VEventGenerator::Guard lives(fBox);
+        // Who has stored the row while typing goes on at the same place.
+        const bool isSame = fBox.GetText() == text;
+        const VRange selection = fBox.GetEditSelection();
         fBox.SetText(text);
+        if (lives && isSame)
+            fBox.SetEditSelection(selection);
         return !lives || (fBox.GetText() == text && VDVIsWhole(text));
     }
     bool Write() override { return GetTarget().SetSourceValue(fBox.GetText()); }
