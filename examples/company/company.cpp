@@ -187,6 +187,20 @@ bool OpenCompany(VTransaction& company, const VString& file) {
     return isKept || PrintErrors(company);
 }
 
+bool IsNameTaken(VTransaction& company, const VString& name, long number) {
+    VQuery others(&company);
+    others.SetSQL("select name from customers where name = ? collate nocase and number <> ?");
+    others.SetParameter(1, name);
+    others.SetParameter(2, number);
+    return others.Open() && !others.GetEmpty();
+}
+
+VString GetReason(const VQuery& query) {
+    const VString message = query.GetErrorList()[0].GetErrorMessage();
+    const unsigned long end = message.Position("] ");
+    return end == VString::kNotFound ? message : message.Substring(end + 2);
+}
+
 VString GetToday() {
     const VTime now = VApplication::GetSystemTime();
     VString today;

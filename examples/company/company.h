@@ -2,12 +2,19 @@
 // articles.
 #pragma once
 
+#include "vquery.h"
 #include "vstring.h"
 #include "vtransaction.h"
 
 // Connects to a database file. A new one gets its tables with some orders in them. On failure the
 // reason is printed.
 bool OpenCompany(VTransaction& company, const VString& file);
+
+// Whether another customer than the one with a number has a name already, in any letter case.
+bool IsNameTaken(VTransaction& company, const VString& name, long number = 0);
+
+// Why a query has failed, without the names of the drivers that tell it.
+VString GetReason(const VQuery& query);
 
 // The day as the database has it: "1998-03-10".
 VString GetToday();

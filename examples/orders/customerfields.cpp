@@ -1,6 +1,7 @@
 #include "customerfields.h"
 
 #include "commands.h"
+#include "company.h"
 
 CustomerFields::CustomerFields(VQuery& customers) : RecordFields(customers) {
     AddFields(kCustomerFields, {{fName, "The orders get a new name as well"},
@@ -45,5 +46,10 @@ bool CustomerFields::IsBlank() const {
 }
 
 bool CustomerFields::Check() {
-    return !GetValue("Name").GetEmpty() || Refuse(fName, "What is the customer's name?");
+    const VString name = GetValue("Name");
+    if (name.GetEmpty())
+        return Refuse(fName, "What is the customer's name?");
+    const long number = fRecords["Number"].GetValue().GetSLONG();
+    return !IsNameTaken(*fRecords.GetTransactionObject(), name, number) ||
+           Refuse(fName, "There is a customer of this name already.");
 }

@@ -1,5 +1,6 @@
 #include "customerwizard.h"
 
+#include "company.h"
 #include "taskids.h"
 #include "vmessagebox.h"
 #include "vquery.h"
@@ -86,15 +87,8 @@ bool CustomerWizard::Check() {
         if (fValues[field].GetEmpty() && kQuestions[field])
             return refuse(field, kQuestions[field]);
     }
-    return !Exists(fValues[kName]) ||
-           refuse(kName, "There is a customer of this name already. Another one needs another.");
-}
-
-bool CustomerWizard::Exists(const VString& name) {
-    VQuery query(&fCompany);
-    query.SetSQL("select name from customers where name = ? collate nocase");
-    query.SetParameter(1, name);
-    return query.Open() && !query.GetEmpty();
+    return !IsNameTaken(fCompany, fValues[kName]) ||
+           refuse(kName, "There is a customer of this name already.");
 }
 
 VString CustomerWizard::Describe() const {
@@ -114,6 +108,6 @@ bool CustomerWizard::Store(VObject*, VPropertySheetEventData* data) {
                                    "payment) values (?, ?, ?, ?, ?, ?)");
     if (!data->result)
         VMessageBox::Message(this, VMessageBoxLevel::Error, VMessageBoxButton::OK, "New customer",
-                             command.GetErrorList()[0].GetErrorMessage().GetAnsiText());
+                             GetReason(command).GetAnsiText());
     return true;
 }

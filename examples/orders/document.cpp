@@ -60,7 +60,9 @@ bool Document::Can(int command) const {
     const bool isEditing = fRecords.GetEditMode() != VDSEditMode::None;
     switch (command) {
     case kNew:
-    case kRefresh: return true;
+    case kRefresh:
+    case kFirst:
+    case kLast: return true;
     case kSave:
     case kUndo: return isEditing;
     case kDelete: return !isEditing && fRecords.GetCurrentRow() > 0;
@@ -88,8 +90,11 @@ void Document::Refresh() {
     if (!Save())
         return;
     const long number = fRecords["Number"].GetValue().GetSLONG();
+    const uint32_t top = GetList().GetTopRowNumber();
     ReadRecords();
     GetList().SelectNumber(number);
+    GetList().SetTopRowNumber(top);
+    GetList().EnsureRowIsVisible(GetList().GetSelectedRowNumber());
 }
 
 bool Document::StateChanged(VObject*, VDataAvailableEventData*) {
@@ -122,18 +127,13 @@ VString Document::GetPlace() {
 // What the person is at isn't disturbed.
 void Document::OthersChanged() {
     fIsOutdated = fRecords.GetEditMode() != VDSEditMode::None;
-    if (fIsOutdated)
-        return;
-    const uint32_t top = GetList().GetTopRowNumber();
-    Do(kRefresh);
-    GetList().SetTopRowNumber(top);
+    if (!fIsOutdated)
+        Do(kRefresh);
 }
 
 bool Document::EditEnded(VObject*, VEventData*) {
-    if (fIsOutdated && fRecords.GetEditMode() == VDSEditMode::None) {
-        fIsOutdated = false;
-        Do(kRefresh);
-    }
+    if (fIsOutdated)
+        OthersChanged();
     return true;
 }
 
@@ -155,7 +155,12 @@ bool Document::OrderChanged(VObject*, VEventData*) {
 }
 
 bool Document::KeyPressed(VObject*, VKeyPressEventData* data) {
-    const int command = data->key == VK_INSERT ? kNew : data->key == VK_DELETE ? kDelete : 0;
+    const bool isControl = data->shiftFlags & kControlDown;
+    const int command = data->key == VK_INSERT              ? kNew
+                        : data->key == VK_DELETE            ? kDelete
+                        : data->key == VK_HOME && isControl ? kFirst
+                        : data->key == VK_END && isControl  ? kLast
+                                                            : 0;
     if (!Can(command))
         return false;
     Do(command);

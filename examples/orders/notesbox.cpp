@@ -11,11 +11,16 @@ NotesBox::NotesBox() {
     SetEventHandler(KeyDownEvent, this, &NotesBox::ChangeFormat);
 }
 
-// Everything but a row with notes is left to the box.
+// Everything but a row with notes is left to the box. Who goes on typing after the row was stored
+// does so at the same place.
 bool NotesBox::ShowNotes(VObject*, VDataAvailableEventData* data) {
     const VString notes = static_cast<VDataTargetCell*>(data->Target)->GetSourceValue().GetCHAR();
+    const VString before = GetText();
+    const VRange selection = GetEditSelection();
     if (data->Reason != VDataReason::RowAvailable || notes.GetEmpty() || !Load(VBuffer(notes)))
         return false;
+    if (GetText() == before)
+        SetEditSelection(selection);
     ShowFont();
     return true;
 }

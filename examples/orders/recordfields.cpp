@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "company.h"
 #include "vmessagebox.h"
 #include "vwindowevent.h"
 
@@ -119,11 +120,10 @@ bool RecordFields::Validate(VObject*, VValidateDataEventData* data) {
 bool RecordFields::TellError(VObject*, VDatabaseErrorEventData* data) {
     if (data->Warning)
         return false;
-    const VDataError error = fRecords.GetErrorList()[0];
-    const bool isConflict = error.GetSQLState() == "01001";
+    const bool isConflict = fRecords.GetErrorList()[0].GetSQLState() == "01001";
     VMessageBox::Message(
         this, VMessageBoxLevel::Error, VMessageBoxButton::OK, "Orders",
         isConflict ? "Somebody else has changed this meanwhile.\nUndo shows it as it is now."
-                   : error.GetErrorMessage().GetAnsiText());
+                   : GetReason(fRecords).GetAnsiText());
     return true;
 }

@@ -23,6 +23,7 @@ void RecordGrid::Bind() {
     SetEventHandler(::SelectEvent, this, &RecordGrid::CellChosen);
     SetEventHandler(::UpdateEvent, this, &RecordGrid::CellChanged);
     SetEventHandler(::ClickEvent, this, &RecordGrid::CellClicked);
+    SetEventHandler(::DoubleClickEvent, this, &RecordGrid::CellClicked);
     SetEventHandler(::LeftButtonDownEvent, this, &RecordGrid::Pressed);
     SetEventHandler(::LeftButtonDoubleEvent, this, &RecordGrid::Pressed);
     SetEventHandler(::KeyDownEvent, this, &RecordGrid::KeyPressed);
@@ -183,16 +184,19 @@ bool RecordGrid::FocusLeft(VWindow*, VFocusEventData* data) {
     return false;
 }
 
-// From the last cell of a row on to the next row.
+// From the last cell of a row on to the next row, and from the last row on to the next control.
 bool RecordGrid::EditNext(int step) {
     const int64_t columns = GetColumnCount();
     int64_t cell = GetSelectedRowNumber() * columns + GetSelectedColumnNumber();
     do
         cell += step;
     while (cell >= 0 && GetReadOnly(static_cast<uint32_t>(cell % columns)));
-    if (cell >= 0 && cell < GetRowCount() * columns)
+    const bool isThere = cell >= 0 && cell < GetRowCount() * columns;
+    if (isThere)
         SetSelected(static_cast<uint32_t>(cell / columns), static_cast<uint32_t>(cell % columns));
-    return true;
+    else
+        EndEdit();
+    return isThere;
 }
 
 bool RecordGrid::Pressed(VGrid*, VMouseEventData* data) {
@@ -260,7 +264,7 @@ bool RecordGrid::DrawCell(VGrid*, VDrawItemEventData* data) {
         if (!(data->state & ODS_SELECTED))
             canvas.SetTextColor(GetTextColor(row));
         canvas.DrawText(GetTextPlace(cell), text.GetAnsiText(), -1,
-                        DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX |
+                        DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS |
                             (IsAtRight(content) ? DT_RIGHT : DT_LEFT));
     }
     if (isCurrent && GetFocus())
@@ -278,7 +282,8 @@ void RecordGrid::DrawHeading(VCanvas& canvas, const VRect& place, uint32_t colum
     canvas.SetTextColor(kHeadingText);
     const Column& shown = fColumns[column];
     canvas.DrawText(GetTextPlace(place), shown.Title, -1,
-                    DT_SINGLELINE | DT_VCENTER | (IsAtRight(shown.Content) ? DT_RIGHT : DT_LEFT));
+                    DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS |
+                        (IsAtRight(shown.Content) ? DT_RIGHT : DT_LEFT));
     if (column != fOrderColumn)
         return;
     constexpr int kArrow = 12;
