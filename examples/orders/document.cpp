@@ -92,9 +92,8 @@ void Document::Refresh() {
     const long number = fRecords["Number"].GetValue().GetSLONG();
     const uint32_t top = GetList().GetTopRowNumber();
     ReadRecords();
-    GetList().SelectNumber(number);
     GetList().SetTopRowNumber(top);
-    GetList().EnsureRowIsVisible(GetList().GetSelectedRowNumber());
+    GetList().SelectNumber(number);
 }
 
 bool Document::StateChanged(VObject*, VDataAvailableEventData*) {
