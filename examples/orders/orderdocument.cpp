@@ -81,7 +81,10 @@ bool OrderDocument::Can(int command) const {
 void OrderDocument::Do(int command) {
     switch (command) {
     case kNew: fFields.New(GetCustomer()); break;
-    case kCopy: fFields.Copy(); break;
+    case kCopy:
+        fFields.Copy();
+        fLines.Read();
+        break;
     case kFind: Find(); break;
     case kFindInNotes: fNotesSearch.Open(this); break;
     case kShowAll: fCustomers.SelectAll(); break;

@@ -56,13 +56,24 @@ void OrderFields::New(const VString& customer) {
     fCustomer.SetFocus();
 }
 
-// The copy gets a number of its own, and is still to be paid and delivered.
+// The copy is stored at once, since its articles need its number.
 void OrderFields::Copy() {
-    if (!Save() || !fRecords.Add(true, true))
+    if (!Save())
+        return;
+    const long original = fRecords["Number"].GetValue().GetSLONG();
+    if (!fRecords.Add(true, true))
         return;
     fRecords["Number"].SetValue(VDataValue());
+    fDay.SetText(GetToday());
     fPaid.SetChecked(false);
     fDelivered.SetChecked(false);
+    if (!Save())
+        return;
+    VQuery articles(fRecords.GetTransactionObject());
+    articles.SetParameter(1, fRecords["Number"].GetValue().GetSLONG());
+    articles.SetParameter(2, original);
+    articles.Execute("insert into lines (ordernumber, quantity, article, price) "
+                     "select ?, quantity, article, price from lines where ordernumber = ?");
     fCustomer.SetFocus();
 }
 

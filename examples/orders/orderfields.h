@@ -15,6 +15,7 @@ public:
     void New() override { New(""); }
     // Of a customer, who pays as he usually does.
     void New(const VString& customer);
+    // The same articles for the same customer today, still to be paid and delivered.
     void Copy();
 
     NotesBox& GetNotes() { return fNotes; }
