@@ -22,10 +22,6 @@ constexpr DWORD kLongestMessage = 1 << 30;
 // How long input that waits is left alone before the message filter hears of it again.
 constexpr DWORD kBetweenQuestions = 250;
 
-// Whether the calling thread reads from a link. It never waits to write: the other program's reader
-// might wait for this one.
-thread_local bool isReader = false;
-
 // The links that are shared, by their process.
 struct Links {
     std::mutex mutex;
@@ -40,15 +36,18 @@ HTASK TaskOf(DWORD process) {
     return reinterpret_cast<HTASK>(uintptr_t{process});
 }
 
-bool WriteAll(int socket, const std::string& bytes) {
-    for (size_t done = 0; done < bytes.size();) {
-        const ssize_t written =
-            send(socket, bytes.data() + done, bytes.size() - done, MSG_NOSIGNAL);
+// How much the socket has taken; less than all for one that has ended, or has no room and isn't to
+// be waited for.
+size_t Write(int socket, const std::string& bytes, bool wait) {
+    size_t done = 0;
+    while (done < bytes.size()) {
+        const ssize_t written = send(socket, bytes.data() + done, bytes.size() - done,
+                                     MSG_NOSIGNAL | (wait ? 0 : MSG_DONTWAIT));
         if (written < 0 && errno != EINTR)
-            return false;
+            break;
         done += std::max<ssize_t>(written, 0);
     }
-    return true;
+    return done;
 }
 
 // Most messages come in one piece, although their length stands in them.
@@ -204,7 +203,6 @@ Ref<Link> Link::Open(int socket, DWORD process, const CLSID* offered) {
         link->Send({.kind = Message::Hello, .number = static_cast<DWORD>(getpid())});
     }
     const bool isRead = StartThread([link] {
-        isReader = true;
         link->Read();
         link->End();
     });
@@ -267,11 +265,32 @@ bool Link::Send(const Message::Header& header, const Parcel* parcel) {
     auto* written = reinterpret_cast<Message::Header*>(bytes.data());
     written->size = bytes.size() - sizeof header;
     written->passengers = parcel ? parcel->tickets.size() : 0;
-    const auto write = [self = Ref(this), bytes = std::move(bytes)] {
-        std::lock_guard lock(self->fSending);
-        return WriteAll(self->fSocket, bytes);
-    };
-    return isReader ? StartThread(write) : write();
+
+    // Whoever sends never waits: the other program may stand still, or its reader wait for this
+    // one.
+    std::lock_guard lock(fSending);
+    const bool isWriting = !fUnsent.empty();
+    bytes.erase(0, isWriting ? 0 : Write(fSocket, bytes, false));
+    if (bytes.empty())
+        return true;
+    fUnsent.push_back(std::move(bytes));
+    if (isWriting || StartThread([self = Ref(this)] { self->SendRest(); }))
+        return true;
+    Close();  // after half a message nothing else can follow
+    return false;
+}
+
+void Link::SendRest() {
+    std::unique_lock lock(fSending);
+    while (!fUnsent.empty()) {
+        const std::string& next = fUnsent.front();  // which stays in its place
+        lock.unlock();
+        const bool isWritten = Write(fSocket, next, true) == next.size();
+        lock.lock();
+        if (!isWritten)
+            return Close();
+        fUnsent.pop_front();
+    }
 }
 
 HRESULT Link::Call(DWORD object, WORD method, const Parcel& parcel, Message& answer) {

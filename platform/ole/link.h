@@ -1,6 +1,7 @@
 // Messages to and from one other program.
 #pragma once
 
+#include <deque>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -144,12 +145,14 @@ private:
     void HandleRelease(DWORD object, DWORD count);
     Passenger Unpack(const Parcel::Ticket& ticket);
     bool Send(const Message::Header& header, const Parcel* parcel = nullptr);
+    void SendRest();
     void Answer(DWORD number, Message::Outcome outcome, HRESULT result = S_OK,
                 const Parcel* parcel = nullptr);
     void End();
 
     const int fSocket;
-    std::mutex fSending;
+    std::mutex fSending;  // guards what the socket had no room for; a thread writes it
+    std::deque<std::string> fUnsent;
     Ref<Awaited> fGreeting;
 
     std::atomic<DWORD> fProcess;

@@ -680,7 +680,13 @@ TEST(MessageFilters, DecideAboutCalls) {
         Sleep(100);
         testing_platform::PressKey('A');
     });
-    EXPECT_EQ(Call(shop.Get(), kSleep, {Number(3000)}), RPC_E_CALL_CANCELED);
+    // Neither does the call wait for a program that stands still to read what it is sent.
+    const DWORD process = AskNumber(shop.Get(), kProcess);
+    kill(process, SIGSTOP);
+    VARIANT longText = Text(std::u16string(1'000'000, 'x').c_str()), answer = {};
+    EXPECT_EQ(Call(shop.Get(), kEcho, {longText}, &answer), RPC_E_CALL_CANCELED);
+    VariantClear(&longText);
+    kill(process, SIGCONT);
     person.join();
     MSG message;
     EXPECT_TRUE(PeekMessage(&message, nullptr, WM_KEYDOWN, WM_KEYDOWN, PM_REMOVE));
