@@ -155,6 +155,12 @@ bool RowsBinding::ShowRow(VDataAction action, int32_t row) {
         BeginNewRow(row);
         return true;
     }
+    const VDataSource* source = GetDataSource();
+    if (action == VDataAction::Updated && fNewItem >= 0 && source &&
+        source->GetEditMode() == VDSEditMode::Adding) {
+        Replace(fNewItem);  // it has got values, and isn't stored yet
+        return true;
+    }
     const int newItem = std::exchange(fNewItem, -1);
     if (newItem >= 0)
         Delete(newItem);

@@ -46,7 +46,6 @@ void LineList::CellStored(uint32_t column) {
     price.SetParameter(1, fRecords["Article"].GetValue());
     if (price.Open() && price.MoveFirst())
         fRecords["Price"].SetValue(price[1].GetValue());
-    ShowTyped();
 }
 
 // --- The dialog around them ---

@@ -92,34 +92,23 @@ bool RecordGrid::CellChosen(VGrid*, VGridEventData* data) {
     return false;
 }
 
-// The other controls of the records get what was typed here, as if the row came to them anew.
+// The other controls of the records show at once what was typed here.
 bool RecordGrid::CellChanged(VGrid*, VGridEventData* data) {
-    if (fIsShowing || fRecords.GetEditMode() == VDSEditMode::None)
+    if (fRecords.GetEditMode() == VDSEditMode::None)
         return false;
     fRecords.DataRequest(VDataAction::None, VDataReason::None, false);
     CellStored(data->column);
-    auto& targets = fRecords.GetTargetListHeader();
-    for (auto* entry = targets.First(); entry; entry = VDataSource::VTargetList::After(entry)) {
-        if (entry->type != VDataTargetType::Cell)
-            continue;
-        VDataAvailableEventData row;
-        row.Source = &fRecords;
-        row.Target = entry->target;
-        row.Row = fRecords.GetCurrentRow();
-        entry->target->DataAvailable(&row);
-    }
+    fRecords.DataAvailable(fRecords.GetCurrentRow(), VDataAction::Updated,
+                           VDataReason::RowAvailable, false);
     return false;
 }
 
 void RecordGrid::ShowTyped() {
-    const uint32_t row = GetSelectedRowNumber();
-    if (fRecords.GetEditMode() == VDSEditMode::None || row == kNone)
+    if (fRecords.GetEditMode() == VDSEditMode::None)
         return;
     fRecords.DataRequest(VDataAction::None, VDataReason::None, false);
-    fIsShowing = true;
-    for (uint32_t i = 0; i < fColumns.size(); ++i)
-        SetText(row, i, fRecords[fColumns[i].Name].GetValue().GetCHAR());
-    fIsShowing = false;
+    fRecords.DataAvailable(fRecords.GetCurrentRow(), VDataAction::Updated,
+                           VDataReason::RowAvailable, true);
 }
 
 void RecordGrid::Tick() {

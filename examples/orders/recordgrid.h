@@ -75,5 +75,4 @@ private:
     std::unique_ptr<VGridComboBox> fChoices;
     uint32_t fOrderColumn = kNone;
     bool fIsDescending = false;
-    bool fIsShowing = false;  // what others have typed
 };
