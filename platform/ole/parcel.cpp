@@ -133,6 +133,9 @@ void Unpacker::TakeValue(VARIANT& target) {
     if (type & VT_BYREF) {
         Variant& referenced = fReferenced.emplace_back();
         TakeValue(referenced);
+        // Whoever reads it believes the type.
+        if (type != (VT_BYREF | VT_VARIANT) && referenced.vt != (type & ~VT_BYREF))
+            return;
         target.vt = type;
         if (type == (VT_BYREF | VT_VARIANT))
             target.pvarVal = &referenced;
@@ -141,7 +144,7 @@ void Unpacker::TakeValue(VARIANT& target) {
         return;
     }
     if (type & VT_ARRAY) {
-        TakeArray(target);
+        TakeArray(type & VT_TYPEMASK, target);
     } else if (type == VT_BSTR) {
         target.bstrVal = TakeText();
     } else if (IsObject(type)) {
@@ -157,9 +160,9 @@ void Unpacker::TakeValue(VARIANT& target) {
     target.vt = IsValueType(type) || type & VT_ARRAY ? type : VARTYPE{VT_EMPTY};
 }
 
-void Unpacker::TakeArray(VARIANT& target) {
+void Unpacker::TakeArray(VARTYPE claimed, VARIANT& target) {
     const auto type = Take<VARTYPE>();
-    if (!type)
+    if (!type || (claimed && type != claimed))
         return;
     std::vector<SAFEARRAYBOUND> bounds(Take<WORD>());
     size_t count = 1;

@@ -47,7 +47,7 @@ public:
     void TakeValue(VARIANT& target);
 
 private:
-    void TakeArray(VARIANT& target);
+    void TakeArray(VARTYPE claimed, VARIANT& target);
 
     const Message& fMessage;
     Reader fReader;

@@ -317,7 +317,7 @@ static HRESULT ServeInvoke(LocalInterfaces& object, Unpacker& arguments, Parcel&
     const auto member = arguments.Take<DISPID>();
     const auto locale = arguments.Take<LCID>();
     const auto flags = arguments.Take<WORD>();
-    const auto wantsValue = arguments.Take<bool>();
+    const bool wantsValue = arguments.Take<BYTE>();
     const auto count = arguments.Take<UINT>();
     const auto namedCount = arguments.Take<UINT>();
     std::deque<Variant> values;
@@ -497,7 +497,7 @@ static HRESULT ServeAdvise(LocalInterfaces& object, const Message& message, Unpa
                            Parcel& answer) {
     const Held<IUnknown> sink = arguments.TakeObject();
     IID iid;
-    if (sink && message.passengers[0].remote &&
+    if (sink && sink == message.passengers[0].remote &&
         SUCCEEDED(object.point->GetConnectionInterface(&iid)))
         static_cast<RemoteObject*>(static_cast<IDispatch*>(sink.Get()))->SetEventInterface(iid);
     DWORD cookie = 0;
