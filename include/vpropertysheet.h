@@ -54,6 +54,7 @@ struct VQuerySiblingEventData : VEventData {
     long second = 0;
 };
 
+// A page may be in several sheets, but only one of them can be open. When it ends, all lose it.
 class VPropertySheetItem : public VModelessDialog {
     VCLASS(VPropertySheetItem, VModelessDialog)
 public:
@@ -73,7 +74,8 @@ private:
 
     static long PageProcedure(HWND handle, UINT message, WPARAM wParam, LPARAM lParam);
 
-    VLink<VModelessPropertySheet> fSheet;
+    VLink<VModelessPropertySheet> fSheet;          // the last one that was to show it
+    std::vector<VModelessPropertySheet*> fSheets;  // all that have it
     int fIndex = -1;
 };
 
@@ -149,8 +151,10 @@ private:
     friend VPropertySheetItem;
 
     bool IsModal() const;
+    void List(const VPropertySheetInfo& page);
+    void Unlist(const VPropertySheetInfo& page);
     void Adopt(int index);
-    void Forget(const VPropertySheetItem* page);
+    void Forget(VPropertySheetItem* page);
     static void Release(VPropertySheetInfo& page);
     void AttachToSheet(HWND handle);
     bool ProcessApply(const VPropertySheetItem* page, bool isEnd, long& result);
@@ -187,7 +191,8 @@ public:
 
     using VPropertySheet::PressButton;
     bool PressButton(VWizardButton button);
-    // "Finish" takes the place of "Next", and gives it back.
+    // "Finish" takes the place of "Next", and gives it back. Each Create begins with "Back" and
+    // "Next", unless others are chosen before it.
     void EnableButton(VWizardButton button, bool enable = true);
 
     bool GetAutoButtonHandling() const { return fHandlesButtons; }
@@ -195,12 +200,18 @@ public:
 
     bool ChangeCancelToClose() override { return false; }
     bool ProcessNotify(unsigned int id, VNotify code, unsigned long lParam, long& result) override;
+    bool AttachToWindow(HWND handle, bool ownsWindow, bool subclass) override;
+    bool MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
+                    const VRect& rectangle, VStyle style, VStyle extendedStyle,
+                    void* data) override;
 
 protected:
     bool IsWizard() const override { return true; }
     void PageEntered(int page) override;
 
 private:
+    void ShowButtons() const;
+
     bool fHasBack = true;
     bool fHasNext = true;
     bool fHasFinish = false;

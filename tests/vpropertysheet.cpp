@@ -157,6 +157,25 @@ TEST_F(VModelessPropertySheetTest, OutlivesItsPages) {
     EXPECT_EQ(sheet.GetCount(), 1);
 }
 
+TEST_F(VModelessPropertySheetTest, SharesItsPages) {
+    auto own = std::make_unique<Pages>();
+    VModelessPropertySheet open(false, nullptr, "Open", false, 0, own->infos, 3);
+    VModelessPropertySheet other(false, nullptr, "Other", false, 0, own->infos, 2);
+    Listen(open);
+    ASSERT_TRUE(open.Create(&form));
+    EXPECT_FALSE(other.Create(&form)) << "while they are shown";
+    EXPECT_TRUE(other.Delete(0));
+    { VPropertySheet third(false, nullptr, "Third", false, 0, own->infos, 3); }
+    Take();
+    EXPECT_TRUE(open.SetSelected(1));
+    EXPECT_EQ(Take(), "leave0 select1");
+    EXPECT_TRUE(open.Destroy());
+    EXPECT_TRUE(other.Create(&form));
+    EXPECT_EQ(own->pages[1].GetIndex(), 0);
+    own.reset();
+    EXPECT_EQ(open.GetCount() + other.GetCount(), 0);
+}
+
 TEST_F(VModelessPropertySheetTest, ClosesWhateverHappenedToItsPages) {
     VModelessPropertySheet empty(false, nullptr, "Nothing", false, 0, nullptr, 0);
     ASSERT_TRUE(empty.Create(&form));
@@ -297,6 +316,18 @@ TEST_F(ModalSheetTest, LeadsThroughAWizard) {
         wizard.PressButton(VWizardButton::Next);
         wizard.PressButton(VWizardButton::Finish);
     }));
+    for (int again = 0; again < 2; ++again)
+        EXPECT_FALSE(Run(wizard, [&] {
+            EXPECT_EQ(buttons(), "n");
+            wizard.PressButton(VPropertySheetButton::Cancel);
+        }));
+    wizard.SetAutoButtonHandling(false);
+    wizard.EnableButton(VWizardButton::Finish);
+    for (const char* expected : {"bf", "bn"})
+        EXPECT_FALSE(Run(wizard, [&] {
+            EXPECT_EQ(buttons(), expected);
+            wizard.PressButton(VPropertySheetButton::Cancel);
+        }));
 }
 
 TEST_F(ModalSheetTest, MayDieInItsEvents) {

@@ -11,8 +11,8 @@ VPropertySheetItem::VPropertySheetItem(VWindow* parent, VModelessPropertySheet* 
 
 VPropertySheetItem::~VPropertySheetItem() {
     RemoveOwnEventHandlers();
-    if (fSheet)
-        fSheet->Forget(this);
+    while (!fSheets.empty())
+        fSheets.back()->Forget(this);
 }
 
 HPROPSHEETPAGE VPropertySheetItem::Description::Create(const VPropertySheetInfo& info) {

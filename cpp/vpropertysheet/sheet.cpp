@@ -20,6 +20,8 @@ VModelessPropertySheet::VModelessPropertySheet(bool hasHelp, VIcon* icon, const 
       fHasHelp(hasHelp), fHasPropertiesTitle(hasPropertiesTitle), fIcon(icon), fCaption(caption) {
     SetBackColor(VColorValue::DialogBackground);
     SetForeColor(VColorValue::WindowText);
+    for (const VPropertySheetInfo& page : fPages)
+        List(page);
     // Before the pages, which would take the keys for themselves.
     constexpr unsigned long kEarly = 32;
     VCurrentThread::InstallFilter(this, &VModelessPropertySheet::KeyFilter, nullptr, kEarly);
@@ -29,8 +31,10 @@ VModelessPropertySheet::~VModelessPropertySheet() {
     VCurrentThread::RemoveFilter(this, &VModelessPropertySheet::KeyFilter);
     RemoveOwnEventHandlers();
     Destroy();
-    for (VPropertySheetInfo& page : std::exchange(fPages, {}))
+    for (VPropertySheetInfo& page : std::exchange(fPages, {})) {
+        Unlist(page);
         Release(page);
+    }
 }
 
 VStyle VModelessPropertySheet::GetDefaultStyle() const {
@@ -76,6 +80,13 @@ void VModelessPropertySheet::AttachToSheet(HWND handle) {
 bool VModelessPropertySheet::MakeWindow(VWindow* parent, unsigned int, const char*, const char*,
                                         const VRect&, VStyle, VStyle, void*) {
     if (GetHandle()) {
+        VError::SetLastError(VError::kWindowExists);
+        return false;
+    }
+    const auto isOpen = [](const VPropertySheetInfo& page) {
+        return page.page && page.page->GetHandle();
+    };
+    if (std::ranges::any_of(fPages, isOpen)) {
         VError::SetLastError(VError::kWindowExists);
         return false;
     }
@@ -133,6 +144,20 @@ bool VModelessPropertySheet::Center(const VWindow* window) {
 
 // --- Pages ---
 
+void VModelessPropertySheet::List(const VPropertySheetInfo& page) {
+    if (page.page)
+        page.page->fSheets.push_back(this);
+}
+
+void VModelessPropertySheet::Unlist(const VPropertySheetInfo& page) {
+    if (!page.page)
+        return;
+    std::vector<VModelessPropertySheet*>& sheets = page.page->fSheets;
+    sheets.erase(std::ranges::find(sheets, this));
+    if (page.page->fSheet == this)
+        page.page->fIndex = -1;
+}
+
 void VModelessPropertySheet::Adopt(int index) {
     VPropertySheetItem* page = fPages[index].page;
     if (!page)
@@ -149,8 +174,6 @@ void VModelessPropertySheet::Release(VPropertySheetInfo& page) {
         delete page.icon;
     if (page.ownsPage)
         delete page.page;
-    else if (page.page)
-        page.page->fIndex = -1;
     if (page.ownsTemplateID)
         delete page.templateID;
     if (page.ownsTemplateModule)
@@ -160,6 +183,7 @@ void VModelessPropertySheet::Release(VPropertySheetInfo& page) {
 
 VPropertySheetItem* VModelessPropertySheet::Add(const VPropertySheetInfo& page) {
     fPages.push_back(page);
+    List(page);
     Adopt(GetCount() - 1);
     if (!GetHandle())
         return page.page;
@@ -168,8 +192,7 @@ VPropertySheetItem* VModelessPropertySheet::Add(const VPropertySheetInfo& page) 
         Send(PSM_ADDPAGE, 0, reinterpret_cast<long>(handle));
         return page.page;
     }
-    if (page.page)
-        page.page->fIndex = -1;
+    Unlist(page);
     fPages.pop_back();
     return nullptr;
 }
@@ -181,10 +204,9 @@ bool VModelessPropertySheet::Delete(int index) {
     VPropertySheetInfo removed = fPages[index];
     fPages.erase(fPages.begin() + index);
     for (int i = index; i < GetCount(); ++i)
-        if (fPages[i].page)
+        if (fPages[i].page && fPages[i].page->fSheet == this)
             fPages[i].page->fIndex = i;
-    if (removed.page)
-        removed.page->fIndex = -1;
+    Unlist(removed);
     if (fCurrentPage > index)
         --fCurrentPage;
     Send(PSM_REMOVEPAGE, index);
@@ -193,10 +215,9 @@ bool VModelessPropertySheet::Delete(int index) {
 }
 
 // A page that ends before the sheet takes its tab along.
-void VModelessPropertySheet::Forget(const VPropertySheetItem* page) {
+void VModelessPropertySheet::Forget(VPropertySheetItem* page) {
     const auto found = std::ranges::find(fPages, page, &VPropertySheetInfo::page);
-    if (found == fPages.end())
-        return;
+    Unlist(*found);
     found->page = nullptr;
     Delete(static_cast<int>(found - fPages.begin()));
 }

@@ -13,6 +13,25 @@ bool VWizard::SetAutoButtonHandling(bool on) {
     return true;
 }
 
+bool VWizard::AttachToWindow(HWND handle, bool ownsWindow, bool subclass) {
+    if (!VPropertySheet::AttachToWindow(handle, ownsWindow, subclass))
+        return false;
+    ShowButtons();
+    return true;
+}
+
+bool VWizard::MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
+                         const VRect& rectangle, VStyle style, VStyle extendedStyle, void* data) {
+    const Guard self(*this);
+    const bool isFinished = VPropertySheet::MakeWindow(parent, id, className, text, rectangle,
+                                                       style, extendedStyle, data);
+    if (!self)
+        return false;
+    fHasBack = fHasNext = true;
+    fHasFinish = false;
+    return isFinished;
+}
+
 bool VWizard::PressButton(VWizardButton button) {
     return button >= VWizardButton::Back && button <= VWizardButton::Finish &&
            Send(PSM_PRESSBUTTON, PSBTN_BACK + static_cast<long>(button));
@@ -29,6 +48,10 @@ void VWizard::EnableButton(VWizardButton button, bool enable) {
         fHasFinish = false;
     else if (enable && button == VWizardButton::Finish)
         fHasNext = false;
+    ShowButtons();
+}
+
+void VWizard::ShowButtons() const {
     Send(PSM_SETWIZBUTTONS, 0,
          (fHasBack ? PSWIZB_BACK : 0) | (fHasNext ? PSWIZB_NEXT : 0) |
              (fHasFinish ? PSWIZB_FINISH : 0));
