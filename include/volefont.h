@@ -113,7 +113,12 @@ public:
     short GetCharset() const;
     bool SetCharset(short charset);
 
-    // The font to draw with, which is the object's; it lives longer for those who reference it.
+    // The font to draw with, which is the object's and ends when that changes. It lives longer for
+    // who references it, as for a control that shows it:
+    //
+    //     HFONT handle;
+    //     if (font.GethFont(handle) && font.AddRefHfont(handle))
+    //         name.SetFont(VFont(handle, false));
     bool GethFont(HFONT& font);
     bool AddRefHfont(HFONT font);
     bool ReleaseHfont(HFONT font);

@@ -28,7 +28,8 @@ using VOleEventMember = VMemberFunction<void(unsigned int, long, VVariant*, int)
 
 // It belongs to the thread that makes it. Events of other programs come while that processes
 // messages, or waits for the answer to a call. Their handlers may let the object go, open another
-// one, or delete the programmable object.
+// one, or delete the programmable object. The other program waits for them: what takes long, or
+// asks the person, is better begun by an event that the handler posts.
 class VOleProgrammableObject : public VEventGenerator, public VOleCalls {
     VCLASS(VOleProgrammableObject, VEventGenerator)
 public:
@@ -81,7 +82,8 @@ public:
     // --- Events ---
 
     // Registers a member function for an event of one of the interfaces that the object calls, of
-    // which the first is 0. It takes the place of an earlier one, and may come before the object.
+    // which the first is 0. It takes the place of an earlier one, which a null function only
+    // removes, and may come before the object.
     bool SetOleEventHandler(VObject* target, unsigned int eventInterface, long dispid,
                             VOleEventMember handler);
 
