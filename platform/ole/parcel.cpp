@@ -130,6 +130,9 @@ Held<IUnknown> Unpacker::TakeObject() {
 void Unpacker::TakeValue(VARIANT& target) {
     target = {};
     const auto type = Take<VARTYPE>();
+    // Who gets an answer keeps it.
+    if (type & VT_BYREF && fMessage.header.kind == Message::Answer)
+        return TakeValue(target);
     if (type & VT_BYREF) {
         Variant& referenced = fReferenced.emplace_back();
         TakeValue(referenced);

@@ -43,7 +43,8 @@ public:
     BSTR TakeText();
     Held<IUnknown> TakeObject();
 
-    // Overwrites the target. What references refer to lives as long as this.
+    // Overwrites the target. What references refer to lives as long as this; from answers it is
+    // taken in their place.
     void TakeValue(VARIANT& target);
 
 private:

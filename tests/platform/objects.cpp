@@ -428,7 +428,11 @@ TEST(RemoteObjects, AreCalledWithValuesOfAllKinds) {
     EXPECT_EQ(Call(shop.Get(), kChange, {numberRef, textRef}), S_OK);
     EXPECT_EQ(number, 42);
     EXPECT_EQ(std::u16string(text), u"changed");
+    EXPECT_EQ(Call(shop.Get(), kEcho, {textRef}, &echo), S_OK);
     SysFreeString(text);
+    ASSERT_EQ(echo.vt, VT_BSTR) << "no variable comes back from there";
+    EXPECT_EQ(std::u16string(echo.bstrVal), u"changed");
+    VariantClear(&echo);
 
     EXCEPINFO exception = {};
     EXPECT_EQ(Call(shop.Get(), kFail, {}, nullptr, &exception), DISP_E_EXCEPTION);
