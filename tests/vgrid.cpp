@@ -11,6 +11,7 @@
 #include "testing.h"
 #include "vdatatarget.h"
 #include "vdialog.h"
+#include "vmenu.h"
 #include "vodbc.h"
 #include "vwindowevent.h"
 #include "windows.h"
@@ -541,6 +542,27 @@ TEST_F(VGridTest, TheMouseSelectsCellsAndLines) {
     EXPECT_GE(grid.GetTopRowNumber(), 3u);
     EXPECT_GT(grid.GetSelectedEndRowNumber(), 10u);
     ExpectPainted();
+}
+
+TEST_F(VGridTest, ItsMenuOpensAtTheCurrentCellByKeys) {
+    Fill(5, 5);
+    VPopupMenu menu;
+    VMenuItem item(200, "&Open");
+    menu.AddItem(&item);
+    Events events;
+    RECT rect{};
+    events.On(item, SelectEvent, [&](VEventData&) {
+        ::GetWindowRect(::GetWindow(::GetDesktopWindow(), GW_CHILD), &rect);
+        return true;
+    });
+    grid.SetPopup(&menu);
+    grid.SetFocus();
+    grid.SetSelected(2, 3);
+    Press({VK_APPS, VK_DOWN, VK_ESCAPE});
+    const VRect cell = grid.GetRectangle(2, 3), client = grid.GetClientRectangle(true);
+    EXPECT_EQ(rect.left, client.x + cell.x);
+    EXPECT_EQ(rect.top, client.y + cell.y + cell.height);
+    grid.SetPopup(nullptr);
 }
 
 // Headings as well, by the numbers before the first ones.

@@ -16,6 +16,7 @@ static const VEventHandlerList* GetDefaultHandlers() {
         {LeftButtonDownEvent, &VGrid::LeftButtonDownEvent},
         {LeftButtonDoubleEvent, &VGrid::LeftButtonDoubleEvent},
         {RightButtonDownEvent, &VGrid::RightButtonDownEvent},
+        {ContextMenuEvent, &VGrid::ContextMenuEvent},
         {EraseBackgroundEvent, &VGrid::EraseBackgroundEvent},
         {PaintEvent, &VGrid::PaintEvent},
         {ScrollEvent, &VGrid::ScrollEvent},

@@ -5,6 +5,7 @@
 #include "vgrid/data.h"
 #include "vgrid/sizing.h"
 #include "vicon.h"
+#include "vmenu.h"
 #include "vmessage.h"
 #include "vmodule.h"
 #include "vresourceid.h"
@@ -237,4 +238,17 @@ bool VGrid::RightButtonDownEvent(VGrid*, VMouseEventData* data) {
     if (self && !IsEditorVisible())
         SetFocus();
     return false;
+}
+
+// Who asks for the menu by keys gets it below the current cell, if that is in sight.
+bool VGrid::ContextMenuEvent(VGrid*, VContextMenuEventData* data) {
+    const bool isByKeys = data->x == 0xFFFF && data->y == 0xFFFF;
+    const VRect cell = GetRectangle(GetSelectedRowNumber(), GetSelectedColumnNumber());
+    const VRect client = GetClientRectangle(true);
+    VPoint place(cell.x, cell.y + cell.height);
+    if (!isByKeys || !GetPopup() || !GetEnabled() || !GetClientRectangle().Contains(place))
+        return false;
+    place = place + VPoint(client.x, client.y);
+    GetPopup()->Track(this, &place);
+    return true;
 }
