@@ -32,16 +32,21 @@ std::filesystem::path FindEntry(const std::filesystem::path& folder,
     if (!entries)
         return name;
     // What callers know is compared, so the "?" for a letter outside the code page finds it again.
-    std::u16string wanted = Folded(AnsiFromUtf8(name.native()));
+    // Who names such a letter means it.
+    const bool isAnsi = Utf8FromAnsi(AnsiFromUtf8(name.native())) == name;
+    const auto known = [&](std::string_view text) {
+        return isAnsi ? Folded(AnsiFromUtf8(text)) : UpperCase(WideFromUtf8(text));
+    };
+    const std::u16string wanted = known(name.native());
     while (const dirent* entry = readdir(entries.get()))
-        if (Folded(AnsiFromUtf8(entry->d_name)) == wanted)
+        if (known(entry->d_name) == wanted)
             return entry->d_name;
     return name;
 }
 
-// The file system's spelling of a path as callers write it; empty for what cannot exist here.
-std::filesystem::path Translated(std::string_view path) {
-    std::string host = Utf8FromAnsi(path);
+// The file system's spelling of a path as callers write it, but in UTF-8; empty for what cannot
+// exist here.
+std::filesystem::path Translated(std::string host) {
     std::replace(host.begin(), host.end(), '\\', '/');
     if (host.starts_with("//"))
         return {};  // no other machine can be reached
@@ -84,7 +89,11 @@ std::string DefaultSearchList() {
 }  // namespace
 
 std::string HostPath(std::string_view path) {
-    return FindInAnyCase(Translated(path));
+    return FindInAnyCase(Translated(Utf8FromAnsi(path)));
+}
+
+std::string HostPath(std::u16string_view path) {
+    return FindInAnyCase(Translated(Utf8FromWide(path)));
 }
 
 std::string OutwardPath(std::string_view hostPath) {
@@ -144,7 +153,7 @@ const char* GetHostPath(const char* path) {
 
 DWORD SearchPath(const char* folders, const char* name, const char* extension, DWORD size,
                  char* buffer, char** filePart) {
-    std::filesystem::path file = Translated(name ? name : "");
+    std::filesystem::path file = Translated(Utf8FromAnsi(name ? name : ""));
     if (file.empty())
         return Fail<DWORD>(ERROR_INVALID_PARAMETER);
     if (extension && !file.has_extension())
@@ -152,7 +161,7 @@ DWORD SearchPath(const char* folders, const char* name, const char* extension, D
 
     std::string list = folders ? folders : DefaultSearchList();
     for (std::string_view folder : SplitFolders(list)) {
-        std::filesystem::path place = Translated(folder);
+        std::filesystem::path place = Translated(Utf8FromAnsi(folder));
         std::filesystem::path found = FindInAnyCase(place / file);
         std::error_code ignored;
         if (place.empty() || !std::filesystem::is_regular_file(found, ignored))

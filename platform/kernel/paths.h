@@ -11,6 +11,7 @@ namespace platform {
 // paths. Where no such name exists, one that differs in letter case only is taken. Empty for what
 // cannot exist here, such as other drives.
 std::string HostPath(std::string_view path);
+std::string HostPath(std::u16string_view path);
 
 // The outward form of a name of the file system.
 std::string OutwardPath(std::string_view hostPath);

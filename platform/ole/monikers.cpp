@@ -139,7 +139,7 @@ private:
 };
 
 bool IsFile(std::u16string_view name) {
-    const std::string path = name.empty() ? "" : HostPath(AnsiFromWide(name));
+    const std::string path = name.empty() ? "" : HostPath(name);
     std::error_code error;
     return !path.empty() && std::filesystem::is_regular_file(path, error);
 }
@@ -158,7 +158,7 @@ HRESULT MkParseDisplayName(IBindCtx*, const OLECHAR* name, ULONG* eaten, IMonike
     if (all.empty())
         return MK_E_SYNTAX;
     if (IsFile(all)) {
-        const std::string path = std::filesystem::absolute(HostPath(AnsiFromWide(all)));
+        const std::string path = std::filesystem::absolute(HostPath(all));
         *eaten = all.size();
         *moniker = Held<IMoniker>(new FileMoniker(WideFromAnsi(OutwardPath(path)))).Detach();
         return S_OK;

@@ -322,7 +322,7 @@ private:
 // --- Files ---
 
 std::string FileOf(const OLECHAR* path) {
-    const std::string name = path && *path ? HostPath(AnsiFromWide(path)) : "";
+    const std::string name = path && *path ? HostPath(path) : "";
     if (name.empty())
         throw StorageError{STG_E_INVALIDNAME};
     return name;

@@ -384,7 +384,7 @@ using namespace platform;
 
 HRESULT LoadTypeLib(const OLECHAR* file, ITypeLib** library) {
     *library = nullptr;
-    const std::string path = HostPath(AnsiFromWide(file ? file : u""));
+    const std::string path = HostPath(file ? file : u"");
     if (path.empty())
         return TYPE_E_CANTLOADLIBRARY;
     Held<Library> loaded;

@@ -234,6 +234,25 @@ TEST(Storage, ModesHoldAndFailuresSayWhy) {
     EXPECT_EQ(StgIsStorageFile(Wide(kFile).c_str()), STG_E_FILENOTFOUND);
 }
 
+TEST(Storage, FilesHaveNamesOfAllLetters) {
+    const std::string home = std::string(getenv("HOME")) + "/letters/";
+    std::filesystem::create_directory(home);
+    const std::u16string folder = Wide(home);
+    const std::u16string names[] = {u"\u03a9mega", u"\u0394elta"};  // in no ANSI code page of ours
+    Held<IStorage> root;
+    for (const auto& name : names) {
+        ASSERT_EQ(StgCreateDocfile((folder + name).c_str(), kChange, 0, root.Receive()), S_OK);
+        EXPECT_EQ(Put(root, name, ""), S_OK);
+        root.Clear();
+    }
+    for (const auto& name : names) {
+        ASSERT_EQ(
+            StgOpenStorage((folder + name).c_str(), nullptr, kRead, nullptr, 0, root.Receive()),
+            S_OK);
+        EXPECT_TRUE(OpenStream(root, name.c_str()));
+    }
+}
+
 TEST(Storage, TransactionsWithinOneAnotherReachTheFileLevelByLevel) {
     Held<IStorage> root = Create(kChange | STGM_CREATE | STGM_TRANSACTED);
     Held<IStorage> outer = Folder(root, u"outer", kChange | STGM_TRANSACTED);
