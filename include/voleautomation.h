@@ -11,6 +11,35 @@
 //     ULONG Shop::AddRef() {  // and so Release and QueryInterface
 //         return fAutomation.GetDelegateUnknown()->AddRef();
 //     }
+//
+// Its members and events are told by a text beside the program, which the build checks. The object
+// answers it as the ITypeInfo of its IDispatch:
+//
+//     [uuid(8c144f22-d3d6-4165-9b3e-e8bd27db9d19), version(1.0)]
+//     library Orders {
+//         [uuid(9d038836-5a2e-4c48-b85d-e609688b9fb3)]
+//         dispinterface _Shop {
+//         properties:
+//             [id(1), readonly] long Count;
+//         methods:
+//             [id(2)] long Add([in] BSTR customer, [in, optional] VARIANT amount);
+//         };
+//         [uuid(7fa6fb3f-de43-4e9e-9be0-6d844e5a2912)]
+//         dispinterface _ShopEvents {
+//         methods:
+//             [id(1)] void Added([in] long number);
+//         };
+//         [uuid(91f58c48-ce58-4baf-a051-57457abe181c)]
+//         coclass Shop {
+//             [default] dispinterface _Shop;
+//             [default, source] dispinterface _ShopEvents;
+//         };
+//     };
+//
+// Clients find it where the registry names it, for which the class has a second static object:
+//
+//     VOleAutomationObjectRegistryDataBlock typesBlock{&kOrdersLibrary, 0};
+//     VOleAutomationObjectRegistryData types(kShopClass, &typesBlock);
 #pragma once
 
 #include "voleserver.h"

@@ -253,6 +253,7 @@ private:
     void ReadInterface(InterfaceType& type) {
         fMembers.clear();
         fNames.clear();
+        fIDs.clear();
         bool areProperties = false;
         while (!TakeIf("}")) {
             if (fToken == "properties" || fToken == "methods") {
@@ -273,6 +274,8 @@ private:
         const auto [name, isNewId] = fNames.try_emplace(member.id, member.name);
         if (name->second != member.name)
             throw InterfaceMistake(fTokenLine, name->second + " has the same id as " + member.name);
+        if (fIDs.try_emplace(member.name, member.id).first->second != member.id)
+            throw InterfaceMistake(fTokenLine, "There are two members " + member.name);
         if (isNew) {
             type.members.push_back(std::move(member));
             return;
@@ -414,6 +417,7 @@ private:
     // Of the interface that is being read: members by ID and kind, 0 for variables, and names.
     std::map<std::pair<DISPID, DWORD>, size_t> fMembers;
     std::map<DISPID, std::string> fNames;
+    std::map<std::string, DISPID> fIDs;
 };
 
 }  // namespace

@@ -4,8 +4,8 @@
 #include <fstream>
 #include <string>
 
-#include "oleobject.h"
 #include "ole2.h"
+#include "oleobject.h"
 
 using namespace platform;
 
@@ -187,6 +187,7 @@ TEST(TypeLibraries, AreRefusedWhenTheyMakeNoSense) {
           id + "library L { } more", inInterface("methods: void A();"),
           inInterface("methods: [id(1)] void A(); [id(1)] void B();"),
           inInterface("methods: [id(1)] void A(); [id(1)] void A();"),
+          inInterface("methods: [id(1)] void A(); [id(2)] void A();"),
           inInterface("methods: [id(1)] Unknown* A();"), inInterface("methods: [id(x)] void A();"),
           inInterface("properties: [id(1), helpstring(\"no end)] long A;"),
           inInterface("methods: [id(1"), inInterface("methods: [id(1), propput] void A();"),
