@@ -46,6 +46,7 @@ private:
     void Choose(int list, const char* text) const;
     std::string GetChosen(int list, int notice) const;
     LOGFONT Describe(int resolution) const;
+    void WidenSample() const;
     void ShowSample(int list = 0, int notice = 0);
     bool Check() const;
     bool Refuse(int part, const char* reason) const;
@@ -129,8 +130,26 @@ void FontDialog::Begin() {
         Choose(kFontSizes, fSize.c_str());
     for (const int part : {kFontEffects, kFontStrikeOut, kFontUnderline, kFontColor})
         ShowWindow(GetPart(part), Has(CF_EFFECTS) ? SW_SHOW : SW_HIDE);
+    if (!Has(CF_EFFECTS))
+        WidenSample();
     ShowWindow(GetPart(IDHELP), Has(CF_SHOWHELP) ? SW_SHOW : SW_HIDE);
     ShowSample();
+}
+
+// It takes the place of the effects, unless the program has a template of its own.
+void FontDialog::WidenSample() const {
+    RECT effects, frame;
+    if (!GetWindowRect(GetPart(kFontEffects), &effects) ||
+        !GetWindowRect(GetPart(kFontSampleFrame), &frame))
+        return;
+    const LONG more = frame.left - effects.left;
+    for (const int part : {kFontSampleFrame, kFontSample}) {
+        RECT place;
+        GetWindowRect(GetPart(part), &place);
+        MapWindowPoints(nullptr, fWindow, reinterpret_cast<POINT*>(&place), 2);
+        MoveWindow(GetPart(part), place.left - more, place.top, place.right - place.left + more,
+                   place.bottom - place.top, false);
+    }
 }
 
 // When a list tells that another item is chosen, its text isn't there yet.

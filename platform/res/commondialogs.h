@@ -38,6 +38,7 @@ constexpr int kFontStrikeOut = 465;
 constexpr int kFontUnderline = 466;
 constexpr int kFontColor = 467;
 constexpr int kFontSample = 468;
+constexpr int kFontSampleFrame = 469;
 
 constexpr int kPrinters = 481;
 constexpr int kPrinterPlace = 482;
