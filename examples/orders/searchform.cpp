@@ -20,14 +20,11 @@ bool SearchForm::Find(VObject*, VEventData*) {
     VString* text = fTexts;
     for (const VTextBox* box : {&fCustomer, &fFirstDay, &fLastDay, &fLeast, &fMost})
         *text++ = box->GetText().Strip();
-    VString result("No orders");
-    if (const int count = Search() ? fOrders.GetRowCount(true) : 0)
-        result.Sprintf(count == 1 ? "1 order" : "%d orders", count);
-    fResult.SetText(result);
+    Search();
     return false;
 }
 
-bool SearchForm::Search() {
+void SearchForm::Search() {
     constexpr struct {
         const char* Column;
         VStmtCompare Compare;
@@ -45,9 +42,11 @@ bool SearchForm::Search() {
                                        compare == VStmtCompare::Like ? "%" + wanted + "%" : wanted,
                                        VStmtCondition::And, compare);
     }
-    const bool isSearched = fOrders.Search();
+    VString result("No orders");
+    if (const int count = fOrders.Search() ? fOrders.GetRowCount(true) : 0)
+        result.Sprintf(count == 1 ? "1 order" : "%d orders", count);
     fOrders.DeleteSearchParameters();
-    return isSearched;
+    fResult.SetText(result);
 }
 
 bool SearchForm::Close(VObject*, VEventData*) {

@@ -13,7 +13,7 @@ public:
     explicit SearchForm(VQuery& orders);
 
     // Finds the same again, also after it was closed.
-    bool Search();
+    void Search();
 
 private:
     bool Find(VObject*, VEventData*);
