@@ -168,7 +168,8 @@ public:
     bool PromptForSave(VWindow* owner, const char* file, const char* title,
                        const VFileFilter* filters);
 
-    // The list has to stay there as long as the dialog uses it. All files are the default.
+    // The list has to stay there as long as the dialog uses it. Null stands for all files, which
+    // are the default, too.
     const VFileFilter* GetFilterList() const { return fFilters; }
     bool SetFilterList(const VFileFilter* filters);
     static const VFileFilter* GetDefaultFilterList();
@@ -229,8 +230,8 @@ public:
     VColor GetColor() const { return fColor; }
     bool SetColor(const VColor& color);
 
-    // The person's own colours, 16 at most, with what was changed in them. Without a list the
-    // dialog offers greys.
+    // The person's own colours, with what was changed in them: there is room for 16, and those
+    // behind the list's end are forgotten. Without a list the dialog offers greys.
     VArray<VColor> GetCustomColorList() const { return fCustomColors; }
     bool SetCustomColorList(const VArray<VColor>& colors);
 
@@ -370,6 +371,7 @@ public:
     bool Prompt();
     bool Prompt(VWindow* owner, const char* title);
 
+    // None at first.
     VPageMargins GetPageMargins() const;
     bool SetPageMargins(const VPageMargins& margins);
 

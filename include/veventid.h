@@ -8,7 +8,8 @@
 
 using VEventID = int32_t;
 
-// In a namespace of their own, since the platform has a function CreateEvent.
+// In a namespace of their own, since the platform has a function CreateEvent: beside windows.h that
+// event is VEvents::CreateEvent.
 namespace VEvents {
 
 enum VBuiltInEvent : VEventID {

@@ -12,8 +12,10 @@
 //     options.SetEventHandler(ApplyNowOrOKEvent, this, &MainForm::StoreOptions);
 //     if (options.Create(this))  // returns when the sheet is closed: true unless it was cancelled
 //
-// Each page is a dialog, and gets its window when it is first shown. Beneath tabs it has the colour
-// of fields unless it was given one.
+// Each page is a dialog: its controls are added to it before, as vdialog.h shows. It gets its
+// window when it is first shown, and loses it when the sheet closes. What was typed is there until
+// then, so that handlers of ApplyNowOrOKEvent or FinishEvent take it. Beneath tabs a page has the
+// colour of fields unless it was given one.
 #pragma once
 
 #include <vector>

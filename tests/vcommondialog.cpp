@@ -365,7 +365,7 @@ TEST_F(VCommonDialogTest, GivesTheColourThatWasMixed) {
     const auto type = [](HWND window, int part, const char* value) {
         ::SetWindowText(::GetDlgItem(window, part), value);
     };
-    constexpr int kRed = 426, kGreen = 427, kKeepColor = 429;
+    constexpr int kBasicColors = 421, kRed = 426, kGreen = 427, kKeepColor = 429;
     events.On<VCreateEventData>(dialog, VEvents::CreateEvent, [&](auto& data) {
         data.focusWindow = ::GetDlgItem(dialog.GetDialog()->GetHandle(), kGreen);
         return true;
@@ -385,6 +385,17 @@ TEST_F(VCommonDialogTest, GivesTheColourThatWasMixed) {
     EXPECT_EQ(dialog.GetColor().GetRGB(), RGB(18, 255, 0));
     EXPECT_EQ(dialog.GetCustomColorList()[0].GetRGB(), RGB(18, 255, 0));
     EXPECT_EQ(dialog.GetCustomColorList()[1].GetRGB(), VColor(VColorValue::Blue).GetRGB());
+
+    // The keys begin at the colour that is shown.
+    dialog.SetColor(VColorValue::White);
+    Then([&](HWND window) {
+        ::SendMessage(::GetDlgItem(window, kBasicColors), WM_KEYDOWN, VK_LEFT, 0);
+        ::SendMessage(::GetDlgItem(window, kBasicColors), WM_KEYDOWN, VK_RIGHT, 0);
+        ::SendMessage(window, WM_COMMAND, IDOK, 0);
+    });
+    Start();
+    EXPECT_TRUE(dialog.Prompt());
+    EXPECT_EQ(dialog.GetColor().GetRGB(), RGB(255, 255, 255));
 }
 
 // --- Fonts ---
@@ -396,7 +407,7 @@ TEST_F(VCommonDialogTest, GivesTheFontThatWasChosen) {
     EXPECT_EQ(dialog.GetMinimumPointSize(), 8);
     dialog.SetMaximumPointSize(30);
     dialog.ChangeStyle(CF_LIMITSIZE | CF_EFFECTS, true);
-    constexpr int kFaces = 461, kSizes = 463, kUnderline = 466;
+    constexpr int kFaces = 461, kStyles = 462, kSizes = 463, kUnderline = 466;
     const auto choose = [](HWND window, int list, const char* text) {
         const HWND part = ::GetDlgItem(window, list);
         ::SendMessage(part, CB_SELECTSTRING, -1, reinterpret_cast<LPARAM>(text));
@@ -433,6 +444,29 @@ TEST_F(VCommonDialogTest, GivesTheFontThatWasChosen) {
     Start();
     EXPECT_TRUE(dialog.Prompt(&form, "", VFont("12.Arial")));
     EXPECT_STREQ(dialog.GetFont().GetFaceName().GetAnsiText(), "Liberation Sans");
+
+    // Names may be typed in small letters. At first there is the font of the program's windows.
+    refused.clear();
+    Then([&](HWND window) {
+        const auto enter = [&](int list, const char* text) {
+            ::SetWindowText(::GetDlgItem(window, list), text);
+            ::SendMessage(window, WM_COMMAND, MAKELONG(list, CBN_EDITCHANGE), 0);
+        };
+        char size[10] = "";
+        ::GetWindowText(::GetDlgItem(window, kSizes), size, sizeof size);
+        EXPECT_STREQ(size, "8");
+        enter(kStyles, "sloping");
+        ::SendMessage(window, WM_COMMAND, IDOK, 0);
+        enter(kStyles, "bold italic");
+        enter(kFaces, "liberation serif");
+        ::SendMessage(window, WM_COMMAND, IDOK, 0);
+    });
+    Start();
+    EXPECT_TRUE(dialog.Prompt(&form, "", VFont()));
+    EXPECT_EQ(refused, "There is no font style with that name.");
+    ASSERT_TRUE(dialog.GetFont().CopyToLogicalFont(&chosen));
+    EXPECT_STREQ(chosen.lfFaceName, "Liberation Serif");
+    EXPECT_EQ(chosen.lfWeight, FW_BOLD);
 }
 
 // --- Printing ---

@@ -122,7 +122,8 @@ void* VFileDialog::PackOFN() {
     structure.nMaxFile = static_cast<DWORD>(request.names.size() - 1);
 
     request.filters.clear();
-    for (const VFileFilter* each = fFilters; each && each->description && each->pattern; ++each)
+    const VFileFilter* each = fFilters ? fFilters : GetDefaultFilterList();
+    for (; each->description && each->pattern; ++each)
         for (const char* text : {each->description, each->pattern})
             request.filters.insert(request.filters.end(), text, text + std::strlen(text) + 1);
     request.filters.push_back('\0');

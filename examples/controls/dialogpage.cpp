@@ -19,6 +19,13 @@ public:
         fPrint.SetEventHandler(ClickEvent, this, &DialogPage::PrintText);
         fPrinting.ChangeStyle(PD_USEDEVMODECOPIES | PD_NOSELECTION, true);
         fSearch.SetEventHandler(FindReplaceEvent, this, &DialogPage::TellSearch);
+        VArray<VColor> own;  // which the person may change
+        own.SetCount(16);
+        for (int i = 0; i < own.GetCount(); ++i)
+            own[i] = VColorValue::White;
+        fColors.SetCustomColorList(own);
+        const unsigned int margin = fPages.GetMetricUnits() ? 2000 : 1000;
+        fPages.SetPageMargins({margin, margin, margin, margin});
     }
 
 private:

@@ -65,6 +65,7 @@ void ColorDialog::Begin() {
     for (const int part : {kHues, kLightness, kRed, kGreen, kBlue, kKeepColor})
         EnableWindow(GetPart(part), !(fStructure.Flags & CC_PREVENTFULLOPEN));
     Show(fStructure.Flags & CC_RGBINIT ? fStructure.rgbResult : 0, 0);
+    Ask(kBasicColors, kMarkColor, 0, fColor);
 }
 
 // In all parts but the one that it comes from.

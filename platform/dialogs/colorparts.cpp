@@ -51,6 +51,12 @@ public:
         case kSetCell: fColors[wParam] = static_cast<COLORREF>(lParam); return Redraw(), 0;
         case kGetCell: return fColors[static_cast<int>(wParam) < 0 ? fChosen : wParam];
         case kGetChosenCell: return fChosen;
+        case kMarkColor: {
+            const auto found = std::ranges::find(fColors, static_cast<COLORREF>(lParam));
+            if (found != fColors.end())
+                fChosen = static_cast<int>(found - fColors.begin());
+            return Redraw(), 0;
+        }
         case WM_GETDLGCODE: return DLGC_WANTARROWS;
         case WM_LBUTTONDOWN: {
             SetFocus(window);
@@ -67,6 +73,7 @@ public:
             case VK_RIGHT: return Choose(fChosen + 1), 0;
             case VK_UP: return Choose(fChosen - kColumns), 0;
             case VK_DOWN: return Choose(fChosen + kColumns), 0;
+            case VK_SPACE: return Choose(fChosen), 0;
             }
             return 0;
         case WM_SETFOCUS:

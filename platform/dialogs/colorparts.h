@@ -23,6 +23,8 @@ constexpr UINT kSetCellCount = WM_USER;  // wParam
 constexpr UINT kSetCell = WM_USER + 1;   // wParam its number, lParam the colour
 constexpr UINT kGetCell = WM_USER + 2;   // wParam its number, or -1 for the chosen one
 constexpr UINT kGetChosenCell = WM_USER + 3;
+constexpr UINT kMarkColor =
+    WM_USER + 4;  // lParam: its cell, if there is one, becomes the chosen one
 
 // All hues and saturations at one lightness, or all lightnesses of one hue.
 constexpr UINT kSetShade = WM_USER;      // lParam a Shade

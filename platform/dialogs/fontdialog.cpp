@@ -9,6 +9,7 @@
 #include "res/commondialogs.h"
 #include "winbase.h"
 #include "winctl.h"
+#include "winnls.h"
 
 namespace platform {
 namespace {
@@ -24,6 +25,14 @@ constexpr Style kStyles[] = {{"Regular", FW_NORMAL, false},
                              {"Italic", FW_NORMAL, true},
                              {"Bold", FW_BOLD, false},
                              {"Bold Italic", FW_BOLD, true}};
+
+constexpr int kScreen = 96;  // pixels in an inch
+
+// People type names without capitals.
+std::string ToLower(std::string text) {
+    CharLowerBuff(text.data(), static_cast<DWORD>(text.size()));
+    return text;
+}
 
 class FontDialog : public CommonDialog {
 public:
@@ -45,6 +54,7 @@ private:
     void Fill();
     void Choose(int list, const char* text) const;
     std::string GetChosen(int list, int notice) const;
+    const Style* FindStyle() const;
     LOGFONT Describe(int resolution) const;
     void WidenSample() const;
     void ShowSample(int list = 0, int notice = 0);
@@ -102,26 +112,27 @@ void FontDialog::Fill() {
 
 void FontDialog::Begin() {
     Fill();
-    const LOGFONT& font = *fStructure.lpLogFont;
-    if (Has(CF_INITTOLOGFONTSTRUCT)) {
-        const auto style = std::ranges::find_if(kStyles, [&](const Style& each) {
-            return (each.weight == FW_BOLD) == (font.lfWeight >= FW_SEMIBOLD) &&
-                   each.isItalic == (font.lfItalic != 0);
-        });
-        const int points = MulDiv(std::abs(font.lfHeight), kPointsPerInch, GetResolution());
-        fFace = font.lfFaceName;
-        // The font that stands in for one that isn't there.
-        if (std::ranges::find(fFaces, fFace) == fFaces.end())
-            fFace = MatchFont(font).typeface->family;
-        fStyle = style->name;
-        fSize = std::to_string(points);
-        Ask(kFontStrikeOut, BM_SETCHECK, font.lfStrikeOut != 0);
-        Ask(kFontUnderline, BM_SETCHECK, font.lfUnderline != 0);
-    } else {
-        fFace = fFaces[0];
-        fStyle = kStyles[0].name;
-        fSize = std::to_string(std::max(Has(CF_LIMITSIZE) ? fStructure.nSizeMin : 0, 10));
+    LOGFONT font = *fStructure.lpLogFont;
+    int resolution = GetResolution();
+    if (!Has(CF_INITTOLOGFONTSTRUCT)) {  // as texts are that have no font of their own
+        GetObject(GetStockObject(DEFAULT_GUI_FONT), sizeof font, &font);
+        resolution = kScreen;
     }
+    const auto style = std::ranges::find_if(kStyles, [&](const Style& each) {
+        return (each.weight == FW_BOLD) == (font.lfWeight >= FW_SEMIBOLD) &&
+               each.isItalic == (font.lfItalic != 0);
+    });
+    int points = MulDiv(std::abs(font.lfHeight), kPointsPerInch, resolution);
+    if (!Has(CF_INITTOLOGFONTSTRUCT) && Has(CF_LIMITSIZE))
+        points = std::clamp<int>(points, fStructure.nSizeMin, fStructure.nSizeMax);
+    fFace = font.lfFaceName;
+    // The font that stands in for one that isn't there.
+    if (std::ranges::find(fFaces, fFace) == fFaces.end())
+        fFace = MatchFont(font).typeface->family;
+    fStyle = style->name;
+    fSize = std::to_string(points);
+    Ask(kFontStrikeOut, BM_SETCHECK, font.lfStrikeOut != 0);
+    Ask(kFontUnderline, BM_SETCHECK, font.lfUnderline != 0);
     if (!Has(CF_NOFACESEL))
         Choose(kFontFaces, fFace.c_str());
     if (!Has(CF_NOSTYLESEL))
@@ -162,10 +173,15 @@ std::string FontDialog::GetChosen(int list, int notice) const {
     return text.c_str();
 }
 
+const Style* FontDialog::FindStyle() const {
+    const auto found = std::ranges::find(kStyles, ToLower(fStyle),
+                                         [](const Style& style) { return ToLower(style.name); });
+    return found == std::end(kStyles) ? nullptr : found;
+}
+
 LOGFONT FontDialog::Describe(int resolution) const {
     LOGFONT font{};
-    const auto style = std::ranges::find(kStyles, fStyle, &Style::name);
-    if (style != std::end(kStyles)) {
+    if (const Style* style = FindStyle()) {
         font.lfWeight = style->weight;
         font.lfItalic = style->isItalic;
     }
@@ -183,7 +199,9 @@ void FontDialog::ShowSample(int list, int notice) {
     for (int i = 0; i < 3; ++i)
         if (list == kFontFaces + i)
             *texts[i] = GetChosen(list, notice);
-    constexpr int kScreen = 96;
+    const auto known = std::ranges::find(fFaces, ToLower(fFace), ToLower);
+    if (known != fFaces.end())
+        fFace = *known;
     const LOGFONT font = Describe(kScreen);
     const HFONT sample = CreateFontIndirect(&font);
     Ask(kFontSample, WM_SETFONT, reinterpret_cast<WPARAM>(sample), true);
@@ -200,6 +218,8 @@ bool FontDialog::Check() const {
     const double points = std::atof(fSize.c_str());
     if (Has(CF_FORCEFONTEXIST) && std::ranges::find(fFaces, fFace) == fFaces.end())
         return Refuse(kFontFaces, "There is no font with that name.");
+    if (!FindStyle())
+        return Refuse(kFontStyles, "There is no font style with that name.");
     if (!Has(CF_NOSIZESEL) && (points < 1 || points > 999))
         return Refuse(kFontSizes, "The size has to be a number of points.");
     if (Has(CF_LIMITSIZE) && (points < fStructure.nSizeMin || points > fStructure.nSizeMax))
@@ -238,10 +258,10 @@ bool FontDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     case kFontStrikeOut:
     case kFontUnderline: ShowSample(); return true;
     case kFontColor: {
-        static COLORREF own[16] = {};
+        thread_local std::vector<COLORREF> own(16, GetSysColor(COLOR_WINDOW));
         CHOOSECOLOR color{sizeof color, fWindow};
         color.rgbResult = fColor;
-        color.lpCustColors = own;
+        color.lpCustColors = own.data();
         color.Flags = CC_RGBINIT;
         if (ChooseColor(&color)) {
             fColor = color.rgbResult;
