@@ -11,11 +11,11 @@ namespace {
 
 constexpr const char* kTables[] = {
     "create table if not exists customers (number integer primary key, "
-    "name varchar(40) not null unique, contact varchar(40), street varchar(40), "
+    "name varchar(40) collate nocase not null unique, contact varchar(40), street varchar(40), "
     "town varchar(40), phone varchar(20), payment varchar(10) default 'invoice')",
-    "create table if not exists orders (number integer primary key, customer varchar(40), "
-    "day date, amount decimal(10,2), paid integer default 0, delivered integer default 0, "
-    "payment varchar(10), notes text)",
+    "create table if not exists orders (number integer primary key, "
+    "customer varchar(40) collate nocase, day date, amount decimal(10,2), "
+    "paid integer default 0, delivered integer default 0, payment varchar(10), notes text)",
     "create table if not exists lines (number integer primary key, ordernumber integer, "
     "quantity integer, article varchar(40), price decimal(10,2))",
     "create index if not exists linesoforders on lines (ordernumber)",
@@ -189,7 +189,7 @@ bool OpenCompany(VTransaction& company, const VString& file) {
 
 bool IsNameTaken(VTransaction& company, const VString& name, long number) {
     VQuery others(&company);
-    others.SetSQL("select name from customers where name = ? collate nocase and number <> ?");
+    others.SetSQL("select name from customers where name = ? and number <> ?");
     others.SetParameter(1, name);
     others.SetParameter(2, number);
     return others.Open() && !others.GetEmpty();

@@ -104,5 +104,16 @@ bool OrderFields::Check() {
     if (!VDataValue(amount).GetDOUBLE(number))
         return Refuse(fAmount,
                       "\"" + amount + "\" is no amount. A number is wanted, as in 120.50.");
+    UseKnownName();
     return true;
+}
+
+// Other letter case or blanks don't make a new customer.
+void OrderFields::UseKnownName() {
+    const VString name = GetValue("Customer");
+    VQuery known(fRecords.GetTransactionObject());
+    known.SetSQL("select name from customers where name = ?");
+    known.SetParameter(1, name);
+    const bool isKnown = known.Open() && known.MoveFirst();
+    fRecords["Customer"].SetValue(isKnown ? known[1].GetValue() : name);
 }

@@ -25,6 +25,7 @@ private:
     VString GetDescription() const override;
     bool Check() override;
     bool IsBlank() const override;
+    void UseKnownName();
 
     bool ReadCustomers(VObject*, VEventData*);
 
