@@ -183,6 +183,16 @@ TEST_F(DockingTest, IsDraggedToEveryEdge) {
     EXPECT_EQ(changes, 4);
     EXPECT_EQ(rest.GetRectangle(), VRect(0, 28, 500, 272));
 
+    // Also when the program is slower than the person.
+    MovePointer(250, 102);
+    PressButton(VK_LBUTTON);
+    for (const int y : {150, 399})
+        MovePointer(300, y);
+    ReleaseButton(VK_LBUTTON);
+    Settle();
+    EXPECT_EQ(tool.GetDockedPosition(), VDockBottom);
+    Drag(tool, {250, 102});
+
     // Where it may not be, it stays as it is.
     tool.SetDockableAtPosition(false, VDockLeft);
     tool.SetDockableAtPosition(false, VDockFloating);

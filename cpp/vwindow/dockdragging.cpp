@@ -123,7 +123,8 @@ bool VWindow::DockMouseMoveHandler(VWindow*, VMouseEventData* data) {
     if (!GetDockDragging() && !GetDockDragStarting())
         return false;
     const Guard self(*this);
-    if (!VDockFloatingForm::GetButtonDown()) {  // it has gone up where nobody saw it
+    // The button may be up by now, but then its message follows. Otherwise nobody has seen that.
+    if (!(data->keyState & MK_LBUTTON)) {
         DockLeftButtonUpHandler(this, data);
         if (self)
             SetDockDragging(false);
@@ -239,7 +240,8 @@ bool VWindow::DockLeftButtonUpHandler(VWindow*, VMouseEventData* data) {
 }
 
 bool VWindow::DockKeyDownEventHandler(VWindow*, VKeyPressEventData* data) {
-    if (data->key != VK_ESCAPE || !GetDockedFrame() || !VDockFloatingForm::GetButtonDown())
+    const bool isHeld = GetDockDragging() || VDockFloatingForm::GetButtonDown();
+    if (data->key != VK_ESCAPE || !GetDockedFrame() || !isHeld)
         return false;
     SetDockDragging(false);
     data->result = 0;
