@@ -80,14 +80,16 @@ void ApplyLimits(Window& window, WINDOWPOS& position) {
 }
 
 void TellPlaceAndSize(Window& window, const WINDOWPOS& position) {
-    RECT client;
-    {
+    const auto getClient = [&] {
         TreeLock lock;
-        client = FromScreen(window, window.client);
-    }
-    if (!(position.flags & SWP_NOCLIENTMOVE))
+        return FromScreen(window, window.client);
+    };
+    if (!(position.flags & SWP_NOCLIENTMOVE)) {
+        const RECT client = getClient();
         Send(window, WM_MOVE, 0, MAKELONG(client.left, client.top));
+    }
     if (!(position.flags & SWP_NOCLIENTSIZE)) {
+        const RECT client = getClient();  // which the move may have changed
         const WPARAM kind = window.style & WS_MINIMIZE   ? SIZE_MINIMIZED
                             : window.style & WS_MAXIMIZE ? SIZE_MAXIMIZED
                                                          : SIZE_RESTORED;

@@ -18,6 +18,8 @@ std::string NameOf(HWND window) {
 
 HWND client;
 
+LPARAM toldSize = 0;  // the last one that a document heard of
+
 LRESULT HandleFrame(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     return DefFrameProc(window, client, message, wParam, lParam);
 }
@@ -26,6 +28,8 @@ LRESULT HandleDocument(HWND window, UINT message, WPARAM wParam, LPARAM lParam) 
     if (message == WM_MDIACTIVATE)
         heard += NameOf(window) + ":" + NameOf(reinterpret_cast<HWND>(wParam)) + ">" +
                  NameOf(reinterpret_cast<HWND>(lParam)) + " ";
+    if (message == WM_SIZE)
+        toldSize = lParam;
     return DefMDIChildProc(window, message, wParam, lParam);
 }
 
@@ -201,6 +205,14 @@ TEST_F(Documents, FillTheClientWhenTheyAreMaximised) {
     testing_platform::Click({frame.right - 4 - 11, corner.y - 10});
     testing_platform::Settle();
     EXPECT_FALSE(IsWindow(b));
+
+    // The client has bars for a moment when it restores documents that lie half outside.
+    SendMessage(a, WM_SYSCOMMAND, SC_MAXIMIZE, 0);
+    for (int i = 0; i < 8; i++) {
+        RECT inside;
+        GetClientRect(Make("c"), &inside);
+        EXPECT_EQ(toldSize, MAKELONG(inside.right, inside.bottom)) << i;
+    }
 }
 
 TEST_F(Documents, AreArranged) {
