@@ -24,13 +24,23 @@ bool LookupBinding::SetValue(int index, const VDataValue& value) {
     return record;
 }
 
-int LookupBinding::Find(const VDataValue& value) const {
+// Whoever moves through rows needs many values and hardly changes the choices, so their places are
+// kept as long as they hold.
+int LookupBinding::Find(const VDataValue& value) {
     const VString text = value.GetCHAR();
     const int count = fItems.GetCount();
+    const auto look = [&] {
+        const auto known = fPlaces.find(text.GetAnsiText());
+        const bool isThere = known != fPlaces.end() && known->second < count &&
+                             GetValue(known->second).GetCHAR() == text;
+        return isThere ? known->second : -1;
+    };
+    if (const int place = look(); place >= 0)
+        return place;
+    fPlaces.clear();
     for (int i = 0; i < count; ++i)
-        if (GetValue(i).GetCHAR() == text)
-            return i;
-    return -1;
+        fPlaces.try_emplace(GetValue(i).GetCHAR().GetAnsiText(), i);
+    return look();
 }
 
 bool LookupBinding::Show(const VDataValue* value) {

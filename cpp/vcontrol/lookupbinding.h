@@ -2,6 +2,9 @@
 // come from another source.
 #pragma once
 
+#include <string>
+#include <unordered_map>
+
 #include "vcontrol/databinding.h"
 #include "vcontrol/itemlist.h"
 
@@ -29,10 +32,11 @@ protected:
     ItemList& fItems;
 
 private:
-    int Find(const VDataValue& value) const;
+    int Find(const VDataValue& value);
     bool HandleItem(VObject*, VDataLookupItemEventData* data);
 
     VDataLookup fLookup;
-    int fShown = -1;     // the choice that stands for the row's value
-    VDataValue fChosen;  // while the choices are read again
+    int fShown = -1;                               // the choice that stands for the row's value
+    std::unordered_map<std::string, int> fPlaces;  // where values were found
+    VDataValue fChosen;                            // while the choices are read again
 };
