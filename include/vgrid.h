@@ -378,6 +378,7 @@ private:
     void SetEditorText(const VString& text);
     void SelectEditorText(const VRange& characters);
     bool BeginEdit();
+    void TellOfEditor(bool isOpening);
     void PlaceEditor();
     void RefreshEditor();
     void StoreEdit();
@@ -408,8 +409,10 @@ private:
     bool fFullRowSelection = false;
     bool fUseTabs = true;
     bool fCancelsOnLostFocus = false;
-    bool fIsEditing = false;      // the editor follows the current cell
-    bool fIsEditorOpen = false;   // also while the cell can't be seen
+    bool fIsEditing = false;     // the editor follows the current cell
+    bool fIsEditorOpen = false;  // also while the cell can't be seen
+    bool fIsTellingOfBegin = false;
+    bool fIsTellingOfEnd = false;
     bool fIsShowingText = false;  // in the editor, which isn't the person's doing
     bool fIsEditNoted = false;    // by the source
     bool fIsRefused = false;      // the source has kept the person in the row

@@ -432,6 +432,11 @@ TEST_F(VGridTest, WhatIsBeingTypedGoesWithItsRow) {
     EXPECT_EQ(grid.GetRowCount(), 2u);
     EXPECT_EQ(TextAt(1, 0), "a1");
     EXPECT_EQ(TellSelected(), "1,0");
+    Press({VK_F2});
+    Events events;
+    events.On(grid, EndLabelEditEvent, [&](auto&) { return grid.DeleteAllRows(); });
+    grid.SetSelected(1, 1);
+    EXPECT_EQ(TellSelected(), "0,1");
 }
 
 TEST_F(VGridTest, HandlersMayDeleteTheGrid) {

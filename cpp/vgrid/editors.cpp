@@ -259,24 +259,38 @@ bool VGrid::ShowEditor() {
     return true;
 }
 
+// Handlers may choose another editor, or another cell. They don't hear of the same again meanwhile.
+void VGrid::TellOfEditor(bool isOpening) {
+    bool& isTelling = isOpening ? fIsTellingOfBegin : fIsTellingOfEnd;
+    if (isTelling)
+        return;
+    const Guard self(*this);
+    isTelling = true;
+    FireCellEvent(isOpening ? ::BeginLabelEditEvent : ::EndLabelEditEvent, fRows->selected,
+                  fColumns->selected);
+    if (self)
+        isTelling = false;
+}
+
 // While its cell can't be seen, the editor is hidden with what was typed, and keeps the focus.
 void VGrid::PlaceEditor() {
     if (!fIsEditorOpen || !fEditor || !fEditor->GetHandle())
         return;
-    const bool isInView =
-        fRows->IsVisible(fRows->selected) && fColumns->IsVisible(fColumns->selected);
+    const auto isCellInView = [this] {
+        return fRows->IsVisible(fRows->selected) && fColumns->IsVisible(fColumns->selected);
+    };
+    const bool isInView = isCellInView();
     const VRect place = GetEditorRectangle();
     const Guard self(*this);
     if (fEditor->GetRectangle() != place)
         fEditor->Move(place, true);
     if (!self || isInView == fEditor->GetVisible())
         return;
-    FireCellEvent(isInView ? ::BeginLabelEditEvent : ::EndLabelEditEvent, fRows->selected,
-                  fColumns->selected);
-    if (!self || !fEditor)
+    TellOfEditor(isInView);
+    if (!self || !fEditor || !fIsEditorOpen)
         return;
     const bool hasFocus = HasFocusInside() && !GetFocus();
-    fEditor->SetVisible(isInView);
+    fEditor->SetVisible(isCellInView());
     if (self && fEditor && hasFocus && !fEditor->GetFocus())
         fEditor->SetFocus(true);
     if (self)
@@ -288,7 +302,7 @@ bool VGrid::HideEditor() {
         return true;
     const Guard self(*this);
     if (IsEditorVisible())
-        FireCellEvent(::EndLabelEditEvent, fRows->selected, fColumns->selected);
+        TellOfEditor(false);
     if (!self)
         return true;
     fIsEditorOpen = false;
