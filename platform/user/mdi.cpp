@@ -297,9 +297,12 @@ std::vector<HWND> DocumentClient::GetArranged(bool skipsDisabled) const {
     return documents;
 }
 
-// What is left above the minimised documents.
+// What is left above the minimised documents, without the scroll bars that aren't needed then.
 static SIZE GetRoom(HWND client, const std::vector<HWND>& documents) {
     SIZE room = SizeOf(client);
+    const auto style = static_cast<DWORD>(GetWindowLong(client, GWL_STYLE));
+    room.cx += style & WS_VSCROLL ? GetSystemMetrics(SM_CXVSCROLL) : 0;
+    room.cy += style & WS_HSCROLL ? GetSystemMetrics(SM_CYHSCROLL) : 0;
     for (HWND each : documents)
         if (IsIconic(each) && IsShown(each))
             room.cy = std::min(room.cy, PlaceOf(client, each).top);

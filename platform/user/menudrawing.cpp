@@ -192,30 +192,33 @@ SIZE LayOutPopup(HWND owner, Menu& menu) {
         height = std::max(height, y);
     };
     LONG widest = 0, widestShortcut = 0;
+    const LONG most = GetSystemMetrics(SM_CYSCREEN) - kMargin;
     for (size_t i = 0; i < menu.items.size(); i++) {
         MenuItem& item = menu.items[i];
-        if (i > first && item.type & (MFT_MENUBREAK | MFT_MENUBARBREAK)) {
-            endColumn(i);
-            y = kMargin;
-            width = widest = widestShortcut = 0;
-        }
         SIZE size{0, item.IsSeparator() ? kSeparator : kRow};
+        LONG shortcutWidth = 0;
         if (item.type & MFT_OWNERDRAW) {
             size = AskOwner(owner, item);
-            widest = std::max(widest, size.cx);
         } else if (item.type & MFT_BITMAP) {
             size = SizeOf(item.bitmap);
             size.cy += 4;
-            widest = std::max(widest, size.cx);
         } else if (!item.IsSeparator()) {
             const auto [label, shortcut] = SplitText(item.text);
-            widest = std::max(widest, Measure(ruler, label).cx);
+            size.cx = Measure(ruler, label).cx;
             if (!shortcut.empty())
-                widestShortcut =
-                    std::max(widestShortcut, Measure(ruler, shortcut).cx + kShortcutGap);
+                shortcutWidth = Measure(ruler, shortcut).cx + kShortcutGap;
             if (item.submenu)
-                widestShortcut = std::max<LONG>(widestShortcut, kSubmenuMark);
+                shortcutWidth = std::max<LONG>(shortcutWidth, kSubmenuMark);
         }
+        // Long menus go on beside themselves.
+        const bool isBroken = item.type & (MFT_MENUBREAK | MFT_MENUBARBREAK);
+        if (i > first && (isBroken || y + size.cy > most)) {
+            endColumn(i);
+            y = kMargin;
+            widest = widestShortcut = 0;
+        }
+        widest = std::max(widest, size.cx);
+        widestShortcut = std::max(widestShortcut, shortcutWidth);
         item.place = {x, y, x, y + size.cy};
         y += size.cy;
         width = kTextLeft + widest + widestShortcut + kTextRight;

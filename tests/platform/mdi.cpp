@@ -170,6 +170,22 @@ TEST_F(Documents, FollowThePointerAndTheKeys) {
     EXPECT_EQ(GetActive(), "a");
 }
 
+TEST_F(Documents, AreInTheReachOfTheirMenuHoweverManyThereAre) {
+    constexpr int kMany = 50;
+    for (int i = 0; i < kMany; i++)
+        Make(std::to_string(i).c_str());
+    for (const std::vector<int>& keys :
+         {std::vector<int>{VK_MENU, 'W'}, {VK_UP}, {VK_UP}, {VK_RETURN}})
+        testing_platform::PressKeys(keys);
+    testing_platform::Settle();
+    EXPECT_EQ(GetActive(), std::to_string(kMany - 2));
+    for (int i = 0; i < GetMenuItemCount(fList); i++) {
+        RECT entry;
+        GetMenuItemRect(fFrame, fList, i, &entry);
+        EXPECT_LT(entry.bottom, GetSystemMetrics(SM_CYSCREEN)) << i;
+    }
+}
+
 TEST_F(Documents, FillTheClientWhenTheyAreMaximised) {
     const HWND a = Make("a");
     const int height = PlaceOf(client).bottom;
@@ -220,7 +236,10 @@ TEST_F(Documents, AreArranged) {
     for (const char* name : {"a", "b", "c"})
         documents.push_back(Make(name));
     const RECT all = PlaceOf(client);
+    MoveWindow(documents[0], 400, 300, 400, 300, true);
+    EXPECT_TRUE(GetWindowLong(client, GWL_STYLE) & WS_VSCROLL);
     EXPECT_TRUE(SendMessage(client, WM_MDITILE, MDITILE_HORIZONTAL, 0));
+    EXPECT_FALSE(GetWindowLong(client, GWL_STYLE) & (WS_HSCROLL | WS_VSCROLL));
     int area = 0;
     for (HWND each : documents) {
         const RECT place = PlaceOf(each);
