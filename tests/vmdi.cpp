@@ -76,6 +76,16 @@ TEST_F(DocumentTest, DocumentsGetTheRoomThatTheFrameLeaves) {
     bool isMaximized = false;
     EXPECT_EQ(frame.GetActiveChild(&isMaximized), &documents[2]);
     EXPECT_TRUE(isMaximized);
+
+    // So does what fills a document.
+    VControl page;
+    page.Create(&documents[2], VRect(), "", WS_CHILD | WS_VISIBLE, 0);
+    documents[2].SetClientWindow(&page);
+    for (const int bottom : {400, 500}) {
+        frame.Move(VRect(50, 40, 700, bottom));
+        EXPECT_EQ(page.GetHeight(), documents[2].GetClientRectangle().height);
+    }
+    documents[2].SetClientWindow(nullptr);
     EXPECT_EQ(documents[2].GetHeight(), height + 100);
     documents[2].Restore();
     EXPECT_EQ(documents[2].GetRectangle(), VRect(10, 10, 200, 100));

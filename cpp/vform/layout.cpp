@@ -70,9 +70,6 @@ bool VForm::SetClientWindow(VWindow* window) {
 
 namespace {
 
-// Layouts of forms that lie in one another aren't started anew by their own moves.
-thread_local bool isLayingOut = false;
-
 // One of the four numbers of a control's place, after its form has grown by so much. What the
 // division leaves over counts the next time.
 struct Edge {
@@ -123,12 +120,8 @@ bool VForm::ResizeEventHandler(VWindow*, VResizeEventData* data) {
     fInResize = true;
     if (fAutomaticScrolling)
         SetAutomaticScrolling(true);
-    if (!isLayingOut) {
-        isLayingOut = true;
-        VRect area(0, 0, data->newRectangle.width, data->newRectangle.height);
-        AdjustClientRectangle(area, true);
-        isLayingOut = false;
-    }
+    VRect area(0, 0, data->newRectangle.width, data->newRectangle.height);
+    AdjustClientRectangle(area, true);
     if (!self)
         return false;
     if (!data->minimized) {
