@@ -366,6 +366,8 @@ private:
 
     template <class Editor>
     Editor* MakeEditor(const VRect& place, VStyle style);
+    template <class Editor>
+    Editor* InstallEditor(Editor* editor);
     bool IsEditing() const { return !fReadOnly && (fLiveEditMode || fIsEditing); }
     bool IsEditorVisible() const;
     bool HasEdit() const;

@@ -401,6 +401,28 @@ TEST_F(VGridTest, ChoosesFromAListInACell) {
     ExpectPainted();
 }
 
+TEST_F(VGridTest, HandlersChooseTheEditorOfACell) {
+    Fill(3, 2);
+    VWindow* const text = grid.GetEditor();
+    const std::unique_ptr<VGridMaskedTextBox> masked(grid.CreateMaskedTextBoxEditor(false));
+    masked->SetInputMask("##-##");
+    Events events;
+    events.On<VGridEventData>(grid, BeginLabelEditEvent, [&](auto& data) {
+        grid.SetEditor(data.column ? masked.get() : text, false);
+        return false;
+    });
+    grid.SetFocus();
+    Press({VK_F2});
+    Type("text");
+    Press({VK_TAB});
+    EXPECT_TRUE(masked->GetFocus());
+    EXPECT_FALSE(text->GetVisible());
+    Type("1234");
+    Press({VK_RETURN, VK_ESCAPE});
+    EXPECT_EQ(TextAt(0, 0) + " " + TextAt(0, 1), "text 12-34");
+    grid.SetEditor(text, false);
+}
+
 TEST_F(VGridTest, EditsOnInANewWindow) {
     Fill(5, 3);
     grid.SetFocus();

@@ -99,18 +99,22 @@ Editor* VGrid::MakeEditor(const VRect& place, VStyle style) {
     return editor;
 }
 
+// Handlers may have set another one already.
+template <class Editor>
+Editor* VGrid::InstallEditor(Editor* editor) {
+    const Guard lives(*editor);
+    SetEditor(editor);
+    return lives ? editor : nullptr;
+}
+
 VGridTextBox* VGrid::CreateTextBoxEditor(bool install) {
     auto* editor = MakeEditor<VGridTextBox>(VRect(0, 0, 25, 25), 0);
-    if (editor && install)
-        SetEditor(editor);
-    return editor;
+    return editor && install ? InstallEditor(editor) : editor;
 }
 
 VGridMaskedTextBox* VGrid::CreateMaskedTextBoxEditor(bool install) {
     auto* editor = MakeEditor<VGridMaskedTextBox>(VRect(0, 0, 25, 25), 0);
-    if (editor && install)
-        SetEditor(editor);
-    return editor;
+    return editor && install ? InstallEditor(editor) : editor;
 }
 
 VGridComboBox* VGrid::CreateComboBoxEditor(bool install) {
@@ -125,13 +129,13 @@ VGridComboBox* VGrid::CreateComboBoxEditor(bool install) {
     if (const int height = editor->GetHeight() + 2; height != GetDefaultRowHeight())
         SetDefaultRowHeight(height);
     SetResizableRows(false);
-    if (install)
-        SetEditor(editor);
-    return editor;
+    return install ? InstallEditor(editor) : editor;
 }
 
+// Handlers may choose one when a cell is about to be edited.
 bool VGrid::SetEditor(VWindow* editor, bool deleteOld) {
     const Guard self(*this);
+    const bool wasOpen = fIsEditorOpen;
     if (editor != fEditor) {
         HideEditor();
         if (!self)
@@ -140,7 +144,9 @@ bool VGrid::SetEditor(VWindow* editor, bool deleteOld) {
         if (deleteOld)
             delete old;
     }
-    if (self)
+    if (self && wasOpen)
+        ShowEditor();
+    else if (self)
         RefreshEditor();
     return true;
 }
