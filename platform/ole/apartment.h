@@ -14,6 +14,7 @@ struct Apartment {
     Held<IMessageFilter> filter;
     Held<IErrorInfo> error;
     const Link* awaited = nullptr;  // whose answer the thread waits for
+    bool isPainting = false;        // during such a wait
     Awaited* questioned = nullptr;  // the wait that the filter is asked about
 };
 

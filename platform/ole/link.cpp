@@ -154,9 +154,13 @@ WaitResult WaitForProgram(Awaited& awaited, DWORD process, Clock::time_point dea
     Queue& queue = CurrentQueue();
     Waitable* const objects[] = {&awaited};
     const DWORD start = GetTickCount();
-    const Held<IMessageFilter> filter = CurrentApartment().filter;
+    Apartment& apartment = CurrentApartment();
+    const Held<IMessageFilter> filter = apartment.filter;
+    // Who paints may call as well, and would have to paint again within that, without end.
+    const bool isPainting = apartment.isPainting;
+    const MessageFilter paint = {nullptr, WM_PAINT, isPainting ? 0 : WM_PAINT};
     Clock::time_point nextQuestion = Clock::time_point::min();
-    DWORD mask = QS_SENDMESSAGE | QS_PAINT;
+    DWORD mask = QS_SENDMESSAGE | (isPainting ? 0 : QS_PAINT);
     for (;;) {
         const bool mayAsk = filter && Clock::now() >= nextQuestion;
         const DWORD news =
@@ -168,9 +172,11 @@ WaitResult WaitForProgram(Awaited& awaited, DWORD process, Clock::time_point dea
             return WaitResult::TimedOut;
 
         MSG message;
-        while (!awaited.HasCome() && queue.Fetch({nullptr, WM_PAINT, WM_PAINT}, true, message)) {
+        while (!awaited.HasCome() && queue.Fetch(paint, true, message)) {
             if (message.message != WM_QUIT) {
+                apartment.isPainting = true;
                 DispatchMessage(&message);
+                apartment.isPainting = isPainting;
                 continue;
             }
             // It stays for the loops around, and hides what is to be painted.

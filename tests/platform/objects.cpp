@@ -701,6 +701,36 @@ TEST(MessageFilters, DecideAboutCalls) {
     filter->Release();
 }
 
+// Asks another program what to paint.
+struct Asking {
+    static LRESULT Process(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+        if (message != WM_PAINT)
+            return DefWindowProc(window, message, wParam, lParam);
+        deepest = std::max(deepest, ++depth);
+        InvalidateRect(window, nullptr, TRUE);
+        if (depth < 5)
+            EXPECT_EQ(Call(shop.Get(), kSleep, {Number(20)}), S_OK);
+        --depth;
+        ValidateRect(window, nullptr);
+        return 0;
+    }
+    static inline Held<IDispatch> shop;
+    static inline int depth = 0, deepest = 0;
+};
+
+TEST(RemoteObjects, MayBeCalledToPaint) {
+    Asking::shop = NewShop();
+    const HWND window = CreateWindowEx(0, "STATIC", "", WS_POPUP | WS_VISIBLE, 0, 0, 50, 50,
+                                       nullptr, nullptr, nullptr, nullptr);
+    SetWindowLong(window, GWL_WNDPROC, reinterpret_cast<LONG_PTR>(Asking::Process));
+    InvalidateRect(window, nullptr, TRUE);
+    EXPECT_NE(AskNumber(Asking::shop.Get(), kProcess), 0);
+    testing_platform::Settle();
+    EXPECT_EQ(Asking::deepest, 2) << "the first one may be painted anew while it waits";
+    DestroyWindow(window);
+    Asking::shop.Clear();
+}
+
 TEST(Monikers, KnowFiles) {
     const std::string file = std::string(getenv("HOME")) + "/orders.doc";
     std::ofstream{file} << "x";
