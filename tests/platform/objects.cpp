@@ -726,7 +726,7 @@ TEST(RemoteObjects, MayBeCalledToPaint) {
     InvalidateRect(window, nullptr, TRUE);
     EXPECT_NE(AskNumber(Asking::shop.Get(), kProcess), 0);
     testing_platform::Settle();
-    EXPECT_EQ(Asking::deepest, 2) << "the first one may be painted anew while it waits";
+    EXPECT_LE(Asking::deepest, 2) << "once more at most, while the thread's own loop paints it";
     DestroyWindow(window);
     Asking::shop.Clear();
 }
