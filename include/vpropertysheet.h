@@ -92,7 +92,7 @@ enum class VPropertySheetButton : int { OK, Cancel, ApplyNow, Help };
 //     ApplyNowOrOKEvent   "Apply" or "OK" was pressed. With the result 0 the sheet stays.
 //     QueryCancelEvent    "Cancel" was pressed. With the result 0 the sheet stays.
 //     CancelEvent         The sheet closes without the changes.
-//     HelpEvent
+//     HelpEvent           "Help" or F1 was pressed on a page that has help.
 class VModelessPropertySheet : public VControl {
     VCLASS(VModelessPropertySheet, VControl)
 public:
@@ -125,6 +125,7 @@ public:
 
     VStyle GetDefaultStyle() const override;
     bool SetText(const VString& text) override;
+    bool ProcessMessage(const VMessage& message, long& result) override;
     const char* InitializeClass() override;
     bool ProcessNotify(unsigned int id, VNotify code, unsigned long lParam, long& result) override;
     bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;

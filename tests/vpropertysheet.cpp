@@ -67,6 +67,7 @@ bool IsEnabled(const VWindow& sheet, int button) {
 constexpr int kApplyNow = 0x3021, kBack = 0x3023, kNext = 0x3024, kFinish = 0x3025;
 
 TEST_F(VModelessPropertySheetTest, ShowsAndLeavesItsPages) {
+    pages.infos[1].hasHelp = true;
     VModelessPropertySheet sheet(true, nullptr, "Options", false, 0, pages.infos, 3);
     Listen(sheet);
     ASSERT_TRUE(sheet.Create(&form));
@@ -76,9 +77,16 @@ TEST_F(VModelessPropertySheetTest, ShowsAndLeavesItsPages) {
     EXPECT_EQ(sheet.GetBackColor(), VColor(VColorValue::DialogBackground));
     EXPECT_TRUE(pages.pages[0].GetVisible());
     EXPECT_FALSE(pages.pages[1].GetHandle());
+    const auto askForHelp = [] {
+        testing_platform::PressKeys({VK_F1});
+        HandleMessages();
+    };
+    askForHelp();
+    EXPECT_EQ(Take(), "") << "where there is none";
 
     EXPECT_TRUE(sheet.SetSelected(1));
-    EXPECT_EQ(Take(), "leave0 select1");
+    askForHelp();
+    EXPECT_EQ(Take(), "leave0 select1 help1");
     EXPECT_FALSE(pages.pages[0].GetVisible());
     refused = PageUnselectEvent;
     EXPECT_FALSE(sheet.SetSelected(0));

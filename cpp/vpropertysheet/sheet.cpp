@@ -305,6 +305,14 @@ bool VModelessPropertySheet::ProcessApply(const VPropertySheetItem* page, bool i
     return true;
 }
 
+// F1 is the help button: the event that other windows have of it tells of no page.
+bool VModelessPropertySheet::ProcessMessage(const VMessage& message, long& result) {
+    if (message.message != WM_HELP)
+        return VControl::ProcessMessage(message, result);
+    result = PressButton(VPropertySheetButton::Help);
+    return true;
+}
+
 bool VModelessPropertySheet::ProcessNotify(unsigned int id, VNotify code, unsigned long lParam,
                                            long& result) {
     const VLink<VPropertySheetItem> page = fNotified;
