@@ -1,13 +1,22 @@
 // Windows that the person arranges: rows of docked windows along the edges of a form, the small
 // frames in which they float, and bars that divide a form.
 //
-//     toolbar.Create(&form);
+//     toolbar.Create(this);  // in a form
 //     toolbar.SetDockWrappable(true);
-//     toolbar.SetDockedParent(&form);
+//     toolbar.SetDockedParent(this);
 //     toolbar.SetDockedPosition(VDockTop);  // the person can drag it elsewhere
+//     LayOut();                             // places it, as each new size of the form does
 //
 //     VVSplitBar splitter;  // moves the edges of the windows to its left and right
-//     splitter.Create(&form, VRect(200, 0, 5, 300));
+//     splitter.Create(this, VRect(200, 0, 5, 300));
+//
+// What the program itself lets float is in its frame then, which waits to be placed and shown:
+//
+//     toolbar.SetDockedPosition(VDockFloating);
+//     VDockFloatingForm* frame = toolbar.GetDockedFrame();
+//     frame->Move(frame->CalculateSize(VRect(600, 200, 10000, 0), true));  // in one row
+//     frame->Show(SW_SHOWNA);
+//     LayOut();
 #pragma once
 
 #include <optional>

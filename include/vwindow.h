@@ -322,6 +322,7 @@ public:
     virtual bool SetDockedParent(VForm* form);
     virtual VDockPosition GetDockedPosition() const;
     // Docks the window in a row, before or behind a neighbour. With `shift` it becomes a new row.
+    // The form moves it there when it is laid out next: see vdocking.h.
     virtual void SetDockedPosition(VDockPosition position, int index = 0, bool shift = false,
                                    VWindow* neighbour = nullptr, bool before = true,
                                    bool notify = true);
