@@ -294,7 +294,7 @@ public:
     bool LeftButtonUpEvent(VGrid* source, VMouseEventData* data);
     bool LeftButtonDoubleEvent(VGrid* source, VMouseEventData* data);
     bool RightButtonDownEvent(VGrid* source, VMouseEventData* data);
-    bool ContextMenuEvent(VGrid* source, VContextMenuEventData* data);
+    bool ContextMenuEvent(VWindow* source, VContextMenuEventData* data);
     bool KeyDownEvent(VWindow* source, VKeyPressEventData* data);
     bool ScrollEvent(VGrid* source, VScrollBarEventData* data);
     bool ResizeEvent(VGrid* source, VResizeEventData* data);

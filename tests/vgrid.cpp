@@ -589,6 +589,10 @@ TEST_F(VGridTest, ItsMenuOpensAtTheCurrentCellByKeys) {
     const VRect cell = grid.GetRectangle(2, 3), client = grid.GetClientRectangle(true);
     EXPECT_EQ(rect.left, client.x + cell.x);
     EXPECT_EQ(rect.top, client.y + cell.y + cell.height);
+
+    rect = {};
+    Press({VK_F2, VK_APPS, VK_DOWN, VK_ESCAPE});
+    EXPECT_EQ(rect.left, client.x + cell.x);
     grid.SetPopup(nullptr);
 }
 

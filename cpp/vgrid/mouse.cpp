@@ -240,8 +240,9 @@ bool VGrid::RightButtonDownEvent(VGrid*, VMouseEventData* data) {
     return false;
 }
 
-// Who asks for the menu by keys gets it below the current cell, if that is in sight.
-bool VGrid::ContextMenuEvent(VGrid*, VContextMenuEventData* data) {
+// Who asks for the menu by keys gets it below the current cell, if that is in sight. The editor
+// asks here, too.
+bool VGrid::ContextMenuEvent(VWindow*, VContextMenuEventData* data) {
     const bool isByKeys = data->x == 0xFFFF && data->y == 0xFFFF;
     const VRect cell = GetRectangle(GetSelectedRowNumber(), GetSelectedColumnNumber());
     const VRect client = GetClientRectangle(true);
