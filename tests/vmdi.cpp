@@ -85,6 +85,10 @@ TEST_F(DocumentTest, DocumentsGetTheRoomThatTheFrameLeaves) {
         frame.Move(VRect(50, 40, 700, bottom));
         EXPECT_EQ(page.GetHeight(), documents[2].GetClientRectangle().height);
     }
+    const VRect before = page.GetRectangle();
+    frame.SetWindowState(VWindowState::Minimized);
+    EXPECT_EQ(page.GetRectangle(), before);
+    frame.SetWindowState(VWindowState::Normal);
     documents[2].SetClientWindow(nullptr);
     EXPECT_EQ(documents[2].GetHeight(), height + 100);
     documents[2].Restore();

@@ -113,8 +113,9 @@ void FollowForm(VControl& control, const VRect& from, const VRect& to, void*& mo
 
 }  // namespace
 
+// What lies in a minimized form would only lose the places that people have given it.
 bool VForm::ResizeEventHandler(VWindow*, VResizeEventData* data) {
-    if (fInResize)
+    if (fInResize || data->minimized)
         return false;
     const Guard self(*this);
     fInResize = true;
@@ -124,24 +125,22 @@ bool VForm::ResizeEventHandler(VWindow*, VResizeEventData* data) {
     AdjustClientRectangle(area, true);
     if (!self)
         return false;
-    if (!data->minimized) {
-        VRect to = data->newRectangle;
-        VRect from = fPreviousClientRectangle;
-        if (from == VRect())
-            from = data->oldRectangle;
-        else if (GetWindowState() == VWindowState::Minimized)
-            to.width = to.height = 0;
-        if (from.width != to.width || from.height != to.height) {
-            void* moves = BeginDeferMove(0);
-            for (VControl* control : GetControls())
-                if (control && control->GetParent() == this)
-                    FollowForm(*control, from, to, moves);
-            EndDeferMove(moves);
-        }
-        if (!self)
-            return false;
-        fPreviousClientRectangle = to;
+    VRect to = data->newRectangle;
+    VRect from = fPreviousClientRectangle;
+    if (from == VRect())
+        from = data->oldRectangle;
+    else if (GetWindowState() == VWindowState::Minimized)
+        to.width = to.height = 0;
+    if (from.width != to.width || from.height != to.height) {
+        void* moves = BeginDeferMove(0);
+        for (VControl* control : GetControls())
+            if (control && control->GetParent() == this)
+                FollowForm(*control, from, to, moves);
+        EndDeferMove(moves);
     }
+    if (!self)
+        return false;
+    fPreviousClientRectangle = to;
     fInResize = false;
     return false;
 }
