@@ -8,7 +8,9 @@
 //     VMDIChild* order = new VMDIChild;
 //     order->Create(&frame, "Order 1");
 //
-// What is docked in the frame and its status bar keep their room.
+// What is docked in the frame and its status bar keep their room. The objects of documents stay the
+// program's: one that is to go with its window hands itself to VApplication::RegisterDeleteObject in
+// a handler of DestroyEvent.
 #pragma once
 
 #include "vform.h"
