@@ -386,9 +386,15 @@ TEST_F(VCommonDialogTest, GivesTheColourThatWasMixed) {
     EXPECT_EQ(dialog.GetCustomColorList()[0].GetRGB(), RGB(18, 255, 0));
     EXPECT_EQ(dialog.GetCustomColorList()[1].GetRGB(), VColor(VColorValue::Blue).GetRGB());
 
-    // The keys begin at the colour that is shown.
+    // The keys begin at the colour that is shown, and white cells are free for others.
     dialog.SetColor(VColorValue::White);
+    own.SetCount(16);
+    for (int i = 0; i < own.GetCount(); ++i)
+        own[i] = i ? VColorValue::White : VColorValue::Blue;
+    dialog.SetCustomColorList(own);
     Then([&](HWND window) {
+        type(window, kRed, "18");
+        ::SendMessage(window, WM_COMMAND, kKeepColor, 0);
         ::SendMessage(::GetDlgItem(window, kBasicColors), WM_KEYDOWN, VK_LEFT, 0);
         ::SendMessage(::GetDlgItem(window, kBasicColors), WM_KEYDOWN, VK_RIGHT, 0);
         ::SendMessage(window, WM_COMMAND, IDOK, 0);
@@ -396,6 +402,8 @@ TEST_F(VCommonDialogTest, GivesTheColourThatWasMixed) {
     Start();
     EXPECT_TRUE(dialog.Prompt());
     EXPECT_EQ(dialog.GetColor().GetRGB(), RGB(255, 255, 255));
+    EXPECT_EQ(dialog.GetCustomColorList()[0].GetRGB(), own[0].GetRGB());
+    EXPECT_EQ(dialog.GetCustomColorList()[1].GetRGB(), RGB(18, 255, 255));
 }
 
 // --- Fonts ---

@@ -33,6 +33,7 @@ private:
     void Begin() override;
     bool Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
     void Show(COLORREF color, int source);
+    int FindFree(int start) const;
     void Keep();
 
     CHOOSECOLOR& fStructure;
@@ -59,6 +60,8 @@ void ColorDialog::Begin() {
     Ask(kCustomColors, kSetCellCount, kCustomCount);
     for (int i = 0; i < kCustomCount && fStructure.lpCustColors; ++i)
         Ask(kCustomColors, kSetCell, i, fStructure.lpCustColors[i]);
+    if (fStructure.lpCustColors)
+        fKept = FindFree(0);
     for (const int part : kParts)
         Ask(part, EM_LIMITTEXT, 3);
     ShowWindow(GetPart(IDHELP), fStructure.Flags & CC_SHOWHELP ? SW_SHOW : SW_HIDE);
@@ -84,10 +87,18 @@ void ColorDialog::Show(COLORREF color, int source) {
     fIsShowing = false;
 }
 
+// The next own cell that is still white; where none is, the first one loses its colour.
+int ColorDialog::FindFree(int start) const {
+    for (int i = start; i < start + kCustomCount; ++i)
+        if (fStructure.lpCustColors[i % kCustomCount] == RGB(255, 255, 255))
+            return i % kCustomCount;
+    return start % kCustomCount;
+}
+
 void ColorDialog::Keep() {
     fStructure.lpCustColors[fKept] = fColor;
     Ask(kCustomColors, kSetCell, fKept, fColor);
-    fKept = (fKept + 1) % kCustomCount;
+    fKept = FindFree(fKept + 1);
 }
 
 bool ColorDialog::Handle(UINT message, WPARAM wParam, LPARAM) {
