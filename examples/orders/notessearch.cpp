@@ -12,8 +12,8 @@ static void Tell(const VString& text) {
 }
 
 static bool Ask(const char* question) {
-    return VMessageBox::Message(nullptr, VMessageBoxLevel::Question, VMessageBoxButton::YesNo,
-                                "Notes", question) == VMessageBoxReturn::Yes;
+    return VMessageBox::Message(nullptr, VMessageBoxLevel::Question, VMessageBoxButton::OKCancel,
+                                "Notes", question) == VMessageBoxReturn::OK;
 }
 
 NotesSearch::NotesSearch(VRichTextBox& notes) : fNotes(notes) {

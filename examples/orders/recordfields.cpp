@@ -80,9 +80,9 @@ void RecordFields::Delete() {
     if (fRecords.GetEditMode() != VDSEditMode::None || fRecords.GetEmpty())
         return;
     const VMessageBoxReturn answer =
-        VMessageBox::Messagef(this, VMessageBoxLevel::Question, VMessageBoxButton::YesNo, "Orders",
-                              "Delete %s?", GetDescription().GetAnsiText());
-    if (answer == VMessageBoxReturn::Yes && fRecords.Delete())
+        VMessageBox::Messagef(this, VMessageBoxLevel::Question, VMessageBoxButton::OKCancel,
+                              "Orders", "Delete %s?", GetDescription().GetAnsiText());
+    if (answer == VMessageBoxReturn::OK && fRecords.Delete())
         CallEventHandler(ChangeEvent, this);
 }
 
