@@ -194,7 +194,8 @@ public:
     bool SetCancelEdittingOnLostFocus(bool cancel);
 
     // A child window that is moved over the current cell, whose text it gets and gives. The grid
-    // owns it; it starts with a text box. A handler of the old one may set another, too.
+    // owns it, but the program may delete it earlier; it starts with a text box. A handler of the
+    // old one may set another, too.
     VWindow* GetEditor() const { return fEditor; }
     bool SetEditor(VWindow* editor, bool deleteOld = true);
     // Make a text box, one with a mask, or a list to choose from; to it the program adds the
@@ -399,7 +400,7 @@ private:
     const std::unique_ptr<Axis> fColumns;
     std::unique_ptr<ItemRecords> fRecords;  // stand for the cells' user data, if there are any
     std::unique_ptr<Rows> fSource;
-    VWindow* fEditor = nullptr;
+    VLink<VWindow> fEditor;
     VString fShownText;  // in the editor, before the person has changed it
     std::unique_ptr<Sizing> fSizing;
     std::unique_ptr<VTimer> fDragTimer;

@@ -402,6 +402,13 @@ TEST_F(VGridTest, ChoosesFromAListInACell) {
 }
 
 TEST_F(VGridTest, HandlersChooseTheEditorOfACell) {
+    {
+        const std::unique_ptr<VWindow> ends(grid.CreateTextBoxEditor());
+        grid.SetLiveEditMode(true);
+    }
+    EXPECT_FALSE(grid.GetEditor());  // and the grid goes on without it
+    grid.SetLiveEditMode(false);
+    grid.CreateTextBoxEditor();
     Fill(3, 2);
     VWindow* const text = grid.GetEditor();
     const std::unique_ptr<VGridMaskedTextBox> masked(grid.CreateMaskedTextBoxEditor(false));

@@ -164,7 +164,7 @@ bool VGrid::HasEdit() const {
 
 VGridMaskedTextBox* VGrid::GetMaskedEditor() const {
     const bool isMasked = fEditor && fEditor->IsDerivedFrom(VGridMaskedTextBox::ClassID());
-    return isMasked ? static_cast<VGridMaskedTextBox*>(fEditor) : nullptr;
+    return isMasked ? static_cast<VGridMaskedTextBox*>(GetEditor()) : nullptr;
 }
 
 int VGrid::GetCellType() const {
@@ -196,9 +196,9 @@ void VGrid::SetEditorText(const VString& text) {
 
 void VGrid::SelectEditorText(const VRange& characters) {
     if (fEditor->IsDerivedFrom(VTextBox::ClassID()))
-        static_cast<VTextBox*>(fEditor)->SetEditSelection(characters);
+        static_cast<VTextBox*>(GetEditor())->SetEditSelection(characters);
     else if (fEditor->IsDerivedFrom(VComboBox::ClassID()))
-        static_cast<VComboBox*>(fEditor)->SetEditSelection(characters);
+        static_cast<VComboBox*>(GetEditor())->SetEditSelection(characters);
 }
 
 // The editor comes back over the same cell: what was typed stands there until it may be left.
@@ -350,7 +350,7 @@ void VGrid::GiveUpEdit() {
 
 bool VGrid::TextBoxKeyDownEvent(VWindow*, VKeyPressEventData* data) {
     const bool isListOpen = fEditor && fEditor->IsDerivedFrom(VComboBox::ClassID()) &&
-                            static_cast<VComboBox*>(fEditor)->GetDroppedDown();
+                            static_cast<VComboBox*>(GetEditor())->GetDroppedDown();
     switch (data->key) {
     case VK_PRIOR:
     case VK_NEXT:

@@ -39,7 +39,8 @@ VGrid::VGrid()
 
 VGrid::~VGrid() {
     RemoveOwnEventHandlers();
-    delete std::exchange(fEditor, nullptr);
+    VWindow* const editor = std::exchange(fEditor, nullptr);
+    delete editor;
 }
 
 // --- The window ---

@@ -119,7 +119,7 @@ bool VGrid::PressCell(const VPoint& point, uint32_t row, uint32_t column) {
 
 bool VGrid::HasOpenList() const {
     return IsEditorVisible() && fEditor->IsDerivedFrom(VComboBox::ClassID()) &&
-           static_cast<VComboBox*>(fEditor)->GetDroppedDown();
+           static_cast<VComboBox*>(GetEditor())->GetDroppedDown();
 }
 
 void VGrid::PassToEditor(unsigned int message, VPoint point) {
