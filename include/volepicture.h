@@ -99,6 +99,11 @@ public:
     static VIPicture* CreatePictureIndirect(const VPictDesc& description, bool own);
     static VIPicture* LoadPicture(const IStream* stream, long size, bool runMode);
 
+    // That of the bitmap, the icon or the metafile, which stays the picture's. A control can show
+    // it as long as the picture is there:
+    //
+    //     const auto icon = reinterpret_cast<HICON>(uintptr_t{picture.GetHandle()});
+    //     box.SetIcon(VIcon(icon, false));
     unsigned int GetHandle() const;
     unsigned int GetHPal() const;
     bool SetHPal(unsigned int palette);
