@@ -418,6 +418,7 @@ private:
     bool fIsTellingOfEnd = false;
     bool fIsShowingText = false;  // in the editor, which isn't the person's doing
     bool fIsEditNoted = false;    // by the source
+    bool fHasBegunEdit = false;   // of the source's row, by typing
     bool fIsRefused = false;      // the source has kept the person in the row
     bool fIsButtonDown = false;
     bool fIsSelecting = false;  // by dragging

@@ -755,6 +755,26 @@ TEST_F(BoundGridTest, AnEditGoesToItsRowOrStaysOpen) {
     }
 }
 
+TEST_F(BoundGridTest, EscapeLeavesTheRowAsItWas) {
+    Open(4, true);
+    Click(1, 1);
+    Press({VK_F2});
+    Type("two");
+    EXPECT_EQ(query.GetEditMode(), VDSEditMode::Editing);
+    Press({VK_ESCAPE});
+    EXPECT_EQ(query.GetEditMode(), VDSEditMode::None);
+    EXPECT_EQ(TellColumn(1), "n1 n2 n3 n4");
+
+    Press({VK_F2});
+    Type("two");
+    Press({VK_RETURN, VK_RIGHT, VK_F2});
+    Type("5");
+    Press({VK_ESCAPE});
+    EXPECT_EQ(query.GetEditMode(), VDSEditMode::Editing);
+    Press({VK_UP});
+    EXPECT_EQ(outsider.Run("select name || amount from o"), "n110 two20 n330 n440");
+}
+
 // Another control shows the same column.
 TEST_F(BoundGridTest, WhatWasTypedLastIsStored) {
     Open(4, true);

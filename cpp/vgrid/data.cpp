@@ -69,9 +69,13 @@ int VGrid::Rows::GetColumnType(uint32_t column) const {
     return table.GetColumn(static_cast<short>(column)).GetType();
 }
 
+bool VGrid::Rows::IsEdited() {
+    const VDataSource* source = GetDataSource();
+    return source && source->GetEditMode() != VDSEditMode::None;
+}
+
 bool VGrid::Rows::CancelEdit() {
-    VDataSource* source = GetDataSource();
-    return source && source->GetEditMode() != VDSEditMode::None && source->CancelUpdate();
+    return IsEdited() && GetDataSource()->CancelUpdate();
 }
 
 int VGrid::Rows::GetSelected() const {

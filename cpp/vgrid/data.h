@@ -17,7 +17,9 @@ public:
     bool PrepareEdit();
     // The person has changed the current cell; false when that can't be stored.
     bool NoteEdit(uint32_t column);
-    // Gives up what was changed in the current row; false when that is nothing.
+    // Whether something was changed in the current row.
+    bool IsEdited();
+    // Gives it up; false when it is nothing.
     bool CancelEdit();
     int GetColumnType(uint32_t column) const;
     // Whether rows come from the source, and not from the person.

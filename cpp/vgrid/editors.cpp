@@ -191,7 +191,7 @@ void VGrid::SetEditorText(const VString& text) {
         return;
     fIsShowingText = wasShowing;
     fShownText = fEditor ? GetEditorText() : VString();
-    fIsEditNoted = false;
+    fIsEditNoted = fHasBegunEdit = false;
 }
 
 void VGrid::SelectEditorText(const VRange& characters) {
@@ -331,11 +331,12 @@ bool VGrid::BeginEdit() {
     return true;
 }
 
-// First what was typed into the cell. What Enter has stored stays, unless it keeps the person in
-// the row or the editor never closes; otherwise Escape gives it up once the editor is closed.
+// First what was typed into the cell, and the row is as before if that was all. What Enter has
+// stored stays, unless it keeps the person in the row or the editor never closes; otherwise Escape
+// gives it up once the editor is closed.
 void VGrid::GiveUpEdit() {
     const Guard self(*this);
-    if (fSource && !HasEdit() && (fIsRefused || fLiveEditMode))
+    if (fSource && (fHasBegunEdit || (!HasEdit() && (fIsRefused || fLiveEditMode))))
         fSource->CancelEdit();
     if (!self)
         return;
@@ -383,6 +384,8 @@ bool VGrid::TextBoxChangeEvent(VWindow*, VEventData*) {
     if (fIsShowingText || !fIsEditorOpen)
         return true;
     const Guard self(*this);
+    if (fSource && !fIsEditNoted)
+        fHasBegunEdit = !fSource->IsEdited();
     const bool isTaken = !fSource || fSource->NoteEdit(fColumns->selected);
     if (self)
         fIsEditNoted = isTaken;
