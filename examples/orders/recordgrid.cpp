@@ -11,7 +11,8 @@
 static const VColor kHeadingText(0x50, 0x56, 0x60);
 
 RecordGrid::RecordGrid(VQuery& records, std::vector<Column> columns)
-    : fRecords(records), fColumns(std::move(columns)) {}
+    : fRecords(records), fColumns(std::move(columns)),
+      fWidest(std::ranges::find(fColumns, 0, &Column::Width) - fColumns.begin()) {}
 
 // The grid would delete the one that it has.
 RecordGrid::~RecordGrid() {
@@ -61,15 +62,25 @@ void RecordGrid::Bind() {
     SetDataSource(&fRecords);
 }
 
+constexpr int kLeastWidth = 40;
+
 bool RecordGrid::Resized(VWindow*, VEventData*) {
-    constexpr int kLeast = 60;
-    int rest = GetClientRectangle().width;
+    fRest = GetClientRectangle().width;
     for (uint32_t i = 0; i < fColumns.size(); ++i)
-        rest -= fColumns[i].Width ? GetColumnWidth(i) : 0;
-    for (uint32_t i = 0; i < fColumns.size(); ++i)
-        if (!fColumns[i].Width)
-            SetColumnWidth(i, std::max(rest, kLeast));
+        fRest -= i == fWidest ? 0 : GetColumnWidth(i);
+    fRest = std::max(fRest, kLeastWidth);
+    SetColumnWidth(fWidest, fRest);
     return false;
+}
+
+// A click may have sized a column. The one behind the widest gives or takes the room for that.
+void RecordGrid::FitColumns() {
+    const int change = GetColumnWidth(fWidest) - fRest;
+    for (uint32_t i = 0; i < fColumns.size(); ++i) {
+        const int width = GetColumnWidth(i) - (i == fWidest + 1 ? change : 0);
+        SetColumnWidth(i, std::max(width, kLeastWidth));
+    }
+    Resized(nullptr, nullptr);
 }
 
 // --- Editing ---
@@ -199,9 +210,8 @@ bool RecordGrid::Pressed(VGrid*, VMouseEventData* data) {
     return true;
 }
 
-// The click may have made a column wider.
 bool RecordGrid::CellClicked(VGrid*, VGridEventData* data) {
-    Resized(nullptr, nullptr);
+    FitColumns();
     if (data->row == GetSelectedRowNumber() && data->column < fColumns.size() &&
         fColumns[data->column].Content == Kind::Tick)
         Tick();

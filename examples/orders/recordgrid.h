@@ -29,7 +29,7 @@ protected:
         const char* Name;  // in the query
         const char* Title;
         Kind Content;
-        int Width;  // 0 for what the others leave
+        int Width;  // 0 for the one that gets what the others leave, which isn't the last
     };
     RecordGrid(VQuery& records, std::vector<Column> columns);
     ~RecordGrid() override;
@@ -62,6 +62,7 @@ private:
     bool KeyPressed(VWindow*, VKeyPressEventData* data);
     bool DrawCell(VGrid*, VDrawItemEventData* data);
 
+    void FitColumns();
     VWindow* PrepareEditor(Kind content);
     bool EditNext(int step);
     void EndEdit();
@@ -69,6 +70,8 @@ private:
     void DrawHeading(VCanvas& canvas, const VRect& place, uint32_t column) const;
 
     const std::vector<Column> fColumns;
+    const uint32_t fWidest;
+    int fRest = 0;  // its width
     std::unique_ptr<VGridTextBox> fText;
     std::unique_ptr<VGridMaskedTextBox> fDay;
     std::unique_ptr<VGridMaskedTextBox> fNumber;
