@@ -424,12 +424,14 @@ private:
     bool fIsSelecting = false;  // by dragging
 };
 
-// The grid's editors are controls like others that leave it the keys which move in it.
+// The grid's editors are controls like others that leave it the keys which move in it. Those for
+// text have its usual menu, and not that of the grid.
 class VGridTextBox : public VTextBox {
     VCLASS(VGridTextBox, VTextBox)
 public:
     explicit VGridTextBox(VGrid* grid) : fGrid(grid) {}
     unsigned long GetDialogCode(unsigned int key, long message) override;
+    bool ProcessMessage(const VMessage& message, long& result) override;
 
 private:
     const VLink<VGrid> fGrid;
@@ -443,6 +445,7 @@ class VGridMaskedTextBox : public VMaskedTextBox {
 public:
     explicit VGridMaskedTextBox(VGrid* grid) : fGrid(grid) {}
     unsigned long GetDialogCode(unsigned int key, long message) override;
+    bool ProcessMessage(const VMessage& message, long& result) override;
 
 private:
     friend class VGrid;

@@ -597,9 +597,12 @@ TEST_F(VGridTest, ItsMenuOpensAtTheCurrentCellByKeys) {
     EXPECT_EQ(rect.left, client.x + cell.x);
     EXPECT_EQ(rect.top, client.y + cell.y + cell.height);
 
+    // What is being edited has the menu of texts.
     rect = {};
-    Press({VK_F2, VK_APPS, VK_DOWN, VK_ESCAPE});
-    EXPECT_EQ(rect.left, client.x + cell.x);
+    Press({VK_F2, VK_APPS, 'A'});
+    EXPECT_EQ(rect.left, 0);
+    Type("x");
+    EXPECT_EQ(grid.GetEditor()->GetText(), "x");
     grid.SetPopup(nullptr);
 }
 

@@ -20,7 +20,19 @@ unsigned long VGridTextBox::GetDialogCode(unsigned int, long) {
     return GetEditorDialogCode(fGrid);
 }
 
+bool VGridTextBox::ProcessMessage(const VMessage& message, long& result) {
+    return message.message == WM_CONTEXTMENU && !GetPopup()
+               ? DefaultProcess(message, result)
+               : VTextBox::ProcessMessage(message, result);
+}
+
 // --- Masks ---
+
+bool VGridMaskedTextBox::ProcessMessage(const VMessage& message, long& result) {
+    return message.message == WM_CONTEXTMENU && !GetPopup()
+               ? DefaultProcess(message, result)
+               : VMaskedTextBox::ProcessMessage(message, result);
+}
 
 unsigned long VGridMaskedTextBox::GetDialogCode(unsigned int, long) {
     return GetEditorDialogCode(fGrid);

@@ -240,8 +240,8 @@ bool VGrid::RightButtonDownEvent(VGrid*, VMouseEventData* data) {
     return false;
 }
 
-// Who asks for the menu by keys gets it below the current cell, if that is in sight. The editor
-// asks here, too.
+// Who asks for the menu by keys gets it below the current cell, if that is in sight. A list
+// in the cell asks here, too.
 bool VGrid::ContextMenuEvent(VWindow*, VContextMenuEventData* data) {
     const bool isByKeys = data->x == 0xFFFF && data->y == 0xFFFF;
     const VRect cell = GetRectangle(GetSelectedRowNumber(), GetSelectedColumnNumber());
