@@ -22,7 +22,8 @@
 // person can't change: typing goes past them. Without a mask nothing can be typed.
 //
 // Empty places show the prompt character. A text that doesn't fill the mask ends at its end, so
-// that "5" in "##/##" shows as __/_5.
+// that "5" in "##/##" shows as __/_5. With separators its parts find their places by these: 1/2/99
+// in "##/##/####" shows as _1/_2/99__.
 #pragma once
 
 #include <memory>
@@ -264,6 +265,7 @@ private:
     void ShowInPlace(const VString& masked);
     void Replace(const VRange& range, const VString& text);
     void Empty(const VRange& range);
+    VRange GetPastePlaces(int from, const VString& text) const;
     void Erase(int position, bool backwards);
     bool Type(char16_t character);
     bool ProcessTyped(const VMessage& message, long& result);

@@ -68,6 +68,9 @@ TEST_F(VMaskedTextBoxTest, TakesLiteralsAsPeopleTypeThem) {
         {"##/##/####", "3/14/1998", "_3/14/1998"},
         {"U#-#", "A-1", "A_-1"},
         {"**-**", "a-b-", "a--b-"},  // it fits there as well
+        {"###,###.##", "1234.5", "__1,234.5_"},
+        {"###,###.##", "1,234.56", "__1,234.56"},
+        {"(###) ###-####", "555-123-4567", "(555) 123-4567"},  // the first one isn't the next here
     };
     box.SetAcceptLiterals(true);
     for (const auto& each : cases) {
@@ -93,6 +96,11 @@ TEST_F(VMaskedTextBoxTest, PoursTextsIntoItsMask) {
         {"####", "12 34", "1234"},
         {"UU-####", "AB12", "AB-12__"},
         {"(###) ###-####", "555 123-4567", "(555) 123-4567"},
+        {"##/##/####", "1/2/1999", "_1/_2/1999"},
+        {"##/##/####", " 12/31/99\r\n", "12/31/99__"},
+        {"##/##/####", "12/_1/1999", "12/_1/1999"},
+        {"###,###.##", "1,234.5", "__1,234.5_"},
+        {"(###) ###-####", "+1 (555) 123-4567", "(555) 123-4567"},
     };
     for (const auto& each : cases) {
         box.SetInputMask(each.mask);
@@ -142,6 +150,13 @@ TEST_F(VMaskedTextBoxTest, PastesIntoTheMask) {
     ::SendMessage(box.GetHandle(), WM_PASTE, 0, 0);
     EXPECT_EQ(box.GetMaskedText(), "234");
 
+    for (const auto& [pasted, masked] : {std::pair("12", "__,_12.__"), {"1234.5", "_1,234.5_"}}) {
+        Begin("##,###.##");
+        VApplication::SetClipboardText(pasted);
+        box.Paste();
+        EXPECT_EQ(box.GetMaskedText(), masked);
+    }
+
     Begin("######");
     box.SetText("123456");
     box.SetEditSelection(VRange(0, 3));
@@ -181,6 +196,11 @@ TEST_F(VMaskedTextBoxTest, ShowsItsFormatWithoutTheFocus) {
     EXPECT_EQ(changes, 2);
     ASSERT_TRUE(box.ChangeStyle(ES_CENTER, true, true));
     EXPECT_EQ(box.GetText(), "1");
+
+    box.SetInputMask("###,###.##");
+    box.SetOutputFormat("N:*.2,");
+    box.SetText("5.56");
+    EXPECT_EQ(box.VWindow::GetText(), "5.56");
 }
 
 TEST_F(VMaskedTextBoxTest, MovesOnWhenAllPlacesAreFilled) {
@@ -447,6 +467,29 @@ TEST(VMaskedTextBoxFormatTest, UsesThePersonsSeparators) {
     ON_SYSTEM({.locale = 0x0407});
     EXPECT_EQ(Format("1.234,5", "N:5.2R0,"), "1.234,50");
     EXPECT_EQ(Format("7.3.99", "D:dd/mm/yyyy", VDateOrder::DayMonthYear), "07.03.1999");
+}
+
+// A comma stands for decimals here, and a point for thousands.
+TEST_F(VMaskedTextBoxTest, TakesAmountsAsGermansWriteThem) {
+    ON_SYSTEM({.locale = 0x0407});
+    const struct {
+        const char *mask, *typed, *masked;
+    } cases[] = {
+        {"###,###.##", "5,5", "___.__5,5_"},
+        {"###,###.##", "1.234,5", "__1.234,5_"},
+        {"######.##", "1234,5", "__1234,5_"},
+    };
+    box.SetAcceptLiterals(true);
+    for (const auto& each : cases) {
+        Begin(each.mask);
+        Type(each.typed);
+        EXPECT_EQ(box.GetMaskedText(), each.masked);
+        box.SetText("");
+        box.SetEditSelection(VRange(0, -1));
+        VApplication::SetClipboardText(each.typed);
+        box.Paste();
+        EXPECT_EQ(box.GetMaskedText(), each.masked);
+    }
 }
 
 TEST(VMaskedTextBoxFormatTest, KnowsErasAndCharactersOfTwoBytes) {

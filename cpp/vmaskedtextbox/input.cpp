@@ -2,6 +2,7 @@
 #include <string>
 
 #include "mask.h"
+#include "separators.h"
 #include "vapplication.h"
 #include "vmaskedtextbox.h"
 #include "vmessage.h"
@@ -264,6 +265,14 @@ VRange VMaskedTextBox::FilterAndInsert(VRange range, VString text) {
     return VRange(filling.next, range.max - 1);
 }
 
+// An amount without decimals ends at the point.
+VRange VMaskedTextBox::GetPastePlaces(int from, const VString& text) const {
+    const int point = fMask->GetPoint();
+    const bool isWhole = text.Position(Separators::GetDecimal()) == VString::kNotFound &&
+                         text.Position(".") == VString::kNotFound;
+    return {from, point > from && isWhole ? point : fMask->GetLength()};
+}
+
 void VMaskedTextBox::PasteText() {
     const VString text = VApplication::GetClipboardText();
     if (text.GetEmpty())
@@ -273,7 +282,7 @@ void VMaskedTextBox::PasteText() {
     Clear();
     if (!self)
         return;
-    FilterAndInsert(VRange(selection.min, fMask->GetLength()), text);
+    FilterAndInsert(GetPastePlaces(selection.min, text), text);
     if (self)
         CheckAutoTab();
 }

@@ -84,12 +84,33 @@ VString Mask::GetEntered(const VString& shown, bool withEmpty) const {
     return text;
 }
 
+VString Mask::DropLeadingThousands(VString shown) const {
+    for (int i = 0; i < GetLength() && (IsLiteral(i) || shown[i] == fPrompt); ++i)
+        if (fPlaces[i].kind == ',')
+            shown.SetCharacter(i, fPrompt);
+    return shown;
+}
+
+// Also a separator as the mask names it, unless that stands for another one here.
 bool Mask::IsLiteral(int place, char16_t typed) const {
-    return IsLiteral(place) && (typed == fPlaces[place].shown || typed == fPlaces[place].kind);
+    const auto shows = [&](const Place& each) { return each.isLiteral && each.shown == typed; };
+    return IsLiteral(place) && (shows(fPlaces[place]) || (fPlaces[place].kind == typed &&
+                                                          std::ranges::none_of(fPlaces, shows)));
+}
+
+// The next one of its kind, unless others end the part before. Those of thousands don't.
+std::optional<int> Mask::FindLiteral(int place, char16_t typed, int end) const {
+    for (bool isEnded = false; place < end && !(isEnded && !IsLiteral(place)); ++place) {
+        if (IsLiteral(place, typed))
+            return place;
+        isEnded |= IsLiteral(place) && fPlaces[place].kind != ',';
+    }
+    return std::nullopt;
 }
 
 std::optional<int> Mask::FindPlace(int place, char16_t character, int step, const VRange& places,
                                    bool acceptsLiterals) const {
+    const int from = place;
     if (acceptsLiterals && IsLiteral(place, character))
         return place;
     while (place >= places.min && place < places.max && IsLiteral(place))
@@ -98,9 +119,7 @@ std::optional<int> Mask::FindPlace(int place, char16_t character, int step, cons
         return std::nullopt;
     if (Fits(place, character))
         return place;
-    while (acceptsLiterals && place < places.max && !IsLiteral(place, character))
-        ++place;
-    return acceptsLiterals && place < places.max ? std::optional(place) : std::nullopt;
+    return acceptsLiterals ? FindLiteral(from, character, places.max) : std::nullopt;
 }
 
 Mask::Filling Mask::FillFrom(bool fromRight, VString shown, const VRange& places,
@@ -119,20 +138,46 @@ Mask::Filling Mask::FillFrom(bool fromRight, VString shown, const VRange& places
     return filling;
 }
 
+Mask::Filling Mask::FillParts(VString shown, const VRange& places, const VString& text) const {
+    Filling filling{std::move(shown), places.min};
+    int filled = 0;
+    bool hasParts = false;
+    for (unsigned long i = 0; i < text.GetLength(); ++i) {
+        const std::optional<int> place = FindPlace(filling.next, text[i], 1, places, true);
+        if (!place)
+            continue;
+        const bool isLiteral = IsLiteral(*place);
+        if (isLiteral)
+            filling.shown = CloseUp(filling.shown, *place);
+        else
+            filling.shown.SetCharacter(*place, text[i]);
+        hasParts |= isLiteral;
+        filled += !isLiteral;
+        filling.next = *place + 1;
+    }
+    filling.filled = hasParts ? filled : 0;
+    return filling;
+}
+
 Mask::Filling Mask::Fill(const VString& shown, const VRange& places, const VString& text) const {
     Filling fromRight = FillFrom(true, shown, places, text);
     if (fromRight.filled == static_cast<int>(text.GetLength()))
         return fromRight;
+    Filling inParts = FillParts(shown, places, text);
     Filling fromLeft = FillFrom(false, shown, places, text);
-    return fromLeft.filled > fromRight.filled ? fromLeft : fromRight;
+    Filling& whole = fromLeft.filled > fromRight.filled ? fromLeft : fromRight;
+    return inParts.filled && inParts.filled >= whole.filled ? inParts : whole;
 }
 
 VString Mask::CloseUp(VString shown, int literal) const {
+    const bool isNumber = fPlaces[literal].kind == '.' || fPlaces[literal].kind == ',';
     int first = literal;
-    while (first > 0 && !IsLiteral(first - 1))
+    while (first > 0 && (!IsLiteral(first - 1) || (isNumber && fPlaces[first - 1].kind == ',')))
         --first;
     VString entered = "";
     for (int i = first; i < literal; ++i) {
+        if (IsLiteral(i))
+            continue;
         if (shown[i] != fPrompt)
             entered += shown[i];
         shown.SetCharacter(i, fPrompt);

@@ -26,14 +26,17 @@ public:
     // The places of a shown text that aren't literals, with or without the empty ones.
     VString GetEntered(const VString& shown, bool withEmpty = false) const;
 
+    // Without the separators of thousands before a number's first digit, which no number has.
+    VString DropLeadingThousands(VString shown) const;
+
     // Where a character goes that is put at a place: there, or past literals in steps of 1 or -1.
     // What is a literal itself may go to the next one of its kind.
     std::optional<int> FindPlace(int place, char16_t character, int step, const VRange& places,
                                  bool acceptsLiterals) const;
 
-    // Puts a text into places of a shown one, with its last character as far to the right as it
-    // fits, and leaves out what doesn't. If characters would be lost by that which fit from the
-    // left, it begins there.
+    // Puts a text into places of a shown one, and leaves out what doesn't fit. Its last character
+    // stands as far to the right as possible, or its first one to the left if characters would be
+    // lost otherwise. Texts with separators are put in as if they were typed with them.
     struct Filling {
         VString shown;
         int next = 0;    // the place that would have been filled next
@@ -41,7 +44,8 @@ public:
     };
     Filling Fill(const VString& shown, const VRange& places, const VString& text) const;
 
-    // Moves what stands before a literal up to it.
+    // Moves what stands before a literal up to it, and the digits of a number over its separators
+    // of thousands.
     VString CloseUp(VString shown, int literal) const;
 
 private:
@@ -53,6 +57,8 @@ private:
 
     bool IsLiteral(int place, char16_t typed) const;
     bool Fits(int place, char16_t character) const;
+    std::optional<int> FindLiteral(int place, char16_t typed, int end) const;
+    Filling FillParts(VString shown, const VRange& places, const VString& text) const;
     Filling FillFrom(bool fromRight, VString shown, const VRange& places,
                      const VString& text) const;
 

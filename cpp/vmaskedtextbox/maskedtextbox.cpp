@@ -138,9 +138,10 @@ VString VMaskedTextBox::GetFormattedText() const {
 
 VString VMaskedTextBox::FormatString(const VString& text) const {
     const bool isStripped = fRemoveInputLiterals && fMask->GetLength();
-    return FormatString(isStripped ? fMask->GetEntered(text, true) : text, fOutputFormat,
-                        fUseCurrentDate, fUsePeriodDateFormat, fDateOrder, true, fPromptChar,
-                        fEnforceDateInputOrder);
+    return FormatString(isStripped ? fMask->GetEntered(text, true)
+                                   : fMask->DropLeadingThousands(text),
+                        fOutputFormat, fUseCurrentDate, fUsePeriodDateFormat, fDateOrder, true,
+                        fPromptChar, fEnforceDateInputOrder);
 }
 
 bool VMaskedTextBox::SetText(const VString& text) {
@@ -259,7 +260,7 @@ VString VMaskedTextBox::GetNumber() const {
 
 bool VMaskedTextBox::SetNumber(const VString& number) {
     const VString shown = FormatDecimals(number);
-    return !shown.GetEmpty() && SetText(shown);
+    return !shown.GetEmpty() && SetText(Exchange(shown, ".", Separators::GetDecimal()));
 }
 
 static bool ReadTime(const VString& text, timeInf& time) {
