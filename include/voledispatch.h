@@ -133,6 +133,7 @@ public:
     void Display();
 
 private:
+    friend class VOleCalls;
     friend class VOleInvokeHelper;
 
     Code fCode = Success;

@@ -169,6 +169,9 @@ TEST_F(VOleDispatch, PassesListsByPlaceAndName) {
         named.Add(name, note);
         EXPECT_TRUE(calls.Invoke(kAdd, VDispatchFlag::Method, 0, nullptr, named));
         EXPECT_EQ(shop->TakeCall(), "2 by 1? 2=soon Smith");
+        named.SetParmCount(3);  // which doesn't add values
+        EXPECT_TRUE(calls.Invoke(kAdd, VDispatchFlag::Method, 0, nullptr, named));
+        EXPECT_EQ(shop->TakeCall(), "2 by 1? 2=soon Smith");
     }
 
     // Objects without types are told how many there are.

@@ -371,6 +371,7 @@ TEST_F(VOleProgrammableObjectTest, NamesItsClassAsItWasCreated) {
     EXPECT_FALSE(shop.Create(static_cast<IDispatch*>(nullptr), true));
     EXPECT_EQ(shop.GetObjectClassID(), "");
     EXPECT_EQ(shop.GetLastResultType(), 0);
+    EXPECT_EQ(shop.GetErrorInfo().GetCode(), VOleAutomationErrorInfo::NoObject);
 
     ASSERT_TRUE(shop.Create("Test.Shop"));
     EXPECT_EQ(shop.GetObjectClassID(), "Test.Shop");

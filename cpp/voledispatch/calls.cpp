@@ -71,7 +71,11 @@ bool VOleCalls::GetEnumeratorElement(unsigned int position, VVariant& element) {
 // --- The last call ---
 
 VOleAutomationErrorInfo VOleCalls::GetErrorInfo() const {
-    return fHelper ? fHelper->GetErrorInfo() : VOleAutomationErrorInfo();
+    if (fHelper)
+        return fHelper->GetErrorInfo();
+    VOleAutomationErrorInfo error;
+    error.fCode = VOleAutomationErrorInfo::NoObject;
+    return error;
 }
 
 VVariant VOleCalls::GetLastResult() const {

@@ -116,6 +116,17 @@ static bool IsPut(VDispatchFlag flags) {
     return flags == VDispatchFlag::PropertyPut || flags == VDispatchFlag::PropertyPutRef;
 }
 
+// A list that was told how many parameters there are has places for all of them. Those behind its
+// last value aren't values.
+static unsigned int CountPositional(const VOleParmList& list) {
+    unsigned int count = list.GetNumPositional();
+    const VVariant* values = list.GetPositionalParams();
+    while (count && values[count - 1].vt == VT_ERROR &&
+           values[count - 1].scode == DISP_E_PARAMNOTFOUND)
+        --count;
+    return count;
+}
+
 Error::Code VOleInvokeHelper::Collect(VDispatchFlag flags, unsigned int count,
                                       const unsigned short* types, va_list& values,
                                       Arguments& arguments) {
@@ -143,24 +154,24 @@ Error::Code VOleInvokeHelper::Collect(DISPID member, VDispatchFlag flags, const 
         return code;
     for (unsigned int i = 0; i < list.GetNumNamed(); ++i)
         arguments.rgvarg[i] = list.GetNamedParams()[i].GetShared();
-    for (unsigned int i = 0; i < list.GetNumPositional(); ++i)
+    for (unsigned int i = 0; i < CountPositional(list); ++i)
         arguments.rgvarg[arguments.cArgs - 1 - i] = list.GetPositionalParams()[i].GetShared();
     return Error::Success;
 }
 
 Error::Code VOleInvokeHelper::PrepareProperty(VDispatchFlag flags, const VOleParmList& list,
                                               Arguments& arguments) {
-    const unsigned int count = IsPut(flags);
-    if (list.GetNumNamed() || list.GetNumPositional() > count)
+    const unsigned int count = IsPut(flags), values = CountPositional(list);
+    if (list.GetNumNamed() || values > count)
         return Error::TooManyValues;
-    if (list.GetNumPositional() < count)
+    if (values < count)
         return Error::MissingValue;
     return arguments.Create(count, count) ? Error::Success : Error::NoMemory;
 }
 
 Error::Code VOleInvokeHelper::PrepareMethod(DISPID member, const VOleParmList& list,
                                             unsigned short& resultType, Arguments& arguments) {
-    const unsigned int named = list.GetNumNamed(), values = list.GetNumPositional() + named;
+    const unsigned int named = list.GetNumNamed(), values = CountPositional(list) + named;
     auto count = static_cast<unsigned int>(list.GetParmCount());
     VArray<VString> names;
     if (named || list.GetParmCount() < 0) {
