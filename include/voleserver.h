@@ -235,8 +235,8 @@ public:
     // Ends the program if it is one that nobody needs, and answers whether it did.
     bool CheckUnloadExe();
 
-    void IncrementObjectCount();
-    void DecrementObjectCount();
+    void IncrementObjectCount() { ++fObjects; }
+    void DecrementObjectCount() { --fObjects; }
 
     // Offer all classes to other programs, and take them back. False when one can't be offered; the
     // others are.
@@ -251,9 +251,16 @@ public:
     bool GetUserMode() const { return fUserMode; }
 
 private:
+    friend class VOleClassManager_IClassFac;
+
     const bool fIsExe;
     bool fUserMode = false;
     std::vector<uint32_t> fCookies;
+
+    // What keeps the program: its objects, the locks of clients that want it to run, and for shared
+    // objects also the factories that clients hold. A program may use shared objects itself, whose
+    // objects are none of its own.
+    uint32_t fObjects = 0, fLocks = 0, fFactories = 0;
 };
 
 // The application's object of a shared object with classes for others. The functions have the names

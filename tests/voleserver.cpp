@@ -344,6 +344,13 @@ TEST(Programs, EndWithTheirLastObject) {
     };
     Held<IUnknown> item = make();
     EXPECT_TRUE(IsOffered());
+
+    // What it uses itself of a shared object keeps only that.
+    VOleClassManager library{false};
+    Held<IClassFactory> used;
+    ASSERT_EQ(library.GetClassObject(kItem, IID_IClassFactory, used.ReceiveAny()), S_OK);
+    Held<IUnknown> part;
+    ASSERT_EQ(used->CreateInstance(nullptr, IID_IUnknown, part.ReceiveAny()), S_OK);
     factory->LockServer(TRUE);
     item.Clear();
     EXPECT_TRUE(IsOffered());

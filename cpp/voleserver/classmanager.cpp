@@ -6,12 +6,6 @@ using platform::Held;
 
 static constinit VOleServerObjectListEntry* entries = nullptr;
 
-// What keeps the program: its objects, those that clients want it to run for, and for shared
-// objects also the factories that clients hold.
-static constinit uint32_t liveObjects = 0;
-static constinit uint32_t serverLocks = 0;
-static constinit uint32_t heldFactories = 0;
-
 VOleServerObjectListEntry::VOleServerObjectListEntry(Creator create, const VGUID& classID)
     : createFunction(create), clsid(classID) {
     VOleJoin(entries, this);
@@ -27,14 +21,17 @@ class VOleClassManager_IClassFac final : public VIClassFactory2 {
 public:
     VOleClassManager_IClassFac(VOleClassManager* manager, VOleServerObjectListEntry::Creator create)
         : fManager(manager), fCreate(create) {
-        ++heldFactories;
+        ++fManager->fFactories;
     }
 
     HRESULT CreateInstance(IUnknown* outer, REFIID iid, void** result) override;
     HRESULT LockServer(BOOL lock) override;
 
 private:
-    ~VOleClassManager_IClassFac() override { --heldFactories; }
+    ~VOleClassManager_IClassFac() override {
+        if (fManager)
+            --fManager->fFactories;
+    }
 
     const VLink<VOleClassManager> fManager;
     const VOleServerObjectListEntry::Creator fCreate;
@@ -62,12 +59,11 @@ HRESULT VOleClassManager_IClassFac::CreateInstance(IUnknown* outer, REFIID iid, 
 }
 
 HRESULT VOleClassManager_IClassFac::LockServer(BOOL lock) {
-    if (lock) {
-        ++serverLocks;
-    } else if (serverLocks) {
-        --serverLocks;
-        if (fManager)
-            fManager->CheckUnloadExe();
+    if (fManager && lock) {
+        ++fManager->fLocks;
+    } else if (fManager && fManager->fLocks) {
+        --fManager->fLocks;
+        fManager->CheckUnloadExe();
     }
     return S_OK;
 }
@@ -97,24 +93,16 @@ unsigned int VOleClassManager::GetClassObject(const GUID& classID, const GUID& i
 }
 
 unsigned int VOleClassManager::CanUnloadNow() {
-    return liveObjects || serverLocks || heldFactories ? S_FALSE : S_OK;
+    return fObjects || fLocks || fFactories ? S_FALSE : S_OK;
 }
 
 bool VOleClassManager::CheckUnloadExe() {
-    if (!fIsExe || fUserMode || liveObjects || serverLocks)
+    if (!fIsExe || fUserMode || fObjects || fLocks)
         return false;
     RevokeClassObjects();
     if (VApplication* const application = VApplication::GetApplicationObject())
         application->Quit(0);
     return true;
-}
-
-void VOleClassManager::IncrementObjectCount() {
-    ++liveObjects;
-}
-
-void VOleClassManager::DecrementObjectCount() {
-    --liveObjects;
 }
 
 bool VOleClassManager::RegisterClassObjects() {
