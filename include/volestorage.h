@@ -10,7 +10,8 @@
 // Copies mean the same storage or stream. What is open within a storage can't be used any more when
 // that has been let go, and its file is written then, unless it is transacted. Every call answers
 // whether it did all that was asked for; GetLastResult has the system's HRESULT. Modes are the
-// STGM_ flags of the system.
+// STGM_ flags of the system. A file that is open for writing can't be opened by anybody else,
+// whatever its mode shares; the result is STG_E_SHAREVIOLATION then.
 #pragma once
 
 #include "varray.h"

@@ -445,7 +445,8 @@ HRESULT StgCreateDocfile(const OLECHAR* path, DWORD mode, DWORD reserved, IStora
 HRESULT StgOpenStorage(const OLECHAR* path, IStorage* priority, DWORD mode, OLECHAR** excluded,
                        DWORD reserved, IStorage** storage);
 
-// The same in the caller's bytes.
+// The same in the caller's bytes. If they aren't empty, it fails unless STGM_CREATE replaces what
+// is there, or STGM_CONVERT keeps that as a stream "CONTENTS".
 HRESULT StgCreateDocfileOnILockBytes(ILockBytes* bytes, DWORD mode, DWORD reserved,
                                      IStorage** storage);
 HRESULT StgOpenStorageOnILockBytes(ILockBytes* bytes, IStorage* priority, DWORD mode,

@@ -386,12 +386,31 @@ HRESULT StgCreateDocfileOnILockBytes(ILockBytes* bytes, DWORD mode, DWORD, IStor
     if (!storage || !bytes)
         return STG_E_INVALIDPOINTER;
     *storage = nullptr;
-    return Answer([&] {
-        CheckRootMode(mode, STGM_CREATE);
-        auto file = CompoundFile::Create(UseLockBytes(bytes), false);
-        file->Commit(file->GetCommitted());
+    bool isConverted = false;
+    const HRESULT result = Answer([&] {
+        CheckRootMode(mode, STGM_CREATE | STGM_CONVERT);
+        std::unique_ptr<FileBytes> own = UseLockBytes(bytes);
+        uint64_t size = 0;
+        Check(own->GetSize(size));
+        isConverted = size && mode & STGM_CONVERT;
+        if (size && !(mode & (STGM_CREATE | STGM_CONVERT)))
+            throw StorageError{STG_E_FILEALREADYEXISTS};
+        // All of them, since the document is written over them.
+        std::vector<unsigned char> old(isConverted ? size : 0);
+        if (isConverted)
+            Check(own->Read(0, old));
+        auto file = CompoundFile::Create(std::move(own), false);
+        const auto root = std::make_shared<Element>(*file->GetCommitted());
+        if (isConverted) {
+            auto contents = std::make_shared<Element>();
+            contents->name = u"CONTENTS";
+            contents->contents.Write(file->GetSpace(), 0, old);
+            root->children[contents->name] = std::move(contents);
+        }
+        file->Commit(root);
         *storage = NewRoot(std::move(file), mode, nullptr);
     });
+    return result == S_OK && isConverted ? STG_S_CONVERTED : result;
 }
 
 HRESULT StgOpenStorageOnILockBytes(ILockBytes* bytes, IStorage* priority, DWORD mode,

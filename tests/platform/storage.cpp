@@ -350,6 +350,28 @@ TEST(Storage, ADocumentCanLiveInMemoryAndItsElementsMove) {
               (Model{{"B2", "small"}, {"to/", ""}, {"to/a", large}, {"to/c", "small"}}));
 }
 
+TEST(Storage, BytesOfTheCallersBecomeADocumentWithThem) {
+    for (const std::string& old : {std::string(5000, 'o'), std::string("small")}) {
+        const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, old.size());
+        std::memcpy(GlobalLock(block), old.data(), old.size());
+        GlobalUnlock(block);
+        Held<ILockBytes> bytes;
+        ASSERT_EQ(CreateILockBytesOnHGlobal(block, TRUE, bytes.Receive()), S_OK);
+        Held<IStorage> root;
+        EXPECT_EQ(StgCreateDocfileOnILockBytes(bytes.Get(), kChange, 0, root.Receive()),
+                  STG_E_FILEALREADYEXISTS);
+        ASSERT_EQ(
+            StgCreateDocfileOnILockBytes(bytes.Get(), kChange | STGM_CONVERT, 0, root.Receive()),
+            STG_S_CONVERTED);
+        Put(root, u"new", "new");
+        root.Clear();
+        ASSERT_EQ(
+            StgOpenStorageOnILockBytes(bytes.Get(), nullptr, kRead, nullptr, 0, root.Receive()),
+            S_OK);
+        EXPECT_EQ(Everything(root), (Model{{"CONTENTS", old}, {"new", "new"}}));
+    }
+}
+
 TEST(Storage, AMoveThatFailsLeavesNoHalfCopy) {
     Held<IStorage> from, to = Create();
     ASSERT_EQ(StgCreateDocfile(nullptr, kChange, 0, from.Receive()), S_OK);
