@@ -80,6 +80,7 @@ bool OrderLines::Bind(VWindow*, VEventData*) {
     fOrder.SetDataSource(&fOrders);
     fLine.SetDataSource(&fLines);
     fOrders.SetEventHandler(ValidateDataEvent, this, &OrderLines::OrderLeft);
+    Read();
     return false;
 }
 
@@ -97,7 +98,9 @@ bool OrderLines::StateChanged(VObject*, VDataAvailableEventData* data) {
 void OrderLines::OrderChanged() {
     if (fIsEditing && fOrders.GetEditMode() == VDSEditMode::None)
         fLines.CancelUpdate();
-    const bool isThere = fOrders.GetEditMode() != VDSEditMode::Adding && !fOrders.GetEmpty();
+    const bool isNew = fOrders.GetEditMode() == VDSEditMode::Adding;
+    const bool isThere = !isNew && !fOrders.GetEmpty();
+    fAdd.SetEnabled(isNew || isThere);
     const long number = isThere ? fOrders["Number"].GetValue().GetSLONG() : 0;
     if (std::exchange(fNumber, number) != number)
         Read();

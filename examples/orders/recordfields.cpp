@@ -91,11 +91,13 @@ void RecordFields::Delete() {
 // A button that can't be pressed any more doesn't keep the focus.
 bool RecordFields::StateChanged(VObject*, VDataAvailableEventData*) {
     const bool isEditing = fRecords.GetEditMode() != VDSEditMode::None;
-    if (!isEditing && (fSave.GetFocus() || fUndo.GetFocus()))
+    const bool canDelete = !isEditing && !fRecords.GetEmpty();
+    if ((!isEditing && (fSave.GetFocus() || fUndo.GetFocus())) ||
+        (!canDelete && fDelete.GetFocus()))
         FocusFirst();
     fSave.SetEnabled(isEditing);
     fUndo.SetEnabled(isEditing);
-    fDelete.SetEnabled(!isEditing && !fRecords.GetEmpty());
+    fDelete.SetEnabled(canDelete);
     if (std::exchange(fWasEditing, isEditing) && !isEditing)
         CallEventHandler(ChangeEvent, this);
     return true;
