@@ -372,13 +372,14 @@ void XcbScreen::HandleEvent(const xcb_generic_event_t& event) {
             Tell([&](ScreenListener& listener) { listener.ScreenResized(size); });
             break;
         }
-        std::optional<RECT> bounds;
-        const HWND window = WithWindow(
-            configure.window, [&](XcbWindow& each) { bounds = each.UpdateBounds(configure); });
-        if (bounds)
-            Tell([&](ScreenListener& listener) { listener.BoundsChanged(window, *bounds); });
+        UpdateBounds(configure.window, &configure);
         break;
     }
+    // Window managers put a frame around a window first and place both later, which they needn't
+    // tell of.
+    case XCB_MAP_NOTIFY:
+        UpdateBounds(reinterpret_cast<const xcb_map_notify_event_t&>(event).window);
+        break;
     case XCB_PROPERTY_NOTIFY: {
         auto& property = reinterpret_cast<const xcb_property_notify_event_t&>(event);
         if (property.atom != fConnection->Atom("_NET_WM_STATE"))
@@ -399,6 +400,13 @@ void XcbScreen::HandleEvent(const xcb_generic_event_t& event) {
         break;
     }
     }
+}
+
+void XcbScreen::UpdateBounds(xcb_window_t id, const xcb_configure_notify_event_t* event) {
+    std::optional<RECT> bounds;
+    const HWND window = WithWindow(id, [&](XcbWindow& each) { bounds = each.UpdateBounds(event); });
+    if (bounds)
+        Tell([&](ScreenListener& listener) { listener.BoundsChanged(window, *bounds); });
 }
 
 void XcbScreen::HandleButton(const xcb_button_press_event_t& event, bool pressed) {

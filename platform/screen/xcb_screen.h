@@ -66,6 +66,7 @@ public:
 private:
     void ReadEvents();
     void HandleEvent(const xcb_generic_event_t& event);
+    void UpdateBounds(xcb_window_t id, const xcb_configure_notify_event_t* event = nullptr);
     void HandleButton(const xcb_button_press_event_t& event, bool pressed);
     void HandleFocusLoss();
     void LookForRelease();

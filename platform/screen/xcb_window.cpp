@@ -171,16 +171,18 @@ RECT XcbWindow::GetBounds() const {
     return fBounds;
 }
 
-std::optional<RECT> XcbWindow::UpdateBounds(const xcb_configure_notify_event_t& event) {
+std::optional<RECT> XcbWindow::UpdateBounds(const xcb_configure_notify_event_t* event) {
     // The event may count from the frame that the window manager has put around the window.
     XcbOwned<xcb_translate_coordinates_reply_t> reply(xcb_translate_coordinates_reply(
         fConnection.Get(),
         xcb_translate_coordinates(fConnection.Get(), fID, fConnection.Root(), 0, 0), nullptr));
     if (!reply)
         return {};
-    const RECT bounds = {reply->dst_x, reply->dst_y, reply->dst_x + event.width,
-                         reply->dst_y + event.height};
     std::lock_guard lock(fMutex);
+    const SIZE size =
+        event ? SIZE{event->width, event->height} : SIZE{Width(fBounds), Height(fBounds)};
+    const RECT bounds = {reply->dst_x, reply->dst_y, reply->dst_x + size.cx,
+                         reply->dst_y + size.cy};
     if (AreEqual(bounds, fBounds))
         return {};
     return fBounds = bounds;

@@ -30,7 +30,7 @@ public:
     // Called by the thread that reads the display's events.
     void ShowAgain(const xcb_expose_event_t& event);
     // Read anew from the display; nothing when they are as they were.
-    std::optional<RECT> UpdateBounds(const xcb_configure_notify_event_t& event);
+    std::optional<RECT> UpdateBounds(const xcb_configure_notify_event_t* event = nullptr);
     std::optional<HostWindowState> UpdateState();
 
 private:
