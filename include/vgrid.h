@@ -156,7 +156,8 @@ public:
     // --- Selection ---
 
     // The current cell, where a selection of several cells begins, and the cell where it ends. An
-    // end of kNone selects all rows or columns from there on.
+    // end of kNone selects all rows or columns from there on. The person moves the end by dragging,
+    // and by clicks and arrow keys with Shift.
     uint32_t GetSelectedRowNumber() const;
     uint32_t GetSelectedColumnNumber() const;
     uint32_t GetSelectedEndRowNumber() const;
@@ -227,6 +228,7 @@ public:
 
     VDataSource* GetDataSource() const;
     bool SetDataSource(VDataSource* source);
+    // The source's columns that it shows, by name or number as in vdatatarget.h; none at first.
     VString GetDataColumns() const;
     bool SetDataColumns(const VString& columns);
     // Whether the current cell's row and the source's are always the same. Only where one cell can
@@ -391,6 +393,7 @@ private:
     void MoveSizedEdge(const VPoint& point);
     void SelectLine(uint32_t row, uint32_t column, bool isRow);
     bool PressCell(const VPoint& point, uint32_t row, uint32_t column);
+    bool ExtendToCell(uint32_t row, uint32_t column);
     void PassToEditor(unsigned int message, VPoint point);
     void DragSelection(const VPoint& point);
     bool DragOn(VTimer* source, VEventData* data);

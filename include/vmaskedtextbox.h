@@ -102,7 +102,8 @@ public:
     bool GetBeepOnInvalidInput() const { return fBeepOnInvalidInput; }
     bool SetBeepOnInvalidInput(bool beep);
 
-    // How dates are read. Strictly: by numbers in the order alone, or a month's name in its place.
+    // How dates are read: with the month first until a program says so, whatever the locale.
+    // Strictly: by numbers in the order alone, or a month's name in its place.
     VDateOrder GetDateOrder() const { return fDateOrder; }
     bool SetDateOrder(VDateOrder order);
     bool GetEnforceDateInputOrder() const { return fEnforceDateInputOrder; }

@@ -545,6 +545,13 @@ TEST_F(VGridTest, TheMouseSelectsCellsAndLines) {
     EXPECT_EQ(TellSelected(), "3,1-5,3");
     EXPECT_EQ(clicks, "b2 d5 ");
     ExpectPainted();
+    for (const uint32_t row : {8, 1}) {
+        testing_platform::PressKey(VK_SHIFT);
+        Click(row, 2);
+        testing_platform::ReleaseKey(VK_SHIFT);
+        EXPECT_EQ(TellSelected(), "3,1-" + std::to_string(row) + ",2");
+        ExpectPainted();
+    }
     testing_platform::Click(ToScreen({75 + 85 + 40, 10}));
     HandleMessages();
     EXPECT_EQ(TellSelected(), "0,1--1,1");

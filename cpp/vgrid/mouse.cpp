@@ -81,6 +81,9 @@ bool VGrid::LeftButtonDownEvent(VGrid*, VMouseEventData* data) {
         SetCapture();
     } else if (Retrieve(point, row, column)) {
         const bool isTitle = fRows->IsHeader(row), isAside = fColumns->IsHeader(column);
+        const bool isShifted = data->keyState > 0 && data->keyState & MK_SHIFT;
+        if (!isTitle && !isAside && isShifted && fMultipleSelection && fRows->selected != kNone)
+            return ExtendToCell(row, column);
         if (!isTitle && !isAside)
             return PressCell(point, row, column);
         if (isTitle != isAside)
@@ -113,6 +116,19 @@ bool VGrid::PressCell(const VPoint& point, uint32_t row, uint32_t column) {
     else
         SetFocus();
     if (self && !HasOpenList())
+        SetCapture();
+    return true;
+}
+
+// The selection goes from the current cell on, and can be dragged further.
+bool VGrid::ExtendToCell(uint32_t row, uint32_t column) {
+    const Guard self(*this);
+    ExtendTo(row, column);
+    if (!self)
+        return true;
+    fIsSelecting = true;
+    SetFocus();
+    if (self)
         SetCapture();
     return true;
 }
