@@ -146,9 +146,9 @@ private:
 // answer false when they fail, and GetErrorInfo tells why; the thread's VOleApplicationObject
 // decides whether a box does as well.
 //
-// Values are passed as open arguments after an array of their types, and in the types' own widths:
-// a VT_I4 is an int, also where the result goes, a VT_BSTR a VBString* and a VT_VARIANT a
-// VVariant*.
+// Values are passed as open arguments after an array of their types, and in the types' own widths,
+// also where the result goes: a VT_I4 is an int, a VT_BOOL a short, which is -1 for true, a VT_BSTR
+// a VBString* and a VT_VARIANT a VVariant*.
 //
 // A variable that the object may change is passed by its address, and its type has VT_BYREF as
 // well. That of a text is a system string:

@@ -248,11 +248,12 @@ TEST(VVariant, ReadsOpenArguments) {
     held.BStrToVBString();
     int number = 0;
     constexpr VARTYPE kTypes[] = {VT_R4,   VT_I2,      VT_UI1,     VT_BSTR,          VT_CY,
-                                  VT_BSTR, VT_VARIANT, VT_VARIANT, VT_BYREF | VT_I4, VT_I4};
+                                  VT_BSTR, VT_VARIANT, VT_VARIANT, VT_BYREF | VT_I4, VT_I4,
+                                  VT_BOOL};
     constexpr int kCount = std::size(kTypes);
     VVariant values[kCount];
     Read(values, kTypes, kCount, 1.5f, static_cast<short>(-2), &text, VCurrency{3}, nullptr, &held,
-         nullptr, &number, 4);
+         nullptr, &number, 4, true);
     EXPECT_EQ(values[0].fltVal, 1.5f);
     EXPECT_EQ(values[1].iVal, -2);
     EXPECT_EQ(values[3].bstrVal, text.GetHandle());
@@ -262,6 +263,7 @@ TEST(VVariant, ReadsOpenArguments) {
     EXPECT_EQ(values[7].scode, DISP_E_PARAMNOTFOUND);
     EXPECT_EQ(values[8].byref, &number);
     EXPECT_EQ(values[9].lVal, 4);
+    EXPECT_EQ(values[10].boolVal, VARIANT_TRUE);
 }
 
 }  // namespace

@@ -207,6 +207,9 @@ bool VVariant::Set(VARTYPE type, va_list& arguments) {
     case VT_R8:
     case VT_DATE: dblVal = va_arg(arguments, double); break;
     case VT_CY: llVal = va_arg(arguments, VCurrency).tenThousandths; break;
+    case VT_BOOL:  // what C++ calls true isn't what others compare with
+        boolVal = static_cast<VARIANT_BOOL>(va_arg(arguments, int)) ? VARIANT_TRUE : VARIANT_FALSE;
+        break;
     case VT_DISPATCH:
     case VT_UNKNOWN: punkVal = va_arg(arguments, IUnknown*); break;
     case VT_BSTR:
