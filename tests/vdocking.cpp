@@ -301,6 +301,17 @@ TEST_F(DockingTest, FormsLeaveTheirFrameWhenTheyAreDocked) {
         EXPECT_EQ(frame->GetText(), "palette");
         EXPECT_EQ(frame->GetClientRectangle(), VRect(0, 0, 150, 200));
         EXPECT_EQ(palette.GetRectangle(), VRect(0, 0, 150, 200));
+
+        VControl field;
+        field.Create(&palette, VRect(0, 0, 50, 20), "", WS_CHILD | WS_VISIBLE, 0);
+        Click({frame->GetLeft() + 20, field.GetRectangle(true).y + 5});
+        Settle();
+        field.SetFocus();
+        for (const VPoint place : {VPoint(250, 150), VPoint(300, 250)}) {
+            Drag(*frame, place);
+            EXPECT_TRUE(field.GetFocus()) << place.x;
+        }
+        EXPECT_EQ(palette.GetDockedPosition(), VDockBottom);
     }
 }
 

@@ -198,7 +198,8 @@ bool VDockFloatingForm::DefaultProcess(const VMessage& message, long& result) {
     return VForm::DefaultProcess(message, result);
 }
 
-// The window is dragged by the caption of its frame, and gets the mouse for that.
+// The window is dragged by the caption of its frame, and gets the mouse for that. A field in it
+// keeps the focus.
 void VDockFloatingForm::StartDrag(const VPoint& mouse) {
     constexpr VRect kUnknown(-1, -1, -1, -1);
     fMousePosition = mouse;
@@ -206,7 +207,7 @@ void VDockFloatingForm::StartDrag(const VPoint& mouse) {
     fLevelPosition = fUprightPosition = kUnknown;
     const VLink<VWindow> client = fClient;
     client->SetDockDragging(false);
-    if (client)
+    if (client && !::IsChild(client->GetHandle(), ::GetFocus()))
         client->SetFocus();
     if (client)
         client->SetCapture();

@@ -211,6 +211,7 @@ bool VWindow::DockLeftButtonUpHandler(VWindow*, VMouseEventData* data) {
     VWindow* hit = nullptr;
     VDockInsertPosition insert;
     frame->DrawFocusRect(frame->GetCurrTrackPos(), mouse, true, &hit, &insert);
+    const HWND focus = ::GetFocus();
     const Guard self(*this);
     const VDockPosition position = Drop(*this, *frame, hit, insert);
     if (!self)
@@ -230,6 +231,11 @@ bool VWindow::DockLeftButtonUpHandler(VWindow*, VMouseEventData* data) {
     }
     if (self && position == VDockFloating && !frame->GetVisible())
         frame->Show(SW_SHOWNA);
+    if (!self)
+        return false;
+    // A field in it keeps the focus, also when it comes into another window.
+    if (::IsChild(GetHandle(), focus) && ::GetFocus() != focus)
+        ::SetFocus(focus);
     if (!self)
         return false;
     VDockingChangeEventData change;
