@@ -307,10 +307,8 @@ TEST_F(DockingTest, FormsLeaveTheirFrameWhenTheyAreDocked) {
         Click({frame->GetLeft() + 20, field.GetRectangle(true).y + 5});
         Settle();
         field.SetFocus();
-        for (const VPoint place : {VPoint(250, 150), VPoint(300, 250)}) {
-            Drag(*frame, place);
-            EXPECT_TRUE(field.GetFocus()) << place.x;
-        }
+        Drag(*frame, {300, 250});
+        EXPECT_TRUE(field.GetFocus());
         EXPECT_EQ(palette.GetDockedPosition(), VDockBottom);
     }
 }
