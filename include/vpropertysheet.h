@@ -14,8 +14,9 @@
 //
 // Each page is a dialog: its controls are added to it before, as vdialog.h shows. It gets its
 // window when it is first shown, and loses it when the sheet closes. What was typed is there until
-// then, so that handlers of ApplyNowOrOKEvent or FinishEvent take it. Beneath tabs a page has the
-// colour of fields unless it was given one.
+// then, so that handlers of ApplyNowOrOKEvent or FinishEvent take it: by FDXUpdateControls of each
+// page where variables are to have it. Beneath tabs a page has the colour of fields unless it was
+// given one.
 #pragma once
 
 #include <vector>

@@ -73,6 +73,12 @@ TEST_F(VControlTest, BringsVariablesToThePersonAndBack) {
     form.FDXUpdateControls();
     EXPECT_TRUE(isModified);
     EXPECT_EQ(box.value, 8);
+
+    VForm unseen;
+    box.shown = 0;
+    unseen.AddControl(&box);
+    unseen.FDXUpdateControls();
+    EXPECT_EQ(box.value, 8);
 }
 
 TEST_F(VControlTest, LeadsThroughItsGroup) {

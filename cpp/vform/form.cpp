@@ -162,7 +162,11 @@ bool VForm::FDXInitializeControls() {
     return true;
 }
 
+// Without a window nobody has changed anything: the page of a sheet that was never shown would give
+// its empty fields back.
 bool VForm::FDXUpdateControls() {
+    if (!GetHandle())
+        return true;
     for (VControl* control : GetControls())
         if (control)
             control->FDXOut();
