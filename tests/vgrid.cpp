@@ -765,6 +765,21 @@ TEST_F(BoundGridTest, AnEditGoesToItsRowOrStaysOpen) {
     }
 }
 
+TEST_F(BoundGridTest, ARefusedEditComesBackIntoSightFromFarAway) {
+    Open(300, false, 40);
+    Click(1, 2);
+    Press({VK_F2});
+    Type("many");
+    for (int i = 0; i < 20; ++i)
+        Scroll(SB_PAGEDOWN);
+    EXPECT_EQ(grid.FindDataRow(2), VGrid::kNone);
+    Click(grid.GetTopRowNumber() + 2, 1);
+    EXPECT_EQ(TextAt(grid.GetSelectedRowNumber(), 0), "2");
+    EXPECT_EQ(grid.GetEditor()->GetText(), "many");
+    EXPECT_TRUE(grid.GetEditor()->GetFocus());
+    ExpectPainted();
+}
+
 TEST_F(BoundGridTest, EscapeLeavesTheRowAsItWas) {
     Open(4, true);
     Click(1, 1);

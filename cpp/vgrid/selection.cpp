@@ -74,7 +74,9 @@ bool VGrid::SetSelected(uint32_t row, uint32_t column, bool repaint, bool ensure
         return true;
     fIsRefused = !mayLeave;
     if (!mayLeave) {
-        ScrollToSelected();
+        fSource->FetchAround(fRows->selected, 0);  // it may have been scrolled far away
+        if (self)
+            ScrollToSelected();
         if (self)
             RefreshEditor();
         return false;
