@@ -31,8 +31,10 @@
 //
 // Handlers of DrawItemEvent draw cells in their own way: the record's item is the row, and its data
 // the column. The canvas has the colours that the cell would have as its brush and for texts; the
-// last pixels at the right and at the bottom belong to the grid's lines. Headings come to them as
-// well, as the row above the top one and the column to the left of the leftmost one.
+// last pixels at the right and at the bottom belong to the grid's lines. A handler that returns
+// false leaves the cell to the grid, which takes the font and, unless the cell is selected, the
+// colour for texts that the handler has set. Headings come to them as well, as the row above the
+// top one and the column to the left of the leftmost one.
 #pragma once
 
 #include <memory>

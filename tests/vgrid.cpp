@@ -625,6 +625,8 @@ TEST_F(VGridTest, ProgramsDrawCellsInTheirOwnWay) {
             data.canvas->FillRectangle(data.rectangle, &brush);
         if (data.itemData == VGrid::kNone || data.itemID == VGrid::kNone)
             drawn += "heading ";
+        if (data.itemID == 3)
+            data.canvas->SetTextColor(VColor(0xFF, 0, 0));
         return isMine;
     });
     grid.Update(true);
@@ -632,6 +634,20 @@ TEST_F(VGridTest, ProgramsDrawCellsInTheirOwnWay) {
     const VRect cell = grid.GetRectangle(1, 2);
     EXPECT_EQ(ColorAt(grid, cell.x + 5, cell.y + 5), kRed);
     EXPECT_NE(ColorAt(grid, cell.x + 5, cell.y - 5), kRed);
+
+    // The grid draws what is left to it as the program has prepared it, and only that.
+    const auto isReddish = [&](uint32_t row) {
+        const VRect place = grid.GetRectangle(row, 1);
+        bool isFound = false;
+        for (int i = 0; i < place.width * place.height; ++i) {
+            const COLORREF color =
+                ColorAt(grid, place.x + i % place.width, place.y + i / place.width);
+            isFound |= (color & 0xFF) > (color >> 8 & 0xFF) + 100;
+        }
+        return isFound;
+    };
+    EXPECT_TRUE(isReddish(3));
+    EXPECT_FALSE(isReddish(4));
 }
 
 // Whatever is done to a grid, it paints what that has changed.

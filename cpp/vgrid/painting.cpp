@@ -33,6 +33,7 @@ private:
     const Axis& fColumns;
     const VRect fArea;
 
+    const VFont fFont = fGrid.GetFont(true);
     const VBrush fBack{fGrid.GetBackColor(true)};
     const VColor fText = GetTextColor(fGrid.GetForeColor(true));
     const bool fHasFocus = fGrid.HasFocusInside();
@@ -92,15 +93,18 @@ void VGrid::Painter::PaintCells() {
     const bool isDrawnByProgram = fGrid.HasEventHandler(::DrawItemEvent);
     const std::vector<Axis::Shown> rows = fRows.FindShown(fArea.y, fArea.y + fArea.height);
     const std::vector<Axis::Shown> columns = fColumns.FindShown(fArea.x, fArea.x + fArea.width);
-    fCanvas.SetFont(fGrid.GetFont(true));
+    fCanvas.SetFont(fFont);
     fCanvas.SetBackMode(TRANSPARENT);
     for (const Axis::Shown& column : columns)
         for (const Axis::Shown& row : rows) {
             const bool isSelected = fGrid.IsSelected(row.index, column.index);
-            if (isDrawnByProgram && (IsDrawnByProgram(row, column, isSelected) || !lives)) {
+            fCanvas.SetTextColor(fText);
+            if (isDrawnByProgram) {
+                const bool isDrawn = IsDrawnByProgram(row, column, isSelected);
                 if (!lives)
                     return;
-                continue;
+                if (isDrawn)
+                    continue;
             }
             if (IsHeading(row, column))
                 PaintHeading(row, column);
@@ -109,12 +113,16 @@ void VGrid::Painter::PaintCells() {
         }
 }
 
+// The program may have chosen anything for the last cell.
 bool VGrid::Painter::IsDrawnByProgram(const Axis::Shown& row, const Axis::Shown& column,
                                       bool isSelected) {
     constexpr unsigned int kControlType = 5;  // none of the system's
     const bool isLit = isSelected && !IsHeading(row, column);
+    fCanvas.SetFont(fFont);
+    fCanvas.SetBackMode(TRANSPARENT);
     fCanvas.SetBrush(isLit ? fSelection : fBack);
-    fCanvas.SetTextColor(isLit ? fSelectedText : fText);
+    if (isLit)
+        fCanvas.SetTextColor(fSelectedText);
     VDrawItemEventData data;
     data.controlType = kControlType;
     data.control = fGrid.GetHandle();
@@ -138,7 +146,8 @@ void VGrid::Painter::PaintCell(const Axis::Shown& row, const Axis::Shown& column
     const VString text = isEdited ? VString() : fGrid.GetText(row.index, column.index);
     if (text.GetEmpty())
         return;
-    fCanvas.SetTextColor(isLit ? fSelectedText : fText);
+    if (isLit)
+        fCanvas.SetTextColor(fSelectedText);
     fCanvas.DrawText(VRect(cell.x + 5, cell.y + 1, cell.width - 5, cell.height - 2),
                      text.GetAnsiText(), -1, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
 }
