@@ -84,7 +84,8 @@ public:
     bool SetGUID(const VGUID& guid) { return fGUID = guid, true; }
 
     // Make the record the calling thread's error information, without its codes; take it from
-    // there, when the object supports that; and clear it.
+    // there, when the object supports that; and clear it. What objects of other programs tell comes
+    // with their calls only: VOleAutomationErrorInfo has it.
     bool SetExceptionInfo();
     bool GetExceptionInfo(const IDispatch* object);
     static bool ClearExceptionInfo();

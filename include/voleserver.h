@@ -7,9 +7,11 @@
 //                                             "Orders", "Orders", false, false, 1, 0};
 //     VOleServerObjectRegistryData data(kShopClass, &block);
 //
-// A program is a VOleExeApplication then, and a shared object has a VOleDLLApplication. Everything
-// belongs to the thread that made the application's object. A program serves its clients while that
-// processes messages, as its handler of RunEvent does.
+// A program is a VOleExeApplication then, and all of this belongs to the thread that made that
+// object. It serves its clients while that processes messages, as its handler of RunEvent does.
+//
+// A shared object has a VOleDLLApplication. Each of its objects belongs to the thread that made it,
+// of which a client may have several.
 #pragma once
 
 #include <memory>
@@ -26,6 +28,7 @@ struct IUnknown;
 class VOleClassManager;
 class VOleInterfaceFamily;
 class VOleServerObject;
+struct VOleServerUsers;
 
 // QueryInterfaceEvent: a client asks for an interface. A handler that has it stores its pointer
 // here without a reference; one that returns true without a pointer refuses it.
@@ -164,7 +167,7 @@ private:
     const std::unique_ptr<Unknown> fUnknown;
     std::vector<VLink<VOleInterfaceFamily>> fFamilies;
     IUnknown* fOuter = nullptr;
-    VLink<VOleClassManager> fManager;
+    std::shared_ptr<VOleServerUsers> fUsers;  // that it is one of
     VOleServerObjectRegistryData* fRegistryData = nullptr;
     uint32_t fReferences = 0;
 };
@@ -221,8 +224,10 @@ private:
 class VOleClassManager : public VEventGenerator {
     VCLASS(VOleClassManager, VEventGenerator)
 public:
-    explicit VOleClassManager(bool isExe) : fIsExe(isExe) {}
-    ~VOleClassManager() override { RevokeClassObjects(); }
+    explicit VOleClassManager(bool isExe);
+    VOleClassManager(const VOleClassManager&) = delete;
+    VOleClassManager& operator=(const VOleClassManager&) = delete;
+    ~VOleClassManager() override;
 
     // 0, or 1 when any part of it failed.
     unsigned int RegisterServer(VApplication* application);
@@ -235,8 +240,8 @@ public:
     // Ends the program if it is one that nobody needs, and answers whether it did.
     bool CheckUnloadExe();
 
-    void IncrementObjectCount() { ++fObjects; }
-    void DecrementObjectCount() { --fObjects; }
+    void IncrementObjectCount();
+    void DecrementObjectCount();
 
     // Offer all classes to other programs, and take them back. False when one can't be offered; the
     // others are.
@@ -251,16 +256,12 @@ public:
     bool GetUserMode() const { return fUserMode; }
 
 private:
-    friend class VOleClassManager_IClassFac;
+    friend class VOleServerObject;
 
     const bool fIsExe;
     bool fUserMode = false;
     std::vector<uint32_t> fCookies;
-
-    // What keeps the program: its objects, the locks of clients that want it to run, and for shared
-    // objects also the factories that clients hold. A program may use shared objects itself, whose
-    // objects are none of its own.
-    uint32_t fObjects = 0, fLocks = 0, fFactories = 0;
+    const std::shared_ptr<VOleServerUsers> fUsers;
 };
 
 // The application's object of a shared object with classes for others. The functions have the names

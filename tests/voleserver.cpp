@@ -1,5 +1,6 @@
 #include "voleautomation.h"
 
+#include <atomic>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -8,8 +9,10 @@
 #include <functional>
 #include <gtest/gtest.h>
 #include <string>
+#include <thread>
 #include <unistd.h>
 #include <utility>
+#include <vector>
 
 #include "child-test.h"
 #include "events.h"
@@ -42,7 +45,7 @@ public:
         return item;
     }
 
-    static inline int count = 0;
+    static inline std::atomic<int> count = 0;
     static inline std::function<void(Item&)> prepare;
 };
 
@@ -96,6 +99,21 @@ TEST_F(Servers, AreNeededAsLongAsClientsHoldAnythingOfTheirs) {
     EXPECT_EQ(Item::count, 0);
     EXPECT_EQ(manager.CanUnloadNow(), S_FALSE) << "it is locked";
     FindFactory()->LockServer(FALSE);
+    EXPECT_EQ(manager.CanUnloadNow(), S_OK);
+}
+
+TEST_F(Servers, AreUsedByAllThreadsOfAClient) {
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back([this] {
+            for (int j = 0; j < 1000; ++j) {
+                Held<IUnknown> item;
+                EXPECT_EQ(Make(item), S_OK);
+            }
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+    EXPECT_EQ(Item::count, 0);
     EXPECT_EQ(manager.CanUnloadNow(), S_OK);
 }
 

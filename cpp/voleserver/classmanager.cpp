@@ -1,6 +1,7 @@
 #include "vole/interfacebases.h"
 #include "voleserver.h"
 #include "voleserver/joining.h"
+#include "voleserver/users.h"
 
 using platform::Held;
 
@@ -19,21 +20,19 @@ VOleServerObjectListEntry::~VOleServerObjectListEntry() {
 
 class VOleClassManager_IClassFac final : public VIClassFactory2 {
 public:
-    VOleClassManager_IClassFac(VOleClassManager* manager, VOleServerObjectListEntry::Creator create)
-        : fManager(manager), fCreate(create) {
-        ++fManager->fFactories;
+    VOleClassManager_IClassFac(std::shared_ptr<VOleServerUsers> users,
+                               VOleServerObjectListEntry::Creator create)
+        : fUsers(std::move(users)), fCreate(create) {
+        ++fUsers->factories;
     }
 
     HRESULT CreateInstance(IUnknown* outer, REFIID iid, void** result) override;
     HRESULT LockServer(BOOL lock) override;
 
 private:
-    ~VOleClassManager_IClassFac() override {
-        if (fManager)
-            --fManager->fFactories;
-    }
+    ~VOleClassManager_IClassFac() override { --fUsers->factories; }
 
-    const VLink<VOleClassManager> fManager;
+    const std::shared_ptr<VOleServerUsers> fUsers;
     const VOleServerObjectListEntry::Creator fCreate;
 };
 
@@ -46,7 +45,7 @@ HRESULT VOleClassManager_IClassFac::CreateInstance(IUnknown* outer, REFIID iid, 
         return E_OUTOFMEMORY;
     if (outer)
         object->SetUnkOuter(outer);
-    if (!object->Create(fManager)) {
+    if (!object->Create(fUsers->manager)) {
         delete object;
         return E_OUTOFMEMORY;
     }
@@ -59,16 +58,25 @@ HRESULT VOleClassManager_IClassFac::CreateInstance(IUnknown* outer, REFIID iid, 
 }
 
 HRESULT VOleClassManager_IClassFac::LockServer(BOOL lock) {
-    if (fManager && lock) {
-        ++fManager->fLocks;
-    } else if (fManager && fManager->fLocks) {
-        --fManager->fLocks;
-        fManager->CheckUnloadExe();
+    if (lock) {
+        ++fUsers->locks;
+    } else if (fUsers->locks) {
+        --fUsers->locks;
+        if (VOleClassManager* const manager = fUsers->manager)
+            manager->CheckUnloadExe();
     }
     return S_OK;
 }
 
 // --- The manager ---
+
+VOleClassManager::VOleClassManager(bool isExe)
+    : fIsExe(isExe), fUsers(new VOleServerUsers{.manager = this}) {}
+
+VOleClassManager::~VOleClassManager() {
+    fUsers->manager = nullptr;
+    RevokeClassObjects();
+}
 
 unsigned int VOleClassManager::RegisterServer(VApplication* application) {
     UnregisterServer(application);  // what an older version has left
@@ -87,17 +95,17 @@ unsigned int VOleClassManager::GetClassObject(const GUID& classID, const GUID& i
     *object = nullptr;
     for (const VOleServerObjectListEntry* entry = entries; entry; entry = entry->next)
         if (entry->clsid == classID)
-            return Held(new VOleClassManager_IClassFac(this, entry->createFunction))
+            return Held(new VOleClassManager_IClassFac(fUsers, entry->createFunction))
                 ->QueryInterface(id, object);
     return E_FAIL;
 }
 
 unsigned int VOleClassManager::CanUnloadNow() {
-    return fObjects || fLocks || fFactories ? S_FALSE : S_OK;
+    return fUsers->objects || fUsers->locks || fUsers->factories ? S_FALSE : S_OK;
 }
 
 bool VOleClassManager::CheckUnloadExe() {
-    if (!fIsExe || fUserMode || fObjects || fLocks)
+    if (!fIsExe || fUserMode || fUsers->objects || fUsers->locks)
         return false;
     RevokeClassObjects();
     if (VApplication* const application = VApplication::GetApplicationObject())
@@ -105,10 +113,18 @@ bool VOleClassManager::CheckUnloadExe() {
     return true;
 }
 
+void VOleClassManager::IncrementObjectCount() {
+    ++fUsers->objects;
+}
+
+void VOleClassManager::DecrementObjectCount() {
+    --fUsers->objects;
+}
+
 bool VOleClassManager::RegisterClassObjects() {
     bool isDone = true;
     for (const VOleServerObjectListEntry* entry = entries; entry; entry = entry->next) {
-        const Held factory(new VOleClassManager_IClassFac(this, entry->createFunction));
+        const Held factory(new VOleClassManager_IClassFac(fUsers, entry->createFunction));
         DWORD cookie;
         if (SUCCEEDED(::CoRegisterClassObject(entry->clsid, factory.Get(), CLSCTX_LOCAL_SERVER,
                                               REGCLS_MULTIPLEUSE, &cookie)))

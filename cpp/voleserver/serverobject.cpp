@@ -3,6 +3,7 @@
 
 #include "objbase.h"
 #include "voleserver.h"
+#include "voleserver/users.h"
 
 // What clients hold. It counts for the object itself, also when that is a part of another one.
 class VOleServerObject::Unknown final : public IUnknown {
@@ -49,10 +50,11 @@ IUnknown* VOleServerObject::Unknown::Find(REFIID iid) {
 VOleServerObject::VOleServerObject() : fUnknown(new Unknown(*this)) {}
 
 VOleServerObject::~VOleServerObject() {
-    if (!fManager)
+    if (!fUsers)
         return;
-    fManager->DecrementObjectCount();
-    fManager->CheckUnloadExe();
+    --fUsers->objects;
+    if (VOleClassManager* const manager = fUsers->manager)
+        manager->CheckUnloadExe();
 }
 
 bool VOleServerObject::Create(VOleClassManager* manager) {
@@ -65,14 +67,14 @@ bool VOleServerObject::Create(VOleClassManager* manager) {
     CallEventHandler(CreateEvent, this, &data);
     --fReferences;
 
-    if (!data.result || (manager && fManager)) {
+    if (!data.result || (manager && fUsers)) {
         if (manager)
             manager->DecrementObjectCount();
         return false;
     }
-    if (fManager)
-        fManager->DecrementObjectCount();
-    fManager = manager;
+    if (fUsers)
+        --fUsers->objects;
+    fUsers = manager ? manager->fUsers : nullptr;
     return true;
 }
 
