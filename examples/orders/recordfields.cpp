@@ -5,6 +5,7 @@
 #include "company.h"
 #include "vmessagebox.h"
 #include "vwindowevent.h"
+#include "winuser.h"
 
 RecordFields::RecordFields(VQuery& records) : fRecords(records) {
     SetOKButton(&fSave);
@@ -88,16 +89,18 @@ void RecordFields::Delete() {
 
 // --- What the query tells ---
 
-// A button that can't be pressed any more doesn't keep the focus.
+// Without a record there is nowhere to type. What can't be used any more has lost the focus, which
+// goes on to the first field or, with none of them left, out of the dialog.
 bool RecordFields::StateChanged(VObject*, VDataAvailableEventData*) {
     const bool isEditing = fRecords.GetEditMode() != VDSEditMode::None;
-    const bool canDelete = !isEditing && !fRecords.GetEmpty();
-    if ((!isEditing && (fSave.GetFocus() || fUndo.GetFocus())) ||
-        (!canDelete && fDelete.GetFocus()))
-        FocusFirst();
-    fSave.SetEnabled(isEditing);
-    fUndo.SetEnabled(isEditing);
-    fDelete.SetEnabled(canDelete);
+    const bool isThere = isEditing || !fRecords.GetEmpty();
+    const bool hadFocus = ::IsChild(GetHandle(), GetFocusWindowHandle());
+    for (VControl* control : GetControls())
+        control->SetEnabled(control == &fSave || control == &fUndo ? isEditing
+                            : control == &fDelete                  ? isThere && !isEditing
+                                                                   : isThere);
+    if (hadFocus && !GetFocusWindowHandle())
+        (isThere ? fFirst : GetParent())->SetFocus();
     if (std::exchange(fWasEditing, isEditing) && !isEditing)
         CallEventHandler(ChangeEvent, this);
     return true;

@@ -201,7 +201,7 @@ LRESULT Control::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
             Redraw();
         return 0;
     case WM_GETFONT: return reinterpret_cast<LRESULT>(font);
-    case WM_ENABLE: Redraw(); return 0;
+    case WM_ENABLE: RedrawWindow(window, nullptr, nullptr, RDW_INVALIDATE | RDW_FRAME); return 0;
     default: return DefWindowProc(window, message, wParam, lParam);
     }
 }

@@ -244,6 +244,22 @@ TEST_F(EditTest, TakesOnlyWhatItMay) {
     EXPECT_GT(Send(EM_GETLIMITTEXT), 0x10000);
 }
 
+TEST_F(EditTest, ItsFrameShowsWhetherItCanBeUsed) {
+    Make(WS_BORDER, "text", 100, 21);
+    SetFocus(parent);
+    RECT place;
+    GetWindowRect(edit, &place);
+    const auto seeFrame = [&] {
+        Settle();
+        return GetSeenPixel({place.left, place.top});
+    };
+    const COLORREF usual = seeFrame();
+    EnableWindow(edit, false);
+    EXPECT_NE(seeFrame(), usual);
+    EnableWindow(edit, true);
+    EXPECT_EQ(seeFrame(), usual);
+}
+
 TEST_F(EditTest, PasswordsGiveNothingAway) {
     Make(ES_PASSWORD, "my secret word", 300, 20);
     EXPECT_EQ(Send(EM_GETPASSWORDCHAR), '*');
