@@ -29,7 +29,8 @@
 //
 // Enter and Escape click the OK and the Cancel button: those set here, or else the ones with the
 // IDs IDOK and IDCANCEL. Without such a button OKEvent or CancelEvent happens. None of this closes
-// the dialog by itself. If nobody takes OK, the application's variables get the controls' values.
+// the dialog by itself. If nobody takes OK, the application's variables get the controls' values: a
+// handler of CreateEvent has to show them before, by FDXInitializeControls.
 class VModelessDialog : public VForm {
     VCLASS(VModelessDialog, VForm)
 public:
