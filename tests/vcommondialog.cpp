@@ -232,7 +232,16 @@ TEST_F(VFileDialogTest, TakesSelectedFilesAsTheyAre) {
         select(window, 0);
         ::SetFocus(::GetDlgItem(window, IDOK));
         ::SendMessage(window, WM_COMMAND, IDOK, 0);
-        EXPECT_EQ(TextOf(Find(window, "SysListView32"), 0), "new.txt");
+        const HWND files = Find(window, "SysListView32");
+        EXPECT_EQ(TextOf(files, 0), "new.txt");
+
+        // They stay selected when the list is sorted in another way.
+        select(window, 0);
+        NMLISTVIEW heading{};
+        heading.hdr = {files, static_cast<UINT_PTR>(::GetDlgCtrlID(files)), LVN_COLUMNCLICK};
+        ::SendMessage(window, WM_NOTIFY, heading.hdr.idFrom, reinterpret_cast<LPARAM>(&heading));
+        EXPECT_EQ(::SendMessage(files, LVM_GETNEXTITEM, -1, LVNI_SELECTED), 0);
+        HandleMessages();
     });
     Enter("../c.txt");
     Start();

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <climits>
 #include <filesystem>
+#include <set>
 
 #include "commctrl.h"
 #include "dialogs/commondialog.h"
@@ -52,6 +53,7 @@ private:
     void ShowFolder(const std::string& path);
     void ShowParents();
     void ShowFiles();
+    void SortFiles();
     void MakeFolder();
     bool Rename(int item, const char* name);
     const FolderEntry* GetEntry(int item) const;
@@ -382,6 +384,25 @@ void FileDialog::ShowFiles() {
     InvalidateRect(files, nullptr, true);
 }
 
+// What is selected stays so, and in sight.
+void FileDialog::SortFiles() {
+    std::set<std::string> selected;
+    for (const int item : GetSelected())
+        selected.insert(fEntries[item].name);
+    ShowFiles();
+    bool isSeen = false;
+    for (int i = 0; i < static_cast<int>(fEntries.size()); ++i) {
+        if (!selected.contains(fEntries[i].name))
+            continue;
+        LVITEM item{};
+        item.stateMask = LVIS_SELECTED | LVIS_FOCUSED;
+        item.state = isSeen ? LVIS_SELECTED : item.stateMask;
+        Ask(kFiles, LVM_SETITEMSTATE, i, reinterpret_cast<LPARAM>(&item));
+        if (!std::exchange(isSeen, true))
+            Ask(kFiles, LVM_ENSUREVISIBLE, i);
+    }
+}
+
 const FolderEntry* FileDialog::GetEntry(int item) const {
     return item >= 0 && item < static_cast<int>(fEntries.size()) ? &fEntries[item] : nullptr;
 }
@@ -634,7 +655,7 @@ bool FileDialog::HandleFiles(const NMHDR& report) {
             static_cast<FolderOrder>(reinterpret_cast<const NMLISTVIEW&>(report).iSubItem);
         fIsReverse = order == fOrder && !fIsReverse;
         fOrder = order;
-        ShowFiles();
+        SortFiles();
         return true;
     }
     case LVN_GETDISPINFO: {
