@@ -232,7 +232,8 @@ public:
     bool Copy() override;
     void Cut() override;
     void Paste() override;
-    // Dates, times and numbers with decimals go to and come from columns of their kind as such.
+    // Dates, times and numbers with decimals go to and come from columns of their kind as such. A
+    // value that doesn't fit the mask shows as it is, and can't be changed.
     bool AllocDTCell() override;
 
     bool CreateEventHandler(VMaskedTextBox* source, VEventData* data);
@@ -251,7 +252,6 @@ protected:
 private:
     class Binding;
 
-    const char* GetDatePattern() const;
     VString GetDate() const;
     bool SetDate(const VString& date);
     VString GetTime() const;
@@ -260,10 +260,14 @@ private:
     VString GetNumber() const;
     bool SetNumber(const VString& number);
     VString GetShownText() const { return VTextBox::GetText(); }
+    bool IsFilled() const;
     bool IsShownFormatted() const;
+    VString GetUnfocusedText() const;
+    void ShowUnfitting(const VString& value, int columnType);
     void Pour(const VString& text);
     void Show(const VString& masked);
     void ShowInPlace(const VString& masked);
+    void ShowForFocus();
     void Replace(const VRange& range, const VString& text);
     void Empty(const VRange& range);
     VRange GetPastePlaces(int from, const VString& text) const;
@@ -275,6 +279,7 @@ private:
     VString fInputMask;
     VString fOutputFormat;
     VString fMaskedText;  // while the window shows the formatted one
+    VString fUnfitting;   // the value of a column of which the mask has only a part
     std::unique_ptr<Mask> fMask;
     VDateOrder fDateOrder = VDateOrder::MonthDayYear;
     char fPromptChar = '_';

@@ -333,6 +333,56 @@ TEST_F(VMaskedTextBoxTest, ExchangesNumbersWithTheirColumn) {
     EXPECT_EQ(orders.GetRows()[2].values[0].GetCHAR(), "12.00");
 }
 
+// What isn't there, and what the mask has only a part of, doesn't look like another value.
+TEST_F(VMaskedTextBoxTest, ShowsNoOtherValueThanItsColumn) {
+    MemorySource orders{{"Amount", SQL_DECIMAL}};
+    for (const char* amount : {"1240.5", "-5", "1234567.5", ""})
+        orders.AppendRow({amount});
+    box.SetInputMask("##,###.##");
+    box.SetDataColumns("Amount");
+    for (const char* format : {"", "N:*.2,"}) {
+        SCOPED_TRACE(format);
+        const bool hasFormat = *format;
+        box.SetOutputFormat(format);
+        box.SetDataSource(&orders);
+        orders.Open();
+        orders.MoveFirst();
+        box.SetFocus();
+        EXPECT_EQ(box.VWindow::GetText(), "_1,240.50");
+        orders.MoveNext();
+        EXPECT_EQ(box.VWindow::GetText(), "-5");
+        orders.MoveNext();
+        EXPECT_EQ(box.VWindow::GetText(), hasFormat ? "1,234,567.5" : "1234567.5");
+        EXPECT_TRUE(box.GetReadOnly());
+        orders.MoveFirst();
+        EXPECT_EQ(box.VWindow::GetText(), "_1,240.50") << "the focus is still there";
+        EXPECT_FALSE(box.GetReadOnly());
+        other.SetFocus();
+        orders.MoveLast();
+        EXPECT_EQ(box.VWindow::GetText(), hasFormat ? "" : "__,___.__");
+        orders.Close();
+    }
+}
+
+TEST_F(VMaskedTextBoxTest, KeepsLiteralsThatItsColumnHas) {
+    MemorySource people{{"Phone"}};
+    for (const char* phone : {"(555) 123-4567", "5551234567"})
+        people.AppendRow({phone});
+    box.SetInputMask("(###) ###-####");
+    box.SetDataColumns("Phone");
+    box.SetDataSource(&people);
+    people.Open();
+    for (const char* changed : {"(955) 123-4567", "9551234567"}) {
+        people.MoveNext();
+        EXPECT_EQ(box.GetMaskedText(), "(555) 123-4567");
+        box.SetFocus();
+        box.SetEditSelection(VRange(1, 1));
+        Type("9");
+        people.Update();
+        EXPECT_EQ(people.GetRows()[people.GetCurrentRow() - 1].values[0].GetCHAR(), changed);
+    }
+}
+
 TEST_F(VMaskedTextBoxTest, ExchangesTimesWithTheirColumn) {
     MemorySource visits{{"At", SQL_TIME}};
     for (const unsigned short second : {0, 30}) {

@@ -76,6 +76,7 @@ bool VMaskedTextBox::ProcessCharacter(int* position, int character, int step, co
 // Leaves the caret behind the text.
 void VMaskedTextBox::Replace(const VRange& range, const VString& text) {
     SetEditSelectionWithDBCS(range);
+    fUnfitting = VString();
     SetModified(true);
     InsertText(text);
 }
@@ -226,6 +227,13 @@ bool VMaskedTextBox::ProcessMessage(const VMessage& message, long& result) {
         if (!GetReadOnly())
             Clear();
         return true;
+    case EM_SETREADONLY: {
+        const Guard self(*this);
+        const bool isProcessed = VTextBox::ProcessMessage(message, result);
+        if (self)
+            ShowForFocus();
+        return isProcessed;
+    }
     // Steps back would shift the text through the mask.
     case WM_UNDO:
     case EM_UNDO:

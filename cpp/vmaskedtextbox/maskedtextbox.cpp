@@ -133,7 +133,8 @@ VString VMaskedTextBox::GetText() const {
 }
 
 VString VMaskedTextBox::GetFormattedText() const {
-    return fOutputFormat.GetEmpty() ? VString("") : FormatString(GetMaskedText());
+    const bool isEmpty = fOutputFormat.GetEmpty() || (GetText().GetEmpty() && !fUseCurrentDate);
+    return isEmpty ? VString("") : FormatString(GetMaskedText());
 }
 
 VString VMaskedTextBox::FormatString(const VString& text) const {
@@ -146,18 +147,27 @@ VString VMaskedTextBox::FormatString(const VString& text) const {
 
 bool VMaskedTextBox::SetText(const VString& text) {
     const VRange all(0, fMask->GetLength());
+    fUnfitting = VString();
     Show(fMask->Fill(fMask->GetEmpty(), all, text).shown);
     return true;
 }
 
 bool VMaskedTextBox::IsShownFormatted() const {
-    return !fOutputFormat.GetEmpty() && (GetReadOnly() || GetFocusWindow() != this);
+    return (!fOutputFormat.GetEmpty() || !fUnfitting.GetEmpty()) &&
+           (GetReadOnly() || GetFocusWindow() != this);
+}
+
+VString VMaskedTextBox::GetUnfocusedText() const {
+    if (fUnfitting.GetEmpty())
+        return GetFormattedText();
+    const VString formatted = fOutputFormat.GetEmpty() ? VString("") : FormatString(fUnfitting);
+    return formatted.GetEmpty() ? fUnfitting : formatted;
 }
 
 void VMaskedTextBox::Show(const VString& masked) {
     fShowsFormatted = IsShownFormatted();
     fMaskedText = masked;
-    VTextBox::SetText(fShowsFormatted ? GetFormattedText() : masked);
+    VTextBox::SetText(fShowsFormatted ? GetUnfocusedText() : masked);
 }
 
 // The same text in its other form is no change, for the program and for the data.
@@ -180,15 +190,18 @@ bool VMaskedTextBox::ProcessCommand(unsigned int id, VNotify code, unsigned long
     return true;
 }
 
-bool VMaskedTextBox::LostFocusHandler(VMaskedTextBox*, VEventData*) {
-    if (!fOutputFormat.GetEmpty() && !fShowsFormatted)
+void VMaskedTextBox::ShowForFocus() {
+    if (fShowsFormatted != IsShownFormatted())
         ShowInPlace(GetMaskedText());
+}
+
+bool VMaskedTextBox::LostFocusHandler(VMaskedTextBox*, VEventData*) {
+    ShowForFocus();
     return false;
 }
 
 bool VMaskedTextBox::GotFocusHandler(VMaskedTextBox*, VEventData*) {
-    if (fShowsFormatted != IsShownFormatted())
-        ShowInPlace(GetMaskedText());
+    ShowForFocus();
     if (!GetReadOnly())
         SetEditSelection(VRange(0, -1));
     return false;
@@ -200,14 +213,16 @@ static VString ConvertDate(const VString& text, const char* format, VDateOrder o
     return VMaskedTextBox::Format(text, format, false, true, order, false);
 }
 
-// A mask that has no room for whole years gets two digits of them.
-const char* VMaskedTextBox::GetDatePattern() const {
+static const char* GetDatePattern(VDateOrder order, bool withWholeYear) {
     constexpr const char* kPatterns[][2] = {{"D:mm/dd/yy", "D:mm/dd/yyyy"},
                                             {"D:dd/mm/yy", "D:dd/mm/yyyy"},
                                             {"D:yy/mm/dd", "D:yyyy/mm/dd"}};
-    const int length = fMask->GetLength();
-    const int places = length - GetNumLiterals(VRange(0, length));
-    return kPatterns[static_cast<int>(fDateOrder)][places >= 8];
+    return kPatterns[static_cast<int>(order)][withWholeYear];
+}
+
+bool VMaskedTextBox::IsFilled() const {
+    const VString masked = GetMaskedText();
+    return fMask->GetEntered(masked) == fMask->GetEntered(masked, true);
 }
 
 // Days and months may have one digit, and years two. One of three is still being typed.
@@ -216,12 +231,15 @@ VString VMaskedTextBox::GetDate() const {
     const VString entered = GetMaskedText();
     const VString date =
         FormatString(entered, "D:yyyy-mm-dd", false, true, fDateOrder, true, fPromptChar, false);
-    const bool isFilled = fMask->GetEntered(entered) == fMask->GetEntered(entered, true);
-    return date.GetLength() == kWhole && (isFilled || date[0] != '0') ? date : VString("");
+    return date.GetLength() == kWhole && (IsFilled() || date[0] != '0') ? date : VString("");
 }
 
+// A mask that has no room for whole years gets two digits of them.
 bool VMaskedTextBox::SetDate(const VString& date) {
-    return SetText(ConvertDate(date, GetDatePattern(), VDateOrder::YearMonthDay));
+    const int length = fMask->GetLength();
+    const int places = length - GetNumLiterals(VRange(0, length));
+    const char* pattern = GetDatePattern(fDateOrder, places >= 8);
+    return SetText(ConvertDate(date, pattern, VDateOrder::YearMonthDay));
 }
 
 static VString Exchange(const VString& text, const VString& what, const VString& by) {
@@ -309,6 +327,16 @@ bool VMaskedTextBox::IsWhole(const VString& value, int columnType) const {
            all.seconds == left.seconds && all.fraction == left.fraction;
 }
 
+// The part that fits would be another value.
+void VMaskedTextBox::ShowUnfitting(const VString& value, int columnType) {
+    const bool isNumber = columnType >= SQL_NUMERIC && columnType <= SQL_DOUBLE;
+    fUnfitting = columnType == SQL_DATE ? ConvertDate(value, GetDatePattern(fDateOrder, true),
+                                                      VDateOrder::YearMonthDay)
+                 : isNumber             ? Exchange(value, ".", Separators::GetDecimal())
+                                        : value;
+    ShowInPlace(GetMaskedText());
+}
+
 class VMaskedTextBox::Binding : public TextBinding {
 public:
     explicit Binding(VMaskedTextBox& box) : TextBinding(box), fBox(box) {}
@@ -317,18 +345,31 @@ private:
     bool Show(const VDataValue* value) override {
         const VString text = value ? value->GetCHAR() : VString();
         const int type = GetColumnType();
-        if (text.GetEmpty() || !HasValues(type))
-            return TextBinding::Show(value);
         const VEventGenerator::Guard lives(fBox);
-        fBox.SetValue(text, type);
-        return !lives || fBox.IsWhole(text, type);
+        bool isWhole;
+        if (text.GetEmpty() || !HasValues(type)) {
+            isWhole = TextBinding::Show(value);
+            if (!lives)
+                return true;
+            fHasLiterals = !isWhole && fBox.GetMaskedText() == text && VDVIsWhole(text);
+            isWhole |= fHasLiterals;
+        } else {
+            fBox.SetValue(text, type);
+            isWhole = !lives || fBox.IsWhole(text, type);
+        }
+        if (!isWhole)
+            fBox.ShowUnfitting(text, type);
+        return isWhole;
     }
 
     // What can't be read as a value of its column is none, and not an empty one.
     bool Write() override {
         const int type = GetColumnType();
-        if (fBox.GetText().GetEmpty() || !HasValues(type))
-            return TextBinding::Write();
+        if (fBox.GetText().GetEmpty() || !HasValues(type)) {
+            const bool hasLiterals = fHasLiterals && fBox.IsFilled();
+            return hasLiterals ? GetTarget().SetSourceValue(fBox.GetMaskedText())
+                               : TextBinding::Write();
+        }
         const VString value = fBox.GetValue(type);
         return !value.GetEmpty() && GetTarget().SetSourceValue(value);
     }
@@ -344,6 +385,7 @@ private:
     }
 
     VMaskedTextBox& fBox;
+    bool fHasLiterals = false;  // the row's text, which is to keep them
 };
 
 bool VMaskedTextBox::AllocDTCell() {
