@@ -1083,7 +1083,8 @@ struct WindowGridTest : BoundGridTest, testing::WithParamInterface<unsigned> {
             return "gave up " + std::to_string(id);
         }
         table[id] = text;
-        how += Pick(2) ? " went down" : " clicked";
+        const bool isLast = id == table.rbegin()->first;
+        how += Pick(2) && !isLast ? " went down" : " clicked";
         if (how.ends_with("down"))
             Press({VK_DOWN});
         else
