@@ -218,6 +218,11 @@ TEST_F(DockingTest, SharesRowsAndMakesNewOnes) {
     EXPECT_EQ(other.GetDockedIndex(), 0);
     EXPECT_EQ(tool.GetDockedIndex(), 1);
     EXPECT_EQ(GetBar(tool), VRect(0, 28, 500, 28));
+
+    // Beside the rows at the top it lands where it was dropped, too.
+    Drag(other, {105, 250});
+    EXPECT_EQ(GetBar(other), VRect(0, 28, 28, 272));
+    EXPECT_EQ(other.GetRectangle(true).y, 244);
 }
 
 TEST_F(DockingTest, FloatsInAFrameOfItsSize) {

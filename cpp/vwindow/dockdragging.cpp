@@ -157,7 +157,7 @@ bool VWindow::DockMouseMoveHandler(VWindow*, VMouseEventData* data) {
 static VDockPosition Drop(VWindow& window, VDockFloatingForm& frame, VWindow* hit,
                           VDockInsertPosition insert) {
     const VDockPosition former = window.GetDockedPosition();
-    const VForm* form = window.GetDockedParent();
+    VForm* form = window.GetDockedParent();
     const bool isRow = hit && hit->IsDerivedFrom(VDockFixedForm::ClassID());
     const auto* row = isRow ? static_cast<const VDockFixedForm*>(hit) : nullptr;
     const VDockPosition position = !frame.GetOverDockForm() ? VDockFloating
@@ -170,20 +170,29 @@ static VDockPosition Drop(VWindow& window, VDockFloatingForm& frame, VWindow* hi
         return position;
     }
     const VRect track = frame.GetCurrTrackPos(), client = form->GetClientRectangle(true);
-    const VRect inForm = row ? row->GetRectangle() : VRect(0, 0, client.width, client.height);
     const bool isLevel = IsLevel(position);
-    const int offset = isLevel ? track.x - client.x - inForm.x : track.y - client.y - inForm.y;
+    const int length = isLevel ? frame.GetFixedHorzPos().width : frame.GetFixedVertPos().height;
     // As far as its end still shows.
-    const int last = isLevel ? inForm.width - frame.GetFixedHorzPos().width
-                             : inForm.height - frame.GetFixedVertPos().height;
-    window.SetDockedOffset(std::max(std::min(offset, last), 0));
+    const auto place = [&](const VRect& room) {
+        const int offset = isLevel ? track.x - client.x - room.x : track.y - client.y - room.y;
+        const int last = (isLevel ? room.width : room.height) - length;
+        window.SetDockedOffset(std::max(std::min(offset, last), 0));
+    };
+    VRect room = row ? row->GetRectangle() : VRect(0, 0, client.width, client.height);
+    place(room);
 
     // Rows are counted from the edge.
     const bool countsOn = position == VDockTop || position == VDockLeft;
     const bool isBehind = insert == (countsOn ? VDockInsertAfter : VDockInsertBefore);
     const int index = row ? row->GetFixedDockedIndex() + isBehind : 0;
+    const VEventGenerator::Guard lives(window);
     window.SetDockedPosition(position, index, !row || insert != VDockInsertInto, nullptr, true,
                              false);
+    // A new row at a side lies between those above and below, as they are now.
+    if (!row && !isLevel && lives) {
+        form->AdjustClientRectangle(room, false);
+        place(room);
+    }
     return position;
 }
 
