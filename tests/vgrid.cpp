@@ -239,6 +239,12 @@ TEST_F(VGridTest, ScrollsToItsEndAndNoFurther) {
     EXPECT_EQ(grid.GetTopRowNumber(), 100 - whole);
     grid.EnsureRowIsVisible(5);
     EXPECT_EQ(grid.GetTopRowNumber(), 5u);
+    for (uint32_t row = 6; row < 20; ++row)
+        grid.SetRowHeight(row, 0);
+    Scroll(SB_LINEDOWN);
+    EXPECT_EQ(grid.GetTopRowNumber(), 20u);
+    Scroll(SB_LINEUP);
+    EXPECT_EQ(grid.GetTopRowNumber(), 5u);
     grid.SetRowCount(5);
     EXPECT_EQ(grid.GetTopRowNumber(), 0u);
 

@@ -169,8 +169,12 @@ void VGrid::ScrollBy(Axis& axis, int64_t distance) {
     if (!self)
         return;
     const View before = GetView();
-    const int64_t wanted = axis.GetFirst() + distance;
-    axis.lines.first = static_cast<uint32_t>(std::clamp<int64_t>(wanted, 0, axis.GetLastFirst()));
+    const uint32_t last = axis.GetLastFirst();
+    const auto first =
+        static_cast<uint32_t>(std::clamp<int64_t>(axis.GetFirst() + distance, 0, last));
+    // Steps pass over those that can't be seen.
+    const uint32_t shown = distance < 0 ? axis.lines.FindPrevious(first) : axis.FindNext(first);
+    axis.lines.first = shown == kNone ? first : std::min(shown, last);
     ShowChange(before, true);
 }
 
