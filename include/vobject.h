@@ -68,7 +68,9 @@ public:
     virtual void* GetInterface(const char* name) const;
 
     // kAlive until the object is destroyed, then kDestroyed.
-    [[gnu::no_sanitize("vptr")]] unsigned int GetVerificationFlag() const { return fVerification; }
+    __attribute__((no_sanitize("vptr"))) unsigned int GetVerificationFlag() const {
+        return fVerification;
+    }
 
     // 0 for the object itself, otherwise -1 or 1 by the order of the addresses.
     int CompareToSelf(const VObject& other) const;
