@@ -513,6 +513,13 @@ TEST(SharedObjects, StayWhileTheyAreNeeded) {
         GetProcAddress(GetModuleHandle(SHOP_LIBRARY), "DllCanUnloadNow"));
     ASSERT_TRUE(canUnload);
     EXPECT_EQ(canUnload(), S_FALSE);
+
+    // A program that uses them leaves their registration alone.
+    EXPECT_EQ(Program().ExeRegisterServer(), 0);
+    EXPECT_EQ(ReadKey("Test.Item"), "An item");
+    EXPECT_EQ(Program().ExeUnregisterServer(), 0);
+    EXPECT_TRUE(ReadKey(key + "InprocServer32").ends_with("libshoplibrary.so"));
+    EXPECT_EQ(ReadKey(key + "LocalServer32"), "none");
     shop.Clear();
     EXPECT_EQ(canUnload(), S_OK);
     EXPECT_EQ(std::system(REGISTER " -u " SHOP_LIBRARY), 0);

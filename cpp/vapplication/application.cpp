@@ -25,8 +25,13 @@ bool VApplication::SetApplicationObject(VApplication* application) {
 }
 
 const VModule& VApplication::GetLocalModule() {
-    if (!fLocalModule.GetHandle())
-        fLocalModule.Load(GetExecutableModule());
+    if (!fLocalModule.GetHandle()) {
+        HMODULE own = nullptr;
+        ::GetModuleHandleEx(GET_MODULE_HANDLE_EX_FLAG_UNCHANGED_REFCOUNT |
+                                GET_MODULE_HANDLE_EX_FLAG_FROM_ADDRESS,
+                            reinterpret_cast<const char*>(this), &own);
+        fLocalModule.Load(own ? own : GetExecutableModule().GetHandle());
+    }
     return fLocalModule;
 }
 

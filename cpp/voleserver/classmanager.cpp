@@ -123,7 +123,10 @@ void VOleClassManager::DecrementObjectCount() {
 
 bool VOleClassManager::RegisterClassObjects() {
     bool isDone = true;
+    const HMODULE program = VApplication::GetExecutableModule().GetHandle();
     for (const VOleServerObjectListEntry* entry = entries; entry; entry = entry->next) {
+        if (!VOleIsFor(program, entry))
+            continue;
         const Held factory(new VOleClassManager_IClassFac(fUsers, entry->createFunction));
         DWORD cookie;
         if (SUCCEEDED(::CoRegisterClassObject(entry->clsid, factory.Get(), CLSCTX_LOCAL_SERVER,

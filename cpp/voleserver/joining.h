@@ -4,6 +4,8 @@
 
 #include <utility>
 
+#include "windef.h"
+
 template <class Record>
 void VOleJoin(Record*& head, Record* record) {
     record->next = std::exchange(head, record);
@@ -17,3 +19,7 @@ void VOleLeave(Record*& head, const Record* record) {
     if (*link)
         *link = record->next;
 }
+
+// Whether a record is for the server in a module: one of its own, or of a library that it uses. The
+// program and other shared objects with servers see to theirs themselves.
+bool VOleIsFor(HMODULE module, const void* record);

@@ -6,8 +6,18 @@
 #include "voleserver.h"
 #include "voleserver/joining.h"
 #include "voleserver/registrytree.h"
+#include "winbase.h"
 #include "winerror.h"
 #include "winreg.h"
+
+bool VOleIsFor(HMODULE module, const void* record) {
+    constexpr DWORD kByAddress =
+        GET_MODULE_HANDLE_EX_FLAG_UNCHANGED_REFCOUNT | GET_MODULE_HANDLE_EX_FLAG_FROM_ADDRESS;
+    HMODULE own;
+    return !::GetModuleHandleEx(kByAddress, static_cast<const char*>(record), &own) ||
+           own == module ||
+           (own != ::GetModuleHandle(nullptr) && !::GetProcAddress(own, "DllGetClassObject"));
+}
 
 // --- Keys ---
 
@@ -128,9 +138,11 @@ VOleInterfaceFamilyRegistryData::~VOleInterfaceFamilyRegistryData() {
 
 template <class Record>
 static bool CallAll(Record* first, bool (Record::*call)(VApplication*), VApplication* application) {
+    const HMODULE module = application->GetLocalModule().GetHandle();
     bool isDone = true;
     for (Record* each = first; each; each = each->next)
-        isDone &= (each->*call)(application);
+        if (VOleIsFor(module, each))
+            isDone &= (each->*call)(application);
     return isDone;
 }
 

@@ -349,6 +349,11 @@ constexpr DWORD LOAD_LIBRARY_AS_DATAFILE = 2;
 // A module that is loaded already; null stands for the program.
 HMODULE GetModuleHandle(const char* name);
 
+// The one that has something at an address, which both flags together ask for.
+constexpr DWORD GET_MODULE_HANDLE_EX_FLAG_UNCHANGED_REFCOUNT = 2;
+constexpr DWORD GET_MODULE_HANDLE_EX_FLAG_FROM_ADDRESS = 4;
+BOOL GetModuleHandleEx(DWORD flags, const char* address, HMODULE* module);
+
 // "Name", "Name.dll" and "Name.so" all find libName.so, too. Without a folder it is looked for
 // beside the program, beside this layer, and where the system keeps its libraries. It is unloaded
 // when it was freed as often as loaded. With either flag, only its resources are read and none of

@@ -47,6 +47,13 @@ std::string GetLayerPath() {
     return info.dli_fname;
 }
 
+// What the system's loader has loaded there; null when it was nothing.
+link_map* FindObjectAt(const void* address) {
+    Dl_info info;
+    link_map* map = nullptr;
+    return dladdr1(address, &info, reinterpret_cast<void**>(&map), RTLD_DL_LINKMAP) ? map : nullptr;
+}
+
 std::string FullPath(const std::string& name) {
     const std::string path = HostPath(name);
     return path.empty() ? path : std::filesystem::absolute(path).string();
@@ -184,9 +191,7 @@ using namespace platform;
 // --- Announcements by the modules themselves ---
 
 HINSTANCE AnnounceModule(const MODULE_START* start) {
-    Dl_info info = {};
-    link_map* map = nullptr;
-    dladdr1(start->address, &info, reinterpret_cast<void**>(&map), RTLD_DL_LINKMAP);
+    link_map* map = FindObjectAt(start->address);
     // The program has no name among the loaded objects.
     const bool isProgram = !map || !*map->l_name;
 
@@ -231,6 +236,19 @@ HMODULE GetModuleHandle(const char* name) {
     std::lock_guard lock(GetTable().mutex);
     const Ref<Module> module = name ? FindByName(Utf8FromAnsi(name)) : GetProgram();
     return module ? module->handle : Fail<HMODULE>(ERROR_MOD_NOT_FOUND);
+}
+
+BOOL GetModuleHandleEx(DWORD flags, const char* address, HMODULE* found) {
+    if (flags !=
+        (GET_MODULE_HANDLE_EX_FLAG_UNCHANGED_REFCOUNT | GET_MODULE_HANDLE_EX_FLAG_FROM_ADDRESS))
+        return Fail(ERROR_INVALID_PARAMETER);
+    const link_map* map = FindObjectAt(address);
+    std::lock_guard lock(GetTable().mutex);
+    const Ref<Module> program = GetProgram();
+    for (const Ref<Module>& module : GetTable().modules)
+        if (map && (*map->l_name ? module->code == map : module == program))
+            return *found = module->handle, TRUE;
+    return Fail(ERROR_MOD_NOT_FOUND);
 }
 
 HMODULE LoadLibrary(const char* name) {
@@ -317,10 +335,7 @@ FARPROC GetProcAddress(HMODULE handle, const char* decorated) {
     if (!address && module->IsOwnLibrary())
         address = dlsym(module->code, ("vantrel_" + name).c_str());
     // Only the module's own functions count, not those of the objects that it uses.
-    Dl_info info;
-    link_map* map;
-    if (!address || !dladdr1(address, &info, reinterpret_cast<void**>(&map), RTLD_DL_LINKMAP) ||
-        map != module->code)
+    if (!address || FindObjectAt(address) != module->code)
         return Fail<FARPROC>(ERROR_PROC_NOT_FOUND);
     return reinterpret_cast<FARPROC>(address);
 }

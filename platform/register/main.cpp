@@ -7,8 +7,6 @@
 #include <filesystem>
 #include <string>
 #include <string_view>
-#include <sys/wait.h>
-#include <unistd.h>
 
 #include "objbase.h"
 #include "winbase.h"
@@ -40,16 +38,6 @@ static bool CallModule(const char* path, const char* function) {
     return result == S_OK;
 }
 
-// In a process of its own: modules that share a library also share its list of classes, and each
-// would take over those of the ones before.
-static bool CallModuleAlone(const char* path, const char* function) {
-    const pid_t process = fork();
-    if (process == 0)
-        std::exit(CallModule(path, function) ? 0 : 1);
-    int status = -1;
-    return process > 0 && waitpid(process, &status, 0) == process && status == 0;
-}
-
 int main(int count, char** arguments) {
     const bool takesOut = count > 1 && std::string_view(arguments[1]) == "-u";
     const int first = takesOut ? 2 : 1;
@@ -59,7 +47,6 @@ int main(int count, char** arguments) {
     }
     bool isDone = true;
     for (int i = first; i < count; ++i)
-        isDone &=
-            CallModuleAlone(arguments[i], takesOut ? "DllUnregisterServer" : "DllRegisterServer");
+        isDone &= CallModule(arguments[i], takesOut ? "DllUnregisterServer" : "DllRegisterServer");
     return isDone ? 0 : 1;
 }

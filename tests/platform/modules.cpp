@@ -58,6 +58,15 @@ TEST(Modules, RunTheirMainAroundTheirObjects) {
     FARPROC answer = GetProcAddress(guest, "Answer");
     ASSERT_TRUE(answer);
     EXPECT_EQ(reinterpret_cast<int (*)()>(answer)(), 42);
+    for (const auto& [address, module] :
+         {std::pair(reinterpret_cast<const char*>(answer), guest),
+          {reinterpret_cast<const char*>(&guestDiary), GetModuleHandle(nullptr)}}) {
+        HMODULE found = nullptr;
+        EXPECT_TRUE(GetModuleHandleEx(GET_MODULE_HANDLE_EX_FLAG_UNCHANGED_REFCOUNT |
+                                          GET_MODULE_HANDLE_EX_FLAG_FROM_ADDRESS,
+                                      address, &found));
+        EXPECT_EQ(found, module);
+    }
     EXPECT_FALSE(GetProcAddress(guest, "GetTickCount"));
     EXPECT_EQ(GetLastError(), ERROR_PROC_NOT_FOUND);
 
