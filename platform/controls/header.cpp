@@ -74,7 +74,7 @@ public:
 private:
     void Draw(HDC dc, const RECT& area) override;
     void DrawHeading(HDC dc, int index, RECT place);
-    void DrawTitle(HDC dc, const Heading& heading, RECT place) const;
+    void DrawTitle(HDC dc, const Heading& heading, RECT place, COLORREF face) const;
 
     int Insert(int index, const HDITEM& item);
     bool Delete(int index);
@@ -233,9 +233,19 @@ int Header::FindGap(int x) const {
 
 // --- Painting ---
 
-void Header::DrawTitle(HDC dc, const Heading& heading, RECT place) const {
+void Header::DrawTitle(HDC dc, const Heading& heading, RECT place, COLORREF face) const {
     InflateRect(&place, -kMargin, 0);
     const int side = heading.format & HDF_JUSTIFYMASK;
+    constexpr int kArrow = 12;
+    if (heading.format & (HDF_SORTUP | HDF_SORTDOWN) && place.right - place.left > kArrow) {
+        RECT arrow = place;
+        if (side == HDF_RIGHT)
+            place.left = arrow.right = arrow.left + kArrow;
+        else
+            place.right = arrow.left = arrow.right - kArrow;
+        const look::Mark mark = heading.format & HDF_SORTUP ? look::Mark::Up : look::Mark::Down;
+        look::DrawMark(dc, arrow, mark, look::kGlyph, face);
+    }
     if (heading.format & HDF_BITMAP && heading.bitmap) {
         BITMAP bitmap{};
         GetObject(heading.bitmap, sizeof bitmap, &bitmap);
@@ -264,11 +274,13 @@ void Header::DrawTitle(HDC dc, const Heading& heading, RECT place) const {
 
 void Header::DrawHeading(HDC dc, int index, RECT place) {
     const bool isHeld = fHeld == index && (fAction == Action::Move || fIsInside);
+    COLORREF face = GetSysColor(COLOR_BTNFACE);
     if (HasButtons() && !IsDisabled()) {
         if (isHeld && fAction != Action::Size)
-            look::Fill(dc, place, look::kPressedFace);
+            face = look::kPressedFace;
         else if (fPointedAt == index && fAction == Action::None)
-            look::Fill(dc, place, look::kPointed);
+            face = look::kPointed;
+        look::Fill(dc, place, face);
     }
     const RECT divider{place.right - 1, place.top + 4, place.right, place.bottom - 4};
     look::Fill(dc, divider, look::kFieldLine);
@@ -279,7 +291,7 @@ void Header::DrawHeading(HDC dc, int index, RECT place) {
         HaveDrawn(dc, ODT_HEADER, index, isPressed ? ODS_SELECTED : 0, place,
                   static_cast<ULONG_PTR>(heading.data));
     else
-        DrawTitle(dc, heading, place);
+        DrawTitle(dc, heading, place, face);
 }
 
 // It looks the same everywhere, above white lists as on dark forms.

@@ -53,6 +53,7 @@ private:
     void ShowFolder(const std::string& path);
     void ShowParents();
     void ShowFiles();
+    void ShowOrder();
     void SortFiles();
     void MakeFolder();
     bool Rename(int item, const char* name);
@@ -382,6 +383,19 @@ void FileDialog::ShowFiles() {
     }
     SendMessage(files, WM_SETREDRAW, true, 0);
     InvalidateRect(files, nullptr, true);
+    ShowOrder();
+}
+
+void FileDialog::ShowOrder() {
+    const auto headings = reinterpret_cast<HWND>(Ask(kFiles, LVM_GETHEADER));
+    for (int i = 0; i < 3; ++i) {
+        HDITEM heading{HDI_FORMAT};
+        SendMessage(headings, HDM_GETITEM, i, reinterpret_cast<LPARAM>(&heading));
+        heading.fmt &= ~(HDF_SORTUP | HDF_SORTDOWN);
+        if (i == static_cast<int>(fOrder))
+            heading.fmt |= fIsReverse ? HDF_SORTDOWN : HDF_SORTUP;
+        SendMessage(headings, HDM_SETITEM, i, reinterpret_cast<LPARAM>(&heading));
+    }
 }
 
 // What is selected stays so, and in sight.

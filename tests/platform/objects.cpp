@@ -708,8 +708,9 @@ struct Asking {
             return DefWindowProc(window, message, wParam, lParam);
         deepest = std::max(deepest, ++depth);
         InvalidateRect(window, nullptr, TRUE);
-        if (depth < 5)
+        if (depth < 5) {
             EXPECT_EQ(Call(shop.Get(), kSleep, {Number(20)}), S_OK);
+        }
         --depth;
         ValidateRect(window, nullptr);
         return 0;

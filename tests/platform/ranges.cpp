@@ -34,7 +34,7 @@ struct SliderTest : Listener {
         Make("msctls_trackbar32", style, isUpright ? 30 : 213, isUpright ? 213 : 30);
     }
     POINT GetKnob() const {
-        RECT knob;
+        RECT knob{};
         Send(TBM_GETTHUMBRECT, 0, &knob);
         return {10 + (knob.left + knob.right) / 2, 10 + (knob.top + knob.bottom) / 2};
     }

@@ -59,7 +59,7 @@ struct RichEditTest : FieldTest {
     // The text with its formats: <b>, <i>, <u>, <s>, a height in points, a colour, a raise, a font
     // for other letters; paragraphs begin with their alignment, indents, tabulators and bullet.
     std::string Describe() {
-        DWORD start, end;
+        DWORD start = 0, end = 0;
         Send(EM_GETSEL, reinterpret_cast<WPARAM>(&start), &end);
         const std::string text = GetText();
         std::string result, latest;
