@@ -181,7 +181,8 @@ TEST(TypeLibraries, AreRefusedWhenTheyMakeNoSense) {
         std::ofstream(file, std::ios::binary) << text;
         return LoadTypeLib(Wide(file).c_str(), library.Receive());
     };
-    EXPECT_EQ(load(inInterface("methods: [id(1)] void A(); [id(2)] void B();")), S_OK);
+    EXPECT_EQ(load(inInterface("methods: [id(1)] void A(); [id(2)] void B(IFontDisp* font);")),
+              S_OK);
     for (const std::string& text :
          {std::string(), std::string("library L { }"), id + "library L {", id + "library L { /*",
           id + "library L { } more", inInterface("methods: void A();"),
