@@ -239,7 +239,7 @@ public:
     bool SetDataTrackRow(bool trackRow);
     // Of long results so many rows are kept, and so many more fetched when the person comes near to
     // an end of them: at most a third. 0 keeps all. The scroll bar stands for all rows, as far as
-    // the source knows them.
+    // the source knows them; GetRowCount(true) has it count them.
     int32_t GetDataKeptRows() const;
     bool SetDataKeptRows(int32_t rows);
     int32_t GetDataGuardRows() const;

@@ -242,7 +242,8 @@ public:
 
 protected:
     // What is entered as databases have it in columns of a type: 1999-03-07, 15:04:05, or a number
-    // such as -1234.50 where the mask has one decimal separator. "" when it can't be read so.
+    // such as -1234.50 where the mask has one decimal separator. Where times belong to dates, days
+    // are their midnights. "" when it can't be read so.
     VString GetValue(int columnType) const;
     // False, too, for masks that have no places for such values.
     bool SetValue(const VString& value, int columnType);
@@ -260,6 +261,8 @@ private:
     VString GetNumber() const;
     bool SetNumber(const VString& number);
     VString GetShownText() const { return VTextBox::GetText(); }
+    int CountPlaces() const;
+    bool HasPlacesForDays() const;
     bool IsFilled() const;
     bool IsShownFormatted() const;
     VString GetUnfocusedText() const;

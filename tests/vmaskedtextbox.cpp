@@ -290,6 +290,28 @@ TEST_F(VMaskedTextBoxTest, ExchangesDatesWithTheirColumn) {
     }
 }
 
+TEST_F(VMaskedTextBoxTest, ExchangesDaysWithColumnsOfDatesAndTimes) {
+    MemorySource visits{{"Day", SQL_TIMESTAMP}};
+    for (const unsigned short hour : {0, 13}) {
+        VDataValue time;
+        time.SetTIMESTAMP({1999, 3, 7, hour, 0, 0, 0});
+        visits.AppendRow({time});
+    }
+    box.SetInputMask("##/##/####");
+    box.SetDataColumns("Day");
+    box.SetDataSource(&visits);
+    visits.Open();
+    visits.MoveFirst();
+    EXPECT_EQ(box.GetMaskedText(), "03/07/1999");
+    box.SetFocus();
+    box.SetEditSelection(VRange(3, 3));
+    Type("08");
+    visits.MoveNext();
+    EXPECT_EQ(visits.GetRows()[0].values[0].GetCHAR().Left(19), "1999-03-08 00:00:00");
+    EXPECT_EQ(box.VWindow::GetText().Left(19), "1999-03-07 13:00:00");
+    EXPECT_TRUE(box.GetReadOnly()) << "it would lose its time";
+}
+
 TEST_F(VMaskedTextBoxTest, TakesShortDatesButNoHalfOnes) {
     MemorySource orders{{"Day", SQL_DATE}};
     orders.AppendRow({"1999-03-07"});

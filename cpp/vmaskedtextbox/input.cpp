@@ -97,8 +97,7 @@ void VMaskedTextBox::Erase(int position, bool backwards) {
 }
 
 void VMaskedTextBox::CheckAutoTab() const {
-    const int length = fMask->GetLength(), places = length - GetNumLiterals(VRange(0, length));
-    if (!fAutoTab || static_cast<int>(GetText().GetLength()) != places)
+    if (!fAutoTab || static_cast<int>(GetText().GetLength()) != CountPlaces())
         return;
     const HWND next = ::GetNextDlgTabItem(::GetParent(GetHandle()), GetHandle(), FALSE);
     if (VWindow* window = VGetWindow(next))

@@ -1,5 +1,7 @@
 #include "vmaskedtextbox.h"
 
+#include <string>
+
 #include "mask.h"
 #include "separators.h"
 #include "sqlext.h"
@@ -209,6 +211,9 @@ bool VMaskedTextBox::GotFocusHandler(VMaskedTextBox*, VEventData*) {
 
 // --- Data ---
 
+constexpr int kDatePlaces = 8;
+constexpr unsigned long kDateLength = 10;  // as databases write it
+
 static VString ConvertDate(const VString& text, const char* format, VDateOrder order) {
     return VMaskedTextBox::Format(text, format, false, true, order, false);
 }
@@ -227,18 +232,20 @@ bool VMaskedTextBox::IsFilled() const {
 
 // Days and months may have one digit, and years two. One of three is still being typed.
 VString VMaskedTextBox::GetDate() const {
-    constexpr unsigned long kWhole = 10;
     const VString entered = GetMaskedText();
     const VString date =
         FormatString(entered, "D:yyyy-mm-dd", false, true, fDateOrder, true, fPromptChar, false);
-    return date.GetLength() == kWhole && (IsFilled() || date[0] != '0') ? date : VString("");
+    return date.GetLength() == kDateLength && (IsFilled() || date[0] != '0') ? date : VString("");
+}
+
+int VMaskedTextBox::CountPlaces() const {
+    const int length = fMask->GetLength();
+    return length - GetNumLiterals(VRange(0, length));
 }
 
 // A mask that has no room for whole years gets two digits of them.
 bool VMaskedTextBox::SetDate(const VString& date) {
-    const int length = fMask->GetLength();
-    const int places = length - GetNumLiterals(VRange(0, length));
-    const char* pattern = GetDatePattern(fDateOrder, places >= 8);
+    const char* pattern = GetDatePattern(fDateOrder, CountPlaces() >= kDatePlaces);
     return SetText(ConvertDate(date, pattern, VDateOrder::YearMonthDay));
 }
 
@@ -306,20 +313,44 @@ bool VMaskedTextBox::SetTime(const VString& text) {
            SetText(FormatOutTimeInfo(&time, separators > 1 ? "tt:mm:ss" : "tt:mm"));
 }
 
+// And none for times.
+bool VMaskedTextBox::HasPlacesForDays() const {
+    return CountPlaces() <= kDatePlaces && !fMask->CountSeparators(':');
+}
+
+// Many databases keep days as the midnight before them.
+static bool HasTime(const VString& timestamp) {
+    const std::string time = timestamp.Substring(kDateLength).GetAnsiText();
+    return time.find_first_not_of(" 0:.") != time.npos;
+}
+
 VString VMaskedTextBox::GetValue(int columnType) const {
-    return columnType == SQL_DATE ? GetDate() : columnType == SQL_TIME ? GetTime() : GetNumber();
+    switch (columnType) {
+    case SQL_DATE: return GetDate();
+    case SQL_TIMESTAMP: {
+        const VString date = HasPlacesForDays() ? GetDate() : VString("");
+        return date.GetEmpty() ? date : date + " 00:00:00";
+    }
+    case SQL_TIME: return GetTime();
+    default: return GetNumber();
+    }
 }
 
 bool VMaskedTextBox::SetValue(const VString& value, int columnType) {
-    return columnType == SQL_DATE   ? SetDate(value) && !GetText().GetEmpty()
-           : columnType == SQL_TIME ? SetTime(value)
-                                    : SetNumber(value);
+    if (columnType == SQL_TIMESTAMP && !HasPlacesForDays())
+        return false;
+    switch (columnType) {
+    case SQL_DATE:
+    case SQL_TIMESTAMP: return SetDate(value.Left(kDateLength)) && !GetText().GetEmpty();
+    case SQL_TIME: return SetTime(value);
+    default: return SetNumber(value);
+    }
 }
 
 bool VMaskedTextBox::IsWhole(const VString& value, int columnType) const {
     const VString shown = GetValue(columnType);
-    if (columnType == SQL_DATE)
-        return shown == value;
+    if (columnType == SQL_DATE || columnType == SQL_TIMESTAMP)
+        return shown.Left(kDateLength) == value.Left(kDateLength) && !HasTime(value);
     if (columnType != SQL_TIME)
         return shown.GetDouble() == value.GetDouble();
     timeInf all, left;
@@ -380,7 +411,8 @@ private:
     }
     // Whether the mask's text means a value, and isn't just what was entered.
     bool HasValues(int type) const {
-        return type == SQL_DATE || (type == SQL_TIME && fBox.fMask->CountSeparators(':')) ||
+        return type == SQL_DATE || (type == SQL_TIMESTAMP && fBox.HasPlacesForDays()) ||
+               (type == SQL_TIME && fBox.fMask->CountSeparators(':')) ||
                (type >= SQL_NUMERIC && type <= SQL_DOUBLE && fBox.fMask->GetPoint() >= 0);
     }
 
