@@ -189,6 +189,9 @@ TEST_F(VOleDispatch, PassesListsByPlaceAndName) {
     value.Add(0, 5);
     EXPECT_TRUE(calls.Invoke(kCount, VDispatchFlag::PropertyPut, 0, nullptr, value));
     EXPECT_EQ(plain->TakeCall(), "1 by 4 -3=5");
+    value.Add(1, "Smith");
+    EXPECT_TRUE(calls.Invoke(kCount, VDispatchFlag::PropertyGet, 0, nullptr, value));
+    EXPECT_EQ(plain->TakeCall(), "1 by 2 Smith 5");
 }
 
 TEST_F(VOleDispatch, StoresResultsInTheTypeAskedFor) {

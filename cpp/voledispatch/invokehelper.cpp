@@ -161,12 +161,13 @@ Error::Code VOleInvokeHelper::Collect(DISPID member, VDispatchFlag flags, const 
 
 Error::Code VOleInvokeHelper::PrepareProperty(VDispatchFlag flags, const VOleParmList& list,
                                               Arguments& arguments) {
-    const unsigned int count = IsPut(flags), values = CountPositional(list);
+    // Properties may be read with arguments, as the elements of collections are.
+    const unsigned int values = CountPositional(list), count = IsPut(flags) ? 1 : values;
     if (list.GetNumNamed() || values > count)
         return Error::TooManyValues;
     if (values < count)
         return Error::MissingValue;
-    return arguments.Create(count, count) ? Error::Success : Error::NoMemory;
+    return arguments.Create(count, IsPut(flags)) ? Error::Success : Error::NoMemory;
 }
 
 Error::Code VOleInvokeHelper::PrepareMethod(DISPID member, const VOleParmList& list,
