@@ -30,10 +30,10 @@ void CustomerDocument::Fill() {
 }
 
 void CustomerDocument::Arrange(const VRect& room) {
-    const VRect fields = fFields.GetRectangle();
-    const int bottom = std::max(room.height - fields.height, room.height / 2);
+    const VSize fields = fFields.GetSizeWithin(VSize(room.width, room.height - room.height / 2));
+    const int bottom = room.height - fields.height;
     fList.Move(VRect(0, 0, room.width, bottom));
-    fFields.Move(VRect(0, bottom, room.width, fields.height));
+    fFields.Move(VRect(0, bottom, fields.width, fields.height));
 }
 
 void CustomerDocument::ReadRecords() {

@@ -31,13 +31,14 @@ void OrderDocument::Fill() {
 }
 
 // The customers are as wide as the person wants. In a small document the articles are hidden and
-// the fields are cut off, so that some orders are in sight.
+// the fields scroll, so that some orders are in sight.
 void OrderDocument::Arrange(const VRect& room) {
     constexpr int kSplitter = 4;
     const int width = std::clamp(fSplitter.GetLeft(), 0, std::max(room.width - kSplitter, 0));
     const int left = width + kSplitter;
-    const VRect fields = fFields.GetRectangle();
-    const int bottom = std::max(room.height - fields.height, room.height / 2);
+    const VSize fields =
+        fFields.GetSizeWithin(VSize(room.width - left, room.height - room.height / 2));
+    const int bottom = room.height - fields.height;
 
     constexpr int kLeastForLines = 200;
     const int rest = room.width - left - fields.width;

@@ -3,6 +3,7 @@
 #include "company.h"
 #include "mainform.h"
 #include "ordertour.h"
+#include "shellapi.h"
 #include "shop.h"
 #include "voleapplication.h"
 #include "vthread.h"
@@ -14,10 +15,15 @@ public:
 
 private:
     bool Start(VObject*, VApplicationEventData* data) {
+        const bool isForProgram = GetCommandLine() == "-Embedding";
+        const bool isForTour = !isForProgram && Tour::IsWanted();
+        const VString file = GetProgramPath() + (isForTour ? "tour.db" : "company.db");
+        if (isForTour)  // which begins with the same orders each time
+            DeleteFile(file, nullptr, FOF_SILENT | FOF_NOCONFIRMATION | FOF_NOERRORUI);
         VTransaction company;
-        if (!OpenCompany(company, GetProgramPath() + "company.db"))
+        if (!OpenCompany(company, file))
             data->exitCode = 1;
-        else if (GetCommandLine() == "-Embedding")
+        else if (isForProgram)
             data->exitCode = Serve(company);
         else
             data->exitCode = Show(company);

@@ -21,6 +21,9 @@ public:
     void Undo();
     void Delete();  // asks before it does so
 
+    // The size of all fields, or as much of it as there is room for. The others are scrolled to.
+    VSize GetSizeWithin(const VSize& room) const;
+
     void FocusFirst() { fFirst->SetFocus(); }
 
 protected:
@@ -69,6 +72,8 @@ private:
     void Tell(const VString& reason);
 
     bool Created(VWindow*, VEventData*);
+    bool Resized(VWindow*, VResizeEventData* data);
+    void ScrollTo(const VWindow& field);
     bool ShowHint(VWindow* field, VFocusEventData*);
     bool FieldLeft(VWindow*, VFocusEventData*);
     bool SavePressed(VObject*, VEventData*) { return Save(), true; }

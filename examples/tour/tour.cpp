@@ -7,8 +7,12 @@
 #include "vthread.h"
 #include "windows.h"
 
+bool Tour::IsWanted() {
+    return !VApplication::GetMousePresent();
+}
+
 int Tour::Run() {
-    if (VApplication::GetMousePresent()) {
+    if (!IsWanted()) {
         VCurrentThread::ProcessMessages();
         return 0;
     }

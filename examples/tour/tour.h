@@ -17,6 +17,9 @@ public:
     };
     explicit Tour(std::vector<Step> steps) : fSteps(std::move(steps)) {}
 
+    // Whether there is nobody to see it.
+    static bool IsWanted();
+
     // Handles the messages of the program until it ends, and returns its exit code.
     int Run();
 
