@@ -241,6 +241,16 @@ BOOL CoIsOle1Class(REFCLSID clsid);
 // Does nothing: shared objects stay loaded, since no count tells whether a thread is still in them.
 void CoFreeUnusedLibraries();
 
+// --- What a shared object with classes defines ---
+
+// The factory of one of them, and whether nobody needs the module any more.
+HRESULT DllGetClassObject(REFCLSID clsid, REFIID iid, void** object);
+HRESULT DllCanUnloadNow();
+
+// Enter its classes into the registry, and take them out, as `vantrel-register` wants it.
+HRESULT DllRegisterServer();
+HRESULT DllUnregisterServer();
+
 // --- Running objects ---
 
 // Sets the thread's filter, null for none, and hands back the one before or releases it.
