@@ -112,7 +112,7 @@ public:
     bool SetHorizontalHeaderHeight(short height);
     short GetVerticalHeaderWidth() const;
     bool SetVerticalHeaderWidth(short width);
-    // Their numbers, where none was set.
+    // Their numbers, where none was set. Those of rows that a data source has are counted there.
     VString GetColumnTitle(uint32_t column) const;
     bool SetColumnTitle(uint32_t column, const VString& title, bool repaint = true);
     VString GetRowTitle(uint32_t row) const;

@@ -88,6 +88,9 @@ public:
     void SetDefaultSize(int size) { fDefaultSize = size; }
     int GetSize(uint32_t index) const;
     void SetSize(uint32_t index, int size) { fSizes[index] = size; }
+    // Sizes go along with what they belong to, when one comes or goes there.
+    void InsertSize(uint32_t index);
+    void DeleteSize(uint32_t index);
     // Of all from the first one to the one before the end.
     int64_t GetExtent(uint32_t first, uint32_t end) const;
 
@@ -96,6 +99,7 @@ public:
     uint32_t FindPrevious(uint32_t index) const;
 
     VString GetTitle(uint32_t index) const;  // the number where none was set
+    bool HasTitle(uint32_t index) const { return fTitles.contains(index); }
     void SetTitle(uint32_t index, const VString& title) { fTitles[index] = title; }
 
     uint32_t first = 0;  // that is shown

@@ -802,6 +802,26 @@ TEST_F(BoundGridTest, ARefusedEditComesBackIntoSightFromFarAway) {
     ExpectPainted();
 }
 
+TEST_F(BoundGridTest, RowsKeepTheirNumbersAndHeightsWhileOthersComeAndGo) {
+    Open(300, false, 60);
+    grid.SetShowVerticalHeader(true);
+    grid.SetRowHeight(49, 40);
+    bool isMoved = false;
+    for (const int code : {SB_PAGEDOWN, SB_PAGEUP})
+        for (int i = 0; i < 4; ++i) {
+            Scroll(code);
+            ExpectPainted();
+            const uint32_t row = grid.FindDataRow(50);
+            ASSERT_NE(row, VGrid::kNone);
+            isMoved |= row != 49;
+            EXPECT_EQ(grid.GetRowTitle(row), "49");
+            EXPECT_EQ(grid.GetRowHeight(row), 40);
+            EXPECT_EQ(grid.GetRowHeight(row - 1), 24);
+            EXPECT_EQ(grid.GetRowHeight(row + 1), 24);
+        }
+    EXPECT_TRUE(isMoved);
+}
+
 TEST_F(BoundGridTest, EscapeLeavesTheRowAsItWas) {
     Open(4, true);
     Click(1, 1);

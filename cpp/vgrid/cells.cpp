@@ -119,6 +119,21 @@ uint32_t VGridLines::FindPrevious(uint32_t index) const {
     return fDefaultSize > 0 ? index : kNone;
 }
 
+void VGridLines::InsertSize(uint32_t index) {
+    std::map<uint32_t, int> sizes;
+    for (const auto& [each, size] : fSizes)
+        sizes[each + (each >= index)] = size;
+    fSizes.swap(sizes);
+}
+
+void VGridLines::DeleteSize(uint32_t index) {
+    std::map<uint32_t, int> sizes;
+    fSizes.erase(index);
+    for (const auto& [each, size] : fSizes)
+        sizes[each - (each > index)] = size;
+    fSizes.swap(sizes);
+}
+
 VString VGridLines::GetTitle(uint32_t index) const {
     if (const auto found = fTitles.find(index); found != fTitles.end())
         return found->second;

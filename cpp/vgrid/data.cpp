@@ -158,6 +158,11 @@ void VGrid::Rows::CountAllRows(int64_t& place, int64_t& last) {
     last += std::max(source->GetRowCount(false) - GetCount(), GetRowAt(0) - 1);
 }
 
+uint32_t VGrid::Rows::GetNumber(uint32_t row) const {
+    const int32_t number = fGrid.GetDataKeptRows() ? GetRowAt(static_cast<int>(row)) : 0;
+    return number > 0 ? static_cast<uint32_t>(number) - 1 : row;
+}
+
 // The current row is the same one as before, also if it was away for some time.
 void VGrid::Rows::EndLoading() {
     TableBinding::EndLoading();
@@ -248,6 +253,8 @@ int VGrid::Rows::Insert(int item) {
             ++*index;
     if (rows.lines.first > place)
         ++rows.lines.first;
+    if (place < rows.count)
+        rows.lines.InsertSize(place);
     fGrid.fData.AddRow(place);
     ++rows.count;
     const VEventGenerator::Guard lives(fGrid);
@@ -279,6 +286,7 @@ void VGrid::Rows::Delete(int item) {
     }
     fGrid.DeleteRecords(place);
     fGrid.fData.DeleteRow(place);
+    rows.lines.DeleteSize(place);
     --rows.count;
     if (place == rows.selected && IsFetching())
         rows.selected = rows.selectedEnd = kNone;

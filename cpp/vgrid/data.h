@@ -31,6 +31,8 @@ public:
     void FetchAround(uint32_t row, int64_t distance);
     // Makes a place among the rows that are kept and the last one of one among all of the source.
     void CountAllRows(int64_t& place, int64_t& last);
+    // What a row is counted as, which stays the same while others come and go.
+    uint32_t GetNumber(uint32_t row) const;
 
 private:
     bool Bind(const VDataOpenEventData& data) override;

@@ -369,7 +369,11 @@ bool VGrid::SetColumnTitle(uint32_t column, const VString& title, bool repaint) 
 }
 
 VString VGrid::GetRowTitle(uint32_t row) const {
-    return fData.GetRowTitle(row);
+    if (!fSource || fData.GetRows().HasTitle(row))
+        return fData.GetRowTitle(row);
+    VString number;
+    number.Sprintf("%u", fSource->GetNumber(row));
+    return number;
 }
 
 bool VGrid::SetRowTitle(uint32_t row, const VString& title, bool repaint) {
