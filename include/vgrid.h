@@ -384,6 +384,7 @@ private:
     VString GetEditorText() const;
     void SetEditorText(const VString& text);
     void SelectEditorText(const VRange& characters);
+    void KeepCaret();
     bool BeginEdit();
     void TellOfEditor(bool isOpening);
     void PlaceEditor();
@@ -406,7 +407,8 @@ private:
     std::unique_ptr<ItemRecords> fRecords;  // stand for the cells' user data, if there are any
     std::unique_ptr<Rows> fSource;
     VLink<VWindow> fEditor;
-    VString fShownText;  // in the editor, before the person has changed it
+    VString fShownText;              // in the editor, before the person has changed it
+    VRange fEditorSelection{0, -1};  // when it opens
     std::unique_ptr<Sizing> fSizing;
     std::unique_ptr<VTimer> fDragTimer;
 

@@ -787,7 +787,7 @@ TEST_F(BoundGridTest, AnEditGoesToItsRowOrStaysOpen) {
     }
 }
 
-TEST_F(BoundGridTest, ARefusedEditComesBackIntoSightFromFarAway) {
+TEST_F(BoundGridTest, AnEditComesBackFromFarAway) {
     Open(300, false, 40);
     Click(1, 2);
     Press({VK_F2});
@@ -795,9 +795,14 @@ TEST_F(BoundGridTest, ARefusedEditComesBackIntoSightFromFarAway) {
     for (int i = 0; i < 20; ++i)
         Scroll(SB_PAGEDOWN);
     EXPECT_EQ(grid.FindDataRow(2), VGrid::kNone);
+    for (int i = 0; i < 20; ++i)
+        Scroll(SB_PAGEUP);
+    Type("!");
+    EXPECT_EQ(grid.GetEditor()->GetText(), "many!");
+    Scroll(SB_BOTTOM);
     Click(grid.GetTopRowNumber() + 2, 1);
     EXPECT_EQ(TextAt(grid.GetSelectedRowNumber(), 0), "2");
-    EXPECT_EQ(grid.GetEditor()->GetText(), "many");
+    EXPECT_EQ(grid.GetEditor()->GetText(), "many!");
     EXPECT_TRUE(grid.GetEditor()->GetFocus());
     ExpectPainted();
 }

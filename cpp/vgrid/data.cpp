@@ -278,8 +278,10 @@ void VGrid::Rows::Delete(int item) {
     const auto place = static_cast<uint32_t>(item);
     const VEventGenerator::Guard lives(fGrid);
     if (place == rows.selected) {
-        if (IsFetching())
+        if (IsFetching()) {
             fSelectedRow = GetRowAt(item);
+            fGrid.KeepCaret();
+        }
         fGrid.HideEditor();
         if (!lives)
             return;
@@ -298,6 +300,7 @@ void VGrid::Rows::Delete(int item) {
 void VGrid::Rows::DeleteAll() {
     if (!fSelectedRow)
         fSelectedRow = GetRowAt(GetSelected());
+    fGrid.KeepCaret();
     fGrid.DeleteAllRows();
 }
 

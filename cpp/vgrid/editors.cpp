@@ -213,6 +213,12 @@ void VGrid::SelectEditorText(const VRange& characters) {
         static_cast<VComboBox*>(GetEditor())->SetEditSelection(characters);
 }
 
+// For the time when the row comes back that is being edited.
+void VGrid::KeepCaret() {
+    if (fIsEditorOpen && fEditor && fEditor->IsDerivedFrom(VTextBox::ClassID()))
+        fEditorSelection = static_cast<VTextBox*>(GetEditor())->GetEditSelection();
+}
+
 // The editor comes back over the same cell: what was typed stands there until it may be left.
 void VGrid::StoreEdit() {
     if (!HasEdit())
@@ -270,7 +276,7 @@ bool VGrid::ShowEditor() {
     if (!self || !fIsEditorOpen || !fEditor)
         return true;
     if (!wasOpen)
-        SelectEditorText(VRange(0, -1));
+        SelectEditorText(std::exchange(fEditorSelection, VRange(0, -1)));
     // Somebody who works in another control goes on there while the source brings other rows.
     if (!fSource || !fSource->IsShowing() || HasFocusInside())
         fEditor->SetFocus(true);

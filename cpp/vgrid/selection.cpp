@@ -87,6 +87,7 @@ bool VGrid::SetSelected(uint32_t row, uint32_t column, bool repaint, bool ensure
     HideEditor();
     if (!self)
         return true;
+    fEditorSelection = VRange(0, -1);
     fRows->selected = fRows->selectedEnd = fRows->Limit(row);  // handlers may have deleted it
     fColumns->selected = fColumns->selectedEnd = fColumns->Limit(column);
     if (ensureVisible)
