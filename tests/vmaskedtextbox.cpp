@@ -201,6 +201,12 @@ TEST_F(VMaskedTextBoxTest, ShowsItsFormatWithoutTheFocus) {
     box.SetOutputFormat("N:*.2,");
     box.SetText("5.56");
     EXPECT_EQ(box.VWindow::GetText(), "5.56");
+    box.SetOutputFormat("");
+    box.SetFocus();
+    Type("1234");
+    EXPECT_EQ(box.VWindow::GetText(), "123,4__.__");
+    other.SetFocus();
+    EXPECT_EQ(box.VWindow::GetText(), "__1,234.__");
 }
 
 TEST_F(VMaskedTextBoxTest, MovesOnWhenAllPlacesAreFilled) {

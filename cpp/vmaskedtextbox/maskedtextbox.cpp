@@ -197,8 +197,13 @@ void VMaskedTextBox::ShowForFocus() {
         ShowInPlace(GetMaskedText());
 }
 
+// Numbers are typed from the left, and would go on looking like others: 123,4__ for 1,234.
 bool VMaskedTextBox::LostFocusHandler(VMaskedTextBox*, VEventData*) {
-    ShowForFocus();
+    const int point = fMask->GetPoint();
+    const VString masked = GetMaskedText();
+    const VString aligned = point > 0 ? fMask->CloseUp(masked, point) : masked;
+    if (aligned != masked || fShowsFormatted != IsShownFormatted())
+        ShowInPlace(aligned);
     return false;
 }
 
