@@ -174,7 +174,7 @@ TEST_F(DocumentTest, HandlersOfTheirCreationDecideWhetherTheyShow) {
         {WS_VISIBLE, -1, true}, {0, -1, false}, {WS_VISIBLE, SW_HIDE, false}, {0, SW_SHOW, true}};
     for (const auto& [style, command, isShown] : cases) {
         VMDIChild document;
-        events.On(document, VEvents::CreateEvent, [&](VEventData&) {
+        events.On(document, VEvents::CreateEvent, [&, command = command](VEventData&) {
             if (command >= 0)
                 document.Show(command);
             return false;

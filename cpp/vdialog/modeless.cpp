@@ -65,7 +65,7 @@ VModelessDialog::Template VModelessDialog::FindTemplate(VWindow* parent,
                        "cpp/vdialog", line);
     fHelpIDs.reset();
     if (!HasVersion4() && !found.GetHelpIDs().empty())
-        fHelpIDs = std::make_unique<HelpIDs>(found.GetHelpIDs());
+        fHelpIDs = std::make_unique<HelpIDs>(HelpIDs{found.GetHelpIDs()});
     return found;
 }
 

@@ -14,7 +14,7 @@ struct Shelf {
 };
 
 constinit std::mutex mutex;
-constinit Shelf shelves[VGDICache::kKinds];
+constinit Shelf shelves[VGDICache::kKinds] = {};
 constinit bool running = true;
 
 // Wrappers in static objects that end later still let go of what they hold.

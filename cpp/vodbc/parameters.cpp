@@ -73,7 +73,7 @@ bool VODBCQuery::SetParameter(short number, const VDataValue& value, int sqlType
     if (number < 1)
         return false;
     UnbindParameter(number);
-    VQueryParameter& parameter = fParameters.emplace_back(number, number, type);
+    VQueryParameter& parameter = fParameters.emplace_back(VQueryParameter{number, number, type});
     parameter.sqlType = sqlType;
     parameter.value = value;
     if (type != VQueryParameterType::Input && length > 0) {
@@ -94,8 +94,8 @@ bool VODBCQuery::BindParameter(short number, VQueryParameterType type, int value
     if (number < 1)
         return false;
     UnbindParameter(number);
-    fParameters.emplace_back(number, number, type, valueType, sqlType, columnSize, decimalDigits,
-                             buffer, size, length);
+    fParameters.push_back({number, number, type, valueType, sqlType, columnSize, decimalDigits,
+                           buffer, size, length});
     return true;
 }
 

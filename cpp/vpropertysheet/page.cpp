@@ -20,7 +20,8 @@ HPROPSHEETPAGE VPropertySheetItem::Description::Create(const VPropertySheetInfo&
         return nullptr;
     const HINSTANCE module = info.templateModule ? *info.templateModule
                                                  : VApplication::GetExecutableModule().GetHandle();
-    auto description = std::make_unique<Description>(info.page, Template(*info.templateID, module));
+    auto description =
+        std::make_unique<Description>(Description{info.page, Template(*info.templateID, module)});
     if (!description->pattern.Exists())
         return nullptr;
 

@@ -206,7 +206,7 @@ bool VVariant::Set(VARTYPE type, va_list& arguments) {
     case VT_R4: fltVal = static_cast<float>(va_arg(arguments, double)); break;
     case VT_R8:
     case VT_DATE: dblVal = va_arg(arguments, double); break;
-    case VT_CY: llVal = va_arg(arguments, VCurrency).tenThousandths; break;
+    case VT_CY: llVal = va_arg(arguments, int64_t); break;  // a VCurrency lies there just so
     case VT_BOOL:  // what C++ calls true isn't what others compare with
         boolVal = static_cast<VARIANT_BOOL>(va_arg(arguments, int)) ? VARIANT_TRUE : VARIANT_FALSE;
         break;

@@ -137,15 +137,15 @@ bool AddSamples(VTransaction& company) {
                           sample.Customer, sample.Contact, sample.Street, sample.Town, sample.Phone,
                           sample.Payment);
     int number = 0;
-    for (int month = 1; month <= 12; ++month) {
-        int date = 3;
+    for (UWORD month = 1; month <= 12; ++month) {
+        UWORD date = 3;
         for (const auto& sample : kSamples) {
             const int amount = sample.Amounts[month - 1];
             if (!amount || !isAdded)
                 continue;
             ++number;
             VDataValue day, notes;
-            day.SetDATE(DATE_STRUCT(1998, month, date += 4));
+            day.SetDATE(DATE_STRUCT{1998, month, date += 4});
             if (month == 12 && sample.Notes)
                 notes = sample.Notes;
             isAdded = Insert(company, "insert into orders values (?, ?, ?, ?, ?, ?, ?, ?)", number,

@@ -109,7 +109,7 @@ private:
         if (!object)
             return Put(uint32_t{0});
         auto number = static_cast<uint32_t>(fObjects.size() + 1);
-        auto [known, isNew] = fObjects.try_emplace(object, number, object);
+        auto [known, isNew] = fObjects.try_emplace(object, Written{number, object});
         Put(known->second.number);
         if (!isNew)
             return;

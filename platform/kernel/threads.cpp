@@ -192,7 +192,7 @@ HANDLE CreateThread(SECURITY_ATTRIBUTES*, SIZE_T stackSize, LPTHREAD_START_ROUTI
     if (id)
         *id = thread->id;
     HANDLE handle = MakeHandle(thread);
-    if (handle && Launch(std::make_unique<Start>(thread, function, parameter), stackSize))
+    if (handle && Launch(std::make_unique<Start>(Start{thread, function, parameter}), stackSize))
         return handle;
 
     thread->End(0);

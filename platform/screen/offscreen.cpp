@@ -171,7 +171,8 @@ public:
         std::erase_if(fStack, isMoved);
         fStack.insert(above ? std::ranges::find(fStack, above) : fStack.end(), moved.begin(),
                       moved.end());
-        std::ranges::stable_partition(fStack, [](auto* each) { return !IsAboveAll(*each); });
+        std::stable_partition(fStack.begin(), fStack.end(),
+                              [](auto* each) { return !IsAboveAll(*each); });
     }
 
     void SetFocus(OffscreenWindow* window) {

@@ -8,7 +8,8 @@
 namespace platform {
 namespace {
 
-std::atomic<POINT> pointerPosition;
+struct alignas(8) Place : POINT {};  // read and written at once
+std::atomic<Place> pointerPosition;
 std::atomic<HWND> keyWindow;
 
 // The keys as they are now, ahead of what threads have taken.
@@ -223,7 +224,7 @@ void AddInput(RawInput input) {
     if (std::holds_alternative<KeyInput>(input.what))
         input.position = pointerPosition;
     else
-        pointerPosition = input.position;
+        pointerPosition = Place{input.position};
     {
         std::lock_guard lock(keyboard.mutex);
         Apply(input, keyboard.keys);

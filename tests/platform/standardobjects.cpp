@@ -306,11 +306,12 @@ TEST(BusyDialog, AsksWhatToDo) {
     busy.lphWndDialog = &shown;
     for (const auto& [button, answer] :
          {std::pair(IDRETRY, OLEUI_BZ_RETRYSELECTED), std::pair(IDCANCEL, OLEUI_CANCEL)}) {
-        testing_platform::AnswerDialogs([&](const testing_platform::ModalDialog& dialog) {
-            EXPECT_EQ(dialog.caption, "Orders");
-            EXPECT_EQ(dialog.window, shown);
-            return button;
-        });
+        testing_platform::AnswerDialogs(
+            [&, button = button](const testing_platform::ModalDialog& dialog) {
+                EXPECT_EQ(dialog.caption, "Orders");
+                EXPECT_EQ(dialog.window, shown);
+                return button;
+            });
         EXPECT_EQ(OleUIBusy(&busy), answer);
     }
     busy.hTask = reinterpret_cast<HTASK>(uintptr_t{0x7FFFFFFF});
