@@ -17,6 +17,7 @@
 #include <memory>
 #include <vector>
 
+#include "oleobject.h"
 #include "vapplication.h"
 #include "vevent.h"
 #include "vguid.h"
@@ -24,7 +25,6 @@
 
 #pragma GCC visibility push(default)
 
-struct IUnknown;
 class VOleClassManager;
 class VOleInterfaceFamily;
 class VOleServerObject;
@@ -204,7 +204,6 @@ class VOleGenericInterfaceFamily : public VOleInterfaceFamily {
     VCLASS(VOleGenericInterfaceFamily, VOleInterfaceFamily)
 public:
     explicit VOleGenericInterfaceFamily(VOleServerObject* owner) : VOleInterfaceFamily(owner) {}
-    ~VOleGenericInterfaceFamily() override;
 
     // Takes the place of the one with the same ID.
     bool AddInterface(const VGUID& id, IUnknown* object);
@@ -213,7 +212,7 @@ public:
 private:
     struct Entry {
         VGUID id;
-        IUnknown* object;
+        platform::Held<IUnknown> object;
     };
     std::vector<Entry> fInterfaces;
 };

@@ -14,6 +14,7 @@
 // whatever its mode shares; the result is STG_E_SHAREVIOLATION then.
 #pragma once
 
+#include "oleobject.h"
 #include "varray.h"
 #include "vforward.h"
 #include "vguid.h"
@@ -57,10 +58,10 @@ struct VStatStg {
 class VOleStream : public VObject {
     VCLASS(VOleStream, VObject)
 public:
-    VOleStream() = default;
+    VOleStream() : VOleStream(nullptr) {}
     VOleStream(IStream* stream);
-    VOleStream(const VOleStream& other) : VOleStream(other.fStream) {}
-    ~VOleStream() override { Clear(); }
+    VOleStream(const VOleStream& other) : VOleStream(other.GetHandle()) {}
+    ~VOleStream() override;
     VOleStream& operator=(const VOleStream& other);
     VOleStream& operator=(IStream* stream) { return *this = VOleStream(stream); }
 
@@ -69,12 +70,12 @@ public:
     static bool CreateStreamOnHGlobal(void* block, bool deleteOnRelease, VOleStream& target);
     void* GetHGlobal() const;
 
-    bool GetValid() const { return fStream; }
+    bool GetValid() const { return GetHandle(); }
     void Clear();
 
     // Not counted for the caller.
-    IStream* GetHandle() const { return fStream; }
-    operator IStream*() const { return fStream; }
+    IStream* GetHandle() const { return fStream.Get(); }
+    operator IStream*() const { return GetHandle(); }
 
     long GetLastResult() const { return fResult; }
 
@@ -95,17 +96,17 @@ public:
     bool Clone(VOleStream& target);
 
 private:
-    IStream* fStream = nullptr;
+    platform::Held<IStream> fStream;
     int32_t fResult = 0;
 };
 
 class VOleStorage : public VObject {
     VCLASS(VOleStorage, VObject)
 public:
-    VOleStorage() = default;
+    VOleStorage() : VOleStorage(nullptr) {}
     VOleStorage(IStorage* storage);
-    VOleStorage(const VOleStorage& other) : VOleStorage(other.fStorage) {}
-    ~VOleStorage() override { Clear(); }
+    VOleStorage(const VOleStorage& other) : VOleStorage(other.GetHandle()) {}
+    ~VOleStorage() override;
     VOleStorage& operator=(const VOleStorage& other);
     VOleStorage& operator=(IStorage* storage) { return *this = VOleStorage(storage); }
 
@@ -120,12 +121,12 @@ public:
                             const VFileTime* accessed, const VFileTime* modified,
                             long* result = nullptr);
 
-    bool GetValid() const { return fStorage; }
+    bool GetValid() const { return GetHandle(); }
     void Clear();
 
     // Not counted for the caller.
-    IStorage* GetHandle() const { return fStorage; }
-    operator IStorage*() const { return fStorage; }
+    IStorage* GetHandle() const { return fStorage.Get(); }
+    operator IStorage*() const { return GetHandle(); }
 
     long GetLastResult() const { return fResult; }
 
@@ -151,7 +152,7 @@ public:
     bool Stat(VStatStg& information, VSTATFLAG flag);
 
 private:
-    IStorage* fStorage = nullptr;
+    platform::Held<IStorage> fStorage;
     int32_t fResult = 0;
 };
 

@@ -23,12 +23,6 @@ bool Store(bool isThere, const GUID& id, VGUID& result) {
     return isThere;
 }
 
-GUID ToGUID(const VGUID& id) {
-    GUID result;
-    VOleWGUIDManager::VGUIDToGUID(id, result);
-    return result;
-}
-
 }  // namespace
 
 bool VOleWGUIDManager::GUIDToVString(const GUID& id, VString& text) {
@@ -37,7 +31,7 @@ bool VOleWGUIDManager::GUIDToVString(const GUID& id, VString& text) {
 }
 
 bool VOleWGUIDManager::VGUIDToVString(const VGUID& id, VString& text) {
-    return GUIDToVString(ToGUID(id), text);
+    return GUIDToVString(id, text);
 }
 
 bool VOleWGUIDManager::VStringToGUID(const VString& text, GUID& id) {
@@ -59,7 +53,7 @@ bool VOleWGUIDManager::GUIDToProgID(const GUID& id, VString& progID) {
 }
 
 bool VOleWGUIDManager::VGUIDToProgID(const VGUID& id, VString& progID) {
-    return GUIDToProgID(ToGUID(id), progID);
+    return GUIDToProgID(id, progID);
 }
 
 bool VOleWGUIDManager::ProgIDToGUID(const VString& progID, GUID& id) {

@@ -152,25 +152,17 @@ bool VOleInterfaceFamily::QueryInterface(const VGUID&, void** object) {
     return false;
 }
 
-VOleGenericInterfaceFamily::~VOleGenericInterfaceFamily() {
-    for (const Entry& entry : fInterfaces)
-        if (entry.object)
-            entry.object->Release();
-}
-
 bool VOleGenericInterfaceFamily::AddInterface(const VGUID& id, IUnknown* object) {
-    if (object)
-        object->AddRef();
     const auto found = std::ranges::find(fInterfaces, id, &Entry::id);
     if (found == fInterfaces.end())
         fInterfaces.push_back({id, object});
-    else if (IUnknown* const previous = std::exchange(found->object, object))
-        previous->Release();
+    else
+        found->object = object;
     return true;
 }
 
 bool VOleGenericInterfaceFamily::QueryInterface(const VGUID& id, void** object) {
     const auto found = std::ranges::find(fInterfaces, id, &Entry::id);
-    *object = found == fInterfaces.end() ? nullptr : found->object;
+    *object = found == fInterfaces.end() ? nullptr : found->object.Get();
     return *object;
 }

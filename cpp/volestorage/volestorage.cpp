@@ -12,12 +12,12 @@ namespace {
 
 // Every call: without an object nothing is done.
 template <class I, class Owner, class... Parameters, class... Arguments>
-bool Call(I* object, int32_t& result, HRESULT (Owner::*method)(Parameters...),
+bool Call(const Held<I>& object, int32_t& result, HRESULT (Owner::*method)(Parameters...),
           Arguments... arguments) {
     result = S_OK;
     if (!object)
         return false;
-    result = (object->*method)(arguments...);
+    result = (object.Get()->*method)(arguments...);
     return result == S_OK;
 }
 
@@ -29,15 +29,6 @@ bool Make(Wrapper& target, Create create) {
         return false;
     target = made.Get();
     return true;
-}
-
-template <class I>
-void Replace(I*& object, I* other) {
-    if (other)
-        other->AddRef();
-    if (object)
-        object->Release();
-    object = other;
 }
 
 bool Report(HRESULT code, long* result) {
@@ -95,7 +86,7 @@ VStatStg Take(STATSTG& found) {
 }
 
 template <class I>
-bool GetStat(I* object, int32_t& result, VStatStg& information, VSTATFLAG flag) {
+bool GetStat(const Held<I>& object, int32_t& result, VStatStg& information, VSTATFLAG flag) {
     STATSTG found{};
     if (!Call(object, result, &I::Stat, &found, static_cast<DWORD>(flag)))
         return false;
@@ -107,20 +98,20 @@ bool GetStat(I* object, int32_t& result, VStatStg& information, VSTATFLAG flag) 
 
 // --- Streams ---
 
-VOleStream::VOleStream(IStream* stream) {
-    Replace(fStream, stream);
-}
+VOleStream::VOleStream(IStream* stream) : fStream(stream) {}
+
+VOleStream::~VOleStream() = default;
 
 VOleStream& VOleStream::operator=(const VOleStream& other) {
     if (this != &other) {
-        Replace(fStream, other.fStream);
+        fStream = other.fStream;
         fResult = S_OK;
     }
     return *this;
 }
 
 void VOleStream::Clear() {
-    Replace<IStream>(fStream, nullptr);
+    fStream.Clear();
     fResult = S_OK;
 }
 
@@ -132,7 +123,7 @@ bool VOleStream::CreateStreamOnHGlobal(void* block, bool deleteOnRelease, VOleSt
 
 void* VOleStream::GetHGlobal() const {
     HGLOBAL block = nullptr;
-    return fStream && SUCCEEDED(GetHGlobalFromStream(fStream, &block)) ? block : nullptr;
+    return fStream && SUCCEEDED(GetHGlobalFromStream(fStream.Get(), &block)) ? block : nullptr;
 }
 
 // No stream has more bytes than the system can read at once.
@@ -212,20 +203,20 @@ bool VOleStream::Clone(VOleStream& target) {
 
 // --- Storages ---
 
-VOleStorage::VOleStorage(IStorage* storage) {
-    Replace(fStorage, storage);
-}
+VOleStorage::VOleStorage(IStorage* storage) : fStorage(storage) {}
+
+VOleStorage::~VOleStorage() = default;
 
 VOleStorage& VOleStorage::operator=(const VOleStorage& other) {
     if (this != &other) {
-        Replace(fStorage, other.fStorage);
+        fStorage = other.fStorage;
         fResult = S_OK;
     }
     return *this;
 }
 
 void VOleStorage::Clear() {
-    Replace<IStorage>(fStorage, nullptr);
+    fStorage.Clear();
     fResult = S_OK;
 }
 
@@ -337,9 +328,7 @@ bool VOleStorage::SetElementTimes(const VString& name, const VFileTime* created,
 }
 
 bool VOleStorage::SetClass(const VGUID& classID) {
-    GUID id;
-    VOleWGUIDManager::VGUIDToGUID(classID, id);
-    return Call(fStorage, fResult, &IStorage::SetClass, id);
+    return Call(fStorage, fResult, &IStorage::SetClass, GUID(classID));
 }
 
 bool VOleStorage::SetStateBits(unsigned long bits, unsigned long mask) {

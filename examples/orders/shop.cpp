@@ -91,9 +91,7 @@ HRESULT Shop::GetTypeInfo(UINT, LCID, ITypeInfo** info) {
     const VString program = VApplication::GetExecutableModule().GetName();
     Held<ITypeLib> library;
     const HRESULT result = LoadTypeLib(program.GetUnicodeText(), library.Receive());
-    return FAILED(result)
-               ? result
-               : library->GetTypeInfoOfGuid(reinterpret_cast<const GUID&>(kMembers), info);
+    return FAILED(result) ? result : library->GetTypeInfoOfGuid(kMembers, info);
 }
 
 HRESULT Shop::GetIDsOfNames(REFIID, OLECHAR** names, UINT count, LCID locale, DISPID* ids) {
@@ -165,8 +163,7 @@ HRESULT Shop::Unadvise(DWORD cookie) {
 }
 
 HRESULT Shop::GetConnectionInterface(IID* iid) {
-    VOleWGUIDManager::VGUIDToGUID(kEvents, *iid);
-    return S_OK;
+    return *iid = kEvents, S_OK;
 }
 
 HRESULT Shop::GetConnectionPointContainer(IConnectionPointContainer** container) {
