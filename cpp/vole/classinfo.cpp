@@ -47,12 +47,11 @@ static Held<ITypeLib> GetLibrary(const Held<ITypeInfo>& type) {
     return library;
 }
 
-static Held<ITypeInfo> GetOwnType(IUnknown* object) {
+Held<ITypeInfo> VOleGetMembers(IDispatch* object) {
     Held<ITypeInfo> type;
     UINT count = 0;
-    const auto dispatch = Held<IDispatch>::From(object);
-    if (dispatch && SUCCEEDED(dispatch->GetTypeInfoCount(&count)) && count)
-        dispatch->GetTypeInfo(0, ::GetUserDefaultLCID(), type.Receive());
+    if (object && SUCCEEDED(object->GetTypeInfoCount(&count)) && count)
+        object->GetTypeInfo(0, ::GetUserDefaultLCID(), type.Receive());
     return type;
 }
 
@@ -118,7 +117,8 @@ static Held<ITypeInfo> GetClassInfo(IUnknown* object, CLSID clsid) {
     if (IsClass(told))
         return told;
     // Some objects tell their interface in the place of their class, or no class at all.
-    const Held<ITypeInfo> interface = told ? told : GetOwnType(object);
+    const Held<ITypeInfo> interface =
+        told ? told : VOleGetMembers(Held<IDispatch>::From(object).Get());
     if (clsid == CLSID_NULL)
         VOleGetObjectClassID(object, clsid);
     Held<ITypeInfo> type = FindClass(GetLibrary(interface), clsid);

@@ -1,11 +1,11 @@
 #include "ole2.h"
 #include "oleobject.h"
 #include "vmessagebox.h"
+#include "vole/classinfo.h"
 #include "vole/creation.h"
 #include "voleapplication.h"
 #include "voledispatch.h"
 #include "vwindow.h"
-#include "winnls.h"
 #include "winuser.h"
 
 using platform::Held;
@@ -43,9 +43,7 @@ bool VExceptionInfo::SetExceptionInfo() {
     Held<ICreateErrorInfo> info;
     if (FAILED(::CreateErrorInfo(info.Receive())))
         return false;
-    GUID guid;
-    VOleWGUIDManager::VGUIDToGUID(fGUID, guid);
-    info->SetGUID(guid);
+    info->SetGUID(fGUID);
     info->SetSource(GetText(fSource));
     info->SetDescription(GetText(fDescription));
     info->SetHelpFile(GetText(fHelpFile));
@@ -57,12 +55,9 @@ bool VExceptionInfo::SetExceptionInfo() {
 // Whether the object tells errors of the interface that it is driven by.
 static bool TellsErrors(IDispatch* object) {
     const auto support = Held<ISupportErrorInfo>::From(object);
-    UINT count = 0;
-    Held<ITypeInfo> type;
+    const Held<ITypeInfo> type = support ? VOleGetMembers(object) : nullptr;
     TYPEATTR* attributes;
-    if (!support || FAILED(object->GetTypeInfoCount(&count)) || !count ||
-        FAILED(object->GetTypeInfo(0, ::GetUserDefaultLCID(), type.Receive())) ||
-        FAILED(type->GetTypeAttr(&attributes)))
+    if (!type || FAILED(type->GetTypeAttr(&attributes)))
         return false;
     const GUID guid = attributes->guid;
     type->ReleaseTypeAttr(attributes);

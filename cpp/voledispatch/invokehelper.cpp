@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "ole2.h"
+#include "vole/classinfo.h"
 #include "voleapplication.h"
 
 using platform::Held;
@@ -56,12 +57,9 @@ bool VOleInvokeHelper::ReadTypes() {
     if (fHasTypes)
         return true;
     const Held<IDispatch> object = fObject;
-    UINT count = 0;
-    Held<ITypeInfo> type;
+    const Held<ITypeInfo> type = VOleGetMembers(object.Get());
     TYPEATTR* attributes;
-    if (!object || FAILED(object->GetTypeInfoCount(&count)) || !count ||
-        FAILED(object->GetTypeInfo(0, fLocale, type.Receive())) || !(object == fObject) ||
-        FAILED(type->GetTypeAttr(&attributes)))
+    if (!type || !(object == fObject) || FAILED(type->GetTypeAttr(&attributes)))
         return false;
     const UINT methods = attributes->cFuncs;
     type->ReleaseTypeAttr(attributes);
@@ -70,6 +68,7 @@ bool VOleInvokeHelper::ReadTypes() {
         if (FAILED(type->GetFuncDesc(i, &method)))
             return false;
         BSTR name = nullptr;
+        UINT count;
         type->GetNames(method->memid, &name, 1, &count);
         fMethods.try_emplace(method->memid,
                              Method{VString(name), static_cast<unsigned int>(method->cParams),
