@@ -113,21 +113,13 @@ HRESULT CoRegisterClassObject(REFCLSID clsid, IUnknown* factory, DWORD context, 
                               DWORD* cookie) {
     if (!factory || !cookie)
         return E_INVALIDARG;
-    OwnClasses& classes = GetOwnClasses();
     OwnClass entry = {0, clsid, &CurrentQueue(), factory, nullptr};
-    {
-        std::lock_guard lock(classes.mutex);
-        *cookie = entry.cookie = ++classes.lastCookie;
-        classes.list.push_back(std::move(entry));
-    }
-    // Clients may come at once.
-    if (context & CLSCTX_LOCAL_SERVER) {
-        auto offer = std::make_unique<Offer>(clsid);
-        std::lock_guard lock(classes.mutex);
-        for (OwnClass& each : classes.list)
-            if (each.cookie == *cookie)
-                each.offer = std::move(offer);
-    }
+    OwnClasses& classes = GetOwnClasses();
+    std::lock_guard lock(classes.mutex);
+    *cookie = entry.cookie = ++classes.lastCookie;
+    if (context & CLSCTX_LOCAL_SERVER)
+        entry.offer = std::make_unique<Offer>(clsid);  // who comes at once waits for the lock
+    classes.list.push_back(std::move(entry));
     return S_OK;
 }
 

@@ -110,10 +110,10 @@ void RemoteObject::SetEventInterface(REFIID iid) {
     fEventInterface = iid;
 }
 
-// Answers an object that the other program has sent under one of its interfaces.
+// Gives the caller the object that an answer holds, under one of its interfaces.
 template <class I>
-static HRESULT GiveObject(Unpacker& unpacker, I** object) {
-    *object = Held<I>::From(unpacker.TakeObject().Get()).Detach();
+static HRESULT GiveObject(const Message& answer, I** object) {
+    *object = Held<I>::From(Unpacker(answer).TakeObject().Get()).Detach();
     return *object ? S_OK : E_NOINTERFACE;
 }
 
@@ -216,11 +216,9 @@ HRESULT RemoteObject::GetIDsOfNames(REFIID, OLECHAR** names, UINT count, LCID lo
     Put(parcel, locale);
     Put(parcel, count);
     for (UINT i = 0; i < count; ++i) {
-        VARIANT name = {};
-        name.vt = VT_BSTR;
-        name.bstrVal = SysAllocString(names[i]);
-        PutText(parcel, name.bstrVal);
-        VariantClear(&name);
+        const BSTR name = SysAllocString(names[i]);
+        PutText(parcel, name);
+        SysFreeString(name);
     }
     Message answer;
     const HRESULT result = Call(kGetIDsOfNames, parcel, answer);
@@ -405,10 +403,7 @@ HRESULT RemoteObject::Clone(IEnumVARIANT** clone) {
     *clone = nullptr;
     Message answer;
     const HRESULT result = Call(kClone, Parcel(*link), answer);
-    if (FAILED(result))
-        return result;
-    Unpacker unpacker(answer);
-    return GiveObject(unpacker, clone);
+    return FAILED(result) ? result : GiveObject(answer, clone);
 }
 
 static HRESULT ServeClone(LocalInterfaces& object, Parcel& answer) {
@@ -437,10 +432,7 @@ HRESULT RemoteObject::FindConnectionPoint(REFIID iid, IConnectionPoint** point) 
     Put(parcel, iid);
     Message answer;
     const HRESULT result = Call(kFindConnectionPoint, parcel, answer);
-    if (FAILED(result))
-        return result;
-    Unpacker unpacker(answer);
-    return GiveObject(unpacker, point);
+    return FAILED(result) ? result : GiveObject(answer, point);
 }
 
 static HRESULT ServeFindConnectionPoint(LocalInterfaces& object, Unpacker& arguments,
@@ -470,10 +462,7 @@ HRESULT RemoteObject::GetConnectionPointContainer(IConnectionPointContainer** co
     *container = nullptr;
     Message answer;
     const HRESULT result = Call(kGetConnectionPointContainer, Parcel(*link), answer);
-    if (FAILED(result))
-        return result;
-    Unpacker unpacker(answer);
-    return GiveObject(unpacker, container);
+    return FAILED(result) ? result : GiveObject(answer, container);
 }
 
 static HRESULT ServeGetConnectionPointContainer(LocalInterfaces& object, Parcel& answer) {
@@ -540,8 +529,9 @@ static bool Has(const LocalInterfaces& object, WORD method) {
         return object.enumerator.Get();
     if (method <= kFindConnectionPoint)
         return object.container.Get();
-    return method <= kUnadvise ? static_cast<bool>(object.point)
-                               : static_cast<bool>(object.classInfo);
+    if (method <= kUnadvise)
+        return object.point.Get();
+    return object.classInfo.Get();
 }
 
 HRESULT CallLocal(LocalInterfaces& object, const Message& message, Parcel& answer) {
