@@ -144,7 +144,6 @@ Element& Own(ElementRef& element) {
 FILETIME CurrentFileTime() {
     timespec now;
     clock_gettime(CLOCK_REALTIME, &now);
-    constexpr uint64_t kSecondsSince1601 = 11'644'473'600;
     const uint64_t time = (now.tv_sec + kSecondsSince1601) * 10'000'000 + now.tv_nsec / 100;
     return {static_cast<DWORD>(time), static_cast<DWORD>(time >> 32)};
 }

@@ -70,6 +70,8 @@ using ElementRef = std::shared_ptr<Element>;
 // The element for its only holder, who may change it.
 Element& Own(ElementRef& element);
 
+// FILETIMEs begin so much earlier than the times of the system beneath.
+constexpr int64_t kSecondsSince1601 = 11'644'473'600;
 FILETIME CurrentFileTime();
 
 }  // namespace platform

@@ -5,8 +5,6 @@
 
 namespace platform {
 
-static constexpr DWORD kAccess = 3;
-
 OpenedElement::OpenedElement(std::shared_ptr<OpenedStorage> parent, const Element& element,
                              DWORD mode)
     : fParent(std::move(parent)), fMode(mode), fKey(UpperCase(element.name)), fId(element.id),
@@ -36,7 +34,7 @@ const Element& OpenedElement::Look() {
 }
 
 Element& OpenedElement::Change() {
-    if ((fMode & kAccess) == STGM_READ)
+    if (!IsForWriting(fMode))
         throw StorageError{STG_E_ACCESSDENIED};
     return Own(Find(true));
 }
@@ -66,7 +64,7 @@ ElementRef& OpenedStorage::Find(bool forChange) {
 }
 
 void OpenedStorage::Commit() {
-    if ((GetMode() & kAccess) == STGM_READ)
+    if (!IsForWriting(GetMode()))
         throw StorageError{STG_E_ACCESSDENIED};
     if (fFile)
         fFile->Commit(fVersion);
@@ -87,7 +85,7 @@ void OpenedStorage::RevertChildren() {
 }
 
 void OpenedStorage::Close() {
-    if (fFile && !(GetMode() & STGM_TRANSACTED) && (GetMode() & kAccess) != STGM_READ)
+    if (fFile && !(GetMode() & STGM_TRANSACTED) && IsForWriting(GetMode()))
         Answer([&] { Commit(); });
     RevertChildren();
     if (!fFile)

@@ -12,6 +12,12 @@ namespace platform {
 
 class OpenedStorage;
 
+// The part of a mode that tells whether one may read, write or both.
+constexpr DWORD kAccess = 3;
+inline bool IsForWriting(DWORD mode) {
+    return (mode & kAccess) != STGM_READ;
+}
+
 class OpenedElement {
 public:
     OpenedElement(std::shared_ptr<OpenedStorage> parent, const Element& element, DWORD mode);

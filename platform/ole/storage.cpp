@@ -13,7 +13,6 @@ using namespace platform;
 
 namespace {
 
-constexpr DWORD kAccess = 3;
 constexpr DWORD kSharing = 0x70;
 constexpr ULONG kCopyStep = 1 << 18;
 
@@ -290,7 +289,7 @@ private:
         const Element& element = *Find(fStorage->Look(), name);
         if (element.type != type)
             throw StorageError{STG_E_FILENOTFOUND};
-        if ((mode & kAccess) != STGM_READ && (fStorage->GetMode() & kAccess) == STGM_READ)
+        if (IsForWriting(mode) && !IsForWriting(fStorage->GetMode()))
             throw StorageError{STG_E_ACCESSDENIED};
         return element;
     }
@@ -337,7 +336,6 @@ void CheckRootMode(DWORD mode, DWORD also) {
 timespec TimeOfFile(const FILETIME* time) {
     if (!time)
         return {0, UTIME_OMIT};
-    constexpr int64_t kSecondsSince1601 = 11'644'473'600;
     const uint64_t count = uint64_t{time->dwHighDateTime} << 32 | time->dwLowDateTime;
     return {static_cast<time_t>(count / 10'000'000) - kSecondsSince1601,
             static_cast<long>(count % 10'000'000 * 100)};
@@ -356,7 +354,7 @@ HRESULT StgCreateDocfile(const OLECHAR* path, DWORD mode, DWORD, IStorage** stor
     *storage = nullptr;
     return Answer([&] {
         CheckRootMode(mode, STGM_CREATE | (path ? 0 : STGM_DELETEONRELEASE));
-        if ((mode & kAccess) == STGM_READ)
+        if (!IsForWriting(mode))
             throw StorageError{STG_E_INVALIDFLAG};
         const std::string name = path ? FileOf(path) : "";
         const bool replaces = mode & STGM_CREATE && access(name.c_str(), F_OK) == 0;
@@ -377,7 +375,7 @@ HRESULT StgOpenStorage(const OLECHAR* path, IStorage* priority, DWORD mode, OLEC
         CheckRootMode(mode, 0);
         if (priority || excluded)
             throw StorageError{STG_E_INVALIDPARAMETER};
-        auto bytes = OpenFileBytes(FileOf(path), (mode & kAccess) != STGM_READ);
+        auto bytes = OpenFileBytes(FileOf(path), IsForWriting(mode));
         *storage = NewRoot(CompoundFile::Open(std::move(bytes)), mode, path);
     });
 }

@@ -40,7 +40,7 @@ private:
     }
     HRESULT ReadAt(uint64_t place, void* buffer, ULONG size, ULONG& read) override {
         return Answer([&] {
-            if ((fElement->GetMode() & 3) == STGM_WRITE)
+            if ((fElement->GetMode() & kAccess) == STGM_WRITE)
                 throw StorageError{STG_E_ACCESSDENIED};
             read =
                 fElement->Look().contents.Read(place, {static_cast<unsigned char*>(buffer), size});
