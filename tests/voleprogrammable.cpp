@@ -139,17 +139,6 @@ public:
         return S_OK;
     }
 
-    const Held<Point> sales{new Point(kSales)}, stock{new Point(kStock)};
-    static inline int shops = 0;
-    static inline Telling telling = Telling::Class;
-    static inline bool hidesDispatch = false;
-    static inline std::function<void()> whileAsked;
-
-private:
-    ~Shop() override { Count(-1); }
-    LONG fCount = 0;
-
-public:
     // What clients need of a server, which ends without.
     static void Count(int change) {
         shops += change;
@@ -158,7 +147,17 @@ public:
         ::CoRevokeClassObject(offer);
         ::PostQuitMessage(0);
     }
+
+    const Held<Point> sales{new Point(kSales)}, stock{new Point(kStock)};
     static inline DWORD offer = 0;
+    static inline int shops = 0;
+    static inline Telling telling = Telling::Class;
+    static inline bool hidesDispatch = false;
+    static inline std::function<void()> whileAsked;
+
+private:
+    ~Shop() override { Count(-1); }
+    LONG fCount = 0;
 };
 
 class Factory final : public Implements<IClassFactory> {

@@ -380,15 +380,6 @@ TEST(Programs, EndWithTheirLastObject) {
 
 constexpr VGUID kShopMembers{0x5A0B6C31, 0x1111, 0x4222, {0x83, 0x33, 1, 2, 3, 4, 5, 6}};
 
-bool HasEnded(DWORD process) {
-    for (int i = 0; i < 500; ++i) {
-        if (kill(process, 0) != 0)
-            return true;
-        Sleep(10);
-    }
-    return false;
-}
-
 Held<IDispatch> NewShop(const CLSID& classID) {
     MULTI_QI wanted = {&IID_IDispatch, nullptr, S_OK};
     EXPECT_EQ(CoCreateInstanceEx(classID, nullptr, CLSCTX_INPROC_SERVER | CLSCTX_LOCAL_SERVER,

@@ -291,15 +291,6 @@ LONG AskNumber(IDispatch* shop, DISPID member) {
     return result.lVal;
 }
 
-bool HasEnded(DWORD process) {
-    for (int i = 0; i < 500; ++i) {
-        if (kill(process, 0) != 0)
-            return true;
-        Sleep(10);
-    }
-    return false;
-}
-
 TEST(Classes, AreKnownByTextAndName) {
     EXPECT_EQ(KeyOf(IID_IDispatch), "CLSID\\{00020400-0000-0000-C000-000000000046}");
     CLSID clsid;
