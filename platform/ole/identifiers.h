@@ -1,19 +1,13 @@
-// Identifiers as text, and what the registry knows of classes.
+// What the registry knows of classes, and the IDs that it knows them by.
 #pragma once
 
 #include <optional>
 #include <string>
 #include <string_view>
 
-#include "objbase.h"
+#include "ole/guidtext.h"
 
 namespace platform {
-
-// In braces and upper case.
-std::string TextOfGuid(REFGUID guid);
-
-// The same form in any letter case; nothing for other text.
-std::optional<GUID> GuidFromText(std::string_view text);
 
 // The text of a key under HKEY_CLASSES_ROOT, in the ANSI code page; nothing when there is none.
 std::optional<std::string> ClassesText(const std::string& key);

@@ -5,6 +5,8 @@
 #include <cstring>
 #include <map>
 
+#include "ole/guidtext.h"
+
 namespace platform {
 
 namespace {
@@ -192,27 +194,11 @@ private:
     }
 
     GUID GuidOf(const Attributes& attributes) const {
-        const std::string text = attributes.Get("uuid");
-        constexpr std::string_view kForm = "00000000-0000-0000-0000-000000000000";
-        std::string digits;
-        bool isRight = text.size() == kForm.size();
-        for (size_t i = 0; isRight && i < text.size(); ++i) {
-            if (kForm[i] == '-')
-                isRight = text[i] == '-';
-            else
-                digits += text[i];
-        }
-        if (!isRight || digits.find_first_not_of("0123456789ABCDEFabcdef") != digits.npos)
-            throw InterfaceMistake(fTokenLine,
-                                   "An uuid is missing, or isn't written as " + std::string(kForm));
-        const auto number = [&](size_t place, size_t length) {
-            return static_cast<DWORD>(std::stoul(digits.substr(place, length), nullptr, 16));
-        };
-        GUID guid = {
-            number(0, 8), static_cast<WORD>(number(8, 4)), static_cast<WORD>(number(12, 4)), {}};
-        for (int i = 0; i < 8; ++i)
-            guid.Data4[i] = static_cast<BYTE>(number(16 + 2 * i, 2));
-        return guid;
+        const std::optional<GUID> guid = GuidFromText("{" + attributes.Get("uuid") + "}");
+        if (!guid)
+            throw InterfaceMistake(fTokenLine, "An uuid is missing, or isn't written as "
+                                               "00000000-0000-0000-0000-000000000000");
+        return *guid;
     }
 
     // --- Types ---
