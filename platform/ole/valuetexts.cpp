@@ -92,20 +92,9 @@ std::optional<__int128> WrittenNumber::ToWhole(int decimals) const {
     return isNegative ? -whole : whole;
 }
 
-std::optional<WrittenNumber> ReadNumber(std::u16string_view text, LCID locale) {
-    text = Trimmed(text);
-    if (Remove(text, u"&", false))
-        return ReadCode(text);
-
-    // Most numbers are written in digits alone, and a locale takes time to ask.
-    WrittenNumber number;
-    if (!text.empty() && std::all_of(text.begin(), text.end(), IsDigit)) {
-        number.digits.assign(text.begin(), text.end());
-        RemoveLeadingZeros(number.digits);
-        return number;
-    }
-
-    const std::u16string symbol = LocaleText(locale, LOCALE_SCURRENCY);
+// Takes a sign and the currency's symbol from both ends, and answers whether there was a symbol.
+static bool RemoveMarks(std::u16string_view& text, std::u16string_view symbol,
+                        WrittenNumber& number) {
     bool hasSign = false, hasSymbol = false;
     for (bool found = true; found;) {
         found = false;
@@ -122,48 +111,71 @@ std::optional<WrittenNumber> ReadNumber(std::u16string_view text, LCID locale) {
             }
         }
     }
+    return hasSymbol;
+}
 
+// Takes the digits with the separators between them; false when there are none.
+static bool TakeDigits(std::u16string_view& text, LCID locale, bool isAmount,
+                       WrittenNumber& number) {
     const std::u16string decimal =
-        LocaleText(locale, hasSymbol ? LOCALE_SMONDECIMALSEP : LOCALE_SDECIMAL);
+        LocaleText(locale, isAmount ? LOCALE_SMONDECIMALSEP : LOCALE_SDECIMAL);
     const std::u16string thousand =
-        LocaleText(locale, hasSymbol ? LOCALE_SMONTHOUSANDSEP : LOCALE_STHOUSAND);
+        LocaleText(locale, isAmount ? LOCALE_SMONTHOUSANDSEP : LOCALE_STHOUSAND);
     const bool blankSeparates = Trimmed(thousand).empty();
-    bool hasDecimal = false, hasDigits = false;
-    size_t i = 0;
-    while (i < text.size()) {
-        const std::u16string_view rest = text.substr(i);
-        if (IsDigit(text[i])) {
-            hasDigits = true;
-            number.digits += static_cast<char>(text[i]);
+    bool hasDecimal = false;
+    while (!text.empty()) {
+        const bool isWhole = !hasDecimal && !number.digits.empty();
+        size_t length = 1;
+        if (IsDigit(text[0])) {
+            number.digits += static_cast<char>(text[0]);
             number.exponent -= hasDecimal;
-            ++i;
-        } else if (!hasDecimal && !decimal.empty() && rest.starts_with(decimal)) {
+        } else if (!hasDecimal && !decimal.empty() && text.starts_with(decimal)) {
             hasDecimal = true;
-            i += decimal.size();
-        } else if (!hasDecimal && hasDigits && !thousand.empty() && rest.starts_with(thousand)) {
-            i += thousand.size();
-        } else if (!hasDecimal && hasDigits && blankSeparates &&
-                   kBlanks.find(text[i]) != kBlanks.npos) {
-            ++i;
-        } else {
+            length = decimal.size();
+        } else if (isWhole && !thousand.empty() && text.starts_with(thousand)) {
+            length = thousand.size();
+        } else if (!isWhole || !blankSeparates || kBlanks.find(text[0]) == kBlanks.npos) {
             break;
         }
+        text.remove_prefix(length);
     }
-    if (!hasDigits)
+    return !number.digits.empty();
+}
+
+// What follows the digits; false when that is no exponent.
+static bool TakeExponent(std::u16string_view text, WrittenNumber& number) {
+    if (text.empty())
+        return true;
+    if (text[0] != 'e' && text[0] != 'E')
+        return false;
+    std::string digits(text.begin() + 1, text.end());
+    if (digits.starts_with('+'))
+        digits.erase(0, 1);
+    int exponent;
+    const char* const end = digits.data() + digits.size();
+    const auto read = std::from_chars(digits.data(), end, exponent);
+    if (read.ec != std::errc() || read.ptr != end || std::abs(exponent) > 1000)
+        return false;
+    number.exponent += exponent;
+    return true;
+}
+
+std::optional<WrittenNumber> ReadNumber(std::u16string_view text, LCID locale) {
+    text = Trimmed(text);
+    if (Remove(text, u"&", false))
+        return ReadCode(text);
+
+    // Most numbers are written in digits alone, and a locale takes time to ask.
+    WrittenNumber number;
+    if (!text.empty() && std::all_of(text.begin(), text.end(), IsDigit)) {
+        number.digits.assign(text.begin(), text.end());
+        RemoveLeadingZeros(number.digits);
+        return number;
+    }
+
+    const bool isAmount = RemoveMarks(text, LocaleText(locale, LOCALE_SCURRENCY), number);
+    if (!TakeDigits(text, locale, isAmount, number) || !TakeExponent(text, number))
         return std::nullopt;
-    if (i < text.size()) {
-        if (text[i] != 'e' && text[i] != 'E')
-            return std::nullopt;
-        std::string digits(text.begin() + i + 1, text.end());
-        if (digits.starts_with('+'))
-            digits.erase(0, 1);
-        int exponent;
-        const auto end = std::from_chars(digits.data(), digits.data() + digits.size(), exponent);
-        if (end.ec != std::errc() || end.ptr != digits.data() + digits.size() ||
-            std::abs(exponent) > 1000)
-            return std::nullopt;
-        number.exponent += exponent;
-    }
     RemoveLeadingZeros(number.digits);
     return number;
 }
