@@ -58,6 +58,8 @@ public:
     INT_PTR Show();
 
 private:
+    // Whoever is called with the window holds the sheet, since pages may destroy it meanwhile.
+    static std::shared_ptr<Sheet> Find(HWND window);
     static INT_PTR Handle(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
     static BOOL TakeKey(HWND window, MSG* message);
     INT_PTR HandleOwn(UINT message, WPARAM wParam, LPARAM lParam);
@@ -309,7 +311,6 @@ bool Sheet::Remove(int index) {
     const bool isCurrent = index == fCurrent;
     if (index <= fCurrent)
         --fCurrent;
-    const std::shared_ptr<Sheet> lives = fSelf;
     if (isCurrent && GetCount() && !fHasEnded) {
         fCurrent = -1;
         Enter(std::min(index, GetCount() - 1), 1);
@@ -342,13 +343,11 @@ LRESULT Sheet::Notify(HWND page, UINT code, LPARAM lParam) const {
 }
 
 bool Sheet::Leave() const {
-    const std::shared_ptr<Sheet> lives = fSelf;
     return !Notify(GetPage(), PSN_KILLACTIVE) && IsWindow(fWindow);
 }
 
 // Shows a page, or another one if it says so: the next, or the one with a certain template.
 void Sheet::Enter(int index, int step) {
-    const std::shared_ptr<Sheet> lives = fSelf;
     const HWND former = GetPage();
     for (int i = 0; i <= GetCount() && IsPage(index); ++i) {
         const Ref<Page> page = fPages[index];
@@ -387,7 +386,6 @@ void Sheet::Enter(int index, int step) {
 bool Sheet::Select(int index, int step) {
     if (!IsPage(index) || fHasEnded)
         return false;
-    const std::shared_ptr<Sheet> lives = fSelf;
     if (index == fCurrent)
         return true;
     if (!Leave())
@@ -398,7 +396,6 @@ bool Sheet::Select(int index, int step) {
 
 // A wizard's page may forbid it, or name the template of the one that follows.
 void Sheet::Turn(UINT code, int step) {
-    const std::shared_ptr<Sheet> lives = fSelf;
     const LRESULT answer = Notify(GetPage(), code);
     if (answer != -1 && IsWindow(fWindow))
         Select(answer ? FindTemplate(answer) : fCurrent + step, step);
@@ -407,7 +404,6 @@ void Sheet::Turn(UINT code, int step) {
 // --- Buttons ---
 
 bool Sheet::Apply(bool isEnd) {
-    const std::shared_ptr<Sheet> lives = fSelf;
     if (!Leave())
         return false;
     for (const Ref<Page>& page : std::vector(fPages)) {
@@ -430,7 +426,6 @@ bool Sheet::Apply(bool isEnd) {
 }
 
 void Sheet::Cancel() {
-    const std::shared_ptr<Sheet> lives = fSelf;
     if (Notify(GetPage(), PSN_QUERYCANCEL) || !IsWindow(fWindow))
         return;
     for (const Ref<Page>& page : std::vector(fPages)) {
@@ -458,7 +453,6 @@ bool Sheet::Press(int id) {
     if (!fIsReady || fHasEnded || !button || !IsWindowEnabled(button) ||
         !(GetWindowLong(button, GWL_STYLE) & WS_VISIBLE))
         return false;
-    const std::shared_ptr<Sheet> lives = fSelf;
     switch (id) {
     case IDOK:
         if (Apply(true))
@@ -584,9 +578,14 @@ INT_PTR Sheet::HandleOwn(UINT message, WPARAM wParam, LPARAM lParam) {
     }
 }
 
+std::shared_ptr<Sheet> Sheet::Find(HWND window) {
+    auto* sheet = reinterpret_cast<Sheet*>(GetWindowLong(window, GWL_USERDATA));
+    return sheet ? sheet->shared_from_this() : nullptr;
+}
+
 // Ctrl with Tab or the page keys turns the pages, wherever the focus is.
 BOOL Sheet::TakeKey(HWND window, MSG* message) {
-    auto* sheet = reinterpret_cast<Sheet*>(GetWindowLong(window, GWL_USERDATA));
+    const std::shared_ptr<Sheet> sheet = Find(window);
     const bool isTurning =
         message->message == WM_KEYDOWN && GetKeyState(VK_CONTROL) < 0 && sheet &&
         !sheet->IsWizard() && IsChild(window, message->hwnd) &&
@@ -610,10 +609,9 @@ INT_PTR Sheet::Handle(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
         self->Begin();
         return !IsChild(window, GetFocus());
     }
-    auto* found = reinterpret_cast<Sheet*>(GetWindowLong(window, GWL_USERDATA));
-    if (!found)
+    const std::shared_ptr<Sheet> self = Find(window);
+    if (!self)
         return FALSE;
-    const auto self = found->shared_from_this();
     switch (message) {
     case WM_CTLCOLORSTATIC:  // what surrounds the pages, beneath their tabs
         SetBkColor(reinterpret_cast<HDC>(wParam), GetSysColor(COLOR_WINDOW));
