@@ -110,7 +110,6 @@ bool ColorDialog::Handle(UINT message, WPARAM wParam, LPARAM) {
         fStructure.rgbResult = fColor;
         End(true);
         return true;
-    case IDCANCEL: End(false); return true;
     case kKeepColor:
         if (fStructure.lpCustColors)
             Keep();

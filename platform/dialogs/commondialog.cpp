@@ -60,6 +60,14 @@ std::string CommonDialog::GetTextOf(int id) const {
     return text;
 }
 
+bool CommonDialog::Refuse(int part, const std::string& reason) const {
+    char title[100] = "";
+    GetWindowText(fWindow, title, sizeof title);
+    MessageBox(fWindow, reason.c_str(), title, MB_OK | MB_ICONEXCLAMATION);
+    SendMessage(fWindow, WM_NEXTDLGCTL, reinterpret_cast<WPARAM>(GetPart(part)), TRUE);
+    return false;
+}
+
 INT_PTR CommonDialog::Follow(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
         SetWindowLong(window, GWL_USERDATA, lParam);
@@ -86,7 +94,7 @@ INT_PTR CommonDialog::Follow(HWND window, UINT message, WPARAM wParam, LPARAM lP
         self->Forget();
         return FALSE;
     }
-    if (message == WM_COMMAND && LOWORD(wParam) == IDABORT) {
+    if (message == WM_COMMAND && (LOWORD(wParam) == IDCANCEL || LOWORD(wParam) == IDABORT)) {
         self->End(false);
         return TRUE;
     }

@@ -31,7 +31,7 @@ protected:
     void End(bool success);
 
     virtual void Begin() = 0;
-    // True for what needs nothing else to be done.
+    // True for what needs nothing else to be done. What cancels the dialog doesn't come here.
     virtual bool Handle(UINT message, WPARAM wParam, LPARAM lParam) = 0;
     virtual void Forget() {}
 
@@ -40,6 +40,8 @@ protected:
     LRESULT Ask(int id, UINT message, WPARAM wParam = 0, LPARAM lParam = 0) const {
         return SendMessage(GetPart(id), message, wParam, lParam);
     }
+    // Tells the person what is wrong in a part, and leads there. False, as the answer of checks.
+    bool Refuse(int part, const std::string& reason) const;
 
     HWND fWindow = nullptr;
     bool fHasFocus = false;  // chosen by Begin; else the first control gets it

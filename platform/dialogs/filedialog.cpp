@@ -708,7 +708,6 @@ bool FileDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         return false;
     switch (id) {
     case IDOK: Accept(); return true;
-    case IDCANCEL: End(false); return true;
     case IDHELP: Notify(CDN_HELP); return true;
     case kParentFolder: ShowFolder(GetParent()); return true;
     case kHomeFolder: ShowFolder(HomeFolder()); return true;

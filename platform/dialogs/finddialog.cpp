@@ -99,7 +99,6 @@ bool FindDialog::Handle(UINT message, WPARAM wParam, LPARAM) {
     case IDOK: Request(FR_FINDNEXT); return true;
     case kReplace: Request(FR_REPLACE); return true;
     case kReplaceAll: Request(FR_REPLACEALL); return true;
-    case IDCANCEL: End(false); return true;
     case kFindWhat:
         if (HIWORD(wParam) == EN_CHANGE)
             EnableButtons();

@@ -59,7 +59,6 @@ private:
     void WidenSample() const;
     void ShowSample(int list = 0, int notice = 0);
     bool Check() const;
-    bool Refuse(int part, const char* reason) const;
 
     CHOOSEFONT& fStructure;
     std::vector<std::string> fFaces;
@@ -208,12 +207,6 @@ void FontDialog::ShowSample(int list, int notice) {
     DeleteObject(std::exchange(fSample, sample));
 }
 
-bool FontDialog::Refuse(int part, const char* reason) const {
-    MessageBox(fWindow, reason, "Font", MB_OK | MB_ICONEXCLAMATION);
-    SendMessage(fWindow, WM_NEXTDLGCTL, reinterpret_cast<WPARAM>(GetPart(part)), TRUE);
-    return false;
-}
-
 bool FontDialog::Check() const {
     const double points = std::atof(fSize.c_str());
     if (Has(CF_FORCEFONTEXIST) && std::ranges::find(fFaces, fFace) == fFaces.end())
@@ -223,10 +216,9 @@ bool FontDialog::Check() const {
     if (!Has(CF_NOSIZESEL) && (points < 1 || points > 999))
         return Refuse(kFontSizes, "The size has to be a number of points.");
     if (Has(CF_LIMITSIZE) && (points < fStructure.nSizeMin || points > fStructure.nSizeMax))
-        return Refuse(kFontSizes,
-                      ("The size has to be between " + std::to_string(fStructure.nSizeMin) +
-                       " and " + std::to_string(fStructure.nSizeMax) + " points.")
-                          .c_str());
+        return Refuse(kFontSizes, "The size has to be between " +
+                                      std::to_string(fStructure.nSizeMin) + " and " +
+                                      std::to_string(fStructure.nSizeMax) + " points.");
     return true;
 }
 
@@ -248,7 +240,6 @@ bool FontDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         fStructure.rgbColors = fColor;
         End(true);
         return true;
-    case IDCANCEL: End(false); return true;
     case kFontFaces:
     case kFontStyles:
     case kFontSizes:

@@ -57,7 +57,6 @@ private:
     void ChoosePaper();
     void Draw(const DRAWITEMSTRUCT& item) const;
     bool Check();
-    bool Refuse(int part, const std::string& reason) const;
     bool Finish();
 
     PAGESETUPDLG& fStructure;
@@ -183,12 +182,6 @@ void PageSetupDialog::Draw(const DRAWITEMSTRUCT& item) const {
     look::Frame(item.hDC, text, look::kPointedLine);
 }
 
-bool PageSetupDialog::Refuse(int part, const std::string& reason) const {
-    MessageBox(fWindow, reason.c_str(), "Page Setup", MB_OK | MB_ICONEXCLAMATION);
-    SendMessage(fWindow, WM_NEXTDLGCTL, reinterpret_cast<WPARAM>(GetPart(part)), TRUE);
-    return false;
-}
-
 bool PageSetupDialog::Check() {
     if (Has(PSD_DISABLEMARGINS))
         return true;
@@ -235,7 +228,6 @@ bool PageSetupDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         if (Check())
             End(Finish());
         return true;
-    case IDCANCEL: End(false); return true;
     case kPrinters:
         if (notice == CBN_SELCHANGE)
             fChoice.device = fPrinters[Ask(kPrinters, CB_GETCURSEL)];

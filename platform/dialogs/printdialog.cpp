@@ -41,7 +41,6 @@ private:
     int GetTo() const { return GetNumber(kToPage, fStructure.nToPage); }
     void ShowPrinter();
     bool Check();
-    bool Refuse(int part, const std::string& reason) const;
     void TakeAnswers();
     bool Finish();
 
@@ -94,12 +93,6 @@ void PrintDialog::ShowPrinter() {
         EnableWindow(GetPart(part), hasCopies);
     if (!hasCopies)
         SetWindowText(GetPart(kCopies), "1");
-}
-
-bool PrintDialog::Refuse(int part, const std::string& reason) const {
-    MessageBox(fWindow, reason.c_str(), "Print", MB_OK | MB_ICONEXCLAMATION);
-    SendMessage(fWindow, WM_NEXTDLGCTL, reinterpret_cast<WPARAM>(GetPart(part)), TRUE);
-    return false;
 }
 
 bool PrintDialog::Check() {
@@ -166,7 +159,6 @@ bool PrintDialog::Handle(UINT message, WPARAM wParam, LPARAM) {
             End(Finish());
         }
         return true;
-    case IDCANCEL: End(false); return true;
     case kPrinters:
         if (notice == CBN_SELCHANGE) {
             fChoice.device = fPrinters[Ask(kPrinters, CB_GETCURSEL)];
