@@ -75,6 +75,7 @@ private:
     friend VModelessPropertySheet;
     struct Description;
 
+    bool IsTaken() const;  // by a sheet that is open
     static long PageProcedure(HWND handle, UINT message, WPARAM wParam, LPARAM lParam);
 
     VLink<VModelessPropertySheet> fSheet;          // the last one that was to show it
@@ -103,7 +104,7 @@ public:
     ~VModelessPropertySheet() override;
 
     int GetCount() const { return static_cast<int>(fPages.size()); }
-    // The page's object; null for a page without a template.
+    // The page's object; null for a page without a template, or while another open sheet has it.
     VPropertySheetItem* Add(const VPropertySheetInfo& page);
     bool Delete(int index);
     bool DeleteAll();

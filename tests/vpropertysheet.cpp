@@ -173,10 +173,20 @@ TEST_F(VModelessPropertySheetTest, SharesItsPages) {
     ASSERT_TRUE(open.Create(&form));
     EXPECT_FALSE(other.Create(&form)) << "while they are shown";
     EXPECT_TRUE(other.Delete(0));
+    other.Add(own->infos[0]);
     { VPropertySheet third(false, nullptr, "Third", false, 0, own->infos, 3); }
     Take();
     EXPECT_TRUE(open.SetSelected(1));
     EXPECT_EQ(Take(), "leave0 select1");
+    VModelessPropertySheet second(false, nullptr, "Second", false, 0, &own->infos[2], 1);
+    EXPECT_FALSE(second.Create(&form)) << "while they may still be shown";
+    second.DeleteAll();
+    second.Add(pages.infos[0]);
+    ASSERT_TRUE(second.Create(&form));
+    EXPECT_FALSE(second.Add(own->infos[0]));
+    EXPECT_EQ(second.GetCount(), 1);
+    EXPECT_TRUE(open.SetSelected(0));
+    EXPECT_EQ(Take(), "leave1 select0");
     EXPECT_TRUE(open.Destroy());
     EXPECT_TRUE(other.Create(&form));
     EXPECT_EQ(own->pages[1].GetIndex(), 0);

@@ -1,5 +1,7 @@
 #include "vpropertysheet/page.h"
 
+#include <algorithm>
+
 #include "vapplication.h"
 #include "vicon.h"
 #include "vmessage.h"
@@ -13,6 +15,11 @@ VPropertySheetItem::~VPropertySheetItem() {
     RemoveOwnEventHandlers();
     while (!fSheets.empty())
         fSheets.back()->Forget(this);
+}
+
+// The sheet may not have needed its window yet.
+bool VPropertySheetItem::IsTaken() const {
+    return GetHandle() || (fIndex >= 0 && fSheet && fSheet->GetHandle());
 }
 
 HPROPSHEETPAGE VPropertySheetItem::Description::Create(const VPropertySheetInfo& info) {
@@ -47,6 +54,17 @@ HPROPSHEETPAGE VPropertySheetItem::Description::Create(const VPropertySheetInfo&
     if (handle)
         description.release();
     return handle;
+}
+
+bool VPropertySheetItem::Description::Create(const std::vector<VPropertySheetInfo>& infos,
+                                             std::vector<HPROPSHEETPAGE>& pages) {
+    for (const VPropertySheetInfo& info : infos)
+        pages.push_back(Create(info));
+    if (std::ranges::find(pages, HPROPSHEETPAGE{}) == pages.end())
+        return true;
+    for (const HPROPSHEETPAGE page : pages)
+        ::DestroyPropertySheetPage(page);
+    return false;
 }
 
 UINT VPropertySheetItem::Description::Follow(HWND, UINT message, PROPSHEETPAGE* page) {

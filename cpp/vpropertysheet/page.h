@@ -15,6 +15,9 @@ struct VPropertySheetItem::Description {
 
     // Gives the page to the system, which deletes the description with it.
     static HPROPSHEETPAGE Create(const VPropertySheetInfo& info);
+    // The same for all pages of a sheet; none when one of them fails.
+    static bool Create(const std::vector<VPropertySheetInfo>& infos,
+                       std::vector<HPROPSHEETPAGE>& pages);
 
 private:
     static UINT Follow(HWND, UINT message, PROPSHEETPAGE* page);

@@ -79,27 +79,19 @@ void VModelessPropertySheet::AttachToSheet(HWND handle) {
 
 bool VModelessPropertySheet::MakeWindow(VWindow* parent, unsigned int, const char*, const char*,
                                         const VRect&, VStyle, VStyle, void*) {
-    if (GetHandle()) {
-        VError::SetLastError(VError::kWindowExists);
-        return false;
-    }
-    const auto isOpen = [](const VPropertySheetInfo& page) {
-        return page.page && page.page->GetHandle();
+    const auto isTaken = [](const VPropertySheetInfo& each) {
+        return each.page && each.page->IsTaken();
     };
-    if (std::ranges::any_of(fPages, isOpen)) {
+    if (GetHandle() || std::ranges::any_of(fPages, isTaken)) {
         VError::SetLastError(VError::kWindowExists);
         return false;
     }
     SetParent(parent);
     fCurrentPage = fStartPage;
-    std::vector<HPROPSHEETPAGE> pages;
-    for (int i = 0; i < GetCount(); ++i) {
+    for (int i = 0; i < GetCount(); ++i)
         Adopt(i);
-        pages.push_back(VPropertySheetItem::Description::Create(fPages[i]));
-    }
-    if (std::ranges::find(pages, HPROPSHEETPAGE{}) != pages.end()) {
-        for (const HPROPSHEETPAGE page : pages)
-            ::DestroyPropertySheetPage(page);
+    std::vector<HPROPSHEETPAGE> pages;
+    if (!VPropertySheetItem::Description::Create(fPages, pages)) {
         VError::SetLastError(VError::kWindowNotCreated);
         return false;
     }
@@ -160,7 +152,7 @@ void VModelessPropertySheet::Unlist(const VPropertySheetInfo& page) {
 
 void VModelessPropertySheet::Adopt(int index) {
     VPropertySheetItem* page = fPages[index].page;
-    if (!page)
+    if (!page || page->IsTaken())
         return;
     page->fSheet = this;
     page->fIndex = index;
@@ -182,6 +174,8 @@ void VModelessPropertySheet::Release(VPropertySheetInfo& page) {
 }
 
 VPropertySheetItem* VModelessPropertySheet::Add(const VPropertySheetInfo& page) {
+    if (GetHandle() && page.page && page.page->IsTaken())
+        return nullptr;
     fPages.push_back(page);
     List(page);
     Adopt(GetCount() - 1);
