@@ -248,6 +248,12 @@ TEST_F(VModelessPropertySheetTest, IsUsedByKeys) {
     EXPECT_EQ(focus(), 201);
     press(VK_PRIOR, VK_CONTROL);
     EXPECT_EQ(focus(), 101);
+    ::SetFocus(::GetDlgItem(sheet.GetHandle(), IDOK));
+    press(VK_TAB, VK_CONTROL);
+    EXPECT_EQ(focus(), 201);
+    ::SetFocus(::GetDlgItem(sheet.GetHandle(), 0x3020));
+    press(VK_PRIOR, VK_CONTROL);
+    EXPECT_EQ(focus(), 0x3020);
     press(VK_ESCAPE);
     EXPECT_FALSE(sheet.GetHandle());
 }

@@ -368,9 +368,10 @@ void Sheet::Enter(int index, int step) {
     const HWND window = GetPage();
     if (!window)
         return;
-    const HWND focus = GetFocus();
-    const bool hadFocus = !focus || !IsChild(fWindow, focus) || (former && IsChild(former, focus));
-    SendMessage(GetPart(kSheetTabs), TCM_SETCURSEL, fCurrent, 0);
+    // Whoever is at the tabs may want to see more of the pages.
+    const HWND focus = GetFocus(), tabs = GetPart(kSheetTabs);
+    const bool takesFocus = !IsChild(fWindow, focus) || (window != former && focus != tabs);
+    SendMessage(tabs, TCM_SETCURSEL, fCurrent, 0);
     ShowWindow(window, SW_SHOW);
     if (former && former != window)
         ShowWindow(former, SW_HIDE);
@@ -378,7 +379,7 @@ void Sheet::Enter(int index, int step) {
     if (IsWizard() && !fPages[fCurrent]->title.empty())
         SetWindowText(fWindow, fPages[fCurrent]->title.c_str());
     const HWND first = GetNextDlgTabItem(window, nullptr, false);
-    if (IsWindowVisible(fWindow) && (hadFocus || IsWizard()))
+    if (IsWindowVisible(fWindow) && (takesFocus || IsWizard()))
         SendMessage(fWindow, WM_NEXTDLGCTL,
                     reinterpret_cast<WPARAM>(first ? first : GetPart(IDCANCEL)), TRUE);
 }
