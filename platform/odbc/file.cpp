@@ -54,8 +54,7 @@ bool File::Open(const std::string& path, bool isReadOnly, Diagnostics& diagnosti
     }
     if (result == SQLITE_OK)
         return true;
-    diagnostics.Add("08001", OutwardPath(path) + ": " + AnsiFromUtf8(sqlite3_errmsg(fDatabase)),
-                    result);
+    diagnostics.Add("08001", AnsiFromUtf8(path + ": " + sqlite3_errmsg(fDatabase)), result);
     return false;
 }
 

@@ -1,5 +1,7 @@
 #include "odbc/login.h"
 
+#include "kernel/paths.h"
+#include "kernel/text.h"
 #include "user/dialogs.h"
 
 namespace {
@@ -14,7 +16,10 @@ INT_PTR Handle(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     };
     if (message == WM_INITDIALOG) {
         SetWindowLong(dialog, DWL_USER, lParam);
-        SetDlgItemText(dialog, kFile, reinterpret_cast<const std::string*>(lParam)->c_str());
+        // As people know it, unless there can't be such a file.
+        const std::string& file = *reinterpret_cast<const std::string*>(lParam);
+        const std::string path = platform::AnsiFromUtf8(platform::HostPath(file));
+        SetDlgItemText(dialog, kFile, (path.empty() ? file : path).c_str());
         EnableWindow(GetDlgItem(dialog, IDOK), !read().empty());
         return TRUE;
     }

@@ -138,7 +138,7 @@ TEST_F(OdbcConnectTest, AsksThePersonForTheFile) {
     EXPECT_EQ(connect("", SQL_DRIVER_NOPROMPT), "-1 ");
     EXPECT_EQ(asked, "");
     EXPECT_EQ(connect("", SQL_DRIVER_COMPLETE), "100 ");
-    EXPECT_EQ(connect("DATABASE=/nowhere/at/all.db", SQL_DRIVER_COMPLETE), "100 ");
+    EXPECT_EQ(connect("DATABASE=C:\\nowhere\\at\\all.db", SQL_DRIVER_COMPLETE), "100 ");
     named = file;
     EXPECT_EQ(connect("DSN=Nobody", SQL_DRIVER_COMPLETE), "0 DSN=Nobody;DATABASE=" + file + ";");
     EXPECT_EQ(connect("DATABASE=a.db;APP=x", SQL_DRIVER_PROMPT), "0 APP=x;DATABASE=" + file + ";");
