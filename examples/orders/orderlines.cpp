@@ -134,11 +134,21 @@ void OrderLines::LineChanged() {
     const bool isEditing = fLines.GetEditMode() != VDSEditMode::None;
     if (std::exchange(fIsEditing, isEditing) == isEditing)
         return;
-    if (!isEditing && std::exchange(fIsStored, false))
+    if (isEditing)
+        HoldOrder();
+    else if (std::exchange(fIsStored, false))
         SumUp();
-    else if (isEditing && fOrders.Edit())
-        fOrders.SetRowChanged(true);
+    else if (!fIsLeaving && !fOrders.GetRowTargetChanged())
+        fOrders.CancelUpdate();  // only the line was being edited
     LineChosen(nullptr, nullptr);
+}
+
+// So that the line is stored before the query goes to another order.
+void OrderLines::HoldOrder() {
+    if (fOrders.GetRowChanged() || !fOrders.Edit())
+        return;
+    fOrders.SetRowChanged(true);
+    fOrders.SetRowTargetChanged(false);  // until somebody types into the order itself
 }
 
 bool OrderLines::OrderLeft(VObject*, VValidateDataEventData* data) {

@@ -49,6 +49,7 @@ private:
 
     void OrderChanged();
     void LineChanged();
+    void HoldOrder();
     bool SaveLine();
     void SumUp();
 
