@@ -67,6 +67,10 @@ TEST(VPrinterData, IsSharedOrCopiedAndOpensThePrinter) {
     EXPECT_EQ(VPrinterCanvas(first).QueryCapability(HORZSIZE), 90);
     EXPECT_EQ(VPrinterCanvas(copied).QueryCapability(HORZSIZE), 60);
     EXPECT_FALSE(VPrinterCanvas(VPrinterData()).GetHandle());
+
+    const HGLOBAL cut = ::GlobalAlloc(GHND, sizeof(DEVMODE) / 2);
+    const VPrinterData damaged(cut, MakeNames({8, 20, 40, 0}), true);
+    EXPECT_EQ(VPrinterCanvas(damaged).QueryCapability(HORZSIZE), 210);
 }
 
 }  // namespace

@@ -65,7 +65,7 @@ bool VPrinterCanvas::Create(const VPrinterCanvas& other) {
 
 bool VPrinterCanvas::Create(const VPrinterData& data) {
     VGlobalMemory* const mode = data.GetRawDeviceData();
-    const bool isLocked = mode && mode->Lock();
+    const bool isLocked = mode && mode->GetSize() >= sizeof(DEVMODE) && mode->Lock();
     const bool isCreated =
         Create(data.GetDriverName().GetAnsiText(), data.GetDeviceName().GetAnsiText(),
                isLocked ? mode->GetData() : nullptr);
