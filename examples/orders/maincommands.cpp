@@ -120,7 +120,7 @@ void MainForm::AddCustomer() {
 }
 
 void MainForm::ShowOptions() {
-    OptionsSheet options(fOptions, kSettings);
+    OptionsSheet options(fOptions);
     options.SetEventHandler(ChangeEvent, this, &MainForm::ObeyOptions);
     options.Create(this);
 }

@@ -13,7 +13,7 @@
 #include "windows.h"
 
 MainForm::MainForm(VTransaction& company)
-    : fCompany(company), fOptions(Options::Read(kSettings)),
+    : fCompany(company), fOptions(Options::Read()),
       fMenu(VResourceID("Orders"), nullptr, true, true) {
     SetEventHandler(ResizeEvent, this, &MainForm::Resized);
     SetEventHandler(MenuSelectEvent, this, &MainForm::PointedAt);

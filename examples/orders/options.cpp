@@ -21,10 +21,10 @@ VString ToText(long number) {
 
 }  // namespace
 
-Options Options::Read(const VString& key) {
+Options Options::Read() {
     Options options;
     VRegistryKey stored;
-    if (!stored.Open(HKEY_CURRENT_USER, key, KEY_READ))
+    if (!stored.Open(HKEY_CURRENT_USER, kSettings, KEY_READ))
         return options;
     const auto read = [&](const char* name, long usual) {
         bool isNumber;
@@ -42,9 +42,9 @@ Options Options::Read(const VString& key) {
     return options;
 }
 
-bool Options::Write(const VString& key) const {
+bool Options::Write() const {
     VRegistryKey stored;
-    return stored.Create(HKEY_CURRENT_USER, key) &&
+    return stored.Create(HKEY_CURRENT_USER, kSettings) &&
            stored.SetStringValue(kFirstShown, ToText(FirstShown)) &&
            stored.SetStringValue(kShowsPaid, ToText(ShowsPaid)) &&
            stored.SetStringValue(kUnpaidColor, ToText(UnpaidColor.GetRGB())) &&

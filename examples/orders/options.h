@@ -5,15 +5,15 @@
 #include "vfont.h"
 #include "vstring.h"
 
-// Where the program keeps them, below HKEY_CURRENT_USER.
+// The key below HKEY_CURRENT_USER.
 constexpr char kSettings[] = "Software\\Vantrel\\Orders";
 
 struct Options {
     enum Orders : int { kAll, kNotDelivered, kNotPaid };
 
-    // A key below HKEY_CURRENT_USER. What it lacks has its usual value.
-    static Options Read(const VString& key);
-    bool Write(const VString& key) const;
+    // What was never chosen has its usual value.
+    static Options Read();
+    bool Write() const;
 
     int FirstShown = kAll;
     bool ShowsPaid = true;

@@ -78,9 +78,9 @@ bool TextOptions::ChooseFont(VObject*, VEventData*) {
 
 // --- The sheet ---
 
-OptionsSheet::OptionsSheet(Options& options, const VString& key)
+OptionsSheet::OptionsSheet(Options& options)
     : VPropertySheet(false, nullptr, "Options", false, 0, nullptr, 0), fOptions(options),
-      fChosen(options), fKey(key) {
+      fChosen(options) {
     const struct {
         VPropertySheetItem& Page;
         const char* Template;
@@ -100,7 +100,7 @@ bool OptionsSheet::Apply(VObject*, VPropertySheetEventData* data) {
     for (OptionsPage* page : std::initializer_list<OptionsPage*>{&fOrderPage, &fTextPage})
         if (page->GetHandle())
             page->FDXUpdateControls();
-    if (!fChosen.Write(fKey)) {
+    if (!fChosen.Write()) {
         VMessageBox::Message(this, VMessageBoxLevel::Error, VMessageBoxButton::OK, "Options",
                              "The options can't be stored.");
         data->result = 0;

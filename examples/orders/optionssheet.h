@@ -52,15 +52,14 @@ private:
 class OptionsSheet : public VPropertySheet {
     VCLASS(OptionsSheet, VPropertySheet)
 public:
-    // The options get what is applied, and so does their key in the registry.
-    OptionsSheet(Options& options, const VString& key);
+    // The options get what is applied, and so does the registry.
+    explicit OptionsSheet(Options& options);
 
 private:
     bool Apply(VObject*, VPropertySheetEventData* data);
 
     Options& fOptions;
     Options fChosen;
-    const VString fKey;
     OrderOptions fOrderPage{fChosen};
     TextOptions fTextPage{fChosen};
 };

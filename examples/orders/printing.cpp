@@ -4,21 +4,79 @@
 
 #include "commdlg.h"
 #include "listpage.h"
+#include "options.h"
 #include "page.h"
+#include "vbuffer.h"
 #include "vmessagebox.h"
 #include "vmetafile.h"
+#include "vmodule.h"
+#include "vregistry.h"
 #include "vthread.h"
+#include "winbase.h"
 #include "wingdi.h"
+#include "winreg.h"
 
 Printing::Printing() {
     const unsigned int margin = GetInch() * 3 / 4;
     fSetup.SetPageMargins(VPageMargins(margin, margin, margin, margin));
     fDialog.ChangeStyle(PD_NOSELECTION | PD_USEDEVMODECOPIES | PD_COLLATE, true);
+    ReadChoice();
 }
 
 void Printing::SetUpPages(VWindow* owner) {
-    fSetup.Prompt(owner, "");
+    if (fSetup.Prompt(owner, ""))
+        WriteChoice();
 }
+
+// --- What was chosen, in the registry ---
+
+static constexpr char kPrinter[] = "Printer", kPaper[] = "Paper";
+
+// Other countries have other units.
+static const char* GetMarginsName(const VPageSetupDialog& setup) {
+    return setup.GetMetricUnits() ? "Margins in millimeters" : "Margins in inches";
+}
+
+static VGlobalMemory* ReadBlock(const VRegistryKey& key, const char* name) {
+    const VBuffer bytes = key.GetValue(name, REG_BINARY);
+    VGlobalMemory* block = VGlobalMemory::Allocate(bytes.GetSize(), GHND);
+    if (block && block->Lock()) {
+        std::copy_n(bytes.GetBuffer(), bytes.GetSize(), static_cast<BYTE*>(block->GetData()));
+        block->Unlock();
+    }
+    return block;
+}
+
+static void WriteBlock(VRegistryKey& key, const char* name, VGlobalMemory* block) {
+    if (!block || !block->Lock())
+        return;
+    key.SetValue(name, REG_BINARY, VBuffer(block->GetSize(), block->GetData()));
+    block->Unlock();
+}
+
+void Printing::ReadChoice() {
+    VRegistryKey key;
+    if (!key.Open(HKEY_CURRENT_USER, kSettings, KEY_READ))
+        return;
+    const VBuffer margins = key.GetValue(GetMarginsName(fSetup), REG_BINARY);
+    if (margins.GetSize() == sizeof(VPageMargins))
+        fSetup.SetPageMargins(*reinterpret_cast<const VPageMargins*>(margins.GetBuffer()));
+    if (key.HasValue(kPrinter))
+        fSetup.SetPrinterData(VPrinterData(ReadBlock(key, kPaper), ReadBlock(key, kPrinter)));
+}
+
+void Printing::WriteChoice() const {
+    VRegistryKey key;
+    if (!key.Create(HKEY_CURRENT_USER, kSettings))
+        return;
+    const VPageMargins margins = fSetup.GetPageMargins();
+    key.SetValue(GetMarginsName(fSetup), REG_BINARY, VBuffer(sizeof margins, &margins));
+    const VPrinterData printer = fSetup.GetPrinterData();
+    WriteBlock(key, kPaper, printer.GetRawDeviceData());
+    WriteBlock(key, kPrinter, printer.GetRawDeviceName());
+}
+
+// --- Pages ---
 
 // What lies within the margins, in points.
 VRect Printing::GetArea(const VInfoCanvas& printer) const {
@@ -53,6 +111,7 @@ void Printing::Print(VWindow* owner, const Table& orders, const Sales& sales,
     if (!fDialog.Prompt(owner, ""))
         return;
     fSetup.SetPrinterData(fDialog.GetPrinterData());
+    WriteChoice();
     const int count = CountPages(orders, GetArea(fDialog.GetPrinterCanvas()));
     const bool isPart = fDialog.GetStyle() & PD_PAGENUMS;
     const int from = isPart ? fDialog.GetFromPage() : 1, to = isPart ? fDialog.GetToPage() : count;

@@ -1,5 +1,5 @@
 // Prints the year's sales and, on the pages behind them, the orders of a list. The person chooses
-// paper, margins, printer and pages, which stay chosen.
+// paper, margins, printer and pages. All but the pages stay chosen, also for the next time.
 #pragma once
 
 #include "sales.h"
@@ -14,6 +14,9 @@ public:
     void Print(VWindow* owner, const Table& orders, const Sales& sales, const VString& company);
 
 private:
+    void ReadChoice();
+    void WriteChoice() const;
+
     // In the units of the margins, which are those of the person's country.
     unsigned int GetInch() const { return fSetup.GetMetricUnits() ? 2540 : 1000; }
     VRect GetArea(const VInfoCanvas& printer) const;
