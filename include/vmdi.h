@@ -9,8 +9,8 @@
 //     order->Create(&frame, "Order 1");
 //
 // What is docked in the frame and its status bar keep their room. The objects of documents stay the
-// program's: one that is to go with its window hands itself to VApplication::RegisterDeleteObject in
-// a handler of DestroyEvent.
+// program's: one that is to go with its window hands itself to VApplication::RegisterDeleteObject
+// in a handler of DestroyEvent.
 #pragma once
 
 #include "vform.h"
@@ -107,6 +107,8 @@ private:
     HWND MakeDocument(const char* className, const char* text, const VRect& rectangle, VStyle style,
                       VStyle extendedStyle, void* data);
     void RaiseLimits(MINMAXINFO& limits) const;
+    void TellActivation(HWND loser, HWND winner);
+    bool TakeFocus(const VMessage& message, long& result);
 
     VLink<VMDIParent> fFrame;
     bool fIsShown = false;  // when it has been made

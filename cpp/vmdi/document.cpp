@@ -140,6 +140,29 @@ void VMDIChild::RaiseLimits(MINMAXINFO& limits) const {
         limits.ptMaxTrackSize.y = std::min<LONG>(limits.ptMaxTrackSize.y, most.height);
 }
 
+void VMDIChild::TellActivation(HWND loser, HWND winner) {
+    const bool isActive = winner == GetHandle();
+    VActivateEventData data;
+    data.otherHandle = isActive ? loser : winner;
+    data.otherWindow = FindWindow(data.otherHandle);
+    data.clicked = true;
+    CallEventHandler(isActive ? ActivateEvent : DeactivateEvent, this, &data);
+}
+
+// Gives it to where it was in the document.
+bool VMDIChild::TakeFocus(const VMessage& message, long& result) {
+    const Guard self(*this);
+    const HWND focus = std::exchange(fFocusWindow, nullptr);
+    const bool isProcessed = VForm::ProcessMessage(message, result);
+    if (!self || !GetFocus())
+        return isProcessed;
+    if (::IsChild(GetHandle(), focus))
+        ::SetFocus(focus);
+    else if (VWindow* client = GetClientWindow())
+        client->SetFocus();
+    return isProcessed;
+}
+
 bool VMDIChild::ProcessMessage(const VMessage& message, long& result) {
     const Guard self(*this);
     switch (message.message) {
@@ -148,33 +171,16 @@ bool VMDIChild::ProcessMessage(const VMessage& message, long& result) {
         RaiseLimits(*reinterpret_cast<MINMAXINFO*>(message.lParam));
         result = 0;
         return true;
-    case WM_MDIACTIVATE: {
-        const auto loser = reinterpret_cast<HWND>(message.wParam);
-        const auto winner = reinterpret_cast<HWND>(message.lParam);
-        const bool isActive = winner == GetHandle();
-        VActivateEventData data;
-        data.otherHandle = isActive ? loser : winner;
-        data.otherWindow = FindWindow(data.otherHandle);
-        data.clicked = true;
-        CallEventHandler(isActive ? ActivateEvent : DeactivateEvent, this, &data);
+    case WM_MDIACTIVATE:
+        TellActivation(reinterpret_cast<HWND>(message.wParam),
+                       reinterpret_cast<HWND>(message.lParam));
         break;
-    }
     case WM_NCACTIVATE:
         if (const HWND focus = ::GetFocus();
             !message.wParam && (focus == GetHandle() || ::IsChild(GetHandle(), focus)))
             fFocusWindow = focus;
         break;
-    case WM_SETFOCUS: {
-        const HWND focus = std::exchange(fFocusWindow, nullptr);
-        const bool isProcessed = VForm::ProcessMessage(message, result);
-        if (!self || !GetFocus())
-            return isProcessed;
-        if (::IsChild(GetHandle(), focus))
-            ::SetFocus(focus);
-        else if (VWindow* client = GetClientWindow())
-            client->SetFocus();
-        return isProcessed;
-    }
+    case WM_SETFOCUS: return TakeFocus(message, result);
     default: break;
     }
     return !self || VForm::ProcessMessage(message, result);

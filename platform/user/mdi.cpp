@@ -53,6 +53,10 @@ bool IsShown(HWND document) {
     return GetWindowLong(document, GWL_STYLE) & WS_VISIBLE;
 }
 
+bool CanBeChosen(HWND document) {
+    return IsShown(document) && IsWindowEnabled(document);
+}
+
 bool IsActiveFrame(HWND frame) {
     const Ref<Window> window = FindWindowOf(frame);
     const Ref<Window> root = window ? GetRoot(*window) : nullptr;
@@ -178,8 +182,7 @@ void DocumentClient::Activate(HWND document) {
 void DocumentClient::ActivateAnother(bool keepsOnly) {
     std::vector<HWND> others = GetArranged(true);
     if (!keepsOnly)  // minimised ones are better than none
-        std::ranges::copy_if(fDocuments, std::back_inserter(others),
-                             [](HWND each) { return IsShown(each) && IsWindowEnabled(each); });
+        std::ranges::copy_if(fDocuments, std::back_inserter(others), CanBeChosen);
     auto next = std::ranges::find_if(others, [&](HWND each) { return each != fActive; });
     if (next != others.end())
         Activate(*next);
@@ -191,7 +194,7 @@ void DocumentClient::ActivateAnother(bool keepsOnly) {
 HWND DocumentClient::GetNeighbour(HWND document, bool isBefore) const {
     std::vector<HWND> all;
     for (HWND each = GetWindow(fWindow, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT))
-        if (each == document || (IsShown(each) && IsWindowEnabled(each)))
+        if (each == document || CanBeChosen(each))
             all.push_back(each);
     auto place = std::ranges::find(all, document);
     if (place == all.end())
