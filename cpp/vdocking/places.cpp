@@ -14,8 +14,7 @@ static VRect Resized(const VRect& place, const VRect& size) {
     return {place.x, place.y, size.width, size.height};
 }
 
-// Moves something that doesn't reach the pointer, so that it lies beneath it.
-static VRect Towards(const VPoint& mouse, const VRect& place) {
+VRect Towards(const VPoint& mouse, const VRect& place) {
     auto follow = [](int start, int length, int pointer) {
         return start + length < pointer || pointer + length < start ? pointer - length / 2 : start;
     };

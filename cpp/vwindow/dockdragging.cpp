@@ -196,17 +196,27 @@ static VDockPosition Drop(VWindow& window, VDockFloatingForm& frame, VWindow* hi
     return position;
 }
 
-// The frame's place after its window has been torn off: under the pointer, too, when it is smaller
-// than what the person has dragged.
-static VRect GetFloatingPlace(const VDockFloatingForm& frame, const VPoint& mouse) {
-    VRect place = frame.GetFloatingPos();
-    place.x = frame.GetCurrTrackPos().x;
-    place.y = frame.GetCurrTrackPos().y;
-    if (place.x + place.width < mouse.x)
-        place.x = mouse.x - place.width / 2;
-    if (place.y + place.height < mouse.y)
-        place.y = mouse.y - place.height / 2;
-    return place;
+// Shows the window in its new place: in its frame under the pointer, or in the form, which makes
+// room.
+static void Settle(VWindow& window, VDockFloatingForm& frame, VDockPosition former,
+                   VDockPosition position, const VPoint& mouse) {
+    const bool floats = position == VDockFloating, floated = former == VDockFloating;
+    const VEventGenerator::Guard lives(window);
+    if (floats && floated) {
+        frame.Move(frame.GetCurrTrackPos());
+    } else if (floats) {
+        const VRect track = frame.GetCurrTrackPos(), size = frame.GetFloatingPos();
+        frame.Move(Towards(mouse, VRect(track.x, track.y, size.width, size.height)));
+        if (lives)
+            window.Move(VPoint(0, 0));
+    }
+    if (VForm* form = lives ? window.GetDockedParent() : nullptr; form && !(floats && floated)) {
+        const VRect client = form->GetClientRectangle();
+        VRect area(0, 0, client.width, client.height);
+        form->AdjustClientRectangle(area, true);
+    }
+    if (lives && floats && !frame.GetVisible())
+        frame.Show(SW_SHOWNA);
 }
 
 bool VWindow::DockLeftButtonUpHandler(VWindow*, VMouseEventData* data) {
@@ -226,24 +236,9 @@ bool VWindow::DockLeftButtonUpHandler(VWindow*, VMouseEventData* data) {
     if (!self)
         return false;
     SetDockDragging(false);
-    if (position == VDockFloating) {
-        frame->Move(former == VDockFloating ? frame->GetCurrTrackPos()
-                                            : GetFloatingPlace(*frame, mouse));
-        if (self && former != VDockFloating)
-            Move(VPoint(0, 0));
-    }
-    if (VForm* form = self ? GetDockedParent() : nullptr;
-        form && (position != VDockFloating || former != VDockFloating)) {
-        const VRect client = form->GetClientRectangle();
-        VRect area(0, 0, client.width, client.height);
-        form->AdjustClientRectangle(area, true);
-    }
-    if (self && position == VDockFloating && !frame->GetVisible())
-        frame->Show(SW_SHOWNA);
-    if (!self)
-        return false;
+    Settle(*this, *frame, former, position, mouse);
     // A field in it keeps the focus, also when it comes into another window.
-    if (::IsChild(GetHandle(), focus) && ::GetFocus() != focus)
+    if (self && ::IsChild(GetHandle(), focus) && ::GetFocus() != focus)
         ::SetFocus(focus);
     if (!self)
         return false;
