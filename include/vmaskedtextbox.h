@@ -245,6 +245,8 @@ protected:
     // such as -1234.50 where the mask has one decimal separator. Where times belong to dates, days
     // are their midnights. "" when it can't be read so.
     VString GetValue(int columnType) const;
+    // The same for columns of texts: what was entered, or with the literals as a person reads it.
+    VString GetColumnText(bool hasLiterals) const;
     // False, too, for masks that have no places for such values.
     bool SetValue(const VString& value, int columnType);
     // Whether nothing is missing of a value that was set.
@@ -253,6 +255,7 @@ protected:
 private:
     class Binding;
 
+    VString FormatValue(const VString& value) const;
     VString GetDate() const;
     bool SetDate(const VString& date);
     VString GetTime() const;

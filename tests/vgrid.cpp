@@ -1008,6 +1008,21 @@ TEST_F(BoundGridTest, AmountsStayWhatTheyAreInEveryCountry) {
     EXPECT_EQ(outsider.Run("select amount, pieces from a"), "0.05|10 12.75|2 -7.25|3");
 }
 
+TEST_F(VGridTest, MaskedCellsHaveAllThatWasTyped) {
+    grid.SetColumnCount(1);
+    grid.SetRowCount(1);
+    VGridMaskedTextBox* box = grid.CreateMaskedTextBoxEditor();
+    box->SetInputMask("##/##/####");
+    box->SetAcceptLiterals(true);
+    grid.SetLiveEditMode(true);
+    for (const char* typed : {"3/7/1999", "3/7/99", "12/31/1999", "3/"}) {
+        box->SetEditSelection(VRange(0, -1));
+        Type(typed);
+        Press({VK_RETURN});
+        EXPECT_EQ(TextAt(0, 0), typed);
+    }
+}
+
 TEST_F(VGridTest, NumbersStandAtTheirMasksPoint) {
     grid.SetColumnCount(1);
     grid.SetRowCount(2);

@@ -331,6 +331,7 @@ TEST_F(VMaskedTextBoxTest, TakesShortDatesButNoHalfOnes) {
     for (const auto& [typed, stored] : {std::pair("4/5/98", "1998-04-05"),
                                         {"4/6/199", "1998-04-05"},
                                         {"4/6", "1998-04-05"},
+                                        {"9937", "1998-04-05"},  // nor the number of a day
                                         {"11/12/2001", "2001-11-12"}}) {
         box.SetEditSelection(VRange(0, -1));
         Type(typed);
@@ -359,6 +360,12 @@ TEST_F(VMaskedTextBoxTest, ExchangesNumbersWithTheirColumn) {
     Type("12");
     orders.Update();
     EXPECT_EQ(orders.GetRows()[2].values[0].GetCHAR(), "12.00");
+    box.SetEditSelection(VRange(7, 7));
+    Type("5");
+    box.SetEditSelection(VRange(6, 7));
+    Press(VK_DELETE);
+    orders.Update();
+    EXPECT_EQ(orders.GetRows()[2].values[0].GetCHAR(), "12.05");
 }
 
 // What isn't there, and what the mask has only a part of, doesn't look like another value.
@@ -371,6 +378,7 @@ TEST_F(VMaskedTextBoxTest, ShowsNoOtherValueThanItsColumn) {
     for (const char* format : {"", "N:*.2,"}) {
         SCOPED_TRACE(format);
         const bool hasFormat = *format;
+        box.SetRemoveInputLiterals(hasFormat);
         box.SetOutputFormat(format);
         box.SetDataSource(&orders);
         orders.Open();
@@ -411,6 +419,70 @@ TEST_F(VMaskedTextBoxTest, KeepsLiteralsThatItsColumnHas) {
     }
 }
 
+// Digits alone would come back at other places.
+TEST_F(VMaskedTextBoxTest, TextsComeBackAsTheyWereTyped) {
+    const struct {
+        const char *mask, *typed, *stored, *shown;
+    } cases[] = {
+        {"(###) ###-####", "555-123-4567", "5551234567", "(555) 123-4567"},
+        {"(###) ###-####", "123 4567", "(123) 456-7", "(123) 456-7___"},
+        {"##/##/####", "12/31/1999", "12311999", "12/31/1999"},
+        {"##/##/####", "3/7/1999", "3/7/1999", "_3/_7/1999"},
+        {"###.###.###", "1.2.", "1.2.", "__1.__2.___"},
+        {"##:##", "9", "9:", "_9:__"},
+        {"####.##", "5.5", "550", "___5.50"},
+        {"#,###.##", "12", "1200", "_,_12.00"},
+        {"#,###", "12", "12", "_,_12"},
+        {"####", "12", "12", "__12"},
+    };
+    box.SetAcceptLiterals(true);
+    box.SetDataColumns("Text");
+    for (const auto& each : cases) {
+        SCOPED_TRACE(std::string(each.mask) + " " + each.typed);
+        MemorySource texts{{"Text"}};
+        texts.AppendRow({VDataValue()});
+        box.SetInputMask(each.mask);
+        box.SetDataSource(&texts);
+        texts.Open();
+        texts.MoveFirst();
+        box.SetFocus();
+        box.SetEditSelection(VRange(0, -1));
+        Type(each.typed);
+        texts.Update();
+        EXPECT_EQ(texts.GetRows()[0].values[0].GetCHAR(), each.stored);
+        texts.MoveFirst();
+        EXPECT_EQ(box.GetMaskedText(), each.shown);
+        EXPECT_FALSE(box.GetReadOnly());
+        box.SetDataSource(nullptr);
+    }
+}
+
+TEST_F(VMaskedTextBoxTest, ExchangesDatesWithoutLiterals) {
+    MemorySource orders{{"Day", SQL_DATE}};
+    orders.AppendRow({"1999-03-07"});
+    box.SetDataColumns("Day");
+    box.SetDataSource(&orders);
+    for (const auto& [mask, order, shown] :
+         {std::tuple("########", VDateOrder::DayMonthYear, "07031999"),
+          {"######", VDateOrder::YearMonthDay, "990307"}}) {
+        box.SetInputMask(mask);
+        box.SetDateOrder(order);
+        box.SetOutputFormat("D:d mmm yyyy");
+        other.SetFocus();
+        orders.Open();
+        orders.MoveFirst();
+        EXPECT_EQ(box.VWindow::GetText(), "7 Mar 1999");
+        EXPECT_EQ(box.GetMaskedText(), shown);
+        box.SetFocus();
+        box.SetEditSelection(VRange(0, -1));
+        Type(shown);
+        orders.Update();
+        EXPECT_EQ(orders.GetRows()[0].values[0].GetCHAR(), "1999-03-07");
+        EXPECT_FALSE(box.GetReadOnly());
+        orders.Close();
+    }
+}
+
 TEST_F(VMaskedTextBoxTest, ExchangesTimesWithTheirColumn) {
     MemorySource visits{{"At", SQL_TIME}};
     for (const unsigned short second : {0, 30}) {
@@ -430,6 +502,20 @@ TEST_F(VMaskedTextBoxTest, ExchangesTimesWithTheirColumn) {
     visits.MoveNext();
     EXPECT_TRUE(box.GetReadOnly()) << "it would lose its seconds";
     EXPECT_EQ(visits.GetRows()[0].values[0].GetCHAR(), "13:45:00");
+
+    visits.MoveFirst();
+    box.SetInputMask("##:## MM");
+    box.SetAcceptLiterals(true);
+    for (const auto& [typed, stored] : {std::pair("9:30 pm", "21:30:00"),
+                                        {"9:3", "21:30:00"},  // still being typed
+                                        {"12:05 am", "00:05:00"},
+                                        {"9", "09:00:00"}}) {
+        box.SetFocus();
+        box.SetEditSelection(VRange(0, -1));
+        Type(typed);
+        visits.Update();
+        EXPECT_EQ(visits.GetRows()[0].values[0].GetCHAR(), stored) << typed;
+    }
 }
 
 // --- Formats ---

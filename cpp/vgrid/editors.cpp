@@ -38,20 +38,12 @@ unsigned long VGridMaskedTextBox::GetDialogCode(unsigned int, long) {
     return GetEditorDialogCode(fGrid);
 }
 
-// Places that are still empty are left out, with the literals among them. What is no date or number
-// stays as it is, so that the source refuses it.
+// What is no date or number stays as it is, so that the source refuses it.
 VString VGridMaskedTextBox::GetCellText(int type) const {
     if (VMaskedTextBox::GetText().GetEmpty())
         return "";
-    if (const VString value = GetValue(type); !value.GetEmpty())
-        return value;
-    const std::string text = GetMaskedText().GetAnsiText();
-    const size_t last = text.rfind(GetPromptChar());
-    if (last == text.npos)
-        return text.c_str();
-    return (last + 1 < text.size() ? text.substr(last + 1)
-                                   : text.substr(0, text.find(GetPromptChar())))
-        .c_str();
+    const VString value = GetValue(type);
+    return value.GetEmpty() ? GetColumnText(true) : value;
 }
 
 bool VGridMaskedTextBox::SetCellText(const VString& text, int type) {

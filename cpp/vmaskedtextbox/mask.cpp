@@ -84,6 +84,55 @@ VString Mask::GetEntered(const VString& shown, bool withEmpty) const {
     return text;
 }
 
+// A literal behind the last part stays where that would come back at another place without it.
+VString Mask::GetRead(const VString& shown) const {
+    VString text = "", literals = "";
+    bool isBehindEmpty = false;
+    for (int i = 0; i < GetLength(); ++i) {
+        if (IsLiteral(i)) {
+            literals += shown[i];
+        } else if (shown[i] == fPrompt) {
+            isBehindEmpty = true;
+        } else {
+            if (!text.GetEmpty() || !isBehindEmpty)
+                text += literals;
+            text += shown[i];
+            literals = "";
+            isBehindEmpty = false;
+        }
+    }
+    if (!isBehindEmpty)
+        return text + literals;
+    const bool isSame = Fill(GetEmpty(), VRange(0, GetLength()), text).shown == shown;
+    return isSame ? text : text + literals.Left(1);
+}
+
+bool Mask::HasAllParts(const VString& shown) const {
+    bool isMissing = false;
+    for (int i = 0; i < GetLength(); ++i) {
+        if (!IsLiteral(i))
+            isMissing = shown[i] == fPrompt && (isMissing || i == 0 || IsLiteral(i - 1));
+        else if (isMissing)
+            return false;
+    }
+    return !isMissing;
+}
+
+VString Mask::AlignNumber(VString shown) const {
+    const bool isWhole = CountSeparators(',') && !CountSeparators('.');
+    const int end = isWhole ? GetLength() : GetPoint();
+    if (end <= 0)
+        return shown;
+    shown = CloseUp(shown, end);
+    bool isBeforeDigit = false;
+    for (int i = GetLength() - 1; i > end; --i) {
+        if (isBeforeDigit && shown[i] == fPrompt && Fits(i, '0'))
+            shown.SetCharacter(i, '0');
+        isBeforeDigit |= !IsLiteral(i) && shown[i] != fPrompt;
+    }
+    return shown;
+}
+
 VString Mask::DropLeadingThousands(VString shown) const {
     for (int i = 0; i < GetLength() && (IsLiteral(i) || shown[i] == fPrompt); ++i)
         if (fPlaces[i].kind == ',')
@@ -170,7 +219,8 @@ Mask::Filling Mask::Fill(const VString& shown, const VRange& places, const VStri
 }
 
 VString Mask::CloseUp(VString shown, int literal) const {
-    const bool isNumber = fPlaces[literal].kind == '.' || fPlaces[literal].kind == ',';
+    const char16_t kind = literal < GetLength() ? fPlaces[literal].kind : '.';
+    const bool isNumber = kind == '.' || kind == ',';
     int first = literal;
     while (first > 0 && (!IsLiteral(first - 1) || (isNumber && fPlaces[first - 1].kind == ',')))
         --first;

@@ -26,6 +26,14 @@ public:
     // The places of a shown text that aren't literals, with or without the empty ones.
     VString GetEntered(const VString& shown, bool withEmpty = false) const;
 
+    // What a person reads: without empty places, and without literals that nothing stands beside.
+    VString GetRead(const VString& shown) const;
+    // Whether there is something between all literals.
+    bool HasAllParts(const VString& shown) const;
+
+    // A number whose digits stand where they belong: next to the point, and with 0 for gaps behind
+    // it. Other texts stay as they are.
+    VString AlignNumber(VString shown) const;
     // Without the separators of thousands before a number's first digit, which no number has.
     VString DropLeadingThousands(VString shown) const;
 
@@ -44,8 +52,8 @@ public:
     };
     Filling Fill(const VString& shown, const VRange& places, const VString& text) const;
 
-    // Moves what stands before a literal up to it, and the digits of a number over its separators
-    // of thousands.
+    // Moves what stands before a literal, or the end, up to it, and the digits of a number over its
+    // separators of thousands.
     VString CloseUp(VString shown, int literal) const;
 
 private:

@@ -139,12 +139,30 @@ VString VMaskedTextBox::GetFormattedText() const {
     return isEmpty ? VString("") : FormatString(GetMaskedText());
 }
 
+constexpr int kDatePlaces = 8;
+
+// Without literals the parts of a date are those that its order gives to so many places.
+static VString SeparateDate(const VString& places, VDateOrder order) {
+    const auto count = static_cast<int>(places.GetLength());
+    if (count != kDatePlaces && count != kDatePlaces - 2)
+        return places;
+    const int first = order == VDateOrder::YearMonthDay ? count - 4 : 2;
+    return places.Left(first) + "/" + places.Substring(first, 2) + "/" +
+           places.Substring(first + 2);
+}
+
 VString VMaskedTextBox::FormatString(const VString& text) const {
-    const bool isStripped = fRemoveInputLiterals && fMask->GetLength();
-    return FormatString(isStripped ? fMask->GetEntered(text, true)
-                                   : fMask->DropLeadingThousands(text),
-                        fOutputFormat, fUseCurrentDate, fUsePeriodDateFormat, fDateOrder, true,
-                        fPromptChar, fEnforceDateInputOrder);
+    const int length = fMask->GetLength();
+    if (!length || (CountPlaces() < length && !fRemoveInputLiterals))
+        return FormatValue(fMask->DropLeadingThousands(text));
+    const VString places = fMask->GetEntered(text, true);
+    const bool isDate = VString::Compare(fOutputFormat.Left(2), "D:", false) == 0;
+    return FormatValue(isDate ? SeparateDate(places, fDateOrder) : places);
+}
+
+VString VMaskedTextBox::FormatValue(const VString& value) const {
+    return FormatString(value, fOutputFormat, fUseCurrentDate, fUsePeriodDateFormat, fDateOrder,
+                        true, fPromptChar, fEnforceDateInputOrder);
 }
 
 bool VMaskedTextBox::SetText(const VString& text) {
@@ -162,7 +180,7 @@ bool VMaskedTextBox::IsShownFormatted() const {
 VString VMaskedTextBox::GetUnfocusedText() const {
     if (fUnfitting.GetEmpty())
         return GetFormattedText();
-    const VString formatted = fOutputFormat.GetEmpty() ? VString("") : FormatString(fUnfitting);
+    const VString formatted = fOutputFormat.GetEmpty() ? VString("") : FormatValue(fUnfitting);
     return formatted.GetEmpty() ? fUnfitting : formatted;
 }
 
@@ -199,9 +217,7 @@ void VMaskedTextBox::ShowForFocus() {
 
 // Numbers are typed from the left, and would go on looking like others: 123,4__ for 1,234.
 bool VMaskedTextBox::LostFocusHandler(VMaskedTextBox*, VEventData*) {
-    const int point = fMask->GetPoint();
-    const VString masked = GetMaskedText();
-    const VString aligned = point > 0 ? fMask->CloseUp(masked, point) : masked;
+    const VString masked = GetMaskedText(), aligned = fMask->AlignNumber(masked);
     if (aligned != masked || fShowsFormatted != IsShownFormatted())
         ShowInPlace(aligned);
     return false;
@@ -216,7 +232,6 @@ bool VMaskedTextBox::GotFocusHandler(VMaskedTextBox*, VEventData*) {
 
 // --- Data ---
 
-constexpr int kDatePlaces = 8;
 constexpr unsigned long kDateLength = 10;  // as databases write it
 
 static VString ConvertDate(const VString& text, const char* format, VDateOrder order) {
@@ -237,9 +252,13 @@ bool VMaskedTextBox::IsFilled() const {
 
 // Days and months may have one digit, and years two. One of three is still being typed.
 VString VMaskedTextBox::GetDate() const {
-    const VString entered = GetMaskedText();
+    const VString masked = GetMaskedText();
+    if (!fMask->HasAllParts(masked))
+        return "";
+    const bool hasLiterals = CountPlaces() < fMask->GetLength();
     const VString date =
-        FormatString(entered, "D:yyyy-mm-dd", false, true, fDateOrder, true, fPromptChar, false);
+        FormatString(hasLiterals ? masked : SeparateDate(masked, fDateOrder), "D:yyyy-mm-dd", false,
+                     true, fDateOrder, true, fPromptChar, false);
     return date.GetLength() == kDateLength && (IsFilled() || date[0] != '0') ? date : VString("");
 }
 
@@ -272,20 +291,18 @@ VString VMaskedTextBox::FormatDecimals(const VString& number) const {
     return Exchange(FormatNumber(Exchange(number, ".", separator), format), separator, ".");
 }
 
-// Empty places may be anywhere between the digits.
 VString VMaskedTextBox::GetNumber() const {
     const int point = fMask->GetPoint();
     if (point < 0 || GetText().GetEmpty())
         return "";
-    const VString masked = GetMaskedText();
-    const auto getDigits = [&](int from, int to) {
-        VString digits = "";
-        for (int i = from; i < to; ++i)
-            if (!PositionIsLiteral(i) && masked[i] != static_cast<unsigned char>(fPromptChar))
-                digits += masked[i];
-        return digits;
-    };
-    return FormatDecimals(getDigits(0, point) + "." + getDigits(point, fMask->GetLength()));
+    const VString masked = fMask->AlignNumber(GetMaskedText());
+    VString number = "";
+    for (int i = 0; i < fMask->GetLength(); ++i)
+        if (i == point)
+            number += '.';
+        else if (!PositionIsLiteral(i) && masked[i] != static_cast<unsigned char>(fPromptChar))
+            number += masked[i];
+    return FormatDecimals(number);
 }
 
 bool VMaskedTextBox::SetNumber(const VString& number) {
@@ -293,16 +310,28 @@ bool VMaskedTextBox::SetNumber(const VString& number) {
     return !shown.GetEmpty() && SetText(Exchange(shown, ".", Separators::GetDecimal()));
 }
 
+// The formats leave 12 am as it is.
 static bool ReadTime(const VString& text, timeInf& time) {
-    return VMaskedTextBox::FormatInTimeInfo(&time, text, false) && time.hoursSet;
+    const bool isRead = VMaskedTextBox::FormatInTimeInfo(&time, text, false) && time.hoursSet;
+    if (isRead && time.hours == 12 && text.Position(u'a', 0, false) != VString::kNotFound)
+        time.hours = 0;
+    return isRead;
 }
 
+// Hours may have one digit. Minutes and seconds with one are still being typed.
 VString VMaskedTextBox::GetTime() const {
     const VString masked = GetMaskedText();
     VString filled = "";
-    for (unsigned long i = 0; i < masked.GetLength(); ++i)
-        if (masked[i] != static_cast<unsigned char>(fPromptChar))
+    bool hasHours = false, isDigit = false;
+    for (int i = 0; i < fMask->GetLength(); ++i) {
+        const bool isEmpty = masked[i] == static_cast<unsigned char>(fPromptChar);
+        if (isEmpty && hasHours && isDigit)
+            return "";
+        isDigit = masked[i] >= '0' && masked[i] <= '9';
+        hasHours |= PositionIsLiteral(i);
+        if (!isEmpty)
             filled += masked[i];
+    }
     timeInf time;
     VString text = "";
     if (fMask->CountSeparators(':') && ReadTime(filled, time))
@@ -373,6 +402,17 @@ void VMaskedTextBox::ShowUnfitting(const VString& value, int columnType) {
     ShowInPlace(GetMaskedText());
 }
 
+// Texts are in their columns as they were entered, without literals. These stay where the rest
+// would come back at other places.
+VString VMaskedTextBox::GetColumnText(bool hasLiterals) const {
+    const VString shown = fMask->AlignNumber(GetMaskedText()), entered = fMask->GetEntered(shown);
+    if (hasLiterals)
+        return fMask->GetRead(shown);
+    if (fMask->Fill(fMask->GetEmpty(), VRange(0, fMask->GetLength()), entered).shown == shown)
+        return entered;
+    return fMask->GetPoint() < 0 ? fMask->GetRead(shown) : Exchange(GetNumber(), ".", "");
+}
+
 class VMaskedTextBox::Binding : public TextBinding {
 public:
     explicit Binding(VMaskedTextBox& box) : TextBinding(box), fBox(box) {}
@@ -387,7 +427,7 @@ private:
             isWhole = TextBinding::Show(value);
             if (!lives)
                 return true;
-            fHasLiterals = !isWhole && fBox.GetMaskedText() == text && VDVIsWhole(text);
+            fHasLiterals = !isWhole && fBox.GetColumnText(true) == text && VDVIsWhole(text);
             isWhole |= fHasLiterals;
         } else {
             fBox.SetValue(text, type);
@@ -401,11 +441,8 @@ private:
     // What can't be read as a value of its column is none, and not an empty one.
     bool Write() override {
         const int type = GetColumnType();
-        if (fBox.GetText().GetEmpty() || !HasValues(type)) {
-            const bool hasLiterals = fHasLiterals && fBox.IsFilled();
-            return hasLiterals ? GetTarget().SetSourceValue(fBox.GetMaskedText())
-                               : TextBinding::Write();
-        }
+        if (fBox.GetText().GetEmpty() || !HasValues(type))
+            return GetTarget().SetSourceValue(fBox.GetColumnText(fHasLiterals));
         const VString value = fBox.GetValue(type);
         return !value.GetEmpty() && GetTarget().SetSourceValue(value);
     }
