@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 #include <map>
 #include <memory>
+#include <random>
 #include <string>
 #include <vector>
 
@@ -28,6 +29,7 @@ constexpr GUID Id(BYTE number) {
 constexpr GUID kOrders = Id(0x51), kSales = Id(0x52), kStock = Id(0x53), kShop = Id(0x54);
 constexpr CLSID kDistantShop = Id(0x55);
 constexpr char kShopText[] = "{5A0B6C54-1111-4222-8333-010203040506}";
+constexpr char kDistantShopText[] = "{5A0B6C55-1111-4222-8333-010203040506}";
 constexpr long kCount = 1, kSell = 2, kClose = 3;
 
 // --- What is used ---
@@ -416,11 +418,14 @@ TEST_F(VOleProgrammableObjectTest, TellsWhyObjectsCantBeCreated) {
             "source.\n\"C:\\none.doc\" of the link source \"C:\\none.doc\" was not parsed."}));
 }
 
+void InstallDistantShop() {
+    SetKey(std::string("CLSID\\") + kDistantShopText + "\\LocalServer32", ChildCommand("Serves"));
+}
+
 struct VOleDistantObjectTest : testing::Test {
     VOleDistantObjectTest() {
-        const std::string id = "{5A0B6C55-1111-4222-8333-010203040506}";
-        SetKey("CLSID\\" + id + "\\LocalServer32", ChildCommand("Serves"));
-        EXPECT_TRUE(customer.shop->Create(id.c_str()));
+        InstallDistantShop();
+        EXPECT_TRUE(customer.shop->Create(kDistantShopText));
     }
     Customer customer;
 };
@@ -455,6 +460,92 @@ TEST_F(VOleDistantObjectTest, HasThePersonToldThatItDoesntRespond) {
     EXPECT_TRUE(customer.shop->Method(kClose, 0, nullptr, 0, nullptr));
     EXPECT_EQ(boxes, 1);
     testing_platform::AnswerDialogs({});
+}
+
+// Customers who come, go, buy and change their shop at random, also while they hear of a sale.
+class Market {
+public:
+    void Step() {
+        const unsigned what = fRandom() % 12;
+        if (fVisitors.empty() || (!what && fVisitors.size() < 8)) {
+            fVisitors.push_back(std::make_shared<Visitor>());
+            fVisitors.back()->customer.onSale = [this](VVariant*) {
+                if (fDepth < 4 && fRandom() % 2)
+                    Step();
+            };
+            return;
+        }
+        Visitor& visitor = Any();
+        if (what == 1)
+            std::erase_if(fVisitors, [&](const auto& each) { return each.get() == &visitor; });
+        else if (what < 4)
+            Enter(visitor);
+        else if (what < 6)
+            Follow(visitor, Any());
+        else if (visitor.shop)
+            Buy(visitor);
+    }
+
+    int heard = 0;
+
+private:
+    struct Visitor {
+        Customer customer;
+        int shop = 0;   // none
+        int visit = 0;  // another number for each
+    };
+
+    Visitor& Any() { return *fVisitors[fRandom() % fVisitors.size()]; }
+
+    void Enter(Visitor& visitor) {
+        visitor.shop = visitor.visit = ++fLast;
+        EXPECT_TRUE(visitor.customer.shop->Create(fRandom() % 2 ? kShopText : kDistantShopText));
+    }
+    void Follow(Visitor& visitor, const Visitor& other) {
+        if (!other.shop)
+            return;
+        visitor.shop = other.shop;
+        visitor.visit = ++fLast;
+        IDispatch* const shop = *other.customer.shop;
+        EXPECT_TRUE(visitor.customer.shop->Create(shop, true));
+    }
+
+    // All who are in the shop from the beginning to the end hear of it once.
+    void Buy(Visitor& visitor) {
+        std::vector<std::pair<std::weak_ptr<Visitor>, int>> others;
+        for (const auto& each : fVisitors)
+            if (each->shop == visitor.shop)
+                others.emplace_back(each, each->visit);
+        const std::string name = "Buyer" + std::to_string(++fLast);
+        VBString answer;
+        ++fDepth;
+        EXPECT_TRUE(visitor.customer.Sell(name.c_str(), &answer));
+        --fDepth;
+        EXPECT_EQ(VString(answer), name.c_str());
+        for (const auto& [other, visit] : others) {
+            const auto there = other.lock();
+            if (!there || there->visit != visit)
+                continue;
+            const std::string& sales = there->customer.heard;
+            const size_t place = sales.find(name + " ");
+            EXPECT_NE(place, sales.npos);
+            EXPECT_EQ(place, sales.rfind(name + " "));
+            ++heard;
+        }
+    }
+
+    std::minstd_rand fRandom;
+    std::vector<std::shared_ptr<Visitor>> fVisitors;
+    int fLast = 0;
+    int fDepth = 0;
+};
+
+TEST_F(VOleProgrammableObjectTest, HearsAllOfItsOwnInARandomSeries) {
+    InstallDistantShop();
+    Market market;
+    for (int i = 0; i < 300; ++i)
+        market.Step();
+    EXPECT_GT(market.heard, 100);
 }
 
 }  // namespace
