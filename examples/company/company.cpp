@@ -187,12 +187,20 @@ bool OpenCompany(VTransaction& company, const VString& file) {
     return isKept || PrintErrors(company);
 }
 
+VDataValue Ask(VTransaction& company, const char* sql,
+               std::initializer_list<VDataValue> parameters) {
+    VQuery query(&company);
+    query.SetSQL(sql);
+    short number = 0;
+    for (const VDataValue& parameter : parameters)
+        query.SetParameter(++number, parameter);
+    return query.Open() && query.MoveFirst() ? query[1].GetValue() : VDataValue();
+}
+
 bool IsNameTaken(VTransaction& company, const VString& name, long number) {
-    VQuery others(&company);
-    others.SetSQL("select name from customers where name = ? and number <> ?");
-    others.SetParameter(1, name);
-    others.SetParameter(2, number);
-    return others.Open() && !others.GetEmpty();
+    return Ask(company, "select count(*) from customers where name = ? and number <> ?",
+               {name, number})
+        .GetSLONG();
 }
 
 VString GetReason(const VQuery& query) {

@@ -2,6 +2,8 @@
 // articles.
 #pragma once
 
+#include <initializer_list>
+
 #include "vquery.h"
 #include "vstring.h"
 #include "vtransaction.h"
@@ -9,6 +11,10 @@
 // Connects to a database file. A new one gets its tables with some orders in them. On failure the
 // reason is printed.
 bool OpenCompany(VTransaction& company, const VString& file);
+
+// The first value that a query finds, or null. The parameters take the places of its "?".
+VDataValue Ask(VTransaction& company, const char* sql,
+               std::initializer_list<VDataValue> parameters = {});
 
 // Whether another customer than the one with a number has a name already, in any letter case.
 bool IsNameTaken(VTransaction& company, const VString& name, long number = 0);

@@ -17,17 +17,14 @@ CustomerFields::CustomerFields(VQuery& customers) : RecordFields(customers) {
 }
 
 void CustomerFields::Bind() {
-    fCash.SetDataValueChecked("cash");
-    fInvoice.SetDataValueChecked("invoice");
-    fDebit.SetDataValueChecked("debit");
-
     BindTo(fName, "Name");
     BindTo(fContact, "Contact");
     BindTo(fStreet, "Street");
     BindTo(fTown, "Town");
     BindTo(fPhone, "Phone");
-    for (VOptionButton* option : {&fCash, &fInvoice, &fDebit})
-        BindTo(*option, "Payment");
+    BindTo(fCash, "Payment", "cash");
+    BindTo(fInvoice, "Payment", "invoice");
+    BindTo(fDebit, "Payment", "debit");
 }
 
 void CustomerFields::New() {

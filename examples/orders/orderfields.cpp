@@ -23,9 +23,6 @@ void OrderFields::Bind() {
     fCustomers.SetSQL("select name from customers order by name");
     fCustomer.SetDataLookupColumns("Name");
     fCustomer.SetDataLookupSource(&fCustomers);
-    fCash.SetDataValueChecked("cash");
-    fInvoice.SetDataValueChecked("invoice");
-    fDebit.SetDataValueChecked("debit");
 
     BindTo(fCustomer, "Customer");
     BindTo(fDay, "Day");
@@ -33,8 +30,9 @@ void OrderFields::Bind() {
     BindTo(fNotes, "Notes");
     BindTo(fPaid, "Paid");
     BindTo(fDelivered, "Delivered");
-    for (VOptionButton* option : {&fCash, &fInvoice, &fDebit})
-        BindTo(*option, "Payment");
+    BindTo(fCash, "Payment", "cash");
+    BindTo(fInvoice, "Payment", "invoice");
+    BindTo(fDebit, "Payment", "debit");
 }
 
 // There may be new ones.
@@ -48,10 +46,9 @@ void OrderFields::New(const VString& customer) {
         return;
     fCustomer.SetText(customer);
     fDay.SetText(GetToday());
-    VQuery usual(fRecords.GetTransactionObject());
-    usual.SetSQL("select payment from customers where name = ?");
-    usual.SetParameter(1, customer);
-    const VString payment = usual.Open() && usual.MoveFirst() ? usual[1].GetValue().GetCHAR() : "";
+    const VString payment = Ask(*fRecords.GetTransactionObject(),
+                                "select payment from customers where name = ?", {customer})
+                                .GetCHAR();
     (payment == "cash" ? fCash : payment == "debit" ? fDebit : fInvoice).SetChecked(true);
     fCustomer.SetFocus();
 }
@@ -111,9 +108,8 @@ bool OrderFields::Check() {
 // Other letter case or blanks don't make a new customer.
 void OrderFields::UseKnownName() {
     const VString name = GetValue("Customer");
-    VQuery known(fRecords.GetTransactionObject());
-    known.SetSQL("select name from customers where name = ?");
-    known.SetParameter(1, name);
-    const bool isKnown = known.Open() && known.MoveFirst();
-    fRecords["Customer"].SetValue(isKnown ? known[1].GetValue() : name);
+    const VString known =
+        Ask(*fRecords.GetTransactionObject(), "select name from customers where name = ?", {name})
+            .GetCHAR();
+    fRecords["Customer"].SetValue(known.GetEmpty() ? name : known);
 }

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "commands.h"
+#include "company.h"
 #include "orderfields.h"
 #include "vmessagebox.h"
 #include "vwindowevent.h"
@@ -41,11 +42,11 @@ void LineList::CellStored(uint32_t column) {
     PostUserEvent(this, 0);
     if (column != kArticle)
         return;
-    VQuery price(fRecords.GetTransactionObject());
-    price.SetSQL("select price from articles where name = ?");
-    price.SetParameter(1, fRecords["Article"].GetValue());
-    if (price.Open() && price.MoveFirst())
-        fRecords["Price"].SetValue(price[1].GetValue());
+    const VDataValue price =
+        Ask(*fRecords.GetTransactionObject(), "select price from articles where name = ?",
+            {fRecords["Article"].GetValue()});
+    if (price.GetType() != VDataType::Null)
+        fRecords["Price"].SetValue(price);
 }
 
 // --- The dialog around them ---
@@ -186,12 +187,12 @@ bool OrderLines::LineLeft(VObject*, VValidateDataEventData* data) {
 
 // The amount is to be seen also when the order can't be saved yet.
 void OrderLines::SumUp() {
-    VQuery sum(fOrders.GetTransactionObject());
-    sum.SetSQL("select sum(quantity * price) from lines where ordernumber = ?");
-    sum.SetParameter(1, fNumber);
-    if (sum.Open() && sum.MoveFirst() && fOrders.Edit()) {
+    const VDataValue sum = Ask(
+        *fOrders.GetTransactionObject(),
+        "select coalesce(sum(quantity * price), 0) from lines where ordernumber = ?", {fNumber});
+    if (sum.GetType() != VDataType::Null && fOrders.Edit()) {
         VString amount;
-        amount.Sprintf("%.2f", sum[1].GetValue().GetDOUBLE());
+        amount.Sprintf("%.2f", sum.GetDOUBLE());
         fOrders.DataRequest(VDataAction::None, VDataReason::None, false);
         fOrders["Amount"].SetValue(amount);
         fOrders.DataAvailable(fOrders.GetCurrentRow(), VDataAction::Updated,

@@ -1,11 +1,12 @@
 // The fields of the record on which a query stands. They save what was typed when the query leaves
 // the record, and say what can't be saved. UpdateEvent tells that the person has left a field, and
-// ChangeEvent that a record was saved or deleted.
+// ChangeEvent that a record was deleted or isn't being edited any more.
 #pragma once
 
 #include <initializer_list>
 
 #include "vbutton.h"
+#include "vcheckbox.h"
 #include "vdatatarget.h"
 #include "vdialog.h"
 #include "vquery.h"
@@ -43,6 +44,10 @@ protected:
     void BindTo(Control& control, const char* column) {
         control.SetDataColumns(column);
         control.SetDataSource(&fRecords);
+    }
+    void BindTo(VOptionButton& option, const char* column, const char* value) {
+        option.SetDataValueChecked(value);
+        BindTo(option, column);
     }
 
     // "order 12 of Harbour Inn"

@@ -38,10 +38,8 @@ std::function<void()> clientAdded;
 int lastOrder;  // that clients know of
 std::vector<Shop*> shops;
 
-int Ask(const char* sql) {
-    VQuery answer(company);
-    answer.SetSQL(sql);
-    return answer.Open() && answer.MoveFirst() ? answer[1].GetValue().GetSLONG() : 0;
+int GetNewestOrder() {
+    return Ask(*company, "select max(number) from orders");
 }
 
 // 0 when it can't be stored.
@@ -54,7 +52,32 @@ int AddOrder(const VString& customer, double amount) {
     orders["Customer"].SetValue(customer);
     orders["Day"].SetValue(GetToday());
     orders["Amount"].SetValue(amount);
-    return orders.Update() ? Ask("select max(number) from orders") : 0;
+    return orders.Update() ? GetNewestOrder() : 0;
+}
+
+// For a client. Arguments come with the last one first.
+HRESULT AddOrder(const DISPPARAMS& arguments, int& number, EXCEPINFO* exception,
+                 UINT* wrongArgument) {
+    if (arguments.cArgs != 2)
+        return DISP_E_BADPARAMCOUNT;
+    VVariant amount, customer;
+    const std::pair<VVariant&, VARTYPE> wanted[] = {{amount, VT_R8}, {customer, VT_BSTR}};
+    for (UINT i = 0; i < 2; ++i) {
+        const auto& [value, type] = wanted[i];
+        if (VVariant(arguments.rgvarg[i]).ChangeType(value, type))
+            continue;
+        if (wrongArgument)
+            *wrongArgument = i;
+        return DISP_E_TYPEMISMATCH;
+    }
+    number = AddOrder(VString(customer), amount);
+    if (number)
+        return S_OK;
+    if (exception) {
+        exception->bstrSource = SysAllocString(u"Orders");
+        exception->bstrDescription = SysAllocString(u"The order can't be stored.");
+    }
+    return DISP_E_EXCEPTION;
 }
 
 }  // namespace
@@ -62,7 +85,7 @@ int AddOrder(const VString& customer, double amount) {
 void Shop::Open(VTransaction& transaction, std::function<void()> added) {
     company = &transaction;
     clientAdded = std::move(added);
-    lastOrder = Ask("select max(number) from orders");
+    lastOrder = GetNewestOrder();
 }
 
 Shop::Shop() {
@@ -100,33 +123,15 @@ HRESULT Shop::GetIDsOfNames(REFIID, OLECHAR** names, UINT count, LCID locale, DI
     return FAILED(result) ? result : DispGetIDsOfNames(info.Get(), names, count, ids);
 }
 
-// Arguments come with the last one first.
 HRESULT Shop::Invoke(DISPID member, REFIID, LCID, WORD flags, DISPPARAMS* arguments,
                      VARIANT* result, EXCEPINFO* exception, UINT* wrongArgument) {
     int answer = 0;
     if (member == kCount && flags & DISPATCH_PROPERTYGET) {
-        answer = Ask("select count(*) from orders");
+        answer = Ask(*company, "select count(*) from orders");
     } else if (member == kAdd && flags & DISPATCH_METHOD) {
-        if (arguments->cArgs != 2)
-            return DISP_E_BADPARAMCOUNT;
-        VVariant amount, customer;
-        const std::pair<VVariant&, VARTYPE> wanted[] = {{amount, VT_R8}, {customer, VT_BSTR}};
-        for (UINT i = 0; i < 2; ++i) {
-            const auto& [value, type] = wanted[i];
-            if (!VVariant(arguments->rgvarg[i]).ChangeType(value, type)) {
-                if (wrongArgument)
-                    *wrongArgument = i;
-                return DISP_E_TYPEMISMATCH;
-            }
-        }
-        answer = AddOrder(VString(customer), amount);
-        if (!answer) {
-            if (exception) {
-                exception->bstrSource = SysAllocString(u"Orders");
-                exception->bstrDescription = SysAllocString(u"The order can't be stored.");
-            }
-            return DISP_E_EXCEPTION;
-        }
+        const HRESULT outcome = AddOrder(*arguments, answer, exception, wrongArgument);
+        if (FAILED(outcome))
+            return outcome;
         clientAdded();
         TellNewOrders();
     } else {
@@ -186,7 +191,7 @@ void Shop::Tell(int number) {
 
 // Meanwhile other clients may add more, and tell of them.
 void Shop::TellNewOrders() {
-    const int newest = Ask("select max(number) from orders");
+    const int newest = GetNewestOrder();
     lastOrder = std::min(lastOrder, newest);  // numbers of deleted ones are free again
     while (lastOrder < newest) {
         const int number = ++lastOrder;
