@@ -5,10 +5,10 @@
 
 SearchForm::SearchForm(VQuery& orders) : fOrders(orders) {
     unsigned int id = kSearchFields;
-    for (VTextBox* box : {&fCustomer, &fFirstDay, &fLastDay, &fLeast, &fMost}) {
-        box->SetWindowID(id++);
-        AddControl(box);
-        box->SetEventHandler(ChangeEvent, this, &SearchForm::Find);
+    for (auto& condition : fConditions) {
+        condition.Box.SetWindowID(id++);
+        AddControl(&condition.Box);
+        condition.Box.SetEventHandler(ChangeEvent, this, &SearchForm::Find);
     }
     fResult.SetWindowID(id);
     AddControl(&fResult);
@@ -17,31 +17,19 @@ SearchForm::SearchForm(VQuery& orders) : fOrders(orders) {
 }
 
 bool SearchForm::Find(VObject*, VEventData*) {
-    VString* text = fTexts;
-    for (const VTextBox* box : {&fCustomer, &fFirstDay, &fLastDay, &fLeast, &fMost})
-        *text++ = box->GetText().Strip();
+    for (auto& condition : fConditions)
+        condition.Text = condition.Box.GetText().Strip();
     Search();
     return false;
 }
 
 void SearchForm::Search() {
-    constexpr struct {
-        const char* Column;
-        VStmtCompare Compare;
-    } kConditions[] = {{"Customer", VStmtCompare::Like},
-                       {"Day", VStmtCompare::GreaterOrEqual},
-                       {"Day", VStmtCompare::LessOrEqual},
-                       {"Amount", VStmtCompare::GreaterOrEqual},
-                       {"Amount", VStmtCompare::LessOrEqual}};
     fOrders.ResetSearch();
-    const VString* text = fTexts;
-    for (const auto& [column, compare] : kConditions) {
-        const VString wanted = *text++;
-        if (!wanted.GetEmpty())
+    for (const auto& [column, compare, box, text] : fConditions)
+        if (!text.GetEmpty())
             fOrders.AddSearchParameter(column,
-                                       compare == VStmtCompare::Like ? "%" + wanted + "%" : wanted,
+                                       compare == VStmtCompare::Like ? "%" + text + "%" : text,
                                        VStmtCondition::And, compare);
-    }
     VString result("No orders");
     if (const int count = fOrders.Search() ? fOrders.GetRowCount(true) : 0)
         result.Sprintf(count == 1 ? "1 order" : "%d orders", count);

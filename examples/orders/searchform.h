@@ -20,7 +20,15 @@ private:
     bool Close(VObject*, VEventData*);
 
     VQuery& fOrders;
-    VTextBox fCustomer, fFirstDay, fLastDay, fLeast, fMost;
+    struct {
+        const char* Column;
+        VStmtCompare Compare;
+        VTextBox Box{};
+        VString Text{};  // that was typed
+    } fConditions[5] = {{"Customer", VStmtCompare::Like},
+                        {"Day", VStmtCompare::GreaterOrEqual},
+                        {"Day", VStmtCompare::LessOrEqual},
+                        {"Amount", VStmtCompare::GreaterOrEqual},
+                        {"Amount", VStmtCompare::LessOrEqual}};
     VLabel fResult;
-    VString fTexts[5];  // that were typed
 };
