@@ -76,10 +76,6 @@ VString CustomerTree::GetTitle() const {
                                    : "Unpaid orders";
 }
 
-void CustomerTree::SelectAll() {
-    SetSelectedItem(fCustomers);
-}
-
 void CustomerTree::Select(int orders) {
     SetSelectedItem(orders == Options::kNotDelivered ? fNotDelivered
                     : orders == Options::kNotPaid    ? fNotPaid

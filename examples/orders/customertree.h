@@ -24,8 +24,6 @@ public:
     // "Orders of Harbour Inn"
     VString GetTitle() const;
 
-    // All orders.
-    void SelectAll();
     // All orders as well if there is no such customer.
     void SelectCustomer(const VString& name);
     // One of Options::Orders.

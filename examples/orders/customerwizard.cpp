@@ -34,19 +34,13 @@ CustomerWizard::CustomerWizard(VTransaction& company)
     constexpr const char* kTemplates[] = {"PaymentStep", "AddressStep", "LastStep"};
     for (int step = 0; step < kSteps; ++step) {
         fPages[step].SetEventHandler(CreateEvent, this, &CustomerWizard::Begin);
-        VPropertySheetInfo info;
-        info.page = &fPages[step];
-        info.templateID = new VResourceID(kTemplates[step]);
-        info.ownsTemplateID = true;
-        Add(info);
+        Add({.page = &fPages[step],
+             .templateID = new VResourceID(kTemplates[step]),
+             .ownsTemplateID = true});
     }
     SetEventHandler(PageSelectEvent, this, &CustomerWizard::Entered);
     SetEventHandler(NextEvent, this, &CustomerWizard::Leaving);
     SetEventHandler(FinishEvent, this, &CustomerWizard::Store);
-}
-
-VString CustomerWizard::GetPayment() const {
-    return kPayments[fPayment].Name;
 }
 
 bool CustomerWizard::Begin(VForm* page, VEventData*) {
@@ -103,7 +97,7 @@ bool CustomerWizard::Store(VObject*, VPropertySheetEventData* data) {
     VQuery command(&fCompany);
     for (short field = 0; field < kFields; ++field)
         command.SetParameter(field + 1, fValues[field]);
-    command.SetParameter(kFields + 1, GetPayment());
+    command.SetParameter(kFields + 1, kPayments[fPayment].Name);
     data->result = command.Execute("insert into customers (name, contact, street, town, phone, "
                                    "payment) values (?, ?, ?, ?, ?, ?)");
     if (!data->result)

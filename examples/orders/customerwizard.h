@@ -31,7 +31,6 @@ private:
     bool Store(VObject*, VPropertySheetEventData* data);
 
     bool Check();
-    VString GetPayment() const;  // as it is named in the database
     VString Describe() const;
 
     VTransaction& fCompany;

@@ -38,10 +38,10 @@ bool Document::Created(VWindow*, VEventData*) {
     fForm.Create(this, GetClientRectangle(), "", WS_CHILD | WS_VISIBLE, WS_EX_CONTROLPARENT);
     Fill();
     GetFields().SetEventHandler(UpdateEvent, this, &Document::FieldLeft);
-    GetFields().SetEventHandler(ChangeEvent, this, &Document::RecordStored);
+    GetFields().SetEventHandler(ChangeEvent, this, &Document::RecordFinished);
     GetList().SetEventHandler(KeyDownEvent, this, &Document::KeyPressed);
     GetList().SetEventHandler(SelectEvent, this, &Document::PlaceChanged);
-    GetList().SetEventHandler(ColumnClickEvent, this, &Document::OrderChanged);
+    GetList().SetEventHandler(ColumnClickEvent, this, &Document::SortingChanged);
     GetList().SetPopup(fFrame.GetRecordMenu());
     SetClientWindow(&fForm);
     fState.SetDataSource(&fRecords);
@@ -136,7 +136,7 @@ bool Document::EditEnded(VObject*, VEventData*) {
     return true;
 }
 
-bool Document::RecordStored(VObject*, VEventData*) {
+bool Document::RecordFinished(VObject*, VEventData*) {
     PostUserEvent(this, 0);  // the query is still at it
     fFrame.TellOthers(this);
     Shop::TellNewOrders();
@@ -148,7 +148,7 @@ bool Document::PlaceChanged(VObject*, VEventData*) {
     return false;
 }
 
-bool Document::OrderChanged(VObject*, VEventData*) {
+bool Document::SortingChanged(VObject*, VEventData*) {
     ReadRecords();
     return true;
 }

@@ -63,11 +63,11 @@ private:
     bool Activated(VWindow*, VEventData*);
     bool StateChanged(VObject*, VDataAvailableEventData*);
     bool PlaceChanged(VObject*, VEventData*);
-    bool OrderChanged(VObject*, VEventData*);
+    bool SortingChanged(VObject*, VEventData*);
     bool KeyPressed(VObject*, VKeyPressEventData* data);
     bool FieldLeft(VObject*, VEventData*);
     bool EditEnded(VObject*, VEventData*);
-    bool RecordStored(VObject*, VEventData*);
+    bool RecordFinished(VObject*, VEventData*);
     bool FocusFields(VObject*, VEventData*);
     bool UndoPressed(VObject*, VEventData*);
     bool Closing(VObject*, VEventData*);

@@ -5,6 +5,13 @@
 #include "vmessagebox.h"
 #include "vwindowevent.h"
 
+void OptionsPage::AddControls(unsigned int id, std::initializer_list<VControl*> controls) {
+    for (VControl* control : controls) {
+        control->SetWindowID(id++);
+        AddControl(control);
+    }
+}
+
 bool OptionsPage::NoteChange(VObject*, VEventData*) {
     GetSheet()->SetChanged(true);
     return false;
@@ -13,12 +20,7 @@ bool OptionsPage::NoteChange(VObject*, VEventData*) {
 // --- Orders ---
 
 OrderOptions::OrderOptions(Options& options) : fOptions(options) {
-    unsigned int id = kOrderOptions;
-    for (VControl* control :
-         std::initializer_list<VControl*>{&fFirstShown, &fShowsPaid, &fColor, &fChooseColor}) {
-        control->SetWindowID(id++);
-        AddControl(control);
-    }
+    AddControls(kOrderOptions, {&fFirstShown, &fShowsPaid, &fColor, &fChooseColor});
     fFirstShown.SetFDXDataSource(&fOptions.FirstShown);
     fShowsPaid.SetFDXDataSource(&fOptions.ShowsPaid);
     SetEventHandler(CreateEvent, this, &OrderOptions::Begin);
@@ -49,11 +51,7 @@ bool OrderOptions::ChooseColor(VObject*, VEventData*) {
 // --- Texts ---
 
 TextOptions::TextOptions(Options& options) : fOptions(options) {
-    unsigned int id = kTextOptions;
-    for (VControl* control : std::initializer_list<VControl*>{&fCompany, &fSample, &fChooseFont}) {
-        control->SetWindowID(id++);
-        AddControl(control);
-    }
+    AddControls(kTextOptions, {&fCompany, &fSample, &fChooseFont});
     fCompany.SetFDXDataSource(&fOptions.Company);
     SetEventHandler(CreateEvent, this, &TextOptions::Begin);
     fChooseFont.SetEventHandler(ClickEvent, this, &TextOptions::ChooseFont);
@@ -81,17 +79,10 @@ bool TextOptions::ChooseFont(VObject*, VEventData*) {
 OptionsSheet::OptionsSheet(Options& options)
     : VPropertySheet(false, nullptr, "Options", false, 0, nullptr, 0), fOptions(options),
       fChosen(options) {
-    const struct {
-        VPropertySheetItem& Page;
-        const char* Template;
-    } pages[] = {{fOrderPage, "OrderOptions"}, {fTextPage, "TextOptions"}};
-    for (const auto& [page, name] : pages) {
-        VPropertySheetInfo info;
-        info.page = &page;
-        info.templateID = new VResourceID(name);
-        info.ownsTemplateID = true;
-        Add(info);
-    }
+    Add({.page = &fOrderPage,
+         .templateID = new VResourceID("OrderOptions"),
+         .ownsTemplateID = true});
+    Add({.page = &fTextPage, .templateID = new VResourceID("TextOptions"), .ownsTemplateID = true});
     SetEventHandler(ApplyNowOrOKEvent, this, &OptionsSheet::Apply);
 }
 

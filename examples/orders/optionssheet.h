@@ -14,6 +14,9 @@
 class OptionsPage : public VPropertySheetItem {
     VCLASS(OptionsPage, VPropertySheetItem)
 protected:
+    // They have the IDs from that one on.
+    void AddControls(unsigned int id, std::initializer_list<VControl*> controls);
+
     // Tells the sheet that there is something to apply.
     bool NoteChange(VObject*, VEventData*);
 };

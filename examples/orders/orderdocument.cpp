@@ -25,7 +25,7 @@ void OrderDocument::Fill() {
     fCustomers.SetEventHandler(SelectEvent, this, &OrderDocument::CustomerChosen);
     fCustomers.Create(&fForm);
     fList.Create(&fForm);
-    fFields.SetEventHandler(ChangeEvent, this, &OrderDocument::OrderStored);
+    fFields.SetEventHandler(ChangeEvent, this, &OrderDocument::OrderFinished);
     fFields.Create(&fForm, VResourceID("OrderFields"));
     fLines.Create(&fForm, VResourceID("OrderLines"));
 }
@@ -88,7 +88,7 @@ void OrderDocument::Do(int command) {
         break;
     case kFind: Find(); break;
     case kFindInNotes: fNotesSearch.Open(this); break;
-    case kShowAll: fCustomers.SelectAll(); break;
+    case kShowAll: fCustomers.Select(Options::kAll); break;
     default: Document::Do(command); break;
     }
 }
@@ -108,7 +108,7 @@ void OrderDocument::Find() {
 }
 
 bool OrderDocument::SearchGivenUp(VObject*, VEventData*) {
-    fCustomers.SelectAll();
+    fCustomers.Select(Options::kAll);
     return false;
 }
 
@@ -122,7 +122,7 @@ void OrderDocument::ReadRecords() {
 // --- What its parts tell ---
 
 // The customer may be a new one.
-bool OrderDocument::OrderStored(VObject*, VEventData*) {
+bool OrderDocument::OrderFinished(VObject*, VEventData*) {
     fCustomers.ReadCustomers();
     return false;
 }

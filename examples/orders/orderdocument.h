@@ -34,7 +34,7 @@ private:
 
     void Find();
 
-    bool OrderStored(VObject*, VEventData*);
+    bool OrderFinished(VObject*, VEventData*);
     bool CustomerChosen(VObject*, VEventData*);
     bool SearchGivenUp(VObject*, VEventData*);
     bool SplitterMoved(VWindow*, VEventData*);
