@@ -96,8 +96,7 @@ static int CountPages(const Table& orders, const VRect& area) {
     return 1 + (static_cast<int>(orders.Rows.size()) + rows - 1) / rows;
 }
 
-void Printing::Print(VWindow* owner, const Table& orders, const Sales& sales,
-                     const VString& company) {
+bool Printing::AskForPages(VWindow* owner, const Table& orders) {
     VPrinterCanvas paper(fSetup.GetPrinterData());
     if (!paper.GetHandle())  // none was chosen, or it is gone
         paper.Create("WINSPOOL", "PDF", nullptr);
@@ -109,9 +108,16 @@ void Printing::Print(VWindow* owner, const Table& orders, const Sales& sales,
     fDialog.SetFromPage(1);
     fDialog.SetToPage(expected);
     if (!fDialog.Prompt(owner, ""))
-        return;
+        return false;
     fSetup.SetPrinterData(fDialog.GetPrinterData());
     WriteChoice();
+    return true;
+}
+
+void Printing::Print(VWindow* owner, const Table& orders, const Sales& sales,
+                     const VString& company) {
+    if (!AskForPages(owner, orders))
+        return;
     const int count = CountPages(orders, GetArea(fDialog.GetPrinterCanvas()));
     const bool isPart = fDialog.GetStyle() & PD_PAGENUMS;
     const int from = isPart ? fDialog.GetFromPage() : 1, to = isPart ? fDialog.GetToPage() : count;

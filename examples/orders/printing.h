@@ -20,6 +20,7 @@ private:
     // In the units of the margins, which are those of the person's country.
     unsigned int GetInch() const { return fSetup.GetMetricUnits() ? 2540 : 1000; }
     VRect GetArea(const VInfoCanvas& printer) const;
+    bool AskForPages(VWindow* owner, const Table& orders);
     bool PrintPages(const Table& orders, const Sales& sales, const VString& company, int from,
                     int to, int count);
 
