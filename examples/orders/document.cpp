@@ -62,6 +62,8 @@ bool Document::Can(int command) const {
     case kNew:
     case kRefresh:
     case kFirst:
+    case kPrevious:
+    case kNext:
     case kLast: return true;
     case kSave:
     case kUndo: return isEditing;

@@ -1,10 +1,8 @@
 #include "recordfields.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "company.h"
-#include "vapplication.h"
 #include "vmessagebox.h"
 #include "vwindowevent.h"
 #include "winuser.h"
@@ -38,12 +36,7 @@ void RecordFields::Add(VControl& control, unsigned int id, const char* hint) {
     control.SetEventHandler(LostFocusEvent, this, &RecordFields::FieldLeft);
 }
 
-// In a small document the fields scroll.
 bool RecordFields::Created(VWindow*, VEventData*) {
-    SetVirtualClientRectangle(GetClientRectangle());
-    SetAutomaticScrolling(true);
-    constexpr int kLast = -1;  // once the form has scrolled to what shows now
-    SetEventHandler(ResizeEvent, this, &RecordFields::Resized, nullptr, &kLast);
     Bind();
     fState.SetDataSource(&fRecords);
     return false;
@@ -56,37 +49,6 @@ static bool ShowInFrame(VWindow* window, const VString& hint) {
     if (auto* frame = dynamic_cast<VForm*>(window))
         frame->SetHintText(hint);
     return false;
-}
-
-VSize RecordFields::GetSizeWithin(const VSize& room) const {
-    const VRect all = GetVirtualClientRectangle();
-    const int bar = VApplication::GetVScrollBarWidth();
-    return {std::min(room.width, all.width + (room.height < all.height ? bar : 0)),
-            std::min(room.height, all.height + (room.width < all.width ? bar : 0))};
-}
-
-bool RecordFields::Resized(VWindow*, VResizeEventData*) {
-    const VRect all = GetVirtualClientRectangle(), place = GetRectangle();
-    ::ShowScrollBar(GetHandle(), SB_HORZ, place.width < all.width);
-    ::ShowScrollBar(GetHandle(), SB_VERT, place.height < all.height);
-    return false;
-}
-
-// How far something has to be moved to show.
-static int GetDistance(int place, int size, int room) {
-    return place < 0 ? -place : std::min(room - place - size, 0);
-}
-
-void RecordFields::ScrollTo(const VWindow& field) {
-    const VRect place = field.GetRectangle(), room = GetClientRectangle();
-    const VPoint distance(GetDistance(place.x, place.width, room.width),
-                          GetDistance(place.y, place.height, room.height));
-    if (distance == VPoint())
-        return;
-    Scroll(distance);
-    for (const auto& [direction, moved] : {std::pair(VScrollDir::Horizontal, distance.x),
-                                           std::pair(VScrollDir::Vertical, distance.y)})
-        SetScrollPosition(direction, GetScrollPosition(direction) - moved);
 }
 
 bool RecordFields::ShowHint(VWindow* field, VFocusEventData*) {

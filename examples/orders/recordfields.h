@@ -5,14 +5,14 @@
 
 #include <initializer_list>
 
+#include "scrollingdialog.h"
 #include "vbutton.h"
 #include "vcheckbox.h"
 #include "vdatatarget.h"
-#include "vdialog.h"
 #include "vquery.h"
 
-class RecordFields : public VModelessDialog {
-    VCLASS(RecordFields, VModelessDialog)
+class RecordFields : public ScrollingDialog {
+    VCLASS(RecordFields, ScrollingDialog)
 public:
     // Whether there is something to be saved.
     bool GetChanged() const { return fRecords.GetRowChanged(); }
@@ -21,9 +21,6 @@ public:
     bool Save();  // true as well when there is nothing to do
     void Undo();
     void Delete();  // asks before it does so
-
-    // The size of all fields, or as much of it as there is room for. The others are scrolled to.
-    VSize GetSizeWithin(const VSize& room) const;
 
     void FocusFirst() { fFirst->SetFocus(); }
 
@@ -77,8 +74,6 @@ private:
     void Tell(const VString& reason);
 
     bool Created(VWindow*, VEventData*);
-    bool Resized(VWindow*, VResizeEventData* data);
-    void ScrollTo(const VWindow& field);
     bool ShowHint(VWindow* field, VFocusEventData*);
     bool FieldLeft(VWindow*, VFocusEventData*);
     bool SavePressed(VObject*, VEventData*) { return Save(), true; }
