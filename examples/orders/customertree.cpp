@@ -29,7 +29,8 @@ void CustomerTree::ReadCustomers() {
     std::vector<VString> names;
     VQuery query(fOrders.GetTransactionObject());
     query.SetSQL("select name from customers order by name");
-    query.Open();
+    if (!query.Open())
+        return;
     while (query.MoveNext())
         names.push_back(query[1].GetValue().GetCHAR());
     if (names == fNames)
@@ -40,17 +41,13 @@ void CustomerTree::ReadCustomers() {
     const VString name = GetCustomer();
     while (const VTreeViewItemHandle item = Retrieve(fCustomers, TVGN_CHILD))
         Delete(item);
-    bool isGone = !name.GetEmpty();
-    for (const VString& customer : names) {
-        const VTreeViewItemHandle item = Add(customer, fCustomers);
-        if (isGone && customer == name)
-            isGone = !SetSelectedItem(item);
-    }
-    if (isGone)
-        SetSelectedItem(fCustomers);
+    for (const VString& customer : names)
+        Add(customer, fCustomers);
+    if (!name.GetEmpty())
+        SelectCustomer(name);
     Expand(fCustomers);
     fIsReading = false;
-    if (isGone)
+    if (GetCustomer() != name)  // who isn't there any more
         ShowOrders(fCustomers);
 }
 
