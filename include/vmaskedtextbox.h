@@ -263,6 +263,7 @@ private:
     VString FormatDecimals(const VString& number) const;
     VString GetNumber() const;
     bool SetNumber(const VString& number);
+    VString GetAligned() const;
     VString GetShownText() const { return VTextBox::GetText(); }
     int CountPlaces() const;
     bool HasPlacesForDays() const;
@@ -294,7 +295,8 @@ private:
     bool fAutoTab = false;
     bool fUsePeriodDateFormat = VString::OSIsMultiByte();
     bool fShowsFormatted = false;
-    bool fIsSwitching = false;  // between the two, which is no change of the text
+    bool fHasTypedLiterals = false;  // since anything else was done to the text
+    bool fIsSwitching = false;       // between the two, which is no change of the text
     bool fAcceptLiterals = false;
     bool fBeepOnInvalidInput = true;
     bool fEnforceDateInputOrder = false;

@@ -654,6 +654,24 @@ TEST_F(VMaskedTextBoxTest, TakesAmountsAsGermansWriteThem) {
         box.Paste();
         EXPECT_EQ(box.GetMaskedText(), each.masked);
     }
+    // Whose point is the other one still means it.
+    for (const auto& [typed, left] : {std::pair("12.50", "___._12,50"),
+                                      {"1234.56", "__1.234,56"},
+                                      {"0.05", "___.__0,05"},
+                                      {"1.234", "__1.234,__"}}) {
+        VApplication::SetClipboardText(typed);
+        for (const bool isPasted : {false, true}) {
+            Begin("###,###.##");
+            isPasted ? box.Paste() : Type(typed);
+            other.SetFocus();
+            EXPECT_EQ(box.GetMaskedText(), left);
+        }
+    }
+    Begin("###,###.##");
+    Type("12.345");
+    Press(VK_BACK);
+    other.SetFocus();
+    EXPECT_EQ(box.GetMaskedText(), "__1.234,__");
 }
 
 TEST(VMaskedTextBoxFormatTest, KnowsErasAndCharactersOfTwoBytes) {

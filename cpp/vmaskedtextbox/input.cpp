@@ -77,6 +77,7 @@ bool VMaskedTextBox::ProcessCharacter(int* position, int character, int step, co
 void VMaskedTextBox::Replace(const VRange& range, const VString& text) {
     SetEditSelectionWithDBCS(range);
     fUnfitting = VString();
+    fHasTypedLiterals = false;
     SetModified(true);
     InsertText(text);
 }
@@ -118,6 +119,7 @@ bool VMaskedTextBox::Type(char16_t character) {
     if (!ProcessCharacter(&place, character, 1))
         return false;
     const Guard self(*this);
+    const bool isGoingOn = fHasTypedLiterals && selection.min == selection.max;
     if (!PositionIsLiteral(place)) {
         VString text = "";
         text += character;
@@ -131,6 +133,7 @@ bool VMaskedTextBox::Type(char16_t character) {
     }
     if (!self)
         return true;
+    fHasTypedLiterals = isGoingOn || PositionIsLiteral(place);
     SetEditSelectionWithDBCS(VRange(place + 1, place + 1));
     ScrollCaret();
     CheckAutoTab();
@@ -290,6 +293,8 @@ void VMaskedTextBox::PasteText() {
     if (!self)
         return;
     FilterAndInsert(GetPastePlaces(selection.min, text), text);
-    if (self)
-        CheckAutoTab();
+    if (!self)
+        return;
+    fHasTypedLiterals = text.Position(Separators::GetThousands()) != VString::kNotFound;
+    CheckAutoTab();
 }

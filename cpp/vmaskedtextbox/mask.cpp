@@ -133,6 +133,42 @@ VString Mask::AlignNumber(VString shown) const {
     return shown;
 }
 
+bool Mask::IsThousands(char16_t typed) const {
+    return std::ranges::any_of(
+        fPlaces, [=](const Place& each) { return each.kind == ',' && each.shown == typed; });
+}
+
+unsigned long Mask::FindHalfGroup(const VString& number) const {
+    constexpr unsigned long kGroup = 3;
+    unsigned long separator = VString::kNotFound;
+    for (unsigned long i = 0; i <= number.GetLength(); ++i) {
+        if (i < number.GetLength() && !IsThousands(number[i]))
+            continue;
+        if (separator != VString::kNotFound && i - separator != kGroup + 1)
+            return separator;
+        separator = i;
+    }
+    return VString::kNotFound;
+}
+
+VString Mask::AlignTypedNumber(const VString& shown) const {
+    const int point = GetPoint(), end = point < 0 ? GetLength() : point;
+    if (shown.Substring(end) != GetEmpty().Substring(end))
+        return AlignNumber(shown);
+    VString number = "";
+    const VString whole = DropLeadingThousands(shown);
+    for (int i = 0; i < end; ++i)
+        if (whole[i] != fPrompt)
+            number += whole[i];
+    const unsigned long half = FindHalfGroup(number);
+    if (half == VString::kNotFound)
+        return AlignNumber(shown);
+    if (point < 0)
+        return shown;
+    number.SetCharacter(half, fPlaces[point].shown);
+    return AlignNumber(Fill(GetEmpty(), VRange(0, GetLength()), number).shown);
+}
+
 VString Mask::DropLeadingThousands(VString shown) const {
     for (int i = 0; i < GetLength() && (IsLiteral(i) || shown[i] == fPrompt); ++i)
         if (fPlaces[i].kind == ',')
@@ -168,7 +204,13 @@ std::optional<int> Mask::FindPlace(int place, char16_t character, int step, cons
         return std::nullopt;
     if (Fits(place, character))
         return place;
-    return acceptsLiterals ? FindLiteral(from, character, places.max) : std::nullopt;
+    if (!acceptsLiterals)
+        return std::nullopt;
+    const std::optional<int> found = FindLiteral(from, character, places.max);
+    const int point = GetPoint();
+    return found || point < 0 || !IsThousands(character)
+               ? found
+               : FindLiteral(from, fPlaces[point].shown, places.max);
 }
 
 Mask::Filling Mask::FillFrom(bool fromRight, VString shown, const VRange& places,

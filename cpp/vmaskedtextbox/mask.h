@@ -34,6 +34,9 @@ public:
     // A number whose digits stand where they belong: next to the point, and with 0 for gaps behind
     // it. Other texts stay as they are.
     VString AlignNumber(VString shown) const;
+    // The same for one that separators were typed in. Those of thousands that no three digits
+    // follow are meant as the point; without one in the mask they stay where they are.
+    VString AlignTypedNumber(const VString& shown) const;
     // Without the separators of thousands before a number's first digit, which no number has.
     VString DropLeadingThousands(VString shown) const;
 
@@ -64,6 +67,8 @@ private:
     };
 
     bool IsLiteral(int place, char16_t typed) const;
+    bool IsThousands(char16_t typed) const;
+    unsigned long FindHalfGroup(const VString& number) const;
     bool Fits(int place, char16_t character) const;
     std::optional<int> FindLiteral(int place, char16_t typed, int end) const;
     Filling FillParts(VString shown, const VRange& places, const VString& text) const;

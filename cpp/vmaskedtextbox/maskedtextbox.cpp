@@ -136,7 +136,7 @@ VString VMaskedTextBox::GetText() const {
 
 VString VMaskedTextBox::GetFormattedText() const {
     const bool isEmpty = fOutputFormat.GetEmpty() || (GetText().GetEmpty() && !fUseCurrentDate);
-    return isEmpty ? VString("") : FormatString(GetMaskedText());
+    return isEmpty ? VString("") : FormatString(GetAligned());
 }
 
 constexpr int kDatePlaces = 8;
@@ -186,6 +186,7 @@ VString VMaskedTextBox::GetUnfocusedText() const {
 
 void VMaskedTextBox::Show(const VString& masked) {
     fShowsFormatted = IsShownFormatted();
+    fHasTypedLiterals = false;
     fMaskedText = masked;
     VTextBox::SetText(fShowsFormatted ? GetUnfocusedText() : masked);
 }
@@ -215,9 +216,14 @@ void VMaskedTextBox::ShowForFocus() {
         ShowInPlace(GetMaskedText());
 }
 
+VString VMaskedTextBox::GetAligned() const {
+    return fHasTypedLiterals ? fMask->AlignTypedNumber(GetMaskedText())
+                             : fMask->AlignNumber(GetMaskedText());
+}
+
 // Numbers are typed from the left, and would go on looking like others: 123,4__ for 1,234.
 bool VMaskedTextBox::LostFocusHandler(VMaskedTextBox*, VEventData*) {
-    const VString masked = GetMaskedText(), aligned = fMask->AlignNumber(masked);
+    const VString masked = GetMaskedText(), aligned = GetAligned();
     if (aligned != masked || fShowsFormatted != IsShownFormatted())
         ShowInPlace(aligned);
     return false;
@@ -295,7 +301,7 @@ VString VMaskedTextBox::GetNumber() const {
     const int point = fMask->GetPoint();
     if (point < 0 || GetText().GetEmpty())
         return "";
-    const VString masked = fMask->AlignNumber(GetMaskedText());
+    const VString masked = GetAligned();
     VString number = "";
     for (int i = 0; i < fMask->GetLength(); ++i)
         if (i == point)
@@ -405,7 +411,7 @@ void VMaskedTextBox::ShowUnfitting(const VString& value, int columnType) {
 // Texts are in their columns as they were entered, without literals. These stay where the rest
 // would come back at other places.
 VString VMaskedTextBox::GetColumnText(bool hasLiterals) const {
-    const VString shown = fMask->AlignNumber(GetMaskedText()), entered = fMask->GetEntered(shown);
+    const VString shown = GetAligned(), entered = fMask->GetEntered(shown);
     if (hasLiterals)
         return fMask->GetRead(shown);
     if (fMask->Fill(fMask->GetEmpty(), VRange(0, fMask->GetLength()), entered).shown == shown)
