@@ -10,7 +10,6 @@
 #include "vbrush.h"
 #include "vfilepath.h"
 #include "vmetafile.h"
-#include "vmodule.h"
 #include "vregistry.h"
 #include "vthread.h"
 #include "winbase.h"
@@ -19,14 +18,13 @@
 namespace {
 
 VFilePath GetFile(const char* name) {
-    const VFilePath program = VApplication::GetExecutableModule().GetName();
-    return program.GetFileParts(VFilePath::kDrive | VFilePath::kDirectory) + name;
+    return VApplication::GetProgramPath() + name;
 }
 
-VString GetCompany(const char* changed) {
+VString GetCompany(const VString& changed) {
     VRegistryKey settings;
     settings.Create(HKEY_CURRENT_USER, "Software\\Vantrel\\Report");
-    if (changed)
+    if (!changed.GetEmpty())
         settings.SetStringValue("Company", changed);
     const VString company = settings.GetStringValue("Company");
     return company.GetEmpty() ? "Harbour Garden Supplies" : company;
@@ -101,14 +99,15 @@ private:
 
 }  // namespace
 
-int main(int count, char** arguments) {
+int main() {
     VTransaction company;
     if (!OpenCompany(company, GetFile("company.db")))
         return 1;
     const Sales sales = ReadSales(company);
     Print(sales);
 
-    Output output(sales, GetCompany(count > 1 ? arguments[1] : nullptr));
+    const VArray<VString> names = VApplication::GetCommandLine().Parse(" ", true, "\"\"");
+    Output output(sales, GetCompany(names.GetCount() ? names[0] : VString()));
     struct {
         const char* Name;
         VThread Thread;
