@@ -2,30 +2,13 @@
 // one of them is being edited, the order is, too. Whatever changes them becomes its amount.
 #pragma once
 
-#include "recordgrid.h"
+#include "linelist.h"
 #include "vbutton.h"
 #include "vdatatarget.h"
 #include "vdialog.h"
 #include "vpicturebox.h"
 
 class OrderFields;
-
-// The lines themselves. Who chooses an article gets its price.
-class LineList : public RecordGrid {
-    VCLASS(LineList, RecordGrid)
-public:
-    explicit LineList(VQuery& lines);
-
-    void Bind();
-
-    // Begins a line, whose article is to be chosen.
-    void Add(long order);
-
-private:
-    void CellStored(uint32_t column) override;
-
-    VQuery fArticles;
-};
 
 class OrderLines : public VModelessDialog {
     VCLASS(OrderLines, VModelessDialog)

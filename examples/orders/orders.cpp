@@ -1,5 +1,10 @@
 // The program of a small trader. Its database lies beside it. Other programs can drive it: it is
 // registered for that with "orders -RegServer".
+//
+// What a person wants arrives at the frame (mainform.h) as one of the numbers in commands.h. The
+// frame does it, or has the active document do it (document.h). That has a list of records
+// (recordlist.h) and the fields of the selected one (recordfields.h), both bound to one query,
+// which reads and writes the database.
 #include "company.h"
 #include "mainform.h"
 #include "ordertour.h"

@@ -1,0 +1,21 @@
+// The articles of an order, with their quantities and prices. Who chooses an article gets its
+// price. UserEvent tells that a line has another value.
+#pragma once
+
+#include "recordgrid.h"
+
+class LineList : public RecordGrid {
+    VCLASS(LineList, RecordGrid)
+public:
+    explicit LineList(VQuery& lines);
+
+    void Bind();
+
+    // Begins a line, whose article is to be chosen.
+    void Add(long order);
+
+private:
+    void CellStored(uint32_t column) override;
+
+    VQuery fArticles{fRecords.GetTransactionObject()};
+};
