@@ -218,6 +218,17 @@ TEST_F(VModelessPropertySheetTest, ClosesWhateverHappenedToItsPages) {
     }
 }
 
+TEST_F(VModelessPropertySheetTest, ShowsOnePageWhereverItsHandlersGo) {
+    VModelessPropertySheet sheet(false, nullptr, "Options", false, 0, pages.infos, 3);
+    events.On<VPropertySheetEventData>(sheet, PageSelectEvent, [&](auto& record) {
+        record.result = record.index == 0 && sheet.SetSelected(2) ? -1 : 0;
+        return true;
+    });
+    ASSERT_TRUE(sheet.Create(&form));
+    EXPECT_TRUE(pages.pages[1].GetVisible());
+    EXPECT_FALSE(pages.pages[2].GetVisible());
+}
+
 TEST_F(VModelessPropertySheetTest, AsksItsPages) {
     VModelessPropertySheet sheet(false, nullptr, "Options", false, 0, pages.infos, 2);
     ASSERT_TRUE(sheet.Create(&form));

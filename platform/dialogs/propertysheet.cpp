@@ -80,6 +80,7 @@ private:
     LRESULT Notify(HWND page, UINT code, LPARAM lParam = 0) const;
     bool Leave() const;
     void Enter(int index, int step);
+    void ShowPage(HWND former);
     bool Select(int index, int step = 1);
     void Turn(UINT code, int step);
 
@@ -365,19 +366,25 @@ void Sheet::Enter(int index, int step) {
             break;
         index = next;
     }
-    const HWND window = GetPage();
-    if (!window)
-        return;
+    if (GetPage())
+        ShowPage(former);
+}
+
+// Handlers may remove the page meanwhile, and may have shown others before.
+void Sheet::ShowPage(HWND former) {
+    const Ref<Page> page = fPages[fCurrent];
+    const HWND window = page->window;
     // Whoever is at the tabs may want to see more of the pages.
     const HWND focus = GetFocus(), tabs = GetPart(kSheetTabs);
     const bool takesFocus = !IsChild(fWindow, focus) || (window != former && focus != tabs);
     SendMessage(tabs, TCM_SETCURSEL, fCurrent, 0);
     ShowWindow(window, SW_SHOW);
-    if (former && former != window)
-        ShowWindow(former, SW_HIDE);
-    EnableWindow(GetPart(IDHELP), (fPages[fCurrent]->info.dwFlags & PSP_HASHELP) != 0);
-    if (IsWizard() && !fPages[fCurrent]->title.empty())
-        SetWindowText(fWindow, fPages[fCurrent]->title.c_str());
+    for (const Ref<Page>& each : std::vector(fPages))
+        if (each != page)
+            ShowWindow(each->window, SW_HIDE);
+    EnableWindow(GetPart(IDHELP), (page->info.dwFlags & PSP_HASHELP) != 0);
+    if (IsWizard() && !page->title.empty())
+        SetWindowText(fWindow, page->title.c_str());
     const HWND first = GetNextDlgTabItem(window, nullptr, false);
     if (IsWindowVisible(fWindow) && (takesFocus || IsWizard()))
         SendMessage(fWindow, WM_NEXTDLGCTL,
