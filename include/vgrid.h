@@ -444,9 +444,9 @@ private:
     const VLink<VGrid> fGrid;
 };
 
-// Its cells have the text as it shows, with the mask's literals; but numbers with decimals have the
-// point of databases, and dates and times in a data source are as the source writes them. Those
-// that don't fit the mask aren't edited, since that would cut them.
+// Its cells have the text as it shows, with the mask's literals; but numbers whose mask has their
+// separators are as databases write them, and so are dates and times in a data source. Those that
+// don't fit the mask aren't edited, since that would cut them.
 class VGridMaskedTextBox : public VMaskedTextBox {
     VCLASS(VGridMaskedTextBox, VMaskedTextBox)
 public:

@@ -242,7 +242,7 @@ public:
 
 protected:
     // What is entered as databases have it in columns of a type: 1999-03-07, 15:04:05, or a number
-    // such as -1234.50 where the mask has one decimal separator. Where times belong to dates, days
+    // such as -1234.50 where the mask has its separators. Where times belong to dates, days
     // are their midnights. "" when it can't be read so.
     VString GetValue(int columnType) const;
     // The same for columns of texts: what was entered, or with the literals as a person reads it.

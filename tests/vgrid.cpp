@@ -984,7 +984,7 @@ TEST_F(VGridTest, CellsHaveNumbersAndDatesAsDatabasesDo) {
 TEST_F(BoundGridTest, AmountsStayWhatTheyAreInEveryCountry) {
     ON_SYSTEM({.locale = 0x0407});
     outsider.Run("create table a (id integer primary key, amount double, pieces integer);"
-                 "insert into a values (1, 0.05, 1), (2, 1234.5, 2), (3, -7.25, 3)");
+                 "insert into a values (1, 0.05, 1), (2, 1234.5, 2), (3, -7.25, 3456)");
     VGridMaskedTextBox* box = grid.CreateMaskedTextBoxEditor();
     box->SetInputMask("#,###.##");
     grid.SetDataColumns("amount pieces");
@@ -1005,7 +1005,13 @@ TEST_F(BoundGridTest, AmountsStayWhatTheyAreInEveryCountry) {
     grid.SetSelected(0, 1);
     Type("0010");
     Press({VK_DOWN});
-    EXPECT_EQ(outsider.Run("select amount, pieces from a"), "0.05|10 12.75|2 -7.25|3");
+    EXPECT_EQ(outsider.Run("select amount, pieces from a"), "0.05|10 12.75|2 -7.25|3456");
+    box->SetInputMask("#,###");
+    grid.SetSelected(2, 1);
+    EXPECT_EQ(box->GetMaskedText(), "3.456");
+    Type("1234");
+    Press({VK_UP});
+    EXPECT_EQ(outsider.Run("select pieces from a"), "10 2 1234");
 }
 
 TEST_F(VGridTest, MaskedCellsHaveAllThatWasTyped) {

@@ -56,6 +56,10 @@ int Mask::GetPoint() const {
     return CountSeparators('.') == 1 ? static_cast<int>(found - fPlaces.begin()) : -1;
 }
 
+int Mask::GetWholeEnd() const {
+    return CountSeparators(',') && !CountSeparators('.') ? GetLength() : GetPoint();
+}
+
 bool Mask::Fits(int place, char16_t c) const {
     if (place < 0 || place >= GetLength() || fPlaces[place].isLiteral)
         return false;
@@ -119,8 +123,7 @@ bool Mask::HasAllParts(const VString& shown) const {
 }
 
 VString Mask::AlignNumber(VString shown) const {
-    const bool isWhole = CountSeparators(',') && !CountSeparators('.');
-    const int end = isWhole ? GetLength() : GetPoint();
+    const int end = GetWholeEnd();
     if (end <= 0)
         return shown;
     shown = CloseUp(shown, end);
@@ -152,8 +155,8 @@ unsigned long Mask::FindHalfGroup(const VString& number) const {
 }
 
 VString Mask::AlignTypedNumber(const VString& shown) const {
-    const int point = GetPoint(), end = point < 0 ? GetLength() : point;
-    if (shown.Substring(end) != GetEmpty().Substring(end))
+    const int point = GetPoint(), end = GetWholeEnd();
+    if (end < 0 || shown.Substring(end) != GetEmpty().Substring(end))
         return AlignNumber(shown);
     VString number = "";
     const VString whole = DropLeadingThousands(shown);

@@ -1,5 +1,6 @@
 #include "vmaskedtextbox.h"
 
+#include <algorithm>
 #include <string>
 
 #include "mask.h"
@@ -288,23 +289,25 @@ static VString Exchange(const VString& text, const VString& what, const VString&
 
 // Reads a number as databases write it, and writes it so as well; "" when it is none.
 VString VMaskedTextBox::FormatDecimals(const VString& number) const {
-    const int point = fMask->GetPoint(), length = fMask->GetLength();
-    if (point < 0)
+    const int end = fMask->GetWholeEnd(), length = fMask->GetLength();
+    if (end < 0)
         return "";
     VString format;
-    format.Sprintf("*.%dR0", length - point - 1 - GetNumLiterals(VRange(point + 1, length)));
+    format.Sprintf("*.%dR0",
+                   std::max(length - end - 1 - GetNumLiterals(VRange(end + 1, length)), 0));
     const VString separator = Separators::GetDecimal();
     return Exchange(FormatNumber(Exchange(number, ".", separator), format), separator, ".");
 }
 
+// What can't be aligned has separators at wrong places.
 VString VMaskedTextBox::GetNumber() const {
-    const int point = fMask->GetPoint();
-    if (point < 0 || GetText().GetEmpty())
-        return "";
+    const int end = fMask->GetWholeEnd();
     const VString masked = GetAligned();
+    if (end < 0 || GetText().GetEmpty() || fMask->AlignNumber(masked) != masked)
+        return "";
     VString number = "";
     for (int i = 0; i < fMask->GetLength(); ++i)
-        if (i == point)
+        if (i == end)
             number += '.';
         else if (!PositionIsLiteral(i) && masked[i] != static_cast<unsigned char>(fPromptChar))
             number += masked[i];
@@ -461,7 +464,7 @@ private:
     bool HasValues(int type) const {
         return type == SQL_DATE || (type == SQL_TIMESTAMP && fBox.HasPlacesForDays()) ||
                (type == SQL_TIME && fBox.fMask->CountSeparators(':')) ||
-               (type >= SQL_NUMERIC && type <= SQL_DOUBLE && fBox.fMask->GetPoint() >= 0);
+               (type >= SQL_NUMERIC && type <= SQL_DOUBLE && fBox.fMask->GetWholeEnd() >= 0);
     }
 
     VMaskedTextBox& fBox;
