@@ -367,7 +367,7 @@ private:
     bool SetEnd(uint32_t row, uint32_t column, uint32_t changed, bool update);
     bool MoveBy(Axis& axis, int64_t distance, bool extends);
     void ExtendTo(uint32_t row, uint32_t column);
-    bool GoToNextControl(bool back);
+    void GoToNextControl(bool back);
 
     template <class Editor>
     Editor* MakeEditor(const VRect& place, VStyle style);

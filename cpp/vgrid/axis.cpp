@@ -111,6 +111,11 @@ uint32_t VGrid::Axis::FindFirstFor(uint32_t index) const {
     return first;
 }
 
+void VGrid::Axis::ScrollTo(uint32_t index) {
+    if (index != kNone)
+        lines.first = std::min(FindFirstFor(index), GetLastFirst());
+}
+
 // Those that can't be seen are passed over, as far as there are others.
 uint32_t VGrid::Axis::FindFrom(uint32_t index, int64_t distance) const {
     if (index == kNone || count == 0)

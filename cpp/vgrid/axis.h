@@ -57,10 +57,12 @@ public:
 
     // The last one that may be the first to be seen, so that the room is used to the end.
     uint32_t GetLastFirst() const;
-    // The first one to be seen so that another one can be seen entirely; it changes no more than it
-    // has to.
-    uint32_t FindFirstFor(uint32_t index) const;
+    // Makes another one the first to be seen if one can't be seen entirely; it changes no more than
+    // it has to.
+    void ScrollTo(uint32_t index);
 
+    // Makes one the current and only selected one.
+    void Select(uint32_t index) { selected = selectedEnd = index; }
     // Whether one is between the current and the last selected one.
     bool IsSelected(uint32_t index) const { return IsBetween(index, selectedEnd); }
     bool IsBetween(uint32_t index, uint32_t end) const {
@@ -77,6 +79,8 @@ public:
     bool showsLines = true;
 
 private:
+    uint32_t FindFirstFor(uint32_t index) const;
+
     const VGrid& fGrid;
     const VScrollDir fDirection;
 };

@@ -48,7 +48,7 @@ bool VGrid::Rows::PrepareEdit() {
         return false;
     fIsGoing = wasGoing;
     if (item >= 0)
-        fGrid.fRows->selected = fGrid.fRows->selectedEnd = static_cast<uint32_t>(item);
+        fGrid.fRows->Select(static_cast<uint32_t>(item));
     return item >= 0;
 }
 
@@ -95,7 +95,7 @@ void VGrid::Rows::Select(int item) {
     if (!lives)
         return;
     fGrid.InvalidateSelection();
-    fGrid.fRows->selected = fGrid.fRows->selectedEnd = kNone;
+    fGrid.fRows->Select(kNone);
 }
 
 // --- The window of rows ---
@@ -105,17 +105,21 @@ int32_t VGrid::Rows::GetRowAt(int item) const {
     return record ? record->row : 0;
 }
 
+// As far as the source knows.
+int64_t VGrid::Rows::FindLastRow(bool countsAll) {
+    const int32_t count = GetDataSource()->GetRowCount(countsAll);
+    return count > 0 ? count : INT32_MAX;
+}
+
 int64_t VGrid::Rows::FetchView(int64_t distance) {
-    VDataSource* source = GetDataSource();
-    if (!source || !GetTarget().GetDataKeptRows())
+    if (!GetDataSource() || !GetTarget().GetDataKeptRows())
         return distance;
     const int32_t from = GetRowAt(GetTopItem()), bottom = GetRowAt(GetCount() - 1);
     if (from <= 0 || bottom <= 0)
         return distance;
     const int visible = GetVisibleCount();
     const bool isFar = from + distance > bottom + visible;
-    const int32_t count = source->GetRowCount(isFar);
-    const int64_t last = count > 0 ? count : INT32_MAX;
+    const int64_t last = FindLastRow(isFar);
     const int64_t wanted = std::clamp<int64_t>(from + distance, 1, last);
     const int64_t needed = distance < 0 ? wanted : std::min(wanted + visible, last);
 
@@ -141,12 +145,9 @@ int64_t VGrid::Rows::FetchView(int64_t distance) {
 
 void VGrid::Rows::FetchAround(uint32_t row, int64_t distance) {
     const int32_t from = row == kNone ? fSelectedRow : GetRowAt(static_cast<int>(row));
-    VDataSource* source = GetDataSource();
-    if (!source || from <= 0)
+    if (!GetDataSource() || from <= 0)
         return;
-    const int32_t count = source->GetRowCount(false);
-    const int64_t last = count > 0 ? count : INT32_MAX;
-    Fetch(static_cast<int32_t>(std::clamp<int64_t>(from + distance, 1, last)));
+    Fetch(static_cast<int32_t>(std::clamp<int64_t>(from + distance, 1, FindLastRow(false))));
 }
 
 void VGrid::Rows::CountAllRows(int64_t& place, int64_t& last) {
@@ -168,8 +169,7 @@ void VGrid::Rows::EndLoading() {
     TableBinding::EndLoading();
     if (fSelectedRow) {
         const int item = FindRow(fSelectedRow);
-        fGrid.fRows->selected = fGrid.fRows->selectedEnd =
-            item < 0 ? kNone : static_cast<uint32_t>(item);
+        fGrid.fRows->Select(item < 0 ? kNone : static_cast<uint32_t>(item));
         if (item >= 0)
             fSelectedRow = 0;
     }
@@ -291,7 +291,7 @@ void VGrid::Rows::Delete(int item) {
     rows.lines.DeleteSize(place);
     --rows.count;
     if (place == rows.selected && IsFetching())
-        rows.selected = rows.selectedEnd = kNone;
+        rows.Select(kNone);
     for (uint32_t* index : {&rows.selected, &rows.selectedEnd, &rows.lines.first})
         if (*index != kNone && (*index > place || *index == rows.count) && *index > 0)
             --*index;

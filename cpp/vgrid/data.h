@@ -56,6 +56,7 @@ private:
     void Fill(int item);
     void ReopenEditor();
     int32_t GetRowAt(int item) const;
+    int64_t FindLastRow(bool countsAll);
 
     VGrid& fGrid;
     std::vector<uint32_t> fLockedColumns;  // that the source can't write

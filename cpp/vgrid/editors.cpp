@@ -360,13 +360,11 @@ void VGrid::GiveUpEdit() {
 // --- What happens in the editor ---
 
 bool VGrid::TextBoxKeyDownEvent(VWindow*, VKeyPressEventData* data) {
-    const bool isListOpen = fEditor && fEditor->IsDerivedFrom(VComboBox::ClassID()) &&
-                            static_cast<VComboBox*>(GetEditor())->GetDroppedDown();
     switch (data->key) {
     case VK_PRIOR:
     case VK_NEXT:
     case VK_UP:
-    case VK_DOWN: return !isListOpen && KeyDownEvent(this, data);
+    case VK_DOWN: return !HasOpenList() && KeyDownEvent(this, data);
     case VK_TAB: return KeyDownEvent(this, data);
     default: return false;
     }

@@ -176,7 +176,7 @@ bool VGrid::SetCount(Axis& axis, uint32_t count) {
     if (!self)
         return true;
     if (count == 0) {
-        axis.selected = axis.selectedEnd = 0;
+        axis.Select(0);
         HideEditor();
     } else if (axis.selected != kNone && axis.selected >= count) {
         SetSelected(fRows->selected, fColumns->selected);

@@ -88,8 +88,8 @@ bool VGrid::SetSelected(uint32_t row, uint32_t column, bool repaint, bool ensure
     if (!self)
         return true;
     fEditorSelection = VRange(0, -1);
-    fRows->selected = fRows->selectedEnd = fRows->Limit(row);  // handlers may have deleted it
-    fColumns->selected = fColumns->selectedEnd = fColumns->Limit(column);
+    fRows->Select(fRows->Limit(row));  // handlers may have deleted it
+    fColumns->Select(fColumns->Limit(column));
     if (ensureVisible)
         ScrollToSelected();
     if (repaint)
@@ -104,9 +104,8 @@ void VGrid::ScrollToSelected() {
     if (!GetHandle() || fRows->selected == kNone || fColumns->selected == kNone)
         return;
     const View before = GetView();
-    fData.SetTopRowNumber(std::min(fRows->FindFirstFor(fRows->selected), fRows->GetLastFirst()));
-    fData.SetLeftColumnNumber(
-        std::min(fColumns->FindFirstFor(fColumns->selected), fColumns->GetLastFirst()));
+    fRows->ScrollTo(fRows->selected);
+    fColumns->ScrollTo(fColumns->selected);
     ShowChange(before, false);
 }
 
@@ -186,26 +185,22 @@ void VGrid::ExtendTo(uint32_t row, uint32_t column) {
     const View before = GetView();
     fRows->selectedEnd = row;
     fColumns->selectedEnd = column;
-    if (row != kNone)
-        fData.SetTopRowNumber(std::min(fRows->FindFirstFor(row), fRows->GetLastFirst()));
-    if (column != kNone)
-        fData.SetLeftColumnNumber(
-            std::min(fColumns->FindFirstFor(column), fColumns->GetLastFirst()));
+    fRows->ScrollTo(row);
+    fColumns->ScrollTo(column);
     ShowChange(before, true);
 }
 
 // A dialog's pages are part of it.
-bool VGrid::GoToNextControl(bool back) {
+void VGrid::GoToNextControl(bool back) {
     const auto isDialog = [](const VWindow* window) {
         return window && window->IsDerivedFrom(VModelessDialog::ClassID());
     };
     const VWindow* dialog = GetParent();
     if (!isDialog(dialog))
-        return false;
+        return;
     while (dialog->GetExtendedStyle() & WS_EX_CONTROLPARENT && isDialog(dialog->GetParent()))
         dialog = dialog->GetParent();
     const HWND next = ::GetNextDlgTabItem(dialog->GetHandle(), GetHandle(), back);
     if (next && next != GetHandle())
         SetFocusWindowHandle(next);
-    return false;
 }
