@@ -1,9 +1,7 @@
 // Message boxes.
 //
-//     VMessageBoxReturn answer =
-//         VMessageBox::Messagef(this, VMessageBoxLevel::Question, VMessageBoxButton::YesNo,
-//         "Orders",
-//                               "Delete order %d?", number);
+//     if (VMessageBox::Messagef(this, VMessageBoxLevel::Question, VMessageBoxButton::YesNo,
+//                               "Orders", "Delete order %d?", number) == VMessageBoxReturn::Yes)
 #pragma once
 
 #include "vforward.h"
