@@ -197,6 +197,13 @@ VDataValue Ask(VTransaction& company, const char* sql,
     return query.Open() && query.MoveFirst() ? query[1].GetValue() : VDataValue();
 }
 
+bool Store(VQuery& records) {
+    const bool isNew = records.GetEditMode() == VDSEditMode::Adding;
+    if (records.Update() && isNew)
+        records.MoveLast();
+    return records.GetEditMode() == VDSEditMode::None;
+}
+
 bool IsNameTaken(VTransaction& company, const VString& name, long number) {
     return Ask(company, "select count(*) from customers where name = ? and number <> ?",
                {name, number})

@@ -16,6 +16,10 @@ bool OpenCompany(VTransaction& company, const VString& file);
 VDataValue Ask(VTransaction& company, const char* sql,
                std::initializer_list<VDataValue> parameters = {});
 
+// Stores the row that is being edited; a new one stays the current one. True when nothing is left
+// to be stored.
+bool Store(VQuery& records);
+
 // Whether another customer than the one with a number has a name already, in any letter case.
 bool IsNameTaken(VTransaction& company, const VString& name, long number = 0);
 

@@ -189,13 +189,12 @@ bool Document::UndoPressed(VObject*, VEventData*) {
 // What isn't to be saved is only given up when the window ends, since another document may keep the
 // frame open.
 bool Document::Closing(VObject*, VEventData*) {
-    if (!GetFields().GetChanged())
+    if (!fRecords.GetRowChanged())
         return false;
     const VMessageBoxReturn answer =
         VMessageBox::Messagef(this, VMessageBoxLevel::Question, VMessageBoxButton::YesNoCancel,
                               "Orders", "Save the changes in \"%s\"?", GetText().GetAnsiText());
-    return answer == VMessageBoxReturn::Cancel ||
-           (answer == VMessageBoxReturn::Yes && !GetFields().Save());
+    return answer == VMessageBoxReturn::Cancel || (answer == VMessageBoxReturn::Yes && !Save());
 }
 
 bool Document::Ended(VWindow*, VEventData*) {

@@ -112,22 +112,15 @@ void OrderLines::HoldOrder() {
 
 bool OrderLines::OrderLeft(VObject*, VValidateDataEventData* data) {
     const bool wasLeaving = std::exchange(fIsLeaving, true);
-    data->Cancel = !SaveLine();
+    data->Cancel = !Store(fLines);
     fIsLeaving = wasLeaving;
     return data->Cancel;
 }
 
 bool OrderLines::LineTyped(VObject*, VEventData*) {
     if (!fLines["Article"].GetValue().GetCHAR().GetEmpty())
-        SaveLine();
+        Store(fLines);
     return true;
-}
-
-bool OrderLines::SaveLine() {
-    const bool isNew = fLines.GetEditMode() == VDSEditMode::Adding;
-    if (fLines.GetEditMode() != VDSEditMode::None && fLines.Update() && isNew)
-        fLines.MoveLast();
-    return fLines.GetEditMode() == VDSEditMode::None;
 }
 
 // A new line is given up as long as it has no article.

@@ -33,7 +33,6 @@ private:
     void OrderChanged();
     void LineChanged();
     void HoldOrder();
-    bool SaveLine();
     void SumUp();
 
     VQuery& fOrders;

@@ -64,14 +64,7 @@ bool RecordFields::FieldLeft(VWindow*, VFocusEventData*) {
 // --- What can be done with a record ---
 
 bool RecordFields::Save() {
-    const bool isNew = fRecords.GetEditMode() == VDSEditMode::Adding;
-    if (fRecords.GetEditMode() == VDSEditMode::None)
-        return true;
-    if (!fRecords.Update())
-        return fRecords.GetEditMode() == VDSEditMode::None;
-    if (isNew)
-        fRecords.MoveLast();
-    return true;
+    return Store(fRecords);
 }
 
 void RecordFields::Undo() {

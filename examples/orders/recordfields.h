@@ -14,9 +14,6 @@
 class RecordFields : public ScrollingDialog {
     VCLASS(RecordFields, ScrollingDialog)
 public:
-    // Whether there is something to be saved.
-    bool GetChanged() const { return fRecords.GetRowChanged(); }
-
     virtual void New() = 0;
     bool Save();  // true as well when there is nothing to do
     void Undo();
