@@ -66,6 +66,7 @@ void OrderLines::OrderChanged() {
 }
 
 void OrderLines::Read() {
+    fList.SetLiveEditMode(false);  // it would go on in another line
     fLines.SetParameter(1, fNumber);
     if (fLines.Open())
         fLines.MoveFirst();
