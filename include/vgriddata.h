@@ -77,7 +77,7 @@ private:
 };
 
 // The rows of a grid, or its columns: how much room they take, and what their headings say. Both
-// stay with the number when rows are added or deleted. Rows without a size can't be seen.
+// belong to a number, whatever stands there. Those without a size can't be seen.
 class VGridLines {
 public:
     static constexpr uint32_t kNone = UINT32_MAX;
@@ -88,7 +88,7 @@ public:
     void SetDefaultSize(int size) { fDefaultSize = size; }
     int GetSize(uint32_t index) const;
     void SetSize(uint32_t index, int size) { fSizes[index] = size; }
-    // Sizes go along with what they belong to, when one comes or goes there.
+    // Make room for the size of another one there, and close up where one was.
     void InsertSize(uint32_t index);
     void DeleteSize(uint32_t index);
     // Of all from the first one to the one before the end.

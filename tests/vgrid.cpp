@@ -965,7 +965,7 @@ TEST_F(BoundGridTest, MasksDatesAndAmounts) {
     EXPECT_EQ(outsider.Run("select amount from d"), "12.25 1234");
 }
 
-TEST_F(VGridTest, CellsHaveNumbersAndDatesAsDatabasesDo) {
+TEST_F(VGridTest, CellsHaveNumbersAsDatabasesDo) {
     ON_SYSTEM({.locale = 0x0407});
     grid.SetColumnCount(1);
     grid.SetRowCount(1);

@@ -338,6 +338,11 @@ TEST_F(VMaskedTextBoxTest, TakesShortDatesButNoHalfOnes) {
         orders.Update();
         EXPECT_EQ(orders.GetRows()[0].values[0].GetCHAR(), stored) << typed;
     }
+    box.SetEditSelection(VRange(7, 9));
+    Press(VK_DELETE);
+    EXPECT_EQ(box.GetMaskedText(), "11/12/2__1");
+    orders.Update();
+    EXPECT_EQ(orders.GetRows()[0].values[0].GetCHAR(), "2001-11-12");
 }
 
 TEST_F(VMaskedTextBoxTest, ExchangesNumbersWithTheirColumn) {

@@ -111,15 +111,23 @@ VString Mask::GetRead(const VString& shown) const {
     return isSame ? text : text + literals.Left(1);
 }
 
-bool Mask::HasAllParts(const VString& shown) const {
-    bool isMissing = false;
+bool Mask::HasWholeParts(const VString& shown) const {
+    bool hasPart = true, isBehindPart = false;
     for (int i = 0; i < GetLength(); ++i) {
-        if (!IsLiteral(i))
-            isMissing = shown[i] == fPrompt && (isMissing || i == 0 || IsLiteral(i - 1));
-        else if (isMissing)
+        if (IsLiteral(i)) {
+            if (!hasPart)
+                return false;
+            continue;
+        }
+        if (i == 0 || IsLiteral(i - 1))
+            hasPart = isBehindPart = false;
+        const bool isEmpty = shown[i] == fPrompt;
+        if (isBehindPart && !isEmpty)
             return false;
+        isBehindPart = hasPart && isEmpty;
+        hasPart |= !isEmpty;
     }
-    return !isMissing;
+    return hasPart;
 }
 
 VString Mask::AlignNumber(VString shown) const {

@@ -31,8 +31,8 @@ public:
 
     // What a person reads: without empty places, and without literals that nothing stands beside.
     VString GetRead(const VString& shown) const;
-    // Whether there is something between all literals.
-    bool HasAllParts(const VString& shown) const;
+    // Whether there is something between all literals, without gaps.
+    bool HasWholeParts(const VString& shown) const;
 
     // A number whose digits stand where they belong: next to the point, and with 0 for gaps behind
     // it. Other texts stay as they are.

@@ -260,7 +260,7 @@ bool VMaskedTextBox::IsFilled() const {
 // Days and months may have one digit, and years two. One of three is still being typed.
 VString VMaskedTextBox::GetDate() const {
     const VString masked = GetMaskedText();
-    if (!fMask->HasAllParts(masked))
+    if (!fMask->HasWholeParts(masked))
         return "";
     const bool hasLiterals = CountPlaces() < fMask->GetLength();
     const VString date =
