@@ -484,8 +484,13 @@ TEST_F(VMaskedTextBoxTest, ExchangesDatesWithoutLiterals) {
         orders.Update();
         EXPECT_EQ(orders.GetRows()[0].values[0].GetCHAR(), "1999-03-07");
         EXPECT_FALSE(box.GetReadOnly());
-        orders.Close();
     }
+    // A program may also choose masks and orders while the row is there.
+    box.SetDateOrder(VDateOrder::MonthDayYear);
+    box.SetInputMask("##/##/####");
+    EXPECT_EQ(box.GetMaskedText(), "03/07/1999");
+    orders.Update();
+    EXPECT_EQ(orders.GetRows()[0].values[0].GetCHAR(), "1999-03-07");
 }
 
 TEST_F(VMaskedTextBoxTest, ExchangesTimesWithTheirColumn) {

@@ -30,6 +30,15 @@ void ValueBinding::NoteEdit(bool isChanged) {
         fCell->SetDataTouched(true);
 }
 
+bool ValueBinding::ShowAgain() {
+    const VDataSource* source = fCell->GetDataSource();
+    if (!source || !source->GetOpened() || source->GetNull() || fCell->GetDataChanged())
+        return false;
+    const VDataValue value = fCell->GetSourceValue();
+    ShowRow(&value);
+    return true;
+}
+
 bool ValueBinding::IsReadOnly() const {
     const VDataSource* source = fCell->GetDataSource();
     return fCell->GetReadOnly() && !(source && source->GetAlwaysReadWriteTargets());

@@ -72,6 +72,9 @@ public:
     // To be told whenever the person has dealt with the control: whether it now has another value
     // than the row.
     void NoteEdit(bool isChanged = true);
+    // To be told when values look otherwise from now on: shows the row's again. False when there is
+    // none, or the person has changed it.
+    bool ShowAgain();
 
 protected:
     // The type that the source is asked to hold the column's values in.

@@ -74,6 +74,8 @@ bool VMaskedTextBox::SetRemoveInputLiterals(bool remove) {
 
 bool VMaskedTextBox::SetDateOrder(VDateOrder order) {
     fDateOrder = order;
+    if (fBinding)
+        fBinding->ShowAgain();
     return true;
 }
 
@@ -104,14 +106,14 @@ bool VMaskedTextBox::SetInputMask(const VString& mask) {
     const VString entered = GetText();
     fInputMask = mask;
     SetNewPromptStr(mask);
-    return SetText(entered);
+    return (fBinding && fBinding->ShowAgain()) || SetText(entered);
 }
 
 bool VMaskedTextBox::SetPromptChar(char prompt) {
     const VString entered = GetText();
     fPromptChar = prompt;
     SetNewPromptStr(fInputMask);
-    return SetText(entered);
+    return (fBinding && fBinding->ShowAgain()) || SetText(entered);
 }
 
 bool VMaskedTextBox::SetOutputFormat(const VString& format) {
