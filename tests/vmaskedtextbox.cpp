@@ -428,6 +428,7 @@ TEST_F(VMaskedTextBoxTest, KeepsLiteralsThatItsColumnHas) {
 TEST_F(VMaskedTextBoxTest, TextsComeBackAsTheyWereTyped) {
     const struct {
         const char *mask, *typed, *stored, *shown;
+        int type = SQL_VARCHAR;
     } cases[] = {
         {"(###) ###-####", "555-123-4567", "5551234567", "(555) 123-4567"},
         {"(###) ###-####", "123 4567", "(123) 456-7", "(123) 456-7___"},
@@ -439,12 +440,13 @@ TEST_F(VMaskedTextBoxTest, TextsComeBackAsTheyWereTyped) {
         {"#,###.##", "12", "1200", "_,_12.00"},
         {"#,###", "12", "12", "_,_12"},
         {"####", "12", "12", "__12"},
+        {"###-###", "1234", "1234", "__1-234", SQL_DECIMAL},
     };
     box.SetAcceptLiterals(true);
     box.SetDataColumns("Text");
     for (const auto& each : cases) {
         SCOPED_TRACE(std::string(each.mask) + " " + each.typed);
-        MemorySource texts{{"Text"}};
+        MemorySource texts{{"Text", each.type}};
         texts.AppendRow({VDataValue()});
         box.SetInputMask(each.mask);
         box.SetDataSource(&texts);

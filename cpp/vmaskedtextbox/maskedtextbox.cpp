@@ -403,13 +403,16 @@ bool VMaskedTextBox::IsWhole(const VString& value, int columnType) const {
            all.seconds == left.seconds && all.fraction == left.fraction;
 }
 
+static bool IsNumeric(int columnType) {
+    return columnType >= SQL_NUMERIC && columnType <= SQL_DOUBLE;
+}
+
 // The part that fits would be another value.
 void VMaskedTextBox::ShowUnfitting(const VString& value, int columnType) {
-    const bool isNumber = columnType >= SQL_NUMERIC && columnType <= SQL_DOUBLE;
-    fUnfitting = columnType == SQL_DATE ? ConvertDate(value, GetDatePattern(fDateOrder, true),
-                                                      VDateOrder::YearMonthDay)
-                 : isNumber             ? Exchange(value, ".", Separators::GetDecimal())
-                                        : value;
+    fUnfitting = columnType == SQL_DATE  ? ConvertDate(value, GetDatePattern(fDateOrder, true),
+                                                       VDateOrder::YearMonthDay)
+                 : IsNumeric(columnType) ? Exchange(value, ".", Separators::GetDecimal())
+                                         : value;
     ShowInPlace(GetMaskedText());
 }
 
@@ -453,7 +456,8 @@ private:
     bool Write() override {
         const int type = GetColumnType();
         if (fBox.GetText().GetEmpty() || !HasValues(type))
-            return GetTarget().SetSourceValue(fBox.GetColumnText(fHasLiterals));
+            return IsNumeric(type) ? TextBinding::Write()
+                                   : GetTarget().SetSourceValue(fBox.GetColumnText(fHasLiterals));
         const VString value = fBox.GetValue(type);
         return !value.GetEmpty() && GetTarget().SetSourceValue(value);
     }
@@ -466,7 +470,7 @@ private:
     bool HasValues(int type) const {
         return type == SQL_DATE || (type == SQL_TIMESTAMP && fBox.HasPlacesForDays()) ||
                (type == SQL_TIME && fBox.fMask->CountSeparators(':')) ||
-               (type >= SQL_NUMERIC && type <= SQL_DOUBLE && fBox.fMask->GetWholeEnd() >= 0);
+               (IsNumeric(type) && fBox.fMask->GetWholeEnd() >= 0);
     }
 
     VMaskedTextBox& fBox;
