@@ -150,40 +150,44 @@ void Awaited::SetDialog(HWND dialog) {
         EndDialog(dialog, OLEUI_BZ_CALLUNBLOCKED);
 }
 
+// Serves what others send, and paints the thread's windows, as long as the wait goes on. False when
+// the program is to end, and nothing more is painted.
+static bool ServeAndPaint(Awaited& awaited, Queue& queue) {
+    // Who paints may call as well, and would have to paint again within that, without end.
+    bool& isPainting = CurrentApartment().isPainting;
+    const bool wasPainting = isPainting;
+    const MessageFilter paint = {nullptr, WM_PAINT, wasPainting ? 0 : WM_PAINT};
+    MSG message;
+    while (!awaited.HasCome() && queue.Fetch(paint, true, message)) {
+        if (message.message == WM_QUIT) {
+            // It stays for the loops around, and hides what is still to be painted.
+            queue.Quit(static_cast<int>(message.wParam));
+            return false;
+        }
+        isPainting = true;
+        DispatchMessage(&message);
+        isPainting = wasPainting;
+    }
+    return true;
+}
+
 WaitResult WaitForProgram(Awaited& awaited, DWORD process, Clock::time_point deadline) {
     Queue& queue = CurrentQueue();
     Waitable* const objects[] = {&awaited};
     const DWORD start = GetTickCount();
-    Apartment& apartment = CurrentApartment();
-    const Held<IMessageFilter> filter = apartment.filter;
-    // Who paints may call as well, and would have to paint again within that, without end.
-    const bool isPainting = apartment.isPainting;
-    const MessageFilter paint = {nullptr, WM_PAINT, isPainting ? 0 : WM_PAINT};
+    const Held<IMessageFilter> filter = CurrentApartment().filter;
     Clock::time_point nextQuestion = Clock::time_point::min();
-    DWORD mask = QS_SENDMESSAGE | (isPainting ? 0 : QS_PAINT);
+    bool canPaint = !CurrentApartment().isPainting;
     for (;;) {
         const bool mayAsk = filter && Clock::now() >= nextQuestion;
-        const DWORD news =
-            queue.Wait(objects, mask | (mayAsk ? QS_INPUT : 0),
-                       filter && !mayAsk ? std::min(deadline, nextQuestion) : deadline);
+        const DWORD news = queue.Wait(
+            objects, QS_SENDMESSAGE | (canPaint ? QS_PAINT : 0) | (mayAsk ? QS_INPUT : 0),
+            filter && !mayAsk ? std::min(deadline, nextQuestion) : deadline);
         if (news == WAIT_OBJECT_0)
             return WaitResult::Come;
         if (Clock::now() >= deadline)
             return WaitResult::TimedOut;
-
-        MSG message;
-        while (!awaited.HasCome() && queue.Fetch(paint, true, message)) {
-            if (message.message != WM_QUIT) {
-                apartment.isPainting = true;
-                DispatchMessage(&message);
-                apartment.isPainting = isPainting;
-                continue;
-            }
-            // It stays for the loops around, and hides what is to be painted.
-            queue.Quit(static_cast<int>(message.wParam));
-            mask &= ~QS_PAINT;
-            break;
-        }
+        canPaint = ServeAndPaint(awaited, queue) && canPaint;
         // Also without news: the input may have come before the filter lost its patience.
         if (!mayAsk && news != WAIT_TIMEOUT)
             continue;
@@ -299,50 +303,60 @@ void Link::SendRest() {
     }
 }
 
+HRESULT Link::Ask(DWORD object, WORD method, const Parcel& parcel, Message& answer) {
+    const Ref<Awaited> awaited(new Awaited);
+    Message::Header header = {.kind = Message::Call, .method = method, .object = object};
+    {
+        std::lock_guard lock(fMutex);
+        if (fIsClosed)
+            return RPC_E_DISCONNECTED;
+        header.number = ++fLastNumber;
+        fCalls[header.number] = awaited;
+    }
+    const auto giveUp = [&](HRESULT result) {
+        std::lock_guard lock(fMutex);
+        fCalls.erase(header.number);
+        return result;
+    };
+    if (!Send(header, &parcel))
+        return giveUp(parcel.body.size() > kLongestMessage ? E_OUTOFMEMORY : RPC_E_DISCONNECTED);
+    const Link* outer = std::exchange(CurrentApartment().awaited, this);
+    const WaitResult result = WaitForProgram(*awaited, fProcess, Clock::time_point::max());
+    CurrentApartment().awaited = outer;
+    if (result != WaitResult::Come)
+        return giveUp(RPC_E_CALL_CANCELED);
+    answer = std::move(awaited->message);
+    return S_OK;
+}
+
+// Waits as long as the thread's message filter wants to before a refused call is made again. The
+// call's failure when it doesn't.
+static HRESULT AwaitRetry(DWORD process, DWORD start, Message::Outcome outcome) {
+    const DWORD reason = outcome == Message::Rejected ? SERVERCALL_REJECTED : SERVERCALL_RETRYLATER;
+    const Held<IMessageFilter> filter = CurrentApartment().filter;
+    const DWORD pause =
+        filter ? filter->RetryRejectedCall(TaskOf(process), GetTickCount() - start, reason)
+               : UINT32_MAX;
+    if (pause == UINT32_MAX)
+        return RPC_E_CALL_REJECTED;
+    const bool isCancelled =
+        pause >= 100 &&
+        WaitForProgram(*Ref(new Awaited), process, Deadline(pause)) == WaitResult::Cancelled;
+    return isCancelled ? RPC_E_CALL_CANCELED : S_OK;
+}
+
 HRESULT Link::Call(DWORD object, WORD method, const Parcel& parcel, Message& answer) {
     const DWORD start = GetTickCount();
     for (;;) {
-        const Ref<Awaited> awaited(new Awaited);
-        Message::Header header = {.kind = Message::Call, .method = method, .object = object};
-        const DWORD process = fProcess;
-        {
-            std::lock_guard lock(fMutex);
-            if (fIsClosed)
-                return RPC_E_DISCONNECTED;
-            header.number = ++fLastNumber;
-            fCalls[header.number] = awaited;
-        }
-        if (!Send(header, &parcel)) {
-            std::lock_guard lock(fMutex);
-            fCalls.erase(header.number);
-            return parcel.body.size() > kLongestMessage ? E_OUTOFMEMORY : RPC_E_DISCONNECTED;
-        }
-        const Link* outer = std::exchange(CurrentApartment().awaited, this);
-        const WaitResult result = WaitForProgram(*awaited, process, Clock::time_point::max());
-        CurrentApartment().awaited = outer;
-        if (result != WaitResult::Come) {
-            std::lock_guard lock(fMutex);
-            fCalls.erase(header.number);
-            return RPC_E_CALL_CANCELED;
-        }
-        answer = std::move(awaited->message);
+        if (const HRESULT result = Ask(object, method, parcel, answer); FAILED(result))
+            return result;
         const Message::Outcome outcome = answer.header.outcome;
         if (outcome == Message::Done)
             return answer.header.result;
         if (outcome == Message::Disconnected)
             return RPC_E_DISCONNECTED;
-
-        const DWORD reason =
-            outcome == Message::Rejected ? SERVERCALL_REJECTED : SERVERCALL_RETRYLATER;
-        const Held<IMessageFilter> filter = CurrentApartment().filter;
-        const DWORD pause =
-            filter ? filter->RetryRejectedCall(TaskOf(process), GetTickCount() - start, reason)
-                   : UINT32_MAX;
-        if (pause == UINT32_MAX)
-            return RPC_E_CALL_REJECTED;
-        if (pause >= 100 &&
-            WaitForProgram(*Ref(new Awaited), process, Deadline(pause)) == WaitResult::Cancelled)
-            return RPC_E_CALL_CANCELED;
+        if (const HRESULT result = AwaitRetry(fProcess, start, outcome); FAILED(result))
+            return result;
     }
 }
 
@@ -420,25 +434,35 @@ void Link::HandleCall(Message&& come) {
     const Ref<Queue> queue = object ? object->queue : FindThreadOfClass(clsid);
     const auto message = std::make_shared<Message>(std::move(come));
     const auto lost = [self = Ref(this), number] { self->Answer(number, Message::Disconnected); };
-    const auto call = [self = Ref(this), number, object, clsid, message] {
-        Parcel parcel(*self);
-        if (!object) {
-            const Held<IClassFactory> factory = FindOwnClass(clsid);
-            PutObject(parcel, factory.Get());
-            self->Answer(number, factory ? Message::Done : Message::Disconnected, S_OK, &parcel);
-            std::unique_lock lock(self->fMutex);
-            const Ref<LocalObject> expected = std::exchange(self->fExpected, {});
-            return lock.unlock();
-        }
-        const Message::Outcome outcome = Admit(
-            *self, self->fProcess, object->interfaces->identity.Get(), message->header.method);
-        if (outcome != Message::Done)
-            return self->Answer(number, outcome);
-        const HRESULT result = CallLocal(*object->interfaces, *message, parcel);
-        self->Answer(number, Message::Done, result, &parcel);
+    const auto serve = [self = Ref(this), number, object, clsid, message] {
+        if (object)
+            self->ServeCall(*object, *message);
+        else
+            self->ServeClass(clsid, number);
     };
-    if (!queue || !queue->Call(call, lost))
+    if (!queue || !queue->Call(serve, lost))
         lost();
+}
+
+void Link::ServeClass(REFCLSID clsid, DWORD number) {
+    const Held<IClassFactory> factory = FindOwnClass(clsid);
+    Parcel parcel(*this);
+    PutObject(parcel, factory.Get());
+    Answer(number, factory ? Message::Done : Message::Disconnected, S_OK, &parcel);
+    Ref<LocalObject> expected;  // ends without the lock
+    std::lock_guard lock(fMutex);
+    expected = std::exchange(fExpected, {});
+}
+
+void Link::ServeCall(const LocalObject& object, const Message& message) {
+    const DWORD number = message.header.number;
+    const Message::Outcome outcome =
+        Admit(*this, fProcess, object.interfaces->identity.Get(), message.header.method);
+    if (outcome != Message::Done)
+        return Answer(number, outcome);
+    Parcel parcel(*this);
+    const HRESULT result = CallLocal(*object.interfaces, message, parcel);
+    Answer(number, Message::Done, result, &parcel);
 }
 
 void Link::Answer(DWORD number, Message::Outcome outcome, HRESULT result, const Parcel* parcel) {

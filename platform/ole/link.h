@@ -138,10 +138,15 @@ private:
     Link(int socket, DWORD process);
     ~Link() override;
 
+    // One try of a call. S_OK when there is an answer, whatever that says.
+    HRESULT Ask(DWORD object, WORD method, const Parcel& parcel, Message& answer);
+
     void AwaitQuestion(REFCLSID clsid);
     void Read();
     void Handle(Message&& message);
     void HandleCall(Message&& message);
+    void ServeClass(REFCLSID clsid, DWORD number);
+    void ServeCall(const LocalObject& object, const Message& message);
     void HandleRelease(DWORD object, DWORD count);
     Passenger Unpack(const Parcel::Ticket& ticket);
     bool Send(const Message::Header& header, const Parcel* parcel = nullptr);
