@@ -67,6 +67,7 @@ private:
     long AskClient(unsigned int message, unsigned long wParam = 0, long lParam = 0) const;
     bool MakeClient(const VRect& rectangle);
     bool IsRefused(VEventID question);
+    bool DestroyWindows();
 
     std::unique_ptr<VWindow> fClient;  // the system's window that holds the documents
     VLink<VMenu> fWindowMenu;

@@ -34,10 +34,12 @@ bool VForm::GetActive() const {
     return GetHandle() && ::GetActiveWindow() == GetHandle();
 }
 
+// Handlers may destroy the form, or delete it.
 bool VForm::Activate() const {
-    if (GetHandle())
-        ::SetActiveWindow(GetHandle());
-    return GetHandle();
+    const HWND handle = GetHandle();
+    if (handle)
+        ::SetActiveWindow(handle);
+    return ::IsWindow(handle);
 }
 
 bool VForm::RedrawFrame() {

@@ -28,7 +28,9 @@ VMDIParent::VMDIParent(VWindow* parent, HWND handle) : VForm(parent, handle) {
 
 VMDIParent::~VMDIParent() {
     RemoveOwnEventHandlers();
-    VMDIParent::Destroy();
+    // A document that minds can't stay without its frame.
+    if (!VMDIParent::Destroy() && GetClientHandle())
+        DestroyWindows();
 }
 
 long VMDIParent::AskClient(unsigned int message, unsigned long wParam, long lParam) const {
@@ -45,9 +47,9 @@ bool VMDIParent::MakeWindow(VWindow* parent, unsigned int id, const char* classN
     SetEventHandler(CreateEvent, this, &VMDIParent::DefaultEventHandler);
     const bool isMade = VForm::MakeWindow(parent, id, className, text, rectangle,
                                           style & ~WS_VISIBLE, extendedStyle, data);
+    const bool hasClient = self && isMade && MakeClient(rectangle);
     if (!self)
         return false;
-    const bool hasClient = isMade && MakeClient(rectangle);
     RemoveEventHandler(CreateEvent, this, &VMDIParent::DefaultEventHandler);
     if (!isMade)
         return false;
@@ -130,9 +132,10 @@ bool VMDIParent::IsRefused(VEventID question) {
 
     const Guard self(*this);
     for (const HWND handle : documents) {
-        AskClient(WM_MDIACTIVATE, reinterpret_cast<uintptr_t>(handle));
-        VWindow* document = FindWindow(handle);
-        if (!self || !document)
+        if (self)
+            AskClient(WM_MDIACTIVATE, reinterpret_cast<uintptr_t>(handle));
+        VWindow* document = self ? FindWindow(handle) : nullptr;
+        if (!document)
             continue;
         const Guard lives(*document);
         const bool closes =
@@ -151,8 +154,10 @@ bool VMDIParent::IsRefused(VEventID question) {
 }
 
 bool VMDIParent::Destroy() {
-    if (!GetClientHandle() || IsRefused(CloseEvent))
-        return false;
+    return GetClientHandle() && !IsRefused(CloseEvent) && DestroyWindows();
+}
+
+bool VMDIParent::DestroyWindows() {
     const Guard self(*this);
     SetClientWindow(nullptr);
     return self && ::DestroyWindow(GetClientHandle()) && self && VForm::Destroy();

@@ -366,7 +366,7 @@ void DocumentClient::PlaceIcons() {
     const int width = GetSystemMetrics(SM_CXMINIMIZED), height = GetSystemMetrics(SM_CYMINIMIZED);
     const int inRow = std::max<int>(room.cx / width, 1);
     int place = 0;
-    for (HWND document : fDocuments)
+    for (HWND document : std::vector(fDocuments))  // handlers may change them
         if (IsIconic(document) && IsShown(document)) {
             SetWindowPos(document, nullptr, place % inRow * width,
                          room.cy - (place / inRow + 1) * height, 0, 0,
@@ -506,6 +506,17 @@ void DocumentChanged(Window& document) {
     client->PlaceIcons();
     client->TellFrame();
     client->ShowScrollBars();
+}
+
+void DocumentMoved(Window& document, HWND before) {
+    if (!(document.extendedStyle & WS_EX_MDICHILD))
+        return;
+    if (const HeldClient client = FindDocumentClient(before))
+        client->Remove(document.handle);
+    if (const HeldClient client = FindClientOf(document)) {
+        client->Add(document.handle);
+        DocumentChanged(document);
+    }
 }
 
 bool IsMaximisedDocument(const Window& window) {

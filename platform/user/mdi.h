@@ -19,6 +19,9 @@ void ActivateDocumentAround(Window& pressed);
 // A document has been shown, hidden, or arranged in another way.
 void DocumentChanged(Window& document);
 
+// A window has left a parent, which may have been a client window, as may be its new one.
+void DocumentMoved(Window& document, HWND before);
+
 // A maximised document has its icon and buttons in the menu bar of the frame.
 bool IsMaximisedDocument(const Window& window);
 Ref<Window> FindMaximisedDocument(Window& frame);
@@ -32,6 +35,7 @@ public:
     HWND GetActive() const { return fActive; }
     UINT GetNextId() const { return fFirstId + static_cast<UINT>(fDocuments.size()); }
     void Add(HWND document);
+    void Remove(HWND document);
     void Activate(HWND document);
     void ActivateAnother(bool keepsOnly = false);  // or the present one, when there is no other
 
@@ -49,7 +53,6 @@ public:
     void ShowScrollBars();
 
 private:
-    void Remove(HWND document);
     HWND GetNeighbour(HWND document, bool isBefore) const;
     HWND GoOn(HWND document, bool isBefore);
     std::vector<HWND> GetArranged(bool skipsDisabled) const;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "user/geometry.h"
+#include "user/mdi.h"
 #include "user/toplevel.h"
 
 namespace platform {
@@ -76,5 +77,6 @@ HWND SetParent(HWND handle, HWND newParent) {
                     SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_NOCOPYBITS});
     if (isVisible)
         Show(*window, SW_SHOWNA);
+    DocumentMoved(*window, before);
     return before;
 }

@@ -723,6 +723,25 @@ TEST(RemoteObjects, MayBeCalledToPaint) {
     Asking::shop.Clear();
 }
 
+TEST(RemoteObjects, AreFoundAlthoughOthersLetTheirServerGo) {
+    const HWND window = CreateWindowEx(0, "STATIC", "", WS_POPUP | WS_VISIBLE, 0, 0, 50, 50,
+                                       nullptr, nullptr, nullptr, nullptr);
+    // Another thread is done with the server while this one still waits for its start.
+    const WNDPROC paint = [](HWND painted, UINT message, WPARAM wParam, LPARAM lParam) -> LRESULT {
+        if (message != WM_PAINT)
+            return DefWindowProc(painted, message, wParam, lParam);
+        ValidateRect(painted, nullptr);
+        std::thread([] { EXPECT_TRUE(NewShop()); }).join();
+        return 0;
+    };
+    SetWindowLong(window, GWL_WNDPROC, reinterpret_cast<LONG_PTR>(paint));
+    for (int i = 0; i < 8; ++i) {
+        InvalidateRect(window, nullptr, TRUE);
+        EXPECT_TRUE(NewShop());
+    }
+    DestroyWindow(window);
+}
+
 TEST(Monikers, KnowFiles) {
     const std::string file = std::string(getenv("HOME")) + "/orders.doc";
     std::ofstream{file} << "x";
