@@ -1,6 +1,7 @@
 #include "vmdi.h"
 
 #include <array>
+#include <deque>
 #include <gtest/gtest.h>
 
 #include "events.h"
@@ -148,6 +149,35 @@ TEST_F(DocumentTest, DocumentsMayBeDeletedWhileTheFrameCloses) {
         HandleMessages();
         EXPECT_FALSE(closed.GetValid()) << question;
     }
+    std::unique_ptr<VMDIParent> gone;
+    const auto forget = [&](VEventData&) {
+        if (gone && gone->GetClientWindow())
+            gone.reset();
+        return false;
+    };
+    for (VEventID event : {QueryCloseEvent, CloseEvent, ActivateEvent, ResizeEvent}) {
+        gone = std::make_unique<VMDIParent>();
+        VMDIParent* form = gone.get();
+        VMDIChild first, second;
+        if (event == ResizeEvent)
+            events.On(*form, event, forget);
+        EXPECT_EQ(form->Create(nullptr, "gone"), event != ResizeEvent);
+        if (!gone)
+            continue;
+        first.Create(form, "first");
+        second.Create(form, "second");
+        events.On(event == ActivateEvent ? static_cast<VForm&>(*form) : second, event, forget);
+        VForm other;
+        other.Create(nullptr, "other");
+        other.Activate();
+        if (event == ActivateEvent)
+            EXPECT_FALSE(form->Activate());
+        else
+            form->Close();
+        HandleMessages();
+        EXPECT_FALSE(gone);
+        EXPECT_FALSE(first.GetValid());
+    }
     auto* early = new VMDIParent;
     early->Create(nullptr, "gone before its document is shown");
     events.On(documents[0], ActivateEvent, [&](VEventData&) {
@@ -156,13 +186,54 @@ TEST_F(DocumentTest, DocumentsMayBeDeletedWhileTheFrameCloses) {
     });
     EXPECT_FALSE(documents[0].Create(early, "document"));
 
-    auto* gone = new VMDIParent;
+    gone = std::make_unique<VMDIParent>();
     gone->Create(nullptr, "gone");
-    documents[0].Create(gone, "kept");
-    delete gone;
+    documents[0].Create(gone.get(), "kept");
+    gone.reset();
     EXPECT_FALSE(documents[0].GetValid());
     EXPECT_FALSE(documents[0].Maximize());
     EXPECT_TRUE(documents[0].Create(&frame, "kept"));
+
+    bool hadFrame = false;
+    VMDIChild stubborn;
+    gone = std::make_unique<VMDIParent>();
+    gone->Create(nullptr, "gone");
+    stubborn.Create(gone.get(), "stubborn");
+    events.On(stubborn, CloseEvent, [](VEventData&) { return true; });
+    events.On(stubborn, DestroyEvent, [&](VEventData&) {
+        hadFrame = stubborn.GetParent()->IsDerivedFrom(VMDIParent::ClassID());
+        return false;
+    });
+    gone.reset();
+    EXPECT_TRUE(hadFrame);
+    EXPECT_FALSE(stubborn.GetValid());
+}
+
+TEST_F(DocumentTest, OthersMayComeWhileIconsArePlaced) {
+    std::deque<VMDIChild> more;
+    VMDIChild moved;
+    moved.Create(&frame, VRect(0, 0, 200, 100), "moved", WS_VISIBLE | WS_MINIMIZE, 0);
+    CreateDocuments();
+    events.On(moved, MoveEvent, [&](VEventData&) {
+        while (more.size() < 8)
+            more.emplace_back().Create(&frame, "more");
+        return false;
+    });
+    frame.Move(VRect(50, 40, 700, 500));
+    EXPECT_EQ(more.size(), 8u);
+    EXPECT_EQ(frame.GetActiveChild(), &more.back());
+}
+
+TEST_F(DocumentTest, MayGoToAnotherFrame) {
+    CreateDocuments();
+    VMDIParent other;
+    other.Create(nullptr, "other");
+    documents[2].SetParent(other.GetClientWindow());
+    EXPECT_EQ(other.GetActiveChild(), &documents[2]);
+    for (int i = 0; i < 3; i++) {
+        EXPECT_NE(frame.GetActiveChild(), &documents[2]);
+        frame.ActivateNext();
+    }
 }
 
 TEST_F(DocumentTest, HandlersOfTheirCreationDecideWhetherTheyShow) {
