@@ -965,6 +965,27 @@ TEST_F(BoundGridTest, MasksDatesAndAmounts) {
     EXPECT_EQ(outsider.Run("select amount from d"), "12.25 1234");
 }
 
+TEST_F(BoundGridTest, KeepsThePersonAtHalfTimes) {
+    outsider.Run("create table v (id integer primary key, at time); insert into v (id) values (1)");
+    VGridMaskedTextBox* box = grid.CreateMaskedTextBoxEditor();
+    box->SetInputMask("##:##");
+    box->SetAcceptLiterals(true);
+    grid.SetDataColumns("at id");
+    grid.SetDataSource(&query);
+    query.SetSQL("select * from v");
+    query.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
+    query.Open();
+    query.MoveFirst();
+    grid.SetFocus();
+    Press({VK_F2});
+    Type("9:3");
+    EXPECT_FALSE(query.Update());
+    EXPECT_EQ(box->GetMaskedText(), "_9:3_");
+    Type("0");
+    EXPECT_TRUE(query.Update());
+    EXPECT_EQ(outsider.Run("select at from v"), "09:30:00");
+}
+
 TEST_F(VGridTest, CellsHaveNumbersAsDatabasesDo) {
     ON_SYSTEM({.locale = 0x0407});
     grid.SetColumnCount(1);

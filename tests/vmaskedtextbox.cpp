@@ -440,6 +440,7 @@ TEST_F(VMaskedTextBoxTest, TextsComeBackAsTheyWereTyped) {
         {"#,###.##", "12", "1200", "_,_12.00"},
         {"#,###", "12", "12", "_,_12"},
         {"####", "12", "12", "__12"},
+        {"UUU,UU", "AB,C", "AB,C", "_AB,C_"},
         {"###-###", "1234", "1234", "__1-234", SQL_DECIMAL},
     };
     box.SetAcceptLiterals(true);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "sqlext.h"
 #include "vcolor.h"
 #include "vfont.h"
 #include "vgrid/axis.h"
@@ -38,12 +39,13 @@ unsigned long VGridMaskedTextBox::GetDialogCode(unsigned int, long) {
     return GetEditorDialogCode(fGrid);
 }
 
-// What is no date or number stays as it is, so that the source refuses it.
+// What is no date or time stays as it is, with its empty places, so that the source refuses it.
 VString VGridMaskedTextBox::GetCellText(int type) const {
     if (VMaskedTextBox::GetText().GetEmpty())
         return "";
-    const VString value = GetValue(type);
-    return value.GetEmpty() ? GetColumnText(true) : value;
+    if (const VString value = GetValue(type); !value.GetEmpty())
+        return value;
+    return type >= SQL_DATE && type <= SQL_TIMESTAMP ? GetMaskedText() : GetColumnText(true);
 }
 
 bool VGridMaskedTextBox::SetCellText(const VString& text, int type) {

@@ -57,7 +57,10 @@ int Mask::GetPoint() const {
 }
 
 int Mask::GetWholeEnd() const {
-    return CountSeparators(',') && !CountSeparators('.') ? GetLength() : GetPoint();
+    const bool hasDigitsOnly = std::ranges::all_of(
+        fPlaces, [](const Place& each) { return each.isLiteral || each.kind == '#'; });
+    const bool isWhole = hasDigitsOnly && CountSeparators(',') && !CountSeparators('.');
+    return isWhole ? GetLength() : GetPoint();
 }
 
 bool Mask::Fits(int place, char16_t c) const {

@@ -18,8 +18,8 @@ public:
     int CountSeparators(char16_t kind) const;
     // Where the decimal separator stands; -1 unless there is just one.
     int GetPoint() const;
-    // Where the whole part of a number ends: there or, with separators of thousands alone, at the
-    // end. -1 in masks without such separators.
+    // Where the whole part of a number ends: there or, where digits have separators of thousands
+    // alone, at the end. -1 in masks for other texts.
     int GetWholeEnd() const;
 
     // How an empty field shows, or some places of it.
