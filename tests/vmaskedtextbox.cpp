@@ -517,6 +517,8 @@ TEST_F(VMaskedTextBoxTest, ExchangesTimesWithTheirColumn) {
     EXPECT_EQ(visits.GetRows()[0].values[0].GetCHAR(), "13:45:00");
 
     visits.MoveFirst();
+    box.SetInputMask("#:##");
+    EXPECT_TRUE(box.GetReadOnly()) << "it would lose ten hours";
     box.SetInputMask("##:## MM");
     box.SetAcceptLiterals(true);
     for (const auto& [typed, stored] : {std::pair("9:30 pm", "21:30:00"),

@@ -399,8 +399,9 @@ bool VMaskedTextBox::IsWhole(const VString& value, int columnType) const {
     if (columnType != SQL_TIME)
         return shown.GetDouble() == value.GetDouble();
     timeInf all, left;
-    return ReadTime(value, all) && ReadTime(shown, left) && all.minutes == left.minutes &&
-           all.seconds == left.seconds && all.fraction == left.fraction;
+    return ReadTime(value, all) && ReadTime(shown, left) && all.hours == left.hours &&
+           all.minutes == left.minutes && all.seconds == left.seconds &&
+           all.fraction == left.fraction;
 }
 
 static bool IsNumeric(int columnType) {
