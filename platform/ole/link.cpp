@@ -234,16 +234,9 @@ void Link::AwaitQuestion(REFCLSID clsid) {
     });
 }
 
-Ref<Link> Link::Find(DWORD process) {
+Ref<Link> Link::Share(DWORD process) {
     std::lock_guard lock(GetLinks().mutex);
-    const auto found = GetLinks().shared.find(process);
-    return found == GetLinks().shared.end() ? nullptr : found->second;
-}
-
-void Link::Share(DWORD process) {
-    std::lock_guard lock(GetLinks().mutex);
-    if (!IsClosed())
-        GetLinks().shared.try_emplace(process, this);
+    return IsClosed() ? Ref(this) : GetLinks().shared.try_emplace(process, this).first->second;
 }
 
 DWORD Link::AwaitGreeting(Clock::time_point deadline) {
@@ -475,11 +468,6 @@ void Link::Answer(DWORD number, Message::Outcome outcome, HRESULT result, const 
 }
 
 void Link::End() {
-    {
-        std::lock_guard lock(GetLinks().mutex);
-        std::erase_if(GetLinks().shared,
-                      [&](const auto& each) { return each.second == Ref(this); });
-    }
     decltype(fCalls) calls;
     decltype(fLocals) locals;
     Ref<LocalObject> expected;
@@ -490,6 +478,11 @@ void Link::End() {
         locals.swap(fLocals);
         fLocalNumbers.clear();
         expected = std::exchange(fExpected, {});
+    }
+    {
+        std::lock_guard lock(GetLinks().mutex);
+        std::erase_if(GetLinks().shared,
+                      [&](const auto& each) { return each.second == Ref(this); });
     }
     const Message lost = {
         .header = {.outcome = Message::Disconnected}, .passengers = {}, .body = {}};

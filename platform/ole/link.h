@@ -112,14 +112,11 @@ public:
     // the class that it has come for, or has gone.
     static Ref<Link> Open(int socket, DWORD process, const CLSID* offered = nullptr);
 
-    // The link to that process which others use; null when there is none.
-    static Ref<Link> Find(DWORD process);
-
     // The process at the other end, once its greeting has come; 0 when there is none in time.
     DWORD AwaitGreeting(Clock::time_point deadline);
 
-    // Makes this the link that Find answers.
-    void Share(DWORD process);
+    // The link to that process which all of this program's threads use: the first one.
+    Ref<Link> Share(DWORD process);
 
     // Calls a method and waits for the answer. RPC_E_DISCONNECTED when the other program or the
     // object's thread has gone.

@@ -123,27 +123,27 @@ HRESULT StartServer(const std::string& command, int listening) {
     return GetLastError() == ERROR_ACCESS_DENIED ? E_ACCESSDENIED : CO_E_ERRORINDLL;
 }
 
-// Asks the program behind a connection for a class; null when it is gone, or just going.
-Held<IClassFactory> AskForClass(int socket, REFCLSID clsid) {
-    Ref<Link> link = Link::Open(socket, 0);
+// Asks the program behind a connection for a class. CO_E_APPDIDNTREG when it hasn't offered any,
+// and RPC_E_DISCONNECTED when it is just going.
+HRESULT AskForClass(int socket, REFCLSID clsid, Held<IClassFactory>& factory) {
+    const Ref<Link> link = Link::Open(socket, 0);
     const DWORD process = link ? link->AwaitGreeting(Deadline(kPatience)) : 0;
     if (!process) {
         if (link)
             link->Close();
-        return {};
+        return CO_E_APPDIDNTREG;
     }
-    if (const Ref<Link> shared = Link::Find(process)) {
-        link->Close();
-        link = shared;
-    } else {
-        link->Share(process);
-    }
-    Parcel parcel(*link);
+    const Ref<Link> shared = link->Share(process);
+    Parcel parcel(*shared);
     Put(parcel, clsid);
     Message answer;
-    if (FAILED(link->Call(0, kGetClass, parcel, answer)))
-        return {};
-    return Held<IClassFactory>::From(Unpacker(answer).TakeObject().Get());
+    const HRESULT result = shared->Call(0, kGetClass, parcel, answer);
+    // Not before, since it keeps the program until then.
+    if (!(shared == link))
+        link->Close();
+    if (SUCCEEDED(result))
+        factory = Held<IClassFactory>::From(Unpacker(answer).TakeObject().Get());
+    return result;
 }
 
 }  // namespace
@@ -188,12 +188,12 @@ HRESULT FindRemoteClass(REFCLSID clsid, const std::optional<std::string>& comman
                 return result;
             }
         }
-        if (socket >= 0)
-            factory = AskForClass(socket, clsid);
-        if (factory)
-            return S_OK;
-        if (listening >= 0)
-            break;
+        if (socket >= 0) {
+            const HRESULT result = AskForClass(socket, clsid, factory);
+            const bool wasStarted = listening >= 0;
+            if (result != RPC_E_DISCONNECTED && (result != CO_E_APPDIDNTREG || wasStarted))
+                return result;
+        }
         // A program is just leaving, or another client starts one.
         WaitForProgram(*Ref(new Awaited), 0, Deadline(10));
     }
