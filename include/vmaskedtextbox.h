@@ -95,7 +95,8 @@ public:
     bool GetAutoTab() const { return fAutoTab; }
     bool SetAutoTab(bool autoTab);
     // Whether a literal may be typed, too. The caret then goes behind the next one of its kind, so
-    // that numbers and dates can be typed as people write them.
+    // that numbers and dates can be typed as people write them. What should separate thousands, but
+    // has no three digits behind it, is the point then.
     bool GetAcceptLiterals() const { return fAcceptLiterals; }
     bool SetAcceptLiterals(bool accept);
     // Whether what doesn't fit is answered by a sound.

@@ -673,6 +673,7 @@ TEST_F(VMaskedTextBoxTest, TakesAmountsAsGermansWriteThem) {
     for (const auto& [typed, left] : {std::pair("12.50", "___._12,50"),
                                       {"1234.56", "__1.234,56"},
                                       {"0.05", "___.__0,05"},
+                                      {".5", "___.___,5_"},
                                       {"1.234", "__1.234,__"}}) {
         VApplication::SetClipboardText(typed);
         for (const bool isPasted : {false, true}) {

@@ -167,13 +167,16 @@ unsigned long Mask::FindHalfGroup(const VString& number) const {
 
 VString Mask::AlignTypedNumber(const VString& shown) const {
     const int point = GetPoint(), end = GetWholeEnd();
-    if (end < 0 || shown.Substring(end) != GetEmpty().Substring(end))
+    if (end <= 0 || shown.Substring(end) != GetEmpty().Substring(end))
         return AlignNumber(shown);
     VString number = "";
-    const VString whole = DropLeadingThousands(shown);
-    for (int i = 0; i < end; ++i)
-        if (whole[i] != fPrompt)
-            number += whole[i];
+    const bool isAligned = shown[end - 1] != fPrompt;
+    for (int i = 0; i < end; ++i) {
+        const bool isBeforeNumber =
+            number.GetEmpty() && IsLiteral(i) && (isAligned || shown[i + 1] == fPrompt);
+        if (shown[i] != fPrompt && !isBeforeNumber)
+            number += shown[i];
+    }
     const unsigned long half = FindHalfGroup(number);
     if (half == VString::kNotFound)
         return AlignNumber(shown);
