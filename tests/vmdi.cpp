@@ -230,8 +230,14 @@ TEST_F(DocumentTest, MayGoToAnotherFrame) {
     other.Create(nullptr, "other");
     documents[2].SetParent(other.GetClientWindow());
     EXPECT_EQ(other.GetActiveChild(), &documents[2]);
+    VMDIChild early;
+    events.On(early, VEvents::CreateEvent,
+              [&](VEventData&) { return early.SetParent(other.GetClientWindow()) && false; });
+    early.Create(&frame, "early");
+    early.Activate();
     for (int i = 0; i < 3; i++) {
-        EXPECT_NE(frame.GetActiveChild(), &documents[2]);
+        EXPECT_TRUE(frame.GetActiveChild() == &documents[0] ||
+                    frame.GetActiveChild() == &documents[1]);
         frame.ActivateNext();
     }
 }

@@ -138,6 +138,8 @@ LRESULT DocumentClient::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
 // --- Which document is active ---
 
 void DocumentClient::Add(HWND document) {
+    if (std::ranges::count(fDocuments, document))
+        return;
     fDocuments.push_back(document);
     TellFrame();
 }
@@ -465,8 +467,8 @@ Ref<Window> CreateDocument(Creation creation) {
     record.lpCreateParams = const_cast<MDICREATESTRUCT*>(&wanted);
 
     Ref<Window> document = CreateWindowFrom(std::move(creation));
-    client = FindDocumentClient(parent);
-    if (!document || !client)
+    client = document ? FindClientOf(*document) : HeldClient();  // handlers may have moved it
+    if (!client)
         return document;
     client->Add(document->handle);
     if (style & WS_VISIBLE)
