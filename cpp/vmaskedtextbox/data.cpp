@@ -1,0 +1,287 @@
+// What the text of a masked field means, and how it goes to and comes from a column.
+#include <algorithm>
+#include <string>
+
+#include "mask.h"
+#include "separators.h"
+#include "sqlext.h"
+#include "vmaskedtextbox.h"
+#include "vtextbox/textbinding.h"
+
+VString VMaskedTextBox::GetAligned() const {
+    return fHasTypedLiterals ? fMask->AlignTypedNumber(GetMaskedText())
+                             : fMask->AlignNumber(GetMaskedText());
+}
+
+constexpr int kDatePlaces = 8;
+
+// Without literals the parts of a date are those that its order gives to so many places.
+static VString SeparateDate(const VString& places, VDateOrder order) {
+    const auto count = static_cast<int>(places.GetLength());
+    if (count != kDatePlaces && count != kDatePlaces - 2)
+        return places;
+    const int first = order == VDateOrder::YearMonthDay ? count - 4 : 2;
+    return places.Left(first) + "/" + places.Substring(first, 2) + "/" +
+           places.Substring(first + 2);
+}
+
+VString VMaskedTextBox::FormatString(const VString& text) const {
+    const int length = fMask->GetLength();
+    if (!length || (CountPlaces() < length && !fRemoveInputLiterals))
+        return FormatValue(fMask->DropLeadingThousands(text));
+    const VString places = fMask->GetEntered(text, true);
+    const bool isDate = VString::Compare(fOutputFormat.Left(2), "D:", false) == 0;
+    return FormatValue(isDate ? SeparateDate(places, fDateOrder) : places);
+}
+
+VString VMaskedTextBox::FormatValue(const VString& value) const {
+    return FormatString(value, fOutputFormat, fUseCurrentDate, fUsePeriodDateFormat, fDateOrder,
+                        true, fPromptChar, fEnforceDateInputOrder);
+}
+
+// --- Values as databases write them ---
+
+constexpr unsigned long kDateLength = 10;
+
+static VString ConvertDate(const VString& text, const char* format, VDateOrder order) {
+    return VMaskedTextBox::Format(text, format, false, true, order, false);
+}
+
+static const char* GetDatePattern(VDateOrder order, bool withWholeYear) {
+    constexpr const char* kPatterns[][2] = {{"D:mm/dd/yy", "D:mm/dd/yyyy"},
+                                            {"D:dd/mm/yy", "D:dd/mm/yyyy"},
+                                            {"D:yy/mm/dd", "D:yyyy/mm/dd"}};
+    return kPatterns[static_cast<int>(order)][withWholeYear];
+}
+
+bool VMaskedTextBox::IsFilled() const {
+    const VString masked = GetMaskedText();
+    return fMask->GetEntered(masked) == fMask->GetEntered(masked, true);
+}
+
+// Days and months may have one digit, and years two. One of three is still being typed.
+VString VMaskedTextBox::GetDate() const {
+    const VString masked = GetMaskedText();
+    if (!fMask->HasWholeParts(masked))
+        return "";
+    const bool hasLiterals = CountPlaces() < fMask->GetLength();
+    const VString date =
+        FormatString(hasLiterals ? masked : SeparateDate(masked, fDateOrder), "D:yyyy-mm-dd", false,
+                     true, fDateOrder, true, fPromptChar, false);
+    return date.GetLength() == kDateLength && (IsFilled() || date[0] != '0') ? date : VString("");
+}
+
+int VMaskedTextBox::CountPlaces() const {
+    const int length = fMask->GetLength();
+    return length - GetNumLiterals(VRange(0, length));
+}
+
+// A mask that has no room for whole years gets two digits of them.
+bool VMaskedTextBox::SetDate(const VString& date) {
+    const char* pattern = GetDatePattern(fDateOrder, CountPlaces() >= kDatePlaces);
+    return SetText(ConvertDate(date, pattern, VDateOrder::YearMonthDay));
+}
+
+static VString Exchange(const VString& text, const VString& what, const VString& by) {
+    const unsigned long place = text.Position(what);
+    return place == VString::kNotFound
+               ? text
+               : text.Left(place) + by + text.Substring(place + what.GetLength());
+}
+
+// Reads a number as databases write it, and writes it so as well; "" when it is none.
+VString VMaskedTextBox::FormatDecimals(const VString& number) const {
+    const int end = fMask->GetWholeEnd(), length = fMask->GetLength();
+    if (end < 0)
+        return "";
+    VString format;
+    format.Sprintf("*.%dR0",
+                   std::max(length - end - 1 - GetNumLiterals(VRange(end + 1, length)), 0));
+    const VString separator = Separators::GetDecimal();
+    return Exchange(FormatNumber(Exchange(number, ".", separator), format), separator, ".");
+}
+
+// What can't be aligned has separators at wrong places.
+VString VMaskedTextBox::GetNumber() const {
+    const int end = fMask->GetWholeEnd();
+    const VString masked = GetAligned();
+    if (end < 0 || GetText().GetEmpty() || fMask->AlignNumber(masked) != masked)
+        return "";
+    VString number = "";
+    for (int i = 0; i < fMask->GetLength(); ++i)
+        if (i == end)
+            number += '.';
+        else if (!PositionIsLiteral(i) && masked[i] != static_cast<unsigned char>(fPromptChar))
+            number += masked[i];
+    return FormatDecimals(number);
+}
+
+bool VMaskedTextBox::SetNumber(const VString& number) {
+    const VString shown = FormatDecimals(number);
+    return !shown.GetEmpty() && SetText(Exchange(shown, ".", Separators::GetDecimal()));
+}
+
+// The formats leave 12 am as it is.
+static bool ReadTime(const VString& text, timeInf& time) {
+    const bool isRead = VMaskedTextBox::FormatInTimeInfo(&time, text, false) && time.hoursSet;
+    if (isRead && time.hours == 12 && text.Position(u'a', 0, false) != VString::kNotFound)
+        time.hours = 0;
+    return isRead;
+}
+
+// Hours may have one digit. Minutes and seconds with one are still being typed.
+VString VMaskedTextBox::GetTime() const {
+    const VString masked = GetMaskedText();
+    VString filled = "";
+    bool hasHours = false, isDigit = false;
+    for (int i = 0; i < fMask->GetLength(); ++i) {
+        const bool isEmpty = masked[i] == static_cast<unsigned char>(fPromptChar);
+        if (isEmpty && hasHours && isDigit)
+            return "";
+        isDigit = masked[i] >= '0' && masked[i] <= '9';
+        hasHours |= PositionIsLiteral(i);
+        if (!isEmpty)
+            filled += masked[i];
+    }
+    timeInf time;
+    VString text = "";
+    if (fMask->CountSeparators(':') && ReadTime(filled, time))
+        text.Sprintf("%02d:%02d:%02d", time.hours, time.minutes, time.seconds);
+    return text;
+}
+
+// Seconds need a separator of their own.
+bool VMaskedTextBox::SetTime(const VString& text) {
+    timeInf time;
+    const int separators = fMask->CountSeparators(':');
+    return separators && ReadTime(text, time) &&
+           SetText(FormatOutTimeInfo(&time, separators > 1 ? "tt:mm:ss" : "tt:mm"));
+}
+
+// And none for times.
+bool VMaskedTextBox::HasPlacesForDays() const {
+    return CountPlaces() <= kDatePlaces && !fMask->CountSeparators(':');
+}
+
+// Many databases keep days as the midnight before them.
+static bool HasTime(const VString& timestamp) {
+    const std::string time = timestamp.Substring(kDateLength).GetAnsiText();
+    return time.find_first_not_of(" 0:.") != time.npos;
+}
+
+VString VMaskedTextBox::GetValue(int columnType) const {
+    switch (columnType) {
+    case SQL_DATE: return GetDate();
+    case SQL_TIMESTAMP: {
+        const VString date = HasPlacesForDays() ? GetDate() : VString("");
+        return date.GetEmpty() ? date : date + " 00:00:00";
+    }
+    case SQL_TIME: return GetTime();
+    default: return GetNumber();
+    }
+}
+
+bool VMaskedTextBox::SetValue(const VString& value, int columnType) {
+    if (columnType == SQL_TIMESTAMP && !HasPlacesForDays())
+        return false;
+    switch (columnType) {
+    case SQL_DATE:
+    case SQL_TIMESTAMP: return SetDate(value.Left(kDateLength)) && !GetText().GetEmpty();
+    case SQL_TIME: return SetTime(value);
+    default: return SetNumber(value);
+    }
+}
+
+bool VMaskedTextBox::IsWhole(const VString& value, int columnType) const {
+    const VString shown = GetValue(columnType);
+    if (columnType == SQL_DATE || columnType == SQL_TIMESTAMP)
+        return shown.Left(kDateLength) == value.Left(kDateLength) && !HasTime(value);
+    if (columnType != SQL_TIME)
+        return shown.GetDouble() == value.GetDouble();
+    timeInf all, left;
+    return ReadTime(value, all) && ReadTime(shown, left) && all.hours == left.hours &&
+           all.minutes == left.minutes && all.seconds == left.seconds &&
+           all.fraction == left.fraction;
+}
+
+// --- The column ---
+
+static bool IsNumeric(int columnType) {
+    return columnType >= SQL_NUMERIC && columnType <= SQL_DOUBLE;
+}
+
+// The part that fits would be another value.
+void VMaskedTextBox::ShowUnfitting(const VString& value, int columnType) {
+    fUnfitting = columnType == SQL_DATE  ? ConvertDate(value, GetDatePattern(fDateOrder, true),
+                                                       VDateOrder::YearMonthDay)
+                 : IsNumeric(columnType) ? Exchange(value, ".", Separators::GetDecimal())
+                                         : value;
+    ShowInPlace(GetMaskedText());
+}
+
+// Texts are in their columns as they were entered, without literals. These stay where the rest
+// would come back at other places.
+VString VMaskedTextBox::GetColumnText(bool hasLiterals) const {
+    const VString shown = GetAligned(), entered = fMask->GetEntered(shown);
+    if (hasLiterals)
+        return fMask->GetRead(shown);
+    if (fMask->Fill(fMask->GetEmpty(), VRange(0, fMask->GetLength()), entered).shown == shown)
+        return entered;
+    return fMask->GetPoint() < 0 ? fMask->GetRead(shown) : Exchange(GetNumber(), ".", "");
+}
+
+class VMaskedTextBox::Binding : public TextBinding {
+public:
+    explicit Binding(VMaskedTextBox& box) : TextBinding(box), fBox(box) {}
+
+private:
+    bool Show(const VDataValue* value) override {
+        const VString text = value ? value->GetCHAR() : VString();
+        const int type = GetColumnType();
+        const VEventGenerator::Guard lives(fBox);
+        bool isWhole;
+        if (text.GetEmpty() || !HasValues(type)) {
+            isWhole = TextBinding::Show(value);
+            if (!lives)
+                return true;
+            fHasLiterals = !isWhole && fBox.GetColumnText(true) == text && VDVIsWhole(text);
+            isWhole |= fHasLiterals;
+        } else {
+            fBox.SetValue(text, type);
+            isWhole = !lives || fBox.IsWhole(text, type);
+        }
+        if (!isWhole)
+            fBox.ShowUnfitting(text, type);
+        return isWhole;
+    }
+
+    // What can't be read as a value of its column is none, and not an empty one.
+    bool Write() override {
+        const int type = GetColumnType();
+        if (fBox.GetText().GetEmpty() || !HasValues(type))
+            return IsNumeric(type) ? TextBinding::Write()
+                                   : GetTarget().SetSourceValue(fBox.GetColumnText(fHasLiterals));
+        const VString value = fBox.GetValue(type);
+        return !value.GetEmpty() && GetTarget().SetSourceValue(value);
+    }
+
+    int GetColumnType() {
+        const VDataSource* source = GetDataSource();
+        return source ? source->GetColumn(GetDataColumns()).GetType() : SQL_CHAR;
+    }
+    // Whether the mask's text means a value, and isn't just what was entered.
+    bool HasValues(int type) const {
+        return type == SQL_DATE || (type == SQL_TIMESTAMP && fBox.HasPlacesForDays()) ||
+               (type == SQL_TIME && fBox.fMask->CountSeparators(':')) ||
+               (IsNumeric(type) && fBox.fMask->GetWholeEnd() >= 0);
+    }
+
+    VMaskedTextBox& fBox;
+    bool fHasLiterals = false;  // the row's text, which is to keep them
+};
+
+bool VMaskedTextBox::AllocDTCell() {
+    if (!fBinding)
+        fBinding = std::make_unique<Binding>(*this);
+    return true;
+}
