@@ -683,6 +683,22 @@ TEST_F(VMaskedTextBoxTest, TakesAmountsAsGermansWriteThem) {
             EXPECT_EQ(box.GetMaskedText(), left);
         }
     }
+    MemorySource orders{{"Pieces", SQL_INTEGER}};
+    orders.AppendRow({"7"});
+    box.SetDataColumns("Pieces");
+    box.SetDataSource(&orders);
+    orders.Open();
+    box.SetInputMask("###,###");
+    box.SetOutputFormat("N:*.0");
+    orders.MoveFirst();
+    box.SetFocus();
+    Type("1.5");
+    other.SetFocus();
+    orders.Update();
+    EXPECT_EQ(orders.GetRows()[0].values[0].GetCHAR(), "7") << "there are no half ones";
+    box.SetDataSource(nullptr);
+    box.SetOutputFormat("");
+
     Begin("###,###.##");
     Type("12.345");
     Press(VK_BACK);

@@ -140,6 +140,7 @@ VString VMaskedTextBox::GetFormattedText() const {
 bool VMaskedTextBox::SetText(const VString& text) {
     const VRange all(0, fMask->GetLength());
     fUnfitting = VString();
+    fHasTypedLiterals = false;
     Show(fMask->Fill(fMask->GetEmpty(), all, text).shown);
     return true;
 }
@@ -158,7 +159,6 @@ VString VMaskedTextBox::GetUnfocusedText() const {
 
 void VMaskedTextBox::Show(const VString& masked) {
     fShowsFormatted = IsShownFormatted();
-    fHasTypedLiterals = false;
     fMaskedText = masked;
     VTextBox::SetText(fShowsFormatted ? GetUnfocusedText() : masked);
 }
