@@ -104,6 +104,7 @@ public:
     bool SetBeepOnInvalidInput(bool beep);
 
     // How dates are read: with the month first until a program says so, whatever the locale.
+    // Masks that begin with four places have the year there in any order.
     // Strictly: by numbers in the order alone, or a month's name in its place.
     VDateOrder GetDateOrder() const { return fDateOrder; }
     bool SetDateOrder(VDateOrder order);
@@ -258,7 +259,9 @@ private:
 
     VString FormatValue(const VString& value) const;
     VString GetDate() const;
-    bool SetDate(const VString& date);
+    bool SetDate(const VString& date, const VString& time = "");
+    VString GetTimestamp() const;
+    bool SetTimestamp(const VString& timestamp);
     VString GetTime() const;
     bool SetTime(const VString& text);
     VString FormatDecimals(const VString& number) const;
@@ -267,7 +270,10 @@ private:
     VString GetAligned() const;
     VString GetShownText() const { return VTextBox::GetText(); }
     int CountPlaces() const;
+    int CountDatePlaces() const;
+    VDateOrder GetMaskOrder() const;
     bool HasPlacesForDays() const;
+    bool HasPlacesForNumbers(int columnType) const;
     bool IsFilled() const;
     bool IsShownFormatted() const;
     VString GetUnfocusedText() const;

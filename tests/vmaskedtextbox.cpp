@@ -465,6 +465,85 @@ TEST_F(VMaskedTextBoxTest, TextsComeBackAsTheyWereTyped) {
     }
 }
 
+// Typed, left, stored and shown again, a value stays the one that the person reads.
+TEST_F(VMaskedTextBoxTest, ValuesStayWhatThePersonReads) {
+    const struct {
+        const char *mask, *typed;
+        int type;
+        const char *stored, *shown;
+    } cases[] = {
+        {"##/##/#### ##:##", "12/31/1999 13:05", SQL_TIMESTAMP, "1999-12-31 13:05:00",
+         "12/31/1999 13:05"},
+        {"##/##/#### ##:## UM", "1/2/2003 9:05 PM", SQL_TIMESTAMP, "2003-01-02 21:05:00",
+         "01/02/2003 09:05 PM"},
+        {"##/##/## ##:##:##", "12/31/99", SQL_TIMESTAMP, "1999-12-31 00:00:00",
+         "12/31/99 00:00:00"},
+        {"##/##/#### ##:##", "12/31/1999 1:3", SQL_TIMESTAMP, "", "__/__/____ __:__"},
+        {"##/##/#### ##:##", "12/31/1999 13:05", SQL_DATE, "", "__/__/____ __:__"},
+        {"####-##-##", "1999-03-07", SQL_DATE, "1999-03-07", "1999-03-07"},
+        {"##:## UM", "12:15 AM", SQL_TIME, "00:15:00", "12:15 AM"},
+        {"###.## %", "7.5 %", SQL_DOUBLE, "7.500000", "__7.50 %"},
+        {"#,###%", "12", SQL_VARCHAR, "12", "_,_12%"},
+        {"###%", "12", SQL_VARCHAR, "12", "_12%"},
+    };
+    box.SetAcceptLiterals(true);
+    box.SetDataColumns("Value");
+    for (const auto& each : cases) {
+        SCOPED_TRACE(std::string(each.mask) + " " + each.typed);
+        MemorySource values{{"Value", each.type}};
+        values.AppendRow({VDataValue()});
+        box.SetInputMask(each.mask);
+        box.SetDataSource(&values);
+        values.Open();
+        values.MoveFirst();
+        box.SetFocus();
+        Type(each.typed);
+        other.SetFocus();
+        values.Update();
+        EXPECT_EQ(values.GetRows()[0].values[0].GetCHAR().Left(19), each.stored);
+        values.Close();
+        values.Open();
+        values.MoveFirst();
+        EXPECT_EQ(box.GetMaskedText(), each.shown);
+        EXPECT_FALSE(box.GetReadOnly());
+        box.SetDataSource(nullptr);
+    }
+}
+
+// Databases may add decimals to whole numbers.
+TEST_F(VMaskedTextBoxTest, ShowsWholeNumbersOfColumnsWithDecimals) {
+    MemorySource orders{{"Pieces", SQL_DECIMAL}};
+    orders.AppendRow({"12.00"});
+    orders.AppendRow({"12.50"});
+    box.SetInputMask("####");
+    box.SetDataColumns("Pieces");
+    box.SetDataSource(&orders);
+    orders.Open();
+    orders.MoveFirst();
+    EXPECT_EQ(box.GetMaskedText(), "__12");
+    EXPECT_FALSE(box.GetReadOnly());
+    orders.MoveNext();
+    EXPECT_EQ(box.VWindow::GetText(), "12.50");
+    EXPECT_TRUE(box.GetReadOnly());
+}
+
+// Their digits would make the number greater.
+TEST_F(VMaskedTextBoxTest, PastesNoDecimalsIntoWholeNumbers) {
+    for (const auto& [mask, pasted, masked] :
+         {std::tuple("###,###", "1,234.00", "__1,234"),
+          {"###,###", "1234.50", "___,___"},
+          {"####", "12.0", "__12"},
+          {"####", "1.5", "____"},
+          {"###%", "1.5%", "___%"},
+          {"########", "12.31.1999", "12311999"},
+          {"(###) ###-####", "555.1234567", "(555) 123-4567"}}) {
+        Begin(mask);
+        VApplication::SetClipboardText(pasted);
+        box.Paste();
+        EXPECT_EQ(box.GetMaskedText(), masked) << pasted;
+    }
+}
+
 TEST_F(VMaskedTextBoxTest, ExchangesDatesWithoutLiterals) {
     MemorySource orders{{"Day", SQL_DATE}};
     orders.AppendRow({"1999-03-07"});

@@ -31,11 +31,11 @@ VString VMaskedTextBox::FormatString(const VString& text) const {
         return FormatValue(fMask->DropLeadingThousands(text));
     const VString places = fMask->GetEntered(text, true);
     const bool isDate = VString::Compare(fOutputFormat.Left(2), "D:", false) == 0;
-    return FormatValue(isDate ? SeparateDate(places, fDateOrder) : places);
+    return FormatValue(isDate ? SeparateDate(places, GetMaskOrder()) : places);
 }
 
 VString VMaskedTextBox::FormatValue(const VString& value) const {
-    return FormatString(value, fOutputFormat, fUseCurrentDate, fUsePeriodDateFormat, fDateOrder,
+    return FormatString(value, fOutputFormat, fUseCurrentDate, fUsePeriodDateFormat, GetMaskOrder(),
                         true, fPromptChar, fEnforceDateInputOrder);
 }
 
@@ -61,13 +61,14 @@ bool VMaskedTextBox::IsFilled() const {
 
 // Days and months may have one digit, and years two. One of three is still being typed.
 VString VMaskedTextBox::GetDate() const {
-    const VString masked = GetMaskedText();
-    if (!fMask->HasWholeParts(masked))
+    const int end = fMask->GetTimeStart();
+    const VString masked = GetMaskedText().Left(end);
+    if (!fMask->HasWholeParts(masked, end))
         return "";
-    const bool hasLiterals = CountPlaces() < fMask->GetLength();
-    const VString date =
-        FormatString(hasLiterals ? masked : SeparateDate(masked, fDateOrder), "D:yyyy-mm-dd", false,
-                     true, fDateOrder, true, fPromptChar, false);
+    const VDateOrder order = GetMaskOrder();
+    const bool hasLiterals = CountDatePlaces() < end;
+    const VString date = FormatString(hasLiterals ? masked : SeparateDate(masked, order),
+                                      "D:yyyy-mm-dd", false, true, order, true, fPromptChar, false);
     return date.GetLength() == kDateLength && (IsFilled() || date[0] != '0') ? date : VString("");
 }
 
@@ -76,10 +77,23 @@ int VMaskedTextBox::CountPlaces() const {
     return length - GetNumLiterals(VRange(0, length));
 }
 
+int VMaskedTextBox::CountDatePlaces() const {
+    const int end = fMask->GetTimeStart();
+    return end - GetNumLiterals(VRange(0, end - 1));
+}
+
+// Four places before the first literal can only be those of a year.
+VDateOrder VMaskedTextBox::GetMaskOrder() const {
+    constexpr int kYearPlaces = 4;
+    const bool isYearFirst =
+        PositionIsLiteral(kYearPlaces) && !GetNumLiterals(VRange(0, kYearPlaces - 1));
+    return isYearFirst ? VDateOrder::YearMonthDay : fDateOrder;
+}
+
 // A mask that has no room for whole years gets two digits of them.
-bool VMaskedTextBox::SetDate(const VString& date) {
-    const char* pattern = GetDatePattern(fDateOrder, CountPlaces() >= kDatePlaces);
-    return SetText(ConvertDate(date, pattern, VDateOrder::YearMonthDay));
+bool VMaskedTextBox::SetDate(const VString& date, const VString& time) {
+    const char* pattern = GetDatePattern(GetMaskOrder(), CountDatePlaces() >= kDatePlaces);
+    return SetText(ConvertDate(date, pattern, VDateOrder::YearMonthDay) + time);
 }
 
 static VString Exchange(const VString& text, const VString& what, const VString& by) {
@@ -89,14 +103,16 @@ static VString Exchange(const VString& text, const VString& what, const VString&
                : text.Left(place) + by + text.Substring(place + what.GetLength());
 }
 
+static bool IsNumeric(int columnType) {
+    return columnType >= SQL_NUMERIC && columnType <= SQL_DOUBLE;
+}
+
 // Reads a number as databases write it, and writes it so as well; "" when it is none.
 VString VMaskedTextBox::FormatDecimals(const VString& number) const {
     const int end = fMask->GetWholeEnd(), length = fMask->GetLength();
-    if (end < 0)
-        return "";
+    const int decimals = length - end - 1 - GetNumLiterals(VRange(end + 1, length));
     VString format;
-    format.Sprintf("*.%dR0",
-                   std::max(length - end - 1 - GetNumLiterals(VRange(end + 1, length)), 0));
+    format.Sprintf("*.%dR0", end < 0 ? 0 : std::max(decimals, 0));
     const VString separator = Separators::GetDecimal();
     return Exchange(FormatNumber(Exchange(number, ".", separator), format), separator, ".");
 }
@@ -105,7 +121,7 @@ VString VMaskedTextBox::FormatDecimals(const VString& number) const {
 VString VMaskedTextBox::GetNumber() const {
     const int end = fMask->GetWholeEnd();
     const VString masked = GetAligned();
-    if (end < 0 || GetText().GetEmpty() || fMask->AlignNumber(masked) != masked)
+    if (GetText().GetEmpty() || fMask->AlignNumber(masked) != masked)
         return "";
     VString number = "";
     for (int i = 0; i < fMask->GetLength(); ++i)
@@ -134,7 +150,7 @@ VString VMaskedTextBox::GetTime() const {
     const VString masked = GetMaskedText();
     VString filled = "";
     bool hasHours = false, isDigit = false;
-    for (int i = 0; i < fMask->GetLength(); ++i) {
+    for (int i = fMask->GetTimeStart(); i < fMask->GetLength(); ++i) {
         const bool isEmpty = masked[i] == static_cast<unsigned char>(fPromptChar);
         if (isEmpty && hasHours && isDigit)
             return "";
@@ -150,17 +166,21 @@ VString VMaskedTextBox::GetTime() const {
     return text;
 }
 
-// Seconds need a separator of their own.
 bool VMaskedTextBox::SetTime(const VString& text) {
     timeInf time;
-    const int separators = fMask->CountSeparators(':');
-    return separators && ReadTime(text, time) &&
-           SetText(FormatOutTimeInfo(&time, separators > 1 ? "tt:mm:ss" : "tt:mm"));
+    return fMask->CountSeparators(':') && ReadTime(text, time) &&
+           SetText(FormatOutTimeInfo(&time, fMask->GetTimePattern()));
 }
 
-// And none for times.
+// Perhaps with a time behind them.
 bool VMaskedTextBox::HasPlacesForDays() const {
-    return CountPlaces() <= kDatePlaces && !fMask->CountSeparators(':');
+    const int places = CountDatePlaces();
+    return places <= kDatePlaces && (places || !fMask->CountSeparators(':'));
+}
+
+// Columns of numbers have whole ones where a mask has nothing but digits.
+bool VMaskedTextBox::HasPlacesForNumbers(int columnType) const {
+    return fMask->GetWholeEnd() >= 0 || (IsNumeric(columnType) && fMask->HasDigitsOnly());
 }
 
 // Many databases keep days as the midnight before them.
@@ -169,50 +189,65 @@ static bool HasTime(const VString& timestamp) {
     return time.find_first_not_of(" 0:.") != time.npos;
 }
 
+// A day alone is its midnight.
+VString VMaskedTextBox::GetTimestamp() const {
+    const VString date = HasPlacesForDays() ? GetDate() : VString("");
+    const int start = fMask->GetTimeStart();
+    const bool hasTime = GetMaskedText().Substring(start) != fMask->GetEmpty().Substring(start);
+    const VString time = hasTime ? GetTime() : VString("00:00:00");
+    return date.GetEmpty() || time.GetEmpty() ? VString("") : date + " " + time;
+}
+
+bool VMaskedTextBox::SetTimestamp(const VString& timestamp) {
+    if (!HasPlacesForDays())
+        return false;
+    timeInf time;
+    ReadTime(timestamp.Substring(kDateLength), time);
+    const bool hasTime = fMask->CountSeparators(':');
+    return SetDate(timestamp.Left(kDateLength),
+                   hasTime ? " " + FormatOutTimeInfo(&time, fMask->GetTimePattern()) : VString(""));
+}
+
 VString VMaskedTextBox::GetValue(int columnType) const {
     switch (columnType) {
-    case SQL_DATE: return GetDate();
-    case SQL_TIMESTAMP: {
-        const VString date = HasPlacesForDays() ? GetDate() : VString("");
-        return date.GetEmpty() ? date : date + " 00:00:00";
-    }
+    case SQL_DATE: return fMask->CountSeparators(':') ? VString("") : GetDate();
+    case SQL_TIMESTAMP: return GetTimestamp();
     case SQL_TIME: return GetTime();
-    default: return GetNumber();
+    default: return HasPlacesForNumbers(columnType) ? GetNumber() : VString("");
     }
 }
 
 bool VMaskedTextBox::SetValue(const VString& value, int columnType) {
-    if (columnType == SQL_TIMESTAMP && !HasPlacesForDays())
-        return false;
     switch (columnType) {
-    case SQL_DATE:
-    case SQL_TIMESTAMP: return SetDate(value.Left(kDateLength)) && !GetText().GetEmpty();
+    case SQL_DATE: return SetDate(value.Left(kDateLength)) && !GetText().GetEmpty();
+    case SQL_TIMESTAMP: return SetTimestamp(value) && !GetText().GetEmpty();
     case SQL_TIME: return SetTime(value);
-    default: return SetNumber(value);
+    default: return HasPlacesForNumbers(columnType) && SetNumber(value);
     }
+}
+
+static bool IsSameTime(const VString& one, const VString& other) {
+    timeInf a, b;
+    return ReadTime(one, a) && ReadTime(other, b) && a.hours == b.hours && a.minutes == b.minutes &&
+           a.seconds == b.seconds && a.fraction == b.fraction;
 }
 
 bool VMaskedTextBox::IsWhole(const VString& value, int columnType) const {
     const VString shown = GetValue(columnType);
-    if (columnType == SQL_DATE || columnType == SQL_TIMESTAMP)
-        return shown.Left(kDateLength) == value.Left(kDateLength) && !HasTime(value);
-    if (columnType != SQL_TIME)
+    if (columnType == SQL_TIME)
+        return IsSameTime(value, shown);
+    if (columnType != SQL_DATE && columnType != SQL_TIMESTAMP)
         return shown.GetDouble() == value.GetDouble();
-    timeInf all, left;
-    return ReadTime(value, all) && ReadTime(shown, left) && all.hours == left.hours &&
-           all.minutes == left.minutes && all.seconds == left.seconds &&
-           all.fraction == left.fraction;
+    return shown.Left(kDateLength) == value.Left(kDateLength) &&
+           (HasTime(value) ? IsSameTime(value.Substring(kDateLength), shown.Substring(kDateLength))
+                           : !HasTime(shown));
 }
 
 // --- The column ---
 
-static bool IsNumeric(int columnType) {
-    return columnType >= SQL_NUMERIC && columnType <= SQL_DOUBLE;
-}
-
 // The part that fits would be another value.
 void VMaskedTextBox::ShowUnfitting(const VString& value, int columnType) {
-    fUnfitting = columnType == SQL_DATE  ? ConvertDate(value, GetDatePattern(fDateOrder, true),
+    fUnfitting = columnType == SQL_DATE  ? ConvertDate(value, GetDatePattern(GetMaskOrder(), true),
                                                        VDateOrder::YearMonthDay)
                  : IsNumeric(columnType) ? Exchange(value, ".", Separators::GetDecimal())
                                          : value;
@@ -273,7 +308,7 @@ private:
     bool HasValues(int type) const {
         return type == SQL_DATE || (type == SQL_TIMESTAMP && fBox.HasPlacesForDays()) ||
                (type == SQL_TIME && fBox.fMask->CountSeparators(':')) ||
-               (IsNumeric(type) && fBox.fMask->GetWholeEnd() >= 0);
+               (IsNumeric(type) && fBox.HasPlacesForNumbers(type));
     }
 
     VMaskedTextBox& fBox;

@@ -283,10 +283,26 @@ VRange VMaskedTextBox::GetPastePlaces(int from, const VString& text) const {
     return {from, point > from && isWhole ? point : fMask->GetLength()};
 }
 
+// Whole numbers have no places for decimals, whose digits would make them greater. Those that are
+// 0 may be left out.
+static bool DropDecimals(VString& text) {
+    const VString separator = Separators::GetDecimal();
+    const unsigned long point = text.Position(separator);
+    if (point == VString::kNotFound || text.Position(separator, point + 1) != VString::kNotFound)
+        return true;
+    const std::string decimals = text.Substring(point + 1).GetAnsiText();
+    text = text.Left(point);
+    return decimals.find_first_of("123456789") == decimals.npos;
+}
+
 void VMaskedTextBox::PasteText() {
-    const VString text = VApplication::GetClipboardText();
+    VString text = VApplication::GetClipboardText();
     if (text.GetEmpty())
         return;
+    if (fMask->IsWholeNumber() && !DropDecimals(text)) {
+        Reject();
+        return;
+    }
     const VRange selection = GetEditSelectionWithDBCS();
     const Guard self(*this);
     Clear();

@@ -56,11 +56,45 @@ int Mask::GetPoint() const {
     return CountSeparators('.') == 1 ? static_cast<int>(found - fPlaces.begin()) : -1;
 }
 
-int Mask::GetWholeEnd() const {
-    const bool hasDigitsOnly = std::ranges::all_of(
+bool Mask::HasDigitsOnly() const {
+    return std::ranges::all_of(
         fPlaces, [](const Place& each) { return each.isLiteral || each.kind == '#'; });
-    const bool isWhole = hasDigitsOnly && CountSeparators(',') && !CountSeparators('.');
-    return isWhole ? GetLength() : GetPoint();
+}
+
+bool Mask::IsWholeNumber() const {
+    int parts = 0;
+    bool isInside = false;
+    for (const Place& each : fPlaces) {
+        parts += !each.isLiteral && !isInside;
+        isInside = !each.isLiteral || (isInside && each.kind == ',');
+    }
+    return parts == 1 && HasDigitsOnly();
+}
+
+int Mask::GetWholeEnd() const {
+    const bool isNumber = CountSeparators(',') || CountSeparators('%');
+    if (!isNumber || CountSeparators('.') || !HasDigitsOnly())
+        return GetPoint();
+    int end = GetLength();
+    while (end > 0 && IsLiteral(end - 1))
+        --end;
+    return end;
+}
+
+int Mask::GetTimeStart() const {
+    const auto separator = std::ranges::find(fPlaces, u':', &Place::kind);
+    auto start = static_cast<int>(separator - fPlaces.begin());
+    while (start < GetLength() && start > 0 && !IsLiteral(start - 1))
+        --start;
+    return start;
+}
+
+// Seconds need a separator of their own, and halves of the day letters.
+VString Mask::GetTimePattern() const {
+    const VString rest = CountSeparators(':') > 1 ? ":mm:ss" : ":mm";
+    const char16_t last = fPlaces.empty() ? u'#' : fPlaces.back().kind;
+    const bool hasHalf = last == 'U' || last == 'L' || last == 'M';
+    return hasHalf ? "hh" + rest + (last == 'L' ? " a" : " A") : "tt" + rest;
 }
 
 bool Mask::Fits(int place, char16_t c) const {
@@ -114,9 +148,9 @@ VString Mask::GetRead(const VString& shown) const {
     return isSame ? text : text + literals.Left(1);
 }
 
-bool Mask::HasWholeParts(const VString& shown) const {
+bool Mask::HasWholeParts(const VString& shown, int end) const {
     bool hasPart = true, isBehindPart = false;
-    for (int i = 0; i < GetLength(); ++i) {
+    for (int i = 0; i < end; ++i) {
         if (IsLiteral(i)) {
             if (!hasPart)
                 return false;
@@ -279,10 +313,12 @@ Mask::Filling Mask::Fill(const VString& shown, const VRange& places, const VStri
 
 VString Mask::CloseUp(VString shown, int literal) const {
     const char16_t kind = literal < GetLength() ? fPlaces[literal].kind : '.';
-    const bool isNumber = kind == '.' || kind == ',';
+    const bool isNumber = kind == '.' || kind == ',' || literal == GetWholeEnd();
     int first = literal;
     while (first > 0 && (!IsLiteral(first - 1) || (isNumber && fPlaces[first - 1].kind == ',')))
         --first;
+    if (first > 0 && first - 1 == GetPoint())
+        return shown;  // decimals stand next to it
     VString entered = "";
     for (int i = first; i < literal; ++i) {
         if (IsLiteral(i))

@@ -19,8 +19,16 @@ public:
     // Where the decimal separator stands; -1 unless there is just one.
     int GetPoint() const;
     // Where the whole part of a number ends: there or, where digits have separators of thousands
-    // alone, at the end. -1 in masks for other texts.
+    // or percent alone, behind the last digit. -1 in masks for other texts.
     int GetWholeEnd() const;
+    bool HasDigitsOnly() const;
+    // Whether its digits are one number without decimals.
+    bool IsWholeNumber() const;
+
+    // Where a time begins, behind a date or at once; the end without one.
+    int GetTimeStart() const;
+    // How a time shows here, as formats name it.
+    VString GetTimePattern() const;
 
     // How an empty field shows, or some places of it.
     VString GetEmpty() const { return GetEmpty(VRange(0, GetLength())); }
@@ -31,8 +39,8 @@ public:
 
     // What a person reads: without empty places, and without literals that nothing stands beside.
     VString GetRead(const VString& shown) const;
-    // Whether there is something between all literals, without gaps.
-    bool HasWholeParts(const VString& shown) const;
+    // Whether there is something between all literals before a place, without gaps.
+    bool HasWholeParts(const VString& shown, int end) const;
 
     // A number whose digits stand where they belong: next to the point, and with 0 for gaps behind
     // it. Other texts stay as they are.
