@@ -452,6 +452,15 @@ TEST_F(DockingTest, ToolbarsWrapAndKeepTheirClicks) {
     form.SetRectangle(whole);
     EXPECT_EQ(toolbar.GetWidth(), button.width);
 
+    // Nothing of it stays where it was in its row.
+    Dock(toolbar, VDockTop, 0, 0);
+    Settle();
+    toolbar.SetDockedOffset(70);
+    LayOut();
+    const size_t moved = GetPicture();
+    toolbar.GetParent()->Invalidate();
+    EXPECT_EQ(GetPicture(), moved);
+
     // All buttons show, also behind a separator.
     VToolbarItemInfo separator;
     separator.style = TBSTYLE_SEP;

@@ -174,8 +174,8 @@ void VToolbar::FollowMove(const VRect& rectangle) {
 bool VToolbar::Move(const VRect& rectangle, bool repaint) {
     const VRect inside(0, 0, rectangle.width, rectangle.height);
     const bool isMoved = fBacking
-                             ? fBacking->Move(rectangle, false) && VControl::Move(inside, false)
-                             : VControl::Move(rectangle, false);
+                             ? fBacking->Move(rectangle, repaint) && VControl::Move(inside, repaint)
+                             : VControl::Move(rectangle, repaint);
     FollowMove(rectangle);
     if (repaint)
         Update(true);
@@ -192,7 +192,8 @@ bool VToolbar::Move(const VRect& rectangle, void*& moves) {
 }
 
 bool VToolbar::Move(const VPoint& corner, bool repaint) {
-    const bool isMoved = fBacking ? fBacking->Move(corner, false) : VControl::Move(corner, false);
+    const bool isMoved =
+        fBacking ? fBacking->Move(corner, repaint) : VControl::Move(corner, repaint);
     if (repaint)
         Update(true);
     return isMoved;
