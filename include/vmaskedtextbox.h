@@ -253,6 +253,8 @@ protected:
     bool SetValue(const VString& value, int columnType);
     // Whether nothing is missing of a value that was set.
     bool IsWhole(const VString& value, int columnType) const;
+    // The same for a text, of which only the mask's literals may be missing.
+    bool HasAllOf(const VString& text) const;
 
 private:
     class Binding;

@@ -1050,6 +1050,34 @@ TEST_F(VGridTest, MaskedCellsHaveAllThatWasTyped) {
     }
 }
 
+// Who changes a digit of what is left of such a text would lose the rest.
+TEST_F(BoundGridTest, MasksOpenNoTextsThatTheyCut) {
+    outsider.Run("create table n (id integer primary key, text varchar(20)); insert into n (id) "
+                 "values (1)");
+    VGridMaskedTextBox* box = grid.CreateMaskedTextBoxEditor();
+    grid.SetDataColumns("text");
+    grid.SetDataSource(&query);
+    query.SetSQL("select * from n");
+    query.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
+    for (const auto& [mask, text, isOpen] : {std::tuple("####", "12", true),
+                                             {"####", "12.5", false},
+                                             {"####", "-5", false},
+                                             {"####", "12345", false},
+                                             {"###%", "12%", true},
+                                             {"UU-####", "ab-12", false},
+                                             {"(###) ###-####", "555-123-4567", true},
+                                             {"(###) ###-####", "+49 30 123456", false}}) {
+        outsider.Run("update n set text = '" + std::string(text) + "'");
+        box->SetInputMask(mask);
+        query.Open();
+        query.MoveFirst();
+        grid.SetFocus();
+        Press({VK_F2});
+        EXPECT_EQ(box->GetVisible(), isOpen) << text;
+        query.Close();
+    }
+}
+
 TEST_F(VGridTest, NumbersStandAtTheirMasksPoint) {
     grid.SetColumnCount(1);
     grid.SetRowCount(2);

@@ -53,7 +53,11 @@ bool VGridMaskedTextBox::SetCellText(const VString& text, int type) {
 }
 
 bool VGridMaskedTextBox::IsCut(const VString& text, int type) const {
-    return !GetValue(type).GetEmpty() && !IsWhole(text, type);
+    const bool isValue = !GetValue(type).GetEmpty();
+    if (isValue && IsWhole(text, type))
+        return false;
+    const bool isText = type && (type < SQL_NUMERIC || type > SQL_TIMESTAMP);
+    return isText ? !HasAllOf(text) : isValue;
 }
 
 // --- Lists ---

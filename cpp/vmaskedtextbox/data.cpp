@@ -90,8 +90,12 @@ VDateOrder VMaskedTextBox::GetMaskOrder() const {
     return isYearFirst ? VDateOrder::YearMonthDay : fDateOrder;
 }
 
-// A mask that has no room for whole years gets two digits of them.
+// A mask that has no room for whole years gets two digits of them. What isn't written as databases
+// do it may be half a date, which would be read as another one.
 bool VMaskedTextBox::SetDate(const VString& date, const VString& time) {
+    constexpr int kYearEnd = 4;
+    if (date[kYearEnd] != '-')
+        return false;
     const char* pattern = GetDatePattern(GetMaskOrder(), CountDatePlaces() >= kDatePlaces);
     return SetText(ConvertDate(date, pattern, VDateOrder::YearMonthDay) + time);
 }
@@ -132,8 +136,9 @@ VString VMaskedTextBox::GetNumber() const {
     return FormatDecimals(number);
 }
 
+// Columns of texts may have a percentage as it shows.
 bool VMaskedTextBox::SetNumber(const VString& number) {
-    const VString shown = FormatDecimals(number);
+    const VString shown = FormatDecimals(Exchange(number, "%", ""));
     return !shown.GetEmpty() && SetText(Exchange(shown, ".", Separators::GetDecimal()));
 }
 
@@ -243,6 +248,11 @@ bool VMaskedTextBox::IsWhole(const VString& value, int columnType) const {
                            : !HasTime(shown));
 }
 
+bool VMaskedTextBox::HasAllOf(const VString& text) const {
+    const VString entered = GetText();
+    return text == entered || text == GetColumnText(true) || fMask->DropLiterals(text) == entered;
+}
+
 // --- The column ---
 
 // The part that fits would be another value.
@@ -282,7 +292,8 @@ private:
             fHasLiterals = !isWhole && fBox.GetColumnText(true) == text && VDVIsWhole(text);
             isWhole |= fHasLiterals;
         } else {
-            fBox.SetValue(text, type);
+            if (!fBox.SetValue(text, type) && lives)
+                fBox.SetText("");
             isWhole = !lives || fBox.IsWhole(text, type);
         }
         if (!isWhole)

@@ -125,6 +125,16 @@ VString Mask::GetEntered(const VString& shown, bool withEmpty) const {
     return text;
 }
 
+VString Mask::DropLiterals(const VString& text) const {
+    VString rest = "";
+    for (unsigned long i = 0; i < text.GetLength(); ++i)
+        if (std::ranges::none_of(fPlaces, [&](const Place& each) {
+                return each.isLiteral && each.shown == text[i];
+            }))
+            rest += text[i];
+    return rest;
+}
+
 // A literal behind the last part stays where that would come back at another place without it.
 VString Mask::GetRead(const VString& shown) const {
     VString text = "", literals = "";

@@ -37,6 +37,8 @@ public:
     // The places of a shown text that aren't literals, with or without the empty ones.
     VString GetEntered(const VString& shown, bool withEmpty = false) const;
 
+    // A text without the characters that are literals here.
+    VString DropLiterals(const VString& text) const;
     // What a person reads: without empty places, and without literals that nothing stands beside.
     VString GetRead(const VString& shown) const;
     // Whether there is something between all literals before a place, without gaps.
