@@ -986,6 +986,27 @@ TEST_F(BoundGridTest, KeepsThePersonAtHalfTimes) {
     EXPECT_EQ(outsider.Run("select at from v"), "09:30:00");
 }
 
+// Numbers of more than a year's digits would be read as days since the first one.
+TEST_F(BoundGridTest, HalfDatesStayAsTheyWereTyped) {
+    outsider.Run("create table v (id integer primary key, at date);"
+                 "insert into v (id) values (1), (2)");
+    VGridMaskedTextBox* box = grid.CreateMaskedTextBoxEditor();
+    box->SetInputMask("####/##/##");
+    grid.SetDataColumns("at");
+    grid.SetDataSource(&query);
+    query.SetSQL("select * from v");
+    query.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
+    query.Open();
+    query.MoveFirst();
+    grid.SetFocus();
+    Press({VK_F2});
+    Type("9937");
+    Press({VK_DOWN, VK_UP, VK_F2});
+    EXPECT_TRUE(box->GetVisible());
+    EXPECT_EQ(box->GetMaskedText(), "9937/__/__");
+    EXPECT_EQ(outsider.Run("select at from v"), "null null");
+}
+
 TEST_F(VGridTest, CellsHaveNumbersAsDatabasesDo) {
     ON_SYSTEM({.locale = 0x0407});
     grid.SetColumnCount(1);
