@@ -59,17 +59,26 @@ bool VMaskedTextBox::IsFilled() const {
     return fMask->GetEntered(masked) == fMask->GetEntered(masked, true);
 }
 
+constexpr VDateOrder kDateOrders[] = {VDateOrder::MonthDayYear, VDateOrder::DayMonthYear,
+                                      VDateOrder::YearMonthDay};
+
 // Days and months may have one digit, and years two. One of three is still being typed.
+// Nobody has the day between year and month: 53/20/01 was meant as 5/3/2001.
 VString VMaskedTextBox::GetDate() const {
     const int end = fMask->GetTimeStart();
     const VString masked = GetMaskedText().Left(end);
     if (!fMask->HasWholeParts(masked, end))
         return "";
     const VDateOrder order = GetMaskOrder();
-    const bool hasLiterals = CountDatePlaces() < end;
-    const VString date = FormatString(hasLiterals ? masked : SeparateDate(masked, order),
-                                      "D:yyyy-mm-dd", false, true, order, true, fPromptChar, false);
-    return date.GetLength() == kDateLength && (IsFilled() || date[0] != '0') ? date : VString("");
+    const VString text = CountDatePlaces() < end ? masked : SeparateDate(masked, order);
+    const auto read = [&](VDateOrder in, bool strictly) {
+        return FormatString(text, "D:yyyy-mm-dd", false, true, in, true, fPromptChar, strictly);
+    };
+    const VString date = read(order, false);
+    const bool isWhole = date.GetLength() == kDateLength && (IsFilled() || date[0] != '0');
+    const bool isOrdered =
+        std::ranges::any_of(kDateOrders, [&](VDateOrder each) { return read(each, true) == date; });
+    return isWhole && isOrdered ? date : VString("");
 }
 
 int VMaskedTextBox::CountPlaces() const {
