@@ -473,6 +473,29 @@ TEST_F(DockingTest, ToolbarsWrapAndKeepTheirClicks) {
     }
 }
 
+TEST_F(DockingTest, ToolbarsMayBeDeletedWhileTheyAreMeasured) {
+    for (const int last : {1, 2, 3, 4}) {
+        auto toolbar = std::make_unique<VToolbar>();
+        toolbar->Create(&form, VRect(0, 0, 300, 30));
+        toolbar->AddBitmap(true, false);
+        VToolbarItemInfo item;
+        for (int i = 0; i < 5; i++)
+            toolbar->Add(item, i);
+        toolbar->SetDockWrappable(true);
+        Dock(*toolbar, VDockTop);
+        int sizes = 0;
+        events.On(*toolbar, ResizeEvent, [&](VEventData&) {
+            if (++sizes == last)
+                toolbar.reset();
+            return false;
+        });
+        toolbar->SetDockedPosition(VDockLeft);
+        LayOut();
+        EXPECT_FALSE(toolbar) << last;
+        EXPECT_EQ(form.GetDockedWindowCount(VDockLeft), 0);
+    }
+}
+
 // --- Split bars ---
 
 struct SplitTest : DockingTest {

@@ -91,9 +91,11 @@ VRect VToolbar::CalculateSize(const VRect& request, bool apply) {
     data.apply = apply;
     const Guard self(*this);
     const bool isTaken = CallEventHandler(CalculateSizeEvent, this, &data);
+    VRect result = data.rectangle;
+    if (self && !isTaken)
+        result = GetCount() ? Measure(request, apply) : VRect();
     if (!self)
-        return data.rectangle;
-    const VRect result = isTaken ? data.rectangle : !GetCount() ? VRect() : Measure(request, apply);
+        return result;
     fLastRequest = VRect(0, 0, request.width, request.height);
     fLastResult = VRect(0, 0, result.width, result.height);
     fLayoutValid = apply;
@@ -105,7 +107,8 @@ static void Place(HWND window, const VRect& place) {
                    SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
-// Tries the size, in which the system wraps the buttons, and looks what they take of it.
+// Tries the size, in which the system wraps the buttons, and looks what they take of it. Handlers
+// hear of each size, and may delete the toolbar.
 VRect VToolbar::Measure(const VRect& request, bool apply) {
     const VWindow* host = fBacking ? fBacking : VControl::GetParent();
     if (!host)
@@ -116,15 +119,19 @@ VRect VToolbar::Measure(const VRect& request, bool apply) {
     const int width =
         !request.width || request.width == button.width ? button.width - 1 : request.width;
     const int height = request.height ? request.height : button.height - 1;
-    Place(host->GetHandle(), VRect(around.x, around.y, width, height));
-    Place(GetHandle(), VRect(0, 0, width, height));
-    if (fAutoSize)
+    const HWND outer = host->GetHandle(), inner = GetHandle();
+    const Guard self(*this);
+    Place(outer, VRect(around.x, around.y, width, height));
+    Place(inner, VRect(0, 0, width, height));
+    if (self && fAutoSize)
         AutoSize();
+    if (!self)
+        return request;
 
     const VSize needed = MeasureButtons();
     const VSize after = apply ? needed : VSize(around.width, around.height);
-    Place(host->GetHandle(), VRect(around.x, around.y, after.width, after.height));
-    Place(GetHandle(),
+    Place(outer, VRect(around.x, around.y, after.width, after.height));
+    Place(inner,
           apply ? VRect(0, 0, needed.width, needed.height) : VRect(0, 0, own.width, own.height));
     return VRect(request.x, request.y, needed.width, needed.height);
 }
@@ -173,11 +180,13 @@ void VToolbar::FollowMove(const VRect& rectangle) {
 
 bool VToolbar::Move(const VRect& rectangle, bool repaint) {
     const VRect inside(0, 0, rectangle.width, rectangle.height);
-    const bool isMoved = fBacking
-                             ? fBacking->Move(rectangle, repaint) && VControl::Move(inside, repaint)
-                             : VControl::Move(rectangle, repaint);
-    FollowMove(rectangle);
-    if (repaint)
+    const Guard self(*this);
+    const bool isMoved =
+        fBacking ? fBacking->Move(rectangle, repaint) && self && VControl::Move(inside, repaint)
+                 : VControl::Move(rectangle, repaint);
+    if (self)
+        FollowMove(rectangle);
+    if (self && repaint)
         Update(true);
     return isMoved;
 }
@@ -192,9 +201,10 @@ bool VToolbar::Move(const VRect& rectangle, void*& moves) {
 }
 
 bool VToolbar::Move(const VPoint& corner, bool repaint) {
+    const Guard self(*this);
     const bool isMoved =
         fBacking ? fBacking->Move(corner, repaint) : VControl::Move(corner, repaint);
-    if (repaint)
+    if (self && repaint)
         Update(true);
     return isMoved;
 }
