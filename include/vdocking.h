@@ -120,7 +120,7 @@ public:
 
 private:
     void FitToClient(unsigned long edge, RECT& frame);
-    void StartDrag(const VPoint& mouse);
+    bool StartDrag(const VMessage& press);
     void ToggleOutline() const;
     void MeasureClient(const VRect& form);
     VDockPosition FindPlace(VForm& form, VRect& outline, const VPoint& mouse);

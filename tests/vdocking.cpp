@@ -428,9 +428,12 @@ TEST_F(DockingTest, ToolbarsWrapAndKeepTheirClicks) {
     EXPECT_EQ(clicks, 1);
 
     const VRect floating = toolbar.GetDockedFrame()->GetRectangle(true);
-    DoubleClick({floating.x + 20, floating.y + 10});
-    Settle();
-    EXPECT_EQ(toolbar.GetDockedFrame()->GetRectangle(true), floating);
+    for (const bool dockable : {false, true}) {
+        toolbar.SetDockable(dockable);
+        DoubleClick({floating.x + 20, floating.y + 10});
+        Settle();
+        EXPECT_EQ(toolbar.GetDockedFrame()->GetRectangle(true), floating) << dockable;
+    }
 
     // At the end of a row there is room for all of it.
     MovePointer(floating.x + 20, floating.y + 10);

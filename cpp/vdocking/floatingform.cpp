@@ -183,15 +183,13 @@ bool VDockFloatingForm::DefaultProcess(const VMessage& message, long& result) {
         result = true;
         return true;
     case WM_NCLBUTTONDBLCLK:  // small frames have nothing from being maximised
-        if (!(GetExtendedStyle() & WS_EX_TOOLWINDOW))
+        if (message.wParam != HTCAPTION || !(GetExtendedStyle() & WS_EX_TOOLWINDOW))
             break;
-        [[fallthrough]];
+        StartDrag(message);
+        return true;
     case WM_NCLBUTTONDOWN:
-        if (message.wParam != HTCAPTION || !fClient->GetDockable() ||
-            ::GetCursor() != ::LoadCursor(nullptr, IDC_ARROW))
+        if (message.wParam != HTCAPTION || !StartDrag(message))
             break;
-        StartDrag(VPoint(static_cast<SHORT>(LOWORD(message.lParam)),
-                         static_cast<SHORT>(HIWORD(message.lParam))));
         return true;
     default: break;
     }
@@ -200,9 +198,12 @@ bool VDockFloatingForm::DefaultProcess(const VMessage& message, long& result) {
 
 // The window is dragged by the caption of its frame, and gets the mouse for that. A field in it
 // keeps the focus.
-void VDockFloatingForm::StartDrag(const VPoint& mouse) {
+bool VDockFloatingForm::StartDrag(const VMessage& press) {
+    if (!fClient->GetDockable() || ::GetCursor() != ::LoadCursor(nullptr, IDC_ARROW))
+        return false;
     constexpr VRect kUnknown(-1, -1, -1, -1);
-    fMousePosition = mouse;
+    fMousePosition =
+        VPoint(static_cast<SHORT>(LOWORD(press.lParam)), static_cast<SHORT>(HIWORD(press.lParam)));
     fTrackPosition = fFloatingPosition = GetRectangle(true);
     fLevelPosition = fUprightPosition = kUnknown;
     const VLink<VWindow> client = fClient;
@@ -213,6 +214,7 @@ void VDockFloatingForm::StartDrag(const VPoint& mouse) {
         client->SetCapture();
     if (client)
         client->SetDockDragStarting(client->GetCapture());
+    return true;
 }
 
 // --- What goes on to the window ---
