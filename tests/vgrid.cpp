@@ -706,11 +706,14 @@ struct BoundGridTest : VODBCTest, Sheet {
                      std::to_string(count) + ") insert into o select i, 'n' || i, i * 10 from n");
         grid.SetMultipleSelection(!tracksRow);
         EXPECT_EQ(grid.SetDataTrackRow(true), tracksRow);
-        grid.SetDataColumns("id name amount");
         EXPECT_TRUE(grid.SetDataKeptRows(kept));
         EXPECT_TRUE(grid.SetDataGuardRows(kept / 4));
+        Open("select * from o order by id", "id name amount");
+    }
+    void Open(const char* sql, const char* columns) {
+        grid.SetDataColumns(columns);
         EXPECT_TRUE(grid.SetDataSource(&query));
-        query.SetSQL("select * from o order by id");
+        query.SetSQL(sql);
         query.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
         EXPECT_TRUE(query.Open()) << TellErrors(query);
         query.MoveFirst();
@@ -937,13 +940,7 @@ TEST_F(BoundGridTest, MasksDatesAndAmounts) {
     events.On<VGridEventData>(grid, SelectEvent, [&](auto& data) {
         return box->SetInputMask(data.column ? "####.##" : "##/##/####");
     });
-    grid.SetDataColumns("day amount");
-    grid.SetDataSource(&query);
-    query.SetSQL("select * from d");
-    query.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
-    query.Open();
-    query.MoveFirst();
-    grid.SetFocus();
+    Open("select * from d", "day amount");
     grid.SetSelected(0, 0);
     Press({VK_F2});
     EXPECT_EQ(box->GetMaskedText(), "03/04/1998");
@@ -970,13 +967,7 @@ TEST_F(BoundGridTest, KeepsThePersonAtHalfTimes) {
     VGridMaskedTextBox* box = grid.CreateMaskedTextBoxEditor();
     box->SetInputMask("##:##");
     box->SetAcceptLiterals(true);
-    grid.SetDataColumns("at id");
-    grid.SetDataSource(&query);
-    query.SetSQL("select * from v");
-    query.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
-    query.Open();
-    query.MoveFirst();
-    grid.SetFocus();
+    Open("select * from v", "at id");
     Press({VK_F2});
     Type("9:3");
     EXPECT_FALSE(query.Update());
@@ -992,13 +983,7 @@ TEST_F(BoundGridTest, HalfDatesStayAsTheyWereTyped) {
                  "insert into v (id) values (1), (2)");
     VGridMaskedTextBox* box = grid.CreateMaskedTextBoxEditor();
     box->SetInputMask("####/##/##");
-    grid.SetDataColumns("at");
-    grid.SetDataSource(&query);
-    query.SetSQL("select * from v");
-    query.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
-    query.Open();
-    query.MoveFirst();
-    grid.SetFocus();
+    Open("select * from v", "at");
     Press({VK_F2});
     Type("9937");
     Press({VK_DOWN, VK_UP, VK_F2});
@@ -1029,13 +1014,7 @@ TEST_F(BoundGridTest, AmountsStayWhatTheyAreInEveryCountry) {
                  "insert into a values (1, 0.05, 1), (2, 1234.5, 2), (3, -7.25, 3456)");
     VGridMaskedTextBox* box = grid.CreateMaskedTextBoxEditor();
     box->SetInputMask("#,###.##");
-    grid.SetDataColumns("amount pieces");
-    grid.SetDataSource(&query);
-    query.SetSQL("select * from a");
-    query.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
-    query.Open();
-    query.MoveFirst();
-    grid.SetFocus();
+    Open("select * from a", "amount pieces");
     Press({VK_F2});
     EXPECT_EQ(box->GetMaskedText(), "_.__0,05");
     Press({VK_DOWN});
