@@ -71,8 +71,9 @@ private:
 class PdfFont {
 public:
     struct Character {
-        int glyph;
-        int advance;  // in thousandths of the font's size
+        int glyph;        // its number in the file
+        int advance;      // in thousandths of the font's size
+        unsigned source;  // the glyph's number in the typeface
     };
 
     explicit PdfFont(const Typeface& typeface) : fTypeface(typeface) {}
@@ -84,7 +85,7 @@ private:
     int ToThousandths(long units) const {
         return static_cast<int>(units * 1000 / fTypeface.unitsPerEm);
     }
-    std::string MakeSubset() const;
+    std::vector<std::string> MakeOutlines() const;
     std::string MakeUnicodeMap() const;
 
     const Typeface& fTypeface;

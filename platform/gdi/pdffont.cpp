@@ -1,112 +1,146 @@
+#include <cmath>
 #include <ft2build.h>
-#include <set>
 #include FT_FREETYPE_H
 #include FT_ADVANCES_H
-#include FT_TRUETYPE_TABLES_H
+#include FT_OUTLINE_H
 
 #include "gdi/pdf.h"
 
 namespace platform {
 namespace {
 
-// Fonts write their numbers with the highest byte first.
-class FontTable : public std::string {
+// These write the parts of a font program in the compact format (CFF).
+void Put(std::string& part, size_t value, int bytes) {
+    while (bytes--)
+        part += static_cast<char>(value >> 8 * bytes);
+}
+
+// Numbers come before the operator that they are for.
+void PutOperator(std::string& part, int code, std::initializer_list<size_t> numbers) {
+    for (size_t number : numbers) {
+        Put(part, 29, 1);
+        Put(part, number, 4);
+    }
+    Put(part, code, code > 0xFF ? 2 : 1);
+}
+
+std::string MakeList(const std::vector<std::string>& items) {
+    std::string list, contents;
+    Put(list, items.size(), 2);
+    Put(list, 4, 1);  // the bytes of each place
+    for (const std::string& item : items) {
+        Put(list, contents.size() + 1, 4);
+        contents += item;
+    }
+    Put(list, contents.size() + 1, 4);
+    return list + contents;
+}
+
+// An outline, as the way from each point to the next in thousandths of the font's size.
+class Outline {
 public:
-    using std::string::string;
-    FontTable(FT_Face face, const char* tag) {
-        FT_ULong name = FT_MAKE_TAG(tag[0], tag[1], tag[2], tag[3]);
-        FT_ULong length = 0;
-        if (FT_Load_Sfnt_Table(face, name, 0, nullptr, &length))
-            return;
-        resize(length);
-        FT_Load_Sfnt_Table(face, name, 0, reinterpret_cast<FT_Byte*>(data()), &length);
+    Outline(const Typeface& typeface, const PdfFont::Character& character)
+        : fUnitsPerEm(typeface.unitsPerEm) {
+        AddNumber(character.advance);
+        static constexpr FT_Outline_Funcs kFunctions = {
+            [](const FT_Vector* to, void* outline) { return Add(outline, 21, {*to}); },
+            [](const FT_Vector* to, void* outline) { return Add(outline, 5, {*to}); },
+            [](const FT_Vector* by, const FT_Vector* to, void* outline) {
+                const FT_Vector from = static_cast<Outline*>(outline)->fLast;
+                return Add(outline, 8, {Between(from, *by), Between(*to, *by), *to});
+            },
+            [](const FT_Vector* by, const FT_Vector* then, const FT_Vector* to, void* outline) {
+                return Add(outline, 8, {*by, *then, *to});
+            },
+            0,
+            0};
+        FT_GlyphSlot slot = typeface.face->glyph;
+        if (!FT_Load_Glyph(typeface.face, character.source, FT_LOAD_NO_SCALE) &&
+            slot->format == FT_GLYPH_FORMAT_OUTLINE)
+            FT_Outline_Decompose(&slot->outline, &kFunctions, this);
+        Put(fPart, 14, 1);
     }
 
-    uint32_t Get(size_t at, int bytes) const {
-        uint32_t value = 0;
-        for (size_t end = at + bytes; at < end; ++at)
-            value = value << 8 | (at < size() ? static_cast<uint8_t>((*this)[at]) : 0);
-        return value;
-    }
-
-    void Add(uint32_t value, int bytes) {
-        while (bytes--)
-            *this += static_cast<char>(value >> 8 * bytes);
-    }
-
-    uint32_t GetSum() const {
-        uint32_t sum = 0;
-        for (size_t at = 0; at < size(); at += 4)
-            sum += Get(at, 4);
-        return sum;
-    }
-};
-
-class Outlines {
-public:
-    explicit Outlines(FT_Face face)
-        : fPlaces(face, "loca"), fOutlines(face, "glyf"),
-          fPlaceSize(FontTable(face, "head").Get(50, 2) ? 4 : 2) {}
-
-    size_t GetCount() const { return fPlaces.size() / fPlaceSize - 1; }
-
-    FontTable Get(size_t glyph) const {
-        size_t start = PlaceOf(glyph), end = PlaceOf(glyph + 1);
-        if (start >= end || end > fOutlines.size())
-            return {};
-        return {fOutlines.data() + start, end - start};
-    }
-
-    // Adds a glyph and those that it is made of.
-    void AddWithParts(size_t glyph, std::set<size_t>& glyphs) const {
-        if (!glyphs.insert(glyph).second)
-            return;
-        FontTable outline = Get(glyph);
-        if (outline.Get(0, 2) < 0x8000)  // a simple one tells its number of contours
-            return;
-        enum { kWords = 1, kScale = 8, kMore = 0x20, kTwoScales = 0x40, kMatrix = 0x80 };
-        uint32_t flags;
-        size_t at = 10;
-        do {
-            flags = outline.Get(at, 2);
-            AddWithParts(outline.Get(at + 2, 2), glyphs);
-            at += flags & kWords ? 8 : 6;
-            at += flags & kScale ? 2 : flags & kTwoScales ? 4 : flags & kMatrix ? 8 : 0;
-        } while (flags & kMore && at < outline.size());
-    }
+    const std::string& Get() const { return fPart; }
 
 private:
-    size_t PlaceOf(size_t glyph) const {
-        size_t place = fPlaces.Get(glyph * fPlaceSize, fPlaceSize);
-        return fPlaceSize == 2 ? place * 2 : place;
+    // Two thirds of the way to the second point, which makes a cubic curve of a quadratic one.
+    static FT_Vector Between(FT_Vector from, FT_Vector to) {
+        return {(from.x + 2 * to.x) / 3, (from.y + 2 * to.y) / 3};
     }
+    static int Add(void* outline, int code, std::initializer_list<FT_Vector> points) {
+        auto& self = *static_cast<Outline*>(outline);
+        for (const FT_Vector& point : points) {
+            self.AddStep(self.fLast.x, point.x);
+            self.AddStep(self.fLast.y, point.y);
+            self.fLast = point;
+        }
+        Put(self.fPart, code, 1);
+        return 0;
+    }
+    void AddStep(long from, long to) { AddNumber(ToThousandths(to) - ToThousandths(from)); }
+    void AddNumber(long number) {
+        if (std::abs(number) <= 107) {
+            Put(fPart, number + 139, 1);
+        } else {
+            Put(fPart, 28, 1);
+            Put(fPart, number, 2);
+        }
+    }
+    long ToThousandths(long units) const { return std::lround(units * 1000.0 / fUnitsPerEm); }
 
-    FontTable fPlaces;
-    FontTable fOutlines;
-    int fPlaceSize;
+    const int fUnitsPerEm;
+    std::string fPart;
+    FT_Vector fLast{};
 };
 
-// A font file made of tables, whose names are in alphabetical order.
-FontTable JoinTables(const std::map<std::string, FontTable>& tables) {
-    uint32_t count = tables.size();
-    int power = 31 - __builtin_clz(count);
-    FontTable font;
-    font.Add(0x00010000, 4);
-    font.Add(count, 2);
-    font.Add(16 << power, 2);
-    font.Add(power, 2);
-    font.Add(16 * count - (16 << power), 2);
-    FontTable contents;
-    for (auto& [name, table] : tables) {
-        font += name;
-        font.Add(table.GetSum(), 4);
-        font.Add(12 + 16 * count + contents.size(), 4);
-        font.Add(table.size(), 4);
-        contents += table;
-        contents.resize((contents.size() + 3) & ~size_t{3});
+// Six letters tell it from other parts of the font. Some fonts have no name of this kind, or one
+// that would end too early.
+std::string MakeName(FT_Face face, const std::vector<std::string>& outlines) {
+    size_t sum = 0;
+    for (const std::string& outline : outlines)
+        sum = sum * 31 + std::hash<std::string>()(outline);
+    std::string name;
+    for (; name.size() < 6; sum /= 26)
+        name += static_cast<char>('A' + sum % 26);
+    name += '+';
+    const char* given = FT_Get_Postscript_Name(face);
+    for (char c : std::string_view(given ? given : "Font"))
+        if (std::isalnum(static_cast<unsigned char>(c)) || c == '-')
+            name += c;
+    return name;
+}
+
+// Made of outlines, so that fonts of all formats can be printed.
+std::string MakeProgram(const std::string& name, const std::vector<std::string>& outlines) {
+    std::string numbers(1, 0);
+    for (size_t glyph = 1; glyph < outlines.size(); ++glyph)
+        Put(numbers, glyph, 2);
+    std::string fonts("\3\0\1\0\0\0", 6);  // all glyphs are of the first one
+    Put(fonts, outlines.size(), 2);
+
+    // The first part tells where the others are; its size doesn't depend on that.
+    std::string start, others;
+    for (int pass = 0; pass < 2; ++pass) {
+        others.clear();
+        auto add = [&](const std::string& part) {
+            const size_t place = start.size() + others.size();
+            others += part;
+            return place;
+        };
+        std::string top, font, widths;
+        PutOperator(top, 0xC1E, {391, 392, 0});  // the first two texts below
+        PutOperator(top, 0xC22, {outlines.size()});
+        PutOperator(top, 15, {add(numbers)});
+        PutOperator(top, 0xC25, {add(fonts)});
+        PutOperator(top, 17, {add(MakeList(outlines))});
+        PutOperator(widths, 20, {0});
+        PutOperator(font, 18, {widths.size(), add(widths)});
+        PutOperator(top, 0xC24, {add(MakeList({font}))});
+        start = std::string("\1\0\4\4", 4) + MakeList({name}) + MakeList({top}) +
+                MakeList({"Adobe", "Identity"}) + std::string(2, 0);
     }
-    font += contents;
-    return font;
+    return start + others;
 }
 
 }  // namespace
@@ -119,35 +153,18 @@ const PdfFont::Character& PdfFont::Use(char16_t character) {
         FT_UInt glyph = FT_Get_Char_Index(face, character);
         FT_Fixed advance = 0;
         FT_Get_Advance(face, glyph, FT_LOAD_NO_SCALE, &advance);
-        used->second = {static_cast<int>(glyph), ToThousandths(static_cast<int>(advance))};
+        used->second = {static_cast<int>(fCharacters.size()), ToThousandths(advance), glyph};
     }
     return used->second;
 }
 
-// Glyphs keep their numbers; the outlines of those that aren't used are left out.
-std::string PdfFont::MakeSubset() const {
+std::vector<std::string> PdfFont::MakeOutlines() const {
+    std::vector<std::string> outlines(fCharacters.size() + 1);
     std::lock_guard lock(GetFaceMutex());
-    Outlines outlines(fTypeface.face);
-    std::set<size_t> glyphs;
-    outlines.AddWithParts(0, glyphs);
+    outlines[0] = Outline(fTypeface, {}).Get();
     for (auto& [character, use] : fCharacters)
-        outlines.AddWithParts(use.glyph, glyphs);
-
-    std::map<std::string, FontTable> tables;
-    for (const char* name : {"cvt ", "fpgm", "head", "hhea", "hmtx", "maxp", "prep"})
-        if (FontTable table(fTypeface.face, name); !table.empty())
-            tables[name] = std::move(table);
-    tables["head"].replace(50, 2, {0, 1});  // places have four bytes
-    FontTable& places = tables["loca"];
-    FontTable& kept = tables["glyf"];
-    for (size_t glyph = 0; glyph < outlines.GetCount(); ++glyph) {
-        places.Add(kept.size(), 4);
-        if (glyphs.contains(glyph))
-            kept += outlines.Get(glyph);
-        kept.resize((kept.size() + 3) & ~size_t{3});
-    }
-    places.Add(kept.size(), 4);
-    return JoinTables(tables);
+        outlines[use.glyph] = Outline(fTypeface, use).Get();
+    return outlines;
 }
 
 std::string PdfFont::MakeUnicodeMap() const {
@@ -165,31 +182,31 @@ void PdfFont::Write(PdfFile& file, int object) const {
     int descriptor = file.NewObject();
     int program = file.NewObject();
     int unicode = file.NewObject();
-    std::string name = "/AAAAAA+" + std::string(FT_Get_Postscript_Name(fTypeface.face));
+    const std::vector<std::string> outlines = MakeOutlines();
+    const std::string name = MakeName(fTypeface.face, outlines);
 
     file.Write(object, PdfText() << "<< /Type /Font /Subtype /Type0 /Encoding /Identity-H /BaseFont"
-                                 << name << "/DescendantFonts [" << descendant << "0 R ] /ToUnicode"
-                                 << unicode << "0 R >>");
+                                 << "/" + name << "/DescendantFonts [" << descendant
+                                 << "0 R ] /ToUnicode" << unicode << "0 R >>");
     PdfText widths;
     for (auto& [character, use] : fCharacters)
         widths << use.glyph << "[" << use.advance << "]";
     file.Write(
         descendant,
-        PdfText() << "<< /Type /Font /Subtype /CIDFontType2 /BaseFont" << name
+        PdfText() << "<< /Type /Font /Subtype /CIDFontType0 /BaseFont"
+                  << "/" + name
                   << "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >>"
-                  << "/CIDToGIDMap /Identity /FontDescriptor" << descriptor << "0 R /W [" << widths
-                  << "] >>");
+                  << "/FontDescriptor" << descriptor << "0 R /W [" << widths << "] >>");
     FT_BBox box = fTypeface.face->bbox;
     file.Write(descriptor,
                PdfText() << "<< /Type /FontDescriptor /Flags 4 /ItalicAngle 0 /StemV 80 /FontName"
-                         << name << "/FontBBox [" << ToThousandths(box.xMin)
+                         << "/" + name << "/FontBBox [" << ToThousandths(box.xMin)
                          << ToThousandths(box.yMin) << ToThousandths(box.xMax)
                          << ToThousandths(box.yMax) << "] /Ascent"
                          << ToThousandths(fTypeface.ascent) << "/Descent"
                          << -ToThousandths(fTypeface.descent) << "/CapHeight"
-                         << ToThousandths(fTypeface.ascent) << "/FontFile2" << program << "0 R >>");
-    std::string subset = MakeSubset();
-    file.WriteStream(program, PdfText() << "/Length1" << static_cast<int>(subset.size()), subset);
+                         << ToThousandths(fTypeface.ascent) << "/FontFile3" << program << "0 R >>");
+    file.WriteStream(program, "/Subtype /CIDFontType0C", MakeProgram(name, outlines));
     file.WriteStream(unicode, "", MakeUnicodeMap());
 }
 

@@ -9,7 +9,6 @@
 #include FT_ADVANCES_H
 #include FT_MODULE_H
 #include FT_TRUETYPE_TABLES_H
-#include FT_TRUETYPE_TAGS_H
 
 #include "kernel/codepage.h"
 #include "kernel/text.h"
@@ -85,6 +84,11 @@ void ReadMeasures(Typeface& typeface) {
     typeface.unitsPerEm = face->units_per_EM;
     typeface.ascent = face->ascender;
     typeface.descent = -face->descender;
+    // Some fonts count accents as outside of the line, where they would be cut off.
+    if (auto* os2 = static_cast<TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2))) {
+        typeface.ascent = std::max<int>(typeface.ascent, os2->usWinAscent);
+        typeface.descent = std::max<int>(typeface.descent, os2->usWinDescent);
+    }
     typeface.lineGap = std::max(0, face->height - typeface.ascent - typeface.descent);
     typeface.averageWidth = AverageWidth(face);
     typeface.maximumWidth = face->max_advance_width;
@@ -94,7 +98,13 @@ void ReadMeasures(Typeface& typeface) {
 
 class InstalledFonts {
 public:
-    InstalledFonts() : fConfig(FcInitLoadConfigAndFonts()) {
+    InstalledFonts() : fConfig(FcInitLoadConfig()) {
+        // Fonts of this old format have newer twins, whose lines are of other heights.
+        static constexpr char kRefused[] =
+            "<fontconfig><selectfont><rejectfont><pattern><patelt name='fontformat'>"
+            "<string>Type 1</string></patelt></pattern></rejectfont></selectfont></fontconfig>";
+        FcConfigParseAndLoadFromMemory(fConfig, ForFontconfig(kRefused), FcTrue);
+        FcConfigBuildFonts(fConfig);
         FT_Init_FreeType(&fLibrary);
         // The classic interpreter puts stems on whole pixels, which keeps 8 points crisp.
         FT_UInt classic = 35;
@@ -104,11 +114,11 @@ public:
     // The typeface of a family that comes closest; null when the family isn't installed, unless any
     // will do.
     const Typeface* Find(const char* family, int weight, bool italic, bool any) {
-        FcPattern* wanted =
-            FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, family, FC_WEIGHT, FcTypeDouble,
-                           FcWeightFromOpenTypeDouble(weight), FC_SLANT, FcTypeInteger,
-                           italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN, FC_WIDTH, FcTypeInteger,
-                           FC_WIDTH_NORMAL, FC_SCALABLE, FcTypeBool, FcTrue, nullptr);
+        FcPattern* wanted = FcPatternBuild(
+            nullptr, FC_FAMILY, FcTypeString, family, FC_WEIGHT, FcTypeDouble,
+            FcWeightFromOpenTypeDouble(weight), FC_SLANT, FcTypeInteger,
+            italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN, FC_WIDTH, FcTypeInteger, FC_WIDTH_NORMAL,
+            FC_SCALABLE, FcTypeBool, FcTrue, FC_VARIABLE, FcTypeBool, FcFalse, nullptr);
         FcResult result;
         FcPattern* found = FcFontMatch(fConfig, wanted, &result);
         const Typeface* typeface =
@@ -120,8 +130,7 @@ public:
     }
 
     std::vector<FontFamily> List() const {
-        FcPattern* all = FcPatternBuild(nullptr, FC_FONTFORMAT, FcTypeString, "TrueType",
-                                        FC_SCALABLE, FcTypeBool, FcTrue, nullptr);
+        FcPattern* all = FcPatternBuild(nullptr, FC_OUTLINE, FcTypeBool, FcTrue, nullptr);
         FcObjectSet* properties = FcObjectSetBuild(FC_FAMILY, FC_SPACING, nullptr);
         FcFontSet* found = FcFontList(fConfig, all, properties);
         std::map<std::string, FontFamily> families;
@@ -169,16 +178,19 @@ private:
         FT_Face face;
         if (FT_New_Face(fLibrary, file.c_str(), index, &face))
             return nullptr;
-        // Printed documents can only hold outlines of this kind.
-        FT_ULong outlines = 0;
-        if (FT_Load_Sfnt_Table(face, TTAG_glyf, 0, nullptr, &outlines)) {
+        if (!FT_IS_SCALABLE(face)) {
             FT_Done_Face(face);
             return nullptr;
         }
         typeface.face = face;
-        typeface.family = AnsiFromUtf8(face->family_name);
-        typeface.bold = face->style_flags & FT_STYLE_FLAG_BOLD;
-        typeface.italic = face->style_flags & FT_STYLE_FLAG_ITALIC;
+        FcPatternGetString(font, FC_FAMILY, 0, &name);  // a file's own may be missing
+        typeface.family = AnsiFromUtf8(reinterpret_cast<char*>(name));
+        // The face itself doesn't know which one of a variable font's styles it has.
+        int weight = FC_WEIGHT_NORMAL, slant = FC_SLANT_ROMAN;
+        FcPatternGetInteger(font, FC_WEIGHT, 0, &weight);
+        FcPatternGetInteger(font, FC_SLANT, 0, &slant);
+        typeface.bold = weight >= FC_WEIGHT_DEMIBOLD;
+        typeface.italic = slant != FC_SLANT_ROMAN;
         typeface.fixedPitch = FT_IS_FIXED_WIDTH(face);
         typeface.style = typeface.fixedPitch ? FF_MODERN : FF_SWISS;
         ReadMeasures(typeface);

@@ -66,6 +66,10 @@ TEST_F(Printing, ShowsTextShapesAndPictures) {
     EXPECT_EQ(GetCurrentObject(dc, OBJ_FONT), GetStockObject(SYSTEM_FONT));
     EXPECT_TRUE(RestoreDC(dc, saved));
     TextOut(dc, inch / 5, inch / 8, "Invoice 5", 9);
+    // Fonts of all formats can be printed.
+    HFONT other = CreateFont(-inch / 6, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, "Cantarell");
+    SelectObject(dc, other);
+    TextOut(dc, inch * 5 / 4, inch * 4 / 3, "paid", 4);
 
     SelectObject(dc, GetStockObject(GRAY_BRUSH));
     Rectangle(dc, inch / 5, inch / 2, inch, inch * 5 / 4);
@@ -78,10 +82,10 @@ TEST_F(Printing, ShowsTextShapesAndPictures) {
     PatBlt(dc, inch / 2, inch / 4, inch, inch / 2, DSTINVERT);
     EXPECT_GT(EndPage(dc), 0);
     EXPECT_GT(EndDoc(dc), 0);
-    DeleteObject(font);
-    DeleteObject(pen);
+    for (HGDIOBJ object : {HGDIOBJ(font), HGDIOBJ(other), HGDIOBJ(pen)})
+        DeleteObject(object);
 
-    EXPECT_EQ(OutputOf(std::string("pdftotext ") + kFile + " -").substr(0, 9), "Invoice 5");
+    EXPECT_EQ(OutputOf(std::string("pdftotext ") + kFile + " -"), "Invoice 5\n\npaid\n\n\f");
     std::istringstream page(OutputOf(std::string("pdftoppm -r 96 ") + kFile));
     std::string format;
     int width, height, most;
