@@ -31,8 +31,7 @@ enum class VFStockFont : int {
     DefaultGUI,
 };
 
-// These pass the system's own values, which are in wingdi.h. Fonts for Greek, Cyrillic and the like
-// take texts in the code page of these letters, such as 1253 for GREEK_CHARSET.
+// These pass the system's own values, which are in wingdi.h.
 using VFBoldType = int;      // FW_NORMAL and so on
 using VFCharSetType = int;   // ANSI_CHARSET and so on
 using VFOutPrecType = int;   // OUT_DEFAULT_PRECIS

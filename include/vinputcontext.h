@@ -5,8 +5,8 @@
 
 #pragma GCC visibility push(default)
 
-// How text is composed in one window. There are input methods only where the ANSI code page has
-// characters of several bytes; elsewhere the mode is 0x100, and nothing can be changed.
+// How text is composed in one window. Where no input methods are installed, the mode is 0x100, and
+// nothing can be changed.
 class VInputContext : public VObject {
     VCLASS(VInputContext, VObject)
 public:

@@ -113,7 +113,7 @@ public:
     // Whether today and now stand for what is missing in a date or time.
     bool GetUseCurrentDate() const { return fUseCurrentDate; }
     bool SetUseCurrentDate(bool use);
-    // Whether formats of dates know eras. They do at first where characters may have two bytes.
+    // Whether formats of dates know eras. At first they don't.
     bool GetUsePeriodDateFormat() const { return fUsePeriodDateFormat; }
     bool SetUsePeriodDateFormat(bool use);
 
@@ -145,7 +145,7 @@ public:
     // Moves the focus on if that is wanted and all places are filled.
     void CheckAutoTab() const;
 
-    // The selection in characters, of which some may have two bytes.
+    // The selection in characters, of which some have several bytes.
     VRange GetEditSelectionWithDBCS() const;
     bool SetEditSelectionWithDBCS(const VRange& selection);
 
@@ -299,10 +299,10 @@ private:
     std::unique_ptr<Mask> fMask;
     VDateOrder fDateOrder = VDateOrder::MonthDayYear;
     char fPromptChar = '_';
-    char fLeadByte = 0;  // of a character whose second byte is yet to come
+    VString fTypedBytes;  // of a character that isn't whole yet
     bool fUseCurrentDate = false;
     bool fAutoTab = false;
-    bool fUsePeriodDateFormat = VString::OSIsMultiByte();
+    bool fUsePeriodDateFormat = false;
     bool fShowsFormatted = false;
     bool fHasTypedLiterals = false;  // since anything else was done to the text
     bool fIsSwitching = false;       // between the two, which is no change of the text

@@ -96,6 +96,11 @@ public:
     bool Concat(const VSimpleString& text);
     bool Concat(const char* text);
     bool Concat(char16_t code);
+    // A byte of a text, which may be a part of a character.
+    bool Concat(char byte) {
+        const char text[] = {byte, 0};
+        return Concat(text);
+    }
     template <class Number>
         requires VIsNumber<Number>
     bool Concat(Number) = delete;

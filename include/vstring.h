@@ -9,10 +9,9 @@
 // freely. A string that was never given a text is null. It reads as an empty one and equals it;
 // only GetNull tells them apart.
 //
-// Lengths and positions count characters, sizes count bytes; a terminator counts in neither. Where
-// the ANSI code page has characters of two bytes, each of them counts once. A single character is
-// given and returned as its code: its byte, or lead byte * 256 + trail byte, but not its UTF-16
-// unit.
+// The ANSI code page is UTF-8. Lengths and positions count characters, sizes count bytes; a
+// terminator counts in neither. A single character is given and returned as its code, which is its
+// UTF-16 unit. Characters that have none, such as pictures of faces, read as 0xFFFD.
 //
 // Numbers are no characters: they are put into texts by Sprintf, Concatf and Format, and the
 // compiler refuses `text += count`. It also refuses a VString among the arguments of these; they
@@ -161,6 +160,8 @@ public:
     bool Concat(char16_t code) {
         return (code && code < 0x80 && AppendInPlace(static_cast<char>(code))) || ConcatCode(code);
     }
+    // A byte of a text, which may be a part of a character.
+    bool Concat(char byte) { return (byte && AppendInPlace(byte)) || ConcatByte(byte); }
     template <class Number>
     requires VIsNumber<Number>
     bool Concat(Number) = delete;
@@ -182,7 +183,7 @@ public:
     // Removes blanks as Strip does.
     bool Trim(bool leading = true, bool trailing = true);
 
-    // On a code page of single bytes, only the letters A to Z change.
+    // Letters whose other case has another size in UTF-8 stay as they are.
     bool ToLowercase();
     bool ToUppercase();
 
@@ -294,7 +295,7 @@ public:
 
     // --- The system, and texts that are always there ---
 
-    // Whether the ANSI code page has characters of two bytes.
+    // Whether the ANSI code page has characters of several bytes, as UTF-8 does.
     static bool OSIsMultiByte() { return _osIsMultiByte; }
     static bool OSIsUnicode() { return _osIsUnicode; }
 
@@ -397,6 +398,7 @@ private:
     }
     bool ConcatString(const VString& text);
     bool ConcatAnsi(const char* text);
+    bool ConcatByte(char byte);
     bool ConcatCode(char16_t code);
     bool MapCase(char* (*map)(char*));
 
@@ -419,8 +421,7 @@ private:
         SetDirty(true);
     }
 
-    // The character that was read last. Where characters have one or two bytes, reading on from it
-    // saves counting all of them each time.
+    // The character that was read last. Reading on from it saves counting all of them each time.
     mutable unsigned long fLastIndex = 0;
     mutable unsigned long fLastOffset = 0;
 };

@@ -92,9 +92,11 @@ TEST_F(ServerTest, PassesValuesOfAllTypes) {
     query.SetSQL("select * from types");
     ASSERT_TRUE(query.Open()) << TellErrors(query);
     EXPECT_TRUE(query.MoveFirst());
-    const std::string note(100'000, '\xFC');
+    std::string note;
+    while (note.size() < 200'000)
+        note += "ü";
     const VBuffer picture(5, "a\0b\xFF");
-    const std::pair<short, VDataValue> values[] = {{2, "M\xFCller '?'"},
+    const std::pair<short, VDataValue> values[] = {{2, "Müller '?'"},
                                                    {3, "1234567890.0123456789"},
                                                    {4, "2024-02-29"},
                                                    {5, "1999-12-31 23:59:58"},
@@ -108,7 +110,7 @@ TEST_F(ServerTest, PassesValuesOfAllTypes) {
     EXPECT_EQ(
         other.Run("select name, price, day, at, ok, encode(picture, 'hex'), length(note), "
                   "long, extra ->> 'a', length(foreign_name), ascii(foreign_name) from types"),
-        "M\xFCller '?'|1234567890.0123456789|2024-02-29|1999-12-31 23:59:58.000000000|1|"
+        "Müller '?'|1234567890.0123456789|2024-02-29|1999-12-31 23:59:58.000000000|1|"
         "610062ff00|100000|9000000000000000001|1|2|26481");
     EXPECT_EQ(query.GetValue(8).GetCHAR(), note.c_str());
     EXPECT_EQ(query.GetValue(7).GetBINARY(), picture);

@@ -221,8 +221,8 @@ TEST(VApplication, ReadsAndWritesSettings) {
 }
 
 TEST(VApplication, ExchangesTextsByTheClipboard) {
-    EXPECT_TRUE(VApplication::SetClipboardText("gr\xFC\xDF"));
-    EXPECT_EQ(VApplication::GetClipboardText(), "gr\xFC\xDF");
+    EXPECT_TRUE(VApplication::SetClipboardText("grüß"));
+    EXPECT_EQ(VApplication::GetClipboardText(), "grüß");
     EXPECT_TRUE(VApplication::SetClipboardData(const_cast<char*>("123"), 4, "Orders"));
     EXPECT_STREQ(static_cast<char*>(VApplication::GetClipboardData("Orders")), "123");
     EXPECT_TRUE(VApplication::EmptyClipboard());

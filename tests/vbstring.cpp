@@ -14,12 +14,12 @@ std::u16string TextOf(const VBString& string) {
 }
 
 TEST(VBString, TakesAndGivesText) {
-    const VBString name = "M\xFCller \x80";
+    const VBString name = "Müller €";
     EXPECT_EQ(name.GetLength(), 8);
     EXPECT_EQ(name.GetByteLength(), 16);
     EXPECT_EQ(TextOf(name).back(), u'€');
-    EXPECT_EQ(VString(name), "M\xFCller \x80");
-    EXPECT_EQ(VBuffer(name), VBuffer(VString("M\xFCller \x80")));
+    EXPECT_EQ(VString(name), "Müller €");
+    EXPECT_EQ(VBuffer(name), VBuffer(VString("Müller €")));
     EXPECT_EQ(VString(VBString(VString(u"Ω"))), u"Ω");
 }
 

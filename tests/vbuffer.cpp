@@ -77,7 +77,7 @@ TEST(VBuffer, TellsNullFromEmpty) {
 }
 
 TEST(VBuffer, TakesTheBytesOfAText) {
-    EXPECT_EQ(TextOf(VBuffer(VString(u"caf\u00E9"))), "caf\xE9");
+    EXPECT_EQ(TextOf(VBuffer(VString(u"caf\u00E9"))), "café");
     EXPECT_EQ(VBuffer(VString("abc"), true).GetSize(), 4);
     VBuffer empty{VString()};
     EXPECT_FALSE(empty.GetNull());

@@ -667,21 +667,15 @@ TEST_P(VODBCTargetTest, LeaveColumnsAloneThatWereOnlyShown) {
         EXPECT_TRUE(query.Update()) << TellErrors(query);
         EXPECT_EQ(outsider.Run("select name, " + columns + " from place"), "new|" + before);
 
-        const VString unknown(u"\u6771\u4EAC");
+        const VString unknown = "M\xFCller";  // as older files have it
         EXPECT_TRUE(query.SetValue(6, unknown));
         EXPECT_FALSE(query.Update());
         EXPECT_EQ(query.GetErrorList()[0].GetErrorMessage(),
                   VString("The ANSI code page lacks characters of \"") + unknown + "\".");
         query.CancelUpdate();
-        // Nor is text stored that was typed around characters that can't be shown.
-        query.MoveFirst();
-        name.Type(("x" + query["city"].GetValue().GetCHAR()).GetAnsiText());
-        EXPECT_EQ(query["city"].GetValue().GetCHAR()[0], 0x1A);
-        EXPECT_FALSE(query.Update());
-        query.CancelUpdate();
         outsider.Run("update place set name = 'old'");
     }
-    EXPECT_FALSE(query.Execute(u"select '\u6771'"));
+    EXPECT_FALSE(query.Execute("select '\xFC'"));
 }
 
 TEST_P(VODBCTargetTest, FindTheirColumnInEveryResult) {

@@ -15,6 +15,7 @@
 #include "vsimplestring.h"
 #include "winbase.h"
 #include "winerror.h"
+#include "winnls.h"
 
 namespace {
 
@@ -44,6 +45,13 @@ private:
 
     static std::string Bytes(const Codes& codes) {
         std::string bytes;
+        if (::GetACP() == CP_UTF8) {
+            bytes.resize(3 * codes.size());
+            bytes.resize(::WideCharToMultiByte(CP_ACP, 0, codes.data(),
+                                               static_cast<int>(codes.size()), bytes.data(),
+                                               static_cast<int>(bytes.size()), nullptr, nullptr));
+            return bytes;
+        }
         for (char16_t code : codes) {
             if (code > 0xFF)
                 bytes += static_cast<char>(code >> 8);
@@ -154,7 +162,7 @@ private:
 };
 
 TEST(VString, AgreesWithAModelThroughRandomEdits) {
-    Editor({'a', 'b', 'Z', ' ', 0xE9, 0x80}, 1).Run(20000);
+    Editor({'a', 'b', 'Z', ' ', 0xE9, 0x141, 0x6771}, 1).Run(20000);
 }
 
 TEST(VString, AgreesWithAModelOnDoubleByteCodePage) {
@@ -182,8 +190,7 @@ TEST(VString, IsUsedLikeAnyText) {
     const VString copy = name;
     name += '!';
     name = "Dear " + name + u" \u20AC" + '5';
-    EXPECT_EQ(name, "Dear Customer! \x80"
-                    "5");
+    EXPECT_EQ(name, "Dear Customer! €5");
     EXPECT_EQ(name, u"Dear Customer! \u20AC5");
     EXPECT_EQ(copy, "Customer");
     EXPECT_LT(copy, name);
@@ -200,7 +207,7 @@ TEST(VString, IsUsedLikeAnyText) {
     EXPECT_EQ(third, "");
     std::ostringstream out;
     out << name.Left(4) << u" \u20AC";
-    EXPECT_EQ(out.str(), "Dear \x80");
+    EXPECT_EQ(out.str(), "Dear €");
 }
 
 TEST(VString, TellsNullFromEmpty) {
@@ -250,13 +257,13 @@ TEST(VString, ReadsNumbers) {
 }
 
 TEST(VString, LosesNothingByReadingAsAnsi) {
-    // What the code page cannot express is '?' in ANSI text, but only there.
-    VString text = u" \u03A9mega ";
+    // Half a pair is '?' in ANSI text, but only there.
+    VString text = u" \xD83Dmega ";
     EXPECT_EQ(text[1], '?');
     EXPECT_EQ(text.Position("mega"), 2);
     EXPECT_TRUE(text.Trim() && text.Truncate(4) && text.Chop(-1));
-    text += u"\u03A9";
-    EXPECT_EQ(text, u"\u03A9me\u03A9");
+    text += u"\xD83D";
+    EXPECT_EQ(text, u"\xD83Dme\xD83D");
 }
 
 TEST(VString, UsesConstantTextWhereItStands) {
@@ -288,7 +295,7 @@ TEST(VString, UsesConstantTextWhereItStands) {
 constexpr int kHello = 17, kYou = 18;
 
 TEST(VString, ComesFromStringTables) {
-    EXPECT_EQ(VString(VResourceID(kHello)), "Hell\xF6");
+    EXPECT_EQ(VString(VResourceID(kHello)), "Hellö");
     for (const VResourceID& missing : {VResourceID(16), VResourceID(500), VResourceID("Hello")}) {
         VString text = "old";
         EXPECT_TRUE(text.Create(missing));
@@ -308,8 +315,8 @@ TEST(VString, LoadsResourcesWhenTheyAreNeeded) {
     VResourceString you(kYou);
     you = hello;
     VResourceString copy = hello;
-    EXPECT_EQ(hello += '!', "Hell\xF6!");
-    EXPECT_EQ(you, "Hell\xF6");
+    EXPECT_EQ(hello += '!', "Hellö!");
+    EXPECT_EQ(you, "Hellö");
     EXPECT_EQ(copy.GetLength(), 5);
     copy = VResourceString(kYou);
     EXPECT_EQ(VString(copy), "Yo");

@@ -172,7 +172,7 @@ TEST_F(BoundTextBoxTest, IsReadOnlyWhereTheColumnIs) {
 }
 
 TEST_F(BoundTextBoxTest, DoesNotOfferToEditWhatItCannotShowWhole) {
-    orders.AppendRow({3, VString(u"\u0416\u4e2d"), 0});
+    orders.AppendRow({3, VString(u"half a pair: \xD83D"), 0});
     orders.MoveLast();
     EXPECT_TRUE(box.GetReadOnly());
     orders.MoveFirst();

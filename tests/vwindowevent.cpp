@@ -121,8 +121,7 @@ TEST_F(WindowEventTest, FilesAreDropped) {
     VArray<VString> files;
     EXPECT_FALSE(VWindow::DropFile(form.GetHandle(), files));
     files.SetCount(2);
-    files[0] = "C:\\Stra\xDF"
-               "e.txt";
+    files[0] = "C:\\Straße.txt";
     files[1] = "C:\\b";
     std::string got;
     events.On<VDropFileEventData>(form, DropFileEvent, [&](auto& data) {
@@ -140,8 +139,7 @@ TEST_F(WindowEventTest, FilesAreDropped) {
     for (bool wide : {false, true}) {
         EXPECT_TRUE(VWindow::DropFile(target, files, VPoint(5, 6), false, wide));
         HandleMessages();
-        EXPECT_EQ(std::exchange(got, ""), "5,6 C:\\Stra\xDF"
-                                          "e.txt C:\\b");
+        EXPECT_EQ(std::exchange(got, ""), "5,6 C:\\Straße.txt C:\\b");
     }
     const VRect client = form.GetClientRectangle(true);
     testing_platform::MovePointer(client.x + 70, client.y + 8);

@@ -107,7 +107,7 @@ bool VComboBox::SetEditSelection(const VRange& selection) {
 bool VComboBox::SetTextLimit(int limit) {
     constexpr int kNoLimit = 0x7FFFFFFE;
     fTextLimit = limit < 1 ? kNoLimit : limit;
-    fItems->Send(CB_LIMITTEXT, limit);
+    fItems->Send(CB_LIMITTEXT, limit, LIMIT_CHARACTERS);
     return true;
 }
 

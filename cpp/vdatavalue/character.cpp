@@ -7,7 +7,7 @@
 
 #include "vdatavalue/datetext.h"
 #include "vdatavalue/numbertext.h"
-#include "winnls.h"
+#include "vstring/characters.h"
 
 namespace {
 
@@ -17,7 +17,7 @@ unsigned long CutLength(const char* text, unsigned long most) {
         return most;
     unsigned long length = 0;
     while (length < most) {
-        const unsigned long size = ::IsDBCSLeadByte(text[length]) ? 2 : 1;
+        const unsigned long size = SizeOfCharacter(text + length);
         if (length + size > most)
             break;
         length += size;

@@ -4,6 +4,7 @@
 
 #include "vapplication.h"
 #include "vfont/reference.h"
+#include "winnls.h"
 #include "winuser.h"
 
 namespace {
@@ -181,6 +182,6 @@ const VFont& VFont::GetStandardGUIFont() {
     // "MS P Gothic" in letters of full width
     constexpr const char* kJapanese =
         "9.\x82\x6C\x82\x72\x20\x82\x6F\x83\x53\x83\x56\x83\x62\x83\x4E.CharSet=128";
-    static const VFont& font = *new VFont(VString::OSIsMultiByte() ? kJapanese : "8.MS Sans Serif");
+    static const VFont& font = *new VFont(::GetACP() == 932 ? kJapanese : "8.MS Sans Serif");
     return font;
 }

@@ -85,7 +85,7 @@ VString VListView::GetColumnText(int index) const {
         if (!Send(LVM_GETCOLUMN, index, reinterpret_cast<LPARAM>(&column)))
             return "";
         const VString title = text.c_str();
-        if (title.GetLength() + 1 < text.size())
+        if (title.GetAnsiSize() + 1 < text.size())
             return title;
     }
 }

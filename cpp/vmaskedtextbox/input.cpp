@@ -149,15 +149,18 @@ bool VMaskedTextBox::ProcessTyped(const VMessage& message, long& result) {
         return true;
     if (data.character == kSelectAll)
         return VControl::DefaultProcess(message, result);
-    if (!fLeadByte && ::IsDBCSLeadByte(data.character)) {
-        fLeadByte = static_cast<char>(data.character);
+    fTypedBytes += static_cast<char>(data.character);
+    if (fTypedBytes.GetAnsiSize() <
+        static_cast<unsigned long>(::GetCharSize(fTypedBytes.GetAnsiText()[0])))
         return true;
-    }
+    const VString typed = std::exchange(fTypedBytes, VString());
     // Some keyboards have their third characters on Ctrl and Alt.
     const bool isCommand = IsDown(VK_CONTROL) && !IsDown(VK_MENU);
-    const BYTE lead = std::exchange(fLeadByte, 0);
-    if (lead || (data.character >= ' ' && !isCommand))
-        Type(static_cast<char16_t>(lead << 8 | data.character));
+    const char16_t code = typed[0];
+    if (code == 0xFFFD)  // masks know characters of 16 bits
+        Reject();
+    else if (typed.GetAnsiSize() > 1 || (code >= ' ' && !isCommand))
+        Type(code);
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "mask.h"
 #include "vcontrol/databinding.h"
 #include "vwindowevent.h"
+#include "winnls.h"
 #include "winuser.h"
 
 static const VEventHandlerList* GetDefaultHandlers() {
@@ -17,6 +18,7 @@ static const VEventHandlerList* GetDefaultHandlers() {
 
 VMaskedTextBox::VMaskedTextBox() : fMask(std::make_unique<Mask>()) {
     SetEventHandlerList(GetDefaultHandlers());
+    fUsePeriodDateFormat = ::GetACP() == 932;
 }
 
 VMaskedTextBox::~VMaskedTextBox() = default;

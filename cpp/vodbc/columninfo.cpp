@@ -121,7 +121,9 @@ int32_t VODBCQueryColumnInfo::ChooseSize(int32_t wanted, const Limits& limits) c
         return limits.size ? std::min(limits.size, limits.longSize) : limits.longSize;
     // Some databases take longer texts than they were told, and what is cut must be read again.
     constexpr uint32_t kLeast = 64;
-    const int32_t size = fValueType == VDataType::CHAR ? fDisplaySize + 1 : fLength;
+    const int32_t size = fValueType != VDataType::CHAR ? fLength
+                         : IsText()                    ? std::max(fDisplaySize, fLength) + 1
+                                                       : fDisplaySize + 1;
     return std::max<int32_t>(size, limits.size ? std::min(limits.size, kLeast) : kLeast);
 }
 

@@ -6,6 +6,7 @@
 #include "vdatavalue/character.h"
 #include "vodbc/columninfo.h"
 #include "vodbc/parameter.h"
+#include "winnls.h"
 
 static const bool isRegistered = [] {
     VQueryFactory::Register([](const VString& name, VQuery* facade) -> VQuery* {
@@ -71,7 +72,10 @@ void VODBCQuery::NoteFailure(short returnCode, int function) const {
 }
 
 bool VODBCQuery::CanSend(const VString& text) const {
-    return (VDVFitsCodePage(text) && VDVIsWhole(text)) ||
+    // Some databases would store bytes that are no characters.
+    const bool isText =
+        ::MultiByteToWideChar(CP_ACP, MB_ERR_INVALID_CHARS, text.GetAnsiText(), -1, nullptr, 0) > 0;
+    return (isText && VDVFitsCodePage(text) && VDVIsWhole(text)) ||
            fErrors.Fail("The ANSI code page lacks characters of \"" + text + "\".");
 }
 

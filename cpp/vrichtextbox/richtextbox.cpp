@@ -89,7 +89,7 @@ bool VRichTextBox::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
 }
 
 bool VRichTextBox::SetTextLimit(unsigned long limit) {
-    ::SendMessage(GetHandle(), EM_LIMITTEXT, limit, 0);
+    ::SendMessage(GetHandle(), EM_LIMITTEXT, limit, LIMIT_CHARACTERS);
     return true;
 }
 

@@ -1,13 +1,44 @@
 #include "vstring/characters.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <string_view>
 
 #include "mbstring.h"
 
+char16_t NextLongCode(const char*& text) {
+    const char* first = text;
+    const unsigned long size = SizeOfCharacter(text);
+    text += size;
+    const char16_t code = static_cast<BYTE>(*first);
+    if (!isAnsiUtf8)
+        return size == 2 ? code << 8 | static_cast<BYTE>(first[1]) : code;
+    if (size == 2 && code >= 0xC2)
+        return (code & 0x1F) << 6 | (first[1] & 0x3F);
+    if (size == 3 && code >= 0xE0)
+        return code << 12 | (first[1] & 0x3F) << 6 | (first[2] & 0x3F);
+    return 0xFFFD;  // what has no 16 bits
+}
+
+// How many characters begin among eight bytes of UTF-8.
+static unsigned long CountInBlock(const char* text) {
+    constexpr uint64_t kOnes = 0x0101010101010101;
+    uint64_t block;
+    std::memcpy(&block, text, sizeof block);
+    return 8 - ((block >> 7 & ~(block >> 6) & kOnes) * kOnes >> 56);
+}
+
 unsigned long CountCharacters(const char* text, unsigned long size) {
     if (!VString::OSIsMultiByte())
         return size;
+    if (isAnsiUtf8) {
+        unsigned long count = size && ContinuesCharacter(text[0]), i = 0;
+        for (; i + 8 <= size; i += 8)
+            count += CountInBlock(text + i);
+        for (; i < size; ++i)
+            count += !ContinuesCharacter(text[i]);
+        return count;
+    }
     unsigned long count = 0;
     for (const char* end = text + size; text < end; ++count)
         text += SizeOfCharacter(text);
@@ -18,6 +49,15 @@ unsigned long OffsetOfCharacter(const char* text, unsigned long size, unsigned l
     if (!VString::OSIsMultiByte())
         return std::min(size, index);
     unsigned long offset = 0;
+    if (isAnsiUtf8 && index) {
+        unsigned long begun = size && ContinuesCharacter(text[0]);
+        for (unsigned long more; offset + 8 <= size; offset += 8, begun += more)
+            if (begun + (more = CountInBlock(text + offset)) > index)
+                break;
+        while (offset < size && (ContinuesCharacter(text[offset]) || begun++ < index))
+            ++offset;
+        return offset;
+    }
     while (index-- && offset < size)
         offset += SizeOfCharacter(text + offset);
     return offset;
@@ -43,6 +83,9 @@ unsigned long MeasureCharacters(const char* text, unsigned long count) {
 int CompareAnsi(const char* a, const char* b, bool caseSensitive, unsigned long maxLength) {
     if (!caseSensitive)
         return ::_mbsnicmp(a, b, maxLength);
+    // The order of bytes in UTF-8 is that of the characters.
+    if (isAnsiUtf8 && IsToEnd(maxLength))
+        return std::strcmp(a, b);
     return VString::OSIsMultiByte() ? ::_mbsncmp(a, b, maxLength) : std::strncmp(a, b, maxLength);
 }
 
@@ -53,6 +96,12 @@ unsigned long FindAnsi(const char* text, unsigned long size, const char* pattern
         return VString::kNotFound;
     if (caseSensitive && !VString::OSIsMultiByte())
         return std::string_view(text, size).find(pattern, start, patternSize);
+    if (caseSensitive && isAnsiUtf8) {
+        const size_t found = std::string_view(text, size).find({pattern, patternSize}, offset);
+        return found == std::string_view::npos
+                   ? VString::kNotFound
+                   : start + CountCharacters(text + offset, found - offset);
+    }
     for (unsigned long index = start; patternSize <= size - offset; ++index) {
         const char* place = text + offset;
         if (caseSensitive ? !std::memcmp(place, pattern, patternSize)

@@ -1,4 +1,5 @@
-// ANSI text character by character: a character has one byte, or a lead byte and its trail byte.
+// ANSI text character by character: in UTF-8 a character has up to four bytes; on a double-byte
+// code page it has one, or a lead byte and its trail byte.
 #pragma once
 
 #include <cstring>
@@ -11,20 +12,40 @@ constexpr bool IsToEnd(unsigned long length) {
     return length >= 0xFFFFFFFF;
 }
 
+extern bool isAnsiUtf8;  // set before the first string
+
+inline bool ContinuesCharacter(char byte) {
+    return (byte & 0xC0) == 0x80;
+}
+
+// Looks at no byte behind the character, since there may be none.
 inline unsigned long SizeOfCharacter(const char* character) {
+    const auto first = static_cast<unsigned char>(character[0]);
+    if (first < 0x80)
+        return 1;
+    if (isAnsiUtf8) {
+        const unsigned long whole = first < 0xC0 ? 1 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : 4;
+        unsigned long size = 1;
+        while (size < whole && ContinuesCharacter(character[size]))
+            ++size;
+        return size;
+    }
     return VString::OSIsMultiByte() && ::IsDBCSLeadByte(character[0]) && character[1] ? 2 : 1;
 }
 
 // The code of a character, after which the pointer stands at the next one.
+char16_t NextLongCode(const char*& text);
 inline char16_t NextCode(const char*& text) {
-    const bool isDouble = SizeOfCharacter(text) == 2;
-    const char16_t code = static_cast<BYTE>(*text++);
-    return isDouble ? code << 8 | static_cast<BYTE>(*text++) : code;
+    return static_cast<signed char>(*text) >= 0 ? *text++ : NextLongCode(text);
 }
 
 // The bytes of the character that a code stands for; none for 0.
 struct CharacterText {
     explicit CharacterText(char16_t code) {
+        if (isAnsiUtf8) {
+            size = code ? ::WideCharToMultiByte(CP_ACP, 0, &code, 1, data, 3, nullptr, nullptr) : 0;
+            return;
+        }
         // A char above 127 comes with its sign extended. 0xFF is a lead byte on no code page.
         const bool isDouble = code > 0xFF && code < 0xFF80;
         data[0] = static_cast<char>(isDouble ? code >> 8 : code);
@@ -32,7 +53,7 @@ struct CharacterText {
         size = std::strlen(data);
     }
 
-    char data[3] = {};
+    char data[4] = {};
     unsigned long size;
 };
 

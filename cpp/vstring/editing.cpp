@@ -27,6 +27,11 @@ bool VString::ConcatAnsi(const char* text) {
     return !text || (GetEmpty() ? CreateAnsi(text) : Concat(VString(text)));
 }
 
+bool VString::ConcatByte(char byte) {
+    const char text[] = {byte, 0};
+    return ConcatAnsi(text);
+}
+
 bool VString::ConcatCode(char16_t code) {
     return Concat(CharacterText(code).data);
 }

@@ -110,7 +110,8 @@ bool VStringReference::FillOther() const {
         return units;
     }
     const int units = static_cast<int>(wide.GetSize() / sizeof(char16_t) + 1);
-    if (!ansi.Reserve(wide.GetSize()))
+    // A unit becomes up to three bytes.
+    if (!ansi.Reserve(wide.GetSize() / sizeof(char16_t) * 3))
         return false;
     int size = ::WideCharToMultiByte(CP_ACP, 0, reinterpret_cast<char16_t*>(wide.GetData()), units,
                                      ansi.GetData(), static_cast<int>(ansi.GetRoom() + 1), nullptr,

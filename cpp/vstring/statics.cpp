@@ -1,7 +1,9 @@
 #include "vapplication/startorder.h"
 #include "vstring.h"
+#include "vstring/characters.h"
 #include "winnls.h"
 
+bool isAnsiUtf8;
 bool VString::_osIsMultiByte;
 bool VString::_osIsUnicode;
 
@@ -14,6 +16,7 @@ namespace {
 
 struct CodePageFlag {
     CodePageFlag() {
+        isAnsiUtf8 = ::GetACP() == CP_UTF8;
         CPINFO info;
         VString::_osIsMultiByte = ::GetCPInfo(CP_ACP, &info) && info.MaxCharSize > 1;
     }

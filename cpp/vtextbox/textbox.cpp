@@ -73,7 +73,7 @@ bool VTextBox::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     const bool isCloned = VControl::CloneWindow(style, extendedStyle, data);
     if (!isCloned || !self || !GetHandle())
         return isCloned;
-    ::SendMessage(GetHandle(), EM_LIMITTEXT, limit, 0);
+    ::SendMessage(GetHandle(), EM_LIMITTEXT, limit, LIMIT_CHARACTERS);
     SetPasswordCharacter(password);
     SetMargins(margins);
     SetSoftLineBreaks(fSoftLineBreaks);
@@ -185,7 +185,7 @@ unsigned long VTextBox::GetTextLimit() const {
 }
 
 bool VTextBox::SetTextLimit(unsigned long limit) {
-    ::SendMessage(GetHandle(), EM_LIMITTEXT, std::min(limit, 0xFFFFul), 0);
+    ::SendMessage(GetHandle(), EM_LIMITTEXT, std::min(limit, 0xFFFFul), LIMIT_CHARACTERS);
     return true;
 }
 

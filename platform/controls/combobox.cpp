@@ -494,7 +494,7 @@ LRESULT ComboBox::HandleText(UINT message, WPARAM wParam, LPARAM lParam) {
         SendMessage(fEdit, EM_SETSEL, static_cast<SHORT>(LOWORD(lParam)),
                     static_cast<SHORT>(HIWORD(lParam)));
         return TRUE;
-    case CB_LIMITTEXT: return SendMessage(fEdit, EM_LIMITTEXT, wParam, 0), TRUE;
+    case CB_LIMITTEXT: return SendMessage(fEdit, EM_LIMITTEXT, wParam, lParam), TRUE;
     case WM_SETTEXT: {
         if (!fEdit)
             return CB_ERR;

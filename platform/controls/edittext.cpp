@@ -3,6 +3,7 @@
 #include <array>
 #include <cstring>
 
+#include "kernel/text.h"
 #include "winbase.h"
 #include "winnls.h"
 #include "winuser.h"
@@ -15,14 +16,12 @@ BYTE ByteOf(char c) {
 }
 
 bool HasPairs() {
-    for (int byte = 0x80; byte < 0x100; byte++)
-        if (IsDBCSLeadByte(static_cast<BYTE>(byte)))
-            return true;
-    return false;
+    CPINFO page;
+    return GetCPInfo(CP_ACP, &page) && page.MaxCharSize > 1;
 }
 
 // Letters and digits of the code page.
-const std::array<bool, 256>& GetLetters() {
+const std::array<bool, 256>& GetLetterBytes() {
     static const std::array<bool, 256> letters = [] {
         std::array<bool, 256> found{};
         const bool hasPairs = HasPairs();
@@ -39,9 +38,14 @@ const std::array<bool, 256>& GetLetters() {
     return letters;
 }
 
+// In UTF-8 these are behind the first byte of a character.
+bool IsInside(char c) {
+    return (c & 0xC0) == 0x80;
+}
+
 }  // namespace
 
-EditText::EditText() : fHasPairs(HasPairs()) {}
+EditText::EditText() : fHasPairs(HasPairs()), fIsUtf8(GetACP() == CP_UTF8) {}
 
 void Passage::Replace(int start, int end, const Passage& other) {
     const bool wereLast = end == GetLength();
@@ -143,6 +147,12 @@ int EditText::GetNext(int place) const {
     const int length = GetLength();
     if (place + 1 >= length)
         return length;
+    if (fIsUtf8 && text[place] != '\r') {
+        do
+            ++place;
+        while (place < length && IsInside(text[place]));
+        return place;
+    }
     const bool isPair = text[place] == '\r' ? text[place + 1] == '\n'
                                             : fHasPairs && IsDBCSLeadByte(ByteOf(text[place])) &&
                                                   !IsLineEnd(place + 1);
@@ -159,6 +169,11 @@ int EditText::GetStartOf(int place) const {
         return place - (text[place - 1] == '\r');
     if (!fHasPairs)
         return place;
+    if (fIsUtf8) {
+        while (place > 0 && IsInside(text[place]))
+            --place;
+        return place;
+    }
     int first = place;
     while (first > 0 && IsDBCSLeadByte(ByteOf(text[first - 1])))
         --first;
@@ -179,7 +194,11 @@ EditText::Kind EditText::GetKind(int place) const {
         return Kind::LineEnd;
     if (IsBlank(place))
         return Kind::Blank;
-    const auto& letters = GetLetters();
+    const auto& letters = GetLetterBytes();
+    if (fIsUtf8 && ByteOf(character) >= 0x80) {
+        std::string_view rest = std::string_view(text).substr(place);
+        return iswalnum_l(NextCharacter(rest), GetLetters()) ? Kind::Letter : Kind::Mark;
+    }
     if (letters[ByteOf(character)])
         return Kind::Letter;
     if (place == 0 || place + 1 >= GetLength())

@@ -92,7 +92,8 @@ private:
     Passage fPassage;
     std::deque<Step> fSteps;
     size_t fNextStep = 0;
-    const bool fHasPairs;  // characters of two bytes
+    const bool fHasPairs;  // characters of two bytes or more
+    const bool fIsUtf8;
 };
 
 }  // namespace platform

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <utility>
 
+#include "kernel/text.h"
 #include "winnls.h"
 #include "winuser.h"
 
@@ -37,20 +38,26 @@ public:
     // and again goes on to the next item. Calls find(beginning, goesOn), which chooses an item and
     // tells whether there was one, and may begin with the present one unless it goes on.
     template <class Find>
-    void Add(char letter, Find find) {
-        if (static_cast<BYTE>(letter) < ' ')
+    void Add(char byte, Find find) {
+        if (static_cast<BYTE>(byte) < ' ')
+            return;
+        const std::string letter = fBytes.Add(byte);
+        if (letter.empty())
             return;
         if (!IsGoingOn())
             fLetters.clear();
         fLastTime = GetMessageTime();
-        if (fLetters.empty() && letter == ' ')
+        if (fLetters.empty() && letter == " ")
             return;
         fLetters += letter;
         const std::string all = fLetters;
-        if (all.size() > 1 && find(all, false))
+        if (all.size() > letter.size() && find(all, false))
             return;
-        if (all.find_first_not_of(letter) == std::string::npos)
-            find(all.substr(0, 1), true);
+        size_t same = 0;
+        while (all.compare(same, letter.size(), letter) == 0)
+            same += letter.size();
+        if (same == all.size())
+            find(letter, true);
     }
 
     // Whether the next letter is still one of the same text.
@@ -60,6 +67,7 @@ public:
     }
 
 private:
+    CharacterBytes fBytes;
     std::string fLetters;
     DWORD fLastTime = 0;
 };

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "controls/rtf.h"
+#include "kernel/text.h"
 #include "winnls.h"
 
 namespace platform {
@@ -100,6 +101,7 @@ private:
     int fNumber = -1;  // of the character format, as long as it stays
     int fFallbacks = 0;
     char fLead = 0;
+    char16_t fHalf = 0;
     bool fHasCell = false;  // a cell of a table has ended, and others may follow
     bool fHasBullet = false;
     std::string fListText;
@@ -423,6 +425,14 @@ void Reader::TakeByte(char byte) {
     }
 }
 
+// Symbols are kept as the western letters of the same codes.
+static std::string TextOfSymbol(std::string byte) {
+    char16_t unit;
+    if (GetACP() != CP_UTF8 || MultiByteToWideChar(1252, 0, byte.data(), 1, &unit, 1) != 1)
+        return byte;
+    return AnsiFromWide({&unit, 1});
+}
+
 // Letters are bytes in the code page of their font.
 void Reader::TakeLetter(char byte) {
     if (byte == '\r' || byte == '\n')
@@ -443,11 +453,15 @@ void Reader::TakeLetter(char byte) {
     }
     const std::string letter =
         fLead ? std::string{std::exchange(fLead, 0), byte} : std::string{byte};
-    if (isSymbol || page == GetACP() || (own && !isPair))
+    if (isSymbol)
+        return Put(TextOfSymbol(letter));
+    if (page == GetACP() || (own && !isPair && GetACP() != CP_UTF8))
         return Put(letter);
     char16_t unit = 0;
-    if (MultiByteToWideChar(page, 0, letter.data(), static_cast<int>(letter.size()), &unit, 1) == 1)
-        return TakeUnit(unit);
+    const int size = static_cast<int>(letter.size());
+    for (const UINT known : {page, UINT{1252}})
+        if (MultiByteToWideChar(known, 0, letter.data(), size, &unit, 1) == 1)
+            return TakeUnit(unit);
     Put(letter.substr(0, 1));
 }
 
@@ -462,14 +476,24 @@ void Reader::TakeUnit(char16_t unit) {
     if (unit < 0x80)
         return TakeLetter(static_cast<char>(unit));
     // Symbols have a range of their own.
-    if (unit >= 0xF020 && unit <= 0xF0FF) {
-        const char symbol = static_cast<char>(unit);
-        return Put({&symbol, 1}, SYMBOL_CHARSET);
+    if (unit >= 0xF020 && unit <= 0xF0FF)
+        return Put(TextOfSymbol({static_cast<char>(unit)}), SYMBOL_CHARSET);
+    // Characters beyond 16 bits come in two halves.
+    if (unit >> 10 == 0xD800 >> 10 && GetACP() == CP_UTF8) {
+        fHalf = unit;
+        return;
     }
-    char bytes[2];
-    BOOL isLost = false;
-    const int length =
-        WideCharToMultiByte(CP_ACP, 0, &unit, 1, bytes, sizeof bytes, nullptr, &isLost);
+    std::u16string character(1, unit);
+    const char16_t half = std::exchange(fHalf, 0);
+    const bool isSecond = unit >> 10 == 0xDC00 >> 10;
+    if (half && isSecond)
+        character.insert(0, 1, half);
+    char bytes[4];
+    BOOL isLost = isSecond && !half;
+    const int length = isLost ? 0
+                              : WideCharToMultiByte(CP_ACP, 0, character.data(),
+                                                    static_cast<int>(character.size()), bytes,
+                                                    sizeof bytes, nullptr, &isLost);
     if (length > 0 && !isLost)
         return Put({bytes, static_cast<size_t>(length)}, ANSI_CHARSET);
     if (const std::optional<ForeignCharacter> foreign = FindForeign(unit))
@@ -533,7 +557,8 @@ void Reader::EndListText() {
     std::string text = std::exchange(fListText, {});
     const size_t end = text.find_last_not_of(" \t");
     const std::string mark = text.substr(0, end == std::string::npos ? 0 : end + 1);
-    const bool isNumber = mark.size() > 1 || (mark[0] >= '0' && mark[0] <= '9');
+    const bool isNumber =
+        static_cast<int>(mark.size()) > GetCharSize(mark[0]) || (mark[0] >= '0' && mark[0] <= '9');
     if (!mark.empty() && isNumber)
         Put(text);
     else if (!mark.empty())

@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "controls/rtf.h"
+#include "kernel/text.h"
 #include "winnls.h"
 
 namespace platform {
@@ -30,7 +31,7 @@ private:
     void AddEffect(std::string_view word, DWORD effect, const CharacterFormat& format);
     void AddCharacterFormat(const CharacterFormat& format);
     void AddParagraphFormat(const ParagraphFormat& format);
-    static void AddText(std::string& out, std::string_view text);
+    static void AddText(std::string& out, std::string_view text, bool isSymbol = false);
     void AddPiece(int start, int end);
     void AddParagraph(int start, int end);
 
@@ -53,9 +54,25 @@ CharacterFormat Writer::GetFormat(int number) const {
     return format;
 }
 
-void Writer::AddText(std::string& out, std::string_view text) {
+void Writer::AddText(std::string& out, std::string_view text, bool isSymbol) {
     constexpr char kDigits[] = "0123456789abcdef";
-    for (char character : text) {
+    // Other programs don't know this code page, but they do know numbers of characters.
+    const bool isUtf8 = GetACP() == CP_UTF8;
+    for (size_t i = 0; i < text.size(); i++) {
+        char character = text[i];
+        const size_t size = isUtf8 ? GetCharSize(character) : 1;
+        if (size > 1 && i + size <= text.size()) {
+            const std::u16string units = WideFromAnsi(text.substr(i, size));
+            i += size - 1;
+            BOOL isLost = !isSymbol;
+            if (isSymbol)
+                WideCharToMultiByte(1252, 0, units.data(), 1, &character, 1, nullptr, &isLost);
+            if (isLost) {
+                for (char16_t unit : units)
+                    out += "\\u" + std::to_string(static_cast<int16_t>(unit)) + '?';
+                continue;
+            }
+        }
         const BYTE byte = static_cast<BYTE>(character);
         if (character == '\t')
             out += "\\tab ";
@@ -115,7 +132,8 @@ void Writer::AddPiece(int start, int end) {
     if (format != fLatest)
         AddCharacterFormat(fLatest = format);
     if (!unit)
-        return AddText(fBody, std::string_view(fPassage.text).substr(start, end - start));
+        return AddText(fBody, std::string_view(fPassage.text).substr(start, end - start),
+                       format.charSet == SYMBOL_CHARSET || format.charSet == OEM_CHARSET);
     for (int i = start; i < end; i++) {
         Add("\\u", static_cast<int16_t>(unit));
         Add("?");
@@ -146,7 +164,8 @@ std::string Writer::Write() {
         start = end + (fPassage.text.compare(end, 2, "\r\n") ? 1 : 2);
     }
 
-    std::string file = "{\\rtf1\\ansi\\ansicpg" + std::to_string(GetACP()) + "\\deff0{\\fonttbl";
+    const UINT page = GetACP() == CP_UTF8 ? 1252 : GetACP();
+    std::string file = "{\\rtf1\\ansi\\ansicpg" + std::to_string(page) + "\\deff0{\\fonttbl";
     for (int i = 0; i < fFonts.GetCount(); i++) {
         const auto& [face, charSet, pitchAndFamily] = fFonts[i];
         constexpr const char* kFamilies[] = {"fnil",    "froman",  "fswiss",

@@ -88,12 +88,9 @@ void TextField::Repeat(bool isUndo) {
 
 void TextField::Type(char byte) {
     enum { kAll = 1, kCopy = 3, kPaste = 22, kCut = 24, kRedo = 25, kUndo = 26, kWordBack = 127 };
-    if (fLead)
-        return TypeCharacter({std::exchange(fLead, 0), byte});
-    if (IsDBCSLeadByte(static_cast<BYTE>(byte))) {
-        fLead = byte;
-        return;
-    }
+    const std::string character = fTyped.Add(byte);
+    if (character.size() != 1)
+        return character.empty() ? void() : TypeCharacter(character);
     const bool withControl = GetKeyState(VK_CONTROL) < 0;
     switch (byte) {
     case kAll: return Select(0, fText.GetLength(), false);
@@ -118,12 +115,22 @@ void TextField::Type(char byte) {
     }
 }
 
+// How much there is room for in the place of the selection, in what the limit counts.
+int TextField::GetRoom() const {
+    const std::string& text = fText.Get();
+    const int bytes = fText.GetLength() - (GetEnd() - GetStart());
+    if (!fLimitsCharacters || bytes < fLimit)
+        return std::max(fLimit - bytes, 0);
+    const auto begins = [](char byte) { return (byte & 0xC0) != 0x80; };
+    const auto count = std::count_if(text.begin(), text.begin() + GetStart(), begins) +
+                       std::count_if(text.begin() + GetEnd(), text.end(), begins);
+    return std::max(fLimit - static_cast<int>(count), 0);
+}
+
 void TextField::TypeCharacter(const std::string& character) {
-    const int length =
-        fText.GetLength() - (GetEnd() - GetStart()) + static_cast<int>(character.size());
     if (!Accepts(character) || !CanChange(GetStart(), GetEnd())) {
         MessageBeep(0);
-    } else if (length > fLimit) {
+    } else if (GetRoom() < (fLimitsCharacters ? 1 : static_cast<int>(character.size()))) {
         MessageBeep(0);
         Notify(EN_MAXTEXT);
     } else {
@@ -147,13 +154,20 @@ bool TextField::Paste() {
     if (!pasted)
         return false;
     Passage& passage = *pasted;
-    const int room = std::max(fLimit - (fText.GetLength() - (GetEnd() - GetStart())), 0);
+    const int room = GetRoom();
     if (passage.GetLength() > room) {
-        // The last character that fits does so whole.
         EditText text;
         text.Replace(0, 0, passage);
-        passage = text.Cut(0, text.GetStartOf(room));
-        Notify(EN_MAXTEXT);
+        // The last character that fits does so whole.
+        int end = 0;
+        for (int i = 0; fLimitsCharacters && i < room && end < text.GetLength(); i++)
+            end = text.GetNext(end);
+        if (!fLimitsCharacters)
+            end = text.GetStartOf(room);
+        if (end < text.GetLength()) {
+            passage = text.Cut(0, end);
+            Notify(EN_MAXTEXT);
+        }
     }
     Insert(passage, true);
     return true;
@@ -391,7 +405,10 @@ LRESULT TextField::HandleEditing(UINT message, WPARAM wParam, LPARAM lParam) {
     }
     case EM_GETMODIFY: return fIsModified;
     case EM_SETMODIFY: return fIsModified = wParam, 0;
-    case EM_LIMITTEXT: return fLimit = wParam && wParam < kMostText ? number : kMostText, 0;
+    case EM_LIMITTEXT:
+        fLimit = wParam && wParam < kMostText ? number : kMostText;
+        fLimitsCharacters = lParam == LIMIT_CHARACTERS && GetACP() == CP_UTF8;
+        return 0;
     case EM_GETLIMITTEXT: return fLimit;
     case EM_CANUNDO: return fText.CanUndo();
     case EM_UNDO:
@@ -460,7 +477,7 @@ LRESULT TextField::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         Notify(EN_SETFOCUS);
         return 0;
     case WM_KILLFOCUS:
-        fLead = 0;
+        fTyped.Clear();
         DestroyCaret();
         RedrawWindow(window, nullptr, nullptr, RDW_INVALIDATE | RDW_FRAME);
         Notify(EN_KILLFOCUS);

@@ -6,6 +6,7 @@
 
 #include "controls/control.h"
 #include "controls/textlayout.h"
+#include "kernel/text.h"
 
 namespace platform {
 
@@ -83,6 +84,7 @@ private:
     bool Paste();
     void Repeat(bool isUndo);
     void Type(char byte);
+    int GetRoom() const;
     void TypeCharacter(const std::string& character);
 
     // --- Selection ---
@@ -123,7 +125,8 @@ private:
 
     int fAnchor = 0, fCaret = 0;
     bool fIsAtLineEnd = false;  // the caret, of a line that is broken there
-    char fLead = 0;             // the first byte of a character whose second one is to come
+    CharacterBytes fTyped;
+    bool fLimitsCharacters = false;  // and not bytes
     int fFirstLine = 0, fLeft = 0;
     static constexpr RECT kUsualMargins{3, 1, 3, 0};
     RECT fMargins = kUsualMargins;  // between the client area's edges and the text

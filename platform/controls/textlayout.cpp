@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <climits>
 
+#include "winnls.h"
+
 namespace platform {
 namespace {
 
@@ -87,7 +89,9 @@ TextLayout::Piece TextLayout::Lay(Piece& piece, Stops& stops) const {
             x += wide;
             width += wide;
         }
-        const bool isPair = next - place > 1;
+        // Chinese and Japanese have no blanks between words.
+        const bool isPair = next - place == 2 ? GetACP() != CP_UTF8
+                                              : next - place > 2 && fText.Get()[place] > '\xE2';
         place = next;
         if (fWraps && (isBlank || isPair)) {
             broken = piece;

@@ -78,7 +78,7 @@ public:
 
     explicit PdfFont(const Typeface& typeface) : fTypeface(typeface) {}
 
-    const Character& Use(char16_t character);
+    const Character& Use(char32_t character);
     void Write(PdfFile& file, int object) const;
 
 private:
@@ -89,7 +89,7 @@ private:
     std::string MakeUnicodeMap() const;
 
     const Typeface& fTypeface;
-    std::map<char16_t, Character> fCharacters;
+    std::map<char32_t, Character> fCharacters;
 };
 
 }  // namespace platform

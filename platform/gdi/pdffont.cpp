@@ -145,7 +145,7 @@ std::string MakeProgram(const std::string& name, const std::vector<std::string>&
 
 }  // namespace
 
-const PdfFont::Character& PdfFont::Use(char16_t character) {
+const PdfFont::Character& PdfFont::Use(char32_t character) {
     auto [used, isNew] = fCharacters.try_emplace(character);
     if (isNew) {
         std::lock_guard lock(GetFaceMutex());
@@ -172,7 +172,10 @@ std::string PdfFont::MakeUnicodeMap() const {
                       "/CMapName /Characters def\n/CMapType 2 def\n"
                       "1 begincodespacerange\n<0000> <FFFF>\nendcodespacerange\n";
     for (auto& [character, use] : fCharacters)
-        map += "1 beginbfchar\n<" + PdfDigits(use.glyph) + "> <" + PdfDigits(character) +
+        map += "1 beginbfchar\n<" + PdfDigits(use.glyph) + "> <" +
+               (character > 0xFFFF ? PdfDigits(0xD7C0 + (character >> 10)) +
+                                         PdfDigits(0xDC00 | (character & 0x3FF))
+                                   : PdfDigits(character)) +
                ">\nendbfchar\n";
     return map + "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
 }

@@ -291,12 +291,23 @@ void PageWriter::WriteCharacters(const PlacedText& text) {
     const StrikeDescription& strike = text.line.GetDescription();
     if (!strike.typeface->face)
         return;
-    PdfDocument::Font& font = fDocument.GetFont(*strike.typeface);
+    PdfDocument::Font& first = fDocument.GetFont(*strike.typeface);
+    PdfDocument::Font* font = &first;
     const double size = strike.width;
     std::string characters = "[<";
     double drawn = 0;
-    text.line.Walk([&](char16_t character, int offset) {
-        const PdfFont::Character& used = font.font.Use(character);
+    text.line.Walk([&](char32_t character, int offset) {
+        // What the font lacks comes from others.
+        const Typeface* typeface;
+        {
+            std::lock_guard lock(GetFaceMutex());
+            typeface = &FindTypefaceFor(*strike.typeface, character);
+        }
+        if (PdfDocument::Font& own = fDocument.GetFont(*typeface); &own != font) {
+            font = &own;
+            characters += ">] TJ " + own.name + " " + std::to_string(strike.height) + " Tf [<";
+        }
+        const PdfFont::Character& used = font->font.Use(character);
         if (const long back = std::lround((drawn - offset) * 1000 / size)) {
             characters.append(">").append(std::to_string(back)).append("<");
             drawn -= back * size / 1000;
@@ -315,7 +326,7 @@ void PageWriter::WriteCharacters(const PlacedText& text) {
     const Transform& scale = fContext.playback;
     const POINT start = text.At(0, 0);
     const PdfText color = PdfColor(PixelFromColor(fContext.state.textColor));
-    fText << "BT" << color << "rg" << font.name << strike.height << "Tf";
+    fText << "BT" << color << "rg" << first.name << strike.height << "Tf";
     if (strike.embolden)
         fText << "2 Tr" << color << "RG" << strike.height / 24.0 << "w";
     fText << alongX * stretch * scale.scaleX << alongY * stretch * scale.scaleY

@@ -134,7 +134,7 @@ Strike::~Strike() {
         delete page.load(std::memory_order_relaxed);
 }
 
-const Glyph& Strike::MakeGlyph(char16_t character) const {
+const Glyph& Strike::MakeGlyph(char32_t character) const {
     std::lock_guard lock(GetFaceMutex());
     auto& page = fPages[character >> 8];
     if (!page.load(std::memory_order_relaxed))
@@ -145,20 +145,32 @@ const Glyph& Strike::MakeGlyph(char16_t character) const {
     return *glyph.load(std::memory_order_relaxed);
 }
 
-std::unique_ptr<Glyph> Strike::Draw(char16_t character) const {
+std::unique_ptr<Glyph> Strike::Draw(char32_t character) const {
     auto glyph = std::make_unique<Glyph>();
     if (!fSize) {
         glyph->advance = fMeasures.averageWidth;
         return glyph;
     }
     FT_Face face = fSize->face;
-    FT_GlyphSlot slot = face->glyph;
     FT_Activate_Size(fSize);
     FT_UInt index = FT_Get_Char_Index(face, character);
+    // What the typeface lacks comes from another one, in the same size.
+    FT_Size other = nullptr;
+    const Typeface& found = FindTypefaceFor(*fDescription.typeface, character);
+    if (&found != fDescription.typeface && !FT_New_Size(found.face, &other)) {
+        face = found.face;
+        FT_Activate_Size(other);
+        FT_Set_Pixel_Sizes(face, std::clamp(fDescription.width, 1, kLargestEm),
+                           std::clamp(fDescription.height, 1, kLargestEm));
+        index = FT_Get_Char_Index(face, character);
+    }
+    const std::unique_ptr<FT_SizeRec_, void (*)(FT_Size)> holder(
+        other, [](FT_Size size) { FT_Done_Size(size); });
+    FT_GlyphSlot slot = face->glyph;
 
     // Text takes the same room on every surface, whatever its edges are like.
     FT_Int32 fitting = FT_LOAD_NO_BITMAP;
-    if (!fDescription.typeface->fitted)
+    if (!found.fitted)
         fitting |= FT_LOAD_TARGET_LIGHT;
     if (FT_Load_Glyph(face, index, fitting))
         return glyph;

@@ -72,7 +72,9 @@ public:
 
     const StrikeMeasures& GetMeasures() const { return fMeasures; }
 
-    const Glyph& GetGlyph(char16_t character) const {
+    const Glyph& GetGlyph(char32_t character) const {
+        if (character >> 8 >= kPages)
+            character = 0xFFFD;
         if (Page* page = fPages[character >> 8].load(std::memory_order_acquire))
             if (const Glyph* glyph = page->glyphs[character & 0xFF].load(std::memory_order_acquire))
                 return *glyph;
@@ -80,18 +82,20 @@ public:
     }
 
 private:
+    static constexpr size_t kPages = 0x300;  // up to rare Chinese characters
+
     struct Page {
         ~Page();
         std::atomic<const Glyph*> glyphs[256] = {};
     };
 
-    const Glyph& MakeGlyph(char16_t character) const;
-    std::unique_ptr<Glyph> Draw(char16_t character) const;
+    const Glyph& MakeGlyph(char32_t character) const;
+    std::unique_ptr<Glyph> Draw(char32_t character) const;
 
     const StrikeDescription fDescription;
     const StrikeMeasures fMeasures;
     FT_Size fSize = nullptr;  // stays null without a font or memory
-    mutable std::atomic<Page*> fPages[256] = {};
+    mutable std::atomic<Page*> fPages[kPages] = {};
 };
 
 // The size of the em square for which lines are as high as asked, or a little less, and for which

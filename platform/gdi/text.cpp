@@ -11,6 +11,7 @@
 
 #include "gdi/path.h"
 #include "kernel/codepage.h"
+#include "kernel/localename.h"
 
 using namespace platform;
 
@@ -140,7 +141,7 @@ std::vector<POINT> ShareRoom(const PlacedText& text, const Strike& strike, doubl
         return places;
     std::vector<double> starts;
     double end = 0;
-    const int width = text.line.Walk([&](char16_t character, int) {
+    const int width = text.line.Walk([&](char32_t character, int) {
         starts.push_back(end);
         end += strike.GetGlyph(character).advance + text.line.GetSpacing() * scale;
     });
@@ -162,7 +163,7 @@ void DrawGlyphs(const Painter& painter, const DeviceContext& context, const Plac
     Blender blender(PixelOn(painter, context.state.textColor));
     painter.ForEachVisible(area, [&](const RECT& part) {
         size_t index = 0;
-        text.line.Walk([&](char16_t character, int offset) {
+        text.line.Walk([&](char32_t character, int offset) {
             const POINT place = places.empty() ? text.At(offset, 0) : places[index++];
             DrawGlyph(painter, strike->GetGlyph(character), place, part, blender);
         });
@@ -182,6 +183,9 @@ constexpr struct CharSet {
 };
 
 const CodePage& PageOf(const DeviceContext& context) {
+    // All letters are in UTF-8, whichever a font was made for.
+    if (CodePage::Ansi().IsUtf8())
+        return CodePage::Ansi();
     const BYTE charSet = context.GetFont().GetDescription().lfCharSet;
     for (const auto& known : kCharSets)
         if (charSet != ANSI_CHARSET && charSet == known.charSet)
@@ -319,6 +323,8 @@ BOOL ExtTextOut(HDC dc, int x, int y, UINT options, const RECT* rectangle, const
             PageOf(*context).Next(next, end);
             joined.push_back(
                 std::accumulate(distances + (first - text), distances + (next - text), 0));
+            if (next - first == 4)
+                joined.push_back(0);  // for the second half of a pair
         }
         each = joined;
     }
@@ -358,7 +364,7 @@ BOOL GetTextExtentExPoint(HDC dc, const char* text, int length, int width, int* 
                 ++fitting;
         }
     };
-    int whole = line.Walk([&](char16_t, int offset) {
+    int whole = line.Walk([&](char32_t, int offset) {
         end(offset);
         page.Next(next, text + length);
     });
@@ -405,8 +411,9 @@ BOOL GetTextMetrics(HDC dc, TEXTMETRIC* metrics) {
         metrics->tmPitchAndFamily |= TMPF_FIXED_PITCH;
     metrics->tmCharSet = description.lfCharSet;
     if (description.lfCharSet == DEFAULT_CHARSET)
-        metrics->tmCharSet =
-            std::ranges::find(kCharSets, CodePage::Ansi().GetNumber(), &CharSet::codePage)->charSet;
+        for (const auto& known : kCharSets)
+            if (known.codePage == GetPages(GetSystemLocale()).ansi)
+                metrics->tmCharSet = known.charSet;
     return TRUE;
 }
 

@@ -13,8 +13,7 @@
 
 namespace platform {
 
-// Text as the font of a context understands it, in UTF-16, one unit for each character. Short text
-// takes no memory.
+// Text as the font of a context understands it, in UTF-16. Short text takes no memory.
 class WideText {
 public:
     WideText(const DeviceContext& context, const char* text, size_t length);
@@ -50,16 +49,20 @@ public:
         int offset = 0;
         double given = 0;
         for (size_t i = 0; i < fText.size(); ++i) {
-            visit(fText[i], offset);
-            if (i < fDistances.size())
-                offset = static_cast<int>(std::lround((given += fDistances[i]) * fScaleX));
+            char32_t character = fText[i];
+            const size_t first = i;
+            if (IsFirstHalf(character) && i + 1 < fText.size() && IsSecondHalf(fText[i + 1]))
+                character = 0x10000 + ((character & 0x3FF) << 10 | (fText[++i] & 0x3FF));
+            visit(character, offset);
+            if (first < fDistances.size())
+                offset = static_cast<int>(std::lround((given += fDistances[first]) * fScaleX));
             else
-                offset += fStrike->GetGlyph(fText[i]).advance + fSpacing;
+                offset += fStrike->GetGlyph(character).advance + fSpacing;
         }
         return offset;
     }
     int GetWidth() const {
-        return Walk([](char16_t, int) {});
+        return Walk([](char32_t, int) {});
     }
 
     int ToLogical(int width) const { return static_cast<int>(std::lround(width / fScaleX)); }
@@ -72,6 +75,9 @@ public:
     }
 
 private:
+    static bool IsFirstHalf(char32_t unit) { return unit >> 10 == 0xD800 >> 10; }
+    static bool IsSecondHalf(char32_t unit) { return unit >> 10 == 0xDC00 >> 10; }
+
     StrikeDescription fDescription;
     Ref<const Strike> fStrike;
     std::u16string_view fText;

@@ -52,7 +52,7 @@ const char* FindStandIn(const char* name) {
 
 bool WantsJapanese(const LOGFONT& description) {
     return description.lfCharSet == SHIFTJIS_CHARSET ||
-           (description.lfCharSet == DEFAULT_CHARSET && CodePage::Ansi().IsMultiByte());
+           (description.lfCharSet == DEFAULT_CHARSET && CodePage::Ansi().IsJapanese());
 }
 
 const char* FamilyFor(const LOGFONT& description) {
@@ -114,11 +114,7 @@ public:
     // The typeface of a family that comes closest; null when the family isn't installed, unless any
     // will do.
     const Typeface* Find(const char* family, int weight, bool italic, bool any) {
-        FcPattern* wanted = FcPatternBuild(
-            nullptr, FC_FAMILY, FcTypeString, family, FC_WEIGHT, FcTypeDouble,
-            FcWeightFromOpenTypeDouble(weight), FC_SLANT, FcTypeInteger,
-            italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN, FC_WIDTH, FcTypeInteger, FC_WIDTH_NORMAL,
-            FC_SCALABLE, FcTypeBool, FcTrue, FC_VARIABLE, FcTypeBool, FcFalse, nullptr);
+        FcPattern* wanted = Describe(family, weight, italic);
         FcResult result;
         FcPattern* found = FcFontMatch(fConfig, wanted, &result);
         const Typeface* typeface =
@@ -127,6 +123,33 @@ public:
             FcPatternDestroy(found);
         FcPatternDestroy(wanted);
         return typeface;
+    }
+
+    // The one that has a character and is most like another one.
+    const Typeface& FindFor(const Typeface& wanted, char32_t character) {
+        if (!wanted.face || FT_Get_Char_Index(wanted.face, character))
+            return wanted;
+        const auto [found, isNew] = fOthers.try_emplace({&wanted, character}, &wanted);
+        if (!isNew)
+            return *found->second;
+        FcPattern* pattern = Describe(Utf8FromAnsi(wanted.family).c_str(),
+                                      wanted.bold ? FW_BOLD : FW_NORMAL, wanted.italic);
+        FcCharSet* characters = FcCharSetCreate();
+        FcCharSetAddChar(characters, character);
+        FcPatternAddCharSet(pattern, FC_CHARSET, characters);
+        FcPatternAddBool(pattern, FC_COLOR, FcFalse);  // those have pictures, not outlines
+        FcConfigSubstitute(fConfig, pattern, FcMatchPattern);
+        FcDefaultSubstitute(pattern);
+        FcResult result;
+        FcPattern* match = FcFontMatch(fConfig, pattern, &result);
+        const Typeface* other = match ? Open(match) : nullptr;
+        if (other && FT_Get_Char_Index(other->face, character))
+            found->second = other;
+        if (match)
+            FcPatternDestroy(match);
+        FcCharSetDestroy(characters);
+        FcPatternDestroy(pattern);
+        return *found->second;
     }
 
     std::vector<FontFamily> List() const {
@@ -156,6 +179,14 @@ public:
     }
 
 private:
+    static FcPattern* Describe(const char* family, int weight, bool italic) {
+        return FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, family, FC_WEIGHT, FcTypeDouble,
+                              FcWeightFromOpenTypeDouble(weight), FC_SLANT, FcTypeInteger,
+                              italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN, FC_WIDTH, FcTypeInteger,
+                              FC_WIDTH_NORMAL, FC_SCALABLE, FcTypeBool, FcTrue, FC_VARIABLE,
+                              FcTypeBool, FcFalse, nullptr);
+    }
+
     static bool IsOfFamily(FcPattern* font, const char* family) {
         FcChar8* name;
         for (int i = 0; FcPatternGetString(font, FC_FAMILY, i, &name) == FcResultMatch; ++i)
@@ -209,6 +240,7 @@ private:
     FcConfig* fConfig;
     FT_Library fLibrary;
     std::map<std::pair<std::string, int>, Typeface> fTypefaces;
+    std::map<std::pair<const Typeface*, char32_t>, const Typeface*> fOthers;  // by what they lack
 };
 
 InstalledFonts& GetInstalledFonts() {
@@ -221,6 +253,10 @@ InstalledFonts& GetInstalledFonts() {
 std::vector<FontFamily> ListFontFamilies() {
     std::lock_guard lock(GetFaceMutex());
     return GetInstalledFonts().List();
+}
+
+const Typeface& FindTypefaceFor(const Typeface& wanted, char32_t character) {
+    return GetInstalledFonts().FindFor(wanted, character);
 }
 
 std::mutex& GetFaceMutex() {

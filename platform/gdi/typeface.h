@@ -53,6 +53,10 @@ struct FontFamily {
 };
 std::vector<FontFamily> ListFontFamilies();
 
+// The typeface that has a character when another one lacks it; that one itself when none does. The
+// caller holds the mutex of the faces.
+const Typeface& FindTypefaceFor(const Typeface& wanted, char32_t character);
+
 // Held while a typeface's face is used: it has one size and one glyph at a time.
 std::mutex& GetFaceMutex();
 

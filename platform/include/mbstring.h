@@ -1,6 +1,5 @@
-// Text in the ANSI code page, character by character, where one may have two bytes. A character
-// counts as a number: its byte, or lead byte * 256 + trail byte. Letters of either width have two
-// cases; on a code page of single bytes only A to Z do.
+// Text in the ANSI code page, character by character, where one may have several bytes. They are in
+// the order of their codes. On a code page of single bytes only A to Z have two cases.
 #pragma once
 
 #include <cstddef>

@@ -120,6 +120,7 @@ constexpr UINT EM_REPLACESEL = 0x00C2;
 constexpr UINT EM_GETLINE = 0x00C4;
 constexpr UINT EM_LIMITTEXT = 0x00C5;
 constexpr UINT EM_SETLIMITTEXT = EM_LIMITTEXT;
+constexpr LPARAM LIMIT_CHARACTERS = 1;  // for EM_LIMITTEXT: in UTF-8 they may have several bytes
 constexpr UINT EM_CANUNDO = 0x00C6;
 constexpr UINT EM_UNDO = 0x00C7;
 constexpr UINT EM_FMTLINES = 0x00C8;

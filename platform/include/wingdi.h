@@ -483,8 +483,7 @@ constexpr int FW_BOLD = 700;
 constexpr int FW_EXTRABOLD = 800;
 constexpr int FW_HEAVY = 900;
 
-// Fonts for the letters of other languages take texts in the code page of these; all others in the
-// ANSI code page.
+// The letters that a font was made for. It shows all others, too.
 constexpr BYTE ANSI_CHARSET = 0;
 constexpr BYTE DEFAULT_CHARSET = 1;
 constexpr BYTE SYMBOL_CHARSET = 2;

@@ -128,13 +128,16 @@ extern "C" {
 
 // --- Code pages ---
 
-// The number of the ANSI code page, which is that of the person's language: 874, 932 or 1250 to
-// 1258. The functions below know all of these.
+// The number of the ANSI code page, which is that of UTF-8. The functions below know 874, 932 and
+// 1250 to 1258 as well.
 UINT GetACP();
 BOOL GetCPInfo(UINT codePage, CPINFO* info);
 
-// Whether the byte begins a character of two bytes.
+// Whether the byte begins a character of two bytes on a code page that has no longer ones.
 BOOL IsDBCSLeadByte(BYTE byte);
+
+// The number of bytes of an ANSI character that begins so: 1 to 4.
+int GetCharSize(BYTE first);
 
 // Make all letters capital or small. The result is the length, which stays.
 DWORD CharUpperBuff(char* text, DWORD length);

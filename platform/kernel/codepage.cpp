@@ -80,13 +80,14 @@ private:
 const CodePage& CodePage::Ansi() {
     static const CodePage& ansi = []() -> const CodePage& {
         const UINT chosen = testing_platform::GetSystem().codePage;
-        return *Find(chosen ? chosen : GetPages(GetSystemLocale()).ansi);
+        return *Find(chosen ? chosen : kUtf8);
     }();
     return ansi;
 }
 
 const CodePage* CodePage::Find(UINT number) {
-    constexpr UINT kNumbers[] = {1252, 1250, 1251, 1253, 1254, 1255, 1256, 1257, 1258, 874, 932};
+    constexpr UINT kNumbers[] = {kUtf8, 1252, 1250, 1251, 1253, 1254,
+                                 1255,  1256, 1257, 1258, 874,  932};
     static constinit CodePage pages[std::size(kNumbers)];  // zeros take no memory until they change
     static constinit std::once_flag loaded[std::size(kNumbers)];
     const size_t place = std::ranges::find(kNumbers, number) - kNumbers;
@@ -98,6 +99,8 @@ const CodePage* CodePage::Find(UINT number) {
 
 void CodePage::Load(UINT number) {
     fNumber = number;
+    if (IsUtf8())
+        return;
     const std::string name = "CP" + std::to_string(number);
     if (number == 1252)
         std::copy(std::begin(kSpecial1252), std::end(kSpecial1252), fWide + 0x80);
@@ -149,11 +152,61 @@ void CodePage::ReadAccents(const char* name) {
     }
 }
 
+uint16_t CodePage::NextOfUtf8(const char*& text, const char* end) {
+    std::string_view rest(text, end - text);
+    const char32_t character = NextCharacter(rest);
+    text = rest.data();
+    return character > 0xFFFF ? kReplacement : character;
+}
+
+// Bytes that are no UTF-8 become lone halves of pairs, so that they survive the way there and back.
+constexpr char16_t kOddByte = 0xDC00;
+
+static char16_t* WideFrom(std::string_view& text, char16_t* out, bool* failed) {
+    const char first = text[0];
+    const size_t size = text.size();
+    const char32_t character = NextCharacter(text);
+    if (character > 0xFFFF) {
+        *out++ = static_cast<char16_t>(0xD7C0 + (character >> 10));
+        *out++ = static_cast<char16_t>(0xDC00 | (character & 0x3FF));
+    } else if (character == kReplacement && size - text.size() == 1) {
+        *out++ = kOddByte | static_cast<uint8_t>(first);
+        if (failed)
+            *failed = true;
+    } else {
+        *out++ = static_cast<char16_t>(character);
+    }
+    return out;
+}
+
+static char* Utf8From(std::u16string_view& text, char* out, uint16_t unknown, bool* failed) {
+    const char16_t first = text[0];
+    char32_t character = NextCharacter(text);
+    if (character == kReplacement && first != kReplacement) {
+        if (first >> 7 == (kOddByte | 0x80) >> 7) {
+            *out++ = static_cast<char>(first);
+            return out;
+        }
+        character = unknown;
+        if (failed)
+            *failed = true;
+    }
+    return WriteCharacter(out, character);
+}
+
 char16_t* CodePage::ToWide(const char* text, size_t length, char16_t* out, bool* failed) const {
     for (const char* end = text + length; text < end;) {
         if (end - text >= kBlock && IsAsciiBlock(text)) {
             out = CopyBlock(text, out);
             text += kBlock;
+            continue;
+        }
+        if (IsUtf8()) {
+            const char* stop = std::min(text + kBlock, end);
+            std::string_view rest(text, end - text);
+            while (rest.data() < stop)
+                out = WideFrom(rest, out, failed);
+            text = rest.data();
             continue;
         }
         for (const char* stop = std::min(text + kBlock, end); text < stop;) {
@@ -176,6 +229,14 @@ char* CodePage::ToAnsi(const char16_t* text, size_t length, char* out, uint16_t 
         if (end - text >= kBlock && IsAsciiBlock(text)) {
             out = CopyBlock(text, out);
             text += kBlock;
+            continue;
+        }
+        if (IsUtf8()) {
+            const char16_t* stop = std::min(text + kBlock, end);
+            std::u16string_view rest(text, end - text);
+            while (rest.data() < stop)
+                out = Utf8From(rest, out, unknown, failed);
+            text = rest.data();
             continue;
         }
         for (const char16_t* stop = std::min(text + kBlock, end); text < stop; ++text) {
@@ -241,7 +302,7 @@ BOOL GetCPInfo(UINT codePage, CPINFO* info) {
     if (!page || !info)
         return Fail(ERROR_INVALID_PARAMETER);
     *info = {};
-    info->MaxCharSize = page->IsMultiByte() ? 2 : 1;
+    info->MaxCharSize = page->GetLongest();
     info->DefaultChar[0] = CodePage::kUnknown;
     BYTE* edge = info->LeadByte;
     for (int byte = 1; byte < 0x100; ++byte)
@@ -252,6 +313,15 @@ BOOL GetCPInfo(UINT codePage, CPINFO* info) {
 
 BOOL IsDBCSLeadByte(BYTE byte) {
     return CodePage::Ansi().IsLead(byte);
+}
+
+int GetCharSize(BYTE first) {
+    static const CodePage& ansi = CodePage::Ansi();
+    if (first < 0x80)
+        return 1;
+    if (ansi.IsUtf8())
+        return first < 0xC2 || first > 0xF4 ? 1 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : 4;
+    return ansi.IsLead(first) ? 2 : 1;
 }
 
 int MultiByteToWideChar(UINT codePage, DWORD flags, const char* text, int length, char16_t* buffer,

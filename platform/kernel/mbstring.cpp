@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "kernel/codepage.h"
+#include "kernel/text.h"
 
 using platform::CodePage;
 
@@ -35,8 +36,12 @@ uint16_t Upper(uint16_t code) {
     return code;
 }
 
-char* Map(char* text, uint16_t (*map)(uint16_t)) {
+char* Map(char* text, uint16_t (*map)(uint16_t), wint_t (*convert)(wint_t, locale_t)) {
     const CodePage& ansi = CodePage::Ansi();
+    if (ansi.IsUtf8()) {
+        platform::MapLetters(text, text, convert);
+        return text;
+    }
     const char* end = text + strlen(text);
     for (const char* next = text; next < end;) {
         auto* character = const_cast<char*>(next);
@@ -48,8 +53,45 @@ char* Map(char* text, uint16_t (*map)(uint16_t)) {
     return text;
 }
 
+// In the order of their characters, which that of their bytes is as well.
+int CompareUtf8(std::string_view a, std::string_view b, size_t characters, bool ignoreCase) {
+    for (; characters && !a.empty() && !b.empty(); --characters) {
+        const bool isAscii = !((a[0] | b[0]) & 0x80);
+        char32_t codeA, codeB;
+        if (isAscii) {
+            codeA = static_cast<uint8_t>(a[0]);
+            codeB = static_cast<uint8_t>(b[0]);
+            a.remove_prefix(1);
+            b.remove_prefix(1);
+        } else {
+            const uint8_t firstA = a[0], firstB = b[0];
+            codeA = platform::NextCharacter(a);
+            codeB = platform::NextCharacter(b);
+            // Bytes that are no characters differ as such.
+            if (codeA == platform::kReplacement && codeB == codeA) {
+                codeA = firstA;
+                codeB = firstB;
+            }
+        }
+        if (codeA == codeB)
+            continue;
+        if (ignoreCase && isAscii) {
+            codeA = Lower(codeA);
+            codeB = Lower(codeB);
+        } else if (ignoreCase) {
+            codeA = towlower_l(codeA, platform::GetLetters());
+            codeB = towlower_l(codeB, platform::GetLetters());
+        }
+        if (codeA != codeB)
+            return codeA < codeB ? -1 : 1;
+    }
+    return characters ? !a.empty() - !b.empty() : 0;
+}
+
 int Compare(std::string_view textA, std::string_view textB, size_t characters, bool ignoreCase) {
     const CodePage& ansi = CodePage::Ansi();
+    if (ansi.IsUtf8())
+        return CompareUtf8(textA, textB, characters, ignoreCase);
     const char *a = textA.data(), *endA = a + textA.size();
     const char *b = textB.data(), *endB = b + textB.size();
     for (; characters && a < endA && b < endB; --characters) {
@@ -70,18 +112,18 @@ std::string_view Head(const char* text, size_t bytes) {
 }
 
 int CompareHeads(const char* a, const char* b, size_t characters, bool ignoreCase) {
-    size_t bytes = characters > SIZE_MAX / 2 ? SIZE_MAX : 2 * characters;
+    size_t bytes = characters > SIZE_MAX / 4 ? SIZE_MAX : 4 * characters;
     return Compare(Head(a, bytes), Head(b, bytes), characters, ignoreCase);
 }
 
 }  // namespace
 
 char* _mbslwr(char* text) {
-    return Map(text, Lower);
+    return Map(text, Lower, towlower_l);
 }
 
 char* _mbsupr(char* text) {
-    return Map(text, Upper);
+    return Map(text, Upper, towupper_l);
 }
 
 int _mbsncmp(const char* a, const char* b, size_t characters) {

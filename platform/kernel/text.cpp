@@ -9,13 +9,8 @@
 #include "winnls.h"
 
 namespace platform {
-namespace {
 
-// What stands for bytes that aren't UTF-8 and for halves of surrogate pairs.
-constexpr char32_t kReplacement = 0xFFFD;
-
-// Both step over the next character. What begins none is replaced unit by unit.
-char32_t Next(std::string_view& text) {
+char32_t NextCharacter(std::string_view& text) {
     static constexpr char32_t kSmallest[] = {0, 0, 0x80, 0x800, 0x10000};
     auto first = static_cast<uint8_t>(text[0]);
     size_t length = first < 0x80 ? 1 : first < 0xC0 ? 0 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : 4;
@@ -31,7 +26,7 @@ char32_t Next(std::string_view& text) {
     return valid ? character : kReplacement;
 }
 
-char32_t Next(std::u16string_view& text) {
+char32_t NextCharacter(std::u16string_view& text) {
     char32_t unit = text[0];
     text.remove_prefix(1);
     if (unit < 0xD800 || unit > 0xDFFF)
@@ -43,15 +38,23 @@ char32_t Next(std::u16string_view& text) {
     return character;
 }
 
-void Append(std::string& out, char32_t character) {
+char* WriteCharacter(char* out, char32_t character) {
     if (character < 0x80) {
-        out += static_cast<char>(character);
-        return;
+        *out++ = static_cast<char>(character);
+        return out;
     }
     int more = character < 0x800 ? 1 : character < 0x10000 ? 2 : 3;
-    out += static_cast<char>(0xFF80 >> more | character >> 6 * more);
+    *out++ = static_cast<char>(0xFF80 >> more | character >> 6 * more);
     while (more--)
-        out += static_cast<char>(0x80 | (character >> 6 * more & 0x3F));
+        *out++ = static_cast<char>(0x80 | (character >> 6 * more & 0x3F));
+    return out;
+}
+
+namespace {
+
+void Append(std::string& out, char32_t character) {
+    char bytes[4];
+    out.append(bytes, WriteCharacter(bytes, character));
 }
 
 void Append(std::u16string& out, char32_t character) {
@@ -67,7 +70,7 @@ To Recoded(From text) {
     To out;
     out.reserve(text.size());
     while (!text.empty())
-        Append(out, Next(text));
+        Append(out, NextCharacter(text));
     return out;
 }
 
@@ -85,11 +88,13 @@ bool IsAscii(std::string_view text) {
 }
 
 std::string Utf8FromAnsi(std::string_view text) {
-    return IsAscii(text) ? std::string(text) : Utf8FromWide(WideFromAnsi(text));
+    return CodePage::Ansi().IsUtf8() || IsAscii(text) ? std::string(text)
+                                                      : Utf8FromWide(WideFromAnsi(text));
 }
 
 std::string AnsiFromUtf8(std::string_view text) {
-    return IsAscii(text) ? std::string(text) : AnsiFromWide(WideFromUtf8(text));
+    return CodePage::Ansi().IsUtf8() || IsAscii(text) ? std::string(text)
+                                                      : AnsiFromWide(WideFromUtf8(text));
 }
 
 std::u16string WideFromAnsi(std::string_view text) {
@@ -113,7 +118,7 @@ std::string Utf8FromWide(std::u16string_view text) {
     return Recoded<std::string>(text);
 }
 
-static locale_t GetLetters() {
+locale_t GetLetters() {
     static const locale_t locale = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
     return locale;
 }
@@ -132,12 +137,29 @@ std::u16string UpperCase(std::u16string_view text) {
     return upper;
 }
 
+void MapLetters(std::string_view text, char* out, wint_t (*convert)(wint_t, locale_t)) {
+    while (!text.empty()) {
+        const std::string_view rest = text;
+        const char32_t character = NextCharacter(text);
+        const size_t size = rest.size() - text.size();
+        char bytes[4];
+        const char32_t other = convert(character, GetLetters());
+        if (other != character && WriteCharacter(bytes, other) == bytes + size)
+            std::memcpy(out, bytes, size);
+        out += size;
+    }
+}
+
 }  // namespace platform
 
 using namespace platform;
 
-// A letter whose other form the code page lacks stays as it is.
+// A letter whose other form the code page lacks, or has with another size, stays as it is.
 static DWORD Convert(char* text, DWORD length, wint_t (*convert)(wint_t, locale_t)) {
+    if (CodePage::Ansi().IsUtf8()) {
+        MapLetters({text, length}, text, convert);
+        return length;
+    }
     std::u16string wide = WideFromAnsi({text, length});
     for (char16_t& c : wide)
         if (const auto other = static_cast<char16_t>(convert(c, GetLetters()));

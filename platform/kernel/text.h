@@ -3,14 +3,35 @@
 // character.
 #pragma once
 
+#include <clocale>
 #include <cstdint>
+#include <cwctype>
 #include <string>
 #include <string_view>
+#include <utility>
+
+#include "winnls.h"
 
 namespace platform {
 
 // Whether the text is the same in every one of these.
 bool IsAscii(std::string_view text);
+
+// What stands for bytes that aren't UTF-8 and for halves of surrogate pairs.
+constexpr char32_t kReplacement = 0xFFFD;
+
+// Both step over the next character, of UTF-8 or UTF-16. What begins none is replaced unit by unit.
+char32_t NextCharacter(std::string_view& text);
+char32_t NextCharacter(std::u16string_view& text);
+
+// Writes UTF-8 and returns its end.
+char* WriteCharacter(char* out, char32_t character);
+
+// What is a letter, regardless of language.
+locale_t GetLetters();
+
+// Makes the letters of a text in UTF-8 capital or small, in place, where that takes the same room.
+void MapLetters(std::string_view text, char* out, wint_t (*convert)(wint_t, locale_t));
 
 std::string Utf8FromAnsi(std::string_view text);
 std::string AnsiFromUtf8(std::string_view text);
@@ -18,6 +39,26 @@ std::u16string WideFromAnsi(std::string_view text);
 std::string AnsiFromWide(std::u16string_view text);
 std::u16string WideFromUtf8(std::string_view text);
 std::string Utf8FromWide(std::u16string_view text);
+
+// Puts ANSI characters together whose bytes come one by one, each in a message of its own.
+class CharacterBytes {
+public:
+    // The character when it is whole, and nothing before.
+    std::string Add(char byte) {
+        static const bool isUtf8 = GetACP() == CP_UTF8;
+        if (isUtf8 && (byte & 0xC0) != 0x80)
+            fBytes.clear();
+        if (fBytes.empty())
+            fSize = GetCharSize(static_cast<uint8_t>(byte));
+        fBytes += byte;
+        return fBytes.size() < fSize ? std::string() : std::exchange(fBytes, {});
+    }
+    void Clear() { fBytes.clear(); }
+
+private:
+    std::string fBytes;
+    size_t fSize = 0;
+};
 
 // ANSI text in lower case, for names that are compared without regard to it.
 std::u16string Folded(std::string_view text);

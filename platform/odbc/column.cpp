@@ -98,7 +98,7 @@ void Column::SetType(std::string_view declared) {
     std::string arguments(declared.substr(typeName.size()));
     std::sscanf(arguments.c_str(), "(%u ,%hd", &precision, &scale);
     precision = std::min(precision, kLargestPrecision);
-    if (IsText() && CodePage::Ansi().IsMultiByte())
+    if (IsText() && CodePage::Ansi().IsJapanese())
         precision *= 2;
     if ((IsText() || IsBinary()) && (!precision || precision > kLongestBound)) {
         type = IsText() ? SQL_LONGVARCHAR : SQL_LONGVARBINARY;
@@ -151,7 +151,9 @@ UDWORD Column::GetLength() const {
     case SQL_BIGINT: return 20;
     case SQL_DECIMAL:
     case SQL_NUMERIC: return precision + 2;
-    default: return precision;
+    case SQL_LONGVARCHAR: return precision;
+    // Characters are counted, and may have four bytes.
+    default: return IsText() && CodePage::Ansi().IsUtf8() ? 4 * precision : precision;
     }
 }
 

@@ -7,7 +7,6 @@
 namespace rc {
 
 constexpr unsigned kUtf8 = 65001;
-constexpr unsigned kWesternCodePage = 1252;
 
 // Resource text is UTF-8, resources are UTF-16 or have the bytes of a code page. Nothing when the
 // text is invalid or cannot be expressed.

@@ -162,7 +162,7 @@ void Source::SkipBlanks() {
             if (ReadMarker(line, fPlace))
                 --fPlace.line;
             else if (std::optional<unsigned> codePage = ReadCodePage(line))
-                fCodePage = *codePage == kUtf8 ? kWesternCodePage : *codePage;
+                fCodePage = *codePage;
             fPosition = end - 1;
         } else if (!std::isspace(static_cast<unsigned char>(fText[fPosition]))) {
             return;

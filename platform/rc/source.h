@@ -109,7 +109,7 @@ private:
     Token fNext;
     std::map<std::string, std::string> fConstants;  // their expressions by name
     std::set<std::string> fFiles;
-    unsigned fCodePage = kWesternCodePage;
+    unsigned fCodePage = kUtf8;
 };
 
 }  // namespace rc

@@ -15,7 +15,7 @@
 // Paths come in UTF-8. Without a folder they would be looked for elsewhere.
 static std::string ModuleName(const char* path) {
     const std::u16string full = std::filesystem::absolute(path).u16string();
-    std::string name(full.size() * 2, '\0');
+    std::string name(full.size() * 3, '\0');
     name.resize(WideCharToMultiByte(CP_ACP, 0, full.data(), full.size(), name.data(), name.size(),
                                     nullptr, nullptr));
     return name;

@@ -18,7 +18,7 @@ namespace {
 
 // Programs of the console have a code page of their own.
 const char* GetConsolePage() {
-    return CodePage::Ansi().IsMultiByte() ? "CP932" : GetPages(GetSystemLocale()).console;
+    return CodePage::Ansi().IsJapanese() ? "CP932" : GetPages(GetSystemLocale()).console;
 }
 
 // False when the target lacks a character.
@@ -132,7 +132,7 @@ HANDLE MakeText(UINT format, std::u16string_view text) {
             return nullptr;
     } else {
         bool isLost = false;
-        bytes.resize(2 * text.size());
+        bytes.resize(CodePage::Ansi().GetMostBytes() * text.size());
         bytes.resize(CodePage::Ansi().ToAnsi(text.data(), text.size(), bytes.data(),
                                              CodePage::kUnknown, &isLost) -
                      bytes.data());

@@ -122,8 +122,10 @@ char16_t LetterOf(HWND control) {
 // A label's letter leads to the control after it, a button's presses it. A letter that several have
 // only moves from one to the next.
 bool PressLetter(HWND dialog, char typed) {
-    const char text[] = {typed, 0};
-    const std::u16string letter = Folded(text);
+    thread_local CharacterBytes bytes;
+    const std::u16string letter = Folded(bytes.Add(typed));
+    if (letter.empty())
+        return false;
     const std::vector<HWND> controls = GetControls(dialog);
     const int count = static_cast<int>(controls.size());
     const int start = FindIndex(controls, GetFocus());

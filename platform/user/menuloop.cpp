@@ -118,6 +118,7 @@ private:
 
     const Ref<Window> fOwner;
     const UINT fFlags;
+    CharacterBytes fTyped;
     std::vector<Level> fLevels;
     Choice fChoice;
     bool fIsOver = false;
@@ -429,9 +430,9 @@ bool Tracker::Take(MSG& message) {
         return true;
     case WM_CHAR:
     case WM_SYSCHAR: {
-        const char typed[] = {static_cast<char>(message.wParam), 0};
-        if (message.wParam > ' ')
-            PressLetter(Folded(typed).front());
+        const std::u16string typed = Folded(fTyped.Add(static_cast<char>(message.wParam)));
+        if (message.wParam > ' ' && !typed.empty())
+            PressLetter(typed.front());
         return true;
     }
     case WM_KEYUP:
@@ -572,7 +573,7 @@ void OpenMenu(Window& window, WPARAM command, LPARAM where) {
         return;
     if (isSystem)
         EnableSystemCommands(window, *menu);
-    const char typed[] = {static_cast<char>(letter), 0};
+    const std::string typed = AnsiFromWide({&letter, 1});
     const Tracker::Choice choice = TellAround(window, false, [&] {
         return Tracker(window, 0).TrackBar(*menu, isSystem, press,
                                            letter && !isSystem ? Folded(typed).front() : 0);
@@ -594,10 +595,14 @@ Answer AnswerForMenus(Window& window, UINT message, WPARAM wParam, LPARAM) {
         if (IsMenuKey(wParam) && input.isMenuKeyAlone.exchange(false) && root)
             Send(*root, WM_SYSCOMMAND, SC_KEYMENU);
         return 0;
-    case WM_SYSCHAR:
-        if (root && wParam >= ' ')
-            Send(*root, WM_SYSCOMMAND, SC_KEYMENU, static_cast<LPARAM>(wParam));
+    case WM_SYSCHAR: {
+        // The menu is told the letter as a whole.
+        thread_local CharacterBytes bytes;
+        const std::u16string letter = WideFromAnsi(bytes.Add(static_cast<char>(wParam)));
+        if (root && wParam >= ' ' && !letter.empty())
+            Send(*root, WM_SYSCOMMAND, SC_KEYMENU, letter.front());
         return 0;
+    }
     default: return {};
     }
 }

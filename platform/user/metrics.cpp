@@ -67,7 +67,7 @@ int GetSystemMetrics(int index) {
     case SM_MOUSEPRESENT:
     case SM_MOUSEWHEELPRESENT: return CanAnswer();
     case SM_CMOUSEBUTTONS: return 3;
-    case SM_DBCSENABLED: return CodePage::Ansi().IsMultiByte();
+    case SM_DBCSENABLED: return CodePage::Ansi().GetLongest() > 1;
     // The screen swaps buttons before the layer hears of them.
     default: return 0;
     }

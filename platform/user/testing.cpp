@@ -105,9 +105,12 @@ void Type(const std::string& text) {
 }
 
 void Type(const std::u16string& text) {
-    for (char16_t character : text) {
+    for (size_t i = 0; i < text.size(); i++) {
+        const char16_t character = text[i];
         bool needsShift = false;
         KeyInput input = KeyFor(character == '\n' ? u'\r' : character, needsShift);
+        if (character >> 10 == 0xD800 >> 10 && i + 1 < text.size())
+            input.text += text[++i];
         if (needsShift)
             PressKey(VK_SHIFT);
         AddInput({input, {}, GetTickCount()});

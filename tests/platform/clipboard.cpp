@@ -87,41 +87,38 @@ TEST_F(Clipboard, HasTextsInAllFormsThatCanHoldThem) {
         std::u16string text;
         std::string ansi, console;
     } kTexts[] = {{u"", std::string(1, '\0'), std::string(1, '\0')},
-                  {u"Gr\xFC\xDF"
-                   "e",
-                   std::string("Gr\xFC\xDF"
-                               "e",
-                               6),
+                  {u"Grüße", std::string("Grüße", 8),
                    std::string("Gr\x81\xE1"
                                "e",
                                6)},
-                  {u"5 \x20AC", std::string("5 \x80", 4), "(none)"},
-                  {u"\x6771\x4EAC", "(none)", "(none)"}};
+                  {u"5 \x20AC", std::string("5 €", 6), "(none)"},
+                  {u"\x6771\x4EAC", std::string("東京", 7), "(none)"}};
     for (const auto& each : kTexts) {
         Set(CF_UNICODETEXT, Block(each.text));
         EXPECT_EQ(Get(CF_TEXT), each.ansi);
         EXPECT_EQ(Get(CF_OEMTEXT), each.console);
-        EXPECT_EQ(IsClipboardFormatAvailable(CF_TEXT), each.ansi != "(none)");
+        EXPECT_EQ(IsClipboardFormatAvailable(CF_OEMTEXT), each.console != "(none)");
     }
-    Set(CF_TEXT, Block(std::string("\x80", 2)));
+    Set(CF_TEXT, Block(std::string("€", 4)));
     EXPECT_EQ(Get(CF_UNICODETEXT), std::string("\xAC\x20\0\0", 4));
     EXPECT_FALSE(IsClipboardFormatAvailable(CF_BITMAP));
 }
 
 TEST_F(Clipboard, GivesTextsToOtherProgramsWhileThisOneIsBusy) {
-    Set(CF_TEXT, Block(std::string("a\r\n\xFC", 5)));
+    Set(CF_TEXT, Block(std::string("a\r\nü", 6)));
     // This thread fetches no messages.
-    EXPECT_EQ(fOther->ReadClipboard(kText, 2000), "a\n\xC3\xBC");
+    EXPECT_EQ(fOther->ReadClipboard(kText, 2000), "a\nü");
 }
 
 TEST_F(Clipboard, TakesTextsFromOtherPrograms) {
-    Copy(kText, "one\ntwo\r\n\xC3\xBC");
-    EXPECT_EQ(Get(CF_TEXT), std::string("one\r\ntwo\r\n\xFC", 12));
+    Copy(kText, "one\ntwo\r\nü");
+    EXPECT_EQ(Get(CF_TEXT), std::string("one\r\ntwo\r\nü", 13));
     // Also the next one, though this program offers nothing in between.
-    fOther->OfferClipboard(std::make_shared<Copied>(kText, "\xE6\x9D\xB1"));
-    for (int i = 0; i < 100 && IsClipboardFormatAvailable(CF_TEXT); i++)
+    fOther->OfferClipboard(std::make_shared<Copied>(kText, "東"));
+    const std::string copied("東", 4);
+    for (int i = 0; i < 100 && Get(CF_TEXT) != copied; i++)
         usleep(10000);
-    EXPECT_FALSE(IsClipboardFormatAvailable(CF_TEXT));
+    EXPECT_EQ(Get(CF_TEXT), copied);
     EXPECT_EQ(Get(CF_UNICODETEXT), std::string("\x71\x67\0\0", 4));
 }
 

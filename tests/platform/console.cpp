@@ -84,9 +84,9 @@ TEST_F(ConsoleTest, KeepsItsWindowWithinTheBuffer) {
 }
 
 TEST_F(ConsoleTest, ReadsLinesOrWhatWasTyped) {
-    TypeOnConsole("M\xFCller\nand more\n");
-    EXPECT_EQ(Read(), "M\xFCller\r\n");
-    EXPECT_EQ(GetConsoleText(), "M\xFCller\n");
+    TypeOnConsole("Müller\nand more\n");
+    EXPECT_EQ(Read(), "Müller\r\n");
+    EXPECT_EQ(GetConsoleText(), "Müller\n");
     EXPECT_EQ(Read(6), "and m");
     SetConsoleMode(console, 0);
     EXPECT_EQ(Read(), "ore\n");
@@ -97,7 +97,7 @@ TEST_F(ConsoleTest, ReadsLinesOrWhatWasTyped) {
     EXPECT_FALSE(ReadConsole(console, text, sizeof text, &size, nullptr));
     EXPECT_EQ(GetLastError(), ERROR_HANDLE_EOF);
     EXPECT_EQ(size, 0);
-    EXPECT_EQ(GetConsoleText(), "M\xFCller\nand m\n");
+    EXPECT_EQ(GetConsoleText(), "Müller\nand m\n");
 }
 
 TEST_F(ConsoleTest, TakesTheStandardStreams) {

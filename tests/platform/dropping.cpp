@@ -165,16 +165,14 @@ TEST(Dropping, BringsFilesToTheWindowThatAcceptsThem) {
     DragAcceptFiles(list, true);
     EXPECT_TRUE(files.Drop(corner.x + 20, corner.y + 25, one + "http://x/y\r\nfile:///b%20c\r\n"));
     testing_platform::Settle();
-    EXPECT_EQ(dropped, "C:\\tmp\\Gr\xFC\xDF"
-                       "e.txt|C:\\b c|20,25");
+    EXPECT_EQ(dropped, "C:\\tmp\\Grüße.txt|C:\\b c|20,25");
     EXPECT_FALSE(files.Drop(corner.x + 150, corner.y + 20, one));
     EXPECT_FALSE(files.Drop(corner.x + 20, corner.y + 20, "file://elsewhere/tmp/x\r\n"));
 
     DragAcceptFiles(form, true);
     EXPECT_TRUE(files.Drop(110, 105, one));
     testing_platform::Settle();
-    EXPECT_EQ(dropped, "C:\\tmp\\Gr\xFC\xDF"
-                       "e.txt|110,105 outside");
+    EXPECT_EQ(dropped, "C:\\tmp\\Grüße.txt|110,105 outside");
     EnableWindow(form, false);
     EXPECT_FALSE(files.Drop(110, 105, one));
     DestroyWindow(form);
@@ -192,7 +190,7 @@ TEST(Dropping, ReadsNoFurtherThanTheBlockReaches) {
         return text;
     };
     const std::string wide("a\0\0\0\xFC\0\0\0\0\0", 10);
-    EXPECT_EQ(drop({20, {1, 2}, false, true}, wide), "a|\xFC|1,2");
+    EXPECT_EQ(drop({20, {1, 2}, false, true}, wide), "a|ü|1,2");
     EXPECT_EQ(drop({20, {1, 2}, true, false}, std::string("ab\0c\0\0d\0", 8)), "ab|c|1,2 outside");
     EXPECT_EQ(drop({20, {1, 2}, false, false}, "endless"), "1,2");
     EXPECT_EQ(drop({0xFFFFFFF0, {1, 2}, false, true}, wide), "1,2");

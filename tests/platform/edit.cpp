@@ -200,23 +200,22 @@ TEST_F(EditTest, TakesOnlyWhatItMay) {
     EXPECT_EQ(TypeText("2a"), "2|1");
     EXPECT_EQ(CountBeeps(), beeps + 1);
     Make(ES_UPPERCASE);
-    EXPECT_EQ(TypeText("a\xE9"), "A\xC9|");
+    EXPECT_EQ(TypeText("aé"), "AÉ|");
     Send(EM_REPLACESEL, true, "b\r\nc");
-    EXPECT_EQ(Show(), "A\xC9"
-                      "B|")
-        << "one line is all there is";
+    EXPECT_EQ(Show(), "AÉB|") << "one line is all there is";
 
-    // What the code page lacks is refused whole.
+    // Half a pair is no character.
     Make(0, "ab");
     Press({VK_END});
-    Type(u"c\u03B1d");
+    Type(u"c\xDC00"
+         u"d");
     Settle();
     EXPECT_EQ(Show(), "abcd|");
     EXPECT_EQ(CountBeeps(), beeps + 2);
     ASSERT_TRUE(OpenClipboard(edit));
     EmptyClipboard();
     const HGLOBAL block = GlobalAlloc(GHND, 10);
-    std::u16string(u"e\u03B1").copy(static_cast<char16_t*>(GlobalLock(block)), 2);
+    std::u16string(u"e\xDC00").copy(static_cast<char16_t*>(GlobalLock(block)), 2);
     GlobalUnlock(block);
     SetClipboardData(CF_UNICODETEXT, block);
     CloseClipboard();

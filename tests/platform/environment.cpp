@@ -18,13 +18,13 @@ std::string Variable(const char* name) {
 }
 
 TEST(Environment, HasVariables) {
-    EXPECT_TRUE(SetEnvironmentVariable("Caf\xE9", "gr\xFC\xDF"));
+    EXPECT_TRUE(SetEnvironmentVariable("Café", "grüß"));
     EXPECT_STREQ(getenv("Café"), "grüß");
-    EXPECT_EQ(Variable("caf\xC9"), "gr\xFC\xDF");
-    EXPECT_EQ(GetEnvironmentVariable("CAF\xC9", nullptr, 0), 5u);
-    EXPECT_TRUE(SetEnvironmentVariable("CAF\xC9", nullptr));
+    EXPECT_EQ(Variable("cafÉ"), "grüß");
+    EXPECT_EQ(GetEnvironmentVariable("CAFÉ", nullptr, 0), 7u);
+    EXPECT_TRUE(SetEnvironmentVariable("CAFÉ", nullptr));
     EXPECT_EQ(getenv("Café"), nullptr);
-    EXPECT_EQ(GetEnvironmentVariable("Caf\xE9", nullptr, 0), 0u);
+    EXPECT_EQ(GetEnvironmentVariable("Café", nullptr, 0), 0u);
     EXPECT_EQ(GetLastError(), ERROR_ENVVAR_NOT_FOUND);
 }
 

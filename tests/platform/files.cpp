@@ -41,12 +41,8 @@ TEST_F(FilesTest, LeadToTheFileSystem) {
     } cases[] = {
         {Outward("both"), folder + "/both"},
         {"c:" + folder + "/BOTH", folder + "/BOTH"},
-        {"data\\\xDC"
-         "BERSICHT.TXT",
-         "Data/Übersicht.txt"},
-        {"Data\\?\xF3"
-         "d?",
-         "Data/Łódź"},  // as code page 1252 shows it
+        {"data\\ÜBERSICHT.TXT", "Data/Übersicht.txt"},
+        {"Data\\łÓdź", "Data/Łódź"},
         {"DATA\\New.txt", "Data/New.txt"},
         {"missing\\..\\DATA", "Data"},
         {"C:both", "both"},
@@ -117,18 +113,11 @@ TEST_F(FilesTest, AreSearchedInFolders) {
                    ? std::string(buffer)
                    : "";
     };
-    std::string text = Outward("Data\\\xDC"
-                               "bersicht.txt");
-    EXPECT_EQ(search((Outward("missing") + ";" + Outward("data")).c_str(),
-                     "\xDC"
-                     "bersicht",
-                     ".txt"),
+    std::string text = Outward("Data\\Übersicht.txt");
+    EXPECT_EQ(search((Outward("missing") + ";" + Outward("data")).c_str(), "Übersicht", ".txt"),
               text);
-    EXPECT_STREQ(name, "\xDC"
-                       "bersicht.txt");
-    EXPECT_EQ(search("/usr:Data:/bin", "\xDC"
-                                       "BERSICHT.txt"),
-              text);
+    EXPECT_STREQ(name, "Übersicht.txt");
+    EXPECT_EQ(search("/usr:Data:/bin", "ÜBERSICHT.txt"), text);
     EXPECT_EQ(search("/usr", text.c_str()), text);
     EXPECT_EQ(search(nullptr, "both"), Outward("both"));
     EXPECT_NE(search(nullptr, "test-platform-files"), "");

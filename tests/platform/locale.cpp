@@ -44,11 +44,11 @@ std::string Time(LCID locale, DWORD flags, const SYSTEMTIME& time, const char* f
 TEST(Locale, TellsWhatIsUsualThere) {
     EXPECT_EQ(Info(LOCALE_USER_DEFAULT, LOCALE_SDECIMAL), ".");
     EXPECT_EQ(Info(kGerman, LOCALE_SDECIMAL), ",");
-    EXPECT_EQ(Info(kGerman | 1 << 16, LOCALE_SMONTHNAME1 + 2), "M\xE4rz");
+    EXPECT_EQ(Info(kGerman | 1 << 16, LOCALE_SMONTHNAME1 + 2), "März");
     EXPECT_EQ(Info(kEnglish, LOCALE_SABBREVDAYNAME1 + 6), "Sun");
     EXPECT_EQ(Info(kEnglish, 0xFFFF), std::to_string(ERROR_INVALID_FLAGS));
     EXPECT_EQ(Info(0x1234, LOCALE_SDECIMAL), std::to_string(ERROR_INVALID_PARAMETER));
-    EXPECT_EQ(Info(0x0415, LOCALE_SCURRENCY | LOCALE_NOUSEROVERRIDE), "z?") << "in western letters";
+    EXPECT_EQ(Info(0x0415, LOCALE_SCURRENCY | LOCALE_NOUSEROVERRIDE), "zł");
     EXPECT_EQ(Info(0x0807, LOCALE_ICURRENCY) + Info(0x0807, LOCALE_INEGCURR), "22");
     EXPECT_EQ(Info(0x0439, LOCALE_SGROUPING), "3;2;0");
     EXPECT_FALSE(SetThreadLocale(0x1234));
@@ -57,8 +57,8 @@ TEST(Locale, TellsWhatIsUsualThere) {
 }
 
 TEST(Locale, KeepsWhatTheUserChanged) {
-    EXPECT_TRUE(SetLocaleInfo(LOCALE_USER_DEFAULT, LOCALE_SDECIMAL, "\xB7"));
-    EXPECT_EQ(Info(kEnglish, LOCALE_SDECIMAL), "\xB7");
+    EXPECT_TRUE(SetLocaleInfo(LOCALE_USER_DEFAULT, LOCALE_SDECIMAL, "·"));
+    EXPECT_EQ(Info(kEnglish, LOCALE_SDECIMAL), "·");
     EXPECT_EQ(Info(kEnglish, LOCALE_SDECIMAL | LOCALE_NOUSEROVERRIDE), ".");
     EXPECT_EQ(Info(kGerman, LOCALE_SDECIMAL), ",");
     EXPECT_FALSE(SetLocaleInfo(LOCALE_USER_DEFAULT, LOCALE_SMONTHNAME1, "Jänner"));
@@ -69,7 +69,7 @@ TEST(Locale, FormatsDates) {
     const SYSTEMTIME date = {.wYear = 1998, .wMonth = 3, .wDay = 7};
     EXPECT_EQ(Date(kEnglish, 0, date), "3/7/1998");
     EXPECT_EQ(Date(kEnglish, DATE_LONGDATE, date), "Saturday, March 7, 1998");
-    EXPECT_EQ(Date(kGerman, DATE_LONGDATE, date), "Samstag, 7. M\xE4rz 1998");
+    EXPECT_EQ(Date(kGerman, DATE_LONGDATE, date), "Samstag, 7. März 1998");
     EXPECT_EQ(Date(kEnglish, 0, date, "ddd 'day''s' d MMM y gg"), "Sat day's 7 Mar 98 AD");
     EXPECT_EQ(Date(kEnglish, DATE_SHORTDATE, date, "d"), std::to_string(ERROR_INVALID_FLAGS));
     const SYSTEMTIME never = {.wYear = 1998, .wMonth = 2, .wDay = 29};
@@ -101,21 +101,21 @@ TEST(Locale, CountsJapaneseYearsByEra) {
               "7\x93\xFA\x93\x79\x97\x6A\x93\xFA");
 }
 
-// Months are inflected where they stand with a day, and Russian fits into the code page.
+// Months are inflected where they stand with a day.
 TEST(Locale, WritesAsThePersonDoes) {
     ON_SYSTEM({.locale = 0x0419});
     const SYSTEMTIME date = {.wYear = 1998, .wMonth = 3, .wDay = 7};
-    EXPECT_EQ(Info(LOCALE_USER_DEFAULT, LOCALE_SMONTHNAME1 + 2), "\xEC\xE0\xF0\xF2");
-    EXPECT_EQ(Date(LOCALE_USER_DEFAULT, 0, date, "d MMMM"), "7 \xEC\xE0\xF0\xF2\xE0");
+    EXPECT_EQ(Info(LOCALE_USER_DEFAULT, LOCALE_SMONTHNAME1 + 2), "март");
+    EXPECT_EQ(Date(LOCALE_USER_DEFAULT, 0, date, "d MMMM"), "7 марта");
     EXPECT_EQ(Date(LOCALE_USER_DEFAULT, 0, date), "07.03.1998");
-    EXPECT_EQ(Info(LOCALE_USER_DEFAULT, LOCALE_STHOUSAND), "\xA0");
+    EXPECT_EQ(Info(LOCALE_USER_DEFAULT, LOCALE_STHOUSAND), "\u00A0");
 }
 
 // The environment is read once, so each case is a process of its own.
 TEST(Locale, IsThatOfTheEnvironment) {
     if (const char* expected = getenv("EXPECTED_LOCALE")) {
         char found[100];
-        snprintf(found, sizeof found, "%04X %u %s", GetSystemDefaultLCID(), GetACP(),
+        snprintf(found, sizeof found, "%04X %s", GetSystemDefaultLCID(),
                  Info(LOCALE_USER_DEFAULT, LOCALE_SDATE).c_str());
         EXPECT_STREQ(found, expected);
         return;
@@ -124,14 +124,14 @@ TEST(Locale, IsThatOfTheEnvironment) {
         const char* environment;
         const char* expected;
     } cases[] = {
-        {"LC_ALL=C LANG=pl_PL.UTF-8", "0409 1252 /"},
-        {"LANG=pl_PL.UTF-8", "0415 1250 ."},
-        {"LANG=en_US.UTF-8 LC_NUMERIC=de_DE.UTF-8", "0407 1252 ."},
-        {"LANG=el_GR LC_NUMERIC=C LC_CTYPE=C.UTF-8", "0409 1252 /"},
-        {"LANG=el_GR LC_NUMERIC=C", "0408 1253 /"},
-        {"LANG=de_DE@euro LC_ALL=", "0407 1252 ."},
-        {"LANG=sr_RS@latin", "241A 1250 ."},
-        {"LANG=en_DK.UTF-8", "0009 1252 /"},
+        {"LC_ALL=C LANG=pl_PL.UTF-8", "0409 /"},
+        {"LANG=pl_PL.UTF-8", "0415 ."},
+        {"LANG=en_US.UTF-8 LC_NUMERIC=de_DE.UTF-8", "0407 ."},
+        {"LANG=el_GR LC_NUMERIC=C LC_CTYPE=C.UTF-8", "0409 /"},
+        {"LANG=el_GR LC_NUMERIC=C", "0408 /"},
+        {"LANG=de_DE@euro LC_ALL=", "0407 ."},
+        {"LANG=sr_RS@latin", "241A ."},
+        {"LANG=en_DK.UTF-8", "0009 /"},
     };
     for (auto& c : cases) {
         const std::string command =

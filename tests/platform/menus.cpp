@@ -61,8 +61,7 @@ struct Menus : testing::Test {
 TEST(MenuTemplates, OfBothFormatsAreRead) {
     const HMODULE module = GetModuleHandle(nullptr);
     HMENU plain = LoadMenu(module, "Plain");
-    EXPECT_EQ(Describe(plain), "&File[&Open...\tCtrl+O=100 | &Recent-[gr\xF6\xDF"
-                               "er.txt*=110] "
+    EXPECT_EQ(Describe(plain), "&File[&Open...\tCtrl+O=100 | &Recent-[größer.txt*=110] "
                                "E&xit!=101] &Help=200");
     EXPECT_EQ(InfoOf(plain, 0, TRUE, MIIM_ID).wID, 0u);
     EXPECT_TRUE(InfoOf(plain, 1, TRUE, MIIM_TYPE).fType & MFT_RIGHTJUSTIFY);

@@ -28,7 +28,7 @@ TEST(MessageBox, IsAnsweredByTests) {
 
 TEST(MessageBox, TakesTheDefaultWhenNobodyCanAnswer) {
     testing::internal::CaptureStderr();
-    EXPECT_EQ(MessageBox(nullptr, "Delete \xFC?", "Orders", MB_YESNO | MB_DEFBUTTON2), IDNO);
+    EXPECT_EQ(MessageBox(nullptr, "Delete ü?", "Orders", MB_YESNO | MB_DEFBUTTON2), IDNO);
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
               "Orders\n\nDelete ü?\n\nThere is nobody to answer: No was chosen.\n");
     EXPECT_EQ(MessageBox(nullptr, "?", "?", 0xF), 0);

@@ -68,7 +68,7 @@ TEST(FormatMessage, AsksTheModuleFirst) {
         DWORD flags, number, language;
         const char* text;  // null when there is none
     } cases[] = {
-        {kModule, 5, 0, "Ein %1\r\n"}, {kModule, 6, 0x0407, "\xD6l"},
+        {kModule, 5, 0, "Ein %1\r\n"}, {kModule, 6, 0x0407, "Öl"},
         {kModule, 5, 0x0409, nullptr}, {kModule, 7, 0, nullptr},
         {kBoth, 5, 0, "Ein %1\r\n"},   {kBoth, 5, 0x0409, "Access was denied.\r\n"},
         {kBoth, 6, 0x0411, nullptr},

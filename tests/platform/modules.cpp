@@ -154,9 +154,9 @@ TEST(Resources, AreFoundByTypeAndName) {
 }
 
 TEST(Resources, HoldTexts) {
-    char text[6];
-    EXPECT_EQ(LoadString(nullptr, 17, text, sizeof text), 5);
-    EXPECT_STREQ(text, "Hell\xF6");
+    char text[7];
+    EXPECT_EQ(LoadString(nullptr, 17, text, sizeof text), 6);
+    EXPECT_STREQ(text, "Hellö");
     EXPECT_EQ(LoadString(nullptr, 17, text, 3), 2);
     EXPECT_STREQ(text, "He");
     EXPECT_EQ(LoadString(nullptr, 16, text, sizeof text), 0);
@@ -165,9 +165,9 @@ TEST(Resources, HoldTexts) {
 }
 
 TEST(Resources, OfStaticLibrariesStandBesideTheProgramsOwn) {
-    char text[6];
+    char text[7];
     EXPECT_EQ(GetFarewell(), "Bye");
-    EXPECT_EQ(LoadString(nullptr, 17, text, sizeof text), 5) << "in the same block";
+    EXPECT_EQ(LoadString(nullptr, 17, text, sizeof text), 6) << "in the same block";
     auto picture = [](const char* name) {
         ICONINFO icon = {};
         GetIconInfo(LoadIcon(GetModuleHandle(nullptr), name), &icon);
@@ -192,7 +192,7 @@ TEST(Resources, AreReadFromFilesWithoutRunningThem) {
     ASSERT_TRUE(copy);
     EXPECT_NE(copy, GetModuleHandle(nullptr));
     char text[20];
-    EXPECT_EQ(LoadString(copy, 17, text, sizeof text), 5);
+    EXPECT_EQ(LoadString(copy, 17, text, sizeof text), 6);
     EXPECT_FALSE(GetProcAddress(copy, "main"));
     EXPECT_TRUE(FreeLibrary(copy));
     EXPECT_EQ(LoadString(copy, 17, text, sizeof text), 0);

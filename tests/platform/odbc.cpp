@@ -215,7 +215,7 @@ TEST_F(OdbcValueTest, PassInTheTypesOfTheProgram) {
     bind(2, SQL_C_CHAR, SQL_SMALLINT, " 12 ", &text);
     bind(3, SQL_C_DEFAULT, SQL_DOUBLE, &d, &length);
     bind(4, SQL_C_CHAR, SQL_DECIMAL, "1234.5", &text);
-    bind(5, SQL_C_CHAR, SQL_VARCHAR, "\x80 f\xFCr ?", &text);
+    bind(5, SQL_C_CHAR, SQL_VARCHAR, "€ für ?", &text);
     bind(6, SQL_C_BINARY, SQL_VARBINARY, "a\0b", &bytes);
     bind(7, SQL_C_DATE, SQL_DATE, &day, &length);
     bind(8, SQL_C_TIMESTAMP, SQL_TIMESTAMP, &at, &length);
@@ -229,7 +229,7 @@ TEST_F(OdbcValueTest, PassInTheTypesOfTheProgram) {
               "23:59:58.5|null");
 
     program.Run(statement, "select * from t");
-    EXPECT_EQ(program.Read(statement), "-70000|12|0.1|1234.50|\x80 f\xFCr ?|610062|2024-02-29|"
+    EXPECT_EQ(program.Read(statement), "-70000|12|0.1|1234.50|€ für ?|610062|2024-02-29|"
                                        "1999-12-31 23:59:58.5|null");
     SQLFreeStmt(statement, SQL_CLOSE);
     program.Run(statement, "select * from t");
@@ -273,11 +273,11 @@ TEST_F(OdbcValueTest, AreRefusedWhenTheyDontSuitTheirColumn) {
               "12|null| null|2024-01-05| null|null|00FF");
 }
 
-// A text of 100,000 characters, some of which have other codes in the database.
+// A text of 100,000 characters, some of which have several bytes.
 std::string MakeLongText() {
     std::string text;
-    while (text.size() < 100'000)
-        text += "0123456\xE4\x80 ";
+    for (int i = 0; i < 10'000; ++i)
+        text += "0123456ä€ ";
     return text;
 }
 
@@ -318,7 +318,7 @@ TEST_F(OdbcValueTest, ArriveWholeHoweverLongTheyAre) {
     EXPECT_EQ(SQLExtendedFetch(statement, SQL_FETCH_FIRST, 0, nullptr, nullptr),
               SQL_SUCCESS_WITH_INFO);
     EXPECT_EQ(program.TakeState(statement), "01004");
-    EXPECT_EQ(lengths[1], 100'000);
+    EXPECT_EQ(lengths[1], text.size());
     EXPECT_EQ(std::string(buffer[1]), text.substr(0, 9));
 
     for (SDWORD piece : {2, 40, 32765, 200'000})
@@ -328,7 +328,7 @@ TEST_F(OdbcValueTest, ArriveWholeHoweverLongTheyAre) {
             SQLSetPos(statement, 2, SQL_POSITION, SQL_LOCK_NO_CHANGE);
             EXPECT_EQ(SQLGetData(statement, 1, SQL_C_CHAR, nullptr, 0, &length),
                       SQL_SUCCESS_WITH_INFO);
-            EXPECT_EQ(length, 100'000);
+            EXPECT_EQ(length, text.size());
             EXPECT_TRUE(program.ReadColumn(statement, 1, piece) == text);
             EXPECT_EQ(SQLGetData(statement, 1, SQL_C_CHAR, buffer, 10, &length), SQL_NO_DATA_FOUND);
         }

@@ -46,8 +46,7 @@ TEST_F(Person, IsWatchedFromTheFirstMessageOn) {
 }
 
 TEST_F(Person, TypesTextOfAnyLanguage) {
-    const std::string text = "Gr\xFC\xDF"
-                             "e, 5 * \"x\"\r";
+    const std::string text = "Grüße, 5 * \"x\"\r";
     Type(text);
     std::string typed;
     for (const MSG& message : Hear(WM_CHAR, WM_CHAR))

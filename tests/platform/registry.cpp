@@ -44,13 +44,13 @@ std::string Subkeys(HKEY key) {
 }
 
 TEST(Registry, KeepsKeysAndValuesUnderNamesOfAnyCase) {
-    HKEY key = Create(HKEY_CURRENT_USER, "Software\\M\xFCller\\Orders");
+    HKEY key = Create(HKEY_CURRENT_USER, "Software\\Müller\\Orders");
     EXPECT_EQ(Set(key, "Last", std::string("a\0b", 3)), ERROR_SUCCESS);
     EXPECT_EQ(Set(key, nullptr, "unnamed"), ERROR_SUCCESS);
     EXPECT_EQ(Set(key, "Empty", ""), ERROR_SUCCESS);
     RegCloseKey(key);
 
-    ASSERT_EQ(RegOpenKeyEx(HKEY_CURRENT_USER, "SOFTWARE\\m\xDCller\\orders", 0, KEY_READ, &key),
+    ASSERT_EQ(RegOpenKeyEx(HKEY_CURRENT_USER, "SOFTWARE\\mÜller\\orders", 0, KEY_READ, &key),
               ERROR_SUCCESS);
     EXPECT_EQ(Get(key, "LAST"), std::string("a\0b", 3));
     EXPECT_EQ(Get(key, ""), "unnamed");
@@ -65,7 +65,7 @@ TEST(Registry, KeepsKeysAndValuesUnderNamesOfAnyCase) {
     EXPECT_EQ(RegCloseKey(key), ERROR_INVALID_HANDLE);
     EXPECT_EQ(RegOpenKeyEx(HKEY_CURRENT_USER, "Software\\Other", 0, KEY_READ, &key),
               ERROR_FILE_NOT_FOUND);
-    EXPECT_EQ(Subkeys(Create(HKEY_CURRENT_USER, "Software")), "M\xFCller ");
+    EXPECT_EQ(Subkeys(Create(HKEY_CURRENT_USER, "Software")), "Müller ");
 }
 
 TEST(Registry, TellsTheSizesThatBuffersNeed) {

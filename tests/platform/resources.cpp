@@ -81,8 +81,7 @@ TEST_F(ResourceCompiler, SharesConstantsWithCode) {
               "");
     EXPECT_EQ(Text(15), "First");
     EXPECT_EQ(Text(16), "between");
-    EXPECT_EQ(Text(17), "gr\xF6\xDF"
-                        "er \"als\" \"1\"\t");
+    EXPECT_EQ(Text(17), "größer \"als\" \"1\"\t");
     EXPECT_EQ(Text(21), "six");
     EXPECT_EQ(Text(22), "seven");
 }
@@ -128,9 +127,9 @@ TEST_F(ResourceCompiler, ReadsTextsOfOtherTimes) {
     EXPECT_EQ(Compile("#include \"western.rc\"\n#include \"polish.rc\"\n#include \"wide.rc\"\n"
                       "STRINGTABLE { 2 \"ö\" }\n2 RCDATA { \"ö\" }\n"),
               "");
-    EXPECT_EQ(Text(1) + Text(2) + Text(3), "\xF6\xF6\xDF");
+    EXPECT_EQ(Text(1) + Text(2) + Text(3), "ööß");
     EXPECT_EQ(Data("#1"), "\xB3\x42\x01");
-    EXPECT_EQ(Data("#2"), "\xF6");
+    EXPECT_EQ(Data("#2"), "ö");
 }
 
 TEST_F(ResourceCompiler, WritesTheUsualTemplates) {
@@ -139,8 +138,7 @@ TEST_F(ResourceCompiler, WritesTheUsualTemplates) {
         const char* type;
         std::u16string units;
     } cases[] = {
-        {R"(A RCDATA { 1, 2L, -1, "\x41é€\0", L"é" })", RT_RCDATA,
-         u"\x1\x2\0\xFFFF\xE941\x80\xE9"s},
+        {R"(A RCDATA { 1, 2L, -1, "\x41é\0", L"é" })", RT_RCDATA, u"\x1\x2\0\xFFFF\xC341\xA9\xE9"s},
         {R"("A" "Own type" { 7 })", "OWN TYPE", u"\a"s},
         {R"(A MENU {
                 POPUP "&File" {

@@ -64,7 +64,8 @@ struct RichEditTest : FieldTest {
         const std::string text = GetText();
         std::string result, latest;
         bool isFirst = true;
-        for (size_t i = 0; i <= text.size(); i++) {
+        for (size_t i = 0, next; i <= text.size(); i = next) {
+            next = i + GetCharSize(i < text.size() ? text[i] : 0);
             if (isFirst) {
                 Select(i, i);
                 const PARAFORMAT format = GetParagraph();
@@ -84,7 +85,7 @@ struct RichEditTest : FieldTest {
             }
             if (i == text.size())
                 break;
-            Select(i, i + 1);
+            Select(i, next);
             const CHARFORMAT format = Get();
             std::string look;
             for (auto [effect, letter] : {std::pair(CFE_BOLD, 'b'),
@@ -105,7 +106,7 @@ struct RichEditTest : FieldTest {
             if (look != latest && !isLineEnd)
                 result += "<" + (latest = look) + ">";
             isFirst = text[i] == '\n';
-            result += text[i] == '\r' ? '/' : isFirst ? ' ' : text[i];
+            result += text[i] == '\r' ? "/" : isFirst ? " " : text.substr(i, next - i);
         }
         Select(start, end);
         return result;
@@ -286,10 +287,10 @@ const std::string kLetter =
 {\field{\*\fldinst{HYPERLINK "http://x"}}{\fldrslt{link}}} \{\\\} \f3\'e1\f1 \u937?\u-10179?\u-8704?
 {\pict\wmetafile8 0123\bin4 }}}}}{\*\unknown{\b gone}}\strike end\strike0\par})";
 const std::string kLetterText =
-    "Dear <b#255>Mr M\xFCller<>,/ {center}<i16>Order<>\x97<u>12<^50>3/ "
+    "Dear <b#255>Mr Müller<>,/ {center}<i16>Order<>—<u>12<^50>3/ "
     "{bullet1 start360 offset360}<>apples/ {bullet1 start360 offset360}pears/ "
     "{tab1000 tab2000}1.\tfirst/ {tab1000 tab2000}second/ a\tb/ "
-    "link {\\} <@161>\xE1\xD9<>??<s>end";
+    "link {\\} αΩ😀<s>end";
 
 TEST_F(RichEditTest, FilesOfOtherProgramsKeepTextAndFormats) {
     EXPECT_EQ(Load({kLetter}, SF_RTF), static_cast<LRESULT>(kLetter.size()));
@@ -297,7 +298,7 @@ TEST_F(RichEditTest, FilesOfOtherProgramsKeepTextAndFormats) {
     Select(0, 4);
     Send(EM_REPLACESEL, true, "Hello");
     const std::string saved = Save(SF_RTF);
-    EXPECT_NE(saved.find("\\u-10179?\\u-8704?"), std::string::npos) << "no code page has it";
+    EXPECT_NE(saved.find("\\u-10179?\\u-8704?"), std::string::npos);
     SetWindowText(edit, "");
     Load({saved}, SF_RTF);
     EXPECT_EQ(Describe(), "Hello" + kLetterText.substr(4));
@@ -317,9 +318,9 @@ TEST_F(RichEditTest, FilesOfOtherProgramsKeepTextAndFormats) {
 const std::string kJapanese =
     R"({\rtf1{\fonttbl{\f0\fcharset128 MS Mincho;}}\f0 a\'82\'a0\'83J\'82})";
 
-TEST_F(RichEditTest, LettersThatNobodyHereKnowsStayInTheFile) {
+TEST_F(RichEditTest, LettersOfOtherCodePagesAreRead) {
     Load({kJapanese}, SF_RTF);
-    EXPECT_EQ(GetText(), "a??");
+    EXPECT_EQ(GetText(), "aあカ");
     const std::string saved = Save(SF_RTF);
     EXPECT_NE(saved.find("\\u12354?\\u12459?"), std::string::npos) << saved;
 }

@@ -37,8 +37,7 @@ TEST(DialogTemplates, OfThePlainFormatAreRead) {
     EXPECT_EQ(Describe(dialog->area), "10,20,200,100");
     EXPECT_EQ(Describe(dialog->menu), "#12");
     EXPECT_EQ(Describe(dialog->type), "Order");
-    EXPECT_EQ(dialog->title, "Gr\xF6\xDF"
-                             "e");
+    EXPECT_EQ(dialog->title, "Größe");
     ASSERT_TRUE(dialog->font);
     EXPECT_EQ(dialog->font->points, 9);
     EXPECT_EQ(dialog->font->weight, FW_NORMAL);

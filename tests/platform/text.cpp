@@ -221,14 +221,14 @@ TEST(Text, StaysWithinItsClipRectangle) {
 
 TEST(Text, IsBlackAndWhiteOnMonochromeBitmaps) {
     Page page(Describe("Arial", -24), true);
-    page.Write(5, 5, "W\xE9ight");
+    page.Write(5, 5, "Wéight");
     int black = 0;
     for (uint32_t pixel : page.GetPixels()) {
         ASSERT_TRUE(pixel == 0 || pixel == kWhite);
         black += !pixel;
     }
     EXPECT_GT(black, 100);
-    EXPECT_EQ(page.Measure("W\xE9ight").cx, Page(Describe("Arial", -24)).Measure("W\xE9ight").cx);
+    EXPECT_EQ(page.Measure("Wéight").cx, Page(Describe("Arial", -24)).Measure("Wéight").cx);
 }
 
 TEST(Text, TellsWhereCharactersEnd) {
@@ -272,14 +272,14 @@ TEST(Text, HasCharactersOfTwoBytes) {
     EXPECT_EQ(ends[4], size.cx);
 }
 
-// The same shape has another code in each.
-TEST(Text, MeansWhatTheFontsCharacterSetSays) {
+// The same shape is a letter of its own in each.
+TEST(Text, HasAllLettersInFontsOfAnyCharacterSet) {
     LOGFONT font = Describe("Arial", -20);
     std::vector<std::vector<uint32_t>> letters;
     const struct {
         BYTE charSet;
         const char* text;
-    } cases[] = {{GREEK_CHARSET, "\xC1"}, {RUSSIAN_CHARSET, "\xC0"}, {ANSI_CHARSET, "A"}};
+    } cases[] = {{GREEK_CHARSET, "Α"}, {RUSSIAN_CHARSET, "А"}, {ANSI_CHARSET, "A"}};
     for (auto& c : cases) {
         font.lfCharSet = c.charSet;
         Page page(font);
