@@ -1,6 +1,8 @@
 #include "vdatanavigator.h"
 
 #include <algorithm>
+#include <cstdint>
+#include <vector>
 
 #include "resourceids.h"
 #include "vapplication.h"
@@ -271,26 +273,43 @@ void VDataNavigator::RedrawButton(int button) {
     DrawButton(button, canvas);
 }
 
-// The bitmap has them side by side: what is black there gets the colour, and what is grey a part of
-// it.
+static std::vector<uint32_t> ReadSquare(HDC dc, HBITMAP bitmap, int index, int size) {
+    std::vector<uint32_t> pixels(size * size);
+    BITMAPINFO info{{sizeof info.bmiHeader, size, -size, 1, 32}, {}};
+    ::GetDIBits(dc, bitmap, index * size, size, pixels.data(), &info, DIB_RGB_COLORS);
+    return pixels;
+}
+
+// The bitmap has them one below the other, and larger than they are shown, which screens of high
+// resolution show as well. What is black there gets the colour, and what is grey a part of it.
 static void DrawGlyph(HDC dc, const VRect& cell, HBITMAP glyphs, int glyph, COLORREF color) {
-    constexpr int kSize = 12;
+    constexpr int kSize = 12, kFactor = 4, kFineSize = kFactor * kSize;
     const int left = cell.x + (cell.width - kSize) / 2, top = cell.y + (cell.height - kSize) / 2;
-    const HDC source = ::CreateCompatibleDC(dc);
-    const HGDIOBJ former = ::SelectObject(source, glyphs);
-    for (int y = 0; y < kSize; ++y)
-        for (int x = 0; x < kSize; ++x) {
-            const COLORREF face = ::GetPixel(dc, left + x, top + y);
-            const unsigned rest = ::GetPixel(source, glyph * kSize + x, y) & 0xFF;
-            COLORREF mixed = 0;
-            for (int part = 0; part < 24; part += 8)
-                mixed |=
-                    ((color >> part & 0xFF) * (255 - rest) + (face >> part & 0xFF) * rest) / 255
-                    << part;
-            ::SetPixelV(dc, left + x, top + y, mixed);
-        }
-    ::SelectObject(source, former);
-    ::DeleteDC(source);
+    const HDC memory = ::CreateCompatibleDC(dc);
+    const HBITMAP under = ::CreateBitmap(kSize, kSize, 1, 32, nullptr);
+    const HGDIOBJ former = ::SelectObject(memory, under);
+    ::BitBlt(memory, 0, 0, kSize, kSize, dc, left, top, SRCCOPY);
+    const std::vector<uint32_t> face = ReadSquare(dc, under, 0, kSize);
+
+    std::vector<uint32_t> pixels = ReadSquare(dc, glyphs, glyph, kFineSize);
+    const uint32_t ink = __builtin_bswap32(color) >> 8;  // bitmaps have blue in the lowest byte
+    for (int i = 0; i < kFineSize * kFineSize; ++i) {
+        const uint32_t rest = pixels[i] & 0xFF;
+        const uint32_t below = face[i / kFineSize / kFactor * kSize + i % kFineSize / kFactor];
+        pixels[i] = 0;
+        for (int part = 0; part < 24; part += 8)
+            pixels[i] |= ((ink >> part & 0xFF) * (255 - rest) + (below >> part & 0xFF) * rest) / 255
+                         << part;
+    }
+    const HBITMAP mixed = ::CreateBitmap(kFineSize, kFineSize, 1, 32, pixels.data());
+    ::SelectObject(memory, mixed);
+    const int mode = ::SetStretchBltMode(dc, HALFTONE);
+    ::StretchBlt(dc, left, top, kSize, kSize, memory, 0, 0, kFineSize, kFineSize, SRCCOPY);
+    ::SetStretchBltMode(dc, mode);
+    ::SelectObject(memory, former);
+    ::DeleteDC(memory);
+    ::DeleteObject(mixed);
+    ::DeleteObject(under);
 }
 
 void VDataNavigator::DrawButton(int button, VCanvas& canvas) const {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "gdi/stretch.h"
+#include "screen/screen.h"
 #include "winuser.h"
 
 namespace platform {
@@ -121,13 +122,24 @@ Ref<Icon> ImageList::Render(int index, SIZE part, UINT style, COLORREF blend) co
     const bool isWhole = part.cx == fSize.cx && part.cy == fSize.cy;
     if (!image || (isWhole && overlay < 0 && !quarters))
         return image;
-    const Icon::Description& whole = image->GetDescription();
-    Icon::Description copy = MakeImage(whole.picture, &whole.mask, {0, 0, part.cx, part.cy});
-    if (quarters)
-        Blend(copy, blend, quarters);
-    if (overlay >= 0)
-        LayOver(copy, *fImages[overlay], {});
-    return Finish(std::move(copy));
+    auto render = [&](const Icon& from, const Icon* over, int scale) {
+        const Icon::Description& whole = from.GetDescription();
+        Icon::Description copy =
+            MakeImage(whole.picture, &whole.mask, {0, 0, part.cx * scale, part.cy * scale});
+        if (quarters)
+            Blend(copy, blend, quarters);
+        if (over)
+            LayOver(copy, *over, {});
+        return Finish(std::move(copy));
+    };
+    const Icon* over = overlay >= 0 ? fImages[overlay].Get() : nullptr;
+    const Ref<Icon> result = render(*image, over, 1);
+    const int scale = Screen::Get().GetFineness();
+    const Icon* finer = scale > 1 ? image->GetFiner(scale) : nullptr;
+    const Icon* finerOver = finer && over ? over->GetFiner(scale) : nullptr;
+    if (result && finer && !over == !finerOver)
+        result->makeFiner = [made = render(*finer, finerOver, scale)](int) { return made; };
+    return result;
 }
 
 ImageList::Images ImageList::Cut(const Surface& picture, const Surface* mask) const {
@@ -242,7 +254,9 @@ static ImageList::Images Cut(const ImageList& list, HBITMAP bitmap, HBITMAP mask
     const Ref<Bitmap> transparent = mask ? FromHandle<Bitmap>(mask) : Ref<Bitmap>();
     if (!picture || (mask && !transparent))
         return {};
-    return list.Cut(picture->surface, transparent ? &transparent->surface : nullptr);
+    Surface room, maskRoom;
+    return list.Cut(picture->GetPlain(room),
+                    transparent ? &transparent->GetPlain(maskRoom) : nullptr);
 }
 
 int ImageList_Add(HIMAGELIST handle, HBITMAP bitmap, HBITMAP mask) {
@@ -255,8 +269,20 @@ int ImageList_AddMasked(HIMAGELIST handle, HBITMAP bitmap, COLORREF transparent)
     const Ref<Bitmap> picture = FromHandle<Bitmap>(bitmap);
     if (!list || !picture)
         return -1;
-    const Surface mask = MaskOf(picture->surface, transparent);
-    return list->Add(list->Cut(picture->surface, &mask));
+    ImageList::Images finer;
+    if (const int scale = picture->surface.GetScale(); scale > 1) {
+        const SIZE size = list->GetSize();
+        const Surface mask = MaskOf(picture->surface, transparent);
+        finer = ImageList({size.cx * scale, size.cy * scale}, list->hasMasks)
+                    .Cut(picture->surface, &mask);
+    }
+    Surface room;
+    const Surface& plain = picture->GetPlain(room);
+    const Surface mask = MaskOf(plain, transparent);
+    const ImageList::Images images = list->Cut(plain, &mask);
+    for (size_t i = 0; i < std::min(images.size(), finer.size()); ++i)
+        images[i]->makeFiner = [made = finer[i]](int) { return made; };
+    return list->Add(images);
 }
 
 BOOL ImageList_Replace(HIMAGELIST handle, int index, HBITMAP bitmap, HBITMAP mask) {
@@ -270,12 +296,20 @@ int ImageList_ReplaceIcon(HIMAGELIST handle, int index, HICON iconHandle) {
     const Ref<Icon> icon = FromHandle<Icon>(iconHandle);
     if (!list || !icon)
         return -1;
+    auto fit = [](const Icon& from, SIZE size) {
+        const Icon::Description fitting = Resized(from.GetDescription(), size);
+        return Finish(MakeImage(fitting.picture, &fitting.mask, {0, 0, size.cx, size.cy}));
+    };
     const SIZE size = list->GetSize();
-    const Icon::Description fitting = Resized(icon->GetDescription(), size);
-    const Ref<Icon> image =
-        Finish(MakeImage(fitting.picture, &fitting.mask, {0, 0, size.cx, size.cy}));
+    const Ref<Icon> image = fit(*icon, size);
     if (!image)
         return -1;
+    image->makeFiner = [=](int scale) {
+        const Icon* finer = icon->GetFiner(scale);
+        const Icon& from = finer ? *finer : *icon;
+        return from.GetSize().cx > size.cx ? fit(from, {size.cx * scale, size.cy * scale})
+                                           : Ref<Icon>();
+    };
     return index == -1 ? list->Add({image}) : list->Replace(index, image);
 }
 

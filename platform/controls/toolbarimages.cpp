@@ -7,6 +7,8 @@
 #include <vector>
 
 #include "commctrl.h"
+#include "gdi/objects.h"
+#include "screen/screen.h"
 #include "user/look.h"
 
 namespace platform {
@@ -150,20 +152,25 @@ HBITMAP MakeToolbarImages(UINT_PTR strip, SIZE cell) {
     const bool isStandard = strip == IDB_STD_SMALL_COLOR || strip == IDB_STD_LARGE_COLOR;
     if (!isStandard && strip != IDB_VIEW_SMALL_COLOR && strip != IDB_VIEW_LARGE_COLOR)
         return nullptr;
-    const int size = strip & 1 ? kLarge : kSmall;
+    // As fine as the screen shows them.
+    const int scale = Screen::Get().GetFineness();
+    cell = {cell.cx * scale, cell.cy * scale};
+    const int size = (strip & 1 ? kLarge : kSmall) * scale;
     const int count = static_cast<int>(isStandard ? std::size(kStandard) : std::size(kView));
     const int left = (static_cast<int>(cell.cx) - size) / 2;
     const int top = (static_cast<int>(cell.cy) - size) / 2;
     const uint32_t face = Mix(0, GetSysColor(COLOR_BTNFACE), 1, 1);
-    std::vector<uint32_t> pixels(static_cast<size_t>(cell.cx) * cell.cy * count, face);
+    Surface pixels(cell.cx * count, cell.cy, false, scale);
+    if (!pixels)
+        return nullptr;
     for (int i = 0; i < count; i++) {
         const std::vector<Stroke> strokes = Read(isStandard ? kStandard[i] : kView[i]);
         for (int y = 0; y < cell.cy; y++)
             for (int x = 0; x < cell.cx; x++)
-                pixels[(static_cast<size_t>(y) * count + i) * cell.cx + x] = GetPixelOf(
+                pixels.GetRow(y)[i * cell.cx + x] = GetPixelOf(
                     strokes, x - left, y - top, static_cast<double>(kSmall) / size, face);
     }
-    return CreateBitmap(cell.cx * count, cell.cy, 1, 32, pixels.data());
+    return static_cast<HBITMAP>(MakeHandle(new Bitmap(std::move(pixels), 32)));
 }
 
 }  // namespace platform

@@ -9,8 +9,8 @@ namespace {
 
 constexpr int kAlignment = 2;  // of rows in a device's own format
 
-HBITMAP MakeBitmap(int width, int height, int depth) {
-    Surface surface(width, height, depth == 1);
+HBITMAP MakeBitmap(int width, int height, int depth, int scale = 1) {
+    Surface surface(width * scale, height * scale, depth == 1, scale);
     if (!surface)
         return Fail<HBITMAP>(width < 1 || height < 1 ? ERROR_INVALID_PARAMETER
                                                      : ERROR_NOT_ENOUGH_MEMORY);
@@ -39,7 +39,7 @@ HBITMAP CreateCompatibleBitmap(HDC dc, int width, int height) {
     if (!context)
         return nullptr;
     auto* selected = static_cast<Bitmap*>(context->state.bitmap.object.Get());
-    return MakeBitmap(width, height, selected ? selected->depth : 32);
+    return MakeBitmap(width, height, selected ? selected->depth : 32, context->GetFineness());
 }
 
 HANDLE CopyImage(HANDLE image, UINT type, int width, int height, UINT) {
@@ -48,8 +48,10 @@ HANDLE CopyImage(HANDLE image, UINT type, int width, int height, UINT) {
     Ref<Bitmap> bitmap = FromHandle<Bitmap>(image);
     if (!bitmap)
         return nullptr;
-    Surface copy = Resized(bitmap->surface, {width ? width : bitmap->surface.GetWidth(),
-                                             height ? height : bitmap->surface.GetHeight()});
+    Surface room;
+    const Surface& plain = bitmap->GetPlain(room);
+    Surface copy =
+        Resized(plain, {width ? width : plain.GetWidth(), height ? height : plain.GetHeight()});
     if (!copy)
         return Fail<HANDLE>(ERROR_NOT_ENOUGH_MEMORY);
     return MakeHandle(new Bitmap(std::move(copy), bitmap->depth));
@@ -59,7 +61,7 @@ HBRUSH CreatePatternBrush(HBITMAP handle) {
     Ref<Bitmap> bitmap = FromHandle<Bitmap>(handle);
     if (!bitmap)
         return nullptr;
-    Surface copy = Copy(bitmap->surface);
+    Surface room, copy = Copy(bitmap->GetPlain(room));
     if (!copy)
         return Fail<HBRUSH>(ERROR_NOT_ENOUGH_MEMORY);
     return static_cast<HBRUSH>(MakeHandle(new Brush({BS_PATTERN, 0, 0}, std::move(copy))));

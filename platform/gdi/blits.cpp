@@ -28,13 +28,17 @@ bool call::Blit::Perform(DeviceContext& context) const {
             return;
         const uint32_t background =
             PixelFromColor(source->IsMonochrome() ? context.state.backColor : sourceBackground);
-        if (HaveEqualSizes(place, from)) {
-            const RECT first = Ordered(from);
-            const POINT origin{area.left - first.left, area.top - first.top};
+        // Either side may have finer pixels than its device.
+        const int scale = painter.GetScale();
+        const RECT fine = Finer(place, scale), fineFrom = Finer(from, source->GetScale());
+        const RECT fineWanted = Finer(wanted, scale);
+        if (HaveEqualSizes(fine, fineFrom)) {
+            const RECT to = Ordered(fine), first = Ordered(fineFrom);
+            const POINT origin{to.left - first.left, to.top - first.top};
             painter.Copy(wanted, {*source, origin, color, background}, ink, rop);
         } else if (Surface stretched =
-                       Stretch(*source, from, place, wanted, context.state.stretchMode)) {
-            const POINT origin{wanted.left, wanted.top};
+                       Stretch(*source, fineFrom, fine, fineWanted, context.state.stretchMode)) {
+            const POINT origin{fineWanted.left, fineWanted.top};
             painter.Copy(wanted, {stretched, origin, color, background}, ink, rop);
         }
     });
@@ -56,13 +60,20 @@ static BOOL Copy(HDC dc, const RECT& to, HDC sourceDC, const RECT& from, DWORD o
     RECT pixels = ApplyToEdges(source->ToDevice(), from);
     const COLORREF background = source->state.backColor;
     auto* bitmap = static_cast<Bitmap*>(source->state.bitmap.object.Get());
-    if (bitmap && bitmap != context->state.bitmap.object.Get())
-        return context->Do(call::Blit{to, &bitmap->surface, pixels, background, rop});
+    // Recordings know nothing of finer pixels.
+    const bool isPlain = context->GetRecording() || context->GetFineness() == 1;
+    if (bitmap && bitmap != context->state.bitmap.object.Get()) {
+        Surface room;
+        const Surface& surface = isPlain ? bitmap->GetPlain(room) : bitmap->surface;
+        return context->Do(call::Blit{to, &surface, pixels, background, rop});
+    }
 
     // The pixels of windows can't be held while others are drawn on, and those of the same bitmap
     // may change before they are read.
     RECT area = Ordered(pixels);
-    const Surface copy = source->Read(area);
+    Surface copy = source->Read(area);
+    if (isPlain && copy.GetScale() > 1)
+        copy = Coarse(copy);
     if (!copy)
         return IsEmpty(area) || Fail(ERROR_INVALID_HANDLE);
     pixels = {pixels.left - area.left, pixels.top - area.top, pixels.right - area.left,

@@ -51,23 +51,28 @@ Region DeviceContext::GetVisibleRegion() const {
 Surface DeviceContext::Read(RECT& area) const {
     Surface copy;
     auto read = [&](const Painter& painter) {
-        painter.ForEachVisible(area, [&](const RECT& part) {
+        const int scale = painter.GetScale();
+        const POINT corner = Finer(POINT{area.left, area.top}, scale);
+        if (!copy)
+            copy = Surface((area.right - area.left) * scale, (area.bottom - area.top) * scale,
+                           painter.IsMonochrome(), scale);
+        if (!copy)
+            return;
+        painter.ForEachVisible(area, [&](const RECT& visible) {
+            const RECT part = Finer(visible, scale);
             for (int y = part.top; y < part.bottom; ++y)
-                std::copy_n(painter.At(part.left, y), part.right - part.left,
-                            copy.GetRow(y - area.top) + (part.left - area.left));
+                std::copy_n(painter.FineAt(part.left, y), part.right - part.left,
+                            copy.GetRow(y - corner.y) + (part.left - corner.x));
         });
     };
     if (auto* bitmap = static_cast<Bitmap*>(state.bitmap.object.Get())) {
-        area = Intersection(area, bitmap->surface.GetBounds());
-        copy =
-            Surface(area.right - area.left, area.bottom - area.top, bitmap->surface.IsMonochrome());
-        if (copy)
-            read(Painter(bitmap->surface, {}, bitmap->area, nullptr));
+        area = Intersection(area, bitmap->area.GetBounds());
+        read(Painter(bitmap->surface, {}, bitmap->area, nullptr));
     } else if (fTarget) {
         area = Intersection(area, fTarget->GetVisibleRegion().GetBounds());
-        copy = Surface(area.right - area.left, area.bottom - area.top);
-        if (copy)
-            fTarget->Paint(area, nullptr, std::ref(read));
+        fTarget->Paint(area, nullptr, std::ref(read));
+        if (!copy)
+            copy = Surface(area.right - area.left, area.bottom - area.top);
     }
     return copy;
 }

@@ -37,6 +37,7 @@ struct Device {
     SIZE pixelsPerInch{};
     SIZE paper{};         // in pixels, with the part that can't be printed on
     POINT paperOrigin{};  // of the printable part
+    int fineness = 1;     // of its surfaces (surface.h)
 };
 
 // Where a context draws when that isn't a bitmap: the screen or a window. It is asked at every
@@ -117,6 +118,13 @@ public:
     // A copy of what an area of the device shows, which is cut to what there is; empty when there
     // is nothing to read.
     Surface Read(RECT& area) const;
+
+    // How many pixels there are in each direction for one of the device's (surface.h).
+    int GetFineness() const {
+        if (auto* bitmap = static_cast<const Bitmap*>(state.bitmap.object.Get()))
+            return bitmap->surface.GetScale();
+        return fTarget ? fDevice.fineness : 1;
+    }
 
     // Where drawing shows at the moment.
     Region GetVisibleRegion() const;

@@ -18,7 +18,9 @@ const Device& GetScreenDevice() {
     static auto& devices = *new std::map<std::pair<int, int>, Device>;
     std::lock_guard lock(mutex);
     return devices
-        .try_emplace({size.cx, size.cy}, Device{DT_RASDISPLAY, size, kPixelsPerInch, size, {}})
+        .try_emplace(
+            {size.cx, size.cy},
+            Device{DT_RASDISPLAY, size, kPixelsPerInch, size, {}, Screen::Get().GetFineness()})
         .first->second;
 }
 

@@ -5,6 +5,7 @@
 
 #include "gdi/dc.h"
 #include "gdi/format.h"
+#include "gdi/stretch.h"
 
 namespace platform {
 namespace {
@@ -184,8 +185,13 @@ HBITMAP CreateDIBitmap(HDC dc, const BITMAPINFOHEADER* header, DWORD options, co
         usage != DIB_RGB_COLORS)
         return Fail<HBITMAP>(ERROR_INVALID_PARAMETER);
     HBITMAP bitmap = CreateCompatibleBitmap(dc, layout.width, layout.height);
-    if (bitmap && hasImage)
-        ReadImage(FromHandle<Bitmap>(bitmap)->surface, *info, static_cast<const uint8_t*>(bits));
+    if (!bitmap || !hasImage)
+        return bitmap;
+    Surface& surface = FromHandle<Bitmap>(bitmap)->surface;
+    if (surface.GetScale() > 1)  // which an image knows nothing of
+        surface = Coarse(surface);
+    if (surface)
+        ReadImage(surface, *info, static_cast<const uint8_t*>(bits));
     return bitmap;
 }
 
@@ -195,7 +201,8 @@ int GetDIBits(HDC dc, HBITMAP handle, UINT start, UINT lines, void* bits, BITMAP
     Ref<Bitmap> bitmap = FromHandle<Bitmap>(handle);
     if (!context || !bitmap)
         return 0;
-    const Surface& surface = bitmap->surface;
+    Surface room;
+    const Surface& surface = bitmap->GetPlain(room);
     BITMAPINFOHEADER& header = info->bmiHeader;
     if (!header.biBitCount) {
         if (bits)

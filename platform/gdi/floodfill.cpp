@@ -5,13 +5,16 @@
 namespace platform {
 namespace {
 
-// Finds the pixels that hang together with one of them, row by row.
+// Finds the pixels that hang together with one of them, row by row: the surface's own ones, as
+// slanted lines and curves have them.
 class Flood {
 public:
     Flood(const Painter& painter, uint32_t color, bool toBorder)
-        : fPainter(painter), fBounds(painter.GetBounds()), fColor(color), fToBorder(toBorder),
-          fOpen(size_t(GetWidth()) * (fBounds.bottom - fBounds.top)) {
-        painter.ForEachVisible(fBounds, [&](const RECT& part) { MarkOpen(part); });
+        : fPainter(painter), fBounds(Finer(painter.GetBounds(), painter.GetScale())), fColor(color),
+          fToBorder(toBorder), fOpen(size_t(GetWidth()) * (fBounds.bottom - fBounds.top)) {
+        painter.ForEachVisible(painter.GetBounds(), [&](const RECT& part) {
+            MarkOpen(Finer(part, painter.GetScale()));
+        });
     }
 
     std::vector<RECT> From(POINT start) {
@@ -53,7 +56,7 @@ private:
     void MarkOpen(const RECT& part) {
         for (int y = part.top; y < part.bottom; ++y)
             for (int x = part.left; x < part.right; ++x) {
-                const bool hasColor = (*fPainter.At(x, y) & kColorMask) == fColor;
+                const bool hasColor = (*fPainter.FineAt(x, y) & kColorMask) == fColor;
                 At(x, y) = hasColor != fToBorder;
             }
     }
@@ -77,10 +80,10 @@ bool call::FloodFill::Perform(DeviceContext& context) const {
         if (IsEmpty(painter.GetBounds()))
             return;
         const std::vector<RECT> pixels =
-            Flood(painter, PixelFromColor(color), toBorder).From(place);
+            Flood(painter, PixelFromColor(color), toBorder).From(Finer(place, painter.GetScale()));
         isFilled |= !pixels.empty();
         if (const Brush& brush = context.GetBrush(); !brush.IsNull())
-            painter.Fill(pixels, context.InkOf(brush), RopFromMixMode(context.state.mixMode));
+            painter.FillFine(pixels, context.InkOf(brush), RopFromMixMode(context.state.mixMode));
     });
     return canPaint && isFilled;
 }

@@ -68,10 +68,22 @@ Icon::Description Resized(const Icon::Description& icon, SIZE size) {
     return result;
 }
 
+const Icon* Icon::GetFiner(int scale) const {
+    std::call_once(fIsAsked, [&] {
+        if (makeFiner)
+            fFiner = makeFiner(scale);
+    });
+    return fFiner.Get();
+}
+
 bool Icon::Draw(DeviceContext& context, const RECT& place, UINT flags) const {
     const SIZE size = GetSize(), wanted{place.right - place.left, place.bottom - place.top};
-    if (IsSmaller(wanted, size) && wanted.cx > 0 && wanted.cy > 0)
-        return Icon(Resized(fDescription, wanted)).Draw(context, place, flags);
+    const int scale = context.GetFineness();
+    if (const Icon* finer = scale > 1 ? GetFiner(scale) : nullptr)
+        return finer->Draw(context, place, flags);
+    const SIZE pixels{wanted.cx * scale, wanted.cy * scale};
+    if (IsSmaller(pixels, size) && wanted.cx > 0 && wanted.cy > 0)
+        return Icon(Resized(fDescription, pixels)).Draw(context, place, flags);
     const RECT all{0, 0, size.cx, size.cy};
     const bool hasMask = flags & DI_MASK, hasPicture = flags & DI_IMAGE;
     auto draw = [&](const Surface& surface, DWORD operation) {
@@ -96,19 +108,21 @@ HICON CreateIconIndirect(const ICONINFO* info) {
     Ref<Bitmap> colors = info->hbmColor ? FromHandle<Bitmap>(info->hbmColor) : Ref<Bitmap>();
     if (!mask || (info->hbmColor && !colors))
         return nullptr;
-    const int width = mask->surface.GetWidth(), rows = mask->surface.GetHeight();
+    Surface maskRoom, colorsRoom;
+    const Surface& plainMask = mask->GetPlain(maskRoom);
+    const int width = plainMask.GetWidth(), rows = plainMask.GetHeight();
     const int height = colors ? rows : rows / 2;
     if (!height)
         return Fail<HICON>(ERROR_INVALID_PARAMETER);
 
     Icon::Description icon{!info->fIcon,
                            {static_cast<LONG>(info->xHotspot), static_cast<LONG>(info->yHotspot)}};
-    icon.mask = CopyPart(mask->surface, {0, 0, width, height}, true);
+    icon.mask = CopyPart(plainMask, {0, 0, width, height}, true);
     if (colors) {
-        icon.picture = Resized(colors->surface, {width, height});
+        icon.picture = Resized(colors->GetPlain(colorsRoom), {width, height});
         icon.depth = colors->depth;
     } else {
-        icon.picture = CopyPart(mask->surface, {0, height, width, 2 * height}, true);
+        icon.picture = CopyPart(plainMask, {0, height, width, 2 * height}, true);
     }
     if (!icon.mask || !icon.picture)
         return Fail<HICON>(ERROR_NOT_ENOUGH_MEMORY);

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <functional>
+#include <mutex>
+
 #include "gdi/dc.h"
 
 namespace platform {
@@ -24,11 +27,19 @@ public:
     // Stretched to a rectangle. Flags ask for the mask, the picture or both.
     bool Draw(DeviceContext& context, const RECT& place, UINT flags) const;
 
+    // The same icon with as many pixels as surfaces have whose scale is above 1 (surface.h); null
+    // when it has no others. It is made when it is first asked for, since programs load icons
+    // before they need the screen.
+    const Icon* GetFiner(int scale) const;
+    std::function<Ref<Icon>(int scale)> makeFiner;
+
     // Those that belong to the system or a module survive DestroyIcon.
     bool isPermanent = false;
 
 private:
     const Description fDescription;
+    mutable std::once_flag fIsAsked;
+    mutable Ref<Icon> fFiner;
 };
 
 // The same icon in another size. A smaller one has the average of the colours that it leaves out,

@@ -1,5 +1,7 @@
 // Bitmaps, icons and cursors from resources and files.
 #include <algorithm>
+#include <functional>
+#include <memory>
 #include <mutex>
 #include <tuple>
 
@@ -163,7 +165,11 @@ Ref<Icon> ReadIcon(const IconImage& image, bool isCursor, SIZE wanted, UINT flag
                                      : Fail<Ref<Icon>>(ERROR_NOT_ENOUGH_MEMORY);
 }
 
-Ref<Icon> ReadIcon(const std::vector<IconImage>& images, bool isCursor, SIZE wanted, UINT flags) {
+// Asks again for the images when a larger one is needed.
+using FindAgain = std::function<std::vector<IconImage>()>;
+
+Ref<Icon> ReadIcon(const FindAgain& find, bool isCursor, SIZE wanted, UINT flags) {
+    const std::vector<IconImage> images = find();
     if (images.empty())
         return Fail<Ref<Icon>>(ERROR_INVALID_DATA);
     if (flags & LR_DEFAULTSIZE) {
@@ -173,9 +179,18 @@ Ref<Icon> ReadIcon(const std::vector<IconImage>& images, bool isCursor, SIZE wan
             wanted.cy = ::GetSystemMetrics(isCursor ? SM_CYCURSOR : SM_CYICON);
     }
     const SIZE first = images[0].size;
-    const IconImage& image =
-        Choose(images, {wanted.cx ? wanted.cx : first.cx, wanted.cy ? wanted.cy : first.cy});
-    return ReadIcon(image, isCursor, wanted, flags);
+    const SIZE size{wanted.cx ? wanted.cx : first.cx, wanted.cy ? wanted.cy : first.cy};
+    const Ref<Icon> icon = ReadIcon(Choose(images, size), isCursor, wanted, flags);
+    if (!icon || images.size() == 1)
+        return icon;
+    icon->makeFiner = [=](int scale) {
+        const std::vector<IconImage> images = find();
+        const SIZE finer{size.cx * scale, size.cy * scale};
+        const IconImage* larger = images.empty() ? nullptr : &Choose(images, finer);
+        return larger && larger->size.cx > size.cx ? ReadIcon(*larger, isCursor, finer, flags)
+                                                   : Ref<Icon>();
+    };
+    return icon;
 }
 
 Bytes AsBytes(const std::string& text) {
@@ -216,7 +231,15 @@ Ref<Object> ReadFromResources(HINSTANCE handle, const char* name, UINT type, SIZ
         return Fail<Ref<Object>>(ERROR_RESOURCE_NAME_NOT_FOUND);
     if (type == IMAGE_BITMAP)
         return ReadBitmap(*resource, wanted, module ? flags : flags | LR_LOADMAP3DCOLORS);
-    return ReadIcon(FindImages(resources, *resource), type == IMAGE_CURSOR, wanted, flags);
+    // The module may be gone by then.
+    const FindAgain find = [handle, resourceType = resource->type, resourceName = resource->name] {
+        const Ref<Module> module = handle ? FindModule(handle) : Ref<Module>();
+        const ResourceTable& resources = module ? module->resources : GetSystemResources();
+        const Resource* group =
+            handle && !module ? nullptr : resources.Find(resourceType, resourceName);
+        return group ? FindImages(resources, *group) : std::vector<IconImage>();
+    };
+    return ReadIcon(find, type == IMAGE_CURSOR, wanted, flags);
 }
 
 // Whoever asks for the same icon gets the same handle, which stays for ever.
@@ -256,9 +279,9 @@ HANDLE LoadImage(HINSTANCE module, const char* name, UINT type, int width, int h
     if (type > IMAGE_CURSOR || (type == IMAGE_BITMAP && flags & LR_LOADFROMFILE))
         return Fail<HANDLE>(ERROR_INVALID_PARAMETER);
     if (flags & LR_LOADFROMFILE) {
-        if (const auto file = ReadWholeFile(HostPath(name)))
-            image =
-                ReadIcon(FindImages(AsBytes(*file)), type == IMAGE_CURSOR, {width, height}, flags);
+        if (auto file = ReadWholeFile(HostPath(name)))
+            image = ReadIcon([file = std::move(*file)] { return FindImages(AsBytes(file)); },
+                             type == IMAGE_CURSOR, {width, height}, flags);
     } else {
         image = ReadFromResources(module, name, type, {width, height}, flags);
     }
@@ -285,13 +308,17 @@ HICON ExtractIcon(HINSTANCE, const char* path, UINT index) {
         Ref<Icon> icon = index < count ? read() : Fail<Ref<Icon>>(ERROR_RESOURCE_NAME_NOT_FOUND);
         return icon ? static_cast<HICON>(MakeHandle(icon)) : nullptr;
     };
-    if (const auto resources = ResourceTable::FromFile(HostPath(path))) {
+    const auto resources = std::make_shared<const std::optional<ResourceTable>>(
+        ResourceTable::FromFile(HostPath(path)));
+    if (*resources) {
         std::vector<const Resource*> groups;
-        for (const Resource& resource : resources->GetAll())
+        for (const Resource& resource : (*resources)->GetAll())
             if (resource.type == ResourceName(RT_GROUP_ICON))
                 groups.push_back(&resource);
         return answer(groups.size(), [&] {
-            return ReadIcon(FindImages(*resources, *groups[index]), false, {}, LR_DEFAULTSIZE);
+            return ReadIcon(
+                [resources, group = groups[index]] { return FindImages(**resources, *group); },
+                false, {}, LR_DEFAULTSIZE);
         });
     }
     const std::string file = ReadWholeFile(HostPath(path)).value_or("");

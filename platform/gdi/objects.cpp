@@ -5,6 +5,7 @@
 
 #include "gdi/dc.h"
 #include "gdi/recent.h"
+#include "gdi/stretch.h"
 
 namespace platform {
 
@@ -23,12 +24,17 @@ int Palette::Describe(void* buffer, int size) const {
 
 int Bitmap::Describe(void* buffer, int size) const {
     BITMAP description{};
-    description.bmWidth = surface.GetWidth();
-    description.bmHeight = surface.GetHeight();
-    description.bmWidthBytes = (surface.GetWidth() * depth + 15) / 16 * 2;
+    const RECT all = area.GetBounds();
+    description.bmWidth = all.right;
+    description.bmHeight = all.bottom;
+    description.bmWidthBytes = (all.right * depth + 15) / 16 * 2;
     description.bmPlanes = 1;
     description.bmBitsPixel = static_cast<WORD>(depth);
     return Answer(description, buffer, size);
+}
+
+const Surface& Bitmap::GetPlain(Surface& room) const {
+    return surface.GetScale() > 1 ? room = Coarse(surface) : surface;
 }
 
 }  // namespace platform

@@ -92,8 +92,15 @@ class Bitmap : public GdiObject {
 public:
     static constexpr Kind kKind = Kind::Bitmap;
     Bitmap(Surface pixels, int depth)
-        : GdiObject(kKind), surface(std::move(pixels)), area(surface.GetBounds()), depth(depth) {}
+        : GdiObject(kKind), surface(std::move(pixels)),
+          area(RECT{0, 0, surface.GetWidth() / surface.GetScale(),
+                    surface.GetHeight() / surface.GetScale()}),
+          depth(depth) {}
     int Describe(void* buffer, int size) const override;
+
+    // The pixels as callers count them. Where there are finer ones, which only drawing knows, these
+    // are put together in `room`.
+    const Surface& GetPlain(Surface& room) const;
 
     Surface surface;
     const Region area;  // all of it

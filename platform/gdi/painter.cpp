@@ -2,6 +2,9 @@
 
 #include <array>
 #include <cwchar>
+#include <vector>
+
+#include "gdi/stretch.h"
 
 namespace platform {
 namespace {
@@ -74,11 +77,24 @@ void ForEachBlackRun(const Ink& ink, int y, int left, int right, Visit visit) {
 }  // namespace
 
 Painter::Painter(Surface& surface, POINT origin, const Region& visible, const Region* clip)
-    : fSurface(surface), fOrigin(origin), fVisible(visible.GetRectangles()),
+    : fSurface(surface), fOrigin(origin),
+      fScale(surface.GetScale()), fFineOrigin{origin.x * fScale, origin.y * fScale},
+      fVisible(visible.GetRectangles()),
       fClip(clip ? clip->GetRectangles() : std::span<const RECT>()), fHasClip(clip),
       fBounds(visible.GetBounds()) {
     if (clip)
         fBounds = Intersection(fBounds, clip->GetBounds());
+}
+
+inline void Painter::FillPart(const RECT& part, const Ink& ink, Rop rop) const {
+    if (!ink.pattern && rop == kPaintPattern) {
+        uint32_t* row = FineAt(part.left, part.top);
+        FillRow(row, ink.color, part.right - part.left);
+        for (int y = part.top + 1; y < part.bottom; ++y)
+            FillRow(row += fSurface.GetPitch(), ink.color, part.right - part.left);
+    } else {
+        CombinePart(part, nullptr, ink, rop);
+    }
 }
 
 Ink Painter::Adapt(Ink ink) const {
@@ -91,30 +107,65 @@ Ink Painter::Adapt(Ink ink) const {
     return ink;
 }
 
+Ink Painter::Adapt(const Ink& anyInk, Surface& larger) const {
+    Ink ink = Adapt(anyInk);
+    if (ink.pattern && fScale > 1) {
+        ink.origin = Finer(ink.origin, fScale);
+        larger = Resized(*ink.pattern,
+                         {ink.pattern->GetWidth() * fScale, ink.pattern->GetHeight() * fScale});
+        ink.pattern = &larger;
+    }
+    return ink;
+}
+
 void Painter::Fill(std::span<const RECT> rectangles, const Ink& anyInk, Rop rop) const {
+    if (fScale > 1) {
+        std::vector<RECT> finer;
+        for (const RECT& rectangle : rectangles)
+            finer.push_back(Finer(rectangle, fScale));
+        return FillFine(finer, anyInk, rop);
+    }
     const Ink ink = Adapt(anyInk);
     for (const RECT& rectangle : rectangles)
-        ForEachVisible(rectangle, [&](const RECT& part) {
-            if (!ink.pattern && rop == kPaintPattern) {
-                for (int y = part.top; y < part.bottom; ++y)
-                    FillRow(At(part.left, y), ink.color, part.right - part.left);
-            } else {
-                CombinePart(part, nullptr, ink, rop);
-            }
-        });
+        ForEachVisible(rectangle, [&](const RECT& part) { FillPart(part, ink, rop); });
+}
+
+void Painter::FillFine(std::span<const RECT> rectangles, const Ink& anyInk, Rop rop) const {
+    if (fScale == 1)
+        return Fill(rectangles, anyInk, rop);
+    Surface larger;
+    const Ink ink = Adapt(anyInk, larger);
+    auto down = [&](int place) { return (place - Modulo(place, fScale)) / fScale; };
+    for (const RECT& r : rectangles)
+        if (!IsEmpty(r))
+            ForEachVisible(
+                {down(r.left), down(r.top), down(r.right - 1) + 1, down(r.bottom - 1) + 1},
+                [&](const RECT& part) {
+                    FillPart(Intersection(Finer(part, fScale), r), ink, rop);
+                });
 }
 
 void Painter::Copy(const RECT& area, const PixelSource& source, const Ink& anyInk, Rop rop) const {
-    const Ink ink = Adapt(anyInk);
+    Surface larger;
+    const Ink ink = Adapt(anyInk, larger);
     const Surface& pixels = source.pixels;
     const POINT origin = source.origin;
-    const RECT within = Intersection(
-        area, {origin.x, origin.y, origin.x + pixels.GetWidth(), origin.y + pixels.GetHeight()});
-    ForEachVisible(within, [&](const RECT& part) {
+    const RECT there{origin.x, origin.y, origin.x + pixels.GetWidth(),
+                     origin.y + pixels.GetHeight()};
+    ForEachVisible(fScale == 1 ? Intersection(area, there) : area, [&](RECT part) {
+        if (fScale > 1) {
+            part = Intersection(Finer(part, fScale), there);
+            if (IsEmpty(part))
+                return;
+        }
         if (rop == kCopySource && pixels.IsMonochrome() == IsMonochrome()) {
-            for (int y = part.top; y < part.bottom; ++y)
-                std::copy_n(pixels.GetRow(y - origin.y) + (part.left - origin.x),
-                            part.right - part.left, At(part.left, y));
+            const uint32_t* from = pixels.GetRow(part.top - origin.y) + (part.left - origin.x);
+            uint32_t* to = FineAt(part.left, part.top);
+            for (int y = part.top; y < part.bottom; ++y) {
+                std::copy_n(from, part.right - part.left, to);
+                from += pixels.GetPitch();
+                to += fSurface.GetPitch();
+            }
         } else {
             CombinePart(part, &source, ink, rop);
         }
@@ -141,7 +192,7 @@ void Painter::CombinePart(const RECT& part, const PixelSource* source, const Ink
                 if (source->pixels.IsMonochrome() != IsMonochrome())
                     from = Convert(*source, {from, length}, sourcePixels.data());
             }
-            combine(At(x, y), from, patternPixels.data(), length);
+            combine(FineAt(x, y), from, patternPixels.data(), length);
         }
     };
     for (int y = part.top; y < part.bottom; ++y) {

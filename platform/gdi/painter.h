@@ -32,11 +32,12 @@ struct Ink {
                                        // context inverts another one can put back
 };
 
-// Pixels to copy. Where only one side is monochrome, black and white stand for the two colours: of
-// coloured pixels, those in the background colour become white and all others black.
+// Pixels to copy, as fine as those of the surface that they go to. Where only one side is
+// monochrome, black and white stand for the two colours: of coloured pixels, those in the
+// background colour become white and all others black.
 struct PixelSource {
     const Surface& pixels;
-    POINT origin;  // where they go on the device
+    POINT origin;  // where they go, in these pixels
     uint32_t color = kBlack;
     uint32_t background = kWhite;
 };
@@ -53,7 +54,14 @@ public:
     const RECT& GetBounds() const { return fBounds; }
 
     // The pixel at a place that is visible, and those to its right.
-    uint32_t* At(int x, int y) const { return fSurface.GetRow(y + fOrigin.y) + (x + fOrigin.x); }
+    uint32_t* At(int x, int y) const { return FineAt(x * fScale, y * fScale); }
+
+    // The surface may have more pixels than the device (surface.h), so many in each direction for
+    // one of it. Text, slanted lines and curves use them.
+    int GetScale() const { return fScale; }
+    uint32_t* FineAt(int x, int y) const {
+        return fSurface.GetRow(y + fFineOrigin.y) + (x + fFineOrigin.x);
+    }
 
     // Calls visit with the parts of the area that may change.
     template <class Visit>
@@ -75,16 +83,24 @@ public:
         Fill(std::span(&rectangle, 1), ink, rop);
     }
 
+    // The same for rectangles of the surface's own pixels.
+    void FillFine(std::span<const RECT> rectangles, const Ink& ink, Rop rop) const;
+
     // Combines the source's pixels, and the ink if the operation needs one, with those of an area.
     void Copy(const RECT& area, const PixelSource& source, const Ink& ink, Rop rop) const;
 
 private:
-    // Ink for this surface, with the pattern's origin in the painter's coordinates.
+    // Ink for this surface, with the pattern's origin in the painter's coordinates. In finer ones
+    // it refers to the pattern made larger.
     Ink Adapt(Ink ink) const;
+    Ink Adapt(const Ink& ink, Surface& larger) const;
+    void FillPart(const RECT& part, const Ink& ink, Rop rop) const;
     void CombinePart(const RECT& part, const PixelSource* source, const Ink& ink, Rop rop) const;
 
     Surface& fSurface;
     const POINT fOrigin;
+    const int fScale;
+    const POINT fFineOrigin;
     const std::span<const RECT> fVisible;
     const std::span<const RECT> fClip;
     const bool fHasClip;

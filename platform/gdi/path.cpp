@@ -65,6 +65,14 @@ RECT GetBounds(Path path) {
     return bounds;
 }
 
+std::vector<Figure> Finer(Path path, int scale, int shift) {
+    std::vector<Figure> finer(path.begin(), path.end());
+    for (Figure& figure : finer)
+        for (FixedPoint& point : figure.points)
+            point = {point.x * scale + shift * kPixel, point.y * scale + shift * kPixel};
+    return finer;
+}
+
 std::vector<RECT> FillPath(Path path, int mode, const RECT& within) {
     std::vector<Edge> edges;
     for (const Figure& figure : path)

@@ -35,6 +35,9 @@ using Path = std::span<const Figure>;
 
 RECT GetBounds(Path path);  // in pixels, around all points
 
+// The same figures in pixels that are so many times finer, moved by some of these.
+std::vector<Figure> Finer(Path path, int scale, int shift);
+
 // The pixels whose centres lie inside the figures, closed or not: those on a left or upper edge do,
 // those on a right or lower one don't. The mode is ALTERNATE or WINDING. Rows outside of `within`
 // are left out.

@@ -16,6 +16,15 @@ inline RECT Limited(const RECT& r) {
     return {limit(r.left), limit(r.top), limit(r.right), limit(r.bottom)};
 }
 
+// In pixels that are so many times finer.
+inline RECT Finer(const RECT& r, int scale) {
+    return {r.left * scale, r.top * scale, r.right * scale, r.bottom * scale};
+}
+
+inline POINT Finer(POINT p, int scale) {
+    return {p.x * scale, p.y * scale};
+}
+
 inline bool IsEmpty(const RECT& r) {
     return r.left >= r.right || r.top >= r.bottom;
 }

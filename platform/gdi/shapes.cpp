@@ -1,22 +1,23 @@
 #include <numeric>
 
 #include "gdi/stroke.h"
+#include "winuser.h"
 
 namespace platform {
 namespace {
 
 // Draws the outline with the selected pen and fills the inside with the selected brush. Both are
-// asked for by the rows that matter.
+// asked for by the painter, in its finer pixels.
 template <class GetStroke, class GetInside>
 bool PaintShape(DeviceContext& context, const RECT& bounds, GetStroke getStroke,
                 GetInside getInside) {
     return context.Paint(bounds, [&](Painter& painter) {
         const Rop rop = RopFromMixMode(context.state.mixMode);
-        Stroke stroke = getStroke(painter.GetBounds());
+        Stroke stroke = getStroke(painter);
         const Brush& brush = context.GetBrush();
         std::vector<RECT> inside;
         if (!brush.IsNull())
-            inside = getInside(painter.GetBounds());
+            inside = getInside(painter);
         if (NeedsDestination(rop)) {
             // No pixel may change twice, not even where the sides of a thin shape meet.
             const Region line(stroke.line);
@@ -35,7 +36,7 @@ bool PaintShape(DeviceContext& context, const RECT& bounds, GetStroke getStroke,
             inside = listOf(rest);
         }
         if (!brush.IsNull())
-            painter.Fill(inside, context.InkOf(brush), rop);
+            painter.FillFine(inside, context.InkOf(brush), rop);
         PaintStroke(context, painter, stroke);
     });
 }
@@ -44,8 +45,32 @@ template <class GetInside>
 bool DrawShape(DeviceContext& context, Path outline, GetInside getInside) {
     if (context.DrawsFigures())
         return context.Draw(outline, true);
-    auto getStroke = [&](const RECT& within) { return StrokePath(context, outline, within); };
+    auto getStroke = [&](const Painter& painter) { return StrokePath(context, outline, painter); };
     return PaintShape(context, GetStrokeBounds(context, outline), getStroke, getInside);
+}
+
+std::vector<RECT> FillFinely(Path path, int mode, const Painter& painter) {
+    const int scale = painter.GetScale();
+    return scale == 1 ? FillPath(path, mode, painter.GetBounds())
+                      : FillPath(Finer(path, scale, 0), mode, Finer(painter.GetBounds(), scale));
+}
+
+std::vector<RECT> FillFinely(const RoundBox& box, const Painter& painter) {
+    const int scale = painter.GetScale();
+    return FillRoundBox({Finer(box.bounds, scale), {box.corner.cx * scale, box.corner.cy * scale}},
+                        Finer(painter.GetBounds(), scale));
+}
+
+std::vector<RECT> FrameFinely(const RoundBox& box, const Painter& painter) {
+    if (painter.GetScale() == 1)
+        return FrameRoundBox(box, painter.GetBounds());
+    RoundBox inner = box;
+    ::InflateRect(&inner.bounds, -1, -1);
+    inner.corner = {std::max(box.corner.cx - 2, 0), std::max(box.corner.cy - 2, 0)};
+    Region ring(FillFinely(box, painter));
+    if (!IsEmpty(inner.bounds))
+        ring -= Region(FillFinely(inner, painter));
+    return {ring.GetRectangles().begin(), ring.GetRectangles().end()};
 }
 
 bool IsRounded(const RoundBox& box) {
@@ -89,8 +114,8 @@ bool call::Polygons::Perform(DeviceContext& context) const {
         for (; count > 0; --count)
             figure.points.push_back(FixedPoint::FromPixel(toDevice.Apply(*next++)));
     }
-    return DrawShape(context, path, [&](const RECT& within) {
-        return FillPath(path, context.state.fillMode, within);
+    return DrawShape(context, path, [&](const Painter& painter) {
+        return FillFinely(path, context.state.fillMode, painter);
     });
 }
 
@@ -99,13 +124,13 @@ bool call::RoundRectangle::Perform(DeviceContext& context) const {
         RECT{box.left, box.top, Sum(box.left, corner.cx), Sum(box.top, corner.cy)});
     const RoundBox shape{GetShapeBounds(context, box),
                          {corners.right - corners.left, corners.bottom - corners.top}};
-    const bool followsPixels = FollowsPixels(context);
+    const bool followsPixels = GetPenWidth(context) <= 1 && !context.DrawsFigures();
     const int style = context.GetPen().GetStyle();
-    auto fill = [&](const RECT& within) { return FillRoundBox(shape, within); };
+    auto fill = [&](const Painter& painter) { return FillFinely(shape, painter); };
     if (followsPixels && IsRounded(shape) && DashesOf(style).empty()) {
         // Without dashes nobody has to follow the outline, only to know its pixels.
-        auto getStroke = [&](const RECT& within) {
-            return style == PS_NULL ? Stroke() : Stroke{FrameRoundBox(shape, within), {}};
+        auto getStroke = [&](const Painter& painter) {
+            return style == PS_NULL ? Stroke() : Stroke{FrameFinely(shape, painter), {}};
         };
         return PaintShape(context, shape.bounds, getStroke, fill);
     }
@@ -114,7 +139,7 @@ bool call::RoundRectangle::Perform(DeviceContext& context) const {
     if (followsPixels)
         return DrawShape(context, path, fill);
     return DrawShape(context, path,
-                     [&](const RECT& within) { return FillPath(path, ALTERNATE, within); });
+                     [&](const Painter& painter) { return FillFinely(path, ALTERNATE, painter); });
 }
 
 bool call::Arc::Perform(DeviceContext& context) const {
@@ -139,17 +164,16 @@ bool call::Arc::Perform(DeviceContext& context) const {
     }
     const Path path{&figure, 1};
     if (kind == kOpen || kind == kFromPosition)
-        return context.DrawsFigures() ? DrawPath(context, path)
-                                      : DrawShape(context, path, [](const RECT&) {
-                                            return std::vector<RECT>();
-                                        });
+        return context.DrawsFigures()
+                   ? DrawPath(context, path)
+                   : DrawShape(context, path, [](const Painter&) { return std::vector<RECT>(); });
 
     figure.isClosed = true;
     if (kind == kPie)
         points.push_back({(bounds.left + bounds.right - 1) * FixedPoint::kPixel / 2,
                           (bounds.top + bounds.bottom - 1) * FixedPoint::kPixel / 2});
     return DrawShape(context, path,
-                     [&](const RECT& within) { return FillPath(path, ALTERNATE, within); });
+                     [&](const Painter& painter) { return FillFinely(path, ALTERNATE, painter); });
 }
 
 }  // namespace platform

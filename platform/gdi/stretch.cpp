@@ -82,4 +82,10 @@ Surface Resized(const Surface& source, SIZE size) {
     return Stretch(source, source.GetBounds(), all, all, COLORONCOLOR);
 }
 
+Surface Coarse(const Surface& source) {
+    const int scale = source.GetScale();
+    const RECT all{0, 0, source.GetWidth() / scale, source.GetHeight() / scale};
+    return Stretch(source, source.GetBounds(), all, all, HALFTONE);
+}
+
 }  // namespace platform

@@ -13,4 +13,7 @@ Surface Stretch(const Surface& source, const RECT& from, const RECT& to, const R
 // The whole picture in another size. Pixels that fall together are those of the first one.
 Surface Resized(const Surface& source, SIZE size);
 
+// A picture with a single pixel for each of the device's (surface.h).
+Surface Coarse(const Surface& source);
+
 }  // namespace platform

@@ -175,6 +175,7 @@ std::unique_ptr<Glyph> Strike::Draw(char32_t character) const {
     if (FT_Load_Glyph(face, index, fitting))
         return glyph;
     glyph->advance = static_cast<int>((slot->advance.x + 32) >> 6) + BoldWidth(fDescription);
+    glyph->natural = slot->linearHoriAdvance / 65536.f + BoldWidth(fDescription);
     if (fDescription.pictures == GlyphPictures::None)
         return glyph;
 

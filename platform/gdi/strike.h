@@ -16,7 +16,8 @@ struct Glyph {
     // What a pixel holds that is covered whole.
     static constexpr int kFull = 128;
 
-    int advance = 0;  // to the pen's position for the next character
+    int advance = 0;    // to the pen's position for the next character
+    float natural = 0;  // the same before it was fitted to pixels
     int left = 0;
     int top = 0;  // counts upwards
     int width = 0;

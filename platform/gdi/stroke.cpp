@@ -186,6 +186,30 @@ std::vector<Figure> Widen(Path path, int width) {
     return wide;
 }
 
+bool IsStraight(const Figure& figure) {
+    auto isSlanted = [](FixedPoint a, FixedPoint b) { return a.x != b.x && a.y != b.y; };
+    return std::ranges::adjacent_find(figure.points, isSlanted) == figure.points.end();
+}
+
+// What a solid pen covers of finer pixels: as many of them as it has on the device.
+std::vector<RECT> StrokeFinely(Path path, int width, const Painter& painter) {
+    constexpr int kPixel = FixedPoint::kPixel;
+    const int scale = painter.GetScale();
+    std::vector<Figure> figures(path.begin(), path.end());
+    for (Figure& figure : figures)
+        if (const size_t count = figure.points.size(); !width && !figure.isClosed && count > 1) {
+            const FixedPoint from = figure.points[count - 2];
+            FixedPoint& end = figure.points[count - 1];
+            const int dx = end.x - from.x, dy = end.y - from.y;
+            if (const int length = std::max(std::abs(dx), std::abs(dy)); length > kPixel)
+                end = {end.x - dx * kPixel / length, end.y - dy * kPixel / length};
+        }
+    width = std::max(width, 1);
+    const int shift = width * scale / 2 - width / 2 * scale;
+    return FillPath(Widen(Finer(figures, scale, shift), width * scale), WINDING,
+                    Finer(painter.GetBounds(), scale));
+}
+
 }  // namespace
 
 std::span<const int> DashesOf(int style) {
@@ -207,26 +231,38 @@ int GetPenWidth(const DeviceContext& context) {
     return static_cast<int>(std::lround(std::min<double>(width, kFarthest)));
 }
 
-Stroke StrokePath(const DeviceContext& context, Path path, const RECT& within) {
+Stroke StrokePath(const DeviceContext& context, Path path, const Painter& painter) {
+    const RECT& within = painter.GetBounds();
+    const int scale = painter.GetScale();
     Stroke stroke;
     const int style = context.GetPen().GetStyle();
     if (style == PS_NULL)
         return stroke;
-    if (const int width = GetPenWidth(context); width > 1) {
+    const int width = GetPenWidth(context);
+    if (scale > 1 &&
+        (width > 1 || (DashesOf(style).empty() && !std::ranges::all_of(path, IsStraight)))) {
+        stroke.line = StrokeFinely(path, width > 1 ? width : 0, painter);
+        return stroke;
+    }
+    if (width > 1) {
         stroke.line = FillPath(Widen(path, width), WINDING, within);
         return stroke;
     }
     Tracer tracer(stroke, style, within);
     for (const Figure& figure : path)
         tracer.Trace(figure);
+    if (scale > 1)
+        for (auto* pixels : {&stroke.line, &stroke.gaps})
+            for (RECT& r : *pixels)
+                r = Finer(r, scale);
     return stroke;
 }
 
 void PaintStroke(const DeviceContext& context, const Painter& painter, const Stroke& stroke) {
     const Rop rop = RopFromMixMode(context.state.mixMode);
-    painter.Fill(stroke.line, {PixelFromColor(context.GetPen().GetColor())}, rop);
+    painter.FillFine(stroke.line, {PixelFromColor(context.GetPen().GetColor())}, rop);
     if (context.state.backMode == OPAQUE)
-        painter.Fill(stroke.gaps, {PixelFromColor(context.state.backColor)}, rop);
+        painter.FillFine(stroke.gaps, {PixelFromColor(context.state.backColor)}, rop);
 }
 
 RECT GetStrokeBounds(const DeviceContext& context, Path path) {
@@ -236,14 +272,15 @@ RECT GetStrokeBounds(const DeviceContext& context, Path path) {
 }
 
 bool FollowsPixels(const DeviceContext& context) {
-    return GetPenWidth(context) <= 1 && !context.DrawsFigures();
+    return GetPenWidth(context) <= 1 && !context.DrawsFigures() &&
+           (context.GetFineness() == 1 || !DashesOf(context.GetPen().GetStyle()).empty());
 }
 
 bool DrawPath(DeviceContext& context, Path path) {
     if (context.DrawsFigures())
         return context.Draw(path, false);
     return context.Paint(GetStrokeBounds(context, path), [&](Painter& painter) {
-        PaintStroke(context, painter, StrokePath(context, path, painter.GetBounds()));
+        PaintStroke(context, painter, StrokePath(context, path, painter));
     });
 }
 

@@ -22,10 +22,10 @@ struct Stroke {
     std::vector<RECT> gaps;  // between dashes and dots
 };
 
-// The selected pen's pixels. Narrow lines leave out the last one of open figures; a line that
-// passes right between two pixels takes the upper or left one, whichever way it is drawn. Wide
-// lines have round ends and corners.
-Stroke StrokePath(const DeviceContext& context, Path path, const RECT& within);
+// The selected pen's pixels, the finer ones when there are any. Narrow lines leave out the last one
+// of open figures; a line that passes right between two pixels takes the upper or left one,
+// whichever way it is drawn. Wide lines have round ends and corners.
+Stroke StrokePath(const DeviceContext& context, Path path, const Painter& painter);
 
 // Paints them: the gaps in the background colour, unless the background mode is TRANSPARENT.
 void PaintStroke(const DeviceContext& context, const Painter& painter, const Stroke& stroke);

@@ -16,7 +16,7 @@ ptrdiff_t PitchFor(int width) {
 
 }  // namespace
 
-Surface::Surface(int width, int height, bool monochrome) {
+Surface::Surface(int width, int height, bool monochrome, int scale) : fScale(scale) {
     if (width < 1 || height < 1 || width > kLargestSide || height > kLargestSide)
         return;
     ptrdiff_t pitch = PitchFor(width);

@@ -35,7 +35,7 @@ public:
     Surface() = default;
 
     // All black. It stays empty, with a size of 0, when there is no memory or a side is below 1.
-    Surface(int width, int height, bool monochrome = false);
+    Surface(int width, int height, bool monochrome = false, int scale = 1);
 
     explicit operator bool() const { return fPixels != nullptr; }
     int GetWidth() const { return fWidth; }
@@ -43,11 +43,16 @@ public:
     RECT GetBounds() const { return {0, 0, fWidth, fHeight}; }
     bool IsMonochrome() const { return fMonochrome; }
 
+    // How many pixels a device's pixel has in each direction. The size and the rows are those of
+    // the finer ones.
+    int GetScale() const { return fScale; }
+
     // Makes every pixel black or white, whichever is nearer.
     void MakeMonochrome();
 
     uint32_t* GetRow(int y) { return fPixels.get() + y * fPitch; }
     const uint32_t* GetRow(int y) const { return fPixels.get() + y * fPitch; }
+    ptrdiff_t GetPitch() const { return fPitch; }  // from row to row
     std::span<uint32_t> GetPixels(int y) { return {GetRow(y), static_cast<size_t>(fWidth)}; }
     std::span<const uint32_t> GetPixels(int y) const {
         return {GetRow(y), static_cast<size_t>(fWidth)};
@@ -63,6 +68,7 @@ private:
     int fWidth = 0;
     int fHeight = 0;
     bool fMonochrome = false;
+    int fScale = 1;
 };
 
 // A part of a picture, in colours or in black and white. What lies outside of it is black.

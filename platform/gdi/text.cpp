@@ -77,8 +77,8 @@ void DrawGlyph(const Painter& painter, const Glyph& glyph, POINT pen, const RECT
         return;
     const uint8_t* coverage = glyph.coverage.get() + (shown.top - top) * glyph.pitch;
     if (left >= part.left && left + glyph.pitch <= part.right) {
-        uint32_t* row = painter.At(left, shown.top);
-        const ptrdiff_t pitch = painter.At(left, shown.top + 1) - row;
+        uint32_t* row = painter.FineAt(left, shown.top);
+        const ptrdiff_t pitch = painter.FineAt(left, shown.top + 1) - row;
         for (int y = shown.top; y < shown.bottom; ++y, row += pitch)
             for (uint32_t* pixels = row; pixels < row + glyph.pitch; pixels += 4, coverage += 4)
                 blender.BlendFour(pixels, coverage);
@@ -86,7 +86,7 @@ void DrawGlyph(const Painter& painter, const Glyph& glyph, POINT pen, const RECT
     }
     for (int y = shown.top; y < shown.bottom; ++y, coverage += glyph.pitch)
         for (int x = shown.left; x < shown.right; ++x)
-            blender.Blend(painter.At(x, y), coverage[x - left]);
+            blender.Blend(painter.FineAt(x, y), coverage[x - left]);
 }
 
 RECT BoundsOf(std::span<const POINT> corners) {
@@ -127,15 +127,17 @@ Ref<const Strike> PicturesFor(const Painter& painter, const DeviceContext& conte
     bool sharp = painter.IsMonochrome() ||
                  context.GetFont().GetDescription().lfQuality == NONANTIALIASED_QUALITY;
     description.pictures = sharp ? GlyphPictures::Sharp : GlyphPictures::Smooth;
-    description.width = Round(description.width * std::abs(context.playback.scaleX));
-    description.height = Round(description.height * std::abs(context.playback.scaleY));
+    const int finer = painter.GetScale();
+    description.width = Round(description.width * std::abs(context.playback.scaleX) * finer);
+    description.height = Round(description.height * std::abs(context.playback.scaleY) * finer);
     return description == line.GetDescription() ? line.GetStrike() : Strike::Get(description);
 }
 
 // Where characters go that are played larger than they were measured. Their widths were rounded to
 // coarser pixels then, which would show as uneven gaps: so the line keeps its ends, and all
 // characters share the room between them. Empty when they go where they were measured.
-std::vector<POINT> ShareRoom(const PlacedText& text, const Strike& strike, double scale) {
+std::vector<POINT> ShareRoom(const PlacedText& text, const Strike& strike, double scale,
+                             int finer) {
     std::vector<POINT> places;
     if (scale <= 1 || text.line.HasDistances())
         return places;
@@ -143,10 +145,11 @@ std::vector<POINT> ShareRoom(const PlacedText& text, const Strike& strike, doubl
     double end = 0;
     const int width = text.line.Walk([&](char32_t character, int) {
         starts.push_back(end);
-        end += strike.GetGlyph(character).advance + text.line.GetSpacing() * scale;
+        const Glyph& glyph = strike.GetGlyph(character);
+        end += (finer > 1 ? glyph.natural : glyph.advance) + text.line.GetSpacing() * scale;
     });
-    const POINT first = text.At(0, 0);
-    const POINT last = text.At(width, 0);
+    const POINT first = Finer(text.At(0, 0), finer);
+    const POINT last = Finer(text.At(width, 0), finer);
     for (double start : starts) {
         const double part = end > 0 ? start / end : 0;
         places.push_back({first.x + Round((last.x - first.x) * part),
@@ -158,13 +161,15 @@ std::vector<POINT> ShareRoom(const PlacedText& text, const Strike& strike, doubl
 void DrawGlyphs(const Painter& painter, const DeviceContext& context, const PlacedText& text,
                 const RECT& area) {
     Ref<const Strike> strike = PicturesFor(painter, context, text.line);
+    const int finer = painter.GetScale();
     const std::vector<POINT> places =
-        ShareRoom(text, *strike.Get(), std::abs(context.playback.scaleX));
+        ShareRoom(text, *strike.Get(), std::abs(context.playback.scaleX) * finer, finer);
     Blender blender(PixelOn(painter, context.state.textColor));
-    painter.ForEachVisible(area, [&](const RECT& part) {
+    painter.ForEachVisible(area, [&](const RECT& visible) {
+        const RECT part = Finer(visible, finer);
         size_t index = 0;
         text.line.Walk([&](char32_t character, int offset) {
-            const POINT place = places.empty() ? text.At(offset, 0) : places[index++];
+            const POINT place = places.empty() ? Finer(text.At(offset, 0), finer) : places[index++];
             DrawGlyph(painter, strike->GetGlyph(character), place, part, blender);
         });
     });

@@ -14,6 +14,8 @@ static Screen* Choose() {
         screen = Screen::OpenDisplay();
     if (!screen)
         screen = Screen::MakeOffscreen(kOffscreenSize);
+    if (const double factor = screen->GetWantedFactor(); factor > 1)
+        screen = Screen::Enlarge(std::move(screen), factor);
     return screen.release();
 }
 

@@ -24,6 +24,7 @@ struct PixelRows {
     int width = 0;
     int height = 0;
     int stride = 0;  // in pixels
+    int scale = 1;   // how many there are, in each direction, for one that sizes and places count
 };
 
 struct Picture {
@@ -172,8 +173,18 @@ public:
     static std::unique_ptr<Screen> OpenDisplay();
     static std::unique_ptr<Screen> MakeOffscreen(SIZE size);
 
+    // The same screen for programs that know only 96 pixels per inch: everything is shown larger by
+    // a factor above 1.
+    static std::unique_ptr<Screen> Enlarge(std::unique_ptr<Screen> screen, double factor);
+
+    // By how much the person wants programs to be larger than at 96 pixels per inch.
+    virtual double GetWantedFactor() const { return 1; }
+
     // Whoever listens stays for ever; null for nobody.
     virtual void SetListener(ScreenListener* listener) = 0;
+
+    // The scale of the pixels that show best.
+    virtual int GetFineness() const { return 1; }
 
     virtual SIZE GetSize() const = 0;
     // What bars and docks of the desktop leave for windows.

@@ -2,6 +2,9 @@
 
 #include <xcb/render.h>
 
+#include <algorithm>
+#include <cmath>
+
 #include "screen/xcb_window.h"
 #include "winbase.h"
 
@@ -73,6 +76,26 @@ XcbScreen::~XcbScreen() {
 SIZE XcbScreen::GetSize() const {
     std::lock_guard lock(fMutex);
     return fSize;
+}
+
+// What desktops and people tell all programs. Steps of a quarter, as desktops offer them.
+double XcbScreen::GetWantedFactor() const {
+    constexpr uint32_t kMostWords = 1 << 16;
+    XcbOwned<xcb_get_property_reply_t> reply(xcb_get_property_reply(
+        fConnection->Get(),
+        xcb_get_property(fConnection->Get(), false, fConnection->Root(), XCB_ATOM_RESOURCE_MANAGER,
+                         XCB_ATOM_STRING, 0, kMostWords),
+        nullptr));
+    if (!reply)
+        return 1;
+    const std::string resources(static_cast<char*>(xcb_get_property_value(reply.get())),
+                                xcb_get_property_value_length(reply.get()));
+    constexpr std::string_view kName = "Xft.dpi:";
+    const size_t found = ("\n" + resources).find("\n" + std::string(kName));
+    if (found == std::string::npos)
+        return 1;
+    const double dpi = std::strtod(resources.c_str() + found + kName.size(), nullptr);
+    return std::clamp(std::round(dpi / 96 * 4) / 4, 1.0, 4.0);
 }
 
 RECT XcbScreen::GetWorkArea() const {

@@ -22,6 +22,7 @@ public:
     ~XcbScreen() override;
 
     void SetListener(ScreenListener* listener) override { fListener = listener; }
+    double GetWantedFactor() const override;
     SIZE GetSize() const override;
     RECT GetWorkArea() const override;
     std::unique_ptr<HostWindow> MakeWindow(const HostWindowOptions& options) override;

@@ -93,7 +93,8 @@ void InvertCaret(TopLevel& top) {
         window = caret.window;
         area = caret.area;
     }
-    area = Intersection(FindOnPixels(*window, area), top.pixels.GetBounds());
+    area = Intersection(Finer(FindOnPixels(*window, area), top.pixels.GetScale()),
+                        top.pixels.GetBounds());
     for (int y = area.top; y < area.bottom; y++)
         for (int x = area.left; x < area.right; x++)
             top.pixels.GetRow(y)[x] ^= kColorMask;

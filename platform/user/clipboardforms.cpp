@@ -146,7 +146,8 @@ Surface ReadPicture(UINT format, HANDLE data) {
     if (format == CF_DIB)
         return ReadImage(ReadBlock(data));
     const Ref<Bitmap> bitmap = FromHandle<Bitmap>(data);
-    return bitmap ? Copy(bitmap->surface) : Surface();
+    Surface room;
+    return bitmap ? Copy(bitmap->GetPlain(room)) : Surface();
 }
 
 HANDLE MakePicture(UINT format, const Surface& picture) {

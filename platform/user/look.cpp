@@ -7,6 +7,8 @@
 #include <tuple>
 #include <vector>
 
+#include "screen/screen.h"
+
 namespace platform::look {
 namespace {
 
@@ -88,17 +90,17 @@ double ToCircle(Dot p) {
 }
 
 struct Pixels {
-    explicit Pixels(COLORREF background) : colors(kSide * kSide, background) {}
+    explicit Pixels(COLORREF background) : colors(side * side, background) {}
 
     // Covers with a colour what lies inside of a shape, and its edge in part.
     template <class Shape>
     void Add(Shape distance, COLORREF color) {
         constexpr int kParts = 4;
-        for (int i = 0; i < kSide * kSide; i++) {
+        for (int i = 0; i < side * side; i++) {
             int covered = 0;
             for (int part = 0; part < kParts * kParts; part++)
-                covered += distance(Dot{i % kSide + (part % kParts + 0.5) / kParts,
-                                        i / kSide + (part / kParts + 0.5) / kParts}) <= 0;
+                covered += distance(Dot{(i % side + (part % kParts + 0.5) / kParts) / scale,
+                                        (i / side + (part / kParts + 0.5) / kParts) / scale}) <= 0;
             colors[i] = Mix(colors[i], color, covered, kParts * kParts);
         }
     }
@@ -111,6 +113,9 @@ struct Pixels {
         return channel(0) | channel(8) | channel(16);
     }
 
+    // As many as the screen shows.
+    const int scale = Screen::Get().GetFineness();
+    const int side = kSide * scale;
     std::vector<COLORREF> colors;
 };
 
@@ -130,7 +135,7 @@ HBITMAP FindPicture(const Key& key, Draw draw) {
         // Bitmaps have blue in the lowest byte.
         for (COLORREF& color : pixels.colors)
             color = (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF);
-        picture = ::CreateBitmap(kSide, kSide, 1, 32, pixels.colors.data());
+        picture = ::CreateBitmap(pixels.side, pixels.side, 1, 32, pixels.colors.data());
     }
     return picture;
 }
@@ -149,8 +154,10 @@ void Show(HDC dc, int x, int y, HBITMAP picture, const RECT& area) {
         return;
     const HDC memory = ::CreateCompatibleDC(dc);
     const HGDIOBJ before = ::SelectObject(memory, picture);
-    ::BitBlt(dc, shown.left, shown.top, shown.right - shown.left, shown.bottom - shown.top, memory,
-             shown.left - x, shown.top - y, SRCCOPY);
+    const int scale = Screen::Get().GetFineness();
+    const int width = shown.right - shown.left, height = shown.bottom - shown.top;
+    ::StretchBlt(dc, shown.left, shown.top, width, height, memory, (shown.left - x) * scale,
+                 (shown.top - y) * scale, width * scale, height * scale, SRCCOPY);
     ::SelectObject(memory, before);
     ::DeleteDC(memory);
 }

@@ -147,7 +147,7 @@ bool SaveWindow(HWND handle, const std::string& path) {
         RECT area = window->frame;
         if (root)
             OffsetRect(&area, -root->frame.left, -root->frame.top);
-        part = CopyPart(top->pixels, area, false);
+        part = CopyPart(top->pixels, Finer(area, top->pixels.GetScale()), false);
     }
     return part && SavePicture({part.GetRow(0), part.GetWidth(), part.GetHeight(),
                                 static_cast<int>(part.GetRow(1) - part.GetRow(0))},
@@ -156,7 +156,9 @@ bool SaveWindow(HWND handle, const std::string& path) {
 
 COLORREF GetSeenPixel(POINT place) {
     PresentAll();
-    return ColorFromPixel(Screen::Get().GetPicture().At(place.x, place.y) & kColorMask);
+    Picture picture = Screen::Get().GetPicture();
+    const double factor = double(picture.width) / Screen::Get().GetSize().cx;
+    return ColorFromPixel(picture.At(place.x * factor, place.y * factor) & kColorMask);
 }
 
 LRESULT CallOnThread(DWORD id, const std::function<LRESULT()>& function) {

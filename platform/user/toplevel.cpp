@@ -30,7 +30,8 @@ Ref<TopLevel> GetPixels(Window& window) {
 
 void TopLevel::Resize(int width, int height) {
     std::lock_guard lock(mutex);
-    Surface resized(std::max(width, 1), std::max(height, 1));
+    const int scale = Screen::Get().GetFineness();
+    Surface resized(std::max(width, 1) * scale, std::max(height, 1) * scale, false, scale);
     // The person may see it before a busy program has painted it.
     const uint32_t face = PixelFromColor(GetSysColor(COLOR_BTNFACE));
     for (int y = 0; y < resized.GetHeight(); y++)
@@ -40,13 +41,15 @@ void TopLevel::Resize(int width, int height) {
     for (int y = 0; y < rows; y++)
         std::copy_n(pixels.GetRow(y), columns, resized.GetRow(y));
     pixels = std::move(resized);
-    NoteChange(pixels.GetBounds());
+    NoteChange({0, 0, std::max(width, 1), std::max(height, 1)});
 }
 
 void TopLevel::MovePixels(const Region& target, POINT distance) {
     std::lock_guard lock(mutex);
     if (!distance.x && !distance.y)
         return;
+    const int scale = pixels.GetScale();
+    distance = Finer(distance, scale);
     // Each part is read before another one is written over it.
     std::span<const RECT> parts = target.GetRectangles();
     std::vector<RECT> order(parts.begin(), parts.end());
@@ -56,7 +59,7 @@ void TopLevel::MovePixels(const Region& target, POINT distance) {
         return distance.x > 0 ? a.left > b.left : a.left < b.left;
     });
     for (RECT part : order) {
-        part = Intersection(part, pixels.GetBounds());
+        part = Intersection(Finer(part, scale), pixels.GetBounds());
         for (int i = 0, height = part.bottom - part.top; i < height; i++) {
             const int y = distance.y > 0 ? part.bottom - 1 - i : part.top + i;
             const int from = y - distance.y;
@@ -110,12 +113,13 @@ std::optional<Clock::time_point> TopLevel::Present(Clock::time_point now) {
         if (isWaiting)
             return now + kPause;
     }
-    const RECT changed = Intersection(std::exchange(fChanged, {}), pixels.GetBounds());
+    const RECT changed =
+        Intersection(Finer(std::exchange(fChanged, {}), pixels.GetScale()), pixels.GetBounds());
     if (IsEmpty(changed))
         return {};
     InvertCaret(*this);
     host->Present({pixels.GetRow(0), pixels.GetWidth(), pixels.GetHeight(),
-                   static_cast<int>(pixels.GetRow(1) - pixels.GetRow(0))},
+                   static_cast<int>(pixels.GetRow(1) - pixels.GetRow(0)), pixels.GetScale()},
                   changed);
     InvertCaret(*this);
     return {};
@@ -165,7 +169,7 @@ void TopLevel::Follow() {
     if (fHost->GetState() != state) {
         fHost->SetState(state);
         std::lock_guard lock(mutex);
-        NoteChange(pixels.GetBounds());
+        NoteChange({0, 0, pixels.GetWidth(), pixels.GetHeight()});
     }
 }
 

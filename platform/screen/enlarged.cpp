@@ -1,0 +1,239 @@
+// Screens whose pixels are too small for what is drawn for 96 of them per inch. The program sees a
+// smaller desktop; its windows have more pixels than they know.
+#include <pixman.h>
+
+#include <algorithm>
+#include <cmath>
+#include <mutex>
+
+#include "gdi/rectangle.h"
+#include "screen/picture.h"
+
+namespace platform {
+namespace {
+
+class Enlargement {
+public:
+    explicit Enlargement(double factor)
+        : fFactor(factor), fFineness(static_cast<int>(std::ceil(factor - 0.01))) {}
+
+    int GetFineness() const { return fFineness; }
+
+    LONG Out(LONG place) const { return static_cast<LONG>(std::lround(place * fFactor)); }
+    POINT Out(POINT place) const { return {Out(place.x), Out(place.y)}; }
+    RECT Out(const RECT& r) const { return {Out(r.left), Out(r.top), Out(r.right), Out(r.bottom)}; }
+    SIZE Out(SIZE size) const { return {Out(size.cx), Out(size.cy)}; }
+
+    LONG In(LONG place) const { return static_cast<LONG>(std::floor((place + 0.5) / fFactor)); }
+    POINT In(POINT place) const { return {In(place.x), In(place.y)}; }
+    // Sizes that the desktop chose are covered whole.
+    LONG SizeIn(LONG size) const { return static_cast<LONG>(std::ceil(size / fFactor - 0.01)); }
+    RECT In(const RECT& r) const {
+        const LONG left = In(r.left), top = In(r.top);
+        return {left, top, left + SizeIn(r.right - r.left), top + SizeIn(r.bottom - r.top)};
+    }
+
+    bool IsExact(int scale) const { return scale == fFactor; }
+
+    // The part of the screen's pixels that some of a picture's belong to.
+    RECT PartOf(const RECT& r, int scale) const {
+        const double step = fFactor / scale;
+        return {static_cast<LONG>(r.left * step) - 1, static_cast<LONG>(r.top * step) - 1,
+                static_cast<LONG>(r.right * step) + 2, static_cast<LONG>(r.bottom * step) + 2};
+    }
+
+    // Draws a part of the result, which has the screen's pixels.
+    void Resize(const PixelRows& rows, Picture& result, const RECT& part) const {
+        const double step = rows.scale / fFactor;
+        auto imageOf = [](const PixelRows& r) {
+            return pixman_image_create_bits_no_clear(PIXMAN_a8r8g8b8, r.width, r.height,
+                                                     const_cast<uint32_t*>(r.pixels),
+                                                     r.stride * static_cast<int>(sizeof(uint32_t)));
+        };
+        pixman_image_t *from = imageOf(rows), *to = imageOf(result.Rows());
+        const pixman_fixed_t fixed = pixman_double_to_fixed(step);
+        pixman_transform_t transform;
+        pixman_transform_init_scale(&transform, fixed, fixed);
+        pixman_image_set_transform(from, &transform);
+        pixman_image_set_repeat(from, PIXMAN_REPEAT_PAD);
+        // Each pixel gets a mixture of the four nearest ones, which are about those that it covers.
+        if (step > 1)
+            pixman_image_set_filter(from, PIXMAN_FILTER_BILINEAR, nullptr, 0);
+        pixman_image_composite32(PIXMAN_OP_SRC, from, nullptr, to, part.left, part.top, 0, 0,
+                                 part.left, part.top, part.right - part.left,
+                                 part.bottom - part.top);
+        pixman_image_unref(from);
+        pixman_image_unref(to);
+    }
+    Picture Resize(const PixelRows& rows) const {
+        Picture result(Out(rows.width / rows.scale), Out(rows.height / rows.scale));
+        Resize(rows, result, {0, 0, result.width, result.height});
+        return result;
+    }
+
+private:
+    const double fFactor;
+    const int fFineness;
+};
+
+class EnlargedWindow : public HostWindow {
+public:
+    EnlargedWindow(const Enlargement& enlargement, std::unique_ptr<HostWindow> window, RECT bounds)
+        : fEnlargement(enlargement), fWindow(std::move(window)), fAsked(bounds) {}
+
+    HostWindow& GetWindow() { return *fWindow; }
+
+    void SetTitle(const std::string& title) override { fWindow->SetTitle(title); }
+    void SetIcon(const PixelRows& icon) override { fWindow->SetIcon(icon); }
+    void SetBounds(RECT bounds) override {
+        {
+            std::lock_guard lock(fMutex);
+            fAsked = bounds;
+        }
+        fWindow->SetBounds(fEnlargement.Out(bounds));
+    }
+    RECT GetBounds() const override { return Translate(fWindow->GetBounds()); }
+    void SetLimits(SIZE least, SIZE greatest) override {
+        fWindow->SetLimits(fEnlargement.Out(least), fEnlargement.Out(greatest));
+    }
+    void SetState(HostWindowState state) override { fWindow->SetState(state); }
+    HostWindowState GetState() const override { return fWindow->GetState(); }
+    void SetOwner(HostWindow* owner) override { fWindow->SetOwner(Unwrap(owner)); }
+    void SetAboveAll(bool isAbove) override { fWindow->SetAboveAll(isAbove); }
+    void PlaceBelow(HostWindow* other) override { fWindow->PlaceBelow(Unwrap(other)); }
+    void TakeFocus() override { fWindow->TakeFocus(); }
+    bool BeginMove(POINT pointer) override { return fWindow->BeginMove(fEnlargement.Out(pointer)); }
+
+    void Present(const PixelRows& rows, RECT changed) override {
+        if (fEnlargement.IsExact(rows.scale))
+            return fWindow->Present(rows, changed);
+        std::lock_guard lock(fMutex);
+        const int width = fEnlargement.Out(rows.width / rows.scale);
+        const int height = fEnlargement.Out(rows.height / rows.scale);
+        if (fPicture.width != width || fPicture.height != height) {
+            fPicture = Picture(width, height);
+            changed = {0, 0, rows.width, rows.height};
+        }
+        const RECT part = Clipped(fEnlargement.PartOf(changed, rows.scale), fPicture.Rows());
+        fEnlargement.Resize(rows, fPicture, part);
+        fWindow->Present(fPicture.Rows(), part);
+    }
+    Picture GetPicture() const override { return fWindow->GetPicture(); }
+
+    // What was asked for is told as it was, whatever rounding made of it.
+    RECT Translate(const RECT& bounds) const {
+        std::lock_guard lock(fMutex);
+        return AreEqual(fEnlargement.Out(fAsked), bounds) ? fAsked : fEnlargement.In(bounds);
+    }
+
+    static HostWindow* Unwrap(HostWindow* window) {
+        return window ? static_cast<EnlargedWindow*>(window)->fWindow.get() : nullptr;
+    }
+
+private:
+    const Enlargement& fEnlargement;
+    const std::unique_ptr<HostWindow> fWindow;
+    mutable std::mutex fMutex;
+    RECT fAsked;
+    Picture fPicture;  // what is shown, when the screen's pixels are others
+};
+
+class EnlargedScreen : public Screen, ScreenListener {
+public:
+    EnlargedScreen(std::unique_ptr<Screen> screen, double factor)
+        : fEnlargement(factor), fScreen(std::move(screen)) {}
+
+    void SetListener(ScreenListener* listener) override {
+        fListener = listener;
+        fScreen->SetListener(listener ? this : nullptr);
+    }
+    int GetFineness() const override { return fEnlargement.GetFineness(); }
+    SIZE GetSize() const override { return SizeIn(fScreen->GetSize()); }
+    RECT GetWorkArea() const override { return fEnlargement.In(fScreen->GetWorkArea()); }
+    std::unique_ptr<HostWindow> MakeWindow(const HostWindowOptions& options) override {
+        HostWindowOptions larger = options;
+        larger.bounds = fEnlargement.Out(options.bounds);
+        larger.owner = EnlargedWindow::Unwrap(options.owner);
+        return std::make_unique<EnlargedWindow>(fEnlargement, fScreen->MakeWindow(larger),
+                                                options.bounds);
+    }
+    POINT GetPointer() const override { return fEnlargement.In(fScreen->GetPointer()); }
+    void MovePointer(POINT position) override { fScreen->MovePointer(fEnlargement.Out(position)); }
+    void SetPointerShape(const PointerShape& shape) override {
+        const Picture& picture = shape.picture;
+        if (picture.pixels.empty())
+            return fScreen->SetPointerShape(shape);
+        fScreen->SetPointerShape(
+            {fEnlargement.Resize(picture.Rows()), fEnlargement.Out(shape.hotSpot)});
+    }
+    void ConfinePointer(const RECT* bounds) override {
+        const RECT larger = bounds ? fEnlargement.Out(*bounds) : RECT();
+        fScreen->ConfinePointer(bounds ? &larger : nullptr);
+    }
+    bool CapturePointer(HostWindow& window) override {
+        return fScreen->CapturePointer(*EnlargedWindow::Unwrap(&window));
+    }
+    void ReleasePointer() override { fScreen->ReleasePointer(); }
+    void OfferClipboard(std::shared_ptr<ClipboardSource> source) override {
+        fScreen->OfferClipboard(std::move(source));
+    }
+    std::vector<std::string> GetClipboardTypes() override { return fScreen->GetClipboardTypes(); }
+    std::optional<std::string> ReadClipboard(const std::string& type,
+                                             uint32_t milliseconds) override {
+        return fScreen->ReadClipboard(type, milliseconds);
+    }
+    void Ring() override { fScreen->Ring(); }
+    bool IsSeen() const override { return fScreen->IsSeen(); }
+    Picture GetPicture() override { return fScreen->GetPicture(); }
+
+private:
+    SIZE SizeIn(SIZE size) const {
+        return {fEnlargement.SizeIn(size.cx), fEnlargement.SizeIn(size.cy)};
+    }
+    POINT In(POINT place) const { return fEnlargement.In(place); }
+
+    void KeyChanged(const KeyInput& key, uint32_t time) override {
+        fListener->KeyChanged(key, time);
+    }
+    void PointerMoved(HWND window, POINT position, uint32_t time) override {
+        fListener->PointerMoved(window, In(position), time);
+    }
+    void ButtonChanged(HWND window, PointerButton button, bool pressed, POINT position,
+                       uint32_t time) override {
+        fListener->ButtonChanged(window, button, pressed, In(position), time);
+    }
+    void WheelTurned(HWND window, int steps, bool sideways, POINT position,
+                     uint32_t time) override {
+        fListener->WheelTurned(window, steps, sideways, In(position), time);
+    }
+    void FocusChanged(HWND window) override { fListener->FocusChanged(window); }
+    // Listeners ask the window where it is.
+    void BoundsChanged(HWND window, RECT bounds) override {
+        fListener->BoundsChanged(window, fEnlargement.In(bounds));
+    }
+    void StateChanged(HWND window, HostWindowState state) override {
+        fListener->StateChanged(window, state);
+    }
+    void CloseRequested(HWND window) override { fListener->CloseRequested(window); }
+    bool AcceptsFiles(HWND window, POINT position) override {
+        return fListener->AcceptsFiles(window, In(position));
+    }
+    void FilesDropped(HWND window, POINT position, const std::vector<std::string>& files) override {
+        fListener->FilesDropped(window, In(position), files);
+    }
+    void ScreenResized(SIZE size) override { fListener->ScreenResized(SizeIn(size)); }
+    void ClipboardTaken() override { fListener->ClipboardTaken(); }
+    void ScreenLost() override { fListener->ScreenLost(); }
+
+    const Enlargement fEnlargement;
+    const std::unique_ptr<Screen> fScreen;
+    ScreenListener* fListener = nullptr;
+};
+
+}  // namespace
+
+std::unique_ptr<Screen> Screen::Enlarge(std::unique_ptr<Screen> screen, double factor) {
+    return std::make_unique<EnlargedScreen>(std::move(screen), factor);
+}
+
+}  // namespace platform
