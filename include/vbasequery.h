@@ -16,6 +16,9 @@ class VICursorProxyBase : public VReferenceObject {
 public:
     // False when the proxy doesn't stand for that query.
     virtual bool ReleaseQuery(VQuery* query) = 0;
+    // The query is about to leave or write its row: cursors have their controls hand over what was
+    // typed. False refuses it.
+    virtual bool BeginChange(const VValidateDataEventData&) { return true; }
 };
 
 // Keeps what all implementations need: the statement's text, options, and an optional lock. The

@@ -4,6 +4,11 @@
 #include "vodbc/columninfo.h"
 #include "vodbcquery.h"
 
+static bool AskCursors(const VQuery& query, bool isHere, const VValidateDataEventData& data) {
+    VICursorProxyBase* const proxy = query.GetICursorProxy();
+    return !proxy || !isHere || proxy->BeginChange(data);
+}
+
 bool VODBCQuery::GetReadOnly() const {
     Operation operation(this);
     if (fConcurrencyLevel == VQueryConcurrencyLevel::ReadOnly || !PrepareForFetch(false))
@@ -106,6 +111,8 @@ bool VODBCQuery::Edit() {
 
 bool VODBCQuery::Add(bool copyCurrent, bool append, bool fillBuffers) {
     Operation operation(this);
+    if (!AskCursors(*this, fReadings.empty(), {}))
+        return false;
     if (fEditMode != VDSEditMode::None)
         return fEditMode == VDSEditMode::Adding;
     if (!PrepareForFetch(true) || !fReadings.empty())
@@ -155,7 +162,7 @@ void VODBCQuery::EndEdit() {
 
 bool VODBCQuery::Update(bool events, bool notify) {
     Operation operation(this);
-    if (fEditMode == VDSEditMode::None)
+    if (!AskCursors(*this, fReadings.empty(), {}) || fEditMode == VDSEditMode::None)
         return false;
     VValidateDataEventData data;
     data.Kind = fEditMode == VDSEditMode::Adding ? data.kInsert : data.kUpdate;
@@ -173,6 +180,8 @@ bool VODBCQuery::SaveEdit() {
 // First the controls are asked for what was typed, so that the handler sees what is to be written.
 // What it corrects is written instead.
 VODBCQuery::Consent VODBCQuery::AskForConsent(VValidateDataEventData& data, bool events) {
+    if (!AskCursors(*this, fReadings.empty(), data))
+        return Consent::Refused;
     if (VDataSource::GetRowChanged() && !RequestValues(false))
         return Consent::Refused;
     data.Perform = VDataSource::GetRowChanged() || data.Kind == data.kInsert;

@@ -82,6 +82,11 @@ Ref<Metafile> Metafile::FromBytes(std::string_view bytes) {
     return metafile;
 }
 
+bool IsOlderMetafile(const DeviceContext& context) {
+    const auto* log = dynamic_cast<const MetafileLog*>(context.GetRecording());
+    return log && !log->IsEnhanced();
+}
+
 bool PlayCalls(DeviceContext& context, const call::Play& play,
                const std::function<void(const DrawingCall&)>& perform) {
     const Metafile& metafile = *play.metafile;
@@ -113,15 +118,26 @@ bool PlayCalls(DeviceContext& context, const call::Play& play,
         context.state.clip = before.clip;
     }
 
+    // An older metafile is drawn in the units of its window, and its player says where that goes.
+    Mapping place = before.mapping;
+    const auto fit = [&](SIZE window) {
+        const bool isSet = window.cx != 1 || window.cy != 1;
+        if (isSet && place.HasFreeExtents())
+            place.windowExtent = window;
+        else
+            place.windowExtent = before.mapping.windowExtent;
+        context.playback = place.ToDevice().Then(playback);
+    };
+    if (!metafile.enhanced) {
+        context.state.mapping = {.windowOrigin = std::exchange(place.windowOrigin, {})};
+        fit({1, 1});
+    }
     const bool isWhole = ReadCalls(metafile.calls, [&](const DrawingCall& call) {
-        auto* mapping = std::get_if<call::Set<Mapping>>(&call);
-        if (!mapping || metafile.enhanced)
-            return perform(call);
-        // Where an older metafile goes is for its player to say.
-        call::Set<Mapping> window = *mapping;
-        window.value.viewportOrigin = context.state.mapping.viewportOrigin;
-        window.value.viewportExtent = context.state.mapping.viewportExtent;
-        perform(window);
+        const SIZE window = context.state.mapping.windowExtent;
+        perform(call);
+        const SIZE now = context.state.mapping.windowExtent;
+        if (!metafile.enhanced && (now.cx != window.cx || now.cy != window.cy))
+            fit(now);
     });
 
     context.state = std::move(before);

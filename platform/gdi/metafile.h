@@ -26,6 +26,9 @@ struct Metafile : Object {
     std::string calls;  // as calllog.h writes them
 };
 
+// Whether a context records one of the older kind.
+bool IsOlderMetafile(const DeviceContext& context);
+
 // Hands a metafile's calls to `perform`, with the context made ready for them, and afterwards as it
 // was.
 bool PlayCalls(DeviceContext& context, const call::Play& play,

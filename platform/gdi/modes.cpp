@@ -1,4 +1,5 @@
 #include "gdi/dc.h"
+#include "gdi/metafile.h"
 
 namespace platform {
 
@@ -51,7 +52,11 @@ BOOL SetMapping(HDC dc, Value Mapping::*field, Value value, Value* previous) {
     Value before = std::exchange(mapping.*field, value);
     if (previous)
         *previous = before;
-    if (std::is_same_v<Value, POINT> || mapping.HasFreeExtents())
+    // Until it is played, one unit of an older metafile is one pixel, whatever its window's extent.
+    const bool hasNoDevice = IsOlderMetafile(*context);
+    if (hasNoDevice)
+        mapping.viewportExtent = mapping.windowExtent;
+    if (std::is_same_v<Value, POINT> || mapping.HasFreeExtents() || hasNoDevice)
         context->Do(call::Set{&ContextState::mapping, mapping});
     return TRUE;
 }

@@ -347,6 +347,13 @@ HRESULT CreateILockBytesOnHGlobal(HGLOBAL memory, BOOL deleteOnRelease, ILockByt
 HRESULT CreateStreamOnHGlobal(HGLOBAL memory, BOOL deleteOnRelease, IStream** stream);
 HRESULT GetHGlobalFromStream(IStream* stream, HGLOBAL* memory);
 
+// --- Shared menus ---
+
+HOLEMENU OleCreateMenuDescriptor(HMENU shared, OLEMENUGROUPWIDTHS* widths);
+HRESULT OleDestroyMenuDescriptor(HOLEMENU descriptor);
+HRESULT OleSetMenuDescriptor(HOLEMENU descriptor, HWND frame, HWND object, IOleInPlaceFrame* site,
+                             IOleInPlaceActiveObject* active);
+
 // --- Links ---
 
 constexpr DWORD OLERENDER_NONE = 0;

@@ -10,6 +10,7 @@
 #include "user/menudrawing.h"
 #include "user/modalloop.h"
 #include "user/sending.h"
+#include "user/sharedmenu.h"
 
 namespace platform {
 namespace {
@@ -73,7 +74,7 @@ public:
     // with the flags of its entry.
     struct Choice {
         UINT id = 0;
-        bool isMade = false;
+        HWND listener = nullptr;  // null while nothing is chosen
     };
     Choice TrackBar(Menu& bar, bool isSystem, std::optional<POINT> press, char16_t letter);
     Choice TrackPopup(Menu& menu, POINT place);
@@ -105,6 +106,9 @@ private:
     void TellSelection(const Level& level, bool byMouse) const;
     void Redraw(const Level& level) const;
 
+    // The owner, or the object to which the chosen part of its bar belongs.
+    HWND GetListener() const;
+
     struct Hit {
         size_t level = 0;
         int item = kNone;
@@ -127,6 +131,12 @@ private:
     UINT_PTR fTimer = 0;      // opens or closes a submenu
     POINT fLast{};            // displays also tell of a pointer that rests
 };
+
+HWND Tracker::GetListener() const {
+    const bool isBar = !fLevels.empty() && !fLevels.front().window;
+    const MenuItem* entry = isBar ? GetSelected(fLevels.front()) : nullptr;
+    return entry ? GetMenuListener(fOwner->handle, *entry) : fOwner->handle;
+}
 
 RECT Tracker::PlaceOf(const Level& level, int item) const {
     RECT place = level.menu->items[item].place;
@@ -171,8 +181,8 @@ void Tracker::TellSelection(const Level& level, bool byMouse) const {
         flags |= item->type | item->state | (item->submenu ? MF_POPUP : 0);
         number = item->submenu ? static_cast<UINT>(level.selected) : item->id;
     }
-    Send(*fOwner, WM_MENUSELECT, static_cast<DWORD>(MAKELONG(number, flags)),
-         reinterpret_cast<LPARAM>(level.menu->handle));
+    SendMessage(GetListener(), WM_MENUSELECT, static_cast<DWORD>(MAKELONG(number, flags)),
+                reinterpret_cast<LPARAM>(level.menu->handle));
 }
 
 void Tracker::Select(size_t index, int item, bool byMouse) {
@@ -202,8 +212,8 @@ void Tracker::CloseAbove(size_t index) {
 
 void Tracker::OpenPopup(Menu& menu, int position, bool isSystem, RECT beside, bool isBelow) {
     const Ref<Menu> kept = &menu;
-    Send(*fOwner, WM_INITMENUPOPUP, reinterpret_cast<WPARAM>(menu.handle),
-         MAKELONG(position, isSystem));
+    SendMessage(GetListener(), WM_INITMENUPOPUP, reinterpret_cast<WPARAM>(menu.handle),
+                MAKELONG(position, isSystem));
     RegisterPopupClass();
     const SIZE size = LayOutPopup(fOwner->handle, menu);
     RECT screen;
@@ -260,7 +270,7 @@ void Tracker::Choose(size_t index) {
     }
     if (item->IsGrayed() || item->IsSeparator())
         return;
-    fChoice = {item->id, true};
+    fChoice = {item->id, GetListener()};
     fIsOver = true;
 }
 
@@ -508,7 +518,7 @@ Tracker::Choice Tracker::TrackBar(Menu& bar, bool isSystem, std::optional<POINT>
     } else if (letter) {
         PressLetter(letter);
         if (fLevels.front().selected == kNone)
-            return Run().isMade ? fChoice : Choice();
+            return Run().listener ? fChoice : Choice();
     } else {
         Step(1);
     }
@@ -578,8 +588,8 @@ void OpenMenu(Window& window, WPARAM command, LPARAM where) {
         return Tracker(window, 0).TrackBar(*menu, isSystem, press,
                                            letter && !isSystem ? Folded(typed).front() : 0);
     });
-    if (choice.isMade)
-        Post(window, isSystem ? WM_SYSCOMMAND : WM_COMMAND, choice.id);
+    if (choice.listener)
+        PostMessage(choice.listener, isSystem ? WM_SYSCOMMAND : WM_COMMAND, choice.id, 0);
 }
 
 bool IsMenuOpen() {
@@ -621,7 +631,7 @@ int TrackPopupMenu(HMENU handle, UINT flags, int x, int y, int, HWND owner, cons
     });
     if (flags & TPM_RETURNCMD)
         return static_cast<int>(choice.id);
-    if (choice.isMade)
+    if (choice.listener)
         Post(*window, WM_COMMAND, choice.id);
     return TRUE;
 }

@@ -1,0 +1,64 @@
+#include <algorithm>
+#include <span>
+
+#include "oleidl.h"
+#include "user/sharedmenu.h"
+
+using namespace platform;
+
+namespace {
+
+constexpr const char* kDescriptor = "Vantrel shared menu";
+constexpr const char* kObject = "Vantrel object of menu";
+
+// Bars of forms may get other entries later, so positions tell nothing.
+UINT_PTR NameOf(const MenuItem& entry) {
+    return entry.submenu ? reinterpret_cast<UINT_PTR>(entry.submenu->handle) : entry.id;
+}
+
+}  // namespace
+
+HWND platform::GetMenuListener(HWND window, const MenuItem& entry) {
+    const HWND object = static_cast<HWND>(GetProp(window, kObject));
+    const HANDLE descriptor = object ? GetProp(window, kDescriptor) : nullptr;
+    const auto* names = static_cast<const UINT_PTR*>(GlobalLock(descriptor));
+    if (!names)
+        return window;
+    const std::span objects(names, GlobalSize(descriptor) / sizeof *names);
+    const bool isObjects = std::ranges::find(objects, NameOf(entry)) != objects.end();
+    GlobalUnlock(descriptor);
+    return isObjects && IsWindow(object) ? object : window;
+}
+
+// The form's groups and the object's take turns, beginning with the form's.
+HOLEMENU OleCreateMenuDescriptor(HMENU shared, OLEMENUGROUPWIDTHS* widths) {
+    const Ref<Menu> menu = FindMenu(shared);
+    if (!menu || !widths)
+        return nullptr;
+    std::vector<UINT_PTR> names;
+    size_t position = 0;
+    for (int group = 0; group < 6; ++group)
+        for (LONG i = 0; i < widths->width[group] && position < menu->items.size(); ++i, ++position)
+            if (group % 2)
+                names.push_back(NameOf(menu->items[position]));
+    const HGLOBAL descriptor = GlobalAlloc(GMEM_MOVEABLE, names.size() * sizeof(UINT_PTR));
+    if (void* copy = GlobalLock(descriptor)) {
+        std::ranges::copy(names, static_cast<UINT_PTR*>(copy));
+        GlobalUnlock(descriptor);
+    }
+    return descriptor;
+}
+
+HRESULT OleDestroyMenuDescriptor(HOLEMENU descriptor) {
+    return GlobalFree(descriptor) ? E_INVALIDARG : S_OK;
+}
+
+HRESULT OleSetMenuDescriptor(HOLEMENU descriptor, HWND frame, HWND object, IOleInPlaceFrame*,
+                             IOleInPlaceActiveObject*) {
+    RemoveProp(frame, kDescriptor);
+    RemoveProp(frame, kObject);
+    if (!descriptor)
+        return S_OK;
+    return SetProp(frame, kDescriptor, descriptor) && SetProp(frame, kObject, object) ? S_OK
+                                                                                      : E_FAIL;
+}
