@@ -1,7 +1,5 @@
 #include "vinputcontext.h"
 
-#include <cstdlib>
-#include <filesystem>
 #include <gtest/gtest.h>
 #include <memory>
 
@@ -14,6 +12,7 @@
 namespace {
 
 TEST(VInputContext, IsMissingWhereNothingIsComposed) {
+    ON_SYSTEM({.codePage = 1252});
     VWindow window;
     ASSERT_TRUE(window.Create(nullptr));
     EXPECT_EQ(window.GetInputMode(), 0x100);
@@ -22,8 +21,6 @@ TEST(VInputContext, IsMissingWhereNothingIsComposed) {
 }
 
 TEST(VInputContext, KeepsTheModeOfEachWindow) {
-    const auto program = std::filesystem::read_symlink("/proc/self/exe");
-    setenv("LD_LIBRARY_PATH", (program.parent_path() / "methods").c_str(), true);
     ON_SYSTEM({.codePage = 932});
     const VModule methods(VModule::FindHandle("IMM32.DLL"));
     const auto setMode = reinterpret_cast<BOOL (*)(unsigned long, DWORD, DWORD)>(

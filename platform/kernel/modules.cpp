@@ -22,6 +22,7 @@ namespace {
 constexpr const char* kOwnLibraries[] = {
     "KERNEL32", "USER32", "GDI32",    "ADVAPI32", "COMCTL32", "COMDLG32",
     "SHELL32",  "OLE32",  "OLEAUT32", "OLEPRO32", "ODBC32",   "RICHED32",
+    "IMM32",
 };
 
 struct ModuleTable {

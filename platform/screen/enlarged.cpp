@@ -195,6 +195,10 @@ private:
     void KeyChanged(const KeyInput& key, uint32_t time) override {
         fListener->KeyChanged(key, time);
     }
+    std::optional<POINT> GetComposingPlace() override {
+        const std::optional<POINT> place = fListener->GetComposingPlace();
+        return place ? std::optional(fEnlargement.Out(*place)) : place;
+    }
     void PointerMoved(HWND window, POINT position, uint32_t time) override {
         fListener->PointerMoved(window, In(position), time);
     }

@@ -65,6 +65,9 @@ public:
     virtual ~ScreenListener() = default;
 
     virtual void KeyChanged(const KeyInput& key, uint32_t time) = 0;
+    // Below which place an input method may show what it composes of the next key; nothing where
+    // keys are taken as they are.
+    virtual std::optional<POINT> GetComposingPlace() { return {}; }
 
     // The window is the one that the desktop shows at the position; while a button is held, or the
     // pointer captured, the one in which that began. Null for none of the program's.

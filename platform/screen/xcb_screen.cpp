@@ -312,12 +312,12 @@ void XcbScreen::ReadEvents() {
     Tell([](ScreenListener& listener) { listener.ScreenLost(); });
 }
 
-void XcbScreen::HandleEvent(const xcb_generic_event_t& event) {
+void XcbScreen::HandleEvent(xcb_generic_event_t& event) {
     const uint8_t type = event.response_type & 0x7F;
     if (type == fKeyboard.GetEventType())
         return fKeyboard.HandleEvent(event);
 
-    if (fDropping.HandleEvent(event))
+    if (fInputMethod.HandleEvent(event) || fDropping.HandleEvent(event))
         return;
     bool wasTaken;
     if (fClipboard.HandleEvent(event, wasTaken)) {
@@ -333,8 +333,10 @@ void XcbScreen::HandleEvent(const xcb_generic_event_t& event) {
     case XCB_KEY_PRESS:
     case XCB_KEY_RELEASE: {
         auto& key = reinterpret_cast<const xcb_key_press_event_t&>(event);
-        const KeyInput input = fKeyboard.Translate(key, type == XCB_KEY_PRESS);
-        Tell([&](ScreenListener& listener) { listener.KeyChanged(input, ::GetTickCount()); });
+        std::optional<POINT> place;
+        Tell([&](ScreenListener& listener) { place = listener.GetComposingPlace(); });
+        if (!place || !fInputMethod.Offer(key, *place))
+            HandleKey(key);
         break;
     }
     case XCB_KEYMAP_NOTIFY: {
@@ -373,6 +375,7 @@ void XcbScreen::HandleEvent(const xcb_generic_event_t& event) {
         if (focus.mode == XCB_NOTIFY_MODE_GRAB || focus.mode == XCB_NOTIFY_MODE_UNGRAB ||
             focus.detail == XCB_NOTIFY_DETAIL_POINTER)
             break;
+        fInputMethod.SetFocus(type == XCB_FOCUS_IN);
         if (type == XCB_FOCUS_OUT)
             return HandleFocusLoss();
         const HWND window = GetWindow(focus.event);
@@ -423,6 +426,27 @@ void XcbScreen::HandleEvent(const xcb_generic_event_t& event) {
         break;
     }
     }
+}
+
+void XcbScreen::HandleKey(const xcb_key_press_event_t& event) {
+    const bool pressed = (event.response_type & 0x7F) == XCB_KEY_PRESS;
+    const KeyInput input = fKeyboard.Translate(event, pressed);
+    Tell([&](ScreenListener& listener) { listener.KeyChanged(input, ::GetTickCount()); });
+}
+
+// Stands for no key, but for text.
+constexpr uint8_t kTextKey = 0xE7;
+
+void XcbScreen::HandleText(const std::u16string& text) {
+    for (bool pressed : {true, false})
+        Tell([&](ScreenListener& listener) {
+            KeyInput input;
+            input.virtualKey = kTextKey;
+            input.pressed = pressed;
+            if (pressed)
+                input.text = text;
+            listener.KeyChanged(input, ::GetTickCount());
+        });
 }
 
 void XcbScreen::UpdateBounds(xcb_window_t id, const xcb_configure_notify_event_t* event) {

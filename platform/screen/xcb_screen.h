@@ -7,6 +7,7 @@
 #include "screen/xcb_clipboard.h"
 #include "screen/xcb_connection.h"
 #include "screen/xcb_dropping.h"
+#include "screen/xcb_inputmethod.h"
 #include "screen/xcb_keyboard.h"
 #include "screen/xcb_pixels.h"
 
@@ -58,6 +59,10 @@ public:
     // Leaves the pointer to the window manager, which moves the window with it.
     void BeginMove(xcb_window_t id, POINT pointer);
 
+    // Called by the input method for what it leaves to the program, and what it has composed.
+    void HandleKey(const xcb_key_press_event_t& event);
+    void HandleText(const std::u16string& text);
+
     template <class Call>
     void Tell(Call call) {
         if (ScreenListener* listener = fListener)
@@ -66,7 +71,7 @@ public:
 
 private:
     void ReadEvents();
-    void HandleEvent(const xcb_generic_event_t& event);
+    void HandleEvent(xcb_generic_event_t& event);
     void UpdateBounds(xcb_window_t id, const xcb_configure_notify_event_t* event = nullptr);
     void HandleButton(const xcb_button_press_event_t& event, bool pressed);
     void HandleFocusLoss();
@@ -83,6 +88,7 @@ private:
     XcbKeyboard fKeyboard;
     XcbClipboard fClipboard;
     XcbDropping fDropping{*this};
+    XcbInputMethod fInputMethod{*this, *fConnection};
     std::atomic<ScreenListener*> fListener = nullptr;
     std::atomic<xcb_window_t> fMoving = XCB_NONE;  // by the window manager
 

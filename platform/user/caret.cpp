@@ -2,6 +2,7 @@
 
 #include <mutex>
 
+#include "user/inputcontexts.h"
 #include "user/toplevel.h"
 
 namespace platform {
@@ -121,6 +122,20 @@ std::optional<Clock::time_point> BlinkCaret() {
     }
     top->NoteChange(FindOnPixels(*window, area));
     return next;
+}
+
+std::optional<POINT> GetComposingPlace() {
+    Ref<Window> window;
+    RECT area;
+    {
+        std::lock_guard lock(GetCaret().mutex);
+        window = GetCaret().window;
+        area = GetCaret().area;
+    }
+    if (!window || !IsComposingIn(window->handle))
+        return {};
+    TreeLock lock;
+    return POINT{window->client.left + area.left, window->client.top + area.bottom};
 }
 
 }  // namespace platform

@@ -2,6 +2,7 @@
 #include "user/listening.h"
 
 #include "shell/droppedfiles.h"
+#include "user/caret.h"
 #include "user/clipboard.h"
 #include "user/focus.h"
 #include "user/geometry.h"
@@ -19,6 +20,7 @@ void CallFor(HWND handle, Function function) {
 class Listener : public ScreenListener {
 public:
     void KeyChanged(const KeyInput& key, uint32_t time) override { AddInput({key, {}, time}); }
+    std::optional<POINT> GetComposingPlace() override { return platform::GetComposingPlace(); }
     void PointerMoved(HWND window, POINT position, uint32_t time) override {
         AddInput({PointerMove(), position, time, window});
     }
