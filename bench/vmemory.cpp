@@ -2,6 +2,7 @@
 // another thread runs.
 #include <benchmark/benchmark.h>
 #include <cstdlib>
+#include <stop_token>
 #include <thread>
 
 #include "vmemory.h"

@@ -8,6 +8,11 @@
 
 #include "windef.h"
 
+// The library's objects have standard containers in them, which are larger with this.
+#ifdef _GLIBCXX_DEBUG
+#error "Vantrel's headers don't work with _GLIBCXX_DEBUG; use _GLIBCXX_ASSERTIONS"
+#endif
+
 #pragma GCC visibility push(default)
 
 // The process's number for a class name, the same for any letter case; 0 for a name that is empty

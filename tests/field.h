@@ -57,7 +57,7 @@ struct FieldTest : testing::Test {
     std::string Show() const {
         std::string text(Send(WM_GETTEXTLENGTH), 0);
         Send(WM_GETTEXT, text.size() + 1, text.data());
-        DWORD start, end;
+        DWORD start = 0, end = 0;
         Send(EM_GETSEL, reinterpret_cast<WPARAM>(&start), &end);
         if (start == end)
             return text.insert(start, "|");

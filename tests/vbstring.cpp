@@ -1,5 +1,6 @@
 #include "vbstring.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <string>
 

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "vbutton.h"
 
 #include "vapplication.h"

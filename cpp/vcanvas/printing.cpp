@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "vcanvas.h"
 #include "vcanvas/reference.h"
 #include "vmodule.h"

@@ -1,5 +1,7 @@
 #include "vdatavalue/numbertext.h"
 
+#include <algorithm>
+#include <cctype>
 #include <climits>
 #include <cmath>
 #include <cstdint>

@@ -1,5 +1,6 @@
 // Texts, dates, times and numbers in the formats that programs choose.
 #include <algorithm>
+#include <cstdlib>
 #include <optional>
 #include <string>
 

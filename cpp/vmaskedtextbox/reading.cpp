@@ -1,6 +1,7 @@
 // Dates, times and numbers as people type them.
 #include <algorithm>
 #include <chrono>
+#include <cstdlib>
 #include <cstring>
 #include <string>
 #include <string_view>

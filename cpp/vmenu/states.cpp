@@ -1,4 +1,6 @@
 // What the entries of a menu look like. The system's menu keeps that.
+#include <string>
+
 #include "vapplication/system.h"
 #include "vmenu.h"
 #include "winuser.h"

@@ -1,5 +1,7 @@
 #include "vole/creation.h"
 
+#include <string>
+
 #include "oleobject.h"
 #include "vguid.h"
 #include "vmessagebox.h"

@@ -1,6 +1,7 @@
 #include "voleapplication/messagefilter.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "oledlg.h"
 #include "winuser.h"

@@ -1,6 +1,8 @@
 // Formats as values of the library, and as records of the control.
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <string_view>
 
 #include "richedit.h"
 #include "vrichtextbox.h"

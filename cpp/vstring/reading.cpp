@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <string>
 
 #include "vstring.h"
 #include "vstring/characters.h"

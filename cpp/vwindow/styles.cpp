@@ -98,7 +98,7 @@ struct Contents {
     // Handlers hear of much of it, and may delete the window's object.
     void Restore(VWindow& window) const {
         const VEventGenerator::Guard lives(window);
-        auto inTurn = [&](auto... setters) { ((setters(), static_cast<bool>(lives)) && ...); };
+        auto inTurn = [&](auto... setters) { (void)((setters(), static_cast<bool>(lives)) && ...); };
         inTurn([&] { window.SetAcceptDropFile(acceptsFiles); },
                [&] { isTopmost&& window.SetTopmost(true); },
                [&] { IsSet(backColor) && window.SetBackColor(backColor); },

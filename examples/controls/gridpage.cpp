@@ -1,3 +1,5 @@
+#include <string>
+
 #include "page.h"
 #include "vapplication.h"
 #include "vcanvas.h"

@@ -2,7 +2,7 @@
 //
 //     CustomerWizard wizard(company);
 //     if (wizard.Create(this) && wizard.GetWantsOrder())
-//         fFields.New(wizard.GetName());
+//         fFields.New(wizard.GetCustomer());
 #pragma once
 
 #include "vcheckbox.h"
@@ -17,7 +17,7 @@ public:
     explicit CustomerWizard(VTransaction& company);
 
     // Of the customer who was stored.
-    VString GetName() const { return fValues[kName]; }
+    VString GetCustomer() const { return fValues[kName]; }
     // Whether the person wants to take down his first order.
     bool GetWantsOrder() const { return fWantsOrder; }
 

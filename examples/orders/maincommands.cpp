@@ -115,7 +115,7 @@ void MainForm::AddCustomer() {
     TellOthers(nullptr);
     if (!wizard.GetWantsOrder())
         return;
-    ShowOrders(wizard.GetName());
+    ShowOrders(wizard.GetCustomer());
     Do(kNew);
 }
 

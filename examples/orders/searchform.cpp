@@ -12,8 +12,8 @@ SearchForm::SearchForm(VQuery& orders) : fOrders(orders) {
     }
     fResult.SetWindowID(id);
     AddControl(&fResult);
-    SetEventHandler(OKEvent, this, &SearchForm::Close);
-    SetEventHandler(CancelEvent, this, &SearchForm::Close);
+    SetEventHandler(OKEvent, this, &SearchForm::Finish);
+    SetEventHandler(CancelEvent, this, &SearchForm::Finish);
 }
 
 bool SearchForm::Find(VObject*, VEventData*) {
@@ -37,7 +37,7 @@ void SearchForm::Search() {
     fResult.SetText(result);
 }
 
-bool SearchForm::Close(VObject*, VEventData*) {
+bool SearchForm::Finish(VObject*, VEventData*) {
     Dismiss(0);
     return true;
 }

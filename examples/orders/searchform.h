@@ -17,7 +17,7 @@ public:
 
 private:
     bool Find(VObject*, VEventData*);
-    bool Close(VObject*, VEventData*);
+    bool Finish(VObject*, VEventData*);
 
     VQuery& fOrders;
     struct {

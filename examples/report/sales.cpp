@@ -1,6 +1,7 @@
 #include "sales.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "vtransaction.h"
 

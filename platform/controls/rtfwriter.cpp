@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <cstdlib>
+#include <tuple>
 #include <utility>
 
 #include "controls/rtf.h"

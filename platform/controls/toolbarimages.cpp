@@ -1,6 +1,7 @@
 #include "controls/toolbarimages.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 #include <sstream>
 #include <string>

@@ -1,5 +1,6 @@
 #include "dialogs/folder.h"
 
+#include <cstdio>
 #include <dirent.h>
 #include <fcntl.h>
 #include <fnmatch.h>

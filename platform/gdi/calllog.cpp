@@ -76,7 +76,7 @@ public:
 
     template <class Struct>
     void Put(const Struct& fields) requires std::is_class_v<Struct> {
-        VisitFields(fields, [this](const auto& field) { Put(field); });
+        VisitFields(fields, [this](const auto& field) { this->Put(field); });
     }
 
     // Only the part of the source that is used.
@@ -260,7 +260,7 @@ private:
     }
     template <class Struct>
     void GetFields(Struct& fields) {
-        VisitFields(fields, [this](auto& field) { Get(field); });
+        VisitFields(fields, [this](auto& field) { this->Get(field); });
     }
 
     Surface GetPixels();

@@ -1,6 +1,7 @@
 #include "kernel/console.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdlib>
 #include <fcntl.h>
 #include <mutex>

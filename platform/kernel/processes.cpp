@@ -1,5 +1,6 @@
 #include "kernel/processes.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <climits>
 #include <csignal>
@@ -8,6 +9,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <future>
+#include <memory>
 #include <spawn.h>
 #include <string>
 #include <sys/eventfd.h>

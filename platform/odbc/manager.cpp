@@ -1,6 +1,7 @@
 #include "odbc/manager.h"
 
 #include <dlfcn.h>
+#include <type_traits>
 
 namespace platform::odbc {
 

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "odbc/calls.h"
 #include "odbc/statement.h"
 

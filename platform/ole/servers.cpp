@@ -1,5 +1,6 @@
 #include "ole/servers.h"
 
+#include <cerrno>
 #include <fcntl.h>
 #include <filesystem>
 #include <sys/socket.h>

@@ -1,5 +1,6 @@
 #include "ole/typelibraries.h"
 
+#include <algorithm>
 #include <charconv>
 #include <filesystem>
 #include <memory>

@@ -4,6 +4,7 @@
 #include <cctype>
 #include <cstdlib>
 #include <iconv.h>
+#include <iterator>
 
 namespace rc {
 

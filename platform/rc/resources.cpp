@@ -1,6 +1,7 @@
 #include "rc/resources.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstdlib>
 #include <fstream>
 #include <sstream>

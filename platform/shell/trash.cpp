@@ -1,5 +1,6 @@
 #include "shell/trash.h"
 
+#include <cctype>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>

@@ -1,5 +1,7 @@
 #include "user/aiming.h"
 
+#include <cstdlib>
+
 #include "user/focus.h"
 #include "user/frame.h"
 #include "user/mdi.h"

@@ -1,4 +1,6 @@
 // What becomes of the person's input that no window has taken.
+#include <cstdlib>
+
 #include "user/defaults.h"
 #include "user/focus.h"
 #include "user/sending.h"

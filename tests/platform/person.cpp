@@ -1,4 +1,5 @@
 // What tests do in the place of a person, as windows hear of it.
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <png.h>
 

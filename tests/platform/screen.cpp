@@ -1,5 +1,6 @@
 #include "screen/screen.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <xcb/xtest.h>
 
