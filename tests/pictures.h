@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+#include "stored.h"
 #include "windows.h"
 
 // A memory context that draws on a bitmap of its own, white at first.

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "commctrl.h"
-#include "user/mdi.h"
+#include "user/windows/mdi.h"
 
 namespace platform {
 

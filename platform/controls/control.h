@@ -7,8 +7,8 @@
 #include <memory>
 #include <optional>
 
-#include "user/look.h"
-#include "user/window.h"
+#include "user/painting/look.h"
+#include "user/windows/window.h"
 #include "winuser.h"
 
 namespace platform {

@@ -1,5 +1,5 @@
 #include "controls/imagelist.h"
-#include "user/overlays.h"
+#include "user/painting/overlays.h"
 #include "winuser.h"
 
 namespace platform {

@@ -5,7 +5,7 @@
 #include "commctrl.h"
 #include "controls/control.h"
 #include "kernel/text.h"
-#include "user/input.h"
+#include "user/input/input.h"
 
 namespace platform {
 namespace {

@@ -4,7 +4,7 @@
 #include <string>
 #include <utility>
 
-#include "user/window.h"
+#include "user/windows/window.h"
 
 namespace platform {
 namespace {

@@ -7,7 +7,7 @@
 #include "controls/itemtexts.h"
 #include "kernel/localedata.h"
 #include "kernel/text.h"
-#include "user/queue.h"
+#include "user/messages/queue.h"
 
 namespace platform {
 namespace {

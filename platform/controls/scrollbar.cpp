@@ -1,4 +1,4 @@
-#include "user/scrollbars.h"
+#include "user/windows/scrollbars.h"
 
 #include "controls/control.h"
 

@@ -1,7 +1,7 @@
 #include "dialogs/commondialog.h"
 
 #include "kernel/resources.h"
-#include "user/dialogs.h"
+#include "user/dialogs/dialogs.h"
 
 namespace platform {
 namespace {

@@ -15,8 +15,8 @@
 #include "kernel/resources.h"
 #include "kernel/text.h"
 #include "res/commondialogs.h"
-#include "user/dialogs.h"
-#include "user/look.h"
+#include "user/dialogs/dialogs.h"
+#include "user/painting/look.h"
 #include "winbase.h"
 
 namespace platform {

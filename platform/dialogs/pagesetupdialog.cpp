@@ -9,7 +9,7 @@
 #include "dialogs/printerchoice.h"
 #include "gdi/printing.h"
 #include "res/commondialogs.h"
-#include "user/look.h"
+#include "user/painting/look.h"
 #include "winbase.h"
 #include "winctl.h"
 #include "winnls.h"

@@ -11,8 +11,8 @@
 #include "kernel/handles.h"
 #include "kernel/resources.h"
 #include "res/propertysheet.h"
-#include "user/dialogs.h"
-#include "user/frame.h"
+#include "user/dialogs/dialogs.h"
+#include "user/windows/frame.h"
 
 namespace platform {
 namespace {

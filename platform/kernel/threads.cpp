@@ -9,7 +9,7 @@
 
 #include "kernel/modules.h"
 #include "kernel/mutexes.h"
-#include "user/queue.h"
+#include "user/messages/queue.h"
 
 namespace platform {
 namespace {

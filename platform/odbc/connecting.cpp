@@ -6,7 +6,7 @@
 #include "odbc/connecttext.h"
 #include "odbc/login.h"
 #include "odbc/statement.h"
-#include "user/modal.h"
+#include "user/dialogs/modal.h"
 #include "winreg.h"
 
 using namespace platform;

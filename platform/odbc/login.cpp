@@ -2,7 +2,7 @@
 
 #include "kernel/paths.h"
 #include "kernel/text.h"
-#include "user/dialogs.h"
+#include "user/dialogs/dialogs.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "ole/identifiers.h"
 #include "ole/servers.h"
 #include "olectl.h"
-#include "user/queue.h"
+#include "user/messages/queue.h"
 #include "winreg.h"
 
 namespace platform {

@@ -11,7 +11,7 @@
 #include "ole/parcel.h"
 #include "ole/remote.h"
 #include "oledlg.h"
-#include "user/queue.h"
+#include "user/messages/queue.h"
 
 namespace platform {
 

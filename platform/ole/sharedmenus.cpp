@@ -2,7 +2,7 @@
 #include <span>
 
 #include "oleidl.h"
-#include "user/sharedmenu.h"
+#include "user/menus/sharedmenu.h"
 
 using namespace platform;
 

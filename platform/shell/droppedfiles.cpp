@@ -7,7 +7,7 @@
 #include "kernel/paths.h"
 #include "kernel/text.h"
 #include "shellapi.h"
-#include "user/sending.h"
+#include "user/messages/sending.h"
 
 namespace platform {
 namespace {

@@ -1,8 +1,8 @@
 #include "shell/progress.h"
 
 #include "kernel/paths.h"
-#include "user/dialogs.h"
-#include "user/modal.h"
+#include "user/dialogs/dialogs.h"
+#include "user/dialogs/modal.h"
 #include "winbase.h"
 
 namespace platform {

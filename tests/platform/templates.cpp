@@ -1,5 +1,5 @@
 // Templates of dialogs as the layer reads them.
-#include "user/templates.h"
+#include "user/dialogs/templates.h"
 
 #include <gtest/gtest.h>
 

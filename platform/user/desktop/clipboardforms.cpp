@@ -1,0 +1,209 @@
+#include "clipboardforms.h"
+
+#include <iconv.h>
+
+#include <cstring>
+
+#include "gdi/dib.h"
+#include "gdi/format.h"
+#include "gdi/objects.h"
+#include "kernel/codepage.h"
+#include "kernel/localename.h"
+#include "kernel/text.h"
+#include "screen/picture.h"
+#include "winuser.h"
+
+namespace platform {
+namespace {
+
+// Programs of the console have a code page of their own.
+const char* GetConsolePage() {
+    return CodePage::Ansi().IsJapanese() ? "CP932" : GetPages(GetSystemLocale()).console;
+}
+
+// False when the target lacks a character.
+bool Convert(const char* from, const char* to, std::string_view text, std::string& result) {
+    const iconv_t converter = iconv_open(to, from);
+    if (converter == reinterpret_cast<iconv_t>(-1))
+        return false;
+    result.assign(2 * text.size(), '\0');
+    auto* source = const_cast<char*>(text.data());
+    char* target = result.data();
+    size_t left = text.size(), room = result.size();
+    const bool isDone = iconv(converter, &source, &left, &target, &room) == 0;
+    iconv_close(converter);
+    result.resize(result.size() - room);
+    return isDone;
+}
+
+std::string_view BytesOf(std::u16string_view text) {
+    return {reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t)};
+}
+
+std::u16string WideFromBytes(std::string_view bytes) {
+    std::u16string text(bytes.size() / sizeof(char16_t), 0);
+    std::memcpy(text.data(), bytes.data(), text.size() * sizeof(char16_t));
+    return text;
+}
+
+template <class Text>
+Text UpToTerminator(Text text) {
+    text.resize(std::min(text.find(typename Text::value_type()), text.size()));
+    return text;
+}
+
+// A header with the rows behind it, as both blocks and files have them.
+std::string MakeImage(const Surface& picture) {
+    constexpr int kBits = 24, kAlignment = 4;
+    const int width = picture.GetWidth(), height = picture.GetHeight();
+    const size_t rowSize = GetRowSize(width, kBits, kAlignment);
+    BITMAPINFOHEADER header{};
+    header.biSize = sizeof header;
+    header.biWidth = width;
+    header.biHeight = height;
+    header.biPlanes = 1;
+    header.biBitCount = kBits;
+    header.biSizeImage = static_cast<DWORD>(rowSize * height);
+
+    std::string image(sizeof header + rowSize * height, '\0');
+    std::memcpy(image.data(), &header, sizeof header);
+    const PixelFormat format(kBits);
+    RowWriter writer(format);
+    auto* row = reinterpret_cast<uint8_t*>(image.data() + sizeof header);
+    for (int y = height - 1; y >= 0; --y, row += rowSize)
+        writer.Write(picture.GetPixels(y), row);
+    return image;
+}
+
+Surface ReadImage(std::string_view image) {
+    Reader reader({reinterpret_cast<const unsigned char*>(image.data()), image.size()});
+    const std::optional<ImageInfo> info = ReadImageInfo(reader);
+    return info ? ReadImageRows(reader, *info) : Surface();
+}
+
+}  // namespace
+
+bool IsTextFormat(UINT format) {
+    return format == CF_TEXT || format == CF_OEMTEXT || format == CF_UNICODETEXT;
+}
+
+bool IsPictureFormat(UINT format) {
+    return format == CF_BITMAP || format == CF_DIB;
+}
+
+HANDLE MakeBlock(std::string_view bytes) {
+    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, bytes.size());
+    if (!block)
+        return nullptr;
+    bytes.copy(static_cast<char*>(GlobalLock(block)), bytes.size());
+    GlobalUnlock(block);
+    return block;
+}
+
+std::string ReadBlock(HANDLE data) {
+    auto* start = static_cast<const char*>(GlobalLock(data));
+    if (!start)
+        return {};
+    std::string bytes(start, GlobalSize(data));
+    GlobalUnlock(data);
+    return bytes;
+}
+
+std::u16string ReadText(UINT format, HANDLE data) {
+    const std::string bytes = ReadBlock(data);
+    if (format == CF_UNICODETEXT)
+        return UpToTerminator(WideFromBytes(bytes));
+    const std::string text = UpToTerminator(bytes);
+    if (format == CF_TEXT)
+        return WideFromAnsi(text);
+    std::string wide;
+    return Convert(GetConsolePage(), "UTF-16LE", text, wide) ? WideFromBytes(wide)
+                                                             : std::u16string();
+}
+
+HANDLE MakeText(UINT format, std::u16string_view text) {
+    if (format == CF_UNICODETEXT) {
+        std::string bytes(BytesOf(text));
+        return MakeBlock(bytes.append(sizeof(char16_t), '\0'));
+    }
+    std::string bytes;
+    if (format == CF_OEMTEXT) {
+        if (!Convert("UTF-16LE", GetConsolePage(), BytesOf(text), bytes))
+            return nullptr;
+    } else {
+        bool isLost = false;
+        bytes.resize(CodePage::Ansi().GetMostBytes() * text.size());
+        bytes.resize(CodePage::Ansi().ToAnsi(text.data(), text.size(), bytes.data(),
+                                             CodePage::kUnknown, &isLost) -
+                     bytes.data());
+        if (isLost)
+            return nullptr;
+    }
+    return MakeBlock(bytes + '\0');
+}
+
+Surface ReadPicture(UINT format, HANDLE data) {
+    if (format == CF_DIB)
+        return ReadImage(ReadBlock(data));
+    const Ref<Bitmap> bitmap = FromHandle<Bitmap>(data);
+    Surface room;
+    return bitmap ? Copy(bitmap->GetPlain(room)) : Surface();
+}
+
+HANDLE MakePicture(UINT format, const Surface& picture) {
+    if (!picture)
+        return nullptr;
+    if (format == CF_DIB)
+        return MakeBlock(MakeImage(picture));
+    return MakeHandle(new Bitmap(Copy(picture), picture.IsMonochrome() ? 1 : 32));
+}
+
+// --- What other programs read and write ---
+
+// Their lines end with a line feed alone.
+
+std::string ExportText(std::u16string_view text) {
+    std::u16string exported;
+    for (size_t i = 0; i < text.size(); ++i)
+        if (text.substr(i, 2) != u"\r\n")
+            exported += text[i];
+    return Utf8FromWide(exported);
+}
+
+std::u16string ImportText(std::string_view text) {
+    std::u16string imported;
+    for (char16_t c : UpToTerminator(WideFromUtf8(text))) {
+        if (c == u'\n' && !imported.ends_with(u'\r'))
+            imported += u'\r';
+        imported += c;
+    }
+    return imported;
+}
+
+std::string ExportPicture(const std::string& type, const Surface& picture) {
+    if (!picture)
+        return {};
+    if (type == kPng)
+        return EncodePicture({picture.GetRow(0), picture.GetWidth(), picture.GetHeight(),
+                              static_cast<int>(picture.GetRow(1) - picture.GetRow(0))});
+    const std::string image = MakeImage(picture);
+    constexpr DWORD kStart = sizeof(BITMAPFILEHEADER) + sizeof(BITMAPINFOHEADER);
+    const BITMAPFILEHEADER header{'B' | 'M' << 8, static_cast<DWORD>(sizeof header + image.size()),
+                                  0, 0, kStart};
+    return std::string(reinterpret_cast<const char*>(&header), sizeof header) + image;
+}
+
+Surface ImportPicture(const std::string& type, std::string_view data) {
+    if (type == kBmp)
+        return data.size() > sizeof(BITMAPFILEHEADER)
+                   ? ReadImage(data.substr(sizeof(BITMAPFILEHEADER)))
+                   : Surface();
+    const Picture picture = DecodePicture(data);
+    Surface surface(picture.width, picture.height);
+    for (int y = 0; y < surface.GetHeight(); ++y)
+        std::copy_n(picture.pixels.begin() + size_t(y) * picture.width, picture.width,
+                    surface.GetRow(y));
+    return surface;
+}
+
+}  // namespace platform

@@ -1,0 +1,83 @@
+// What the desktop tells the layer: each window's thread hears of it the next time it fetches.
+#include "listening.h"
+
+#include "clipboard.h"
+#include "shell/droppedfiles.h"
+#include "user/input/caret.h"
+#include "user/input/focus.h"
+#include "user/messages/sending.h"
+#include "user/windows/geometry.h"
+
+namespace platform {
+namespace {
+
+template <class Function>
+void CallFor(HWND handle, Function function) {
+    if (Ref<Window> window = FindWindowOf(handle))
+        window->queue->Call([handle, function] { function(handle); });
+}
+
+class Listener : public ScreenListener {
+public:
+    void KeyChanged(const KeyInput& key, uint32_t time) override { AddInput({key, {}, time}); }
+    std::optional<POINT> GetComposingPlace() override { return platform::GetComposingPlace(); }
+    void PointerMoved(HWND window, POINT position, uint32_t time) override {
+        AddInput({PointerMove(), position, time, window});
+    }
+    void ButtonChanged(HWND window, PointerButton button, bool pressed, POINT position,
+                       uint32_t time) override {
+        AddInput({ButtonChange{button, pressed}, position, time, window});
+    }
+    void WheelTurned(HWND window, int steps, bool sideways, POINT position,
+                     uint32_t time) override {
+        AddInput({WheelTurn{steps, sideways}, position, time, window});
+    }
+
+    void FocusChanged(HWND window) override {
+        const HWND before = SetKeyWindow(window);
+        for (HWND told : {before, window})
+            if (told)
+                CallFor(told, [window](HWND) { FocusedByDesktop(window); });
+    }
+    void BoundsChanged(HWND window, RECT) override { CallFor(window, MovedByDesktop); }
+    void StateChanged(HWND window, HostWindowState state) override {
+        CallFor(window, [state](HWND handle) { StateChangedByDesktop(handle, state); });
+    }
+    void CloseRequested(HWND handle) override {
+        Ref<Window> window = FindWindowOf(handle);
+        if (window && !(window->style & WS_DISABLED))
+            Post(*window, WM_SYSCOMMAND, SC_CLOSE);
+    }
+
+    bool AcceptsFiles(HWND window, POINT position) override {
+        return platform::AcceptsFiles(window, position);
+    }
+    void FilesDropped(HWND window, POINT position, const std::vector<std::string>& files) override {
+        DropFiles(window, position, files);
+    }
+
+    void ScreenResized(SIZE size) override { platform::ScreenResized(size); }
+    void ClipboardTaken() override { platform::ClipboardTaken(); }
+
+    // The person's session has ended, and nobody can answer any more. Dialogs end by themselves
+    // then, so that the programs' own handlers can't wait for an answer either.
+    void ScreenLost() override {
+        for (HWND window : GetChildren(GetDesktop()))
+            CallFor(window, [](HWND handle) {
+                PostQuitMessage(1);
+                SendMessage(handle, WM_ENDSESSION, TRUE, 0);
+            });
+    }
+};
+
+}  // namespace
+
+void ListenToScreen() {
+    static const bool isListening = [] {
+        Screen::Get().SetListener(new Listener);
+        return true;
+    }();
+    (void)isListening;
+}
+
+}  // namespace platform

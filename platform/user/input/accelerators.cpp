@@ -1,0 +1,141 @@
+#include <algorithm>
+#include <cctype>
+#include <vector>
+
+#include "kernel/reader.h"
+#include "kernel/text.h"
+#include "user/menus/menuloop.h"
+#include "user/menus/menus.h"
+#include "user/messages/sending.h"
+
+using namespace platform;
+
+namespace {
+
+class AcceleratorTable final : public Object {
+public:
+    static constexpr Kind kKind = Kind::Accelerators;
+    explicit AcceleratorTable(std::vector<ACCEL> entries)
+        : Object(kKind), entries(std::move(entries)) {}
+
+    const std::vector<ACCEL> entries;
+};
+
+HACCEL MakeTable(std::vector<ACCEL> entries) {
+    return static_cast<HACCEL>(MakeHandle(new AcceleratorTable(std::move(entries))));
+}
+
+bool IsDown(int key) {
+    return GetKeyState(key) < 0;
+}
+
+bool Matches(const ACCEL& entry, const MSG& message) {
+    const bool isKey = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
+    const bool isCharacter = message.message == WM_CHAR || message.message == WM_SYSCHAR;
+    if (entry.fVirt & FVIRTKEY)
+        return isKey && entry.key == message.wParam &&
+               IsDown(VK_SHIFT) == static_cast<bool>(entry.fVirt & FSHIFT) &&
+               IsDown(VK_CONTROL) == static_cast<bool>(entry.fVirt & FCONTROL) &&
+               IsDown(VK_MENU) == static_cast<bool>(entry.fVirt & FALT);
+    return isCharacter && entry.key == message.wParam &&
+           (message.message == WM_SYSCHAR) == static_cast<bool>(entry.fVirt & FALT);
+}
+
+// Sends the command as a choice from the menu would, unless its entry is disabled. The menu hears
+// first, since programs enable their entries then.
+void Invoke(Window& window, UINT command) {
+    struct {
+        Ref<Menu> menu;
+        UINT message;
+    } const kinds[] = {
+        {window.style & WS_SYSMENU ? GetSystemMenuOf(window.handle) : nullptr, WM_SYSCOMMAND},
+        {GetMenu(window.handle) ? FindMenu(GetMenu(window.handle)) : nullptr, WM_COMMAND},
+    };
+    for (auto& [menu, message] : kinds) {
+        FoundItem item = menu ? FindMenuItem(*menu, command, false) : FoundItem();
+        if (!item)
+            continue;
+        if (message == WM_COMMAND)
+            Send(window, WM_INITMENU, reinterpret_cast<WPARAM>(menu->handle));
+        if (item.menu != menu || menu->isPopup)
+            Send(window, WM_INITMENUPOPUP, reinterpret_cast<WPARAM>(item.menu->handle),
+                 MAKELONG(item.index, message == WM_SYSCOMMAND));
+        item = FindMenuItem(*menu, command, false);
+        if (item && (item->IsGrayed() || window.style & WS_DISABLED))
+            return;
+        if (message == WM_SYSCOMMAND) {
+            Send(window, message, command, 1 << 16);
+            return;
+        }
+        break;
+    }
+    Send(window, WM_COMMAND, MAKELONG(command, 1));
+}
+
+}  // namespace
+
+// Characters arrive in the ANSI code page.
+static WORD CodeOf(char16_t character) {
+    const std::string ansi = AnsiFromWide({&character, 1});
+    const bool isKnown = ansi.size() == 1 && WideFromAnsi(ansi)[0] == character;
+    return isKnown ? static_cast<BYTE>(ansi[0]) : character;
+}
+
+HACCEL LoadAccelerators(HINSTANCE module, const char* name) {
+    constexpr WORD kLast = 0x80;
+    HRSRC resource = FindResource(module, name, RT_ACCELERATOR);
+    if (!resource)
+        return nullptr;
+    auto* data = static_cast<const unsigned char*>(LockResource(LoadResource(module, resource)));
+    Reader reader({data, SizeofResource(module, resource)});
+    std::vector<ACCEL> entries;
+    for (WORD flags = 0; !(flags & kLast);) {
+        flags = reader.ReadWord();
+        const WORD key = reader.ReadWord(), command = reader.ReadWord();
+        reader.ReadWord();
+        if (reader.HasFailed())
+            return Fail<HACCEL>(ERROR_INVALID_DATA);
+        entries.push_back(
+            {static_cast<BYTE>(flags & ~kLast), flags & FVIRTKEY ? key : CodeOf(key), command});
+    }
+    return MakeTable(std::move(entries));
+}
+
+HACCEL CreateAcceleratorTable(const ACCEL* entries, int count) {
+    return count > 0 ? MakeTable({entries, entries + count})
+                     : Fail<HACCEL>(ERROR_INVALID_PARAMETER);
+}
+
+int CopyAcceleratorTable(HACCEL handle, ACCEL* entries, int count) {
+    Ref<AcceleratorTable> table = FromHandle<AcceleratorTable>(handle);
+    if (!table)
+        return 0;
+    const int all = static_cast<int>(table->entries.size());
+    if (!entries)
+        return all;
+    const int copied = std::min(all, std::max(count, 0));
+    std::copy_n(table->entries.begin(), copied, entries);
+    return copied;
+}
+
+BOOL DestroyAcceleratorTable(HACCEL table) {
+    if (!FromHandle<AcceleratorTable>(table))
+        return FALSE;
+    TakeHandle(table);
+    return TRUE;
+}
+
+int TranslateAccelerator(HWND handle, HACCEL accelerators, const MSG* message) {
+    const bool isTyped =
+        message->message >= WM_KEYFIRST && message->message <= WM_KEYLAST && !IsMenuOpen();
+    Ref<Window> window = isTyped ? FindWindowOf(handle) : nullptr;
+    Ref<AcceleratorTable> table = window ? FromHandle<AcceleratorTable>(accelerators) : nullptr;
+    if (!table)
+        return 0;
+    auto found = std::ranges::find_if(table->entries,
+                                      [&](const ACCEL& entry) { return Matches(entry, *message); });
+    if (found == table->entries.end())
+        return 0;
+    Invoke(*window, found->cmd);
+    return 1;
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "user/windows/window.h"
+
+namespace platform {
+
+// The caret ends when its window, or one around it, goes or is hidden.
+void EndCaretIn(Window& window);
+
+// Inverts the caret on the pixels of a top-level window while they are shown, if it is there and
+// has its visible phase. Called twice, the pixels are as before.
+void InvertCaret(TopLevel& top);
+
+// When the caret changes its phase next; none while there is none.
+std::optional<Clock::time_point> BlinkCaret();
+
+// The caret's lower left corner on the screen, where its window lets an input method compose.
+std::optional<POINT> GetComposingPlace();
+
+}  // namespace platform

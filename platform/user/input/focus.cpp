@@ -1,0 +1,357 @@
+#include "focus.h"
+
+#include <utility>
+
+#include "caret.h"
+#include "input.h"
+#include "kernel/threads.h"
+#include "user/messages/sending.h"
+#include "user/windows/frame.h"
+#include "user/windows/geometry.h"
+#include "user/windows/toplevel.h"
+
+namespace platform {
+namespace {
+
+// Whether one of the program's windows has the keys, as far as the desktop has told. A program that
+// has just started counts as chosen by the person.
+std::atomic<bool> isForeground = true;
+
+// While another program has the keys: which window is to have them when the person comes back.
+std::atomic<HWND> wanted;
+
+// The window for which the program has last asked the desktop for the keys. Until the desktop tells
+// of it, all other news is older, and would take the keys away for a moment.
+std::atomic<HWND> asked;
+std::atomic<DWORD> askedAt;
+
+std::shared_ptr<InputState> InputOf(const Window& window) {
+    return window.queue->GetInput();
+}
+
+bool IsUsable(const Window& window) {
+    return !(window.style & WS_DISABLED) && !(window.extendedStyle & WS_EX_TRANSPARENT) &&
+           IsShown(window) && !window.isDestroyed;
+}
+
+// All threads of the program hear that it gets or loses the keys.
+void TellApplication(bool isActive) {
+    for (HWND handle : GetChildren(GetDesktop()))
+        if (Ref<Window> window = FindWindowOf(handle)) {
+            if (window->IsOwn())
+                Send(*window, WM_ACTIVATEAPP, isActive, GetCurrentThreadId());
+            else
+                Post(*window, WM_ACTIVATEAPP, isActive, GetCurrentThreadId());
+        }
+}
+
+void Deactivate(InputState& input, HWND next) {
+    const HWND before = input.active.exchange(nullptr);
+    if (Ref<Window> window = before ? FindWindowOf(before) : nullptr) {
+        Send(*window, WM_NCACTIVATE, FALSE, reinterpret_cast<LPARAM>(next));
+        Send(*window, WM_ACTIVATE,
+             MAKELONG(WA_INACTIVE, static_cast<bool>(window->style & WS_MINIMIZE)),
+             reinterpret_cast<LPARAM>(next));
+    }
+}
+
+void ReleaseCaptureFor(InputState& input, HWND next) {
+    const HWND before = input.capture.exchange(next);
+    if (before && !next)
+        TopLevel::ReleasePointer();
+    if (Ref<Window> window = before ? FindWindowOf(before) : nullptr)
+        Send(*window, WM_CAPTURECHANGED, 0, reinterpret_cast<LPARAM>(next));
+}
+
+}  // namespace
+
+Ref<Window> FindLastPopup(Window& window) {
+    TreeLock lock;
+    for (const Ref<Window>& other : GetDesktop().children) {
+        if (!IsUsable(*other))
+            continue;
+        for (const Window* owner = other->owner.Get(); owner; owner = owner->owner.Get())
+            if (owner == &window)
+                return other;
+    }
+    return {};
+}
+
+bool Activate(Window& window, Cause cause) {
+    const Ref<Window> kept = &window;
+    if (!window.IsOwn())
+        return window.queue && window.queue->Call([kept, cause] { Activate(*kept, cause); });
+    const std::shared_ptr<InputState> input = InputOf(window);
+    if (!window.IsTopLevel() || !IsUsable(window) || window.IsChild())
+        return false;
+    if (!isForeground) {
+        wanted = window.handle;
+        return false;
+    }
+    const HWND before = input->active;
+    if (before != window.handle) {
+        Deactivate(*input, window.handle);
+        input->active = window.handle;
+        Send(window, WM_NCACTIVATE, TRUE, reinterpret_cast<LPARAM>(before));
+        Send(window, WM_ACTIVATE,
+             MAKELONG(cause == Cause::Click ? WA_CLICKACTIVE : WA_ACTIVE,
+                      static_cast<bool>(window.style & WS_MINIMIZE)),
+             reinterpret_cast<LPARAM>(before));
+        if (const HWND focus = std::exchange(window.wantedFocus, nullptr);
+            focus && input->active == window.handle)
+            ::SetFocus(focus);
+        if (input->active == window.handle)
+            Raise(window, cause == Cause::Desktop);
+    }
+    // What the desktop has done isn't asked of it again, since its answers come late.
+    if (input->active == window.handle && window.top && cause != Cause::Desktop) {
+        askedAt = GetTickCount();
+        asked = window.handle;
+        window.top->TakeFocus();
+    }
+    return input->active == window.handle;
+}
+
+void ActivateAnother(Window& window) {
+    std::vector<HWND> candidates;
+    {
+        TreeLock lock;
+        if (window.owner)
+            candidates.push_back(window.owner->handle);
+        for (const Ref<Window>& other : GetDesktop().children)
+            if (!(other->extendedStyle & WS_EX_TOOLWINDOW) && other->queue == window.queue)
+                candidates.push_back(other->handle);
+    }
+    for (HWND handle : candidates) {
+        Ref<Window> other = FindWindowOf(handle);
+        if (other && other.Get() != &window && !(other->style & WS_MINIMIZE) && Activate(*other))
+            return;
+    }
+    Deactivate(*InputOf(window), nullptr);
+}
+
+// Windows with a border show there whether the focus is inside.
+static void RedrawBordersAround(Window& window) {
+    TreeLock lock;
+    for (Window* each = &window; each && each->IsChild(); each = each->parent)
+        if ((each->style & WS_CAPTION) != WS_CAPTION)
+            RedrawFrame(*each);
+}
+
+void Focus(Window* window) {
+    const Ref<Window> kept = window;
+    InputState& input = *CurrentQueue().GetInput();
+    const HWND next = window ? window->handle : nullptr;
+    const HWND before = input.focus.exchange(next);
+    if (before == next)
+        return;
+    if (window)
+        RedrawBordersAround(*window);
+    if (Ref<Window> loser = before ? FindWindowOf(before) : nullptr) {
+        RedrawBordersAround(*loser);
+        Send(*loser, WM_KILLFOCUS, reinterpret_cast<WPARAM>(next));
+    }
+    if (window && input.focus == next)
+        Send(*window, WM_SETFOCUS, reinterpret_cast<WPARAM>(before));
+}
+
+void GiveUpInput(Window& window) {
+    const Ref<Window> kept = &window;
+    if (!window.IsOwn())
+        return;
+    InputState& input = *InputOf(window);
+    auto has = [&](HWND handle) {
+        Ref<Window> holder = handle ? FindWindowOf(handle) : nullptr;
+        return holder && (holder == kept || IsInside(*holder, window));
+    };
+    if (has(input.capture))
+        ReleaseCaptureFor(input, nullptr);
+    EndCaretIn(window);
+    if (input.active == window.handle)
+        ActivateAnother(window);
+    if (!has(input.focus))
+        return;
+    Ref<Window> parent;
+    {
+        TreeLock lock;
+        parent = window.IsTopLevel() ? nullptr : Ref(window.parent);
+    }
+    Focus(parent && IsUsable(*parent) ? parent.Get() : nullptr);
+}
+
+// There may be no news of the window that was asked for: it had the keys already, or the person has
+// chosen another one at the same time. So what seems to be old is looked at again a little later.
+static bool IsOldNews(HWND told) {
+    constexpr DWORD kPatience = 250;
+    if (told != GetKeyWindow())
+        return true;
+    const HWND expected = asked;
+    if (!expected || told == expected || !isForeground || GetTickCount() - askedAt >= kPatience) {
+        asked = nullptr;
+        return false;
+    }
+    SetTimer(nullptr, 0, kPatience, [](HWND, UINT, UINT_PTR timer, DWORD) {
+        KillTimer(nullptr, timer);
+        if (asked && GetTickCount() - askedAt >= kPatience)
+            FocusedByDesktop(GetKeyWindow());
+    });
+    return true;
+}
+
+void FocusedByDesktop(HWND handle) {
+    if (IsOldNews(handle))
+        return;
+    Ref<Window> window = handle ? FindWindowOf(handle) : nullptr;
+    if (handle && !window)
+        return;  // it has ended since, and there will be news of whoever comes next
+    const std::shared_ptr<InputState> input = CurrentQueue().GetInput();
+    if (!window) {
+        if (!isForeground.exchange(false))
+            return;
+        wanted = input->active.load();
+        Deactivate(*input, nullptr);
+        Focus(nullptr);
+        ReleaseCaptureFor(*input, nullptr);
+        TellApplication(false);
+        return;
+    }
+    if (!window->IsOwn()) {
+        Deactivate(*input, handle);
+        Focus(nullptr);
+        ReleaseCaptureFor(*input, nullptr);
+        return;
+    }
+    const bool comesBack = !isForeground.exchange(true);
+    if (comesBack)
+        TellApplication(true);
+    // A dialog takes part for the window that it disables.
+    Ref<Window> next = comesBack ? FindWindowOf(wanted.exchange(nullptr)) : nullptr;
+    if (!next)
+        next = window;
+    if (next->style & WS_DISABLED)
+        next = FindLastPopup(*next);
+    if (next && (input->active != next->handle || next != window))
+        Activate(*next, next == window ? Cause::Desktop : Cause::Program);
+}
+
+}  // namespace platform
+
+using namespace platform;
+
+static InputState& OwnInput() {
+    return *CurrentQueue().GetInput();
+}
+
+HWND GetFocus() {
+    return OwnInput().focus;
+}
+
+HWND GetActiveWindow() {
+    return OwnInput().active;
+}
+
+HWND GetCapture() {
+    return OwnInput().capture;
+}
+
+HWND SetFocus(HWND handle) {
+    const HWND before = GetFocus();
+    Ref<Window> window = handle ? FindWindowOf(handle) : nullptr;
+    if (handle && (!window || window->queue->GetInput().get() != &OwnInput()))
+        return nullptr;
+    if (window) {
+        for (const Window* each = window.Get(); each && !each->IsDesktop(); each = each->parent)
+            if (each->style & (WS_DISABLED | WS_MINIMIZE))
+                return nullptr;
+        const Ref<Window> root = GetRoot(*window);
+        if (root && GetActiveWindow() != root->handle && !Activate(*root)) {
+            if (root != window)
+                root->wantedFocus = handle;
+            return nullptr;
+        }
+        if (!window->parent)
+            return nullptr;
+    }
+    Focus(window.Get());
+    return before;
+}
+
+HWND SetActiveWindow(HWND handle) {
+    const HWND before = GetActiveWindow();
+    Ref<Window> window = handle ? FindWindowOf(handle) : nullptr;
+    return window && window->IsOwn() && Activate(*window) ? before : nullptr;
+}
+
+HWND GetForegroundWindow() {
+    if (!isForeground)
+        return nullptr;
+    for (HWND handle : GetChildren(GetDesktop()))
+        if (Ref<Window> window = FindWindowOf(handle);
+            window && window->queue->GetInput()->active == handle)
+            return handle;
+    return nullptr;
+}
+
+BOOL SetForegroundWindow(HWND handle) {
+    Ref<Window> window = FindWindowOf(handle);
+    const Ref<Window> root = window ? GetRoot(*window) : nullptr;
+    return root && Activate(*root);
+}
+
+HWND SetCapture(HWND handle) {
+    Ref<Window> window = FindWindowOf(handle);
+    InputState& input = OwnInput();
+    if (!window || !window->IsOwn())
+        return nullptr;
+    const HWND before = input.capture;
+    if (before == handle)
+        return before;
+    if (const Ref<TopLevel> top = GetPixels(*window))
+        top->CapturePointer();
+    ReleaseCaptureFor(input, handle);
+    return before;
+}
+
+BOOL ReleaseCapture() {
+    ReleaseCaptureFor(OwnInput(), nullptr);
+    return TRUE;
+}
+
+BOOL EnableWindow(HWND handle, BOOL enable) {
+    Ref<Window> window = FindWindowOf(handle);
+    if (!window)
+        return FALSE;
+    const bool wasDisabled = window->style & WS_DISABLED;
+    if (wasDisabled == !enable)
+        return wasDisabled;
+    // Who ends a dialog doesn't know of those that other threads have open.
+    if (enable && window->otherDialogs) {
+        window->isToEnable = true;
+        return wasDisabled;
+    }
+    if (enable)
+        window->style &= ~WS_DISABLED;
+    else
+        window->style |= WS_DISABLED;
+    if (!enable) {
+        Send(*window, WM_CANCELMODE);
+        if (window->IsOwn() && GetFocus() == handle)
+            Focus(nullptr);
+    }
+    Send(*window, WM_ENABLE, static_cast<WPARAM>(enable != 0));
+    // Who is still active goes on where it was disabled.
+    if (enable && window->IsOwn() && GetActiveWindow() == handle && !GetFocus())
+        SetFocus(handle);
+    return wasDisabled;
+}
+
+BOOL IsWindowEnabled(HWND handle) {
+    Ref<Window> window = FindWindowOf(handle);
+    return window && !(window->style & WS_DISABLED);
+}
+
+HWND GetLastActivePopup(HWND handle) {
+    Ref<Window> window = FindWindowOf(handle);
+    Ref<Window> popup = window ? FindLastPopup(*window) : nullptr;
+    return popup ? popup->handle : handle;
+}

@@ -1,0 +1,29 @@
+// Who gets the keys: activation, focus and capture.
+#pragma once
+
+#include "user/windows/window.h"
+
+namespace platform {
+
+// Makes a top-level window the one that the person works with; false when it may not be, or a
+// handler has decided otherwise.
+enum class Cause { Program, Click, Desktop };
+bool Activate(Window& window, Cause cause = Cause::Program);
+
+// Finds another window to work with, after one was hidden, disabled or destroyed.
+void ActivateAnother(Window& window);
+
+// Gives the keys to a window of the calling thread; null takes them away.
+void Focus(Window* window);
+
+// Takes focus, capture and caret from a window, and from all inside, before it goes or is hidden.
+void GiveUpInput(Window& window);
+
+// The window that takes part for one that is disabled by a dialog: the dialog. May be null.
+Ref<Window> FindLastPopup(Window& window);
+
+// Which window the desktop has given the keys to, for its thread and the one that had them before;
+// null when another program has them.
+void FocusedByDesktop(HWND window);
+
+}  // namespace platform

@@ -1,0 +1,256 @@
+#include "input.h"
+
+#include <atomic>
+
+#include "aiming.h"
+#include "user/messages/queue.h"
+
+namespace platform {
+namespace {
+
+struct alignas(8) Place : POINT {};  // read and written at once
+std::atomic<Place> pointerPosition;
+std::atomic<HWND> keyWindow;
+
+// The keys as they are now, ahead of what threads have taken.
+struct Keyboard {
+    std::mutex mutex;
+    KeyTable keys = {};
+};
+constinit Keyboard keyboard;
+
+int KeyOf(PointerButton button) {
+    constexpr int kKeys[] = {VK_LBUTTON, VK_MBUTTON, VK_RBUTTON};
+    return kKeys[static_cast<int>(button)];
+}
+
+bool IsDown(const KeyTable& keys, int key) {
+    return keys[key] & 0x80;
+}
+
+void Apply(const RawInput& input, KeyTable& keys) {
+    auto set = [&](int key, bool pressed) {
+        if (pressed && !IsDown(keys, key))
+            keys[key] ^= 1;
+        keys[key] = (keys[key] & 1) | (pressed ? 0x80 : 0);
+    };
+    if (auto* key = std::get_if<KeyInput>(&input.what))
+        set(key->virtualKey, key->pressed);
+    else if (auto* change = std::get_if<ButtonChange>(&input.what))
+        set(KeyOf(change->button), change->pressed);
+}
+
+WPARAM HeldKeys(const KeyTable& keys) {
+    constexpr std::pair<int, WPARAM> kKeys[] = {{VK_LBUTTON, MK_LBUTTON},
+                                                {VK_RBUTTON, MK_RBUTTON},
+                                                {VK_MBUTTON, MK_MBUTTON},
+                                                {VK_SHIFT, MK_SHIFT},
+                                                {VK_CONTROL, MK_CONTROL}};
+    WPARAM held = 0;
+    for (auto [key, flag] : kKeys)
+        if (IsDown(keys, key))
+            held |= flag;
+    return held;
+}
+
+DWORD BitsOf(const RawInput& input) {
+    constexpr DWORD kBits[] = {QS_MOUSEMOVE, QS_MOUSEBUTTON, QS_MOUSEBUTTON, QS_KEY};
+    return kBits[input.what.index()];
+}
+
+// Writes number, wParam and lParam of an input's message.
+struct MessageMaker {
+    MSG& message;
+    const KeyTable& before;
+    const KeyTable& after;
+
+    void operator()(const PointerMove&) { SetMouse(WM_MOUSEMOVE, 0); }
+
+    void operator()(const ButtonChange& change) {
+        constexpr UINT kPressed[] = {WM_LBUTTONDOWN, WM_MBUTTONDOWN, WM_RBUTTONDOWN};
+        constexpr UINT kReleased[] = {WM_LBUTTONUP, WM_MBUTTONUP, WM_RBUTTONUP};
+        SetMouse((change.pressed ? kPressed : kReleased)[static_cast<int>(change.button)], 0);
+    }
+
+    void operator()(const WheelTurn& turn) {
+        constexpr int kStep = 120;
+        SetMouse(turn.sideways ? WM_MOUSEHWHEEL : WM_MOUSEWHEEL, turn.steps * kStep);
+    }
+
+    void operator()(const KeyInput& key) {
+        bool alt = IsDown(after, VK_MENU) || (key.virtualKey == VK_MENU && IsDown(before, VK_MENU));
+        bool isSystem = key.virtualKey == VK_F10 || (alt && !IsDown(after, VK_CONTROL));
+        message.message = isSystem      ? key.pressed ? WM_SYSKEYDOWN : WM_SYSKEYUP
+                          : key.pressed ? WM_KEYDOWN
+                                        : WM_KEYUP;
+        message.wParam = key.virtualKey;
+        message.lParam = 1 | key.scanCode << 16 | key.extended << 24 | (isSystem && alt) << 29 |
+                         LPARAM{IsDown(before, key.virtualKey)} << 30 | LPARAM{!key.pressed} << 31;
+    }
+
+    void SetMouse(UINT number, int distance) {
+        message.message = number;
+        message.wParam = static_cast<DWORD>(MAKELONG(HeldKeys(after), distance));
+        message.lParam = MAKELONG(message.pt.x, message.pt.y);
+    }
+};
+
+// Threads that share their input leave each other's messages alone.
+bool IsForThisThread(const MSG& message) {
+    Ref<Window> window = message.hwnd ? FindWindowOf(message.hwnd) : nullptr;
+    if (!window || window->IsOwn())
+        return true;
+    window->queue->Signal(QS_INPUT);
+    return false;
+}
+
+MSG MessageOf(const RawInput& input, const KeyTable& before) {
+    KeyTable after = before;
+    Apply(input, after);
+    MSG message = {};
+    message.time = input.time;
+    message.pt = input.position;
+    std::visit(MessageMaker{message, before, after}, input.what);
+    return message;
+}
+
+}  // namespace
+
+void InputState::Add(RawInput input) {
+    std::lock_guard lock(fMutex);
+    input.number = ++fLastNumber;
+    // Of the pointer's way only the end counts.
+    bool isMove = std::holds_alternative<PointerMove>(input.what);
+    if (isMove && !fPending.empty() && std::holds_alternative<PointerMove>(fPending.back().what))
+        fPending.back() = input;
+    else
+        fPending.push_back(input);
+    for (Queue* queue : fQueues)
+        queue->Signal(BitsOf(input));
+}
+
+bool InputState::Take(const MessageFilter& filter, bool remove, MSG& message, DWORD& behind) {
+    KeyTable keys;
+    uint64_t number = 0;
+    while (std::optional<RawInput> input = FindAfter(number, keys)) {
+        number = input->number;
+        message = MessageOf(*input, keys);
+        const LRESULT part = AimMessage(*this, input->window, message);
+        if (!filter.Accepts(message) || !IsForThisThread(message) || (remove && !Remove(*input)))
+            continue;
+        if (remove && !std::holds_alternative<KeyInput>(input->what) &&
+            !PrepareForPointer(*this, message, part))
+            continue;
+        behind = GetNewsAfter(number);
+        return true;
+    }
+    return false;
+}
+
+std::optional<RawInput> InputState::FindAfter(uint64_t number, KeyTable& keys) const {
+    std::lock_guard lock(fMutex);
+    keys = fKeys;
+    for (const RawInput& input : fPending)
+        if (input.number > number)
+            return input;
+    return {};
+}
+
+DWORD InputState::GetNewsAfter(uint64_t number) const {
+    std::lock_guard lock(fMutex);
+    DWORD bits = 0;
+    for (const RawInput& input : fPending)
+        if (input.number > number)
+            bits |= BitsOf(input);
+    return bits;
+}
+
+// False when it is gone, or a newer move of the pointer has taken its place.
+bool InputState::Remove(const RawInput& input) {
+    std::lock_guard lock(fMutex);
+    if (!std::erase_if(fPending, [&](auto& other) { return other.number == input.number; }))
+        return false;
+    Apply(input, fKeys);
+    if (auto* key = std::get_if<KeyInput>(&input.what)) {
+        fLastKey = *key;
+        if (key->pressed)
+            isMenuKeyAlone = key->virtualKey == VK_MENU ||
+                             (key->virtualKey == VK_F10 && !IsDown(fKeys, VK_SHIFT));
+        else if (key->used)
+            isMenuKeyAlone = false;
+    } else if (std::holds_alternative<ButtonChange>(input.what)) {
+        isMenuKeyAlone = false;
+    }
+    return true;
+}
+
+void InputState::PutBack(RawInput input) {
+    std::lock_guard lock(fMutex);
+    input.number = fPending.empty() ? ++fLastNumber : fPending.front().number - 1;
+    fPending.push_front(input);
+    for (Queue* queue : fQueues)
+        queue->Signal(BitsOf(input));
+}
+
+KeyTable InputState::GetKeys() const {
+    std::lock_guard lock(fMutex);
+    return fKeys;
+}
+
+BYTE InputState::GetKey(int key) const {
+    std::lock_guard lock(fMutex);
+    return fKeys[key];
+}
+
+std::u16string InputState::GetText(const MSG& message) const {
+    std::lock_guard lock(fMutex);
+    bool isLastKey =
+        message.wParam == fLastKey.virtualKey && (message.lParam >> 16 & 0xFF) == fLastKey.scanCode;
+    return isLastKey ? fLastKey.text : TextOfKey(static_cast<int>(message.wParam), fKeys);
+}
+
+void InputState::Join(Queue& queue) {
+    std::lock_guard lock(fMutex);
+    fQueues.push_back(&queue);
+}
+
+std::deque<RawInput> InputState::Leave(Queue& queue) {
+    std::lock_guard lock(fMutex);
+    std::erase(fQueues, &queue);
+    return fQueues.empty() ? std::exchange(fPending, {}) : std::deque<RawInput>();
+}
+
+void AddInput(RawInput input) {
+    if (std::holds_alternative<KeyInput>(input.what))
+        input.position = pointerPosition;
+    else
+        pointerPosition = Place{input.position};
+    {
+        std::lock_guard lock(keyboard.mutex);
+        Apply(input, keyboard.keys);
+    }
+    const HWND handle =
+        std::holds_alternative<KeyInput>(input.what) ? keyWindow.load() : input.window;
+    const Ref<Window> window = handle ? FindWindowOf(handle) : nullptr;
+    if (const Ref<Queue> queue = window ? window->queue : GetForegroundQueue())
+        queue->GetInput()->Add(input);
+}
+
+HWND SetKeyWindow(HWND window) {
+    return keyWindow.exchange(window);
+}
+
+HWND GetKeyWindow() {
+    return keyWindow;
+}
+
+KeyTable GetPhysicalKeys() {
+    std::lock_guard lock(keyboard.mutex);
+    return keyboard.keys;
+}
+
+POINT GetPointerPosition() {
+    return pointerPosition;
+}
+
+}  // namespace platform

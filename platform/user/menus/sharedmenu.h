@@ -1,0 +1,11 @@
+// A bar that a form shares with an object that is active in it.
+#pragma once
+
+#include "menus.h"
+
+namespace platform {
+
+// Who hears of an entry of the window's bar and of all below it: the object, or the window itself.
+HWND GetMenuListener(HWND window, const MenuItem& entry);
+
+}  // namespace platform

@@ -1,0 +1,33 @@
+// What surrounds a window's contents: border, caption with its buttons, menu bar, scroll bars.
+#pragma once
+
+#include "window.h"
+
+namespace platform {
+
+// Where the parts lie on the screen; those that a window doesn't have are empty.
+struct FrameLayout {
+    RECT frame{};    // all of it
+    RECT caption{};  // with the icon and the buttons
+    RECT icon{};
+    RECT minimise{}, maximise{}, close{};
+    RECT menuBar{};
+    RECT vertical{}, horizontal{};  // the scroll bars
+    RECT corner{};                  // between them
+    RECT contents{};
+};
+
+// For a frame at a place of the screen, which may not be the window's present one.
+FrameLayout LayOutFrame(Window& window, const RECT& frame);
+FrameLayout LayOutFrame(Window& window);
+
+// Grows an area of contents by the frame that a window with these styles has around it.
+void AddFrame(RECT& area, DWORD style, DWORD extendedStyle, bool hasMenu);
+
+// A maximised document has its icon and buttons in the menu bar of the frame, at both ends.
+void LeaveRoomForDocument(HWND frame, RECT& menuBar);
+
+// Has the frame painted anew, soon.
+void RedrawFrame(Window& window);
+
+}  // namespace platform
