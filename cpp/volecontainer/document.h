@@ -1,0 +1,184 @@
+// The document behind a VOleContainer. Each topic has a source of its own here, with the operations
+// of VOleContainer for it, too.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "ole2.h"
+#include "vdragdrop.h"
+#include "vform.h"
+#include "volecontainer.h"
+#include "volecontainer/frame.h"
+#include "volecontainer/objectlist.h"
+#include "volecontainer/placement.h"
+#include "voleobject/embeddedobject.h"
+
+// Events and calls to objects may close the document, and delete it together with its container:
+// who goes on afterwards holds a Guard on it, and walks a copy of the list.
+class VOleIContainer : public VEventGenerator {
+public:
+    using Objects = std::vector<VLink<VOleObject>>;
+
+    VOleIContainer(VOleContainer& owner, VForm* form);
+    ~VOleIContainer() override;
+
+    VOleContainer& GetOwner() const { return fOwner; }
+    VForm* GetForm() const { return fForm; }
+    HWND GetFormWindow() const { return fForm ? fForm->GetHandle() : nullptr; }
+
+    // Where the objects have their data until the document is saved; null while none is open.
+    IStorage* GetStorage() const { return fStorage.Get(); }
+    bool IsOpen() const { return static_cast<bool>(fStorage); }
+
+    // Whether saving would write something else than the file has. Not while it is being loaded.
+    bool IsDirty() const { return fIsDirty; }
+    void SetDirty() { fIsDirty = fIsDirty || !fIsLoading; }
+
+    // --- container.cpp ---
+
+    // An empty document in place of the one before.
+    bool Open();
+    // Takes all objects out, and lets the storage go.
+    void Close();
+    void UpdateHostNames();
+
+    // Around the change of the form's window for another one.
+    void LeaveWindow();
+    void EnterWindow();
+
+    // --- objects.cpp ---
+
+    const Objects& GetObjects() const { return fObjects; }  // the topmost first
+    bool Contains(const VOleObject* object) const;
+    void Append(VOleObject& object);  // at the bottom
+    void Remove(VOleObject& object);
+    void MoveToFront(VOleObject& object);
+    unsigned int FindFreeNumber() const;  // 0 when all are taken
+
+    VOleObject* GetCurrent() const { return fCurrent; }
+    // Selects an object, or none; false when it isn't there.
+    bool SetCurrent(VOleObject* object);
+
+    // An object of the container's own, attached to the document.
+    VOleObject* NewObject();
+    // Fires NewObjectEvent; whether the object still is in the document.
+    bool Announce(VOleObject& object);
+    // Takes an object out for the person: one of the container's own is deleted, too.
+    void Discard(VOleObject& object);
+
+    // Has the form painted as soon as messages are handled.
+    void PostUpdate();
+    // Takes the objects along with a form that has scrolled.
+    void FollowScrolling();
+    const VPoint& GetScrolled() const { return fScrolled; }
+
+    // For objects that look for the others.
+    platform::Held<IOleContainer> GetSiblings();
+
+    // --- file.cpp ---
+
+    // Fills an empty document; false when something of the file was left out.
+    bool Load(const VString& file);
+    bool Save(const VString& file);  // without a name only into the document's own storage
+    const VString& GetFile() const { return fFile; }
+    void SetFile(const VString& file);
+
+    // --- input.cpp ---
+
+    VOleObject* HitTest(const VPoint& point) const;
+    bool CanDropAt(const VPoint& point) const;
+    bool ShowObjectMenu(VOleObject& object, const VPoint& screenPoint);
+    void OnMenuCommand(unsigned int id);
+
+    // What is known of an object while it is dragged out of this document.
+    struct Drag {
+        VDragInfo info;
+        VLink<VOleObject> object;
+        unsigned long buttons = 0;
+        std::optional<VPoint> movedTo;  // when it was dropped in this document again
+    };
+    // Without an object, the one under the drag's start.
+    bool DragObject(VOleObject* object, unsigned long buttons, const VDragInfo* info);
+    Drag* GetDrag() const { return fDrag.get(); }
+
+    // --- exchange.cpp ---
+
+    // What can be made of data, and from which of its formats.
+    bool CanCreateFromData(IDataObject* data, FORMATETC* format, ObjectKind* kind) const;
+    bool CanLinkFromData(IDataObject* data, FORMATETC* format, ObjectKind* kind) const;
+
+    // Makes it, selects it and announces it. The icon stays the caller's.
+    bool CreateFromData(IDataObject* data, const FORMATETC& format, ObjectKind kind,
+                        const Placement* place, HGLOBAL icon, bool readDescriptor);
+
+    // --- droptarget.cpp ---
+
+    void RegisterDropTarget();
+    void RevokeDropTarget();
+
+    // --- frame.cpp ---
+
+    Frame& GetOwnFrame() const { return *fFrame.Get(); }
+    // Where the objects show their menus and toolbars: here, or in another container's form.
+    Frame& GetFrame() const;
+    VOleIContainer& GetFrameDocument() const;
+    bool TranslateAccelerator(MSG& message);
+    bool DoMnemonic(MSG& message);
+
+private:
+    friend class VOleContainer;
+
+    static const VEventHandlerList kHandlers[];
+    static LRESULT ProcessHiddenMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+
+    bool CreateHiddenWindow();
+
+    // Of the form
+    bool HandleResize(VWindow*, VResizeEventData* data);
+    bool HandlePaint(VWindow*, VPaintEventData* data);
+    bool HandleMouse(VWindow*, VMouseEventData* data);
+    bool HandleContextMenu(VWindow*, VContextMenuEventData* data);
+    bool HandleCharacter(VWindow*, VCharacterPressEventData* data);
+    bool HandleDestroy(VWindow*, VEventData* data);
+    bool FilterMessage(VMessageFilterData* data);
+
+    VOleContainer& fOwner;
+    const VLink<VForm> fForm;
+    const platform::Held<Frame> fFrame;
+    VLink<VOleIContainer> fFrameDocument;  // null for this one
+    int fFilterCount = 0;
+
+    platform::Held<IStorage> fStorage;
+    VString fFile;
+    bool fIsFileUnread = false;  // so that it isn't overwritten by itself
+    bool fIsDirty = false;
+    bool fIsLoading = false;
+    Objects fObjects;
+    VLink<VOleObject> fCurrent;
+    VPoint fScrolled;  // the form's, when the objects were placed last
+    HWND fHiddenWindow = nullptr;
+    platform::Held<IDropTarget> fDropTarget;
+
+    // A press of the left button on an object, which may begin a drag.
+    struct Press {
+        VLink<VOleObject> object;
+        VPoint point;
+        DWORD time = 0;
+        bool isDragRefused = false;
+    };
+    std::optional<Press> fPress;
+    std::unique_ptr<Drag> fDrag;
+
+    VString fTitle;
+    unsigned long fLocale;
+    bool fIsInplaceAllowed = true;
+    bool fNegotiatesMenus = true;
+    bool fShowsTypes = false;
+    bool fIsDragDropDisabled = true;
+    bool fIsDesigned = false;
+    bool fIsUIDead = false;
+    bool fShowsGrabHandles = true;
+    bool fShowsHatching = true;
+};

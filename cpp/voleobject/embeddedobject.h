@@ -1,0 +1,204 @@
+// What stands behind a VOleObject. Each topic has a source of its own here, with the operations of
+// VOleObject for it, too.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "ole2.h"
+#include "vdatatarget.h"
+#include "vole/events.h"
+#include "volecontainer.h"
+#include "volecontainer/objectlist.h"
+#include "volecontainer/placement.h"
+#include "voleobject.h"
+#include "voleobject/site.h"
+
+// Whatever calls the object, or fires events, may end or delete the VOleObject, and this one with
+// it: who goes on afterwards holds a Guard on the owner.
+class VOleEmbeddedObject {
+public:
+    explicit VOleEmbeddedObject(VOleObject& owner) : fOwner(owner) {}
+    VOleEmbeddedObject(const VOleEmbeddedObject&) = delete;
+    VOleEmbeddedObject& operator=(const VOleEmbeddedObject&) = delete;
+    ~VOleEmbeddedObject();
+
+    VOleObject& GetOwner() const { return fOwner; }
+    VOleIContainer* GetDocument() const;
+    HWND GetFormWindow() const;  // null when there is none
+
+    // From the moment that the object has a storage in the document.
+    bool IsOpen() const { return static_cast<bool>(fStorage); }
+    unsigned int GetNumber() const { return fNumber; }
+    ObjectKind GetKind() const { return fKind; }
+    bool IsLinked() const { return IsOpen() && IsLink(fKind); }
+    IUnknown* GetObject() const { return fObject.Get(); }  // without a reference
+    DWORD GetAspect() const { return fFormat.dwAspect; }
+    const RECT& GetRect() const { return fRect; }
+
+    bool HasFlag(ObjectFlags flag) const { return fFlags & flag; }
+    void SetFlag(ObjectFlags flag, bool on) { fFlags = on ? fFlags | flag : fFlags & ~flag; }
+    // What its class says about it, in OLEMISC_ bits.
+    bool HasStatus(DWORD bits) const { return IsOpen() && fStatus & bits; }
+
+    // Whether the container has made the VOleObject, and so deletes it as well.
+    bool IsContainersOwn() const { return fIsContainersOwn; }
+    void SetContainersOwn() { fIsContainersOwn = true; }
+
+    // --- creating.cpp ---
+
+    // Into a document that is open.
+    bool Attach(VOleContainer* container);
+
+    // Make the object in the attached document; the person is told why they can't. The icon, a
+    // metafile picture, stays the caller's. The kinds of the second one are Picture, FromData and
+    // LinkFromData.
+    bool CreateNew(REFCLSID clsid, const FORMATETC& format, HGLOBAL icon);
+    bool CreateFromData(ObjectKind kind, IDataObject* data, const FORMATETC& format,
+                        const Placement* place, HGLOBAL icon);
+
+    // --- setup.cpp ---
+
+    // The end of every creation and of loading. It closes what it can't set up.
+    bool SetUp(const platform::Held<IUnknown>& object, const FORMATETC& format,
+               const Placement* place, HGLOBAL icon, bool isNew);
+    // Lets the object go and takes its data out of the document, whose list is left alone.
+    void Close(bool save);
+
+    void SetHostNames();
+    void SetContainerMoniker(IMoniker* moniker);  // the document's name
+
+    // --- storing.cpp ---
+
+    // Gives the object its place in the document's storage. Its data may come from another one,
+    // under the number that the object has there.
+    bool OpenStorage(IStorage* source = nullptr);
+    void DiscardStorage();
+
+    bool SaveObject();
+    ObjectRecord GetRecord() const;
+    bool LoadFromRecord(IStorage* source, const ObjectRecord& record, bool useSettings);
+    // From the layout of a file with a single object.
+    bool LoadSingle(VOleContainer* container, IStorage* root, bool useSettings);
+
+    // --- placing.cpp ---
+
+    // While the object is made and while it has a window, it is neither drawn nor hit by the mouse.
+    bool IsBusy() const;
+    void SetRect(const RECT& rect);  // and tells its window
+    bool GetExtent(SIZE& pixels) const;
+    void TellExtent();
+    // Takes the object's own size, if it is to have that.
+    bool UpdateExtents();
+    // What the object asks for; null when it only has another size.
+    void OnPosRectChange(const RECT* rect);
+    void UpdateWindowRect();
+    void ScrollBy(const VPoint& distance);
+
+    // --- drawing.cpp ---
+
+    void Draw(HDC dc);
+    void Invalidate(bool evenIfHidden = false);
+    void SetShowObjectType(bool show);
+    void SetOpenInServer(bool isOpen);
+
+    // --- activating.cpp ---
+
+    bool DoVerb(int verb, MSG* message = nullptr);
+    bool DeactivateInplace(bool full);
+    void UIDeactivate();
+    // Whether all settings allow that it has a window in the form.
+    bool CanBeInplace() const;
+    // Activates an object that wants to be active as long as it is visible.
+    void ActivateWhenVisible();
+    void ReactivateInplace();
+    // Part of VOleIContainer::SetCurrent.
+    void ChangeSelection(bool select, bool activate);
+    bool IsSelected() const { return fIsSelected; }
+
+    // What the container's mouse handling passes on, in the form's coordinates.
+    bool FireMouseEvent(VMouseEventData& data);
+    bool OnClick(VMouseEventData& data);
+    bool OnDoubleClick(VMouseEventData& data, bool isPressed);
+    bool OnContextMenu(VContextMenuEventData& data);
+    void OnButtonDownOutside();
+
+    // --- verbs.cpp ---
+
+    // Puts the object's entry in the place of another one: "Convert" with the first ID, and its
+    // verbs with the next ones.
+    void AddVerbMenu(HMENU menu, unsigned int position, unsigned int firstID, unsigned int lastID);
+
+    // --- icons.cpp ---
+
+    bool ApplyIconicAspect();
+
+    // --- data.cpp ---
+
+    Placement GetPlacement(const POINT* grab) const;
+    // A copy of the object for other documents.
+    platform::Held<IDataObject> CreateDataTransfer(const POINT* grab);
+    // Drags the object out of the form, and does afterwards what the target wants.
+    bool DoDragDrop(VDragInfo& info);
+
+    // --- controls.cpp ---
+
+    void ConnectControl();
+    void DisconnectControl();
+    bool IsControl() const { return static_cast<bool>(fControl); }
+    void UpdateControlInfo();
+    bool OnMnemonic(MSG& message);
+    void AmbientChanged(VAmbientID ambient);
+    void OnDesignModeChanged();
+    bool IsInDesignMode() const;
+
+private:
+    friend class Site;
+    friend class VOleObject;
+
+    VOleObject& fOwner;
+    VLink<VOleIContainer> fDocument;
+    platform::Held<Site> fSite;  // one for each object
+
+    platform::Held<IStorage> fStorage;
+    unsigned int fNumber = 0;
+    ObjectKind fKind = ObjectKind::None;
+    unsigned int fFlags = kDefaultFlags;
+    FORMATETC fFormat{0, nullptr, DVASPECT_CONTENT, -1, TYMED_NULL};
+    RECT fRect{50, 50, 100, 100};  // in the form's client area
+    VOleObjectVerb fVerb = VOleObjectVerb::Primary;
+    VString fFile;  // that it was last saved to or loaded from on its own
+    bool fIsContainersOwn = false;
+
+    platform::Held<IUnknown> fObject;
+    platform::Held<IOleObject> fOleObject;
+    platform::Held<IViewObject> fView;
+    platform::Held<IMoniker> fContainerMoniker;
+    CLSID fClassID = CLSID_NULL;
+    VString fClassName;  // the ProgID
+    DWORD fStatus = 0;
+    DWORD fCacheConnection = 0;
+    DWORD fAdvice = 0;
+
+    int fBusyCount = 0;  // while it is made or changed
+    bool fIsSelected = false;
+    bool fIsOpenInServer = false;
+    bool fShowsType = false;
+    VIcon fIcon;
+
+    platform::Held<IOleInPlaceObject> fInplaceObject;  // while it is active in place
+    bool fIsUIActive = false;
+    int fInplaceLocks = 0;
+    bool fIsDeactivationDue = false;  // when the last lock goes
+
+    platform::Held<IOleControl> fControl;
+    CONTROLINFO fControlInfo{};
+    DWORD fPropertyAdvice = 0;
+    VOleEventHandler fEvents;
+
+    std::unique_ptr<VDataTargetCell> fCell;
+    VString fBoundProperty;
+    DISPID fBoundID = DISPID_UNKNOWN;
+    bool fIsReadOnly = false;
+    bool fIsPuttingValue = false;  // so that the change is no edit
+};
