@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "hosted.h"
 #include "testing.h"
 #include "vole/creation.h"
 #include "vole/enumerators.h"
@@ -174,56 +175,8 @@ TEST(Enumerators, CopyConnectionsAndFormats) {
 
 // --- Creation ---
 
-// Writes down what it is given.
-class Embedded final : public platform::Implements<IOleObject, IPersistStorage> {
-public:
-    HRESULT SetClientSite(IOleClientSite*) override { return calls += "site ", S_OK; }
-    HRESULT GetMiscStatus(DWORD, DWORD* status) override { return *status = misc, S_OK; }
-    HRESULT InitNew(IStorage*) override { return calls += "new ", answer; }
-    HRESULT Load(IStorage*) override { return calls += "load ", answer; }
-    HRESULT GetClassID(CLSID*) override { return E_NOTIMPL; }
-    HRESULT IsDirty() override { return S_FALSE; }
-    HRESULT Save(IStorage*, BOOL) override { return E_NOTIMPL; }
-    HRESULT SaveCompleted(IStorage*) override { return E_NOTIMPL; }
-    HRESULT HandsOffStorage() override { return E_NOTIMPL; }
-    HRESULT GetClientSite(IOleClientSite**) override { return E_NOTIMPL; }
-    HRESULT SetHostNames(const OLECHAR*, const OLECHAR*) override { return E_NOTIMPL; }
-    HRESULT Close(DWORD) override { return E_NOTIMPL; }
-    HRESULT SetMoniker(DWORD, IMoniker*) override { return E_NOTIMPL; }
-    HRESULT GetMoniker(DWORD, DWORD, IMoniker**) override { return E_NOTIMPL; }
-    HRESULT InitFromData(IDataObject*, BOOL, DWORD) override { return E_NOTIMPL; }
-    HRESULT GetClipboardData(DWORD, IDataObject**) override { return E_NOTIMPL; }
-    HRESULT DoVerb(LONG, MSG*, IOleClientSite*, LONG, HWND, const RECT*) override {
-        return E_NOTIMPL;
-    }
-    HRESULT EnumVerbs(IEnumOLEVERB**) override { return E_NOTIMPL; }
-    HRESULT Update() override { return E_NOTIMPL; }
-    HRESULT IsUpToDate() override { return E_NOTIMPL; }
-    HRESULT GetUserClassID(CLSID*) override { return E_NOTIMPL; }
-    HRESULT GetUserType(DWORD, OLECHAR**) override { return E_NOTIMPL; }
-    HRESULT SetExtent(DWORD, SIZE*) override { return E_NOTIMPL; }
-    HRESULT GetExtent(DWORD, SIZE*) override { return E_NOTIMPL; }
-    HRESULT Advise(IAdviseSink*, DWORD*) override { return E_NOTIMPL; }
-    HRESULT Unadvise(DWORD) override { return E_NOTIMPL; }
-    HRESULT EnumAdvise(IEnumSTATDATA**) override { return E_NOTIMPL; }
-    HRESULT SetColorScheme(LOGPALETTE*) override { return E_NOTIMPL; }
-
-    static inline DWORD misc = 0;
-    static inline HRESULT answer = S_OK;
-    static inline std::string calls;
-};
-
 struct VOleCreation : testing::Test {
-    static constexpr CLSID kClass = {0x5A0B6C60, 0x1111, 0x4222, {0x83, 0x33, 1, 2, 3, 4, 5, 6}};
-    struct Factory : VIClassFactory {
-        HRESULT CreateInstance(IUnknown*, REFIID iid, void** object) override {
-            return Held<IOleObject>(new Embedded)->QueryInterface(iid, object);
-        }
-    };
-
     VOleCreation() {
-        ::CoRegisterClassObject(kClass, Held<IUnknown>(new Factory).Get(), CLSCTX_INPROC_SERVER,
-                                REGCLS_MULTIPLEUSE, &cookie);
         EXPECT_EQ(::StgCreateDocfile(nullptr, STGM_READWRITE | STGM_SHARE_EXCLUSIVE, 0,
                                      storage.Receive()),
                   S_OK);
@@ -231,35 +184,18 @@ struct VOleCreation : testing::Test {
             boxes.push_back(dialog.text.substr(0, dialog.text.find('\n')));
             return IDOK;
         });
-        Embedded::calls.clear();
     }
-    ~VOleCreation() override {
-        ::CoRevokeClassObject(cookie);
-        testing_platform::AnswerDialogs({});
-        Embedded::misc = 0;
-        Embedded::answer = S_OK;
-    }
-    void Register(const char* progID) {
-        for (const auto& [key, value] :
-             {std::pair(std::string("CLSID\\") + kText + "\\ProgID", progID),
-              {std::string(progID) + "\\CLSID", kText}}) {
-            HKEY opened;
-            ::RegCreateKey(HKEY_CLASSES_ROOT, key.c_str(), &opened);
-            ::RegSetValueEx(opened, nullptr, 0, REG_SZ, value, std::strlen(value) + 1);
-            ::RegCloseKey(opened);
-        }
-    }
+    ~VOleCreation() override { testing_platform::AnswerDialogs({}); }
     HRESULT CreateNew() {
-        return VOleCreateObjectInstance(kClass, nullptr, IID_IPersistStorage, object.ReceiveAny(),
-                                        &site, storage.Get(), nullptr, &data);
+        return VOleCreateObjectInstance(offer.clsid, nullptr, IID_IPersistStorage,
+                                        object.ReceiveAny(), &site, storage.Get(), nullptr, &data);
     }
     HRESULT CreateStored(const char* progID) {
         return VOleCreateStoredControl(nullptr, IID_IPersistStorage, object.ReceiveAny(), &site,
                                        storage.Get(), &data, progID);
     }
 
-    static constexpr char kText[] = "{5A0B6C60-1111-4222-8333-010203040506}";
-    DWORD cookie = 0;
+    const HostedClass offer;
     const Held<Counted> outer{new Counted};
     VIOleClientSite site{outer.Get()};
     Held<IStorage> storage;
@@ -269,36 +205,37 @@ struct VOleCreation : testing::Test {
 };
 
 TEST_F(VOleCreation, GivesNewObjectsTheirSiteWhenTheyWantIt) {
-    Register("Test.Embedded");
     EXPECT_EQ(CreateNew(), S_OK);
-    EXPECT_EQ(std::exchange(Embedded::calls, ""), "new site ");
+    EXPECT_EQ(Hosted::TakeCalls(), "GetMiscStatus InitNew SetClientSite");
     EXPECT_TRUE(object && data.isStorageInitialized);
-    EXPECT_EQ(data.progID, "Test.Embedded");
+    EXPECT_EQ(data.progID, "Test.Hosted");
 
-    Embedded::misc = OLEMISC_SETCLIENTSITEFIRST;
-    Embedded::answer = E_FAIL;
+    Hosted::next.status = OLEMISC_SETCLIENTSITEFIRST;
+    Hosted::next.loading = E_FAIL;
     EXPECT_EQ(CreateNew(), S_OK);
-    EXPECT_EQ(std::exchange(Embedded::calls, ""), "site new ");
+    EXPECT_EQ(Hosted::TakeCalls(), "GetMiscStatus SetClientSite InitNew");
     EXPECT_FALSE(data.isStorageInitialized);
 
-    Register("MSDBCtls.DBCombo.1");
+    const HostedClass combo(0, "MSDBCtls.DBCombo.1");
     EXPECT_EQ(CreateNew(), S_OK);
-    EXPECT_EQ(Embedded::calls, "new site ");
+    EXPECT_EQ(Hosted::TakeCalls(), "GetMiscStatus InitNew SetClientSite");
     EXPECT_TRUE(boxes.empty());
 }
 
 TEST_F(VOleCreation, LoadsStoredObjectsByTheirClassOrTheirName) {
-    Register("Test.Embedded");
-    ::WriteClassStg(storage.Get(), kClass);
+    EXPECT_EQ(CreateNew(), S_OK);
+    EXPECT_EQ(object->Save(storage.Get(), TRUE), S_OK);
+    ::WriteClassStg(storage.Get(), offer.clsid);
+    Hosted::TakeCalls();
     EXPECT_EQ(CreateStored(""), S_OK);
-    EXPECT_EQ(Embedded::calls, "load site ");
+    EXPECT_EQ(Hosted::TakeCalls(), "GetMiscStatus Load SetClientSite");
     EXPECT_TRUE(data.isStorageInitialized);
     EXPECT_TRUE(boxes.empty());
 
-    CLSID unknown = kClass;
+    CLSID unknown = offer.clsid;
     unknown.Data1 = 1;
     ::WriteClassStg(storage.Get(), unknown);
-    EXPECT_EQ(CreateStored("Test.Embedded"), S_OK);
+    EXPECT_EQ(CreateStored("Test.Hosted"), S_OK);
     EXPECT_EQ(CreateStored("Test.None"), REGDB_E_CLASSNOTREG);
     EXPECT_FALSE(object);
     const std::string first = "Could not get the class factory for the object.",
