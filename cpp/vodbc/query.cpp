@@ -24,6 +24,7 @@ VODBCQuery::~VODBCQuery() {
 }
 
 void VODBCQuery::DeleteSelf() {
+    SetICursorProxy(nullptr);  // which knows the query by its facade
     fFacade = nullptr;
     fIsAbandoned = true;
     Operation operation(this);

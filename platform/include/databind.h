@@ -5,15 +5,73 @@
 
 struct ICursor;
 
-// A column by number or by name.
+// --- What cursors answer besides the usual results ---
+
+constexpr HRESULT DB_S_ENDOFCURSOR =
+    0x00040EC3;                                 // done, and before the first or after the last row
+constexpr HRESULT DB_S_CANCELLED = 0x00040EC5;  // somebody who was asked has refused it
+constexpr HRESULT DB_E_BADBINDING = 0x80040E00;
+constexpr HRESULT DB_E_BADBOOKMARK = 0x80040E01;
+constexpr HRESULT DB_E_BADCOLUMNID = 0x80040E02;
+constexpr HRESULT DB_E_BADFRACTION = 0x80040E05;
+constexpr HRESULT DB_E_NOCOLUMN = 0x80040E0C;
+constexpr HRESULT DB_E_ROWTOOSHORT = 0x80040E12;
+constexpr HRESULT DB_E_UPDATEFAILED = 0x80040E13;
+constexpr HRESULT DB_E_UPDATEINPROGRESS = 0x80040E15;
+constexpr HRESULT DB_E_NOUPDATE = 0x80040E17;
+constexpr HRESULT DB_E_BADFETCH = 0x80040E18;
+constexpr HRESULT DB_E_BADBUFFER = 0x80040E1B;  // for a bookmark
+
+// --- Columns and rows ---
+
+// A column by its number.
 constexpr DWORD DBCOLKIND_GUID_NUMBER = 1;
 struct DBCOLUMNID {
     GUID guid;
     DWORD dwKind;
-    union {
-        LONG lNumber;
-        OLECHAR* pwszName;
-    };
+    LONG lNumber;
+};
+static_assert(sizeof(DBCOLUMNID) == 24);
+
+// The row's bookmark, with the number 0.
+constexpr GUID DBGUID_BOOKMARK{
+    0xF6304BB0, 0xD188, 0x11CD, {0xAD, 0x48, 0, 0xAA, 0, 0x3C, 0x9C, 0xB6}};
+
+// What a cursor over columns tells of each.
+constexpr GUID DBGUID_COLUMNS{
+    0xFE284700, 0xD188, 0x11CD, {0xAD, 0x48, 0, 0xAA, 0, 0x3C, 0x9C, 0xB6}};
+constexpr LONG DBCOLUMN_AUTOINCREMENT = 0;
+constexpr LONG DBCOLUMN_BINDTYPE = 4;
+constexpr LONG DBCOLUMN_ID = 7;
+constexpr LONG DBCOLUMN_DATACOLUMN = 9;  // and not the bookmark
+constexpr LONG DBCOLUMN_ENTRYIDMAXLENGTH = 11;
+constexpr LONG DBCOLUMN_FIXED = 12;
+constexpr LONG DBCOLUMN_MAXLENGTH = 14;
+constexpr LONG DBCOLUMN_NAME = 16;
+constexpr LONG DBCOLUMN_NULLABLE = 17;
+constexpr LONG DBCOLUMN_TYPE = 23;
+constexpr LONG DBCOLUMN_UPDATABLE = 25;
+
+// Types of values besides those of a VARIANT.
+constexpr DWORD DBTYPE_COLUMNID = 507;
+constexpr DWORD DBTYPE_BYTES = 508;  // these three in the row itself
+constexpr DWORD DBTYPE_CHARS = 509;
+constexpr DWORD DBTYPE_WCHARS = 510;
+constexpr DWORD DBTYPE_ANYVARIANT = 511;
+
+constexpr DWORD DBBINDING_VARIANT = 1;  // the value is in a VARIANT
+constexpr DWORD DBBINDING_ENTRYID = 2;
+
+// What dwInfo tells of a value.
+constexpr DWORD DBINFO_NULL = -1;
+constexpr DWORD DBINFO_NOTCONVERTED = -4;
+constexpr DWORD DBINFO_NEWROW = -6;  // the row is being added, and has none yet
+constexpr DWORD DBINFO_NONE = -7;
+
+// Many bytes, as VT_BLOB has them.
+struct BLOB {
+    ULONG cbSize;
+    BYTE* pBlobData;
 };
 
 constexpr ULONG DB_NOVALUE = 0xFFFFFFFF;  // in place of an offset
@@ -28,7 +86,9 @@ struct DBCOLUMNBINDING {
     DWORD dwBinding;
     DWORD dwDataType;
 };
+static_assert(sizeof(DBCOLUMNBINDING) == 48);
 
+constexpr DWORD DBFETCH_ALLOCATES = 1;  // the cursor does, and the client frees the buffers
 struct DBFETCHROWS {
     ULONG cRowsRequested;
     DWORD dwFlags;
@@ -47,11 +107,36 @@ struct DBBINDPARAMS {
     void* pData;
 };
 
+// --- Changes that are told ---
+
+constexpr DWORD DBEVENT_ROW = 0x01;      // another row is the current one
+constexpr DWORD DBEVENT_ROWDATA = 0x02;  // the current row's values
+constexpr DWORD DBEVENT_OTHERDATA = 0x04;
+constexpr DWORD DBEVENT_COLUMNS = 0x08;
+constexpr DWORD DBEVENT_COLUMNORDER = 0x10;
+constexpr DWORD DBEVENT_ROWS = 0x20;  // rows came or went
+constexpr DWORD DBEVENT_ROWORDER = 0x40;
+constexpr DWORD DBEVENT_METADATA = 0x80;
+
+constexpr DWORD DBREASON_DELETED = 1;
+constexpr DWORD DBREASON_INSERTED = 2;
+constexpr DWORD DBREASON_MODIFIED = 3;
+constexpr DWORD DBREASON_MOVE = 6;
+constexpr DWORD DBREASON_FIND = 7;
+constexpr DWORD DBREASON_NEWRESULT = 15;
+constexpr DWORD DBREASON_ADDNEW = 20;
+constexpr DWORD DBREASON_MOVEFRACTION = 21;
+constexpr DWORD DBREASON_CLOSE = 25;
+constexpr DWORD DBREASON_CANCELUPDATE = 29;
+constexpr DWORD DBREASON_SETCOLUMN = 30;
+constexpr DWORD DBREASON_EDIT = 31;
+
 struct DBNOTIFYREASON {
     DWORD dwReason;
     VARIANT arg1;
     VARIANT arg2;
 };
+static_assert(sizeof(DBNOTIFYREASON) == 40);
 
 #pragma GCC visibility push(default)
 
@@ -95,11 +180,16 @@ struct ICursorScroll : ICursorMove {
 };
 inline constexpr const IID& IID_ICursorScroll = ICursorScroll::kIid;
 
+constexpr DWORD DBEDITMODE_NONE = 1;
+constexpr DWORD DBEDITMODE_UPDATE = 2;
+constexpr DWORD DBEDITMODE_ADD = 3;
+
 struct ICursorUpdateARow : IUnknown {
     using Base = IUnknown;
     static constexpr IID kIid{
         0xD14216A0, 0xD188, 0x11CD, {0xAD, 0x48, 0, 0xAA, 0, 0x3C, 0x9C, 0xB6}};
 
+    // 1 edits the current row, 3 adds one.
     virtual HRESULT BeginUpdate(DWORD flags) = 0;
     virtual HRESULT SetColumn(DBCOLUMNID* column, DBBINDPARAMS* value) = 0;
     virtual HRESULT GetColumn(DBCOLUMNID* column, DBBINDPARAMS* value, DWORD* state) = 0;
@@ -109,6 +199,17 @@ struct ICursorUpdateARow : IUnknown {
     virtual HRESULT Delete() = 0;
 };
 inline constexpr const IID& IID_ICursorUpdateARow = ICursorUpdateARow::kIid;
+
+// Which row is found, and how values compare: the row's with the one that is looked for.
+constexpr DWORD DBFIND_FORWARD = 1;
+constexpr DWORD DBFIND_BACKWARD = 2;
+constexpr DWORD DBFIND_INCLUDECURRENT = 4;
+constexpr DWORD DBSEEK_LT = 1;
+constexpr DWORD DBSEEK_LE = 2;
+constexpr DWORD DBSEEK_EQ = 3;
+constexpr DWORD DBSEEK_GT = 4;
+constexpr DWORD DBSEEK_GE = 5;
+constexpr DWORD DBSEEK_BEGINSWITH = 6;  // texts only
 
 struct ICursorFind : IUnknown {
     using Base = IUnknown;
