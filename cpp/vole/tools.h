@@ -9,6 +9,10 @@ void VOleConvertRectHimetric(RECT* rect, HDC dc, bool toPixels);
 
 void VOleDrawRectOutline(const RECT* rect, HDC dc, bool isDashed);
 
+// The squares at corners and edges of what is selected, and the lines over what is open elsewhere.
+void VOleDrawHandles(const RECT& rect, HDC dc);
+void VOleDrawHatching(const RECT& rect, HDC dc);
+
 // The buttons, and the Shift and Control keys, in the flags of a mouse message.
 constexpr unsigned int VOleMaskKeyState(unsigned int flags) {
     return flags & 0x1F;

@@ -51,6 +51,14 @@ public:
     // --- objects.cpp ---
 
     const Objects& GetObjects() const { return fObjects; }  // the topmost first
+    // Calls a function for each of them, which may do anything.
+    template <class Function>
+    void ForEachObject(Function function) {
+        const Guard self(*this);
+        for (const VLink<VOleObject>& object : Objects(fObjects))
+            if (self && Contains(object))
+                function(*object->EObject());
+    }
     bool Contains(const VOleObject* object) const;
     void Append(VOleObject& object);  // at the bottom
     void Remove(VOleObject& object);
@@ -59,7 +67,7 @@ public:
 
     VOleObject* GetCurrent() const { return fCurrent; }
     // Selects an object, or none; false when it isn't there.
-    bool SetCurrent(VOleObject* object);
+    bool SetCurrent(VOleObject* object, bool activate = false);
 
     // An object of the container's own, attached to the document.
     VOleObject* NewObject();
@@ -126,11 +134,13 @@ public:
     VOleIContainer& GetFrameDocument() const;
     bool TranslateAccelerator(MSG& message);
     bool DoMnemonic(MSG& message);
+    // Whether the form draws under windows of objects; the calls count.
+    void ClipChildren(bool clip);
 
 private:
     friend class VOleContainer;
 
-    static const VEventHandlerList kHandlers[];
+    static const VEventHandlerList* GetFormHandlers();
     static LRESULT ProcessHiddenMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
     bool CreateHiddenWindow();
@@ -143,12 +153,15 @@ private:
     bool HandleCharacter(VWindow*, VCharacterPressEventData* data);
     bool HandleDestroy(VWindow*, VEventData* data);
     bool FilterMessage(VMessageFilterData* data);
+    bool IsKeyForObjects(const VMessage& message) const;
 
     VOleContainer& fOwner;
     const VLink<VForm> fForm;
     const platform::Held<Frame> fFrame;
     VLink<VOleIContainer> fFrameDocument;  // null for this one
     int fFilterCount = 0;
+    int fClippingObjects = 0;
+    bool fWasClipping = false;
 
     platform::Held<IStorage> fStorage;
     VString fFile;

@@ -2,6 +2,8 @@
 // status text. It is also the window of their document.
 #pragma once
 
+#include <vector>
+
 #include "vform.h"
 #include "vole/interfacebases.h"
 #include "voleobject.h"
@@ -24,7 +26,7 @@ public:
     IOleInPlaceActiveObject* GetActiveObject() const { return fActiveObject.Get(); }
     const VString& GetActiveObjectName() const { return fActiveObjectName; }
 
-    // Puts the form's own menu back, whatever the object does about it.
+    // Puts the form's own menu back, whatever the object does about its bar.
     void RestoreMenu();
 
     HRESULT GetWindow(HWND* window) override;
@@ -42,10 +44,13 @@ public:
 
 private:
     ~Frame() override = default;
+    void TakeOutMenus();
 
     const VLink<VForm> fForm;
     VLink<VOleObject> fOwner;
-    HMENU fSharedMenu = nullptr;  // while the form shows it
+    HMENU fSharedMenu = nullptr;  // the object's bar, as long as menus of the form are in it
+    std::vector<HMENU> fTakenIn;  // these menus
+    bool fIsShared = false;       // the form shows the bar
     bool fNegotiatesMenus = true;
     ULONG fReferences = 0;
 };

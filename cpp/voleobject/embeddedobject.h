@@ -62,7 +62,7 @@ public:
     // The end of every creation and of loading. It closes what it can't set up.
     bool SetUp(const platform::Held<IUnknown>& object, const FORMATETC& format,
                const Placement* place, HGLOBAL icon, bool isNew);
-    // Lets the object go and takes its data out of the document, whose list is left alone.
+    // Lets the object go, and takes it out of the document.
     void Close(bool save);
 
     void SetHostNames();
@@ -70,8 +70,9 @@ public:
 
     // --- storing.cpp ---
 
-    // Gives the object its place in the document's storage. Its data may come from another one,
-    // under the number that the object has there.
+    // Gives the object its place in the document: in its list, and in its storage, where it may
+    // have one by its number. The data may also come from another storage, under the number that
+    // the object has there.
     bool OpenStorage(IStorage* source = nullptr);
     void DiscardStorage();
 
@@ -99,7 +100,6 @@ public:
 
     void Draw(HDC dc);
     void Invalidate(bool evenIfHidden = false);
-    void SetShowObjectType(bool show);
     void SetOpenInServer(bool isOpen);
 
     // --- activating.cpp ---
@@ -109,12 +109,17 @@ public:
     void UIDeactivate();
     // Whether all settings allow that it has a window in the form.
     bool CanBeInplace() const;
+    // What its site does when it gets that, and when it loses it or its menus and toolbars. All but
+    // the first of these calls do nothing.
+    void BeginInplace();
+    void EndInplace();
+    void EndUIActivation();
     // Activates an object that wants to be active as long as it is visible.
     void ActivateWhenVisible();
-    void ReactivateInplace();
-    // Part of VOleIContainer::SetCurrent.
-    void ChangeSelection(bool select, bool activate);
-    bool IsSelected() const { return fIsSelected; }
+    // Called by VOleIContainer::SetCurrent.
+    void OnSelected(bool activate);
+    void OnDeselected();
+    bool IsSelected() const;
 
     // What the container's mouse handling passes on, in the form's coordinates.
     bool FireMouseEvent(VMouseEventData& data);
@@ -153,6 +158,10 @@ public:
     bool IsInDesignMode() const;
 
 private:
+    void Identify();
+    void SetUpLink();
+    void PlaceNew(const Placement* place);
+
     friend class Site;
     friend class VOleObject;
 
@@ -180,13 +189,14 @@ private:
     DWORD fCacheConnection = 0;
     DWORD fAdvice = 0;
 
-    int fBusyCount = 0;  // while it is made or changed
-    bool fIsSelected = false;
+    bool fIsSetUp = false;
     bool fIsOpenInServer = false;
-    bool fShowsType = false;
     VIcon fIcon;
 
-    platform::Held<IOleInPlaceObject> fInplaceObject;  // while it is active in place
+    bool fIsInplace = false;  // it has a window in the form
+    platform::Held<IOleInPlaceObject> fInplaceObject;
+    VLink<VOleIContainer> fInplaceFrame;  // with the form that takes in its menus and toolbars
+    bool fIsClipping = false;
     bool fIsUIActive = false;
     int fInplaceLocks = 0;
     bool fIsDeactivationDue = false;  // when the last lock goes

@@ -23,6 +23,7 @@ public:
 
     // Called when the object is closed.
     void Leave() { fOwner = nullptr; }
+    void EndSubclassing();
 
     // --- clientsite.cpp ---
 
@@ -70,13 +71,14 @@ public:
 private:
     ~Site() override = default;
 
-    // The object's own window gets a procedure that answers for its place in the order of Tab.
+    VOleEmbeddedObject* GetObject() const;  // null when it has left
+
+    // The object's own window gets a procedure that tells dialogs which keys it wants.
     void Subclass(HWND window);
-    void EndSubclassing();
     static LRESULT ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
     VLink<VOleObject> fOwner;
-    HWND fWindow = nullptr;
+    HWND fSubclassed = nullptr;
     WNDPROC fFormerProcedure = nullptr;
     ULONG fReferences = 0;
 };

@@ -4,6 +4,7 @@
 #include "vole/classinfo.h"
 #include "vole/creation.h"
 #include "vole/events.h"
+#include "vole/objects.h"
 #include "voleapplication.h"
 #include "voledispatch/invokehelper.h"
 #include "voleprogrammable.h"
@@ -98,7 +99,7 @@ bool VOleProgrammableObject::CreateLink(const VString& displayName) {
     if (const auto link = Held<IOleLink>::From(object.Get())) {
         link->BindIfRunning();
         if (self && !fIsHot)
-            link->SetUpdateOptions(OLEUPDATE_ONCALL);
+            VOleSetFollowsSource(object.Get(), false);
     }
     return self && Open(object, className, clsid, true);
 }
@@ -106,16 +107,13 @@ bool VOleProgrammableObject::CreateLink(const VString& displayName) {
 bool VOleProgrammableObject::Open(const Held<IUnknown>& object, const VString& className,
                                   const GUID& classID, bool isLink) {
     const Guard self(*this);
-    const Held<IDispatch> dispatch = VOleGetDispatchInterface(object.Get(), classID);
+    const auto helper = VOleDriveObject(object.Get(), classID);
     const std::vector<IID> events = VOleGetEventInterfaces(object.Get(), classID);
     if (self)
         Destroy();
     if (!self)
         return false;
-    if (dispatch) {
-        fHelper = std::make_shared<VOleInvokeHelper>();
-        fHelper->Create(dispatch.Get(), false, false);
-    }
+    fHelper = helper;
     fObject = object;
     fClassName = className;
     fIsLinked = isLink;
@@ -166,8 +164,7 @@ void VOleProgrammableObject::FreezeControlEvents(bool freeze) {
 // --- Links ---
 
 bool VOleProgrammableObject::GetModified() const {
-    const auto embedded = Held<IOleObject>::From(fObject.Get());
-    return embedded && embedded->IsUpToDate() != S_OK;
+    return VOleIsModified(fObject.Get());
 }
 
 bool VOleProgrammableObject::UpdateLink() {
@@ -177,17 +174,14 @@ bool VOleProgrammableObject::UpdateLink() {
 
 bool VOleProgrammableObject::SetHotLink(bool hot) {
     fIsHot = hot;
-    if (const auto link = fIsLinked ? Held<IOleLink>::From(fObject.Get()) : nullptr)
-        link->SetUpdateOptions(hot ? OLEUPDATE_ALWAYS : OLEUPDATE_ONCALL);
+    if (fIsLinked)
+        VOleSetFollowsSource(fObject.Get(), hot);
     return true;
 }
 
 bool VOleProgrammableObject::GetHotLink() {
-    if (fIsLinked) {
-        const auto link = Held<IOleLink>::From(fObject.Get());
-        DWORD options = 0;
-        fIsHot = link && SUCCEEDED(link->GetUpdateOptions(&options)) && options == OLEUPDATE_ALWAYS;
-    }
+    if (fIsLinked)
+        fIsHot = VOleFollowsSource(fObject.Get());
     return fIsHot;
 }
 

@@ -1,0 +1,204 @@
+// The objects of a document: their order, their numbers, the selected one, and how they are
+// painted.
+#include <algorithm>
+
+#include "vapplication.h"
+#include "vcanvas.h"
+#include "vole/enumerators.h"
+#include "volecontainer/document.h"
+#include "vwindowevent.h"
+
+using platform::Held;
+
+// --- The list ---
+
+bool VOleIContainer::Contains(const VOleObject* object) const {
+    return object && std::find(fObjects.begin(), fObjects.end(), object) != fObjects.end();
+}
+
+void VOleIContainer::Append(VOleObject& object) {
+    if (!Contains(&object))
+        fObjects.emplace_back(&object);
+}
+
+void VOleIContainer::Remove(VOleObject& object) {
+    std::erase_if(fObjects, [&](const VLink<VOleObject>& each) { return each == &object; });
+    if (fCurrent == &object)
+        fCurrent = nullptr;
+}
+
+unsigned int VOleIContainer::FindFreeNumber() const {
+    for (unsigned int number = 1; number <= kLastObjectNumber; ++number)
+        if (std::ranges::none_of(fObjects, [&](const VLink<VOleObject>& object) {
+                return object->GetObjectID() == number;
+            }))
+            return number;
+    return 0;
+}
+
+void VOleIContainer::MoveToFront(VOleObject& object) {
+    const auto found = std::find(fObjects.begin(), fObjects.end(), &object);
+    if (found == fObjects.begin() || found == fObjects.end())
+        return;
+    std::rotate(fObjects.begin(), found, found + 1);
+    bool isHidden = false;
+    for (const VLink<VOleObject>& other : fObjects) {
+        RECT common;
+        if (other != &object && other->GetVisible() &&
+            ::IntersectRect(&common, &other->EObject()->GetRect(), &object.EObject()->GetRect()))
+            isHidden = ::InvalidateRect(GetFormWindow(), &common, true);
+    }
+    if (isHidden)
+        PostUpdate();
+}
+
+unsigned int VOleContainer::GetOleObjectCount() const {
+    return static_cast<unsigned int>(fDocument->fObjects.size());
+}
+
+VOleObject* VOleContainer::GetOleObject(unsigned int index) const {
+    return index < GetOleObjectCount() ? fDocument->fObjects[index] : nullptr;
+}
+
+VOleObject* VOleContainer::GetFirstObject() const {
+    return GetOleObject(0);
+}
+
+VOleObject* VOleContainer::GetNextObject(VOleObject* object) const {
+    if (!object)
+        return nullptr;
+    const auto& objects = fDocument->fObjects;
+    const auto found = std::find(objects.begin(), objects.end(), object);
+    return GetOleObject(found == objects.end() ? 0 : found - objects.begin() + 1);
+}
+
+// --- New ones, and their end ---
+
+VOleObject* VOleIContainer::NewObject() {
+    auto* object = new VOleObject;
+    object->EObject()->SetContainersOwn();
+    object->EObject()->Attach(&fOwner);
+    return object;
+}
+
+bool VOleIContainer::Announce(VOleObject& object) {
+    const Guard self(*this);
+    const VLink<VOleObject> link(&object);
+    VOleNewObjectEventData data;
+    data.object = &object;
+    if (fForm)
+        fForm->CallEventHandler(NewObjectEvent, fForm, &data);
+    return self && Contains(link);
+}
+
+// The caller may still be at work with it.
+void VOleIContainer::Discard(VOleObject& object) {
+    const Guard lives(object);
+    object.Destroy();
+    if (lives && object.EObject()->IsContainersOwn())
+        VApplication::RegisterDeleteObject(&object);
+}
+
+void VOleContainer::DestroyObjects(bool deletePublic) {
+    VOleIContainer& document = *fDocument;
+    const VEventGenerator::Guard self(document);
+    const VOleIContainer::Objects objects = document.fObjects;
+    for (auto object = objects.rbegin(); self && object != objects.rend(); ++object) {
+        if (!document.Contains(*object))
+            continue;
+        if (deletePublic)
+            delete static_cast<VOleObject*>(*object);
+        else
+            document.Discard(**object);
+    }
+}
+
+// --- The selected one ---
+
+VOleObject* VOleContainer::GetCurrentObject() const {
+    return fDocument->fCurrent;
+}
+
+bool VOleIContainer::SetCurrent(VOleObject* object, bool activate) {
+    if (fCurrent == object)
+        return true;
+    const Guard self(*this);
+    const VLink<VOleObject> next = object;
+    if (const VLink<VOleObject> former = std::exchange(fCurrent, nullptr))
+        former->EObject()->OnDeselected();
+    if (!self)
+        return false;
+    PostUpdate();
+    if (!object || !Contains(next))
+        return !object;
+    fCurrent = next;
+    MoveToFront(*next);
+    next->EObject()->OnSelected(activate);
+    return true;
+}
+
+// --- Painting ---
+
+bool VOleIContainer::HandlePaint(VWindow*, VPaintEventData* data) {
+    fOwner.OlePaint(static_cast<VDisplayCanvas&>(*data->canvas));
+    return false;
+}
+
+bool VOleContainer::OlePaint(VDisplayCanvas& canvas) {
+    VOleIContainer& document = *fDocument;
+    document.FollowScrolling();
+    const VEventGenerator::Guard self(document);
+    const RECT wrong = canvas.GetClippingRectangle().GetRECT();
+    const VOleIContainer::Objects objects = document.fObjects;
+    for (auto object = objects.rbegin(); self && object != objects.rend(); ++object) {
+        RECT common;
+        if (*object && ::IntersectRect(&common, &(*object)->EObject()->GetRect(), &wrong))
+            (*object)->EObject()->Draw(canvas.GetHandle());
+    }
+    return true;
+}
+
+void VOleIContainer::FollowScrolling() {
+    VPoint scrolled;
+    if (fForm && fForm->GetValid() && fForm->GetAutomaticScrolling())
+        scrolled = VPoint(fForm->GetScrollPosition(VScrollDir::Horizontal),
+                          fForm->GetScrollPosition(VScrollDir::Vertical));
+    const VPoint distance = std::exchange(fScrolled, scrolled) - scrolled;
+    if (distance != VPoint())
+        for (const VLink<VOleObject>& object : fObjects)
+            object->EObject()->ScrollBy(distance);
+}
+
+// --- What objects see of the others ---
+
+namespace {
+
+class Siblings final : public VIOleContainer {
+public:
+    explicit Siblings(VOleIContainer& document) : fDocument(&document) {}
+
+    HRESULT EnumObjects(DWORD flags, IEnumUnknown** enumerator) override {
+        *enumerator = nullptr;
+        std::vector<IUnknown*> objects;
+        if (fDocument)
+            for (const VLink<VOleObject>& each : fDocument->GetObjects()) {
+                IUnknown* object = each->EObject()->GetObject();
+                const DWORD kind = each->GetLinked() ? OLECONTF_LINKS : OLECONTF_EMBEDDINGS;
+                if (object && flags & kind &&
+                    (!(flags & OLECONTF_ONLYIFRUNNING) ||
+                     ::OleIsRunning(Held<IOleObject>::From(object).Get())))
+                    objects.push_back(object);
+            }
+        const auto count = static_cast<ULONG>(objects.size());
+        return VOleCreateEnumUnknown(count, objects.data(), enumerator) ? S_OK : E_OUTOFMEMORY;
+    }
+
+private:
+    const VLink<VOleIContainer> fDocument;
+};
+
+}  // namespace
+
+Held<IOleContainer> VOleIContainer::GetSiblings() {
+    return Held<IOleContainer>(new Siblings(*this));
+}

@@ -1,0 +1,159 @@
+// What an object tells and asks its site when it gets a window within the form, and loses it.
+#include "vmdi.h"
+#include "vmenu.h"
+#include "volecontainer/document.h"
+#include "winuser.h"
+
+using platform::Held;
+
+static constexpr char kSiteProperty[] = "VClassOleIPWinProp";
+
+// The form may have another window now than when the object came.
+HRESULT Site::GetWindow(HWND* window) {
+    const VOleEmbeddedObject* object = GetObject();
+    *window = object ? object->GetFormWindow() : nullptr;
+    return *window ? S_OK : E_UNEXPECTED;
+}
+
+HRESULT Site::CanInPlaceActivate() {
+    const VOleEmbeddedObject* object = GetObject();
+    if (!object)
+        return E_UNEXPECTED;
+    if (!object->CanBeInplace())
+        return S_FALSE;
+    long isAllowed = 1;
+    fOwner->CallEventHandler(CanInplaceActivateEvent, fOwner, nullptr, &isAllowed);
+    return isAllowed && fOwner ? S_OK : S_FALSE;
+}
+
+HRESULT Site::OnInPlaceActivate() {
+    VOleEmbeddedObject* object = GetObject();
+    if (!object)
+        return E_UNEXPECTED;
+    const Held<IOleClientSite> self(this);
+    object->BeginInplace();
+    fOwner->CallEventHandler(InplaceActivateEvent, fOwner);
+    return fOwner ? S_OK : E_UNEXPECTED;
+}
+
+HRESULT Site::OnUIActivate() {
+    VOleEmbeddedObject* object = GetObject();
+    if (!object)
+        return E_UNEXPECTED;
+    const Held<IOleClientSite> self(this);
+    const Held<Frame> frame(&object->fDocument->GetFrame());
+    object->fIsDeactivationDue = false;
+    if (VOleObject* former = frame->GetOwner(); former && former != fOwner)
+        former->EObject()->UIDeactivate();
+    if (fOwner)
+        object->fDocument->SetCurrent(fOwner);
+    if (!fOwner)
+        return E_UNEXPECTED;
+    frame->SetOwner(fOwner);
+    object->fIsUIActive = true;
+    fOwner->CallEventHandler(UIActivateEvent, fOwner);
+    if (!fOwner || !object->fIsUIActive)
+        return E_UNEXPECTED;
+    if (const HWND window = fOwner->GetInplaceWindowHandle())
+        Subclass(window);
+    return S_OK;
+}
+
+HRESULT Site::GetWindowContext(IOleInPlaceFrame** frame, IOleInPlaceUIWindow** document,
+                               RECT* place, RECT* clip, OLEINPLACEFRAMEINFO* info) {
+    *frame = nullptr;
+    *document = nullptr;
+    const VOleEmbeddedObject* object = GetObject();
+    if (!object)
+        return E_UNEXPECTED;
+    const VOleIContainer& own = *object->fDocument;
+    *frame = Held(&own.GetFrame()).Detach();
+    if (&own.GetFrame() != &own.GetOwnFrame())
+        *document = Held(&own.GetOwnFrame()).Detach();
+    *place = object->GetRect();
+    *clip = {0, 0, INT32_MAX, INT32_MAX};
+    const VForm* form = own.GetForm();
+    if (!form || !info || info->cb != sizeof *info)
+        return S_OK;
+    const HACCEL keys = form->GetAcceleratorTable().GetHandle();
+    info->fMDIApp = form->IsDerivedFrom(VMDIChild::ClassID());
+    info->hwndFrame = nullptr;
+    info->haccel = keys;
+    info->cAccelEntries = keys ? ::CopyAcceleratorTable(keys, nullptr, 0) : 0;
+    return S_OK;
+}
+
+HRESULT Site::OnUIDeactivate(BOOL) {
+    VOleEmbeddedObject* object = GetObject();
+    if (!object)
+        return E_UNEXPECTED;
+    const Held<IOleClientSite> self(this);
+    // Otherwise the person would go on typing into the object, without its menu and shortcuts.
+    const HWND window = fOwner->GetInplaceWindowHandle(), focus = ::GetFocus();
+    object->EndUIActivation();
+    if (window && (focus == window || ::IsChild(window, focus)))
+        ::SetFocus(object->GetFormWindow());
+    if (!fOwner)
+        return E_UNEXPECTED;
+    fOwner->CallEventHandler(UIDeactivateEvent, fOwner);
+    if (fOwner && !object->fIsUIActive && !fOwner->GetActivateWhenVisible())
+        object->DeactivateInplace(true);
+    return S_OK;
+}
+
+HRESULT Site::OnInPlaceDeactivate() {
+    VOleEmbeddedObject* object = GetObject();
+    if (!object)
+        return E_UNEXPECTED;
+    const Held<IOleClientSite> self(this);
+    object->EndInplace();
+    object->Invalidate();
+    fOwner->CallEventHandler(InplaceDeactivateEvent, fOwner);
+    return S_OK;
+}
+
+HRESULT Site::DeactivateAndUndo() {
+    VOleEmbeddedObject* object = GetObject();
+    if (!object)
+        return E_UNEXPECTED;
+    object->DeactivateInplace(true);
+    return S_OK;
+}
+
+HRESULT Site::OnPosRectChange(const RECT* place) {
+    VOleEmbeddedObject* object = GetObject();
+    if (!object)
+        return E_UNEXPECTED;
+    object->OnPosRectChange(place);
+    return S_OK;
+}
+
+// --- The object's window ---
+
+void Site::Subclass(HWND window) {
+    if (fSubclassed)
+        return;
+    fOwner->SetTabStop(fOwner->GetTabStop());
+    ::SetProp(window, kSiteProperty, this);
+    fSubclassed = window;
+    fFormerProcedure = reinterpret_cast<WNDPROC>(
+        ::SetWindowLong(window, GWL_WNDPROC, reinterpret_cast<LONG_PTR>(&ProcessWindowMessage)));
+}
+
+void Site::EndSubclassing() {
+    const HWND window = std::exchange(fSubclassed, nullptr);
+    if (!window || !::IsWindow(window))
+        return;
+    ::SetWindowLong(window, GWL_WNDPROC, reinterpret_cast<LONG_PTR>(fFormerProcedure));
+    ::RemoveProp(window, kSiteProperty);
+}
+
+LRESULT Site::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    const auto* site = static_cast<const Site*>(::GetProp(window, kSiteProperty));
+    if (!site)
+        return ::DefWindowProc(window, message, wParam, lParam);
+    const unsigned long code = site->fOwner ? site->fOwner->GetDefaultDialogCode() : 0;
+    if (message == WM_GETDLGCODE && code)
+        return code;
+    return ::CallWindowProc(site->fFormerProcedure, window, message, wParam, lParam);
+}
