@@ -248,6 +248,10 @@ constexpr DWORD DVASPECT_DOCPRINT = 8;
 constexpr DWORD ADVF_NODATA = 1;
 constexpr DWORD ADVF_PRIMEFIRST = 2;
 constexpr DWORD ADVF_ONLYONCE = 4;
+constexpr DWORD ADVFCACHE_ONSAVE = 32;
+
+constexpr DWORD DATADIR_GET = 1;
+constexpr DWORD DATADIR_SET = 2;
 
 // The device that data is made for; its texts and the DEVMODE follow at the offsets.
 struct DVTARGETDEVICE {
@@ -340,6 +344,33 @@ struct IDataObject : IUnknown {
 };
 inline constexpr const IID& IID_IDataObject = IDataObject::kIid;
 
+// Whom an object tells of changes in its data; it passes all that concerns them on.
+struct IDataAdviseHolder : IUnknown {
+    using Base = IUnknown;
+    static constexpr IID kIid = OleGuid(0x00000110);
+
+    virtual HRESULT Advise(IDataObject* data, FORMATETC* format, DWORD flags, IAdviseSink* sink,
+                           DWORD* connection) = 0;
+    virtual HRESULT Unadvise(DWORD connection) = 0;
+    virtual HRESULT EnumAdvise(IEnumSTATDATA** enumerator) = 0;
+    virtual HRESULT SendOnDataChange(IDataObject* data, DWORD reserved, DWORD flags) = 0;
+};
+inline constexpr const IID& IID_IDataAdviseHolder = IDataAdviseHolder::kIid;
+
+// What data of the format "Object Descriptor" begins with. The texts follow it, in UTF-16 with a
+// zero, at the offsets from its beginning; 0 means none.
+struct OBJECTDESCRIPTOR {
+    ULONG cbSize;  // of all, texts included
+    CLSID clsid;
+    DWORD dwDrawAspect;
+    SIZE sizel;  // in hundredths of a millimetre, as the point
+    POINTL pointl;
+    DWORD dwStatus;
+    DWORD dwFullUserTypeName;
+    DWORD dwSrcOfCopy;
+};
+static_assert(sizeof(OBJECTDESCRIPTOR) == 52);
+
 // --- Names of objects ---
 
 struct BIND_OPTS {
@@ -360,6 +391,9 @@ struct IEnumMoniker : IUnknown {
 };
 inline constexpr const IID& IID_IEnumMoniker = IEnumMoniker::kIid;
 
+constexpr DWORD ROTFLAGS_REGISTRATIONKEEPSALIVE = 1;
+
+// The objects of this program that others find by their names.
 struct IRunningObjectTable : IUnknown {
     using Base = IUnknown;
     static constexpr IID kIid = OleGuid(0x00000010);
@@ -395,6 +429,7 @@ inline constexpr const IID& IID_IBindCtx = IBindCtx::kIid;
 constexpr DWORD MKSYS_NONE = 0;
 constexpr DWORD MKSYS_GENERICCOMPOSITE = 1;
 constexpr DWORD MKSYS_FILEMONIKER = 2;
+constexpr DWORD MKSYS_ANTIMONIKER = 3;
 constexpr DWORD MKSYS_ITEMMONIKER = 4;
 
 // The name of an object, with the knowledge of how it is found.
@@ -463,6 +498,11 @@ HRESULT StgSetTimes(const OLECHAR* path, const FILETIME* created, const FILETIME
 HRESULT ReadClassStg(IStorage* storage, CLSID* clsid);
 HRESULT WriteClassStg(IStorage* storage, REFCLSID clsid);
 
+// --- Data functions ---
+
+// Frees what a medium holds, by its own IUnknown if it has one, and leaves it TYMED_NULL.
+void ReleaseStgMedium(STGMEDIUM* medium);
+
 // --- Names ---
 
 HRESULT CreateBindCtx(DWORD reserved, IBindCtx** context);
@@ -471,5 +511,20 @@ HRESULT CreateBindCtx(DWORD reserved, IBindCtx** context);
 // wasn't.
 HRESULT MkParseDisplayName(IBindCtx* context, const OLECHAR* name, ULONG* eaten,
                            IMoniker** moniker);
+
+// The names of a file, of an item in what is named before it, and of both together. The file
+// needn't exist; the delimiter is "!" as a rule.
+HRESULT CreateFileMoniker(const OLECHAR* path, IMoniker** moniker);
+HRESULT CreateItemMoniker(const OLECHAR* delimiter, const OLECHAR* item, IMoniker** moniker);
+HRESULT CreateGenericComposite(IMoniker* first, IMoniker* rest, IMoniker** composite);
+
+// The object that a moniker names.
+HRESULT BindMoniker(IMoniker* moniker, DWORD flags, REFIID iid, void** object);
+
+HRESULT GetRunningObjectTable(DWORD reserved, IRunningObjectTable** table);
+
+// The class that opens a file: that of its storage, otherwise the one registered for its extension;
+// MK_E_INVALIDEXTENSION when there is none.
+HRESULT GetClassFile(const OLECHAR* path, CLSID* clsid);
 }
 #pragma GCC visibility pop

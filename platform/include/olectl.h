@@ -165,6 +165,23 @@ struct ISimpleFrameSite : IUnknown {
 };
 inline constexpr const IID& IID_ISimpleFrameSite = ISimpleFrameSite::kIid;
 
+// What a control may ask its site for, through IDispatch.
+constexpr DISPID DISPID_AMBIENT_BACKCOLOR = -701;
+constexpr DISPID DISPID_AMBIENT_DISPLAYNAME = -702;
+constexpr DISPID DISPID_AMBIENT_FONT = -703;
+constexpr DISPID DISPID_AMBIENT_FORECOLOR = -704;
+constexpr DISPID DISPID_AMBIENT_LOCALEID = -705;
+constexpr DISPID DISPID_AMBIENT_MESSAGEREFLECT = -706;
+constexpr DISPID DISPID_AMBIENT_SCALEUNITS = -707;
+constexpr DISPID DISPID_AMBIENT_TEXTALIGN = -708;
+constexpr DISPID DISPID_AMBIENT_USERMODE = -709;
+constexpr DISPID DISPID_AMBIENT_UIDEAD = -710;
+constexpr DISPID DISPID_AMBIENT_SHOWGRABHANDLES = -711;
+constexpr DISPID DISPID_AMBIENT_SHOWHATCHING = -712;
+constexpr DISPID DISPID_AMBIENT_DISPLAYASDEFAULT = -713;
+constexpr DISPID DISPID_AMBIENT_SUPPORTSMNEMONICS = -714;
+constexpr DISPID DISPID_AMBIENT_AUTOCLIP = -715;
+
 // --- The standard font ---
 
 // The members of fonts and pictures, for IDispatch.

@@ -6,7 +6,6 @@
 struct IOleObject;
 struct IOleContainer;
 struct IOleInPlaceActiveObject;
-struct IEnumOLEVERB;
 struct LOGPALETTE;
 struct MSG;
 
@@ -64,8 +63,31 @@ struct IOleContainer : IParseDisplayName {
 };
 inline constexpr const IID& IID_IOleContainer = IOleContainer::kIid;
 
+constexpr DWORD BINDSPEED_INDEFINITE = 1;
+constexpr DWORD BINDSPEED_MODERATE = 2;
+constexpr DWORD BINDSPEED_IMMEDIATE = 3;  // only what is running
+
+// A container whose objects can be found by name.
+struct IOleItemContainer : IOleContainer {
+    using Base = IOleContainer;
+    static constexpr IID kIid = OleGuid(0x0000011C);
+
+    virtual HRESULT GetObject(OLECHAR* item, DWORD speed, IBindCtx* context, REFIID iid,
+                              void** object) = 0;
+    virtual HRESULT GetObjectStorage(OLECHAR* item, IBindCtx* context, REFIID iid,
+                                     void** storage) = 0;
+    virtual HRESULT IsRunning(OLECHAR* item) = 0;
+};
+inline constexpr const IID& IID_IOleItemContainer = IOleItemContainer::kIid;
+
 // --- Objects ---
 
+constexpr DWORD OLEMISC_RECOMPOSEONRESIZE = 1;
+constexpr DWORD OLEMISC_ONLYICONIC = 2;
+constexpr DWORD OLEMISC_INSERTNOTREPLACE = 4;
+constexpr DWORD OLEMISC_STATIC = 8;
+constexpr DWORD OLEMISC_CANTLINKINSIDE = 0x10;
+constexpr DWORD OLEMISC_ISLINKOBJECT = 0x40;
 constexpr DWORD OLEMISC_INSIDEOUT = 0x80;
 constexpr DWORD OLEMISC_ACTIVATEWHENVISIBLE = 0x100;
 constexpr DWORD OLEMISC_INVISIBLEATRUNTIME = 0x400;
@@ -88,6 +110,29 @@ constexpr LONG OLEIVERB_OPEN = -2;
 constexpr LONG OLEIVERB_HIDE = -3;
 constexpr LONG OLEIVERB_UIACTIVATE = -4;
 constexpr LONG OLEIVERB_INPLACEACTIVATE = -5;
+constexpr LONG OLEIVERB_DISCARDUNDOSTATE = -6;
+
+constexpr DWORD OLEVERBATTRIB_NEVERDIRTIES = 1;
+constexpr DWORD OLEVERBATTRIB_ONCONTAINERMENU = 2;
+
+// Something that an object can be told to do. Whoever gets one frees its name.
+struct OLEVERB {
+    LONG lVerb;
+    OLECHAR* lpszVerbName;
+    DWORD fuFlags;  // MF_ flags of its menu entry
+    DWORD grfAttribs;
+};
+
+struct IEnumOLEVERB : IUnknown {
+    using Base = IUnknown;
+    static constexpr IID kIid = OleGuid(0x00000104);
+
+    virtual HRESULT Next(ULONG count, OLEVERB* elements, ULONG* fetched) = 0;
+    virtual HRESULT Skip(ULONG count) = 0;
+    virtual HRESULT Reset() = 0;
+    virtual HRESULT Clone(IEnumOLEVERB** clone) = 0;
+};
+inline constexpr const IID& IID_IEnumOLEVERB = IEnumOLEVERB::kIid;
 
 constexpr DWORD USERCLASSTYPE_FULL = 1;
 constexpr DWORD USERCLASSTYPE_SHORT = 2;
@@ -122,8 +167,24 @@ struct IOleObject : IUnknown {
 };
 inline constexpr const IID& IID_IOleObject = IOleObject::kIid;
 
+// Whom an object tells that it was saved, renamed or closed; it passes its own Advise calls on.
+struct IOleAdviseHolder : IUnknown {
+    using Base = IUnknown;
+    static constexpr IID kIid = OleGuid(0x00000111);
+
+    virtual HRESULT Advise(IAdviseSink* sink, DWORD* connection) = 0;
+    virtual HRESULT Unadvise(DWORD connection) = 0;
+    virtual HRESULT EnumAdvise(IEnumSTATDATA** enumerator) = 0;
+    virtual HRESULT SendOnRename(IMoniker* moniker) = 0;
+    virtual HRESULT SendOnSave() = 0;
+    virtual HRESULT SendOnClose() = 0;
+};
+inline constexpr const IID& IID_IOleAdviseHolder = IOleAdviseHolder::kIid;
+
 constexpr DWORD OLEUPDATE_ALWAYS = 1;
 constexpr DWORD OLEUPDATE_ONCALL = 3;
+
+constexpr DWORD OLELINKBIND_EVENIFCLASSDIFF = 1;
 
 // An object whose data is somewhere else.
 struct IOleLink : IUnknown {
@@ -313,9 +374,6 @@ DWORD OleBuildVersion();
 HRESULT OleInitialize(void* reserved);
 void OleUninitialize();
 
-// Nothing on the clipboard depends on the program's objects.
-HRESULT OleFlushClipboard();
-
 // --- Running objects ---
 
 // An object without IRunnableObject always runs, and the calls succeed.
@@ -354,13 +412,110 @@ HRESULT OleDestroyMenuDescriptor(HOLEMENU descriptor);
 HRESULT OleSetMenuDescriptor(HOLEMENU descriptor, HWND frame, HWND object, IOleInPlaceFrame* site,
                              IOleInPlaceActiveObject* active);
 
-// --- Links ---
+// --- Making objects ---
 
+// What a new object keeps a picture of for when it isn't running.
 constexpr DWORD OLERENDER_NONE = 0;
-constexpr DWORD OLERENDER_DRAW = 1;
+constexpr DWORD OLERENDER_DRAW = 1;    // what it looks like, in the format's aspect
+constexpr DWORD OLERENDER_FORMAT = 2;  // the format itself
+constexpr DWORD OLERENDER_ASIS = 3;
 
-// There are no links yet: E_NOTIMPL.
+// All of them make an object on an empty storage, and hand it the site, which may be null. The
+// storage then tells its class. The format may be null, which means the object's contents.
+
+HRESULT OleCreate(REFCLSID clsid, REFIID iid, DWORD render, FORMATETC* format, IOleClientSite* site,
+                  IStorage* storage, void** object);
+
+// The file's own class for CLSID_NULL.
+HRESULT OleCreateFromFile(REFCLSID clsid, const OLECHAR* path, REFIID iid, DWORD render,
+                          FORMATETC* format, IOleClientSite* site, IStorage* storage,
+                          void** object);
+
+// What is copied or dragged as an object becomes one; a picture becomes a static one, and the
+// answer is OLE_S_STATIC.
+HRESULT OleCreateFromData(IDataObject* data, REFIID iid, DWORD render, FORMATETC* format,
+                          IOleClientSite* site, IStorage* storage, void** object);
+HRESULT OleCreateStaticFromData(IDataObject* data, REFIID iid, DWORD render, FORMATETC* format,
+                                IOleClientSite* site, IStorage* storage, void** object);
+
+// Whether that would work: S_OK, OLE_S_STATIC or S_FALSE.
+HRESULT OleQueryCreateFromData(IDataObject* data);
+
+// Objects that stay what their source is.
+HRESULT OleCreateLink(IMoniker* source, REFIID iid, DWORD render, FORMATETC* format,
+                      IOleClientSite* site, IStorage* storage, void** object);
 HRESULT OleCreateLinkToFile(const OLECHAR* path, REFIID iid, DWORD render, FORMATETC* format,
                             IOleClientSite* site, IStorage* storage, void** object);
+HRESULT OleCreateLinkFromData(IDataObject* data, REFIID iid, DWORD render, FORMATETC* format,
+                              IOleClientSite* site, IStorage* storage, void** object);
+HRESULT OleQueryLinkFromData(IDataObject* data);
+
+// --- Saving them ---
+
+// The object that a storage holds. When its class isn't registered here, the object shows the last
+// picture, refuses all verbs and saves what it was loaded from.
+HRESULT OleLoad(IStorage* storage, REFIID iid, IOleClientSite* site, void** object);
+
+// Writes the class, has the object save itself, and commits the storage. SaveCompleted is the
+// caller's.
+HRESULT OleSave(IPersistStorage* object, IStorage* storage, BOOL sameAsLoad);
+
+// An object that saves itself in a stream, behind its class.
+HRESULT OleSaveToStream(IPersistStream* object, IStream* stream);
+HRESULT OleLoadFromStream(IStream* stream, REFIID iid, void** object);
+
+// --- Showing them ---
+
+// Draws an aspect of an object's view into a rectangle.
+HRESULT OleDraw(IUnknown* object, DWORD aspect, HDC dc, const RECT* bounds);
+
+// A block with a METAFILEPICT of a class's icon with a text below; null when there is none. The
+// text may be the class's name for the user.
+HGLOBAL OleGetIconOfClass(REFCLSID clsid, OLECHAR* label, BOOL useTypeAsLabel);
+HGLOBAL OleGetIconOfFile(OLECHAR* path, BOOL useFileAsLabel);
+
+// The same of an icon. The file and the number of the icon in it are noted in the picture.
+HGLOBAL OleMetafilePictFromIconAndLabel(HICON icon, OLECHAR* label, OLECHAR* sourceFile,
+                                        UINT iconIndex);
+
+// Keeps the pictures of an object that has none itself. It may be part of an outer object, which
+// passes IOleCache, IViewObject and IPersistStorage on to it.
+HRESULT CreateDataCache(IUnknown* outer, REFCLSID clsid, REFIID iid, void** cache);
+
+// --- What the registry says of a class ---
+
+HRESULT OleRegGetUserType(REFCLSID clsid, DWORD form, OLECHAR** userType);
+HRESULT OleRegGetMiscStatus(REFCLSID clsid, DWORD aspect, DWORD* status);
+HRESULT OleRegEnumVerbs(REFCLSID clsid, IEnumOLEVERB** enumerator);
+
+// --- Who hears of changes ---
+
+HRESULT CreateOleAdviseHolder(IOleAdviseHolder** holder);
+HRESULT CreateDataAdviseHolder(IDataAdviseHolder** holder);
+
+// --- Clipboard and dragging ---
+
+// Puts a copy of the data on the clipboard, at once, and lets the object go; null empties it.
+HRESULT OleSetClipboard(IDataObject* data);
+
+// What is there, from whichever program.
+HRESULT OleGetClipboard(IDataObject** data);
+
+// S_OK while the clipboard still has what that object put there.
+HRESULT OleIsCurrentClipboard(IDataObject* data);
+
+// Nothing on the clipboard depends on the program's objects.
+HRESULT OleFlushClipboard();
+
+// A copy of a clipboard format's handle. The flags are those of GlobalAlloc.
+HANDLE OleDuplicateData(HANDLE source, CLIPFORMAT format, UINT flags);
+
+// Has a window take what is dropped on it, or on windows in it, until it is revoked.
+HRESULT RegisterDragDrop(HWND window, IDropTarget* target);
+HRESULT RevokeDragDrop(HWND window);
+
+// Lets the person drag data from here to a window, until the source ends that: DRAGDROP_S_DROP with
+// what the target did, or DRAGDROP_S_CANCEL.
+HRESULT DoDragDrop(IDataObject* data, IDropSource* source, DWORD allowedEffects, DWORD* effect);
 }
 #pragma GCC visibility pop

@@ -1,0 +1,51 @@
+// What an object looked like, kept by aspect for when it isn't running.
+#pragma once
+
+#include <vector>
+
+#include "ole/media.h"
+#include "oleidl.h"
+
+namespace platform {
+
+class KeptPictures {
+public:
+    // Makes room for a picture, and answers its connection, which is never 0. A format that has its
+    // room keeps that. No format at all means whatever shows the aspect.
+    DWORD Add(const FORMATETC& format, DWORD flags);
+    bool Remove(DWORD connection);
+    std::vector<STATDATA> GetAll() const;
+
+    // Keeps a copy, also of what nobody has made room for.
+    HRESULT Set(const FORMATETC& format, const STGMEDIUM& medium);
+
+    // A copy of what is kept, for whoever asked for data.
+    HRESULT Get(const FORMATETC& format, STGMEDIUM& medium) const;
+
+    // Has the view draw the aspect, and keeps that.
+    HRESULT Take(IViewObject2* view, DWORD aspect);
+
+    // OLE_E_BLANK without a picture.
+    HRESULT Draw(DWORD aspect, HDC dc, const RECT& bounds) const;
+    HRESULT GetExtent(DWORD aspect, SIZE* himetric) const;
+
+    // All of them are in one stream of the object's storage. A storage without it has none.
+    HRESULT Load(IStorage* storage);
+    HRESULT Save(IStorage* storage) const;
+
+private:
+    struct Entry {
+        FORMATETC format;
+        DWORD flags;
+        DWORD connection;
+        Medium picture;  // TYMED_NULL until there is one
+    };
+
+    Entry* Find(const FORMATETC& format);
+    const Entry* FindPicture(DWORD aspect) const;
+
+    std::vector<Entry> fEntries;
+    DWORD fLastConnection = 0;
+};
+
+}  // namespace platform
