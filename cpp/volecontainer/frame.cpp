@@ -6,8 +6,6 @@
 
 using platform::Held;
 
-static constexpr HRESULT INPLACE_E_NOTOOLSPACE = 0x800401A1;
-
 // --- Frame ---
 
 HRESULT Frame::QueryInterface(REFIID iid, void** object) {
