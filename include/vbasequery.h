@@ -17,13 +17,13 @@ public:
     // False when the proxy doesn't stand for that query.
     virtual bool ReleaseQuery(VQuery* query) = 0;
     // The query is about to leave, write or delete its row, as the record's kind tells: cursors
-    // have their controls hand over what was typed. False refuses it. If not, EndChange tells what
-    // became of it.
+    // have their controls hand over what was typed. False refuses it. Otherwise EndChange tells
+    // what became of it.
     virtual bool BeginChange(const VValidateDataEventData&) { return true; }
     virtual void EndChange(const VValidateDataEventData&, bool) {}
-    // A row was updated, inserted or deleted, as the kind tells in the same way; 0 when any of the
-    // rows may have changed.
-    virtual void RowsChanged(int) {}
+    // A row was updated, inserted or deleted, as the kind tells in the same way; with 0 any of the
+    // rows may have changed. Where the next row has its number now, that is told, too.
+    virtual void RowsChanged(int, int32_t) {}
 };
 
 // Keeps what all implementations need: the statement's text, options, and an optional lock. The

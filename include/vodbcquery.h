@@ -228,6 +228,25 @@ private:
         bool fIsLocked = false;
     };
 
+    // A change that the cursors of others hear of: the row is about to be left or written. They may
+    // refuse it, and are told in the end whether it was done. Who reads in passing tells nobody.
+    class Announcement {
+    public:
+        Announcement(VODBCQuery& query, int kind, int32_t row = 0);
+        Announcement(const Announcement&) = delete;
+        Announcement& operator=(const Announcement&) = delete;
+        ~Announcement();
+        explicit operator bool() const { return !fIsRefused; }
+        bool SetDone(bool isDone = true) { return fIsDone = isDone; }
+
+    private:
+        VODBCQuery& fQuery;
+        VValidateDataEventData fData;
+        VICursorProxyBase* const fProxy;
+        bool fIsRefused;
+        bool fIsDone = false;
+    };
+
     struct SavedState {
         int32_t row;
         uint32_t bookmark;
@@ -309,6 +328,7 @@ private:
     void NotifyTargets(int32_t row, VDataAction action, VDataReason reason, bool multiRowOnly);
     // False when a control has none for its column.
     bool RequestValues(bool touchedOnly);
+    void TellCursors(int kind, int32_t row = 0) const;
 
     // --- Opening ---
 
@@ -337,6 +357,7 @@ private:
 
     bool IsOnRow() const { return fRowsFetched > 0; }
     bool IsForwardOnly() const { return fOpenCursorType == VQueryCursorType::ForwardOnly; }
+    bool DoMove(int32_t offset, bool notify, VDSMoveType type, bool events);
     bool SaveChanges(int32_t& offset, VDSMoveType& type, bool events);
     bool ReturnTo(const Reading& reading);
     // These make a row the current one, and answer whether it is there. With `events` they tell
@@ -379,18 +400,21 @@ private:
     VDataValue ReadValue(const VODBCQueryColumnInfo& column) const;
     VDataValue ReadBytes(const VODBCQueryColumnInfo& column, int type) const;
     bool RefuseChange();
+    bool DoAdd(bool copyCurrent, bool append, bool fillBuffers);
     void EndEdit();
     bool SaveEdit();
+    bool DoUpdate(bool events, bool notify);
     Consent AskForConsent(VValidateDataEventData& data, bool events);
     bool WriteRow(bool isHandled, bool notify);
     void ShowNewRow(int32_t rowsBefore);
     bool HasWindows() const;
     Changes CollectChanges() const;
-    bool DoUpdate(Changes& changes);
+    bool WriteChanges(Changes& changes);
     bool WriteByCursor(Changes& changes);
     bool SendValues();
     bool SendValue(const VDataValue& value);
     bool WriteByStatement(const Changes& changes);
+    bool DoDelete(bool events, bool notify);
     bool PerformCursorUpdate(const VString& sql, const Changes& changes);
     bool RunStatement(const VString& sql, const Changes& values);
 

@@ -4,11 +4,6 @@
 #include "vodbc/columninfo.h"
 #include "vodbcquery.h"
 
-static bool AskCursors(const VQuery& query, bool isHere, const VValidateDataEventData& data) {
-    VICursorProxyBase* const proxy = query.GetICursorProxy();
-    return !proxy || !isHere || proxy->BeginChange(data);
-}
-
 bool VODBCQuery::GetReadOnly() const {
     Operation operation(this);
     if (fConcurrencyLevel == VQueryConcurrencyLevel::ReadOnly || !PrepareForFetch(false))
@@ -111,8 +106,12 @@ bool VODBCQuery::Edit() {
 
 bool VODBCQuery::Add(bool copyCurrent, bool append, bool fillBuffers) {
     Operation operation(this);
-    if (!AskCursors(*this, fReadings.empty(), {}))
-        return false;
+    Announcement change(*this, VValidateDataEventData::kInsert);
+    return change && change.SetDone(DoAdd(copyCurrent, append, fillBuffers));
+}
+
+bool VODBCQuery::DoAdd(bool copyCurrent, bool append, bool fillBuffers) {
+    Operation operation(this);
     if (fEditMode != VDSEditMode::None)
         return fEditMode == VDSEditMode::Adding;
     if (!PrepareForFetch(true) || !fReadings.empty())
@@ -141,7 +140,7 @@ bool VODBCQuery::CancelUpdate(bool notify) {
     Operation operation(this);
     const bool wasChanged = fEditMode == VDSEditMode::Editing && GetRowChanged();
     EndEdit();
-    if (wasChanged && fAutoRefresh && Refresh())
+    if (wasChanged && fAutoRefresh && ShowAgain(true))
         return true;
     if (wasChanged)
         RefreshRowset();
@@ -162,7 +161,13 @@ void VODBCQuery::EndEdit() {
 
 bool VODBCQuery::Update(bool events, bool notify) {
     Operation operation(this);
-    if (!AskCursors(*this, fReadings.empty(), {}) || fEditMode == VDSEditMode::None)
+    Announcement change(*this, fEditMode == VDSEditMode::Adding ? VValidateDataEventData::kInsert
+                                                                : VValidateDataEventData::kUpdate);
+    return change && change.SetDone(DoUpdate(events, notify));
+}
+
+bool VODBCQuery::DoUpdate(bool events, bool notify) {
+    if (fEditMode == VDSEditMode::None)
         return false;
     VValidateDataEventData data;
     data.Kind = fEditMode == VDSEditMode::Adding ? data.kInsert : data.kUpdate;
@@ -174,14 +179,12 @@ bool VODBCQuery::Update(bool events, bool notify) {
 
 // For whatever leaves the row without being a move. False when what was changed is to stay.
 bool VODBCQuery::SaveEdit() {
-    return !VDataSource::GetRowChanged() || Update(true, true) || fEditMode == VDSEditMode::None;
+    return !VDataSource::GetRowChanged() || DoUpdate(true, true) || fEditMode == VDSEditMode::None;
 }
 
 // First the controls are asked for what was typed, so that the handler sees what is to be written.
 // What it corrects is written instead.
 VODBCQuery::Consent VODBCQuery::AskForConsent(VValidateDataEventData& data, bool events) {
-    if (!AskCursors(*this, fReadings.empty(), data))
-        return Consent::Refused;
     if (VDataSource::GetRowChanged() && !RequestValues(false))
         return Consent::Refused;
     data.Perform = VDataSource::GetRowChanged() || data.Kind == data.kInsert;
@@ -214,7 +217,7 @@ bool VODBCQuery::WriteRow(bool isHandled, bool notify) {
         Changes changes = CollectChanges();
         if (!isNew && changes.empty())
             return CancelUpdate(false);
-        if (!DoUpdate(changes))
+        if (!WriteChanges(changes))
             return false;
     }
     EndEdit();
@@ -228,6 +231,7 @@ bool VODBCQuery::WriteRow(bool isHandled, bool notify) {
     NotifyTargets(0, VDataAction::None, VDataReason::EditModeChanged, false);
     if (!(fAutoRefresh && ShowAgain(!isRead)) && notify)
         NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
+    TellCursors(isNew ? VValidateDataEventData::kInsert : VValidateDataEventData::kUpdate);
     return true;
 }
 

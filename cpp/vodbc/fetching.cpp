@@ -8,9 +8,11 @@
 
 bool VODBCQuery::Fetch(int32_t offset, bool notify, VDSMoveType type, bool events) {
     Operation operation(this);
-    if ((IsForwardOnly() && type != VDSMoveType::Next) || !PrepareForFetch(true) ||
+    Announcement change(*this, static_cast<int>(type), offset);
+    if (!change || (IsForwardOnly() && type != VDSMoveType::Next) || !PrepareForFetch(true) ||
         !SaveChanges(offset, type, events))
         return false;
+    change.SetDone();
     CancelUpdate(true);
     if (events)
         CallEvent(BeginMoveCursorEvent);

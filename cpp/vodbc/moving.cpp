@@ -13,6 +13,14 @@ static constexpr int32_t kBehindLast = INT32_MAX;
 
 bool VODBCQuery::Move(int32_t offset, bool notify, VDSMoveType type, bool events) {
     Operation operation(this);
+    Announcement change(*this, static_cast<int>(type), offset);
+    const bool isFound = change && DoMove(offset, notify, type, events);
+    change.SetDone(isFound || !IsOnRow());
+    return isFound;
+}
+
+bool VODBCQuery::DoMove(int32_t offset, bool notify, VDSMoveType type, bool events) {
+    Operation operation(this);
     if ((IsForwardOnly() && type != VDSMoveType::Next) || !PrepareForFetch(true) ||
         !SaveChanges(offset, type, events))
         return false;
@@ -141,7 +149,9 @@ bool VODBCQuery::FinishMove(Operation& operation, bool isFound, bool notify, boo
 }
 
 bool VODBCQuery::Refresh() {
-    return ShowAgain(true);
+    Operation operation(this);
+    Announcement change(*this, static_cast<int>(VDSMoveType::Absolute), fCurrentRow);
+    return change && change.SetDone(ShowAgain(true));
 }
 
 bool VODBCQuery::ShowAgain(bool fetches) {
@@ -162,5 +172,8 @@ bool VODBCQuery::ShowAgain(bool fetches) {
                          (!IsOnRow() && GoToLast(true) && SkipDeletedRows(true, true));
     if (isFound || !IsOnRow())
         fState |= LoadsTargets;
-    return FinishMove(operation, isFound, true, true, fetchesBefore);
+    FinishMove(operation, isFound, true, true, fetchesBefore);
+    if (fetches)
+        TellCursors(0);
+    return isFound;
 }

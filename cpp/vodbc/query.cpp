@@ -253,6 +253,8 @@ bool VODBCQuery::Open(bool execute, bool sameColumns) {
     if (IsOpen())
         Close(true, sameColumns);
     fSameColumns = sameColumns;
+    if (GetICursorProxy() && fCursorType != VQueryCursorType::ForwardOnly)
+        SetUseBookmarks(true);  // so that cursors can find their rows again
     const bool isDone = !execute || ExecuteStatement();
     SetRowChanged(false);
     fState = isDone ? fState | Opened : fState & ~Opened;
@@ -322,8 +324,10 @@ void VODBCQuery::ResetState(bool) {
 
 bool VODBCQuery::Resubmit(bool execute, bool closeCursor) {
     Operation operation(this);
-    if (!SaveEdit())
+    Announcement change(*this, static_cast<int>(VDSMoveType::First));
+    if (!change || !SaveEdit())
         return false;
+    change.SetDone();
     Close(closeCursor, true);
     return Open(execute, true);
 }

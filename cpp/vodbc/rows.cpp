@@ -56,6 +56,7 @@ void VODBCQuery::NoteRollbacks() {
 // nobody could tell it from what does.
 void VODBCQuery::CheckBeforeRollback() {
     Operation operation(this);
+    Announcement(*this, static_cast<int>(VDSMoveType::Absolute), fCurrentRow).SetDone();
     if (fEditMode != VDSEditMode::Editing || fIsRowOutdated || !BeginReading())
         return;
     RefreshRowset();
@@ -90,6 +91,7 @@ void VODBCQuery::ShowAfterRollback() {
     operation.Unlock();
     if (wasOnRow)
         NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
+    TellCursors(0, 1);
 }
 
 // --- Saved places ---

@@ -94,7 +94,8 @@ static VString ReplaceTokens(const VString& sql, Function replacementOf) {
 
 bool VODBCQuery::Search() {
     Operation operation(this);
-    return SaveEdit() && RunSearch();
+    Announcement change(*this, static_cast<int>(VDSMoveType::First));
+    return change && change.SetDone(SaveEdit() && RunSearch());
 }
 
 // The statement is put together anew, where its parameters may get other places. Literals with
@@ -189,8 +190,10 @@ bool VODBCQuery::BuildSearch(VStmtCondition condition, VStmtCompare compare) {
 
 bool VODBCQuery::BoundControlSearch(VStmtCondition condition, VStmtCompare compare, bool) {
     Operation operation(this);
-    if (fEditMode == VDSEditMode::Adding)
+    Announcement change(*this, static_cast<int>(VDSMoveType::First));
+    if (!change || fEditMode == VDSEditMode::Adding)
         return false;
+    change.SetDone();
     fTakesSearch = true;
     const bool isWanted = GetRowTargetChanged() && RequestValues(true);
     fTakesSearch = false;

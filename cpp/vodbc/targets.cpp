@@ -26,6 +26,30 @@ bool VODBCQuery::RequestValues(bool touchedOnly) {
            fErrors.Fail("What was typed is no value for " + GetColumn(refused).GetName() + ".");
 }
 
+// --- The cursors of others ---
+
+VODBCQuery::Announcement::Announcement(VODBCQuery& query, int kind, int32_t row)
+    : fQuery(query), fProxy(query.IsOpen() && query.fReadings.empty() && query.GetTargetsEnabled()
+                                ? query.GetICursorProxy()
+                                : nullptr) {
+    fData.Kind = kind;
+    fData.Row = row;
+    fIsRefused = fProxy && !fProxy->BeginChange(fData);
+}
+
+VODBCQuery::Announcement::~Announcement() {
+    // A query that has ended meanwhile has no proxy any more.
+    if (fProxy && !fIsRefused && fProxy == fQuery.GetICursorProxy())
+        fProxy->EndChange(fData, fIsDone);
+}
+
+void VODBCQuery::TellCursors(int kind, int32_t row) const {
+    if (VICursorProxyBase* proxy = GetICursorProxy())
+        proxy->RowsChanged(kind, row);
+}
+
+// --- What targets are told at once ---
+
 bool VODBCQuery::ClearTargets() {
     Operation operation(this);
     NotifyTargets(fCurrentRow, VDataAction::Cleared, VDataReason::NoRow, false);
@@ -45,6 +69,8 @@ bool VODBCQuery::SetTargetsEnabled(bool enabled) {
     if (enabled == GetTargetsEnabled())
         return true;
     // Nobody can ask them for what was typed until they are enabled again.
+    if (!enabled)
+        Announcement(*this, static_cast<int>(VDSMoveType::Absolute), fCurrentRow).SetDone();
     if (!enabled && VDataSource::GetRowChanged())
         RequestValues(false);
     if (!enabled)
@@ -54,6 +80,8 @@ bool VODBCQuery::SetTargetsEnabled(bool enabled) {
         NotifyTargets(fCurrentRow, VDataAction::Enabling, VDataReason::TargetsEnabled, false);
     if (enabled && IsOpen() && fAreListsOld)
         LoadColumnTargets();
+    if (enabled)
+        TellCursors(0);
     return true;
 }
 

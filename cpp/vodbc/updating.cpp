@@ -54,7 +54,7 @@ VODBCQuery::Changes VODBCQuery::CollectChanges() const {
     return changes;
 }
 
-bool VODBCQuery::DoUpdate(Changes& changes) {
+bool VODBCQuery::WriteChanges(Changes& changes) {
     const bool isNew = fEditMode == VDSEditMode::Adding;
     if (isNew)
         CountFromStart();
@@ -174,6 +174,12 @@ bool VODBCQuery::RunStatement(const VString& sql, const Changes& values) {
 
 bool VODBCQuery::Delete(bool events, bool notify) {
     Operation operation(this);
+    Announcement change(*this, VValidateDataEventData::kDelete, fCurrentRow);
+    return change && change.SetDone(DoDelete(events, notify));
+}
+
+bool VODBCQuery::DoDelete(bool events, bool notify) {
+    Operation operation(this);
     if (fEditMode != VDSEditMode::None || !PrepareForFetch(false) || !fReadings.empty())
         return false;
     if (fConcurrencyLevel == VQueryConcurrencyLevel::ReadOnly)
@@ -187,7 +193,7 @@ bool VODBCQuery::Delete(bool events, bool notify) {
     if (policy == VQueryUpdatePolicy::Application) {
         const bool isDone = isTaken && data.Handled;
         if (isDone && (fAutoRefresh || notify))  // only the database knows what became of the row
-            Refresh();
+            ShowAgain(true);
         return isDone;
     }
     if (isTaken && (data.Cancel || !data.Perform))
@@ -212,6 +218,7 @@ bool VODBCQuery::Delete(bool events, bool notify) {
     }
     operation.Unlock();
 
+    TellCursors(data.kDelete, fIsRowDeleted ? fCurrentRow : 0);
     if (notify)
         NotifyTargets(fCurrentRow, VDataAction::Deleted, VDataReason::RowAvailable, true);
     fListedRows -= fIsRowDeleted && fListedRows > 0;
@@ -222,9 +229,9 @@ bool VODBCQuery::Delete(bool events, bool notify) {
             NotifyTargets(0, VDataAction::Deleted, VDataReason::RowsRenumbered, true);
     }
     if (fAutoRefresh)
-        return Refresh(), true;
-    if (notify && !Move(fCurrentRow, true, VDSMoveType::Absolute, false))
-        MoveLast(true, false);
+        return ShowAgain(true), true;
+    if (notify && !DoMove(fCurrentRow, true, VDSMoveType::Absolute, false))
+        DoMove(0, true, VDSMoveType::Last, false);
     if (notify && events)
         CallEvent(MoveCursorEvent);  // details of the row that is gone would stay otherwise
     return true;

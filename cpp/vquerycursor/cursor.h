@@ -75,7 +75,8 @@ struct RowPlace {
     uint32_t bookmark = 0;  // 0 where the query has none
     int32_t row = 0;
 
-    bool IsOnRow() const { return !isBefore && !isAfter; }
+    // The rows behind a deleted one move up.
+    void NoteDeletion(int32_t deleted);
     bool operator==(const RowPlace&) const = default;
 };
 
@@ -84,24 +85,26 @@ struct RowState {
     struct Change {
         short column;
         VDataValue value;
+        VDataValue replaced;  // what the row had there
         long typing = 0;
-        VDataValue replaced;        // the row's own value,
-        bool isHandedOver = false;  // which it has no more since the query has asked
+        bool isHandedOver = false;  // to the query, which had asked
     };
 
     // Whether the cursors go along with the query's own row. Then the place is where the query was
-    // when it was last looked at.
+    // when it last showed a row.
     bool isQuerys = false;
     RowPlace place;
     unsigned moves = 1;  // to another place
     void SetPlace(const RowPlace& other);
 
     DWORD editMode = DBEDITMODE_NONE;
-    // Whether somebody has begun to edit when he was asked for what was typed. That doesn't keep
-    // the cursor from moving.
-    bool isEditedByNotice = false;
     std::vector<Change> changes;
+    void EndEdit();
 
+    // Asks the sinks, who may begin to edit then. That doesn't keep the cursor from moving.
+    HRESULT Ask(Notice& notice);
+    bool isAsked = false;
+    bool isEditedWhenAsked = false;
     Audience audience;
 };
 
@@ -110,7 +113,7 @@ public:
     QueryCursor(CursorProxy& proxy, std::shared_ptr<RowState> state);
     ~QueryCursor() override;
 
-    RowState& GetState() const { return *fState; }
+    const std::shared_ptr<RowState>& GetState() const { return fState; }
     Audience& GetAudience() override { return fState->audience; }
     std::vector<Column> ListColumns() const override;
 
@@ -142,7 +145,7 @@ public:
     HRESULT Delete() override;
 
 private:
-    // While it lives, the query stands where the cursor does, and rows are read in passing.
+    // While it lives, rows of the query are read in passing.
     class Visit {
     public:
         explicit Visit(QueryCursor& cursor);
@@ -154,33 +157,61 @@ private:
 
     private:
         QueryCursor& fCursor;
-        bool fIsReading;
+        const bool fIsReading;
     };
 
     // Null when the query has ended.
     VQuery* GetQuery() const;
-    // Whether an edit keeps the cursor on its row.
-    bool IsEditing() const;
+    // Whether an edit keeps the cursor on its row. One that was begun when the sinks were asked for
+    // what was typed doesn't: it is written then.
+    bool IsEditing() const {
+        return fState->editMode != DBEDITMODE_NONE && !fState->isEditedWhenAsked;
+    }
+    Bookmark GetCurrentBookmark();
+    int32_t CountRows() const;
     std::optional<uint64_t> FindLongest(const DBCOLUMNID& column) const override;
 
+    // Does something that the cursor's sinks are asked about, and then told of.
+    HRESULT Announce(Notice& notice, const std::function<HRESULT()>& act);
     // Moves the cursor to where `go` leads the query, which is called during a visit, and fetches
-    // rows from there on if the client wants some. The cursor stands on the last one then, or
+    // rows from there on if the client wants some. The cursor then stands on the last one, or
     // behind all. When `go` or the move fails, it stays where it was.
     HRESULT Travel(DBFETCHROWS* fetch, const std::function<HRESULT()>& go);
+    bool MoveQuery(const RowPlace& place);
+    HRESULT FetchFrom(const RowPlace& first, DBFETCHROWS& fetch);
+    // Whether the row where the cursor stands was fetched, so that the next fetch begins behind it.
+    bool HasFetchedRow() const { return fFetchedMove == fState->moves; }
 
     // --- During a visit ---
 
+    // Moves the query; whether there is such a row.
+    bool Step(VDSMoveType type, int32_t offset);
     // Goes so many rows from a bookmark. DB_E_BADBOOKMARK when its row isn't there any more.
     HRESULT GoTo(const Bookmark& bookmark, int32_t offset);
+    // Whether the row itself is there; otherwise the query goes to the one that followed.
     bool GoTo(const RowPlace& place);
-    // Whether the row where the cursor stands was fetched, so that the next fetch begins behind it.
-    bool HasFetchedRow() const { return fFetchedMove == fState->moves && !fState->place.isGone; }
-    RowPlace GetPlace() const;
-    Bookmark ToBookmark(const RowPlace& place) const;
-    // Fetches from the query's current row on, where it stands on the last one then or behind all.
+    bool GoToBookmark(uint32_t bookmark);
+    // Fetches from the query's current row on. The query then stands on the last one, or behind
+    // all.
     HRESULT FetchRows(DBFETCHROWS& fetch);
     // None for what isn't a column of the query or its bookmark.
     std::optional<VDataValue> GetValue(const DBCOLUMNID& column) const;
+
+    // --- Editing ---
+
+    // Whether the query's own row is edited, together with the controls beside it.
+    bool IsOwnEdit() const { return fState->isQuerys && fState->editMode == DBEDITMODE_UPDATE; }
+    HRESULT CheckUpdate(const DBCOLUMNID* column) const;
+    RowState::Change* FindChange(short column) const;
+    HRESULT KeepValue(const DBCOLUMNID& column, const DBBINDPARAMS& parameters);
+    VDataValue ReadColumn(short column);
+    // Writes an edit of another row that was begun when the sinks were asked.
+    HRESULT SaveHandedOver();
+    bool SetValues();
+    bool WriteOwnRow();
+    bool WriteOtherRow();
+    bool AddRow();
+    bool DeleteOtherRow();
 
     CursorProxy& fProxy;
     const std::shared_ptr<RowState> fState;

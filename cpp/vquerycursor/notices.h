@@ -17,6 +17,9 @@ public:
     Notice& operator=(const Notice&) = delete;
     ~Notice() { SetArguments({}, {}); }
 
+    // Whether the row is left, so that what was typed there is to be written.
+    bool LeavesRow() const { return fEvent & DBEVENT_ROW; }
+
     // The notice owns them.
     void SetArguments(VARIANT first, VARIANT second);
 
@@ -41,6 +44,7 @@ public:
     void Tell(Notice& notice);
     void TellFailure(Notice& notice);
 
+    bool IsEmpty() const { return fConnections.empty(); }
     // Answers a cookie.
     DWORD Add(const Cursor& cursor, INotifyDBEvents* sink);
     bool Remove(const Cursor& cursor, DWORD cookie);
@@ -56,7 +60,10 @@ private:
     };
     using Phase = HRESULT (INotifyDBEvents::*)(DWORD, ULONG, DBNOTIFYREASON*);
 
+    void TellAll(Notice& notice, Phase phase);
+
     std::vector<Connection> fConnections;  // the latest first
+    DWORD fLastCookie = 0;
 };
 
 // Where sinks connect to a cursor. Clients may keep it longer than the cursor lives.

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "vbasequery.h"
@@ -16,8 +17,12 @@ public:
     explicit RowTarget(CursorProxy& proxy)
         : VDataTarget(nullptr, VDataTargetType::Cell), fProxy(proxy) {}
 
-    // Keeps a value until the query asks for it, which it does from now on.
-    void Type(RowState::Change& change);
+    CursorProxy& GetProxy() const { return fProxy; }
+    // From now on the query asks for the value before its row is left.
+    void Keep(RowState::Change& change);
+    void Detach() { VDataTarget::SetDataSource(nullptr); }
+
+    // --- Called by the query ---
 
     bool SetDataSource(VDataSource* source) override;
     bool DataAvailable(VDataAvailableEventData* data) override;
@@ -32,71 +37,97 @@ private:
 class CursorProxy : public VICursorProxyBase {
     VCLASS(CursorProxy, VICursorProxyBase)
 public:
-    // Keeps the proxy as long as it lives.
+    // Keeps a proxy as long as it lives.
     class Hold {
     public:
         explicit Hold(CursorProxy& proxy) : fProxy(proxy) { fProxy.Reference(); }
-        Hold(const Hold&) = delete;
+        Hold(const Hold& other) : Hold(other.fProxy) {}
         Hold& operator=(const Hold&) = delete;
         ~Hold() { fProxy.Unreference(); }
+        CursorProxy& operator*() const { return fProxy; }
         CursorProxy* operator->() const { return &fProxy; }
 
     private:
         CursorProxy& fProxy;
     };
 
-    // While it lives, a cursor is changing the query, and tells its own sinks itself.
-    class Doing {
+    // While it lives, a cursor changes the query, and tells its own sinks about that. Others hear
+    // of it at the end, when the query is back on its row.
+    class Work {
     public:
-        Doing(CursorProxy& proxy, const RowState& state);
-        Doing(const Doing&) = delete;
-        Doing& operator=(const Doing&) = delete;
-        ~Doing();
+        Work(CursorProxy& proxy, const RowState& state)
+            : fProxy(proxy), fState(&state), fOuter(std::exchange(proxy.fWorker, &state)) {}
+        Work(const Work&) = delete;
+        Work& operator=(const Work&) = delete;
+        ~Work();
 
     private:
         const Hold fProxy;
+        const RowState* const fState;
         const RowState* const fOuter;
     };
 
     // That of a query, which gets one if it has none. Queries with a proxy open with bookmarks.
-    static CursorProxy& Get(VQuery& query);
+    static Hold Get(VQuery& query);
 
     // Null when the query has ended.
     VQuery* GetQuery() const { return fQuery; }
     RowTarget& GetTarget() { return fTarget; }
+    // Where the query stands.
+    RowPlace GetPlace() const;
+    Bookmark ToBookmark(const RowPlace& place) const;
     // How often rows have got other numbers.
     uint32_t GetRenumberings() const { return fRenumberings; }
 
+    // Both count the cursor as a holder.
     void Add(QueryCursor& cursor);
     void Remove(QueryCursor& cursor);
-    // What all cursors share that go along with the query's own row; null when there are none.
+    // What the cursors share that go along with the query's own row; null when there are none.
     std::shared_ptr<RowState> GetOwnRow() const;
 
-    // Whether the sinks are being asked for what was typed.
-    bool IsAsking() const { return fIsAsking; }
-    // Writes what the person has typed, as a move does. False when it is refused.
+    // Writes what the person has typed, as a move does, and ends the edit. False when it is
+    // refused.
     bool SaveEdit();
 
-    // --- Told by the query ---
+    // --- Called by the query ---
 
     bool ReleaseQuery(VQuery* query) override;
     bool BeginChange(const VValidateDataEventData& change) override;
     void EndChange(const VValidateDataEventData& change, bool isDone) override;
-    void RowsChanged(int kind) override;
+    void RowsChanged(int kind, int32_t row) override;
 
 private:
     friend RowTarget;
 
+    // What has become of a row, as RowsChanged tells.
+    struct News {
+        int kind;
+        RowPlace place;
+    };
+    using States = std::vector<std::shared_ptr<RowState>>;
+
     explicit CursorProxy(VQuery& query) : fQuery(&query) {}
+
+    void Install();
+    States ListStates() const;
+    // The rows are others, or none at all.
+    void ForgetPlaces();
+    // Whether the sinks of the query's own row hear of its changes now.
+    std::shared_ptr<RowState> GetListener() const;
+    // Asks sinks as well, since they expect it, but they can't refuse.
+    void TellAll(DWORD event, DWORD reason);
+    void Tell(const News& news, const RowState* except);
 
     VQuery* fQuery;
     RowTarget fTarget{*this};
+    bool fIsInstalled = false;
     std::vector<QueryCursor*> fCursors;  // the oldest first
-    const RowState* fDoer = nullptr;
-    bool fIsAsking = false;
+    RowPlace fChangedPlace;              // where the query was when it last began a change
+    const RowState* fWorker = nullptr;
+    std::vector<News> fNews;  // for the end of its work
     uint32_t fRenumberings = 0;
 };
 
-// A cursor for a control that is bound to the query. It goes along with the query's own row, and
+// A cursor for a control that is bound to the query. It goes along with the query's own row, and so
 // with all other such controls.
 platform::Held<ICursor> GetBoundCursor(VQuery& query);
