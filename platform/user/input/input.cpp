@@ -40,19 +40,6 @@ void Apply(const RawInput& input, KeyTable& keys) {
         set(KeyOf(change->button), change->pressed);
 }
 
-WPARAM HeldKeys(const KeyTable& keys) {
-    constexpr std::pair<int, WPARAM> kKeys[] = {{VK_LBUTTON, MK_LBUTTON},
-                                                {VK_RBUTTON, MK_RBUTTON},
-                                                {VK_MBUTTON, MK_MBUTTON},
-                                                {VK_SHIFT, MK_SHIFT},
-                                                {VK_CONTROL, MK_CONTROL}};
-    WPARAM held = 0;
-    for (auto [key, flag] : kKeys)
-        if (IsDown(keys, key))
-            held |= flag;
-    return held;
-}
-
 DWORD BitsOf(const RawInput& input) {
     constexpr DWORD kBits[] = {QS_MOUSEMOVE, QS_MOUSEBUTTON, QS_MOUSEBUTTON, QS_KEY};
     return kBits[input.what.index()];
@@ -90,7 +77,7 @@ struct MessageMaker {
 
     void SetMouse(UINT number, int distance) {
         message.message = number;
-        message.wParam = static_cast<DWORD>(MAKELONG(HeldKeys(after), distance));
+        message.wParam = static_cast<DWORD>(MAKELONG(GetHeldKeys(after), distance));
         message.lParam = MAKELONG(message.pt.x, message.pt.y);
     }
 };
@@ -242,6 +229,19 @@ HWND SetKeyWindow(HWND window) {
 
 HWND GetKeyWindow() {
     return keyWindow;
+}
+
+DWORD GetHeldKeys(const KeyTable& keys) {
+    constexpr std::pair<int, DWORD> kKeys[] = {{VK_LBUTTON, MK_LBUTTON},
+                                               {VK_RBUTTON, MK_RBUTTON},
+                                               {VK_MBUTTON, MK_MBUTTON},
+                                               {VK_SHIFT, MK_SHIFT},
+                                               {VK_CONTROL, MK_CONTROL}};
+    DWORD held = 0;
+    for (auto [key, flag] : kKeys)
+        if (IsDown(keys, key))
+            held |= flag;
+    return held;
 }
 
 KeyTable GetPhysicalKeys() {

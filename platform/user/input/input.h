@@ -117,6 +117,9 @@ HWND GetKeyWindow();
 KeyTable GetPhysicalKeys();
 POINT GetPointerPosition();
 
+// The buttons, Shift and Control that are down, as MK_ flags.
+DWORD GetHeldKeys(const KeyTable& keys);
+
 // What a key of a US keyboard types.
 std::u16string TextOfKey(int virtualKey, const KeyTable& keys);
 

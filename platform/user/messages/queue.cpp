@@ -156,8 +156,10 @@ bool Queue::Fetch(const MessageFilter& filter, bool remove, MSG& message) {
         fTimersSeen = Clock::now();
         return false;
     }
-    if (remove)
+    if (remove) {
         lastTime = message.time;
+        lastPlace = message.pt;
+    }
     hooks.Call(HC_ACTION, remove ? PM_REMOVE : PM_NOREMOVE, reinterpret_cast<LPARAM>(&message));
     return true;
 }

@@ -98,7 +98,8 @@ public:
     bool Admits(const Thread&) override { return fNews & fAwaited; }
 
     Hooks hooks;
-    DWORD lastTime = 0;  // of the message that was taken last
+    DWORD lastTime = 0;  // of the message that was taken last,
+    POINT lastPlace{};   // and where the pointer was then
 
 private:
     void ServeCalls();

@@ -1,0 +1,175 @@
+// Dragging within the program, and what targets and sources hear of it.
+#include <gtest/gtest.h>
+
+#include <future>
+#include <thread>
+
+#include "oleidl.h"
+#include "oleobject.h"
+#include "testing.h"
+#include "windows.h"
+
+namespace {
+
+using platform::Held;
+using platform::Implements;
+using namespace testing_platform;
+
+std::string heard;
+
+void Tell(const std::string& what) {
+    if (!heard.ends_with(what))  // the pointer takes many steps
+        heard += (heard.empty() ? "" : " ") + what;
+}
+
+struct Source final : Implements<IDropSource> {
+    HRESULT QueryContinueDrag(BOOL escapePressed, DWORD keys) override {
+        return escapePressed ? DRAGDROP_S_CANCEL : keys & MK_LBUTTON ? S_OK : DRAGDROP_S_DROP;
+    }
+    HRESULT GiveFeedback(DWORD effect) override {
+        Tell("feedback-" + std::to_string(effect));
+        return DRAGDROP_S_USEDEFAULTCURSORS;
+    }
+};
+
+// Takes by copying with Ctrl, and by moving otherwise.
+struct Target final : Implements<IDropTarget> {
+    explicit Target(std::string name) : name(std::move(name)) {}
+
+    HRESULT DragEnter(IDataObject*, DWORD keys, POINTL, DWORD* effect) override {
+        Tell(name + "-enter");
+        return Answer(keys, effect);
+    }
+    HRESULT DragOver(DWORD keys, POINTL, DWORD* effect) override { return Answer(keys, effect); }
+    HRESULT DragLeave() override {
+        Tell(name + "-leave");
+        return S_OK;
+    }
+    HRESULT Drop(IDataObject*, DWORD keys, POINTL place, DWORD* effect) override {
+        Tell(name + "-drop-" + std::to_string(place.x) + "," + std::to_string(place.y));
+        thread = GetCurrentThreadId();
+        Answer(keys, effect);
+        return result;
+    }
+    static HRESULT Answer(DWORD keys, DWORD* effect) {
+        *effect = keys & MK_CONTROL ? DROPEFFECT_COPY : DROPEFFECT_MOVE;
+        return S_OK;
+    }
+
+    const std::string name;
+    HRESULT result = S_OK;
+    DWORD thread = 0;
+};
+
+struct Data final : Implements<IDataObject> {
+    HRESULT GetData(FORMATETC*, STGMEDIUM*) override { return E_NOTIMPL; }
+    HRESULT GetDataHere(FORMATETC*, STGMEDIUM*) override { return E_NOTIMPL; }
+    HRESULT QueryGetData(FORMATETC*) override { return E_NOTIMPL; }
+    HRESULT GetCanonicalFormatEtc(FORMATETC*, FORMATETC*) override { return E_NOTIMPL; }
+    HRESULT SetData(FORMATETC*, STGMEDIUM*, BOOL) override { return E_NOTIMPL; }
+    HRESULT EnumFormatEtc(DWORD, IEnumFORMATETC**) override { return E_NOTIMPL; }
+    HRESULT DAdvise(FORMATETC*, DWORD, IAdviseSink*, DWORD*) override { return E_NOTIMPL; }
+    HRESULT DUnadvise(DWORD) override { return E_NOTIMPL; }
+    HRESULT EnumDAdvise(IEnumSTATDATA**) override { return E_NOTIMPL; }
+};
+
+// Its windows drag something as soon as the pointer moves with the left button held.
+struct DraggingTest : testing::Test {
+    DraggingTest() {
+        WNDCLASS type{};
+        type.lpfnWndProc = Handle;
+        type.lpszClassName = "dragging";
+        RegisterClass(&type);
+        from = Make({10, 10, 200, 200}, nullptr);
+        to = Make({300, 10, 500, 200}, nullptr);
+        Make({50, 50, 100, 100}, to);
+        RegisterDragDrop(from, near.Get());
+        RegisterDragDrop(to, far.Get());
+        allowed = DROPEFFECT_COPY | DROPEFFECT_MOVE;
+        Settle();
+    }
+    ~DraggingTest() override {
+        RevokeDragDrop(from);
+        RevokeDragDrop(to);
+        DestroyWindow(from);
+        DestroyWindow(to);
+    }
+
+    static HWND Make(RECT place, HWND parent) {
+        return CreateWindowEx(0, "dragging", "", (parent ? WS_CHILD : WS_POPUP) | WS_VISIBLE,
+                              place.left, place.top, place.right - place.left,
+                              place.bottom - place.top, parent, nullptr, nullptr, nullptr);
+    }
+    static LRESULT Handle(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+        if (message == WM_MOUSEMOVE && wParam & MK_LBUTTON && isToDrag) {
+            isToDrag = false;
+            DWORD effect = 7;
+            const HRESULT result =
+                DoDragDrop(Held<IDataObject>(new Data).Get(), Held<IDropSource>(new Source).Get(),
+                           allowed, &effect);
+            heard += result == DRAGDROP_S_DROP     ? " dropped-" + std::to_string(effect)
+                     : result == DRAGDROP_S_CANCEL ? " cancelled-" + std::to_string(effect)
+                                                   : " failed";
+        }
+        return DefWindowProc(window, message, wParam, lParam);
+    }
+    // The pointer waits at two places, since moves that follow each other become one.
+    std::string DragTo(POINT place, int key = 0) {
+        heard.clear();
+        isToDrag = true;
+        MovePointer(50, 50);
+        PressButton(VK_LBUTTON);
+        MovePointer(60, 60);
+        PressKey(key ? key : VK_SHIFT);
+        MovePointer(place.x, place.y);
+        ReleaseButton(VK_LBUTTON);
+        if (key)
+            ReleaseKey(key);
+        Settle();
+        return heard;
+    }
+
+    const Held<Target> near = new Target("near"), far = new Target("far");
+    HWND from, to;
+    static inline DWORD allowed;
+    static inline bool isToDrag;
+};
+
+TEST_F(DraggingTest, TellsTheTargetsOnItsWay) {
+    const std::string before = "near-enter feedback-2 near-leave ";
+    EXPECT_EQ(DragTo({370, 80}), before + "far-enter feedback-2 far-drop-370,80 dropped-2");
+    EXPECT_EQ(DragTo({250, 80}), before + "feedback-0 dropped-0");
+    EXPECT_EQ(DragTo({370, 80}, VK_ESCAPE), "near-enter feedback-2 near-leave cancelled-0");
+    EXPECT_EQ(DragTo({70, 80}, VK_CONTROL),
+              "near-enter feedback-2 feedback-1 near-drop-70,80 dropped-1");
+    EXPECT_FALSE(GetCapture());
+}
+
+TEST_F(DraggingTest, TellsTheSourceOnlyWhatItAllowsAndWhatWasDone) {
+    far->result = E_FAIL;
+    EXPECT_TRUE(DragTo({370, 80}).ends_with("far-drop-370,80 dropped-0"));
+    allowed = DROPEFFECT_COPY;
+    EXPECT_TRUE(DragTo({370, 80}).ends_with("far-enter feedback-0 far-leave dropped-0"));
+}
+
+TEST_F(DraggingTest, CallsTargetsOnTheirOwnThreads) {
+    const Held<Target> there = new Target("there");
+    std::promise<DWORD> isReady;
+    std::thread other([&] {
+        const HWND window = Make({600, 10, 700, 100}, nullptr);
+        RegisterDragDrop(window, there.Get());
+        isReady.set_value(GetCurrentThreadId());
+        for (MSG message; GetMessage(&message, nullptr, 0, 0);)
+            DispatchMessage(&message);
+        DestroyWindow(window);
+        EXPECT_EQ(RevokeDragDrop(window), S_OK);
+    });
+    const DWORD thread = isReady.get_future().get();
+    SetActiveWindow(from);
+    EXPECT_TRUE(DragTo({650, 50}).ends_with("there-drop-650,50 dropped-2"));
+    EXPECT_EQ(there->thread, thread);
+    PostThreadMessage(thread, WM_QUIT, 0, 0);
+    other.join();
+}
+
+}  // namespace
