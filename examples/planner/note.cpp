@@ -1,0 +1,189 @@
+// A note for the forms of others: some lines on coloured paper, which are written where they stand.
+// Notes are also files of their own, from which others can be made, and which can be linked.
+#include <fstream>
+#include <iterator>
+
+#include "embedded.h"
+#include "vbrush.h"
+#include "vfont.h"
+#include "vmenu.h"
+#include "vtextbox.h"
+#include "windows.h"
+
+using platform::Held;
+
+namespace {
+
+struct Paper {
+    const char* name;  // in files
+    const char* text;  // in the menu
+    VColor color, edge;
+};
+const Paper kPapers[] = {
+    {"yellow", "&Yellow", {255, 247, 200}, {226, 211, 138}},
+    {"green", "&Green", {226, 243, 216}, {170, 205, 150}},
+    {"blue", "&Blue", {221, 236, 250}, {150, 181, 219}},
+    {"rose", "&Rose", {252, 228, 232}, {222, 170, 180}},
+};
+constexpr int kPaperCount = std::size(kPapers);
+
+class Note final : public Embedded, public IPersistFile {
+    VCLASS(Note, Embedded)
+public:
+    static constexpr EmbeddedDescription kDescription{
+        {0x7CBD8031, 0x2BA0, 0x44FE, {0xAB, 0x59, 0x9C, 0xF6, 0x55, 0xAB, 0xE0, 0x44}},
+        {"Planner.Note.1", "Planner.Note", "Note", "Note", true, false, 1, 0},
+        0,
+        {180, 120},
+        {"&Edit", nullptr, "&Open"},
+        ".note",
+    };
+
+    explicit Note(VOleServerObject* object);
+
+    using Embedded::QueryInterface;
+    bool QueryInterface(const VGUID& id, void** interface) override {
+        if (id == IID_IPersistFile)
+            return (*interface = static_cast<IPersistFile*>(this));
+        return Embedded::QueryInterface(id, interface);
+    }
+    HRESULT QueryInterface(REFIID iid, void** interface) override {
+        return Embedded::QueryInterface(iid, interface);
+    }
+    ULONG AddRef() override { return Embedded::AddRef(); }
+    ULONG Release() override { return Embedded::Release(); }
+
+    // --- As a file ---
+
+    HRESULT GetClassID(CLSID* clsid) override { return Embedded::GetClassID(clsid); }
+    HRESULT IsDirty() override { return Embedded::IsDirty(); }
+    HRESULT Load(const OLECHAR* path, DWORD mode) override;
+    HRESULT Save(const OLECHAR* path, BOOL remember) override;
+    HRESULT SaveCompleted(const OLECHAR*) override { return S_OK; }
+    HRESULT GetCurFile(OLECHAR** path) override;
+    using Embedded::Load;
+    using Embedded::Save;
+    using Embedded::SaveCompleted;
+
+protected:
+    void Paint(VCanvas& canvas, const VRect& place) override;
+    std::unique_ptr<VWindow> MakeEditor(VWindow& parent) override;
+    VRect GetEditorPlace(const VRect& window) const override;
+    VString GetContents() const override;
+    void SetContents(const VString& contents) override;
+    VPopupMenu* GetMenu() override { return &fMenu; }
+
+private:
+    bool Typed(VTextBox* box, VEventData*);
+    bool PaperChosen(VMenuItem* item, VEventData*);
+
+    VString fText;
+    int fPaper = 0;
+    VPopupMenu fMenu{"&Note"};
+    VMenuItem fPaperItems[kPaperCount];
+    VString fFile;
+};
+
+const EmbeddedClass<Note> notes;
+
+Note::Note(VOleServerObject* object) : Embedded(object, kDescription) {
+    for (int i = 0; i < kPaperCount; ++i) {
+        fPaperItems[i].SetText(kPapers[i].text);
+        fPaperItems[i].SetEventHandler(ClickEvent, this, &Note::PaperChosen);
+        fMenu.AddItem(&fPaperItems[i]);
+    }
+    fPaperItems[fPaper].SetChecked(true, true);
+}
+
+// --- What it looks like ---
+
+constexpr int kMargin = 8;
+
+void Note::Paint(VCanvas& canvas, const VRect& place) {
+    const VBrush paper(kPapers[fPaper].color), edge(kPapers[fPaper].edge);
+    canvas.FillRectangle(place, &paper);
+    canvas.FrameRectangle(place, &edge);
+    canvas.SetFont(VFont(VFStockFont::DefaultGUI));
+    canvas.SetBackMode(TRANSPARENT);
+    canvas.SetTextColor(VColorValue::WindowText);
+    canvas.DrawText(VRect(place.x + kMargin, place.y + kMargin, place.width - 2 * kMargin,
+                          place.height - 2 * kMargin),
+                    fText.GetAnsiText(), -1, DT_WORDBREAK | DT_NOPREFIX);
+}
+
+std::unique_ptr<VWindow> Note::MakeEditor(VWindow& parent) {
+    auto box = std::make_unique<VTextBox>();
+    box->SetBackColor(kPapers[fPaper].color);
+    box->Create(&parent, VRect(), fText.GetAnsiText(),
+                WS_CHILD | WS_VISIBLE | ES_MULTILINE | ES_AUTOVSCROLL | ES_WANTRETURN, 0);
+    box->SetEventHandler(ChangeEvent, this, &Note::Typed);
+    return box;
+}
+
+// So that the text stays where it is.
+VRect Note::GetEditorPlace(const VRect& window) const {
+    constexpr int kLeft = kMargin - 2, kTop = kMargin - 1;
+    return VRect(kLeft, kTop, window.width - 2 * kLeft, window.height - 2 * kTop);
+}
+
+bool Note::Typed(VTextBox* box, VEventData*) {
+    fText = box->VWindow::GetText();
+    Changed();
+    return false;
+}
+
+bool Note::PaperChosen(VMenuItem* item, VEventData*) {
+    fPaper = static_cast<int>(item - fPaperItems);
+    item->SetChecked(true, true);
+    if (VWindow* box = GetEditor()) {
+        box->SetBackColor(kPapers[fPaper].color);
+        box->GetParent()->Invalidate();
+    }
+    Changed();
+    return true;
+}
+
+// --- What is saved of it: the paper's name, and below it the text ---
+
+VString Note::GetContents() const {
+    return VString(kPapers[fPaper].name) + "\n" + fText;
+}
+
+void Note::SetContents(const VString& contents) {
+    const VString name = contents.Left(contents.Position('\n'));
+    for (int i = 0; i < kPaperCount; ++i)
+        if (name == kPapers[i].name)
+            fPaper = i;
+    fPaperItems[fPaper].SetChecked(true, true);
+    fText = contents.Substring(name.GetLength() + 1);
+}
+
+HRESULT Note::Load(const OLECHAR* path, DWORD) {
+    const VString name(path);
+    std::ifstream file(::GetHostPath(name.GetAnsiText()), std::ios::binary);
+    if (!file)
+        return STG_E_FILENOTFOUND;
+    const std::string contents(std::istreambuf_iterator<char>(file), {});
+    SetContents(contents.c_str());
+    fFile = name;
+    Changed();
+    return S_OK;
+}
+
+HRESULT Note::Save(const OLECHAR* path, BOOL remember) {
+    const VString name = path ? VString(path) : fFile;
+    std::ofstream file(::GetHostPath(name.GetAnsiText()), std::ios::binary);
+    file << GetContents().GetAnsiText();
+    if (!file.flush())
+        return STG_E_WRITEFAULT;
+    if (remember)
+        fFile = name;
+    return S_OK;
+}
+
+HRESULT Note::GetCurFile(OLECHAR** path) {
+    *path = nullptr;
+    return fFile.GetEmpty() ? S_FALSE : CopyText(fFile, path);
+}
+
+}  // namespace
