@@ -54,7 +54,7 @@ HWND SetParent(HWND handle, HWND newParent) {
     HWND before;
     RECT place;
     {
-        TreeLock lock;
+        Change change(*window);  // since a handler may have shown it again
         // Whoever was told may have ended one of the two, or moved them. What has heard of its end
         // stays where that finds it.
         if (!window->parent || window->isDestroyed || (!parent->parent && !parent->IsDesktop()) ||
