@@ -130,11 +130,15 @@ void ActivateAnother(Window& window) {
     Deactivate(*InputOf(window), nullptr);
 }
 
-// Windows with a border show there whether the focus is inside.
-static void RedrawBordersAround(Window& window) {
+bool HoldsFocus(Window& window) {
+    const HWND focus = GetFocus();
+    return focus == window.handle || (focus && IsChild(window.handle, focus));
+}
+
+void RedrawBordersAround(Window& window) {
     TreeLock lock;
-    for (Window* each = &window; each && each->IsChild(); each = each->parent)
-        if ((each->style & WS_CAPTION) != WS_CAPTION)
+    for (Window* each = &window; each; each = each->parent)
+        if (each->IsChild() && (each->style & WS_CAPTION) != WS_CAPTION)
             RedrawFrame(*each);
 }
 

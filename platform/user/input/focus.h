@@ -16,6 +16,12 @@ void ActivateAnother(Window& window);
 // Gives the keys to a window of the calling thread; null takes them away.
 void Focus(Window* window);
 
+// Whether the focus is in a window or inside it. The borders of fields show that.
+bool HoldsFocus(Window& window);
+
+// Has the borders of a window and of those around it painted anew.
+void RedrawBordersAround(Window& window);
+
 // Takes focus, capture and caret from a window, and from all inside, before it goes or is hidden.
 void GiveUpInput(Window& window);
 

@@ -52,11 +52,6 @@ bool IsPointedAt(const Window& window, LRESULT part) {
     return pointed.window == window.handle && pointed.part == part;
 }
 
-bool HoldsFocus(Window& window) {
-    const HWND focus = GetFocus();
-    return focus == window.handle || (focus && IsChild(window.handle, focus));
-}
-
 HICON IconOf(const Window& window) {
     return window.smallIcon ? window.smallIcon : window.icon ? window.icon : window.type->icon;
 }

@@ -5,6 +5,7 @@
 #include "geometry.h"
 #include "mdi.h"
 #include "toplevel.h"
+#include "user/input/focus.h"
 
 namespace platform {
 
@@ -63,8 +64,13 @@ HWND SetParent(HWND handle, HWND newParent) {
         before = window->parent->handle;
         place = FromScreen(*window, window->frame);
         Ref<Window> owner = window->owner;
+        const bool hasFocus = HoldsFocus(*window);
+        if (hasFocus)
+            RedrawBordersAround(*window->parent);
         Unlink(*window);
         Link(*window, *parent);
+        if (hasFocus)
+            RedrawBordersAround(*parent);
         if (parent->IsDesktop())
             window->owner = owner;
     }
