@@ -123,14 +123,17 @@ RECT ToScreen(const Window& window, RECT area) {
 }
 
 RECT AskForClient(Window& window, const RECT& frame) {
+    const RECT inside = FromScreen(window, frame);
     NCCALCSIZE_PARAMS parameters{};
-    parameters.rgrc[0] = FromScreen(window, frame);
+    parameters.rgrc[0] = inside;
     parameters.rgrc[1] = FromScreen(window, window.frame);
     parameters.rgrc[2] = FromScreen(window, window.client);
     WINDOWPOS position{};
     parameters.lppos = &position;
     Send(window, WM_NCCALCSIZE, TRUE, &parameters);
-    const RECT client = Intersection(ToScreen(window, parameters.rgrc[0]), frame);
+    // What is around the window may have moved meanwhile.
+    const RECT client = Moved(Intersection(parameters.rgrc[0], inside), frame.left - inside.left,
+                              frame.top - inside.top);
     return IsEmpty(client) ? RECT{client.left, client.top, client.left, client.top} : client;
 }
 
