@@ -145,6 +145,10 @@ void LetGoOfChildren(Window& window) {
 void Forget(Window& window) {
     window.isGone = true;
     EndTimers(window.handle);
+    {
+        Change change(window);  // which its thread's end leaves visible, or a handler made so again
+        window.style &= ~WS_VISIBLE;
+    }
     Unlink(window);
     LetGoOfChildren(window);
     {
@@ -308,13 +312,8 @@ void DropWindowsOf(const Queue& queue) {
             }
         }
     }
-    for (auto window = windows.rbegin(); window != windows.rend(); ++window) {
-        {
-            Change change(**window);
-            (*window)->style &= ~WS_VISIBLE;
-        }
+    for (auto window = windows.rbegin(); window != windows.rend(); ++window)
         Forget(**window);
-    }
 }
 
 }  // namespace platform
