@@ -344,19 +344,6 @@ struct IDataObject : IUnknown {
 };
 inline constexpr const IID& IID_IDataObject = IDataObject::kIid;
 
-// Whom an object tells of changes in its data; it passes all that concerns them on.
-struct IDataAdviseHolder : IUnknown {
-    using Base = IUnknown;
-    static constexpr IID kIid = OleGuid(0x00000110);
-
-    virtual HRESULT Advise(IDataObject* data, FORMATETC* format, DWORD flags, IAdviseSink* sink,
-                           DWORD* connection) = 0;
-    virtual HRESULT Unadvise(DWORD connection) = 0;
-    virtual HRESULT EnumAdvise(IEnumSTATDATA** enumerator) = 0;
-    virtual HRESULT SendOnDataChange(IDataObject* data, DWORD reserved, DWORD flags) = 0;
-};
-inline constexpr const IID& IID_IDataAdviseHolder = IDataAdviseHolder::kIid;
-
 // What data of the format "Object Descriptor" begins with. The texts follow it, in UTF-16 with a
 // zero, at the offsets from its beginning; 0 means none.
 struct OBJECTDESCRIPTOR {

@@ -472,15 +472,15 @@ HRESULT OleDraw(IUnknown* object, DWORD aspect, HDC dc, const RECT* bounds);
 // A block with a METAFILEPICT of a class's icon with a text below; null when there is none. The
 // text may be the class's name for the user.
 HGLOBAL OleGetIconOfClass(REFCLSID clsid, OLECHAR* label, BOOL useTypeAsLabel);
-HGLOBAL OleGetIconOfFile(OLECHAR* path, BOOL useFileAsLabel);
 
-// The same of an icon. The file and the number of the icon in it are noted in the picture.
+// The same of an icon. Where that came from isn't noted.
 HGLOBAL OleMetafilePictFromIconAndLabel(HICON icon, OLECHAR* label, OLECHAR* sourceFile,
                                         UINT iconIndex);
 
-// Keeps the pictures of an object that has none itself. It may be part of an outer object, which
-// passes IOleCache, IViewObject and IPersistStorage on to it.
-HRESULT CreateDataCache(IUnknown* outer, REFCLSID clsid, REFIID iid, void** cache);
+// Keeps the pictures of a server's object, and takes a fresh one of its contents whenever it is
+// told to save. The server holds the IUnknown that it gets, asks that for IOleCache when somebody
+// wants it, and passes on the calls of IPersistStorage.
+HRESULT CreateDataCache(IUnknown* server, REFCLSID clsid, REFIID iid, void** cache);
 
 // --- What the registry says of a class ---
 
@@ -491,7 +491,6 @@ HRESULT OleRegEnumVerbs(REFCLSID clsid, IEnumOLEVERB** enumerator);
 // --- Who hears of changes ---
 
 HRESULT CreateOleAdviseHolder(IOleAdviseHolder** holder);
-HRESULT CreateDataAdviseHolder(IDataAdviseHolder** holder);
 
 // --- Clipboard and dragging ---
 

@@ -6,6 +6,7 @@
 
 #include "kernel/text.h"
 #include "ole/identifiers.h"
+#include "ole/keptobject.h"
 #include "ole/servers.h"
 #include "olectl.h"
 #include "user/messages/queue.h"
@@ -50,27 +51,41 @@ CLSID ActualClass(REFCLSID clsid) {
 // Makes what a function of the layer makes.
 class StandardFactory final : public Implements<IClassFactory> {
 public:
-    using Make = HRESULT (*)(REFIID iid, void** object);
+    using Make = HRESULT (*)(REFCLSID clsid, REFIID iid, void** object);
 
-    explicit StandardFactory(Make make) : fMake(make) {}
+    StandardFactory(Make make, REFCLSID clsid) : fMake(make), fClass(clsid) {}
 
     HRESULT CreateInstance(IUnknown* outer, REFIID iid, void** object) override {
         *object = nullptr;
-        return outer ? CLASS_E_NOAGGREGATION : fMake(iid, object);
+        return outer ? CLASS_E_NOAGGREGATION : fMake(fClass, iid, object);
     }
     HRESULT LockServer(BOOL) override { return S_OK; }
 
 private:
     const Make fMake;
+    const CLSID fClass;
 };
 
-HRESULT MakeFont(REFIID iid, void** object) {
+HRESULT MakeFont(REFCLSID, REFIID iid, void** object) {
     return OleCreateFontIndirect(nullptr, iid, object);
 }
 
-HRESULT MakePicture(REFIID iid, void** object) {
+HRESULT MakePicture(REFCLSID, REFIID iid, void** object) {
     return OleCreatePictureIndirect(nullptr, iid, FALSE, object);
 }
+
+HRESULT MakeStatic(REFCLSID clsid, REFIID iid, void** object) {
+    return MakeStaticPicture(clsid)->QueryInterface(iid, object);
+}
+
+// Classes that are there without the registry.
+constexpr struct {
+    const CLSID& clsid;
+    StandardFactory::Make make;
+} kStandardClasses[] = {{CLSID_StdFont, MakeFont},
+                        {CLSID_StdPicture, MakePicture},
+                        {kMetafileClass, MakeStatic},
+                        {kBitmapClass, MakeStatic}};
 
 HRESULT LoadServer(const std::string& path, REFCLSID clsid, REFIID iid, void** object) {
     const HMODULE module = LoadLibrary(path.c_str());
@@ -154,10 +169,10 @@ HRESULT CoGetClassObject(REFCLSID named, DWORD context, COSERVERINFO* server, RE
         RegCloseKey(classes);
 
     const CLSID clsid = ActualClass(named);
-    if (clsid == CLSID_StdFont || clsid == CLSID_StdPicture) {
-        const auto make = clsid == CLSID_StdFont ? MakeFont : MakePicture;
-        return Held<IUnknown>(new StandardFactory(make))->QueryInterface(iid, object);
-    }
+    for (const auto& standard : kStandardClasses)
+        if (standard.clsid == clsid)
+            return Held<IUnknown>(new StandardFactory(standard.make, clsid))
+                ->QueryInterface(iid, object);
     if (context & CLSCTX_INPROC_SERVER)
         if (const std::optional<std::string> path = ClassText(clsid, "InprocServer32"))
             return LoadServer(*path, clsid, iid, object);

@@ -11,15 +11,15 @@ namespace platform {
 class KeptPictures {
 public:
     // Makes room for a picture, and answers its connection, which is never 0. A format that has its
-    // room keeps that. No format at all means whatever shows the aspect.
+    // room keeps that. No format at all means any picture of the aspect.
     DWORD Add(const FORMATETC& format, DWORD flags);
     bool Remove(DWORD connection);
     std::vector<STATDATA> GetAll() const;
 
-    // Keeps a copy, also of what nobody has made room for.
+    // Keeps a copy, also of what nobody has made room for. DV_E_FORMATETC for what is no picture.
     HRESULT Set(const FORMATETC& format, const STGMEDIUM& medium);
 
-    // A copy of what is kept, for whoever asked for data.
+    // The picture of the format's aspect, in any format that pictures have.
     HRESULT Get(const FORMATETC& format, STGMEDIUM& medium) const;
 
     // Has the view draw the aspect, and keeps that.
@@ -35,13 +35,14 @@ public:
 
 private:
     struct Entry {
-        FORMATETC format;
+        CLIPFORMAT format;
+        DWORD aspect;
         DWORD flags;
         DWORD connection;
-        Medium picture;  // TYMED_NULL until there is one
+        Ref<Metafile> picture;  // null until there is one
     };
 
-    Entry* Find(const FORMATETC& format);
+    Entry& Find(CLIPFORMAT format, DWORD aspect);  // made when it is missing
     const Entry* FindPicture(DWORD aspect) const;
 
     std::vector<Entry> fEntries;

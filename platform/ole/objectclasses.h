@@ -1,11 +1,11 @@
 // What the registry says of classes whose objects can stand in documents.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "oleidl.h"
-#include "oleobject.h"
 
 namespace platform {
 
@@ -20,13 +20,11 @@ struct Verb {
 // The OLEMISC_ flags of a class's objects, 0 when nothing is said.
 DWORD StatusOf(REFCLSID clsid, DWORD aspect);
 
+// By their numbers, the primary one first.
 std::vector<Verb> VerbsOf(REFCLSID clsid);
 
 // The class's name for the user in one of the USERCLASSTYPE_ forms, or in full when it hasn't got
 // that one; empty for a class that isn't registered.
 std::string UserTypeOf(REFCLSID clsid, DWORD form);
-
-// An enumerator of verbs, for IOleObject::EnumVerbs.
-Held<IEnumOLEVERB> EnumerateVerbs(std::vector<Verb> verbs);
 
 }  // namespace platform
