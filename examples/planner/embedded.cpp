@@ -32,8 +32,23 @@ static bool Find(Embedded* object, const VGUID& id, void** interface) {
 }
 
 bool Embedded::QueryInterface(const VGUID& id, void** interface) {
-    return Find<IOleObject, IViewObject, IViewObject2, IPersist, IPersistStorage, IOleInPlaceObject,
-                IOleInPlaceActiveObject>(this, id, interface);
+    if (id == IID_IOleCache)
+        *interface = AskPictures<IOleCache>().Get();
+    else if (id == IID_IDataObject)
+        *interface = AskPictures<IDataObject>().Get();
+    else
+        return Find<IOleObject, IViewObject, IViewObject2, IPersist, IPersistStorage,
+                    IOleInPlaceObject, IOleInPlaceActiveObject>(this, id, interface);
+    return *interface;
+}
+
+template <class Interface>
+Held<Interface> Embedded::AskPictures() {
+    CLSID clsid;
+    GetClassID(&clsid);
+    if (!fPictures)
+        ::CreateDataCache(GetDelegateUnknown(), clsid, IID_IUnknown, fPictures.ReceiveAny());
+    return Held<Interface>::From(fPictures.Get());
 }
 
 HRESULT CopyText(const VString& text, OLECHAR** copy) {
@@ -133,14 +148,18 @@ HRESULT Embedded::GetExtent(DWORD, SIZE* himetric) {
     return S_OK;
 }
 
-HRESULT Embedded::GetExtent(DWORD aspect, LONG, DVTARGETDEVICE*, SIZE* himetric) {
-    return GetExtent(aspect, himetric);
+HRESULT Embedded::GetExtent(DWORD aspect, LONG index, DVTARGETDEVICE* target, SIZE* himetric) {
+    return aspect == DVASPECT_CONTENT
+               ? GetExtent(aspect, himetric)
+               : AskPictures<IViewObject2>()->GetExtent(aspect, index, target, himetric);
 }
 
-HRESULT Embedded::Draw(DWORD aspect, LONG, void*, DVTARGETDEVICE*, HDC, HDC dc, const RECT* bounds,
-                       const RECT*, BOOL (*)(ULONG_PTR), ULONG_PTR) {
+HRESULT Embedded::Draw(DWORD aspect, LONG index, void* aspectInfo, DVTARGETDEVICE* target,
+                       HDC targetDevice, HDC dc, const RECT* bounds, const RECT* metafileBounds,
+                       BOOL (*goesOn)(ULONG_PTR), ULONG_PTR parameter) {
     if (aspect != DVASPECT_CONTENT)
-        return DV_E_DVASPECT;
+        return AskPictures<IViewObject>()->Draw(aspect, index, aspectInfo, target, targetDevice, dc,
+                                                bounds, metafileBounds, goesOn, parameter);
     VCanvas canvas(dc, false);
     const int level = canvas.Save();
     Paint(canvas, *bounds);
@@ -171,7 +190,12 @@ void Embedded::Changed() {
 
 // --- What is saved of it ---
 
+HRESULT Embedded::InitNew(IStorage* storage) {
+    return AskPictures<IPersistStorage>()->InitNew(storage);
+}
+
 HRESULT Embedded::Load(IStorage* storage) {
+    AskPictures<IPersistStorage>()->Load(storage);
     Held<IStream> stream;
     STATSTG info;
     HRESULT result = storage->OpenStream(kContents, nullptr, STGM_READ | STGM_SHARE_EXCLUSIVE, 0,
@@ -194,6 +218,8 @@ HRESULT Embedded::Save(IStorage* storage, BOOL sameAsLoad) {
     if (SUCCEEDED(result))
         result = stream->Write(contents.GetAnsiText(), static_cast<ULONG>(contents.GetAnsiLength()),
                                nullptr);
+    if (SUCCEEDED(result))
+        result = AskPictures<IPersistStorage>()->Save(storage, sameAsLoad);
     if (SUCCEEDED(result) && sameAsLoad)
         fIsChanged = false;
     return result;

@@ -81,7 +81,7 @@ public:
 
     HRESULT GetClassID(CLSID* clsid) override;
     HRESULT IsDirty() override { return fIsChanged ? S_OK : S_FALSE; }
-    HRESULT InitNew(IStorage*) override { return S_OK; }
+    HRESULT InitNew(IStorage* storage) override;
     HRESULT Load(IStorage* storage) override;
     HRESULT Save(IStorage* storage, BOOL sameAsLoad) override;
     HRESULT SaveCompleted(IStorage*) override { return S_OK; }
@@ -131,6 +131,10 @@ protected:
     VWindow* GetEditor() const { return fEditor.get(); }
 
 private:
+    // Its pictures, for forms that show it as an icon, or where its class is missing.
+    template <class Interface>
+    platform::Held<Interface> AskPictures();
+
     enum class State { Closed, InPlace, Edited, Open };  // in its own window the last one
 
     bool Activate(IOleClientSite* site);
@@ -152,6 +156,8 @@ private:
     VString fDocument;  // that it is in
     platform::Held<IOleClientSite> fSite;
     platform::Held<IAdviseSink> fSink, fViewSink;
+
+    platform::Held<IUnknown> fPictures;
 
     State fState = State::Closed;
     std::unique_ptr<VWindow> fWindow, fEditor;
