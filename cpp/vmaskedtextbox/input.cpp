@@ -169,7 +169,8 @@ bool VMaskedTextBox::ProcessTyped(const VMessage& message, long& result) {
 bool VMaskedTextBox::ProcessKeyPress(int key) {
     const VRange selection = GetEditSelectionWithDBCS();
     const bool isReadOnly = GetReadOnly(), hasSelection = selection.min != selection.max;
-    const bool withControl = IsDown(VK_CONTROL), withShift = IsDown(VK_SHIFT);
+    // Some keyboards have their third characters on Ctrl and Alt.
+    const bool withControl = IsDown(VK_CONTROL) && !IsDown(VK_MENU), withShift = IsDown(VK_SHIFT);
     switch (key) {
     case VK_INSERT:
         if (withShift && !isReadOnly)

@@ -150,6 +150,12 @@ public:
     int GetFineness() const override { return fEnlargement.GetFineness(); }
     SIZE GetSize() const override { return SizeIn(fScreen->GetSize()); }
     RECT GetWorkArea() const override { return fEnlargement.In(fScreen->GetWorkArea()); }
+    std::vector<Monitor> GetMonitors() const override {
+        std::vector<Monitor> monitors = fScreen->GetMonitors();
+        for (Monitor& monitor : monitors)
+            monitor = {fEnlargement.In(monitor.bounds), fEnlargement.In(monitor.workArea)};
+        return monitors;
+    }
     std::unique_ptr<HostWindow> MakeWindow(const HostWindowOptions& options) override {
         HostWindowOptions larger = options;
         larger.bounds = fEnlargement.Out(options.bounds);
@@ -174,6 +180,10 @@ public:
         return fScreen->CapturePointer(*EnlargedWindow::Unwrap(&window));
     }
     void ReleasePointer() override { fScreen->ReleasePointer(); }
+    std::vector<KeyInput> Compose(const KeyInput& key, POINT place) override {
+        return fScreen->Compose(key, fEnlargement.Out(place));
+    }
+    std::u16string EndComposing() override { return fScreen->EndComposing(); }
     void OfferClipboard(std::shared_ptr<ClipboardSource> source) override {
         fScreen->OfferClipboard(std::move(source));
     }
@@ -194,10 +204,6 @@ private:
 
     void KeyChanged(const KeyInput& key, uint32_t time) override {
         fListener->KeyChanged(key, time);
-    }
-    std::optional<POINT> GetComposingPlace() override {
-        const std::optional<POINT> place = fListener->GetComposingPlace();
-        return place ? std::optional(fEnlargement.Out(*place)) : place;
     }
     void PointerMoved(HWND window, POINT position, uint32_t time) override {
         fListener->PointerMoved(window, In(position), time);

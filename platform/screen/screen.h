@@ -45,13 +45,17 @@ bool SavePicture(const PixelRows& rows, const std::string& path);
 
 enum class PointerButton : uint8_t { Left, Middle, Right };
 
+// Stands for no key, but for text.
+constexpr uint8_t kTextKey = 0xE7;
+
 struct KeyInput {
     uint8_t virtualKey = 0;
     uint8_t scanCode = 0;
     bool extended = false;  // the right one of a pair, or a key beside the number pad
     bool pressed = false;   // a held key is pressed again and again
     bool used = false;      // while it was held, the desktop took other keys for itself
-    std::u16string text;    // what the key types, with the modifiers and dead keys before it
+    std::u16string text;    // what the key types with Shift, AltGr and the dead keys before it
+    uint32_t raw = 0;       // the key as an input method knows it; 0 when none is to have it
 };
 
 enum class HostWindowState : uint8_t { Hidden, Normal, Minimised, Maximised };
@@ -65,9 +69,6 @@ public:
     virtual ~ScreenListener() = default;
 
     virtual void KeyChanged(const KeyInput& key, uint32_t time) = 0;
-    // Below which place an input method may show what it composes of the next key; nothing where
-    // keys are taken as they are.
-    virtual std::optional<POINT> GetComposingPlace() { return {}; }
 
     // The window is the one that the desktop shows at the position; while a button is held, or the
     // pointer captured, the one in which that began. Null for none of the program's.
@@ -164,6 +165,11 @@ public:
                         std::function<void(std::optional<std::string>)> answer) = 0;
 };
 
+struct Monitor {
+    RECT bounds = {};
+    RECT workArea = {};  // what bars and docks of the desktop leave for windows
+};
+
 class Screen {
 public:
     virtual ~Screen() = default;
@@ -192,6 +198,11 @@ public:
     virtual SIZE GetSize() const = 0;
     // What bars and docks of the desktop leave for windows.
     virtual RECT GetWorkArea() const = 0;
+    // The primary one first.
+    virtual std::vector<Monitor> GetMonitors() const {
+        const SIZE size = GetSize();
+        return {{{0, 0, size.cx, size.cy}, GetWorkArea()}};
+    }
     virtual std::unique_ptr<HostWindow> MakeWindow(const HostWindowOptions& options) = 0;
 
     virtual POINT GetPointer() const = 0;
@@ -203,6 +214,12 @@ public:
     // holds it.
     virtual bool CapturePointer(HostWindow& window) = 0;
     virtual void ReleasePointer() = 0;
+
+    // What the person's input method makes of a key: nothing while it composes, in a window of its
+    // own below the place, then text; or the key itself.
+    virtual std::vector<KeyInput> Compose(const KeyInput& key, POINT) { return {key}; }
+    // Has it end, since the person goes on elsewhere, and returns what it has composed so far.
+    virtual std::u16string EndComposing() { return {}; }
 
     // Offers data in place of what anybody offered before; null takes the program's offer back.
     virtual void OfferClipboard(std::shared_ptr<ClipboardSource> source) = 0;

@@ -5,6 +5,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <string_view>
+#include <utility>
 
 // The header names a field "explicit".
 #define explicit explicit_
@@ -20,6 +22,9 @@ namespace {
 
 // The display counts keys from 8 on; what remains is the code that the keyboard itself sends.
 constexpr int kFirstCode = 8;
+
+// The key for the third letters of others.
+constexpr uint8_t kAltGr = 0xA5;
 
 struct SymbolKey {
     xkb_keysym_t symbol;
@@ -43,7 +48,7 @@ constexpr SymbolKey kSymbolKeys[] = {
     {XKB_KEY_Alt_L, VK_MENU, 0, false},
     {XKB_KEY_Meta_L, VK_MENU, 0, false},
     {XKB_KEY_Alt_R, VK_MENU, 0x38, true},
-    {XKB_KEY_ISO_Level3_Shift, VK_MENU, 0x38, true},
+    {XKB_KEY_ISO_Level3_Shift, kAltGr, 0x38, true},
     {XKB_KEY_Caps_Lock, VK_CAPITAL, 0, false},
     {XKB_KEY_Num_Lock, VK_NUMLOCK, 0, true},
     {XKB_KEY_Scroll_Lock, VK_SCROLL, 0, false},
@@ -124,6 +129,13 @@ uint8_t KeyOfSymbol(xkb_keysym_t symbol) {
     return 0;
 }
 
+std::u16string TakeComposed(xkb_compose_state& state) {
+    char text[64] = "";
+    xkb_compose_state_get_utf8(&state, text, sizeof text);
+    xkb_compose_state_reset(&state);
+    return WideFromUtf8(text);
+}
+
 }  // namespace
 
 XcbKeyboard::XcbKeyboard(xcb_connection_t* connection)
@@ -168,15 +180,15 @@ void XcbKeyboard::LoadLayout() {
 // The table is long: reading it takes more time than opening a window, so it waits, too.
 void XcbKeyboard::LoadDeadKeys() {
     fHasDeadKeys = true;
-    const char* locale = std::getenv("LC_ALL");
-    if (!locale || !*locale)
-        locale = std::getenv("LC_CTYPE");
-    if (!locale || !*locale)
-        locale = std::getenv("LANG");
-    if (!locale || !*locale)
-        locale = "C";
-    if (auto* table =
-            xkb_compose_table_new_from_locale(fContext, locale, XKB_COMPOSE_COMPILE_NO_FLAGS)) {
+    std::string_view locale;
+    for (const char* name : {"LC_ALL", "LC_CTYPE", "LANG"})
+        if (const char* value = std::getenv(name); locale.empty() && value)
+            locale = value;
+    // The table of "C" lacks most letters.
+    if (locale.empty() || locale == "C" || locale == "POSIX")
+        locale = "en_US.UTF-8";
+    if (auto* table = xkb_compose_table_new_from_locale(fContext, locale.data(),
+                                                        XKB_COMPOSE_COMPILE_NO_FLAGS)) {
         fCompose = xkb_compose_state_new(table, XKB_COMPOSE_STATE_NO_FLAGS);
         xkb_compose_table_unref(table);
     }
@@ -188,29 +200,35 @@ void XcbKeyboard::HandleEvent(const xcb_generic_event_t& event) {
         fHasLayout = false;
 }
 
-KeyInput XcbKeyboard::Translate(const xcb_key_press_event_t& event, bool pressed) {
-    KeyInput key = Describe(event, pressed);
-    KeyInput& held = fHeld[event.detail];
-    if (pressed) {
-        held = key;
-        held.pressed = false;
-        held.text.clear();
-    } else {
-        key.used = held.used;
-        fHeld.erase(event.detail);
+std::vector<KeyInput> XcbKeyboard::Translate(const xcb_key_press_event_t& event, bool pressed) {
+    if (!pressed)
+        if (auto held = fHeld.extract(event.detail))
+            return held.mapped();
+    std::vector<KeyInput> keys{Describe(event, pressed)};
+    // Programs know it as Control and Alt together.
+    if (keys[0].virtualKey == kAltGr) {
+        keys[0].virtualKey = VK_MENU;
+        keys.insert(keys.begin(), {.virtualKey = VK_CONTROL, .scanCode = 0x1D, .pressed = pressed});
     }
-    return key;
+    if (pressed)
+        for (KeyInput& key : fHeld[event.detail] = keys) {
+            key.pressed = false;
+            key.text.clear();
+        }
+    return keys;
 }
 
 std::vector<KeyInput> XcbKeyboard::FindReleased(const xcb_keymap_notify_event_t& event) {
     std::vector<KeyInput> released;
     for (auto each = fHeld.begin(); each != fHeld.end();) {
-        each->second.used = true;
-        const int bit = each->first - kFirstCode;  // the first byte is left out
+        auto& [code, keys] = *each;
+        for (KeyInput& key : keys)
+            key.used = true;
+        const int bit = code - kFirstCode;  // the first byte is left out
         if (event.keys[bit / 8] >> bit % 8 & 1) {
             ++each;
         } else {
-            released.push_back(each->second);
+            released.insert(released.end(), keys.begin(), keys.end());
             each = fHeld.erase(each);
         }
     }
@@ -230,7 +248,8 @@ KeyInput XcbKeyboard::Describe(const xcb_key_press_event_t& event, bool pressed)
     }
 
     const uint32_t layout = event.state >> 13 & 3;
-    xkb_state_update_mask(fState, event.state & 0xFF, 0, 0, 0, 0, layout);
+    const uint32_t modifiers = event.state & 0xFF & ~XCB_MOD_MASK_CONTROL;
+    xkb_state_update_mask(fState, modifiers, 0, 0, 0, 0, layout);
     const xkb_keysym_t symbol = xkb_state_key_get_one_sym(fState, event.detail);
 
     // A key's code doesn't change with the modifiers, but for the number pad.
@@ -250,7 +269,8 @@ KeyInput XcbKeyboard::Describe(const xcb_key_press_event_t& event, bool pressed)
         if (!key.virtualKey)
             key.virtualKey = KeyAtPlace(scanCode);
     }
-    if (pressed)
+    constexpr uint32_t kShortcut = XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1;
+    if (pressed && (event.state & kShortcut) != kShortcut)
         key.text = TextOf(event.detail, symbol);
     return key;
 }
@@ -258,20 +278,37 @@ KeyInput XcbKeyboard::Describe(const xcb_key_press_event_t& event, bool pressed)
 std::u16string XcbKeyboard::TextOf(xkb_keycode_t code, xkb_keysym_t symbol) {
     if (!fHasDeadKeys)
         LoadDeadKeys();
-    char text[64];
-    if (fCompose && xkb_compose_state_feed(fCompose, symbol) == XKB_COMPOSE_FEED_ACCEPTED) {
-        switch (xkb_compose_state_get_status(fCompose)) {
-        case XKB_COMPOSE_COMPOSING: return {};
-        case XKB_COMPOSE_CANCELLED: xkb_compose_state_reset(fCompose); return {};
-        case XKB_COMPOSE_COMPOSED:
-            xkb_compose_state_get_utf8(fCompose, text, sizeof text);
-            xkb_compose_state_reset(fCompose);
-            return WideFromUtf8(text);
-        case XKB_COMPOSE_NOTHING: break;
-        }
+    if (!fCompose || xkb_compose_state_feed(fCompose, symbol) != XKB_COMPOSE_FEED_ACCEPTED)
+        return TextAlone(code, symbol);
+    switch (xkb_compose_state_get_status(fCompose)) {
+    case XKB_COMPOSE_COMPOSING: fUnfinished += TextAlone(code, symbol); return {};
+    case XKB_COMPOSE_COMPOSED: fUnfinished.clear(); return TakeComposed(*fCompose);
+    case XKB_COMPOSE_CANCELLED: {
+        xkb_compose_state_reset(fCompose);
+        const std::u16string before = std::exchange(fUnfinished, {}),
+                             text = TextAlone(code, symbol);
+        return text.empty() ? text : before + text;
     }
-    int length = xkb_state_key_get_utf8(fState, code, text, sizeof text);
-    return WideFromUtf8({text, size_t(std::clamp<int>(length, 0, sizeof text - 1))});
+    default: return TextAlone(code, symbol);
+    }
+}
+
+std::u16string XcbKeyboard::TextAlone(xkb_keycode_t code, xkb_keysym_t symbol) {
+    if (symbol == XKB_KEY_Delete)
+        return {};  // not its control character, which deletes words
+    char text[64];
+    const int length = xkb_state_key_get_utf8(fState, code, text, sizeof text);
+    if (length > 0 || !fCompose)
+        return WideFromUtf8({text, size_t(std::clamp<int>(length, 0, sizeof text - 1))});
+
+    // Dead keys type their accent when they are pressed twice.
+    xkb_compose_state* twice = xkb_compose_state_new(xkb_compose_state_get_compose_table(fCompose),
+                                                     XKB_COMPOSE_STATE_NO_FLAGS);
+    xkb_compose_state_feed(twice, symbol);
+    xkb_compose_state_feed(twice, symbol);
+    const std::u16string accent = TakeComposed(*twice);
+    xkb_compose_state_unref(twice);
+    return accent;
 }
 
 }  // namespace platform

@@ -24,7 +24,11 @@ public:
     uint8_t GetEventType() const { return fEventType; }
     void HandleEvent(const xcb_generic_event_t& event);
 
-    KeyInput Translate(const xcb_key_press_event_t& event, bool pressed);
+    // What a key does: AltGr is two keys.
+    std::vector<KeyInput> Translate(const xcb_key_press_event_t& event, bool pressed);
+
+    // Whether a key has been pressed that its release hasn't been told of.
+    bool IsHeld(const xcb_key_press_event_t& event) const { return fHeld.contains(event.detail); }
 
     // The releases that nobody has told of, since the window manager had the keyboard for a while.
     std::vector<KeyInput> FindReleased(const xcb_keymap_notify_event_t& event);
@@ -34,17 +38,20 @@ private:
     void LoadLayout();
     void LoadDeadKeys();
     std::u16string TextOf(xkb_keycode_t code, xkb_keysym_t symbol);
+    // Whatever has been typed before it.
+    std::u16string TextAlone(xkb_keycode_t code, xkb_keysym_t symbol);
 
     xcb_connection_t* const fConnection;
     uint8_t fEventType = 0;
     int32_t fDevice = -1;
-    std::map<xcb_keycode_t, KeyInput> fHeld;  // as they will be released
+    std::map<xcb_keycode_t, std::vector<KeyInput>> fHeld;  // as they will be released
     xkb_context* fContext;
     bool fHasLayout = false;  // as it is now
     xkb_keymap* fKeymap = nullptr;
     xkb_state* fState = nullptr;
     bool fHasDeadKeys = false;
     xkb_compose_state* fCompose = nullptr;  // dead keys that wait for a letter
+    std::u16string fUnfinished;             // what they type when none comes that takes them
 };
 
 }  // namespace platform

@@ -333,16 +333,15 @@ void XcbScreen::HandleEvent(xcb_generic_event_t& event) {
     case XCB_KEY_PRESS:
     case XCB_KEY_RELEASE: {
         auto& key = reinterpret_cast<const xcb_key_press_event_t&>(event);
-        std::optional<POINT> place;
-        Tell([&](ScreenListener& listener) { place = listener.GetComposingPlace(); });
-        if (!place || !fInputMethod.Offer(key, *place))
-            HandleKey(key);
+        std::vector<KeyInput> keys = fKeyboard.Translate(key, type == XCB_KEY_PRESS);
+        if (fInputMethod.IsOpen())
+            keys.back().raw = XcbInputMethod::RawOf(key);
+        TellKeys(keys);
         break;
     }
     case XCB_KEYMAP_NOTIFY: {
         auto& keymap = reinterpret_cast<const xcb_keymap_notify_event_t&>(event);
-        for (const KeyInput& input : fKeyboard.FindReleased(keymap))
-            Tell([&](ScreenListener& listener) { listener.KeyChanged(input, ::GetTickCount()); });
+        TellKeys(fKeyboard.FindReleased(keymap));
         break;
     }
     case XCB_BUTTON_PRESS:
@@ -428,25 +427,9 @@ void XcbScreen::HandleEvent(xcb_generic_event_t& event) {
     }
 }
 
-void XcbScreen::HandleKey(const xcb_key_press_event_t& event) {
-    const bool pressed = (event.response_type & 0x7F) == XCB_KEY_PRESS;
-    const KeyInput input = fKeyboard.Translate(event, pressed);
-    Tell([&](ScreenListener& listener) { listener.KeyChanged(input, ::GetTickCount()); });
-}
-
-// Stands for no key, but for text.
-constexpr uint8_t kTextKey = 0xE7;
-
-void XcbScreen::HandleText(const std::u16string& text) {
-    for (bool pressed : {true, false})
-        Tell([&](ScreenListener& listener) {
-            KeyInput input;
-            input.virtualKey = kTextKey;
-            input.pressed = pressed;
-            if (pressed)
-                input.text = text;
-            listener.KeyChanged(input, ::GetTickCount());
-        });
+void XcbScreen::TellKeys(const std::vector<KeyInput>& keys) {
+    for (const KeyInput& key : keys)
+        Tell([&](ScreenListener& listener) { listener.KeyChanged(key, ::GetTickCount()); });
 }
 
 void XcbScreen::UpdateBounds(xcb_window_t id, const xcb_configure_notify_event_t* event) {

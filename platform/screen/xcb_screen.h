@@ -59,9 +59,12 @@ public:
     // Leaves the pointer to the window manager, which moves the window with it.
     void BeginMove(xcb_window_t id, POINT pointer);
 
-    // Called by the input method for what it leaves to the program, and what it has composed.
-    void HandleKey(const xcb_key_press_event_t& event);
-    void HandleText(const std::u16string& text);
+    void TellKeys(const std::vector<KeyInput>& keys);
+
+    std::vector<KeyInput> Compose(const KeyInput& key, POINT place) override {
+        return fInputMethod.Compose(key, place);
+    }
+    std::u16string EndComposing() override { return fInputMethod.End(); }
 
     template <class Call>
     void Tell(Call call) {
@@ -88,7 +91,7 @@ private:
     XcbKeyboard fKeyboard;
     XcbClipboard fClipboard;
     XcbDropping fDropping{*this};
-    XcbInputMethod fInputMethod{*this, *fConnection};
+    XcbInputMethod fInputMethod{*this, *fConnection, fKeyboard};
     std::atomic<ScreenListener*> fListener = nullptr;
     std::atomic<xcb_window_t> fMoving = XCB_NONE;  // by the window manager
 

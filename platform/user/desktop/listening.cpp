@@ -3,7 +3,6 @@
 
 #include "clipboard.h"
 #include "shell/droppedfiles.h"
-#include "user/input/caret.h"
 #include "user/input/focus.h"
 #include "user/messages/sending.h"
 #include "user/windows/geometry.h"
@@ -20,7 +19,6 @@ void CallFor(HWND handle, Function function) {
 class Listener : public ScreenListener {
 public:
     void KeyChanged(const KeyInput& key, uint32_t time) override { AddInput({key, {}, time}); }
-    std::optional<POINT> GetComposingPlace() override { return platform::GetComposingPlace(); }
     void PointerMoved(HWND window, POINT position, uint32_t time) override {
         AddInput({PointerMove(), position, time, window});
     }

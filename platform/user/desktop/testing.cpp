@@ -16,11 +16,9 @@ static void ChangeButton(int button, bool pressed) {
     AddInput({ButtonChange{changed, pressed}, GetPointerPosition(), GetTickCount()});
 }
 
-// Where a US keyboard has no such character, another one has: its key gets a code that stands for
-// nothing else.
+// Where a US keyboard has no such character, it comes without a key.
 static KeyInput KeyFor(char16_t character, bool& needsShift) {
-    constexpr uint8_t kOther = 0xE7;
-    KeyInput input{.virtualKey = kOther, .pressed = true, .text = {character}};
+    KeyInput input{.virtualKey = kTextKey, .pressed = true, .text = {character}};
     KeyTable keys = GetPhysicalKeys();
     for (bool shift : {false, true}) {
         keys[VK_SHIFT] = shift ? 0x80 : 0;

@@ -2,7 +2,6 @@
 
 #include <mutex>
 
-#include "inputcontexts.h"
 #include "user/windows/toplevel.h"
 
 namespace platform {
@@ -124,7 +123,7 @@ std::optional<Clock::time_point> BlinkCaret() {
     return next;
 }
 
-std::optional<POINT> GetComposingPlace() {
+std::optional<POINT> FindCaretIn(HWND handle) {
     Ref<Window> window;
     RECT area;
     {
@@ -132,7 +131,7 @@ std::optional<POINT> GetComposingPlace() {
         window = GetCaret().window;
         area = GetCaret().area;
     }
-    if (!window || !IsComposingIn(window->handle))
+    if (!window || window->handle != handle)
         return {};
     TreeLock lock;
     return POINT{window->client.left + area.left, window->client.top + area.bottom};

@@ -14,7 +14,7 @@ void InvertCaret(TopLevel& top);
 // When the caret changes its phase next; none while there is none.
 std::optional<Clock::time_point> BlinkCaret();
 
-// The caret's lower left corner on the screen, where its window lets an input method compose.
-std::optional<POINT> GetComposingPlace();
+// The caret's lower left corner on the screen; nothing when it isn't in the window.
+std::optional<POINT> FindCaretIn(HWND window);
 
 }  // namespace platform

@@ -4,6 +4,7 @@
 
 #include "caret.h"
 #include "input.h"
+#include "inputcontexts.h"
 #include "kernel/threads.h"
 #include "user/messages/sending.h"
 #include "user/windows/frame.h"
@@ -146,6 +147,8 @@ void Focus(Window* window) {
     const Ref<Window> kept = window;
     InputState& input = *CurrentQueue().GetInput();
     const HWND next = window ? window->handle : nullptr;
+    if (const HWND holder = input.focus; holder && holder != next)
+        EndComposingIn(holder);
     const HWND before = input.focus.exchange(next);
     if (before == next)
         return;

@@ -1,8 +1,10 @@
 #include "input.h"
 
+#include <algorithm>
 #include <atomic>
 
 #include "aiming.h"
+#include "inputcontexts.h"
 #include "user/messages/queue.h"
 
 namespace platform {
@@ -123,7 +125,14 @@ bool InputState::Take(const MessageFilter& filter, bool remove, MSG& message, DW
         number = input->number;
         message = MessageOf(*input, keys);
         const LRESULT part = AimMessage(*this, input->window, message);
-        if (!filter.Accepts(message) || !IsForThisThread(message) || (remove && !Remove(*input)))
+        if (!filter.Accepts(message) || !IsForThisThread(message))
+            continue;
+        if (auto* key = std::get_if<KeyInput>(&input->what); key && key->raw) {
+            Replace(number, Compose(*key, message.hwnd));
+            number = 0;
+            continue;
+        }
+        if (remove && !Remove(*input))
             continue;
         if (remove && !std::holds_alternative<KeyInput>(input->what) &&
             !PrepareForPointer(*this, message, part))
@@ -160,15 +169,35 @@ bool InputState::Remove(const RawInput& input) {
     Apply(input, fKeys);
     if (auto* key = std::get_if<KeyInput>(&input.what)) {
         fLastKey = *key;
+        const int other = key->virtualKey == VK_MENU ? VK_CONTROL : VK_SHIFT;
         if (key->pressed)
-            isMenuKeyAlone = key->virtualKey == VK_MENU ||
-                             (key->virtualKey == VK_F10 && !IsDown(fKeys, VK_SHIFT));
+            isMenuKeyAlone =
+                (key->virtualKey == VK_MENU || key->virtualKey == VK_F10) && !IsDown(fKeys, other);
         else if (key->used)
             isMenuKeyAlone = false;
     } else if (std::holds_alternative<ButtonChange>(input.what)) {
         isMenuKeyAlone = false;
     }
     return true;
+}
+
+// Puts what has come of a key into its place.
+void InputState::Replace(uint64_t number, const std::vector<KeyInput>& keys) {
+    std::lock_guard lock(fMutex);
+    const auto place = std::ranges::find(fPending, number, &RawInput::number);
+    if (place == fPending.end())
+        return;
+    RawInput input = *place;
+    auto next = fPending.erase(place);
+    for (const KeyInput& key : keys) {
+        input.what = key;
+        std::get<KeyInput>(input.what).raw = 0;
+        next = fPending.insert(next, input) + 1;
+    }
+    for (RawInput& each : fPending)
+        each.number = ++fLastNumber;
+    if (keys.empty())
+        isMenuKeyAlone = false;
 }
 
 void InputState::PutBack(RawInput input) {
@@ -193,7 +222,11 @@ std::u16string InputState::GetText(const MSG& message) const {
     std::lock_guard lock(fMutex);
     bool isLastKey =
         message.wParam == fLastKey.virtualKey && (message.lParam >> 16 & 0xFF) == fLastKey.scanCode;
-    return isLastKey ? fLastKey.text : TextOfKey(static_cast<int>(message.wParam), fKeys);
+    const int key = static_cast<int>(message.wParam);
+    const std::u16string text = isLastKey ? fLastKey.text : TextOfKey(key, fKeys);
+    // Some type their third letters with Control and Alt together.
+    const bool isCommand = IsDown(fKeys, VK_CONTROL) && !IsDown(fKeys, VK_MENU);
+    return isCommand && key != kTextKey ? TextWithControl(key, text) : text;
 }
 
 void InputState::Join(Queue& queue) {

@@ -96,6 +96,7 @@ private:
     std::optional<RawInput> FindAfter(uint64_t number, KeyTable& keys) const;
     DWORD GetNewsAfter(uint64_t number) const;
     bool Remove(const RawInput& input);
+    void Replace(uint64_t number, const std::vector<KeyInput>& keys);
 
     mutable std::mutex fMutex;  // guards the fields below
     std::deque<RawInput> fPending;
@@ -120,7 +121,9 @@ POINT GetPointerPosition();
 // The buttons, Shift and Control that are down, as MK_ flags.
 DWORD GetHeldKeys(const KeyTable& keys);
 
-// What a key of a US keyboard types.
+// What a key of a US keyboard types, but for Control.
 std::u16string TextOfKey(int virtualKey, const KeyTable& keys);
+// What it types while Control is held, if it would type a text without.
+std::u16string TextWithControl(int virtualKey, const std::u16string& text);
 
 }  // namespace platform

@@ -6,6 +6,12 @@
 #include <map>
 #include <mutex>
 
+#include "caret.h"
+#include "kernel/text.h"
+#include "user/menus/menuloop.h"
+#include "winctl.h"
+#include "winuser.h"
+
 namespace platform {
 namespace {
 
@@ -122,7 +128,19 @@ EXPORTED BOOL ImmSetOpenStatus(Handle handle, BOOL isOpen) {
     return WithContext(handle, [&](InputContext& context) { context.isOpen = isOpen; });
 }
 
-bool platform::IsComposingIn(HWND window) {
+static bool IsOpenFor(HWND window) {
     const Handle context = ImmGetContext(window);
-    return !context || ImmGetOpenStatus(context);
+    // A password would be shown to everybody while it is composed.
+    return (!context || ImmGetOpenStatus(context)) && !IsMenuOpen() &&
+           !SendMessage(window, EM_GETPASSWORDCHAR, 0, 0);
+}
+
+std::vector<KeyInput> platform::Compose(const KeyInput& key, HWND window) {
+    const std::optional<POINT> place = FindCaretIn(window);
+    return place && IsOpenFor(window) ? Screen::Get().Compose(key, *place) : std::vector{key};
+}
+
+void platform::EndComposingIn(HWND window) {
+    for (const char byte : AnsiFromWide(Screen::Get().EndComposing()))
+        SendMessage(window, WM_CHAR, static_cast<BYTE>(byte), 1);
 }

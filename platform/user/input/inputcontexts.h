@@ -1,10 +1,16 @@
 #pragma once
 
-#include "windef.h"
+#include <vector>
+
+#include "screen/screen.h"
 
 namespace platform {
 
-// Whether an input method may compose text of a window's keys: unless its context is closed.
-bool IsComposingIn(HWND window);
+// What the person's input method makes of a key that is meant for a window. It has the caret where
+// text can be typed, and may have closed its context.
+std::vector<KeyInput> Compose(const KeyInput& key, HWND window);
+
+// Has it end in a window that is about to lose the focus, which gets what was composed.
+void EndComposingIn(HWND window);
 
 }  // namespace platform

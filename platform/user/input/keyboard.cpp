@@ -6,12 +6,12 @@
 namespace platform {
 
 std::u16string TextOfKey(int virtualKey, const KeyTable& keys) {
-    bool shift = keys[VK_SHIFT] & 0x80, control = keys[VK_CONTROL] & 0x80;
+    const bool shift = keys[VK_SHIFT] & 0x80;
+    if (keys[VK_CONTROL] & 0x80 && keys[VK_MENU] & 0x80)
+        return {};
     if (virtualKey >= 'A' && virtualKey <= 'Z') {
         bool isCapital = shift != static_cast<bool>(keys[VK_CAPITAL] & 1);
-        return {static_cast<char16_t>(control     ? virtualKey & 0x1F
-                                      : isCapital ? virtualKey
-                                                  : virtualKey | 0x20)};
+        return {static_cast<char16_t>(isCapital ? virtualKey : virtualKey | 0x20)};
     }
     // Keys whose codes follow each other, alone and with Shift.
     struct {
@@ -26,6 +26,17 @@ std::u16string TextOfKey(int virtualKey, const KeyTable& keys) {
     for (auto& row : kRows)
         if (virtualKey >= row.first && virtualKey < row.first + static_cast<int>(row.plain.size()))
             return {(shift ? row.shifted : row.plain)[virtualKey - row.first]};
+    return {};
+}
+
+std::u16string TextWithControl(int virtualKey, const std::u16string& text) {
+    constexpr char16_t kBits = 0x1F;
+    if (virtualKey >= 'A' && virtualKey <= 'Z')
+        return {static_cast<char16_t>(virtualKey & kBits)};
+    // Enter, Escape and their like have control characters already.
+    constexpr std::u16string_view kSigns = u"@[\\]^_";
+    if (text.size() == 1 && (text[0] < ' ' || kSigns.find(text[0]) != kSigns.npos))
+        return {static_cast<char16_t>(text[0] & kBits)};
     return {};
 }
 
