@@ -157,8 +157,9 @@ struct Play {
 
 }  // namespace call
 
-// Every kind of call. Metafiles hold their numbers and fields (calllog.h): any change to those that
-// are here makes another format, whose number is in metafile.cpp.
+// Every kind of call. Metafiles hold their numbers and fields (calllog.h), and documents hold
+// metafiles: so those that are here stay as they are, and new ones go to the end. That makes
+// another format, whose number is in metafile.cpp.
 using DrawingCall =
     std::variant<call::Set<int>, call::Set<COLORREF>, call::Set<POINT>, call::Set<Mapping>,
                  call::Set<Selection>, call::Save, call::Restore, call::Clip, call::SetPixel,

@@ -11,8 +11,10 @@
 namespace platform {
 namespace {
 
-// "VMF" and the number of the format, which grows with every change to DrawingCall (calls.h).
-constexpr uint32_t kMagic = 'V' | 'M' << 8 | 'F' << 16 | 1 << 24;
+// "VMF" and the number of the format, which grows with every call that is added to DrawingCall
+// (calls.h). Files with the numbers before it stay readable.
+constexpr uint32_t kMagic = 'V' | 'M' << 8 | 'F' << 16;
+constexpr uint32_t kFormat = 1;
 
 constexpr double kPerInch = 2540;  // hundredths of a millimetre
 
@@ -21,6 +23,18 @@ constexpr int kDeepest = 100;
 
 double Inches(int from, int to) {
     return (static_cast<double>(to) - from) / kPerInch;
+}
+
+// An older metafile was drawn as if a unit of its window were a pixel. Its player's viewport shows
+// the whole window, unless the units have a size of their own.
+Mapping PlaceOf(const Mapping& window, Mapping player) {
+    const SIZE extent = window.windowExtent, pixels = window.viewportExtent;
+    player.windowOrigin = {};
+    if (extent.cx != pixels.cx || extent.cy != pixels.cy)
+        player.windowExtent = player.viewportExtent = {1, 1};
+    else if (player.HasFreeExtents() && (extent.cx != 1 || extent.cy != 1))
+        player.windowExtent = extent;
+    return player;
 }
 
 // What the context of a metafile notes down, and where it goes.
@@ -52,7 +66,7 @@ private:
 
 std::string Metafile::ToBytes() const {
     ByteWriter writer;
-    writer.Put(kMagic);
+    writer.Put(kMagic | kFormat << 24);
     writer.Put(enhanced);
     for (LONG value :
          {frame.left, frame.top, frame.right, frame.bottom, pixelsPerInch.cx, pixelsPerInch.cy})
@@ -75,7 +89,8 @@ Ref<Metafile> Metafile::FromBytes(std::string_view bytes) {
     std::string_view description, calls;
     reader.Get(description);
     reader.Get(calls);
-    if (magic != kMagic || reader.HasFailed())
+    const uint32_t format = magic >> 24;
+    if (magic << 8 != kMagic << 8 || !format || format > kFormat || reader.HasFailed())
         return Fail<Ref<Metafile>>(ERROR_INVALID_DATA);
     metafile->description = description;
     metafile->calls = calls;
@@ -118,26 +133,17 @@ bool PlayCalls(DeviceContext& context, const call::Play& play,
         context.state.clip = before.clip;
     }
 
-    // An older metafile is drawn in the units of its window, and its player says where that goes.
-    Mapping place = before.mapping;
-    const auto fit = [&](SIZE window) {
-        const bool isSet = window.cx != 1 || window.cy != 1;
-        if (isSet && place.HasFreeExtents())
-            place.windowExtent = window;
-        else
-            place.windowExtent = before.mapping.windowExtent;
-        context.playback = place.ToDevice().Then(playback);
+    const auto place = [&] {
+        if (!metafile.enhanced)
+            context.playback =
+                PlaceOf(context.state.mapping, before.mapping).ToDevice().Then(playback);
     };
-    if (!metafile.enhanced) {
-        context.state.mapping = {.windowOrigin = std::exchange(place.windowOrigin, {})};
-        fit({1, 1});
-    }
+    if (!metafile.enhanced)
+        context.state.mapping = {.windowOrigin = before.mapping.windowOrigin};
+    place();
     const bool isWhole = ReadCalls(metafile.calls, [&](const DrawingCall& call) {
-        const SIZE window = context.state.mapping.windowExtent;
         perform(call);
-        const SIZE now = context.state.mapping.windowExtent;
-        if (!metafile.enhanced && (now.cx != window.cx || now.cy != window.cy))
-            fit(now);
+        place();  // it may have changed the window
     });
 
     context.state = std::move(before);

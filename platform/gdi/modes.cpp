@@ -52,8 +52,10 @@ BOOL SetMapping(HDC dc, Value Mapping::*field, Value value, Value* previous) {
     Value before = std::exchange(mapping.*field, value);
     if (previous)
         *previous = before;
-    // Until it is played, one unit of an older metafile is one pixel, whatever its window's extent.
-    const bool hasNoDevice = IsOlderMetafile(*context);
+    // Whatever the extent of an older metafile's window, a unit of it is a pixel until it is
+    // played.
+    const bool hasFreeUnits = mapping.HasFreeExtents() || mapping.mode == MM_TEXT;
+    const bool hasNoDevice = hasFreeUnits && IsOlderMetafile(*context);
     if (hasNoDevice)
         mapping.viewportExtent = mapping.windowExtent;
     if (std::is_same_v<Value, POINT> || mapping.HasFreeExtents() || hasNoDevice)

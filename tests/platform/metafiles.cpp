@@ -118,23 +118,36 @@ TEST(Metafiles, WithoutAFrameAreAsLargeAsWhatWasDrawn) {
 }
 
 TEST(Metafiles, OfTheOlderKindGoWhereTheViewportIs) {
-    HDC dc = CreateMetaFile(nullptr);
-    SetMapMode(dc, MM_ANISOTROPIC);
-    SetWindowOrgEx(dc, 0, 0, nullptr);
-    SetWindowExtEx(dc, 100, 100, nullptr);
-    Rectangle(dc, 0, 0, 100, 100);
-    EXPECT_FALSE(CloseEnhMetaFile(dc));
-    HMETAFILE metafile = CloseMetaFile(dc);
-    ASSERT_TRUE(metafile);
+    for (const int mode : {0, MM_ANISOTROPIC, MM_LOMETRIC}) {
+        HDC dc = CreateMetaFile(nullptr);
+        if (mode)
+            SetMapMode(dc, mode);
+        SetWindowOrgEx(dc, 0, 0, nullptr);
+        SetWindowExtEx(dc, 100, 100, nullptr);
+        HRGN left = CreateRectRgn(0, 0, 50, 100);
+        SelectClipRgn(dc, left);
+        DeleteObject(left);
+        if (mode == MM_LOMETRIC)
+            Rectangle(dc, 0, 0, 254, -254);  // an inch
+        else
+            Rectangle(dc, 0, 0, 100, 100);
+        EXPECT_FALSE(CloseEnhMetaFile(dc));
+        HMETAFILE metafile = CloseMetaFile(dc);
+        ASSERT_TRUE(metafile);
 
-    Drawing drawn(40, 30), played(40, 30);
-    Rectangle(drawn, 5, 6, 35, 26);
-    SetMapMode(played, MM_ANISOTROPIC);
-    SetViewportOrgEx(played, 5, 6, nullptr);
-    SetViewportExtEx(played, 30, 20, nullptr);
-    EXPECT_TRUE(PlayMetaFile(played, metafile));
-    EXPECT_EQ(played.GetPixels(), drawn.GetPixels());
-    EXPECT_TRUE(DeleteMetaFile(metafile));
+        Drawing drawn(140, 130), played(140, 130);
+        const RECT place = mode == MM_LOMETRIC ? RECT{5, 6, 101, 102} : RECT{5, 6, 35, 26};
+        left = CreateRectRgn(5, 0, mode == MM_LOMETRIC ? 55 : 20, 130);
+        SelectClipRgn(drawn, left);
+        DeleteObject(left);
+        Rectangle(drawn, place.left, place.top, place.right, place.bottom);
+        SetMapMode(played, MM_ANISOTROPIC);
+        SetViewportOrgEx(played, 5, 6, nullptr);
+        SetViewportExtEx(played, 30, 20, nullptr);
+        EXPECT_TRUE(PlayMetaFile(played, metafile));
+        EXPECT_EQ(played.GetText(), drawn.GetText()) << mode;
+        EXPECT_TRUE(DeleteMetaFile(metafile));
+    }
 }
 
 std::string ReadFile(const char* name) {
