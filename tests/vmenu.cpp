@@ -206,6 +206,13 @@ TEST_F(MenuTest, ItemsAreClickedByCommands) {
     testing_platform::PressKeys({VK_ESCAPE});
     HandleMessages();
     EXPECT_EQ(clicks, 3);
+    // Also when the window shows another bar, as it does for an object that is active in it.
+    menu.GetItem(VResourceID(200), true)->SetGrayed(true);
+    SetMenu(form.GetHandle(), nullptr);
+    testing_platform::PressKeys({VK_CONTROL, 'O'});
+    HandleMessages();
+    EXPECT_EQ(clicks, 3) << "it is gray";
+    SetMenu(form.GetHandle(), menu.GetHandle());
 
     EXPECT_EQ(form.ClearMenu(), &menu);
     EXPECT_EQ(GetMenu(form.GetHandle()), nullptr);

@@ -104,7 +104,10 @@ bool VForm::CommandEventHandler(VForm*, VMessageEventData* data) {
     if (message.GetControlHandle() || message.GetCommandCode() > kAccelerator || !fMenu)
         return false;
     VMenuItem* item = fMenu->GetItem(VResourceID(message.GetControlID()), true);
-    return item && item->OnClick();
+    // The system doesn't see what is gray in menus that aren't shown at the moment.
+    if (!item || (message.GetCommandCode() == kAccelerator && !item->GetEnabled()))
+        return false;
+    return item->OnClick();
 }
 
 bool VForm::SystemCommandEventHandler(VForm*, VMessageEventData* data) {

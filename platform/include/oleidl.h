@@ -407,8 +407,13 @@ HRESULT GetHGlobalFromStream(IStream* stream, HGLOBAL* memory);
 
 // --- Shared menus ---
 
+// Tells which entries of a bar are those of an object: the widths are numbers of entries in six
+// groups, which are the form's and the object's by turns.
 HOLEMENU OleCreateMenuDescriptor(HMENU shared, OLEMENUGROUPWIDTHS* widths);
 HRESULT OleDestroyMenuDescriptor(HOLEMENU descriptor);
+
+// While the frame has the descriptor, the messages of these entries go to the object's window. Null
+// ends that. The interfaces aren't asked.
 HRESULT OleSetMenuDescriptor(HOLEMENU descriptor, HWND frame, HWND object, IOleInPlaceFrame* site,
                              IOleInPlaceActiveObject* active);
 

@@ -30,6 +30,20 @@ HWND platform::GetMenuListener(HWND window, const MenuItem& entry) {
     return isObjects && IsWindow(object) ? object : window;
 }
 
+FoundItem platform::FindOwnItem(HWND window, Menu& menu, UINT command) {
+    for (size_t i = 0; i < menu.items.size(); ++i) {
+        const MenuItem& item = menu.items[i];
+        if (GetMenuListener(window, item) != window)
+            continue;
+        if (!item.submenu && item.id == command && !item.IsSeparator())
+            return {&menu, i};
+        if (const FoundItem inside =
+                item.submenu ? FindMenuItem(*item.submenu, command, false) : FoundItem())
+            return inside;
+    }
+    return {};
+}
+
 // The form's groups and the object's take turns, beginning with the form's.
 HOLEMENU OleCreateMenuDescriptor(HMENU shared, OLEMENUGROUPWIDTHS* widths) {
     const Ref<Menu> menu = FindMenu(shared);

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "oleidl.h"
 #include "testing.h"
 #include "windows.h"
 
@@ -200,41 +201,50 @@ TEST(AcceleratorTables, AreCopied) {
     EXPECT_FALSE(CreateAcceleratorTable(kKeys, 0));
 }
 
-// Commands that a form has been sent, as "message:wParam".
+// Commands that a form and the object in it have been sent, as "message:wParam".
 std::string commands;
 
 LRESULT Collect(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    if (message != WM_COMMAND && message != WM_SYSCOMMAND)
+    const bool opensMenu = message == WM_SYSCOMMAND && wParam == SC_KEYMENU;
+    if ((message != WM_COMMAND && message != WM_SYSCOMMAND) || opensMenu)
         return DefWindowProc(window, message, wParam, lParam);
-    commands += (message == WM_COMMAND ? "command " : "system ") + std::to_string(LOWORD(wParam)) +
+    commands += std::string(GetParent(window) ? "object's " : "") +
+                (message == WM_COMMAND ? "command " : "system ") + std::to_string(LOWORD(wParam)) +
                 ":" + std::to_string(HIWORD(wParam)) + " ";
     return 0;
 }
 
-TEST_F(Menus, AreInvokedByAccelerators) {
+HWND MakeCollector(DWORD style, HWND parent, HMENU menu) {
     WNDCLASS type{};
     type.lpfnWndProc = Collect;
     type.lpszClassName = "collector";
     RegisterClass(&type);
-    HWND form = CreateWindowEx(0, "collector", "", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 0, 0, 200, 100,
-                               nullptr, bar, nullptr, nullptr);
+    return CreateWindowEx(0, "collector", "", style | WS_VISIBLE, 0, 0, 200, 100, parent, menu,
+                          nullptr, nullptr);
+}
+
+// What a person's keys have led to in a form with shortcuts.
+std::string Press(HWND form, HACCEL table, const std::vector<int>& keys) {
+    PressKeys(keys);
+    MSG message;
+    while (PeekMessage(&message, nullptr, 0, 0, PM_REMOVE)) {
+        if (TranslateAccelerator(form, table, &message))
+            continue;
+        TranslateMessage(&message);
+        DispatchMessage(&message);
+    }
+    return std::exchange(commands, "");
+}
+
+TEST_F(Menus, AreInvokedByAccelerators) {
+    const HWND form = MakeCollector(WS_OVERLAPPEDWINDOW, nullptr, bar);
     SetFocus(form);
     const ACCEL keys[] = {{FVIRTKEY | FCONTROL, 'O', 100},
                           {FVIRTKEY, VK_F5, 555},
                           {0, '?', 200},
                           {FVIRTKEY | FALT, VK_F4, SC_CLOSE}};
     HACCEL table = CreateAcceleratorTable(keys, 4);
-    auto press = [&](const std::vector<int>& pressed) {
-        PressKeys(pressed);
-        MSG message;
-        while (PeekMessage(&message, nullptr, 0, 0, PM_REMOVE)) {
-            if (TranslateAccelerator(form, table, &message))
-                continue;
-            TranslateMessage(&message);
-            DispatchMessage(&message);
-        }
-        return std::exchange(commands, "");
-    };
+    const auto press = [&](const std::vector<int>& pressed) { return Press(form, table, pressed); };
     EXPECT_EQ(press({VK_CONTROL, 'O'}), "command 100:1 ");
     EXPECT_EQ(press({'O'}), "");
     EXPECT_EQ(press({VK_CONTROL, VK_SHIFT, 'O'}), "");
@@ -247,6 +257,48 @@ TEST_F(Menus, AreInvokedByAccelerators) {
     DestroyAcceleratorTable(table);
     DestroyWindow(form);
     EXPECT_FALSE(IsMenu(bar));
+}
+
+TEST_F(Menus, AreSharedWithAnObject) {
+    const HWND form = MakeCollector(WS_OVERLAPPEDWINDOW, nullptr, bar);
+    const HWND object = MakeCollector(WS_CHILD, form, nullptr);
+    SetFocus(form);
+    const ACCEL keys[] = {{FVIRTKEY | FCONTROL, 'O', 100}};
+    const HACCEL table = CreateAcceleratorTable(keys, 1);
+
+    // The object's menu comes first, with the same number as the form's.
+    const HMENU note = CreatePopupMenu(), shared = CreateMenu();
+    AppendMenu(note, 0, 100, "Upper");
+    AppendMenu(shared, MF_POPUP, reinterpret_cast<UINT_PTR>(note), "Note");
+    AppendMenu(shared, MF_POPUP, reinterpret_cast<UINT_PTR>(file), "File");
+    OLEMENUGROUPWIDTHS widths = {{0, 1, 1, 0, 0, 0}};
+    const HOLEMENU descriptor = OleCreateMenuDescriptor(shared, &widths);
+    SetMenu(form, shared);
+    ASSERT_EQ(OleSetMenuDescriptor(descriptor, form, object, nullptr, nullptr), S_OK);
+    const auto press = [&](const std::vector<int>& pressed) { return Press(form, table, pressed); };
+    const auto choose = [&](int menu, int entry) {
+        commands.clear();
+        PressKeys({VK_MENU, menu});
+        return press({entry});
+    };
+    EXPECT_EQ(choose('N', 'U'), "object's command 100:0 ");
+    EXPECT_EQ(choose('F', 'O'), "command 100:0 ");
+    EnableMenuItem(note, 100, MF_GRAYED);
+    EXPECT_EQ(press({VK_CONTROL, 'O'}), "command 100:1 ");
+    EnableMenuItem(note, 100, MF_ENABLED);
+    EnableMenuItem(file, 100, MF_GRAYED);
+    EXPECT_EQ(press({VK_CONTROL, 'O'}), "");
+
+    // An object that ends without a word leaves the menu to the form.
+    DestroyWindow(object);
+    EXPECT_EQ(choose('N', 'U'), "command 100:0 ");
+    EXPECT_EQ(OleSetMenuDescriptor(nullptr, form, nullptr, nullptr, nullptr), S_OK);
+    EXPECT_EQ(OleDestroyMenuDescriptor(descriptor), S_OK);
+    SetMenu(form, bar);
+    RemoveMenu(shared, 1, MF_BYPOSITION);
+    DestroyMenu(shared);
+    DestroyAcceleratorTable(table);
+    DestroyWindow(form);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "kernel/text.h"
 #include "user/menus/menuloop.h"
 #include "user/menus/menus.h"
+#include "user/menus/sharedmenu.h"
 #include "user/messages/sending.h"
 
 using namespace platform;
@@ -52,7 +53,7 @@ void Invoke(Window& window, UINT command) {
         {GetMenu(window.handle) ? FindMenu(GetMenu(window.handle)) : nullptr, WM_COMMAND},
     };
     for (auto& [menu, message] : kinds) {
-        FoundItem item = menu ? FindMenuItem(*menu, command, false) : FoundItem();
+        FoundItem item = menu ? FindOwnItem(window.handle, *menu, command) : FoundItem();
         if (!item)
             continue;
         if (message == WM_COMMAND)
@@ -60,7 +61,7 @@ void Invoke(Window& window, UINT command) {
         if (item.menu != menu || menu->isPopup)
             Send(window, WM_INITMENUPOPUP, reinterpret_cast<WPARAM>(item.menu->handle),
                  MAKELONG(item.index, message == WM_SYSCOMMAND));
-        item = FindMenuItem(*menu, command, false);
+        item = FindOwnItem(window.handle, *menu, command);
         if (item && (item->IsGrayed() || window.style & WS_DISABLED))
             return;
         if (message == WM_SYSCOMMAND) {
