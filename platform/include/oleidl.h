@@ -505,9 +505,6 @@ HRESULT OleSetClipboard(IDataObject* data);
 // What is there, from whichever program.
 HRESULT OleGetClipboard(IDataObject** data);
 
-// S_OK while the clipboard still has what that object put there.
-HRESULT OleIsCurrentClipboard(IDataObject* data);
-
 // Nothing on the clipboard depends on the program's objects.
 HRESULT OleFlushClipboard();
 

@@ -7,6 +7,7 @@
 #include "kernel/text.h"
 #include "ole/identifiers.h"
 #include "ole/keptobject.h"
+#include "ole/monikers.h"
 #include "ole/servers.h"
 #include "olectl.h"
 #include "user/messages/queue.h"
@@ -78,6 +79,10 @@ HRESULT MakeStatic(REFCLSID clsid, REFIID iid, void** object) {
     return MakeStaticPicture(clsid)->QueryInterface(iid, object);
 }
 
+HRESULT MakeMoniker(REFCLSID clsid, REFIID iid, void** object) {
+    return NewMoniker(clsid)->QueryInterface(iid, object);
+}
+
 // Classes that are there without the registry.
 constexpr struct {
     const CLSID& clsid;
@@ -85,7 +90,10 @@ constexpr struct {
 } kStandardClasses[] = {{CLSID_StdFont, MakeFont},
                         {CLSID_StdPicture, MakePicture},
                         {kMetafileClass, MakeStatic},
-                        {kBitmapClass, MakeStatic}};
+                        {kBitmapClass, MakeStatic},
+                        {kFileMonikerClass, MakeMoniker},
+                        {kItemMonikerClass, MakeMoniker},
+                        {kCompositeMonikerClass, MakeMoniker}};
 
 HRESULT LoadServer(const std::string& path, REFCLSID clsid, REFIID iid, void** object) {
     const HMODULE module = LoadLibrary(path.c_str());

@@ -141,11 +141,15 @@ Element& Own(ElementRef& element) {
     return *element;
 }
 
+FILETIME FileTimeOf(const timespec& time) {
+    const uint64_t count = (time.tv_sec + kSecondsSince1601) * 10'000'000 + time.tv_nsec / 100;
+    return {static_cast<DWORD>(count), static_cast<DWORD>(count >> 32)};
+}
+
 FILETIME CurrentFileTime() {
     timespec now;
     clock_gettime(CLOCK_REALTIME, &now);
-    const uint64_t time = (now.tv_sec + kSecondsSince1601) * 10'000'000 + now.tv_nsec / 100;
-    return {static_cast<DWORD>(time), static_cast<DWORD>(time >> 32)};
+    return FileTimeOf(now);
 }
 
 }  // namespace platform

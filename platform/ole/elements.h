@@ -72,6 +72,7 @@ Element& Own(ElementRef& element);
 
 // FILETIMEs begin so much earlier than the times of the system beneath.
 constexpr int64_t kSecondsSince1601 = 11'644'473'600;
+FILETIME FileTimeOf(const timespec& time);
 FILETIME CurrentFileTime();
 
 }  // namespace platform

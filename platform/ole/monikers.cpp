@@ -1,17 +1,15 @@
+#include "ole/monikers.h"
+
 #include <filesystem>
 #include <map>
-#include <string>
-#include <vector>
 
 #include "kernel/paths.h"
-#include "kernel/text.h"
-#include "objidl.h"
 #include "ole/identifiers.h"
-#include "oleobject.h"
 
-using namespace platform;
-
+namespace platform {
 namespace {
+
+constexpr DWORD kLongestText = 32767;
 
 class BindContext final : public Implements<IBindCtx> {
 public:
@@ -41,8 +39,7 @@ public:
         return S_OK;
     }
     HRESULT GetRunningObjectTable(IRunningObjectTable** table) override {
-        *table = nullptr;
-        return E_NOTIMPL;
+        return ::GetRunningObjectTable(0, table);
     }
     HRESULT RegisterObjectParam(OLECHAR* key, IUnknown* object) override {
         fParameters[key] = object;
@@ -67,84 +64,124 @@ private:
     BIND_OPTS fOptions = {sizeof fOptions, 0, STGM_READWRITE, 0};
 };
 
-// The name of a file. It can be shown and compared; objects aren't reached by it yet.
-class FileMoniker final : public Implements<IMoniker> {
-public:
-    explicit FileMoniker(std::u16string path) : fPath(std::move(path)) {}
-
-    HRESULT GetDisplayName(IBindCtx*, IMoniker*, OLECHAR** name) override {
-        *name = NewTaskText(fPath);
-        return *name ? S_OK : E_OUTOFMEMORY;
-    }
-    HRESULT IsEqual(IMoniker* other) override {
-        OLECHAR* name = nullptr;
-        if (!other || FAILED(other->GetDisplayName(nullptr, nullptr, &name)))
-            return S_FALSE;
-        const bool isSame = fPath == name;
-        CoTaskMemFree(name);
-        return isSame ? S_OK : S_FALSE;
-    }
-    HRESULT Hash(DWORD* hash) override {
-        *hash = static_cast<DWORD>(std::hash<std::u16string>()(fPath));
-        return S_OK;
-    }
-    HRESULT IsSystemMoniker(DWORD* kind) override {
-        *kind = MKSYS_FILEMONIKER;
-        return S_OK;
-    }
-    HRESULT GetClassID(CLSID* clsid) override {
-        *clsid = OleGuid(0x00000303);
-        return S_OK;
-    }
-    HRESULT IsDirty() override { return S_FALSE; }
-    HRESULT Enum(BOOL, IEnumMoniker** enumerator) override {
-        *enumerator = nullptr;  // it has no parts
-        return S_OK;
-    }
-
-    HRESULT Load(IStream*) override { return E_NOTIMPL; }
-    HRESULT Save(IStream*, BOOL) override { return E_NOTIMPL; }
-    HRESULT GetSizeMax(ULARGE_INTEGER*) override { return E_NOTIMPL; }
-    HRESULT BindToObject(IBindCtx*, IMoniker*, REFIID, void** object) override {
-        return Refuse(object);
-    }
-    HRESULT BindToStorage(IBindCtx*, IMoniker*, REFIID, void** storage) override {
-        return Refuse(storage);
-    }
-    HRESULT Reduce(IBindCtx*, DWORD, IMoniker**, IMoniker** reduced) override {
-        return Refuse(reduced);
-    }
-    HRESULT ComposeWith(IMoniker*, BOOL, IMoniker** composite) override {
-        return Refuse(composite);
-    }
-    HRESULT IsRunning(IBindCtx*, IMoniker*, IMoniker*) override { return S_FALSE; }
-    HRESULT GetTimeOfLastChange(IBindCtx*, IMoniker*, FILETIME*) override { return E_NOTIMPL; }
-    HRESULT Inverse(IMoniker** inverse) override { return Refuse(inverse); }
-    HRESULT CommonPrefixWith(IMoniker*, IMoniker** prefix) override { return Refuse(prefix); }
-    HRESULT RelativePathTo(IMoniker*, IMoniker** path) override { return Refuse(path); }
-    HRESULT ParseDisplayName(IBindCtx*, IMoniker*, OLECHAR*, ULONG* eaten,
-                             IMoniker** moniker) override {
-        *eaten = 0;
-        return Refuse(moniker);
-    }
-
-private:
-    template <class T>
-    static HRESULT Refuse(T** result) {
-        *result = nullptr;
-        return E_NOTIMPL;
-    }
-
-    const std::u16string fPath;
-};
-
 bool IsFile(std::u16string_view name) {
     const std::string path = name.empty() ? "" : HostPath(name);
     std::error_code error;
     return !path.empty() && std::filesystem::is_regular_file(path, error);
 }
 
+template <class T>
+HRESULT Refuse(T** result) {
+    *result = nullptr;
+    return E_NOTIMPL;
+}
+
 }  // namespace
+
+HRESULT Moniker::GetDisplayName(IBindCtx*, IMoniker*, OLECHAR** name) {
+    *name = NewTaskText(GetName());
+    return *name ? S_OK : E_OUTOFMEMORY;
+}
+
+HRESULT Moniker::IsEqual(IMoniker* other) {
+    return other && NameOf(other) == GetName() ? S_OK : S_FALSE;
+}
+
+HRESULT Moniker::Hash(DWORD* hash) {
+    *hash = static_cast<DWORD>(std::hash<std::u16string>()(GetName()));
+    return S_OK;
+}
+
+HRESULT Moniker::IsRunning(IBindCtx*, IMoniker*, IMoniker*) {
+    return FindRunning(this) ? S_OK : S_FALSE;
+}
+
+HRESULT Moniker::GetTimeOfLastChange(IBindCtx*, IMoniker*, FILETIME* time) {
+    Held<IRunningObjectTable> table;
+    const HRESULT result = GetRunningObjectTable(0, table.Receive());
+    return FAILED(result) ? result : table->GetTimeOfLastChange(this, time);
+}
+
+HRESULT Moniker::ComposeWith(IMoniker* right, BOOL onlyIfNotGeneric, IMoniker** composite) {
+    *composite = nullptr;
+    return onlyIfNotGeneric ? MK_E_NEEDGENERIC : CreateGenericComposite(this, right, composite);
+}
+
+HRESULT Moniker::Enum(BOOL, IEnumMoniker** enumerator) {
+    *enumerator = nullptr;  // it has no parts
+    return S_OK;
+}
+
+HRESULT Moniker::BindToStorage(IBindCtx*, IMoniker*, REFIID, void** storage) {
+    return Refuse(storage);
+}
+
+HRESULT Moniker::Reduce(IBindCtx*, DWORD, IMoniker**, IMoniker** reduced) {
+    return Refuse(reduced);
+}
+
+HRESULT Moniker::Inverse(IMoniker** inverse) {
+    return Refuse(inverse);
+}
+
+HRESULT Moniker::CommonPrefixWith(IMoniker*, IMoniker** prefix) {
+    return Refuse(prefix);
+}
+
+HRESULT Moniker::RelativePathTo(IMoniker*, IMoniker** path) {
+    return Refuse(path);
+}
+
+HRESULT Moniker::ParseDisplayName(IBindCtx*, IMoniker*, OLECHAR*, ULONG* eaten,
+                                  IMoniker** moniker) {
+    *eaten = 0;
+    return Refuse(moniker);
+}
+
+HRESULT Moniker::GetSizeMax(ULARGE_INTEGER*) {
+    return E_NOTIMPL;
+}
+
+std::u16string NameOf(IMoniker* moniker) {
+    OLECHAR* text = nullptr;
+    if (FAILED(moniker->GetDisplayName(nullptr, nullptr, &text)) || !text)
+        return {};
+    const std::u16string name = text;
+    CoTaskMemFree(text);
+    return name;
+}
+
+Held<IMoniker> NewMoniker(REFCLSID clsid) {
+    return clsid == kFileMonikerClass        ? NewFileMoniker()
+           : clsid == kItemMonikerClass      ? NewItemMoniker()
+           : clsid == kCompositeMonikerClass ? NewCompositeMoniker()
+                                             : nullptr;
+}
+
+HRESULT ReadAll(IStream* stream, void* buffer, ULONG size) {
+    ULONG read = 0;
+    const HRESULT result = stream->Read(buffer, size, &read);
+    return FAILED(result) ? result : read == size ? S_OK : STG_E_READFAULT;
+}
+
+HRESULT SaveText(IStream* stream, std::u16string_view text) {
+    const auto length = static_cast<DWORD>(text.size());
+    const HRESULT result = stream->Write(&length, sizeof length, nullptr);
+    return FAILED(result) ? result : stream->Write(text.data(), length * sizeof(char16_t), nullptr);
+}
+
+HRESULT LoadText(IStream* stream, std::u16string& text) {
+    DWORD length = 0;
+    const HRESULT result = ReadAll(stream, &length, sizeof length);
+    if (FAILED(result) || length > kLongestText)
+        return FAILED(result) ? result : STG_E_READFAULT;
+    text.resize(length);
+    return ReadAll(stream, text.data(), length * sizeof(char16_t));
+}
+
+}  // namespace platform
+
+using namespace platform;
 
 HRESULT CreateBindCtx(DWORD reserved, IBindCtx** context) {
     *context = reserved ? nullptr : Held<IBindCtx>(new BindContext).Detach();
@@ -154,20 +191,29 @@ HRESULT CreateBindCtx(DWORD reserved, IBindCtx** context) {
 HRESULT MkParseDisplayName(IBindCtx*, const OLECHAR* name, ULONG* eaten, IMoniker** moniker) {
     *eaten = 0;
     *moniker = nullptr;
-    const std::u16string_view all = name ? name : u"";
+    const std::u16string all = name ? name : u"";
     if (all.empty())
         return MK_E_SYNTAX;
-    if (IsFile(all)) {
-        const std::string path = std::filesystem::absolute(HostPath(all));
-        *eaten = all.size();
-        *moniker = Held<IMoniker>(new FileMoniker(WideFromAnsi(OutwardPath(path)))).Detach();
-        return S_OK;
-    }
-    // An item of a file follows its name, and a "!".
-    for (size_t end = all.rfind(u'!'); end != all.npos && end; end = all.rfind(u'!', end - 1))
-        if (IsFile(all.substr(0, end))) {
-            *eaten = end;
-            return MK_E_SYNTAX;
-        }
-    return MK_E_CANTOPENFILE;
+    size_t end = all.size();
+    while (end != all.npos && !IsFile(all.substr(0, end)))
+        end = end ? all.rfind(u'!', end - 1) : all.npos;
+    if (end == all.npos)
+        return MK_E_CANTOPENFILE;
+
+    *eaten = static_cast<ULONG>(end);
+    Held<IMoniker> file, item;
+    HRESULT result = CreateFileMoniker(all.substr(0, end).c_str(), file.Receive());
+    if (SUCCEEDED(result) && end < all.size())
+        result = CreateItemMoniker(u"!", all.c_str() + end + 1, item.Receive());
+    if (SUCCEEDED(result))
+        result = CreateGenericComposite(file.Get(), item.Get(), moniker);
+    if (SUCCEEDED(result))
+        *eaten = static_cast<ULONG>(all.size());
+    return result;
+}
+
+HRESULT BindMoniker(IMoniker* moniker, DWORD, REFIID iid, void** object) {
+    Held<IBindCtx> context;
+    CreateBindCtx(0, context.Receive());
+    return moniker->BindToObject(context.Get(), nullptr, iid, object);
 }

@@ -33,11 +33,6 @@ HRESULT CoLockObjectExternal(IUnknown* object, BOOL lock, BOOL) {
     return S_OK;
 }
 
-// Nothing of the sort is ever put there.
-HRESULT OleFlushClipboard() {
-    return S_OK;
-}
-
 HRESULT OleCreateLinkToFile(const OLECHAR*, REFIID, DWORD, FORMATETC*, IOleClientSite*, IStorage*,
                             void** object) {
     *object = nullptr;

@@ -742,23 +742,4 @@ TEST(RemoteObjects, AreFoundAlthoughOthersLetTheirServerGo) {
     DestroyWindow(window);
 }
 
-TEST(Monikers, KnowFiles) {
-    const std::string file = std::string(getenv("HOME")) + "/orders.doc";
-    std::ofstream{file} << "x";
-    const std::u16string path(file.begin(), file.end());
-    Held<IBindCtx> context;
-    ASSERT_EQ(CreateBindCtx(0, context.Receive()), S_OK);
-    Held<IMoniker> moniker;
-    ULONG eaten;
-    ASSERT_EQ(MkParseDisplayName(context.Get(), path.c_str(), &eaten, moniker.Receive()), S_OK);
-    EXPECT_EQ(eaten, path.size());
-    EXPECT_EQ(
-        MkParseDisplayName(context.Get(), (path + u"!Sheet").c_str(), &eaten, moniker.Receive()),
-        MK_E_SYNTAX);
-    EXPECT_EQ(eaten, path.size());
-    EXPECT_EQ(MkParseDisplayName(context.Get(), u"C:\\none", &eaten, moniker.Receive()),
-              MK_E_CANTOPENFILE);
-    EXPECT_EQ(eaten, 0);
-}
-
 }  // namespace

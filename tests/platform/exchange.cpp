@@ -1,9 +1,11 @@
-// Dragging within the program, and what targets and sources hear of it.
+// Data on its way from object to object: by the clipboard, and dragged.
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <future>
 #include <thread>
 
+#include "oleenumerators.h"
 #include "oleidl.h"
 #include "oleobject.h"
 #include "testing.h"
@@ -61,17 +63,93 @@ struct Target final : Implements<IDropTarget> {
     DWORD thread = 0;
 };
 
+// Offers a piece of text in each of some formats.
 struct Data final : Implements<IDataObject> {
-    HRESULT GetData(FORMATETC*, STGMEDIUM*) override { return E_NOTIMPL; }
+    explicit Data(std::vector<FORMATETC> formats = {}) : formats(std::move(formats)) { ++objects; }
+    ~Data() override { --objects; }
+
+    HRESULT GetData(FORMATETC* format, STGMEDIUM* medium) override {
+        *medium = {.tymed = format->tymed};
+        if (format->tymed == TYMED_ISTORAGE)
+            return MakeStorage(medium);
+        if (format->tymed != TYMED_HGLOBAL)
+            return DV_E_FORMATETC;
+        medium->hGlobal = GlobalAlloc(GMEM_MOVEABLE, sizeof kText);
+        std::memcpy(GlobalLock(medium->hGlobal), kText, sizeof kText);
+        GlobalUnlock(medium->hGlobal);
+        return S_OK;
+    }
+    HRESULT MakeStorage(STGMEDIUM* medium) const {
+        if (isBroken)
+            return E_OUTOFMEMORY;
+        StgCreateDocfile(nullptr, STGM_DELETEONRELEASE | STGM_SHARE_EXCLUSIVE | STGM_READWRITE, 0,
+                         &medium->pstg);
+        return WriteClassStg(medium->pstg, kClass);
+    }
+    HRESULT EnumFormatEtc(DWORD, IEnumFORMATETC** enumerator) override {
+        return platform::Enumerate(formats, enumerator);
+    }
     HRESULT GetDataHere(FORMATETC*, STGMEDIUM*) override { return E_NOTIMPL; }
     HRESULT QueryGetData(FORMATETC*) override { return E_NOTIMPL; }
     HRESULT GetCanonicalFormatEtc(FORMATETC*, FORMATETC*) override { return E_NOTIMPL; }
     HRESULT SetData(FORMATETC*, STGMEDIUM*, BOOL) override { return E_NOTIMPL; }
-    HRESULT EnumFormatEtc(DWORD, IEnumFORMATETC**) override { return E_NOTIMPL; }
     HRESULT DAdvise(FORMATETC*, DWORD, IAdviseSink*, DWORD*) override { return E_NOTIMPL; }
     HRESULT DUnadvise(DWORD) override { return E_NOTIMPL; }
     HRESULT EnumDAdvise(IEnumSTATDATA**) override { return E_NOTIMPL; }
+
+    static constexpr char kText[] = "May";
+    static constexpr CLSID kClass = OleGuid(0x54321);
+    static inline int objects = 0;
+    const std::vector<FORMATETC> formats;
+    bool isBroken = false;
 };
+
+FORMATETC FormatOf(UINT format, DWORD tymed) {
+    return {static_cast<CLIPFORMAT>(format), nullptr, DVASPECT_CONTENT, -1, tymed};
+}
+
+std::string ReadText(IDataObject* data, FORMATETC format) {
+    STGMEDIUM medium = {};
+    if (data->QueryGetData(&format) != S_OK || data->GetData(&format, &medium) != S_OK)
+        return "";
+    const std::string text = static_cast<const char*>(GlobalLock(medium.hGlobal));
+    GlobalUnlock(medium.hGlobal);
+    ReleaseStgMedium(&medium);
+    return text;
+}
+
+TEST(ObjectClipboard, KeepsACopyOfAllThatWasOffered) {
+    FORMATETC object = FormatOf(RegisterClipboardFormat("Embedded Object"), TYMED_ISTORAGE);
+    const FORMATETC place = FormatOf(RegisterClipboardFormat("Place"), TYMED_HGLOBAL);
+    const FORMATETC text = FormatOf(CF_TEXT, TYMED_HGLOBAL);
+    FORMATETC icon = FormatOf(CF_METAFILEPICT, TYMED_MFPICT);
+    {
+        const Held<Data> source = new Data({object, place, text, icon});
+        EXPECT_EQ(OleSetClipboard(source.Get()), S_OK);
+        source->isBroken = true;
+        EXPECT_EQ(OleSetClipboard(source.Get()), E_OUTOFMEMORY);
+    }
+    EXPECT_EQ(Data::objects, 0);
+
+    Held<IDataObject> copy;
+    ASSERT_EQ(OleGetClipboard(copy.Receive()), S_OK);
+    EXPECT_EQ(ReadText(copy.Get(), place), Data::kText);
+    EXPECT_EQ(ReadText(copy.Get(), text), Data::kText);
+    EXPECT_EQ(copy->QueryGetData(&icon), DV_E_FORMATETC);
+    STGMEDIUM medium = {};
+    ASSERT_EQ(copy->GetData(&object, &medium), S_OK);
+    CLSID clsid;
+    EXPECT_EQ(ReadClassStg(medium.pstg, &clsid), S_OK);
+    EXPECT_EQ(clsid, Data::kClass);
+    ReleaseStgMedium(&medium);
+
+    ASSERT_TRUE(OpenClipboard(nullptr));
+    EXPECT_STREQ(static_cast<const char*>(GlobalLock(GetClipboardData(CF_TEXT))), Data::kText);
+    CloseClipboard();
+    EXPECT_EQ(OleSetClipboard(nullptr), S_OK);
+    ASSERT_EQ(OleGetClipboard(copy.Receive()), S_OK);
+    EXPECT_EQ(copy->QueryGetData(&object), DV_E_FORMATETC);
+}
 
 // Its windows drag something as soon as the pointer moves with the left button held.
 struct DraggingTest : testing::Test {

@@ -1,0 +1,84 @@
+#include "ole/shareddata.h"
+#include "oleidl.h"
+#include "user/desktop/clipboardforms.h"
+#include "winbase.h"
+#include "winuser.h"
+
+namespace platform {
+namespace {
+
+class OpenedClipboard {
+public:
+    OpenedClipboard() : fIsOpen(OpenClipboard(nullptr)) {}
+    ~OpenedClipboard() {
+        if (fIsOpen)
+            CloseClipboard();
+    }
+    OpenedClipboard(const OpenedClipboard&) = delete;
+    OpenedClipboard& operator=(const OpenedClipboard&) = delete;
+
+    explicit operator bool() const { return fIsOpen; }
+
+private:
+    const bool fIsOpen;
+};
+
+class ClipboardData final : public SharedData {
+public:
+    using SharedData::SharedData;
+
+protected:
+    bool HasOther(UINT format) const override { return IsClipboardFormatAvailable(format); }
+    HANDLE GetOther(UINT format) const override {
+        const OpenedClipboard clipboard;
+        const HANDLE data = clipboard ? GetClipboardData(format) : nullptr;
+        return data ? OleDuplicateData(data, static_cast<CLIPFORMAT>(format), GMEM_MOVEABLE)
+                    : nullptr;
+    }
+};
+
+bool SetOne(const DataPiece& piece) {
+    Medium medium;
+    if (FAILED(MediumOf(piece.format, piece.bytes, *medium.Receive())) ||
+        !SetClipboardData(piece.format.cfFormat, medium.hGlobal))
+        return false;
+    medium.Detach();
+    return true;
+}
+
+}  // namespace
+}  // namespace platform
+
+using namespace platform;
+
+HRESULT OleSetClipboard(IDataObject* data) {
+    std::vector<DataPiece> pieces;
+    const HRESULT result = data ? CopyData(data, pieces) : S_OK;
+    if (FAILED(result))
+        return result;
+    const OpenedClipboard clipboard;
+    if (!clipboard)
+        return CLIPBRD_E_CANT_OPEN;
+    EmptyClipboard();
+    std::erase_if(pieces,
+                  [](const DataPiece& piece) { return IsCommon(piece.format) && SetOne(piece); });
+    const HANDLE block = pieces.empty() ? nullptr : MakeBlock(PackPieces(pieces));
+    return pieces.empty() || (block && SetClipboardData(GetObjectsFormat(), block))
+               ? S_OK
+               : CLIPBRD_E_CANT_SET;
+}
+
+HRESULT OleGetClipboard(IDataObject** data) {
+    *data = nullptr;
+    const OpenedClipboard clipboard;
+    if (!clipboard)
+        return CLIPBRD_E_CANT_OPEN;
+    const HANDLE block = GetClipboardData(GetObjectsFormat());
+    *data = Held<IDataObject>(new ClipboardData(block ? ReadBlock(block) : "")).Detach();
+    return S_OK;
+}
+
+// It doesn't depend on the program's objects.
+HRESULT OleFlushClipboard() {
+    return S_OK;
+}
