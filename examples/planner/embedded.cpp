@@ -300,7 +300,7 @@ bool Embedded::Edit() {
         if (const Held<IOleInPlaceUIWindow> document = fDocumentWindow)
             document->SetActiveObject(this, name.c_str());
         if (VPopupMenu* menu = GetMenu())
-            ShowMenu(*menu);
+            ShowMenu(*frame.Get(), *menu);
         frame->SetBorderSpace(nullptr);
     }
     if (fEditor)
@@ -308,10 +308,10 @@ bool Embedded::Edit() {
     return fState == State::Edited;
 }
 
-void Embedded::ShowMenu(VPopupMenu& menu) {
+void Embedded::ShowMenu(IOleInPlaceFrame& frame, VPopupMenu& menu) {
     OLEMENUGROUPWIDTHS widths{};
     fBar = ::CreateMenu();
-    if (FAILED(fFrame->InsertMenus(fBar, &widths)))
+    if (FAILED(frame.InsertMenus(fBar, &widths)))
         return;
     // The groups are the form's and the object's in turn: files, edit, containers, object, windows,
     // help.
@@ -321,14 +321,14 @@ void Embedded::ShowMenu(VPopupMenu& menu) {
     widths.width[3] = 1;
     fBarDescription = ::OleCreateMenuDescriptor(fBar, &widths);
     fWindow->SetCurrentPopupMenu(&menu);
-    fFrame->SetMenu(fBar, fBarDescription, fWindow->GetHandle());
+    frame.SetMenu(fBar, fBarDescription, fWindow->GetHandle());
 }
 
-void Embedded::HideMenu() {
-    fFrame->SetMenu(nullptr, nullptr, nullptr);
+void Embedded::HideMenu(IOleInPlaceFrame& frame) {
+    frame.SetMenu(nullptr, nullptr, nullptr);
     if (!fBar)
         return;
-    fFrame->RemoveMenus(fBar);
+    frame.RemoveMenus(fBar);
     ::OleDestroyMenuDescriptor(std::exchange(fBarDescription, nullptr));
     while (::RemoveMenu(fBar, 0, MF_BYPOSITION)) {
     }
@@ -341,7 +341,7 @@ HRESULT Embedded::UIDeactivate() {
     const Held<IOleObject> self(this);
     fState = State::InPlace;
     if (const Held<IOleInPlaceFrame> frame = fFrame) {
-        HideMenu();
+        HideMenu(*frame.Get());
         frame->SetActiveObject(nullptr, nullptr);
         if (const Held<IOleInPlaceUIWindow> document = fDocumentWindow)
             document->SetActiveObject(nullptr, nullptr);
@@ -400,7 +400,8 @@ void Embedded::MakeEditorIn(std::unique_ptr<VWindow> window) {
     fWindow = std::move(window);
     fEditor = MakeEditor(*fWindow);
     fEditor->ChangeStyle(WS_TABSTOP, true);
-    fEditor->SetEventHandler(GotFocusEvent, this, &Embedded::Focused);
+    fEditor->SetEventHandler(GotFocusEvent, this, &Embedded::FocusChanged);
+    fEditor->SetEventHandler(LostFocusEvent, this, &Embedded::FocusChanged);
     fWindow->SetEventHandler(ResizeEvent, this, &Embedded::Resized);
     fWindow->SetEventHandler(PaintEvent, this, &Embedded::Painting);
     Resized(nullptr, nullptr);
@@ -423,9 +424,13 @@ bool Embedded::Painting(VWindow*, VPaintEventData* data) {
 }
 
 // By a click or by Tab, of which nobody else knows.
-bool Embedded::Focused(VWindow*, VEventData*) {
+bool Embedded::FocusChanged(VWindow*, VEventData* data) {
     const Held<IOleObject> self(this);
-    Edit();
+    const bool isGot = data->eventID == GotFocusEvent;
+    if (isGot)
+        Edit();
+    if (const auto site = Held<IOleControlSite>::From(fSite.Get()))
+        site->OnFocus(isGot);
     return false;
 }
 
@@ -443,7 +448,8 @@ HRESULT Embedded::SetObjectRects(const RECT* place, const RECT*) {
 HRESULT Embedded::TranslateAccelerator(MSG* message) {
     VPopupMenu* menu = GetMenu();
     const HACCEL keys = menu ? menu->GetAcceleratorTable().GetHandle() : nullptr;
-    return keys && ::TranslateAccelerator(fWindow->GetHandle(), keys, message) ? S_OK : S_FALSE;
+    return keys && fWindow && ::TranslateAccelerator(fWindow->GetHandle(), keys, message) ? S_OK
+                                                                                          : S_FALSE;
 }
 
 // --- The registry ---

@@ -140,14 +140,14 @@ private:
     bool Activate(IOleClientSite* site);
     bool Edit();
     bool Open();
-    void ShowMenu(VPopupMenu& menu);
-    void HideMenu();
+    void ShowMenu(IOleInPlaceFrame& frame, VPopupMenu& menu);
+    void HideMenu(IOleInPlaceFrame& frame);
     void MakeEditorIn(std::unique_ptr<VWindow> window);
     void EndWindow();
 
     bool Resized(VWindow*, VEventData*);
     bool Painting(VWindow*, VPaintEventData* data);
-    bool Focused(VWindow*, VEventData*);
+    bool FocusChanged(VWindow*, VEventData* data);
     bool OwnWindowClosed(VWindow*, VEventData*);
 
     const EmbeddedDescription& fDescription;

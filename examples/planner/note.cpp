@@ -1,7 +1,9 @@
 // A note for the forms of others: some lines on coloured paper, which are written where they stand.
 // Notes are also files of their own, from which others can be made, and which can be linked.
+#include <algorithm>
 #include <fstream>
 #include <iterator>
+#include <string>
 
 #include "embedded.h"
 #include "vbrush.h"
@@ -15,8 +17,8 @@ using platform::Held;
 namespace {
 
 struct Paper {
-    const char* name;  // in files
-    const char* text;  // in the menu
+    std::string_view name;  // in files
+    const char* text;       // in the menu
     VColor color, edge;
 };
 const Paper kPapers[] = {
@@ -146,16 +148,24 @@ bool Note::PaperChosen(VMenuItem* item, VEventData*) {
 // --- What is saved of it: the paper's name, and below it the text ---
 
 VString Note::GetContents() const {
-    return VString(kPapers[fPaper].name) + "\n" + fText;
+    std::string text = fText.GetAnsiText();
+    std::erase(text, '\r');
+    return VString(kPapers[fPaper].name.data()) + "\n" + text.c_str();
 }
 
 void Note::SetContents(const VString& contents) {
-    const VString name = contents.Left(contents.Position('\n'));
-    for (int i = 0; i < kPaperCount; ++i)
-        if (name == kPapers[i].name)
-            fPaper = i;
+    std::string text = contents.GetAnsiText();
+    std::erase(text, '\r');
+    const std::string name = text.substr(0, text.find('\n'));
+    const auto paper = std::ranges::find(kPapers, name, &Paper::name);
+    if (paper != std::end(kPapers)) {
+        fPaper = static_cast<int>(paper - kPapers);
+        text.erase(0, name.size() + 1);
+    }
     fPaperItems[fPaper].SetChecked(true, true);
-    fText = contents.Substring(name.GetLength() + 1);
+    for (size_t end = 0; (end = text.find('\n', end)) != text.npos; end += 2)
+        text.insert(end, 1, '\r');  // as text boxes have it
+    fText = text.c_str();
 }
 
 HRESULT Note::Load(const OLECHAR* path, DWORD) {
