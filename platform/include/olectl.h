@@ -355,8 +355,8 @@ extern "C" {
 // A font object; without a description, one of the default font.
 HRESULT OleCreateFontIndirect(const FONTDESC* description, REFIID iid, void** font);
 
-// A picture object, empty without a description. One that owns its handles destroys them. The older
-// kind of metafiles is refused: E_INVALIDARG.
+// A picture object, empty without a description. One that owns its handles destroys them. Metafiles
+// of the older kind are saved as enhanced ones.
 HRESULT OleCreatePictureIndirect(const PICTDESC* description, REFIID iid, BOOL own, void** picture);
 
 // The picture in so many bytes of a stream, in all of the rest for 0: a BMP or ICO file, or an

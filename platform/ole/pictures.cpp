@@ -6,8 +6,8 @@
 
 #include "gdi/dib.h"
 #include "gdi/format.h"
-#include "gdi/metafile.h"
 #include "kernel/wholefile.h"
+#include "ole/media.h"
 #include "ole/standarddispatch.h"
 #include "olectl.h"
 #include "oleobject.h"
@@ -19,7 +19,6 @@ using namespace platform;
 
 namespace {
 
-constexpr int kHimetricPerInch = 2540;
 constexpr StandardMember kMembers[] = {
     {"Handle", DISPID_PICT_HANDLE}, {"hPal", DISPID_PICT_HPAL},     {"Type", DISPID_PICT_TYPE},
     {"Width", DISPID_PICT_WIDTH},   {"Height", DISPID_PICT_HEIGHT}, {"Render", DISPID_PICT_RENDER},
@@ -160,7 +159,8 @@ private:
         return static_cast<UINT>(reinterpret_cast<uintptr_t>(handle));
     }
     void* GetHandle() const;
-    SIZE GetSize() const;  // in hundredths of a millimetre
+    Ref<Metafile> GetMetafile() const;  // an enhanced one, null for other pictures
+    SIZE GetSize() const;               // in hundredths of a millimetre
     void Draw(HDC dc, const RECT& place) const;
 
     PICTDESC fDescription;
@@ -180,6 +180,7 @@ Picture::~Picture() {
             DeleteObject(fDescription.bmp.hpal);
         break;
     case PICTYPE_ICON: DestroyIcon(fDescription.icon.hicon); break;
+    case PICTYPE_METAFILE: DeleteMetaFile(fDescription.wmf.hmeta); break;
     case PICTYPE_ENHMETAFILE: DeleteEnhMetaFile(fDescription.emf.hemf); break;
     default: break;
     }
@@ -189,9 +190,19 @@ void* Picture::GetHandle() const {
     switch (fDescription.picType) {
     case PICTYPE_BITMAP: return fDescription.bmp.hbitmap;
     case PICTYPE_ICON: return fDescription.icon.hicon;
+    case PICTYPE_METAFILE: return fDescription.wmf.hmeta;
     case PICTYPE_ENHMETAFILE: return fDescription.emf.hemf;
     default: return nullptr;
     }
+}
+
+Ref<Metafile> Picture::GetMetafile() const {
+    if (fDescription.picType == UINT{PICTYPE_ENHMETAFILE})
+        return FromHandle<Metafile>(fDescription.emf.hemf);
+    const auto& [older, width, height] = fDescription.wmf;
+    return fDescription.picType == UINT{PICTYPE_METAFILE}
+               ? PictureOf({MM_ANISOTROPIC, width, height, older})
+               : nullptr;
 }
 
 SIZE Picture::GetSize() const {
@@ -207,16 +218,11 @@ SIZE Picture::GetSize() const {
         else
             pixels.cy /= 2;
         DeleteObject(parts.hbmMask);
-    } else if (fDescription.picType == UINT{PICTYPE_ENHMETAFILE}) {
-        const Ref<Metafile> metafile = FromHandle<Metafile>(fDescription.emf.hemf);
-        const RECT frame = metafile ? metafile->frame : RECT{};
+    } else if (const Ref<Metafile> metafile = GetMetafile()) {
+        const RECT frame = metafile->frame;
         return {Distance(frame.left, frame.right), Distance(frame.top, frame.bottom)};
     }
-    const HDC dc = GetDC(nullptr);
-    const SIZE size = {MulDiv(pixels.cx, kHimetricPerInch, GetDeviceCaps(dc, LOGPIXELSX)),
-                       MulDiv(pixels.cy, kHimetricPerInch, GetDeviceCaps(dc, LOGPIXELSY))};
-    ReleaseDC(nullptr, dc);
-    return size;
+    return HimetricOf(pixels);
 }
 
 void Picture::Draw(HDC dc, const RECT& place) const {
@@ -232,8 +238,8 @@ void Picture::Draw(HDC dc, const RECT& place) const {
     } else if (fDescription.picType == UINT{PICTYPE_ICON}) {
         DrawIconEx(dc, place.left, place.top, fDescription.icon.hicon, width, height, 0, nullptr,
                    DI_NORMAL);
-    } else if (fDescription.picType == UINT{PICTYPE_ENHMETAFILE}) {
-        PlayEnhMetaFile(dc, fDescription.emf.hemf, &place);
+    } else if (const Ref<Metafile> metafile = GetMetafile()) {
+        Do(dc, call::Play{metafile.Get(), place});
     }
 }
 
@@ -292,9 +298,8 @@ HRESULT Picture::SaveAsFile(IStream* stream, BOOL, LONG* size) {
         bytes = BitmapFile(fDescription.bmp.hbitmap);
     } else if (bytes.empty() && fDescription.picType == UINT{PICTYPE_ICON}) {
         bytes = IconFile(fDescription.icon.hicon);
-    } else if (bytes.empty() && fDescription.picType == UINT{PICTYPE_ENHMETAFILE}) {
-        if (const Ref<Metafile> metafile = FromHandle<Metafile>(fDescription.emf.hemf))
-            bytes = metafile->ToBytes();
+    } else if (const Ref<Metafile> metafile = bytes.empty() ? GetMetafile() : nullptr) {
+        bytes = metafile->ToBytes();
     }
     if (bytes.empty() && GetHandle())
         return E_FAIL;
@@ -362,18 +367,6 @@ HBITMAP ReadBitmap(const std::string& file) {
     return bitmap;
 }
 
-std::string ReadStream(IStream* stream, LONG size) {
-    std::string bytes;
-    char buffer[0x4000];
-    for (ULONG read = 1; read && (!size || bytes.size() < size_t(size));) {
-        const size_t wanted = size ? std::min(sizeof buffer, size - bytes.size()) : sizeof buffer;
-        if (FAILED(stream->Read(buffer, wanted, &read)))
-            return {};
-        bytes.append(buffer, read);
-    }
-    return bytes;
-}
-
 }  // namespace
 
 HRESULT OleCreatePictureIndirect(const PICTDESC* description, REFIID iid, BOOL own,
@@ -384,8 +377,7 @@ HRESULT OleCreatePictureIndirect(const PICTDESC* description, REFIID iid, BOOL o
     PICTDESC made = {};
     if (description)
         made = *description;
-    // The older metafiles can't be exchanged yet.
-    if (made.picType > UINT{PICTYPE_ENHMETAFILE} || made.picType == UINT{PICTYPE_METAFILE})
+    if (made.picType > UINT{PICTYPE_ENHMETAFILE})
         return E_INVALIDARG;
     return Held<IPicture>(new Picture(made, own, {}))->QueryInterface(iid, picture);
 }
@@ -394,7 +386,7 @@ HRESULT OleLoadPicture(IStream* stream, LONG size, BOOL, REFIID iid, void** pict
     if (!picture || !stream || size < 0)
         return E_INVALIDARG;
     *picture = nullptr;
-    std::string bytes = ReadStream(stream, size);
+    std::string bytes = ReadStream(stream, size ? size : SIZE_MAX).value_or("");
     const ScratchFile file;
     const std::string path = file.GetPath();
     if (!WriteWholeFile(path, bytes))

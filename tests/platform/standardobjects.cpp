@@ -210,8 +210,13 @@ TEST(StandardPictures, DrawAndSaveAllKinds) {
     const HDC dc = CreateEnhMetaFile(nullptr, nullptr, &frame, nullptr);
     DrawFlag(dc);
     metafile.emf.hemf = CloseEnhMetaFile(dc);
+    PICTDESC older = {.cbSizeofstruct = sizeof(PICTDESC), .picType = PICTYPE_METAFILE, .wmf = {}};
+    const HDC olderDC = CreateMetaFile(nullptr);
+    SetWindowExtEx(olderDC, 48, 24, nullptr);
+    DrawFlag(olderDC);
+    older.wmf = {CloseMetaFile(olderDC), frame.right, frame.bottom};
 
-    for (const PICTDESC& description : {bitmap, icon, metafile}) {
+    for (const PICTDESC& description : {bitmap, icon, metafile, older}) {
         SCOPED_TRACE(description.picType);
         const Held<IPicture> picture = NewPicture(description);
         ASSERT_TRUE(picture);
@@ -224,7 +229,8 @@ TEST(StandardPictures, DrawAndSaveAllKinds) {
         ASSERT_EQ(OleLoadPicture(stream.Get(), 0, FALSE, IID_IPicture, loaded.ReceiveAny()), S_OK);
         SHORT type;
         EXPECT_EQ(loaded->get_Type(&type), S_OK);
-        EXPECT_EQ(type, description.picType);
+        const bool isOlder = description.picType == UINT{PICTYPE_METAFILE};
+        EXPECT_EQ(type, isOlder ? UINT{PICTYPE_ENHMETAFILE} : description.picType);
         ExpectFlag(loaded.Get());
         // It saves itself as it came.
         const Held<MemoryStream> again(new MemoryStream);
@@ -287,7 +293,7 @@ TEST(StandardPictures, RefuseWhatTheyCantShow) {
     EXPECT_EQ(OleLoadPicture(text.Get(), 0, FALSE, IID_IPicture, picture.ReceiveAny()), E_FAIL);
     EXPECT_FALSE(picture);
     PICTDESC description = {
-        .cbSizeofstruct = sizeof(PICTDESC), .picType = PICTYPE_METAFILE, .wmf = {}};
+        .cbSizeofstruct = sizeof(PICTDESC), .picType = PICTYPE_ENHMETAFILE + 1, .wmf = {}};
     EXPECT_EQ(OleCreatePictureIndirect(&description, IID_IPicture, TRUE, picture.ReceiveAny()),
               E_INVALIDARG);
     ASSERT_EQ(OleCreatePictureIndirect(nullptr, IID_IPicture, TRUE, picture.ReceiveAny()), S_OK);
