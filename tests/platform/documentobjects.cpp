@@ -125,6 +125,17 @@ TEST(DocumentObjects, SurviveWhereTheirClassIsMissing) {
     EXPECT_EQ(clsid, kNote);
 }
 
+// An empty static picture.
+Held<IOleCache> NewPicture() {
+    Held<IClassFactory> factory;
+    EXPECT_EQ(CoGetClassObject(OleGuid(0x316), CLSCTX_INPROC_SERVER, nullptr, IID_IClassFactory,
+                               factory.ReceiveAny()),
+              S_OK);
+    Held<IOleCache> picture;
+    EXPECT_EQ(factory->CreateInstance(nullptr, IID_IOleCache, picture.ReceiveAny()), S_OK);
+    return picture;
+}
+
 Held<IUnknown> NewStaticPicture(IDataObject* data, FORMATETC* format, IStorage* storage) {
     Held<IUnknown> picture;
     EXPECT_EQ(OleCreateStaticFromData(data, IID_IUnknown, OLERENDER_DRAW, format, nullptr, storage,
@@ -138,12 +149,7 @@ TEST(DocumentObjects, ArePicturesOfAnyKindOfData) {
     Ellipse(drawn, 10, 5, 110, 75);
     TextOut(drawn, 40, 30, "Picture", 7);
 
-    Held<IClassFactory> factory;
-    ASSERT_EQ(CoGetClassObject(OleGuid(0x316), CLSCTX_INPROC_SERVER, nullptr, IID_IClassFactory,
-                               factory.ReceiveAny()),
-              S_OK);
-    Held<IOleCache> first;
-    ASSERT_EQ(factory->CreateInstance(nullptr, IID_IOleCache, first.ReceiveAny()), S_OK);
+    const Held<IOleCache> first = NewPicture();
     EXPECT_EQ(OleDraw(first.Get(), DVASPECT_CONTENT, drawn, &kAll), OLE_E_BLANK);
     FORMATETC format = {CF_BITMAP, nullptr, DVASPECT_CONTENT, -1, TYMED_GDI};
     STGMEDIUM medium = {};
@@ -173,6 +179,77 @@ TEST(DocumentObjects, ArePicturesOfAnyKindOfData) {
         EXPECT_EQ(Held<IOleObject>::From(picture.Get())->GetUserClassID(&clsid), S_OK);
         EXPECT_EQ(clsid, OleGuid(kind.clsid));
     }
+}
+
+void Register(const std::string& subkey, const char* text) {
+    OLECHAR* id;
+    StringFromCLSID(kNote, &id);
+    std::string name = "CLSID\\";
+    for (const OLECHAR* c = id; *c; ++c)
+        name += static_cast<char>(*c);
+    CoTaskMemFree(id);
+    HKEY key;
+    RegCreateKey(HKEY_CLASSES_ROOT, (name + subkey).c_str(), &key);
+    RegSetValueEx(key, nullptr, 0, REG_SZ, text, std::strlen(text) + 1);
+    RegCloseKey(key);
+}
+
+std::u16string TypeOf(REFCLSID clsid, DWORD form) {
+    OLECHAR* type = nullptr;
+    OleRegGetUserType(clsid, form, &type);
+    const std::u16string copy = type ? type : u"";
+    CoTaskMemFree(type);
+    return copy;
+}
+
+TEST(DocumentObjects, AreDescribedByTheRegistry) {
+    DWORD status;
+    Held<IEnumOLEVERB> verbs;
+    EXPECT_EQ(OleRegGetMiscStatus(kNote, DVASPECT_CONTENT, &status), REGDB_E_CLASSNOTREG);
+    EXPECT_EQ(OleRegEnumVerbs(kNote, verbs.Receive()), OLEOBJ_E_NOVERBS);
+    EXPECT_EQ(TypeOf(kNote, USERCLASSTYPE_FULL), u"");
+
+    Register("", "Note of the tests");
+    Register("\\AuxUserType\\2", "Note");
+    Register("\\MiscStatus", "256");
+    Register("\\MiscStatus\\4", "2");
+    Register("\\Verb\\-3", "Hide,0,1");
+    Register("\\Verb\\0", "&Edit,0,2");
+    Register("\\Verb\\1", "&Open,8");
+    EXPECT_EQ(TypeOf(kNote, USERCLASSTYPE_FULL), u"Note of the tests");
+    EXPECT_EQ(TypeOf(kNote, USERCLASSTYPE_SHORT), u"Note");
+    EXPECT_EQ(TypeOf(kNote, USERCLASSTYPE_APPNAME), u"Note of the tests");
+    EXPECT_EQ(OleRegGetMiscStatus(kNote, DVASPECT_CONTENT, &status), S_OK);
+    EXPECT_EQ(status, OLEMISC_ACTIVATEWHENVISIBLE);
+    EXPECT_EQ(OleRegGetMiscStatus(kNote, DVASPECT_ICON, &status), S_OK);
+    EXPECT_EQ(status, OLEMISC_ONLYICONIC);
+
+    ASSERT_EQ(OleRegEnumVerbs(kNote, verbs.Receive()), S_OK);
+    std::string all;
+    for (OLEVERB verb; verbs->Next(1, &verb, nullptr) == S_OK; CoTaskMemFree(verb.lpszVerbName)) {
+        all += std::to_string(verb.lVerb) + " ";
+        for (const OLECHAR* c = verb.lpszVerbName; *c; ++c)
+            all += static_cast<char>(*c);
+        all += " " + std::to_string(verb.fuFlags) + " " + std::to_string(verb.grfAttribs) + "; ";
+    }
+    EXPECT_EQ(all, "0 &Edit 0 2; 1 &Open 8 0; -3 Hide 0 1; ");
+
+    // Their icons have their short name below.
+    const HGLOBAL icon = OleGetIconOfClass(kNote, nullptr, TRUE);
+    FORMATETC format = {CF_METAFILEPICT, nullptr, DVASPECT_ICON, -1, TYMED_MFPICT};
+    STGMEDIUM medium = {};
+    medium.tymed = TYMED_MFPICT;
+    medium.hMetaFilePict = icon;
+    const Held<IOleCache> picture = NewPicture();
+    ASSERT_EQ(picture->SetData(&format, &medium, TRUE), S_OK);
+    EXPECT_EQ(medium.tymed, TYMED_NULL) << "it was handed over";
+    SIZE size;
+    const auto view = Held<IViewObject2>::From(picture.Get());
+    ASSERT_EQ(view->GetExtent(DVASPECT_ICON, -1, nullptr, &size), S_OK);
+    const RECT place = {4, 4, 4 + MulDiv(size.cx, 96, 2540), 4 + MulDiv(size.cy, 96, 2540)};
+    Drawing drawing(place.right + 4, place.bottom + 4);
+    EXPECT_EQ(OleDraw(picture.Get(), DVASPECT_ICON, drawing, &place), S_OK);
+    EXPECT_TRUE(drawing.IsStoredAs("object-icon"));
 }
 
 }  // namespace
