@@ -117,6 +117,33 @@ HRESULT OleCreate(REFCLSID clsid, REFIID iid, DWORD render, FORMATETC* format, I
         object);
 }
 
+HRESULT OleCreateFromFile(REFCLSID named, const OLECHAR* path, REFIID iid, DWORD render,
+                          FORMATETC* format, IOleClientSite* site, IStorage* storage,
+                          void** object) {
+    *object = nullptr;
+    CLSID clsid = named;
+    HRESULT result = clsid == CLSID_NULL ? GetClassFile(path, &clsid) : S_OK;
+    Held<IUnknown> source;
+    if (SUCCEEDED(result))
+        result = Make(clsid, source);
+    if (FAILED(result))
+        return result;
+    // What opens the file saves it as an object, and goes.
+    const auto file = Held<IPersistFile>::From(source.Get());
+    const auto persistent = Held<IPersistStorage>::From(source.Get());
+    result =
+        file && persistent ? file->Load(path, STGM_READ | STGM_SHARE_DENY_WRITE) : E_NOINTERFACE;
+    if (SUCCEEDED(result))
+        result = OleSave(persistent.Get(), storage, FALSE);
+    if (SUCCEEDED(result)) {
+        persistent->SaveCompleted(nullptr);
+        result = OleLoad(storage, iid, site, object);
+    }
+    if (SUCCEEDED(result))
+        KeepPicture(static_cast<IUnknown*>(*object), render, format);
+    return result;
+}
+
 HRESULT OleQueryCreateFromData(IDataObject* data) {
     for (const char* name : kObjects)
         if (FORMATETC format = ObjectFormat(name); data->QueryGetData(&format) == S_OK)

@@ -1,4 +1,8 @@
+#include <fstream>
+#include <optional>
+
 #include "ole2.h"
+#include "oleenumerators.h"
 #include "oleobject.h"
 #include "pictures.h"
 
@@ -25,7 +29,7 @@ std::string TextIn(IStorage* storage) {
 }
 
 // An object of some text, which leaves its pictures to the cache.
-class Note final : public Implements<IViewObject2, IPersistStorage> {
+class Note final : public Implements<IViewObject2, IPersistStorage, IPersistFile, IDataObject> {
 public:
     HRESULT QueryInterface(REFIID iid, void** object) override {
         return iid == IID_IOleCache ? fCache->QueryInterface(iid, object)
@@ -67,7 +71,42 @@ public:
     HRESULT SaveCompleted(IStorage*) override { return S_OK; }
     HRESULT HandsOffStorage() override { return S_OK; }
 
+    HRESULT Load(const OLECHAR* path, DWORD) override {
+        for (fText.clear(); *path && *path != '.'; ++path)
+            fText += static_cast<char>(*path);
+        return S_OK;
+    }
+    HRESULT Save(const OLECHAR*, BOOL) override { return E_NOTIMPL; }
+    HRESULT SaveCompleted(const OLECHAR*) override { return E_NOTIMPL; }
+    HRESULT GetCurFile(OLECHAR**) override { return E_NOTIMPL; }
+
+    // Copies are objects.
+    HRESULT GetData(FORMATETC* format, STGMEDIUM* medium) override {
+        if (QueryGetData(format) != S_OK)
+            return DV_E_FORMATETC;
+        *medium = {};
+        medium->tymed = TYMED_ISTORAGE;
+        medium->pstg = NewStorage().Detach();
+        return OleSave(this, medium->pstg, FALSE);
+    }
+    HRESULT QueryGetData(FORMATETC* format) override {
+        return format->cfFormat == kCopies.cfFormat ? S_OK : DV_E_FORMATETC;
+    }
+    HRESULT EnumFormatEtc(DWORD, IEnumFORMATETC** enumerator) override {
+        return Enumerate(std::vector{kCopies}, enumerator);
+    }
+    HRESULT GetDataHere(FORMATETC*, STGMEDIUM*) override { return E_NOTIMPL; }
+    HRESULT GetCanonicalFormatEtc(FORMATETC*, FORMATETC*) override { return E_NOTIMPL; }
+    HRESULT SetData(FORMATETC*, STGMEDIUM*, BOOL) override { return E_NOTIMPL; }
+    HRESULT DAdvise(FORMATETC*, DWORD, IAdviseSink*, DWORD*) override { return E_NOTIMPL; }
+    HRESULT DUnadvise(DWORD) override { return E_NOTIMPL; }
+    HRESULT EnumDAdvise(IEnumSTATDATA**) override { return E_NOTIMPL; }
+
 private:
+    static inline const FORMATETC kCopies = {
+        static_cast<CLIPFORMAT>(RegisterClipboardFormat("Embedded Object")), nullptr,
+        DVASPECT_CONTENT, -1, TYMED_ISTORAGE};
+
     Held<IUnknown> MakeCache() {
         Held<IUnknown> cache;
         CreateDataCache(static_cast<IViewObject2*>(this), kNote, IID_IUnknown, cache.ReceiveAny());
@@ -78,12 +117,25 @@ private:
     const Held<IUnknown> fCache = MakeCache();
 };
 
-class NoteClass final : public Implements<IClassFactory> {
+// Its class for as long as this lives.
+class NoteClass {
 public:
-    HRESULT CreateInstance(IUnknown*, REFIID iid, void** object) override {
-        return Held<IPersistStorage>(new Note)->QueryInterface(iid, object);
+    NoteClass() {
+        CoRegisterClassObject(kNote, Held<IUnknown>(new Factory).Get(), CLSCTX_INPROC_SERVER,
+                              REGCLS_MULTIPLEUSE, &fCookie);
     }
-    HRESULT LockServer(BOOL) override { return S_OK; }
+    ~NoteClass() { CoRevokeClassObject(fCookie); }
+
+private:
+    class Factory final : public Implements<IClassFactory> {
+    public:
+        HRESULT CreateInstance(IUnknown*, REFIID iid, void** object) override {
+            return Held<IPersistStorage>(new Note)->QueryInterface(iid, object);
+        }
+        HRESULT LockServer(BOOL) override { return S_OK; }
+    };
+
+    DWORD fCookie = 0;
 };
 
 // Draws an object alone.
@@ -94,11 +146,7 @@ std::vector<uint32_t> PixelsOf(IUnknown* object, DWORD aspect = DVASPECT_CONTENT
 }
 
 TEST(DocumentObjects, SurviveWhereTheirClassIsMissing) {
-    DWORD cookie;
-    const Held<IUnknown> factory(new NoteClass);
-    ASSERT_EQ(CoRegisterClassObject(kNote, factory.Get(), CLSCTX_INPROC_SERVER, REGCLS_MULTIPLEUSE,
-                                    &cookie),
-              S_OK);
+    std::optional<NoteClass> offer(std::in_place);
     const Held<IStorage> storage = NewStorage(), copy = NewStorage();
     Held<IPersistStorage> note;
     ASSERT_EQ(OleCreate(kNote, IID_IPersistStorage, OLERENDER_DRAW, nullptr, nullptr, storage.Get(),
@@ -107,7 +155,7 @@ TEST(DocumentObjects, SurviveWhereTheirClassIsMissing) {
     const std::vector<uint32_t> pixels = PixelsOf(note.Get());
     EXPECT_EQ(OleSave(note.Get(), storage.Get(), TRUE), S_OK);
     note.Clear();
-    CoRevokeClassObject(cookie);
+    offer.reset();
 
     Held<IOleObject> standIn;
     ASSERT_EQ(OleLoad(storage.Get(), IID_IOleObject, nullptr, standIn.ReceiveAny()), S_OK);
@@ -123,6 +171,33 @@ TEST(DocumentObjects, SurviveWhereTheirClassIsMissing) {
     EXPECT_EQ(TextIn(copy.Get()), "New");
     EXPECT_EQ(ReadClassStg(copy.Get(), &clsid), S_OK);
     EXPECT_EQ(clsid, kNote);
+}
+
+TEST(DocumentObjects, AreMadeFromFilesAndFromCopies) {
+    const NoteClass offer;
+    std::ofstream("Filed.note");
+    const Held<IStorage> ofFile = NewStorage(), ofCopy = NewStorage(), none = NewStorage();
+    Held<IPersistStorage> note, copy;
+    ASSERT_EQ(OleCreateFromFile(kNote, u"Filed.note", IID_IPersistStorage, OLERENDER_DRAW, nullptr,
+                                nullptr, ofFile.Get(), note.ReceiveAny()),
+              S_OK);
+    EXPECT_EQ(TextIn(ofFile.Get()), "Filed");
+    EXPECT_EQ(OleCreateFromFile(CLSID_NULL, u"Filed.note", IID_IPersistStorage, OLERENDER_DRAW,
+                                nullptr, nullptr, none.Get(), copy.ReceiveAny()),
+              MK_E_INVALIDEXTENSION)
+        << "nobody has registered it";
+
+    ASSERT_EQ(OleSetClipboard(Held<IDataObject>::From(note.Get()).Get()), S_OK);
+    const std::vector<uint32_t> pixels = PixelsOf(note.Get());
+    note.Clear();
+    Held<IDataObject> data;
+    ASSERT_EQ(OleGetClipboard(data.Receive()), S_OK);
+    EXPECT_EQ(OleQueryCreateFromData(data.Get()), S_OK);
+    ASSERT_EQ(OleCreateFromData(data.Get(), IID_IPersistStorage, OLERENDER_DRAW, nullptr, nullptr,
+                                ofCopy.Get(), copy.ReceiveAny()),
+              S_OK);
+    EXPECT_EQ(PixelsOf(copy.Get()), pixels);
+    std::remove("Filed.note");
 }
 
 // An empty static picture.
