@@ -132,7 +132,7 @@ struct OLEUICONVERT : OLEUIDIALOG {
     DWORD dvAspect;  // the object's, then the one that was chosen
     WORD wFormat;
     BOOL fIsLinkedObject;
-    HGLOBAL hMetaPict;
+    HGLOBAL hMetaPict;   // its icon, which the dialog may replace and the caller frees at the end
     char* lpszUserType;  // the object's; it stays the caller's, as the label
     BOOL fObjectsIconChanged;
     char* lpszDefLabel;
