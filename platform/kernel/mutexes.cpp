@@ -9,8 +9,9 @@ Mutex::Mutex(const char* name, bool owned) : Named(kKind) {
     if (name && *name)
         fSystemLock.emplace(name, owned);
     if (owned && !WasInUse()) {
+        Thread& thread = CurrentThread();  // which may be made only now, under the lock
         std::lock_guard lock(waitLock);
-        Take(CurrentThread());
+        Take(thread);
     }
 }
 
@@ -34,8 +35,9 @@ DWORD Mutex::Take(Thread& thread) {
 }
 
 bool Mutex::Unlock() {
+    const Thread& thread = CurrentThread();
     std::lock_guard lock(waitLock);
-    if (fOwner != &CurrentThread())
+    if (fOwner != &thread)
         return false;
     if (--fDepth == 0) {
         std::erase(fOwner->ownedMutexes, this);

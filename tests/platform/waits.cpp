@@ -125,6 +125,14 @@ TEST(Semaphore, ReleasesAsManyThreadsAsItCounts) {
     EXPECT_EQ(previous, 2);
 }
 
+// Many programs begin with one, which guards against a second start.
+TEST(Mutex, CanBeTheFirstThatAThreadMakes) {
+    std::thread([] {
+        Handle mutex = CreateMutex(nullptr, TRUE, nullptr);
+        EXPECT_TRUE(ReleaseMutex(mutex));
+    }).join();
+}
+
 TEST(Mutex, GoesFromADeadThreadToTheNext) {
     Handle mutex = CreateMutex(nullptr, FALSE, nullptr);
     std::thread([&] {
