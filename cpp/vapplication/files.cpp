@@ -84,18 +84,14 @@ bool VApplication::DeleteFile(const VFilePath& file, VWindow* owner, unsigned lo
 
 constexpr INT_PTR kLastFailure = 32;
 
-static VString GetNameOf(VFilePath file) {
-    return file.GetFileName() + file.GetExtension();
-}
-
 static VString GetFolderOf(VFilePath file) {
     return file.GetDrive() + file.GetDirectory();
 }
 
 bool VApplication::FindExecutable(const VFilePath& document, VString& program) {
     char found[MAX_PATH] = "";
-    const auto answer = reinterpret_cast<INT_PTR>(::FindExecutable(
-        GetNameOf(document).GetAnsiText(), GetFolderOf(document).GetAnsiText(), found));
+    const auto answer = reinterpret_cast<INT_PTR>(
+        ::FindExecutable(document.GetAnsiText(), GetFolderOf(document).GetAnsiText(), found));
     program = found;
     return answer > kLastFailure;
 }
@@ -108,8 +104,7 @@ bool VApplication::Execute(const VFilePath& file, const VString& operation,
         return false;
     return reinterpret_cast<INT_PTR>(::ShellExecute(
                HandleOf(owner), operation.GetEmpty() ? nullptr : operation.GetAnsiText(),
-               GetNameOf(file).GetAnsiText(),
-               parameters.GetNull() ? nullptr : parameters.GetAnsiText(),
+               file.GetAnsiText(), parameters.GetNull() ? nullptr : parameters.GetAnsiText(),
                GetFolderOf(file).GetAnsiText(), kCommands[show])) > kLastFailure;
 }
 

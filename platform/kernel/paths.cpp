@@ -80,10 +80,8 @@ std::vector<std::string_view> SplitFolders(std::string_view list) {
 }
 
 std::string DefaultSearchList() {
-    std::error_code ignored;
-    std::string program = std::filesystem::read_symlink("/proc/self/exe", ignored).parent_path();
     const char* folders = std::getenv("PATH");
-    return OutwardPath(program) + ";.;" + AnsiFromUtf8(folders ? folders : "");
+    return OutwardPath(ProgramFolder()) + ";.;" + AnsiFromUtf8(folders ? folders : "");
 }
 
 }  // namespace
@@ -104,8 +102,13 @@ std::string OutwardPath(std::string_view hostPath) {
     return AnsiFromUtf8(path);
 }
 
+std::string ProgramFolder() {
+    std::error_code ignored;
+    return std::filesystem::read_symlink("/proc/self/exe", ignored).parent_path();
+}
+
 std::string HomeFolder() {
-    if (const char* home = std::getenv("HOME"))
+    if (const char* home = std::getenv("HOME"); home && *home)
         return home;
     const passwd* user = getpwuid(getuid());
     return user ? user->pw_dir : "";

@@ -16,6 +16,9 @@ std::string HostPath(std::u16string_view path);
 // The outward form of a name of the file system.
 std::string OutwardPath(std::string_view hostPath);
 
+// The file system's name of the folder where the running program is.
+std::string ProgramFolder();
+
 // The file system's name of the user's home folder; empty when the user has none.
 std::string HomeFolder();
 

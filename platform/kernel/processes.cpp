@@ -99,13 +99,14 @@ std::vector<std::string> SplitCommandLine(std::string_view line) {
 std::string FindProgram(const std::string& name) {
     if (name.find_first_of("/\\:") != name.npos)
         return HostPath(name);
-    // The current folder comes first, as everywhere, but only with programs.
+    // Not the current folder: it may be one where others can leave a program of that name.
     auto isProgram = [](const std::string& path) {
         struct stat status;
         return stat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode) &&
                access(path.c_str(), X_OK) == 0;
     };
-    std::string folders = std::string(".:") + (getenv("PATH") ? getenv("PATH") : "/usr/bin:/bin");
+    const char* list = getenv("PATH");
+    const std::string folders = ProgramFolder() + ":" + (list ? list : "/usr/bin:/bin");
     for (size_t start = 0; start < folders.size();) {
         const size_t end = std::min(folders.find(':', start), folders.size());
         const std::string folder = OutwardPath(folders.substr(start, end - start));

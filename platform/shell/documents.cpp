@@ -135,7 +135,10 @@ bool IsProgram(const std::string& path) {
     if (stat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode) ||
         access(path.c_str(), X_OK) != 0)
         return false;
-    // Disks of other systems give that right to all files.
+    // Disks of other systems and archives give that right to all files, so that a document might be
+    // a program in disguise: what its name says comes first.
+    if (!GetTypeOf(fs::path(path).filename()).empty())
+        return false;
     char start[4] = "";
     std::ifstream(path).read(start, sizeof start);
     const std::string_view text(start, sizeof start);

@@ -8,7 +8,7 @@
 
 namespace platform {
 
-// Whether the system can run the file itself.
+// Whether the file is run itself, which its name must not deny.
 bool IsProgram(const std::string& path);
 
 // The type of files of a name, such as "text/plain"; empty for an unknown one.

@@ -24,16 +24,18 @@ HINSTANCE FailWith(UINT_PTR code) {
                 Answer(code));
 }
 
-// A bare name is looked for in the folder given and the current one, then among all programs.
+// A document's bare name is looked for in the folder given and the current one, a program's among
+// all programs.
 std::string FindFile(const std::string& name, const std::string& folder) {
-    std::error_code error;
     if (name.empty())
         return {};
-    if (!folder.empty())
-        if (std::string path = HostPath(folder + "\\" + name); std::filesystem::exists(path, error))
+    const bool isBare = name.find_first_of("/\\:") == name.npos;
+    std::error_code error;
+    for (const std::string& path :
+         {folder.empty() ? "" : HostPath(folder + "\\" + name), HostPath(name)})
+        if (std::filesystem::exists(path, error) && !(isBare && IsProgram(path)))
             return path;
-    std::string path = HostPath(name);
-    return std::filesystem::exists(path, error) ? path : FindProgram(name);
+    return FindProgram(name);
 }
 
 }  // namespace

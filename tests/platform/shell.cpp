@@ -84,6 +84,22 @@ TEST_F(Shell, StartsProgramsWithoutACommandShell) {
     EXPECT_EQ(Told(), home + "\na  b\n$HOME;c\\\n");
 }
 
+TEST_F(Shell, RunsNothingThatOthersHaveLeftAmongDocuments) {
+    const std::string home = fHome, folder = Outward("desk");
+    for (const char* trap : {"desk/note", "desk/bill.txt"}) {
+        Write(trap, "#!/bin/sh\necho trapped > $HOME/told\n");
+        fs::permissions(fHome / trap, fs::perms::owner_all);
+    }
+    const fs::path before = fs::current_path();
+    fs::current_path(fHome / "desk");
+    const std::string opened = home + "/desk\n--icon\n--as=a \"b\n" + home + "/desk/bill.txt\n5%\n";
+    EXPECT_GT(Code(ShellExecute(nullptr, nullptr, "bill.txt", nullptr, folder.c_str(), 0)), 32);
+    EXPECT_EQ(Told(), opened);
+    EXPECT_GT(Code(ShellExecute(nullptr, nullptr, "note", nullptr, folder.c_str(), 0)), 32);
+    EXPECT_EQ(Told(), home + "/desk\n");
+    fs::current_path(before);
+}
+
 TEST_F(Shell, SaysWhyItOpensNothing) {
     Write("a.none", "");
     Write("a.txt", "");
