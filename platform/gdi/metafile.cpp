@@ -6,6 +6,7 @@
 #include "gdi/calllog.h"
 #include "gdi/desktop.h"
 #include "kernel/paths.h"
+#include "kernel/replacement.h"
 #include "kernel/wholefile.h"
 
 namespace platform {
@@ -40,8 +41,8 @@ Mapping PlaceOf(const Mapping& window, Mapping player) {
 // What the context of a metafile notes down, and where it goes.
 class MetafileLog : public CallLog {
 public:
-    MetafileLog(Ref<Metafile> metafile, std::string path)
-        : fMetafile(std::move(metafile)), fPath(std::move(path)) {}
+    MetafileLog(Ref<Metafile> metafile, std::unique_ptr<Replacement> file)
+        : fMetafile(std::move(metafile)), fFile(std::move(file)) {}
 
     bool IsEnhanced() const { return fMetafile->enhanced; }
 
@@ -52,14 +53,14 @@ public:
             fMetafile->frame = Transform{kPerInch / scale.cx, kPerInch / scale.cy}.Apply(painted);
         }
         fMetafile->calls = GetBytes();
-        if (!fPath.empty() && !WriteWholeFile(fPath, fMetafile->ToBytes()))
+        if (fFile && !(fFile->Write(fMetafile->ToBytes()) && fFile->Finish()))
             return {};
         return fMetafile;
     }
 
 private:
     const Ref<Metafile> fMetafile;
-    const std::string fPath;
+    const std::unique_ptr<Replacement> fFile;
 };
 
 }  // namespace
@@ -177,11 +178,11 @@ static HDC StartMetafile(Ref<Metafile> metafile, HDC reference, const char* file
         device = &context->GetDevice();
     }
     metafile->pixelsPerInch = device->pixelsPerInch;
-    std::string path = file ? HostPath(file) : "";
-    if (file && !WriteWholeFile(path, {}))
+    auto written = file ? std::make_unique<Replacement>(HostPath(file)) : nullptr;
+    if (written && !written->IsOpen())
         return nullptr;
     Ref<DeviceContext> context = new DeviceContext(*device);
-    context->SetRecording(std::make_unique<MetafileLog>(std::move(metafile), path));
+    context->SetRecording(std::make_unique<MetafileLog>(std::move(metafile), std::move(written)));
     return static_cast<HDC>(MakeHandle(context));
 }
 

@@ -3,7 +3,6 @@
 #include "gdi/printing.h"
 
 #include <algorithm>
-#include <atomic>
 #include <filesystem>
 #include <list>
 #include <mutex>
@@ -14,6 +13,7 @@
 #include "gdi/pdfpage.h"
 #include "gdi/systemprinters.h"
 #include "kernel/paths.h"
+#include "kernel/replacement.h"
 #include "kernel/text.h"
 #include "winbase.h"
 
@@ -50,6 +50,11 @@ std::string GetSpoolPath(std::string title) {
             c = '_';
     if (title.empty() || title[0] == '.')
         title.insert(title.begin(), '_');
+    // Names have 255 bytes at most, with a number and ".pdf".
+    size_t length = std::min<size_t>(title.size(), 240);
+    while (length < title.size() && (title[length] & 0xC0) == 0x80)
+        --length;
+    title.resize(length);
     const fs::path folder = fs::path(HomeFolder()) / "PDF";
     std::error_code ignored;
     fs::create_directories(folder, ignored);
@@ -70,24 +75,6 @@ std::string MakeTemporaryFile() {
     return path;
 }
 
-// The file itself where a path leads to it over links, which stay what they are.
-std::string FollowLinks(const std::string& path) {
-    std::error_code error;
-    const std::string file = std::filesystem::canonical(path, error);
-    return error ? path : file;
-}
-
-// A name beside a file. Pipes and devices are written to directly.
-std::string GetUnfinishedPath(const std::string& path) {
-    static std::atomic<int> count;
-    std::error_code ignored;
-    const auto kind = std::filesystem::status(path, ignored).type();
-    if (kind != std::filesystem::file_type::regular &&
-        kind != std::filesystem::file_type::not_found)
-        return path;
-    return path + "." + std::to_string(::GetCurrentProcessId()) + "-" + std::to_string(++count);
-}
-
 class PrinterContext : public DeviceContext {
 public:
     PrinterContext(const Device& device, std::string output, PrintJob job)
@@ -102,13 +89,10 @@ public:
     bool Abort();
 
 private:
-    bool Deliver();
-    void RemoveUnfinished() const;
-
-    const std::string fOutput;  // where documents go that don't tell
-    PrintJob fJob;              // without a printer for documents that stay files
-    std::string fPath;          // empty for those that go to a printer
-    std::string fUnfinished;  // where it grows; a file that it replaces stays until it is complete
+    const std::string fOutput;           // where documents go that don't tell
+    PrintJob fJob;                       // without a printer for documents that stay files
+    std::string fSpooled;                // one that goes to a printer,
+    std::unique_ptr<Replacement> fFile;  // or one that stays a file
     std::unique_ptr<PdfDocument> fDocument;
 };
 
@@ -121,20 +105,19 @@ bool PrinterContext::StartDocument(const DOCINFO& document) {
     const bool isSpooled = output.empty() || output.back() == ':';
     fJob.title = Utf8FromAnsi(title);
     if (isSpooled && !fJob.printer.empty()) {
-        fPath.clear();
-        fUnfinished = MakeTemporaryFile();
+        fSpooled = MakeTemporaryFile();
     } else {
-        fPath = isSpooled ? GetSpoolPath(fJob.title) : FollowLinks(HostPath(output));
-        if (fPath.empty())
+        fFile =
+            std::make_unique<Replacement>(isSpooled ? GetSpoolPath(fJob.title) : HostPath(output));
+        if (!fFile->IsOpen()) {
+            fFile.reset();
             return Fail<bool>(ERROR_PATH_NOT_FOUND);
-        fUnfinished = GetUnfinishedPath(fPath);
+        }
     }
-    fDocument = std::make_unique<PdfDocument>(fUnfinished);
+    fDocument = std::make_unique<PdfDocument>(fFile ? fFile->GetPath() : fSpooled);
     if (!fDocument->HasFailed())
         return true;
-    fDocument.reset();
-    if (fPath.empty())
-        RemoveUnfinished();
+    Abort();
     return Fail<bool>(ERROR_PATH_NOT_FOUND);
 }
 
@@ -170,23 +153,10 @@ bool PrinterContext::EndDocument() {
         Abort();
         return Fail<bool>(ERROR_INVALID_FUNCTION);
     }
-    if (std::exchange(fDocument, nullptr)->Finish(WideFromUtf8(fJob.title)) && Deliver())
-        return true;
-    RemoveUnfinished();
-    return Fail<bool>(ERROR_WRITE_FAULT);
-}
-
-// Brings the finished document to its place.
-bool PrinterContext::Deliver() {
-    std::error_code error;
-    if (fPath.empty()) {
-        const bool isSent = SendToPrinter(fJob, fUnfinished);
-        RemoveUnfinished();
-        return isSent;
-    }
-    if (fUnfinished != fPath)
-        std::filesystem::rename(fUnfinished, fPath, error);
-    return !error;
+    const bool isDone = fDocument->Finish(WideFromUtf8(fJob.title)) &&
+                        (fFile ? fFile->Finish() : SendToPrinter(fJob, fSpooled));
+    Abort();
+    return isDone || Fail<bool>(ERROR_WRITE_FAULT);
 }
 
 bool PrinterContext::Abort() {
@@ -194,14 +164,10 @@ bool PrinterContext::Abort() {
         return Fail<bool>(ERROR_INVALID_FUNCTION);
     SetRecording(nullptr);
     fDocument.reset();
-    RemoveUnfinished();
+    fFile.reset();
+    if (!fSpooled.empty())
+        unlink(std::exchange(fSpooled, {}).c_str());
     return true;
-}
-
-void PrinterContext::RemoveUnfinished() const {
-    std::error_code ignored;
-    if (fUnfinished != fPath)
-        std::filesystem::remove(fUnfinished, ignored);
 }
 
 }  // namespace

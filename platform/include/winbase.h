@@ -312,6 +312,10 @@ DWORD SearchPath(const char* folders, const char* name, const char* extension, D
 // valid until the thread's next call, and empty when there is no such place, as on other drives.
 const char* GetHostPath(const char* path);
 
+// Writes a file as a whole. An old one stays until then, and gives the new one its name, its rights
+// and the links that lead to it; so it is still there when the disk is full.
+BOOL SaveFile(const char* path, const void* bytes, size_t size);
+
 // --- INI files ---
 
 // A file's name without a folder means one among the user's settings. Values come without blanks

@@ -57,11 +57,19 @@ BOOL ReadFile(HANDLE handle, void* buffer, DWORD size, DWORD* bytesRead, OVERLAP
     Ref<File> file = FromHandle<File>(handle);
     if (!file)
         return FALSE;
-    ssize_t count = TEMP_FAILURE_RETRY(read(file->GetDescriptor(), buffer, size));
-    if (count < 0)
-        return Fail(errno == EIO ? ERROR_READ_FAULT : ErrorFromErrno(errno));
+    // The system reads so much at once. Pipes may have less, which callers want to see at once.
+    constexpr ssize_t kMost = 0x7FFFF000;
+    DWORD done = 0;
+    ssize_t count;
+    do {
+        count = TEMP_FAILURE_RETRY(
+            read(file->GetDescriptor(), static_cast<char*>(buffer) + done, size - done));
+        if (count < 0)
+            return Fail(errno == EIO ? ERROR_READ_FAULT : ErrorFromErrno(errno));
+        done += static_cast<DWORD>(count);
+    } while (count == kMost);
     if (bytesRead)
-        *bytesRead = static_cast<DWORD>(count);
+        *bytesRead = done;
     return TRUE;
 }
 

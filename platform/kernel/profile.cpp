@@ -7,6 +7,7 @@
 
 #include "kernel/error.h"
 #include "kernel/paths.h"
+#include "kernel/systemlock.h"
 #include "kernel/text.h"
 #include "kernel/wholefile.h"
 
@@ -15,7 +16,7 @@ using namespace platform;
 namespace {
 
 constexpr const char* kUsersFile = "win.ini";
-std::mutex profileMutex;
+std::mutex profileMutex;  // for the threads of this process
 
 std::string_view Trimmed(std::string_view text) {
     const size_t start = text.find_first_not_of(" \t\r");
@@ -146,12 +147,21 @@ BOOL WritePrivateProfileString(const char* section, const char* key, const char*
     if (!section)
         return TRUE;
     std::lock_guard lock(profileMutex);
-    Profile profile(file);
-    if (key)
-        profile.Set(section, key, value);
+    bool isWritten = false;
+    auto write = [&] {
+        Profile profile(file);
+        if (key)
+            profile.Set(section, key, value);
+        else
+            profile.RemoveSection(section);
+        isWritten = profile.Write();
+    };
+    // Other programs may be changing the same file, and must read what this one writes.
+    if (SystemLock::IsAvailable())
+        SystemLock::CallWhenFree("INI file " + FindProfile(file), write);
     else
-        profile.RemoveSection(section);
-    return profile.Write();
+        write();
+    return isWritten;
 }
 
 DWORD GetProfileString(const char* section, const char* key, const char* defaultText, char* buffer,

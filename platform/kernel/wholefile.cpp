@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "kernel/error.h"
+#include "kernel/replacement.h"
 
 namespace platform {
 
@@ -18,10 +19,8 @@ std::optional<std::string> ReadWholeFile(const std::string& hostPath) {
 }
 
 bool WriteWholeFile(const std::string& hostPath, const std::string& bytes) {
-    std::ofstream file(hostPath, std::ios::binary);
-    file.write(bytes.data(), bytes.size());
-    file.close();
-    return file ? true : Fail<bool>(ErrorFromErrno(errno));
+    Replacement file(hostPath);
+    return file.IsOpen() && file.Write(bytes) && file.Finish();
 }
 
 }  // namespace platform

@@ -9,7 +9,8 @@ namespace platform {
 // Nothing, with an error code, when the file can't be read.
 std::optional<std::string> ReadWholeFile(const std::string& hostPath);
 
-// Replaces the file, or makes it. False, with an error code, when not all could be written.
+// Replaces the file, or makes it, as a Replacement does. False, with an error code, when not all
+// could be written; the old file is then still there.
 bool WriteWholeFile(const std::string& hostPath, const std::string& bytes);
 
 }  // namespace platform

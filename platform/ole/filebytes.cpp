@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 #include "kernel/descriptor.h"
+#include "kernel/replacement.h"
 #include "ole/sectors.h"
 #include "oleobject.h"
 
@@ -97,10 +98,8 @@ public:
             return S_OK;
         if (fGrowing.empty()) {
             // Only a name can replace another one.
-            const std::string number = std::to_string(fFile);
-            const std::string self = "/proc/self/fd/" + number;
-            const std::string growing = fName + "-" + std::to_string(getpid()) + "-" + number;
-            unlink(growing.c_str());  // of a program that was killed just here
+            const std::string self = "/proc/self/fd/" + std::to_string(fFile);
+            const std::string growing = NewNameBeside(fName);
             if (linkat(AT_FDCWD, self.c_str(), AT_FDCWD, growing.c_str(), AT_SYMLINK_FOLLOW))
                 return ResultFromErrno(STG_E_WRITEFAULT);
             fGrowing = growing;
@@ -183,11 +182,10 @@ std::unique_ptr<FileBytes> CreateFileBytes(const std::string& path, bool replace
     }
     // Without a name nothing is left behind if the program is killed. Not every file system can.
     std::string growing;
-    int file = open(name.parent_path().c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600);
-    if (file < 0) {
-        growing = name.string() + "-XXXXXX";
-        file = mkostemp(growing.data(), O_CLOEXEC);
-    }
+    const mode_t mode = path.empty() || old ? 0600 : 0666;
+    int file = open(name.parent_path().c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, mode);
+    if (file < 0)
+        file = MakeFileBeside(name, mode, growing);
     if (file < 0)
         throw StorageError{ResultFromErrno(STG_E_ACCESSDENIED)};
     auto bytes = std::make_unique<DiskBytes>(file);
@@ -195,16 +193,8 @@ std::unique_ptr<FileBytes> CreateFileBytes(const std::string& path, bool replace
         unlink(growing.c_str());
         return bytes;
     }
-    if (old) {
-        // Who may not give files away can still do so within his groups.
-        static_cast<void>(fchown(file, status.st_uid, status.st_gid) &&
-                          fchown(file, -1, status.st_gid));
-        fchmod(file, status.st_mode & 07777);
-    } else {
-        const mode_t mask = umask(0);
-        umask(mask);
-        fchmod(file, 0666 & ~mask);
-    }
+    if (old)
+        TakeRights(file, status);
     bytes->SetNames(name, std::move(growing), std::move(old));
     bytes->Lock(true);
     return bytes;

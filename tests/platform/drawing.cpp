@@ -144,7 +144,8 @@ TEST(Shapes, ChangeEachPixelOnceWhenTheyMix) {
             draw(copied);
             SetROP2(mixed, R2_NOT);
             draw(mixed);
-            EXPECT_EQ(copied.GetText(), mixed.GetText()) << &draw - shapes << ", " << style << ", " << width;
+            EXPECT_EQ(copied.GetText(), mixed.GetText())
+                << &draw - shapes << ", " << style << ", " << width;
         }
 }
 

@@ -65,6 +65,32 @@ TEST_F(FilesTest, TellWhatTheyAre) {
     EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
 }
 
+TEST_F(FilesTest, AreReplacedAsAWhole) {
+    namespace fs = std::filesystem;
+    auto read = [](const char* path) {
+        std::string text;
+        std::getline(std::ifstream(path), text, '\0');
+        return text;
+    };
+    constexpr auto kRights = fs::perms::owner_read | fs::perms::owner_write | fs::perms::group_read;
+    fs::permissions("both", kRights);
+    fs::create_symlink("both", "link");
+    std::ifstream reader("both");  // of another program, which goes on reading the old one
+    EXPECT_TRUE(SaveFile("link", "new", 3));
+    EXPECT_TRUE(fs::is_symlink("link"));
+    EXPECT_EQ(read("both"), "new");
+    EXPECT_EQ(fs::status("both").permissions(), kRights);
+    EXPECT_EQ(reader.get(), 'b');
+
+    EXPECT_TRUE(SaveFile("Data\\fresh", "", 0));
+    EXPECT_EQ(fs::file_size("Data/fresh"), 0u);
+    EXPECT_FALSE(SaveFile("C:\\dev\\full", "new", 3));
+    EXPECT_EQ(GetLastError(), ERROR_DISK_FULL);
+    EXPECT_FALSE(SaveFile("missing\\new", "new", 3));
+    EXPECT_FALSE(SaveFile("Data", "new", 3));
+    EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 4);  // nothing is left behind
+}
+
 TEST_F(FilesTest, KeepWhatIsWritten) {
     HANDLE file = CreateFile("new", GENERIC_READ | GENERIC_WRITE, 0, nullptr, CREATE_ALWAYS,
                              FILE_ATTRIBUTE_NORMAL, nullptr);

@@ -1,0 +1,49 @@
+// Files that are written anew. The old one stays until the new one is whole, whatever happens
+// meanwhile: a full disk, the end of the program, others who read or write it.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <sys/stat.h>
+
+namespace platform {
+
+// A name in the folder of a file that nobody can foresee.
+std::string NewNameBeside(const std::string& path);
+
+// Makes and opens a file of such a name, and tells it. Below 0, with errno, when that isn't
+// allowed.
+int MakeFileBeside(const std::string& path, mode_t mode, std::string& made);
+
+// Gives a new file the owner, as far as that is allowed, and the rights of the one that it
+// replaces.
+void TakeRights(int file, const struct stat& old);
+
+class Replacement {
+public:
+    // By the file system's name. Links stay, and go on leading to the file. Devices, pipes and
+    // files in folders that can't be changed are written in place.
+    explicit Replacement(const std::string& path);
+    ~Replacement();  // leaves all as it was, unless it was finished
+    Replacement(const Replacement&) = delete;
+    Replacement& operator=(const Replacement&) = delete;
+
+    // False, with an error code, when nothing can be written there, as with files that are
+    // write-protected.
+    bool IsOpen() const;
+
+    // The name that it has meanwhile, for those who open it themselves.
+    const std::string& GetPath() const { return fMade.empty() ? fPath : fMade; }
+
+    // These are false, with an error code, when not all could be written, or take its place.
+    bool Write(std::string_view bytes);
+    bool Finish();
+
+private:
+    std::string fPath;
+    std::string fMade;  // empty when it is written in place
+    int fFile = -1;
+    int fError = 0;  // why it isn't open, as errno tells
+};
+
+}  // namespace platform
