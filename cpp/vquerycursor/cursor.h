@@ -86,8 +86,6 @@ struct RowState {
         short column;
         VDataValue value;
         VDataValue replaced;  // what the row had there
-        long typing = 0;
-        bool isHandedOver = false;  // to the query, which had asked
     };
 
     // Whether the cursors go along with the query's own row. Then the place is where the query was
@@ -98,7 +96,8 @@ struct RowState {
     void SetPlace(const RowPlace& other);
 
     DWORD editMode = DBEDITMODE_NONE;
-    std::vector<Change> changes;
+    std::vector<Change> changes;  // the query has those of its own row already
+    bool hasBegunQuerysEdit = false;
     void EndEdit();
 
     // Asks the sinks, who may begin to edit then. That doesn't keep the cursor from moving.
@@ -207,8 +206,8 @@ private:
     VDataValue ReadColumn(short column);
     // Writes an edit of another row that was begun when the sinks were asked.
     HRESULT SaveHandedOver();
+    bool EditOwnRow();
     bool SetValues();
-    bool WriteOwnRow();
     bool WriteOtherRow();
     bool AddRow();
     bool DeleteOtherRow();

@@ -10,16 +10,18 @@
 #include "vdatatarget.h"
 #include "vquerycursor/cursor.h"
 
-// Takes part in the edits of the query's row, as the targets of controls do: what was typed into
-// the controls of cursors is one change with what was typed beside them.
+// Makes the cursors of the query's row one of the controls that edit it.
 class RowTarget : public VDataTarget {
 public:
     explicit RowTarget(CursorProxy& proxy)
         : VDataTarget(nullptr, VDataTargetType::Cell), fProxy(proxy) {}
 
     CursorProxy& GetProxy() const { return fProxy; }
-    // From now on the query asks for the value before its row is left.
-    void Keep(RowState::Change& change);
+    // Sets a value as if it were typed now: where a control shows the same column, what was typed
+    // last counts.
+    bool Type(short column, const VDataValue& value) const {
+        return StoreValue(column, value, CountTyping());
+    }
     void Detach() { VDataTarget::SetDataSource(nullptr); }
 
     // --- Called by the query ---
@@ -28,7 +30,6 @@ public:
     bool DataAvailable(VDataAvailableEventData* data) override;
     bool DataClose(VDataCloseEventData* data) override;
     bool DataOpen(VDataOpenEventData* data) override;
-    bool DataRequest(VDataRequestEventData* data) override;
 
 private:
     CursorProxy& fProxy;
@@ -85,6 +86,8 @@ public:
     // What the cursors share that go along with the query's own row; null when there are none.
     std::shared_ptr<RowState> GetOwnRow() const;
 
+    // Whether something was typed into a control beside the cursors.
+    bool HasTypedTargets() const;
     // Writes what the person has typed, as a move does, and ends the edit. False when it is
     // refused.
     bool SaveEdit();

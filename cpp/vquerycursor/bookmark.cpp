@@ -1,0 +1,22 @@
+#include "vquerycursor/bookmark.h"
+
+#include <cstring>
+
+Bookmark Bookmark::From(const void* bytes, ULONG size) {
+    if (!bytes || (size != 1 && size != kLongest))
+        return {};
+    uint32_t parts[2]{};
+    std::memcpy(parts, bytes, size);
+    const auto kind = static_cast<BYTE>(parts[0]);
+    const bool isRight = size == 1 ? kind >= Current && kind <= AfterLast : kind >= Column;
+    if (!isRight)
+        return {};
+    return {static_cast<Kind>(kind), parts[1], parts[0] >> 8};
+}
+
+ULONG Bookmark::CopyTo(void* bytes) const {
+    const uint32_t parts[]{kind | renumberings << 8, value};
+    const ULONG size = kind < Column ? 1 : kLongest;
+    std::memcpy(bytes, parts, size);
+    return size;
+}

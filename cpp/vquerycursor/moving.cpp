@@ -1,0 +1,258 @@
+// How cursors over queries move. Handlers of database errors may end the query at any step.
+
+#include <algorithm>
+#include <cstring>
+
+#include "vquerycursor/cursor.h"
+#include "vquerycursor/proxy.h"
+
+// As a number of a row: behind all others.
+static constexpr int32_t kBehindLast = INT32_MAX;
+
+// --- Visits ---
+
+QueryCursor::Visit::Visit(QueryCursor& cursor)
+    : fCursor(cursor), fIsReading(cursor.GetQuery() && cursor.GetQuery()->BeginReading()) {}
+
+QueryCursor::Visit::~Visit() {
+    if (fIsReading && fCursor.GetQuery())
+        fCursor.GetQuery()->EndReading();
+}
+
+bool QueryCursor::Step(VDSMoveType type, int32_t offset) {
+    return GetQuery() && GetQuery()->Move(offset, false, type, false);
+}
+
+// Where others have deleted the row, the query goes on to the next one.
+bool QueryCursor::GoToBookmark(uint32_t bookmark) {
+    return Step(VDSMoveType::Bookmark, static_cast<int32_t>(bookmark)) && GetQuery() &&
+           GetQuery()->GetBookmark() == bookmark;
+}
+
+bool QueryCursor::GoTo(const RowPlace& place) {
+    if (place.isBefore || place.isAfter) {
+        Step(VDSMoveType::Absolute, place.isAfter ? kBehindLast : 0);
+        return true;
+    }
+    if (place.bookmark && GoToBookmark(place.bookmark))
+        return true;
+    return Step(VDSMoveType::Absolute, place.row) && !place.bookmark && !place.isGone;
+}
+
+HRESULT QueryCursor::GoTo(const Bookmark& bookmark, int32_t offset) {
+    const auto row = static_cast<int32_t>(bookmark.value);
+    switch (bookmark.kind) {
+    case Bookmark::Current:
+        // Where the row is gone, the query stands on the next one already.
+        offset -= !fState->isQuerys && !GoTo(fState->place) && offset > 0;
+        break;
+    case Bookmark::BeforeFirst: Step(VDSMoveType::Absolute, std::max(offset, 0)); return S_OK;
+    case Bookmark::AfterLast:
+        Step(VDSMoveType::Absolute, offset < 0 ? offset : kBehindLast);
+        return S_OK;
+    case Bookmark::OfQuery:
+        if (!GoToBookmark(bookmark.value))
+            return DB_E_BADBOOKMARK;
+        break;
+    case Bookmark::RowNumber:
+        if (bookmark.renumberings != (fProxy.GetRenumberings() & 0xFFFFFF) ||
+            (!Step(VDSMoveType::Absolute, row) && row != 0))
+            return DB_E_BADBOOKMARK;
+        break;
+    default: return DB_E_BADBOOKMARK;
+    }
+    if (offset)
+        Step(VDSMoveType::Relative, offset);
+    return S_OK;
+}
+
+// --- Moving ---
+
+HRESULT QueryCursor::Announce(Notice& notice, const std::function<HRESULT()>& act) {
+    const platform::Held<QueryCursor> self(this);  // its client may let it go
+    if (const HRESULT answer = fState->Ask(notice); answer != S_OK)
+        return answer;
+    HRESULT result = notice.LeavesRow() ? SaveHandedOver() : S_OK;
+    if (SUCCEEDED(result)) {
+        const CursorProxy::Work work(fProxy, *fState);
+        result = GetQuery() ? act() : E_FAIL;
+    }
+    FAILED(result) ? fState->audience.TellFailure(notice) : fState->audience.Tell(notice);
+    return result;
+}
+
+HRESULT QueryCursor::Travel(DBFETCHROWS* fetch, const std::function<HRESULT()>& go) {
+    const ULONG rows = fetch ? fetch->cRowsRequested : 0;
+    HRESULT result = rows ? RowWriter::Check(*fetch) : S_OK;
+    if (SUCCEEDED(result))
+        result = SaveHandedOver();
+    if (FAILED(result))
+        return result;
+
+    RowPlace first, last;
+    {
+        const Visit visit(*this);
+        if (!visit)
+            return GetQuery() ? DB_S_ENDOFCURSOR : E_FAIL;
+        result = go();
+        if (FAILED(result))
+            return result;
+        if (rows && GetQuery() && GetQuery()->GetBOF())
+            Step(VDSMoveType::Next, 0);
+        first = fProxy.GetPlace();
+        if (rows && !fState->isQuerys)
+            result = FetchRows(*fetch);
+        else if (rows > 1)
+            Step(VDSMoveType::Relative, std::min<ULONG>(rows - 1, kBehindLast));
+        last = fProxy.GetPlace();
+    }
+    if (fState->isQuerys && !MoveQuery(last))
+        return DB_E_UPDATEFAILED;
+    if (fState->isQuerys && rows)
+        result = FetchFrom(first, *fetch);
+    if (FAILED(result))
+        return result;
+    fState->SetPlace(last);
+    fFetchedMove = rows ? fState->moves : 0;
+    return last.isBefore || last.isAfter ? DB_S_ENDOFCURSOR : result;
+}
+
+// As a person does: what was typed is written, and the row is shown everywhere. False when somebody
+// refuses that.
+bool QueryCursor::MoveQuery(const RowPlace& place) {
+    if (!GetQuery() || place == fProxy.GetPlace())
+        return GetQuery();
+    const bool isRow = !place.isBefore && !place.isAfter;
+    const bool isMoved = isRow && place.bookmark
+                             ? GetQuery()->MoveBookmark(place.bookmark)
+                             : GetQuery()->Move(isRow           ? place.row
+                                                : place.isAfter ? kBehindLast
+                                                                : 0,
+                                                true, VDSMoveType::Absolute, true);
+    const RowPlace reached = fProxy.GetPlace();
+    return isMoved ||
+           (!isRow && reached.isBefore == place.isBefore && reached.isAfter == place.isAfter);
+}
+
+// The query stands where the fetch will end. In its own row, what was typed is what the client
+// sees.
+HRESULT QueryCursor::FetchFrom(const RowPlace& first, DBFETCHROWS& fetch) {
+    if (first == fProxy.GetPlace())
+        return FetchRows(fetch);
+    const Visit visit(*this);
+    if (!visit)
+        return E_FAIL;
+    GoTo(first);
+    return FetchRows(fetch);
+}
+
+// --- ICursorMove ---
+
+HRESULT QueryCursor::Move(ULONG bookmarkSize, void* bookmark, LARGE_INTEGER offset,
+                          DBFETCHROWS* fetch) {
+    if (fetch)
+        fetch->cRowsReturned = 0;
+    const Bookmark start = Bookmark::From(bookmark, bookmarkSize);
+    const auto distance = static_cast<int32_t>(offset.LowPart);
+    if (start.kind == Bookmark::None)
+        return DB_E_BADBOOKMARK;
+    if (IsEditing())
+        return DB_E_UPDATEINPROGRESS;
+    if (start.kind == Bookmark::Current && !distance)
+        return Travel(fetch, [&] { return GoTo(start, 0); });
+    Notice notice(DBEVENT_ROW, DBREASON_MOVE, Notice::Bytes(GetCurrentBookmark()),
+                  Notice::Number(distance));
+    return Announce(notice, [&] {
+        const HRESULT result = Travel(fetch, [&] { return GoTo(start, distance); });
+        if (SUCCEEDED(result))
+            notice.SetArguments(Notice::Bytes(GetCurrentBookmark()), {});
+        return result;
+    });
+}
+
+Bookmark QueryCursor::GetCurrentBookmark() {
+    if (!GetQuery())
+        return {Bookmark::AfterLast};
+    if (fState->isQuerys)
+        return fProxy.ToBookmark(fProxy.GetPlace());
+    if (!fState->place.isGone)
+        return fProxy.ToBookmark(fState->place);
+    const Visit visit(*this);
+    GoTo({Bookmark::Current}, 0);
+    return fProxy.ToBookmark(fProxy.GetPlace());
+}
+
+HRESULT QueryCursor::GetBookmark(DBCOLUMNID* type, ULONG capacity, ULONG* size, void* bookmark) {
+    const HRESULT result = CheckBookmarkBuffer(type, capacity, bookmark);
+    if (FAILED(result))
+        return result;
+    const ULONG used = GetCurrentBookmark().CopyTo(bookmark);
+    if (size)
+        *size = used;
+    return S_OK;
+}
+
+// --- ICursorScroll ---
+
+int32_t QueryCursor::CountRows() const {
+    const int32_t count = GetQuery()->GetRowCount(false);
+    return count > 0 ? count : std::max(GetQuery()->GetRowCount(true), 0);
+}
+
+HRESULT QueryCursor::Scroll(ULONG numerator, ULONG denominator, DBFETCHROWS* fetch) {
+    if (fetch)
+        fetch->cRowsReturned = 0;
+    if (IsEditing())
+        return DB_E_UPDATEINPROGRESS;
+    if (numerator > denominator)
+        return DB_E_BADFRACTION;
+    Notice notice(DBEVENT_ROW, DBREASON_MOVEFRACTION, Notice::Number(numerator),
+                  Notice::Number(denominator));
+    return Announce(notice, [&] {
+        const HRESULT result = Travel(fetch, [&] {
+            if (numerator && numerator == denominator)
+                return GoTo({Bookmark::AfterLast}, -1);
+            const uint64_t before = numerator ? uint64_t{numerator} * CountRows() / denominator : 0;
+            return GoTo({Bookmark::BeforeFirst}, static_cast<int32_t>(before + 1));
+        });
+        if (SUCCEEDED(result))
+            notice.SetArguments(Notice::Bytes(GetCurrentBookmark()), {});
+        return result;
+    });
+}
+
+HRESULT QueryCursor::GetApproximatePosition(ULONG bookmarkSize, void* bookmark, ULONG* numerator,
+                                            ULONG* denominator) {
+    Bookmark start = Bookmark::From(bookmark, bookmarkSize);
+    // Here the short ones may be written as long ones, too.
+    if (start.kind == Bookmark::None && bookmark && bookmarkSize == Bookmark::kLongest) {
+        uint32_t parts[2];
+        std::memcpy(parts, bookmark, sizeof parts);
+        if (!parts[0] && parts[1] <= Bookmark::AfterLast)
+            start.kind = static_cast<Bookmark::Kind>(parts[1]);
+    }
+    if (start.kind == Bookmark::None)
+        return DB_E_BADBOOKMARK;
+    const Visit visit(*this);
+    if (!visit)
+        return E_FAIL;
+    const int32_t count = CountRows();
+    if (const HRESULT result = GoTo(start, 0); FAILED(result))
+        return result;
+    const RowPlace place = fProxy.GetPlace();
+    const bool isRow = !place.isBefore && !place.isAfter;
+    const int32_t rowsBefore = place.row - (start.kind != Bookmark::RowNumber);
+    if (numerator)
+        *numerator = isRow ? std::max(rowsBefore, 0) : place.isAfter;
+    if (denominator)
+        *denominator = isRow ? count : place.isAfter;
+    return S_OK;
+}
+
+HRESULT QueryCursor::GetApproximateCount(LARGE_INTEGER* count, DWORD* fullyPopulated) {
+    if (count)
+        count->QuadPart = GetQuery() ? CountRows() : 0;
+    if (fullyPopulated)
+        *fullyPopulated = 0;
+    return S_OK;
+}
