@@ -5,6 +5,7 @@
 #include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <xcb/xcb.h>
 
 #include <cstdlib>
 #include <string>
@@ -37,15 +38,26 @@ public:
 
     bool IsThere() const { return !fName.empty(); }
 
+    // Tells programs how many pixels there are in an inch.
+    void SetResolution(int dpi) const {
+        const std::string resources = "Xft.dpi:\t" + std::to_string(dpi) + "\n";
+        xcb_connection_t* display = xcb_connect(fName.c_str(), nullptr);
+        const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(display)).data->root;
+        xcb_change_property(display, XCB_PROP_MODE_REPLACE, root, XCB_ATOM_RESOURCE_MANAGER,
+                            XCB_ATOM_STRING, 8, resources.size(), resources.data());
+        std::free(xcb_get_input_focus_reply(display, xcb_get_input_focus(display), nullptr));
+        xcb_disconnect(display);
+    }
+
 private:
     void Start(const std::string& name, const char* size) {
         int ends[2];
         if (pipe(ends))
             return;
         const std::string report = std::to_string(ends[1]);
-        const char* arguments[] = {"Xvfb", name.c_str(), "-displayfd", report.c_str(), "-screen",
-                                   "0",    size,         "-nolisten",  "tcp",          "-noreset",
-                                   nullptr};
+        const char* arguments[] = {"Xvfb",    name.c_str(), "-displayfd", report.c_str(),
+                                   "-screen", "0",          size,         "-nolisten",
+                                   "tcp",     "-noreset",   nullptr};
         if (posix_spawnp(&fProcess, "Xvfb", nullptr, nullptr, const_cast<char**>(arguments),
                          environ))
             fProcess = 0;

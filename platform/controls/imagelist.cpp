@@ -58,6 +58,13 @@ void LayOver(Icon::Description& under, const Icon& icon, POINT at) {
     });
 }
 
+// Gives an image a background in place of its mask.
+void Fill(Icon::Description& image, uint32_t background) {
+    ForEachPixel(image, [&](uint32_t& pixel, uint32_t& mask, int, int) {
+        pixel ^= background & std::exchange(mask, kBlack);
+    });
+}
+
 // Mixes a colour into an image. Without one, single pixels become transparent.
 void Blend(Icon::Description& image, COLORREF color, int quarters) {
     if (color == CLR_DEFAULT)
@@ -114,13 +121,15 @@ Ref<Icon> ImageList::Get(int index) const {
     return fImages[index];
 }
 
-Ref<Icon> ImageList::Render(int index, SIZE part, UINT style, COLORREF blend) const {
+Ref<Icon> ImageList::Render(int index, SIZE part, UINT style, COLORREF blend,
+                            COLORREF background) const {
     const Ref<Icon> image = Get(index);
     const size_t number = (style & ILD_OVERLAYMASK) >> 8;
     const int overlay = number >= 1 && number <= fOverlays.size() ? fOverlays[number - 1] : -1;
     const int quarters = !hasMasks ? 0 : style & ILD_BLEND50 ? 2 : style & ILD_BLEND25 ? 1 : 0;
     const bool isWhole = part.cx == fSize.cx && part.cy == fSize.cy;
-    if (!image || (isWhole && overlay < 0 && !quarters))
+    const bool isPlain = isWhole && overlay < 0 && !quarters && background == CLR_NONE;
+    if (!image || isPlain)
         return image;
     auto render = [&](const Icon& from, const Icon* over, int scale) {
         const Icon::Description& whole = from.GetDescription();
@@ -130,6 +139,8 @@ Ref<Icon> ImageList::Render(int index, SIZE part, UINT style, COLORREF blend) co
             Blend(copy, blend, quarters);
         if (over)
             LayOver(copy, *over, {});
+        if (background != CLR_NONE)
+            Fill(copy, PixelFromColor(background));
         return Finish(std::move(copy));
     };
     const Icon* over = overlay >= 0 ? fImages[overlay].Get() : nullptr;
@@ -392,7 +403,7 @@ BOOL ImageList_GetImageInfo(HIMAGELIST handle, int index, IMAGEINFO* info) {
 HICON ImageList_GetIcon(HIMAGELIST handle, int index, UINT style) {
     const Ref<ImageList> list = FromHandle<ImageList>(handle);
     const Ref<Icon> icon =
-        list ? list->Render(index, list->GetSize(), style, CLR_DEFAULT) : Ref<Icon>();
+        list ? list->Render(index, list->GetSize(), style, CLR_DEFAULT, CLR_NONE) : Ref<Icon>();
     return icon ? static_cast<HICON>(MakeHandle(icon)) : nullptr;
 }
 
@@ -409,23 +420,19 @@ BOOL ImageList_DrawEx(HIMAGELIST handle, int index, HDC dc, int x, int y, int wi
     const SIZE all = list->GetSize();
     const SIZE part{width > 0 ? std::min(width, all.cx) : all.cx,
                     height > 0 ? std::min(height, all.cy) : all.cy};
-    Ref<Icon> image = list->Render(index, part, style, blend);
-    if (!image)
-        return FALSE;
-
     if (background == CLR_DEFAULT)
         background = list->backColor;
     UINT shown = DI_NORMAL;
-    if (style & ILD_MASK) {
+    if (style & ILD_MASK)
         shown = DI_MASK;
-    } else if (style & ILD_IMAGE || !list->hasMasks) {
+    else if (style & ILD_IMAGE || !list->hasMasks)
         shown = DI_IMAGE;
-    } else if (background != CLR_NONE && !(style & ILD_TRANSPARENT)) {
-        // Put together out of sight, so that the background never shows alone.
-        Icon::Description opaque = MakeImage(part, PixelFromColor(background), kBlack);
-        LayOver(opaque, *image, {});
-        image = Finish(std::move(opaque));
+    // Put together out of sight, so that the background never shows alone.
+    const bool isFilled =
+        shown == DI_NORMAL && background != CLR_NONE && !(style & ILD_TRANSPARENT);
+    const Ref<Icon> image =
+        list->Render(index, part, style, blend, isFilled ? background : CLR_NONE);
+    if (isFilled)
         shown = DI_IMAGE;
-    }
     return image && image->Draw(*context, {x, y, x + part.cx, y + part.cy}, shown);
 }

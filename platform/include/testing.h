@@ -20,8 +20,9 @@ struct System {
     DWORD platform = VER_PLATFORM_WIN32_NT;
     DWORD majorVersion = 4;
     DWORD minorVersion = 0;
-    UINT codePage = 0;  // such as 932, where characters have one or two bytes; 0 is UTF-8
-    LCID locale = 0;    // 0 is what the environment says: American English in tests
+    UINT codePage = 0;   // such as 932, where characters have one or two bytes; 0 is UTF-8
+    LCID locale = 0;     // 0 is what the environment says: American English in tests
+    UINT percent = 100;  // how large the desktop in memory has everything
 
     bool operator==(const System&) const = default;
 };

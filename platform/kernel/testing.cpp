@@ -17,8 +17,8 @@ const System& GetSystem() {
     static const System system = [] {
         System chosen;
         if (const char* text = getenv(kVariable))
-            sscanf(text, "%u,%u,%u,%u,%u", &chosen.platform, &chosen.majorVersion,
-                   &chosen.minorVersion, &chosen.codePage, &chosen.locale);
+            sscanf(text, "%u,%u,%u,%u,%u,%u", &chosen.platform, &chosen.majorVersion,
+                   &chosen.minorVersion, &chosen.codePage, &chosen.locale, &chosen.percent);
         return chosen;
     }();
     return system;
@@ -26,8 +26,9 @@ const System& GetSystem() {
 
 int RunProgramOn(const System& system, const std::vector<std::string>& arguments) {
     char choice[100];
-    snprintf(choice, sizeof choice, "%s=%u,%u,%u,%u,%u", kVariable, system.platform,
-             system.majorVersion, system.minorVersion, system.codePage, system.locale);
+    snprintf(choice, sizeof choice, "%s=%u,%u,%u,%u,%u,%u", kVariable, system.platform,
+             system.majorVersion, system.minorVersion, system.codePage, system.locale,
+             system.percent);
     std::string variable = choice;
 
     char program[] = "/proc/self/exe";

@@ -1,3 +1,4 @@
+#include <cmath>
 #include <cstdlib>
 
 #include "screen/screen.h"
@@ -12,9 +13,13 @@ static Screen* Choose() {
     std::unique_ptr<Screen> screen;
     if (display && *display)
         screen = Screen::OpenDisplay();
-    if (!screen)
-        screen = Screen::MakeOffscreen(kOffscreenSize);
-    if (const double factor = screen->GetWantedFactor(); factor > 1)
+    double factor = screen ? screen->GetWantedFactor() : 1;
+    if (!screen) {
+        factor = testing_platform::GetSystem().percent / 100.0;
+        screen = Screen::MakeOffscreen(
+            {std::lround(kOffscreenSize.cx * factor), std::lround(kOffscreenSize.cy * factor)});
+    }
+    if (factor > 1)
         screen = Screen::Enlarge(std::move(screen), factor);
     return screen.release();
 }

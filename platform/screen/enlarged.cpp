@@ -19,7 +19,8 @@ public:
 
     int GetFineness() const { return fFineness; }
 
-    LONG Out(LONG place) const { return static_cast<LONG>(std::lround(place * fFactor)); }
+    // The first of the screen's pixels that belong to a place.
+    LONG Out(LONG place) const { return static_cast<LONG>(std::ceil(place * fFactor - 0.5)); }
     POINT Out(POINT place) const { return {Out(place.x), Out(place.y)}; }
     RECT Out(const RECT& r) const { return {Out(r.left), Out(r.top), Out(r.right), Out(r.bottom)}; }
     SIZE Out(SIZE size) const { return {Out(size.cx), Out(size.cy)}; }
@@ -31,6 +32,13 @@ public:
     RECT In(const RECT& r) const {
         const LONG left = In(r.left), top = In(r.top);
         return {left, top, left + SizeIn(r.right - r.left), top + SizeIn(r.bottom - r.top)};
+    }
+
+    // How many of the screen's pixels a picture covers, wherever it begins.
+    SIZE GetSize(const PixelRows& rows) const {
+        const double step = fFactor / rows.scale;
+        return {static_cast<LONG>(std::ceil(rows.width * step)),
+                static_cast<LONG>(std::ceil(rows.height * step))};
     }
 
     bool IsExact(int scale) const { return scale == fFactor; }
@@ -66,7 +74,8 @@ public:
         pixman_image_unref(to);
     }
     Picture Resize(const PixelRows& rows) const {
-        Picture result(Out(rows.width / rows.scale), Out(rows.height / rows.scale));
+        const SIZE size = GetSize(rows);
+        Picture result(size.cx, size.cy);
         Resize(rows, result, {0, 0, result.width, result.height});
         return result;
     }
@@ -108,10 +117,9 @@ public:
         if (fEnlargement.IsExact(rows.scale))
             return fWindow->Present(rows, changed);
         std::lock_guard lock(fMutex);
-        const int width = fEnlargement.Out(rows.width / rows.scale);
-        const int height = fEnlargement.Out(rows.height / rows.scale);
-        if (fPicture.width != width || fPicture.height != height) {
-            fPicture = Picture(width, height);
+        if (const SIZE size = fEnlargement.GetSize(rows);
+            fPicture.width != size.cx || fPicture.height != size.cy) {
+            fPicture = Picture(size.cx, size.cy);
             changed = {0, 0, rows.width, rows.height};
         }
         const RECT part = Clipped(fEnlargement.PartOf(changed, rows.scale), fPicture.Rows());

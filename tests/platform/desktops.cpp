@@ -19,8 +19,8 @@ namespace {
 using namespace testing_platform;
 
 // Runs all scenarios in a process of its own, since a program has one desktop from its start on.
-void RunScenarios() {
-    EXPECT_EQ(std::system(ChildCommand("*:-Session.*").c_str()), 0);
+void RunScenarios(const std::string& but = "") {
+    EXPECT_EQ(std::system(ChildCommand("*:-Session.*" + but).c_str()), 0);
 }
 
 TEST(Desktops, InMemory) {
@@ -38,6 +38,20 @@ TEST(Desktops, UnderAWindowManager) {
     WindowManager manager;
     ASSERT_TRUE(manager.IsThere());
     RunScenarios();
+}
+
+// People with small pixels have everything larger, and the same happens.
+TEST(Desktops, OfHighResolution) {
+    for (int percent : {125, 150, 200, 300}) {
+        SCOPED_TRACE(percent);
+        const std::string size = std::to_string(1024 * percent / 100) + "x" +
+                                 std::to_string(768 * percent / 100) + "x24";
+        VirtualDisplay display(size.c_str());
+        display.SetResolution(96 * percent / 100);
+        WindowManager manager;
+        ASSERT_TRUE(manager.IsThere());
+        RunScenarios(percent % 50 ? ":*Outlines*" : "");  // which are there, but not pixel by pixel
+    }
 }
 
 TEST(Session, DISABLED_EndsWithItsDisplay) {
@@ -108,7 +122,12 @@ HWND MakeRedWindow(DWORD style, RECT place, HWND owner = nullptr) {
 // person takes, and the program goes on meanwhile, also in its modal loops.
 class Person {
 public:
-    Person() : fDisplay(std::getenv("DISPLAY") ? xcb_connect(nullptr, nullptr) : nullptr) {}
+    Person() : fDisplay(std::getenv("DISPLAY") ? xcb_connect(nullptr, nullptr) : nullptr) {
+        if (fDisplay)
+            fFactor =
+                double(xcb_setup_roots_iterator(xcb_get_setup(fDisplay)).data->width_in_pixels) /
+                GetSystemMetrics(SM_CXSCREEN);
+    }
     Person(const Person&) = delete;
     Person& operator=(const Person&) = delete;
     ~Person() {
@@ -141,12 +160,14 @@ public:
 
 private:
     void Fake(int type, int detail, POINT place = {}) const {
-        xcb_test_fake_input(fDisplay, type, detail, 0, XCB_NONE, place.x, place.y, 0);
+        const auto pixel = [this](int position) { return int16_t((position + 0.5) * fFactor); };
+        xcb_test_fake_input(fDisplay, type, detail, 0, XCB_NONE, pixel(place.x), pixel(place.y), 0);
         xcb_flush(fDisplay);
         usleep(60000);
     }
 
     xcb_connection_t* const fDisplay;
+    double fFactor = 1;  // of the display's pixels to those that the program counts
 };
 
 // Has the person act while the program handles its messages.
