@@ -382,8 +382,10 @@ public:
 
 private:
     ~Hosted() override {
-        if (behaviour.isCareless)
-            ::DestroyWindow(window);
+        if (behaviour.isCareless && window) {
+            ::SetWindowLong(window, GWL_USERDATA, 0);  // nobody holds it any more
+            ::DestroyWindow(std::exchange(window, nullptr));
+        }
         EXPECT_FALSE(window) << "It was let go while it was active.";
         ::DestroyAcceleratorTable(fMnemonics);
         std::erase(all, this);

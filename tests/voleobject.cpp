@@ -8,7 +8,9 @@
 #include "hosted.h"
 #include "testing.h"
 #include "vform.h"
+#include "vmenu.h"
 #include "volecontainer.h"
+#include "vtextbox.h"
 
 namespace tp = testing_platform;
 
@@ -37,10 +39,279 @@ TEST_F(ObjectTest, KeepsToTheOrderThatControlsRelyOn) {
     EXPECT_FALSE(object.Create(&container, "Test.Hosted"));
     Hosted::TakeCalls();
     EXPECT_TRUE(object.Destroy());
-    EXPECT_EQ(Hosted::TakeCalls(),
-              "Save SaveCompleted Close InPlaceDeactivate site.OnShowWindow "
-              "sink.OnClose Unadvise SetClientSite(null) SetAdvise(null)");
+    EXPECT_EQ(Hosted::TakeCalls(), "Save SaveCompleted Close InPlaceDeactivate site.OnShowWindow "
+                                   "sink.OnClose Unadvise SetClientSite(null) SetAdvise(null)");
     EXPECT_TRUE(Hosted::all.empty());
+}
+
+// --- In place ---
+
+// A form whose menu bar objects share with it.
+class InplaceTest : public ObjectTest {
+protected:
+    InplaceTest() {
+        file.SetNegotiatePosition(VNegotiatePosition::File);
+        file.AddItem(&save);
+        edit.AddItem(&cut);
+        bar.AddPopup(&file);
+        bar.AddPopup(&edit);
+        form.SetMenu(&bar);
+        beside.Create(&form, VRect(10, 150, 150, 24), "");
+        const VRect place(10, 10, 190, 30);
+        EXPECT_TRUE(object.Create(&container, "Test.Hosted", &place));
+        tp::Settle();
+        Hosted::TakeCalls();
+    }
+
+    // Chooses an entry of the menu bar by its underlined letters.
+    static void Choose(char popup, char item, const std::vector<int>& further = {}) {
+        tp::PressKeys({VK_MENU, popup});
+        tp::PressKeys({item});
+        for (const int key : further)
+            tp::PressKeys({key});
+        tp::Settle();
+    }
+
+    std::string GetBar() const {
+        const HMENU shown = ::GetMenu(form.GetHandle());
+        std::string texts;
+        for (int i = 0; i < ::GetMenuItemCount(shown); ++i) {
+            char text[50];
+            ::GetMenuString(shown, i, text, sizeof text, MF_BYPOSITION);
+            texts += text;
+        }
+        return texts;
+    }
+
+    Hosted& GetHosted() const { return *Hosted::all.back(); }
+
+    VMenu bar;
+    VPopupMenu file{"&File"}, edit{"&Edit"};
+    VMenuItem save{Hosted::kUpper, "&Save"}, cut{101, "C&ut"};
+    VTextBox beside;
+};
+
+TEST_F(InplaceTest, EditsInTheFormWithItsMenu) {
+    EXPECT_TRUE(object.DoVerb(VOleObjectVerb::Primary));
+    EXPECT_EQ(Hosted::TakeCalls(),
+              "DoVerb(0) site.CanInPlaceActivate site.OnInPlaceActivate site.GetWindowContext "
+              "site.OnUIActivate frame.SetActiveObject frame.InsertMenus frame.SetMenu "
+              "frame.SetBorderSpace");
+    tp::Settle();
+    EXPECT_EQ(GetBar(), "&File&Text");
+    tp::PressKeys({VK_END});
+    tp::Type(" typed");
+    tp::Settle();
+    EXPECT_EQ(GetHosted().text, "text typed");
+    Choose('T', 'U');
+    EXPECT_EQ(GetHosted().text, "TEXT TYPED");
+
+    Events events;
+    events.Name(save, "save");
+    Choose('F', 'S');
+    EXPECT_EQ(events.Take(), "save.SelectEvent save.ClickEvent");
+
+    object.DeactivateInplaceObject(true);
+    tp::Settle();
+    EXPECT_EQ(GetBar(), "&File&Edit");
+    EXPECT_EQ(::GetFocus(), form.GetHandle());
+    Choose('F', 'S');
+    EXPECT_EQ(events.Take(), "save.SelectEvent save.ClickEvent");
+}
+
+// Programs gray their entries when a menu opens.
+TEST_F(InplaceTest, FormsHearOfTheirMenusInTheSharedBar) {
+    Events events;
+    events.Name(bar, "bar");
+    events.Name(file, "file");
+    events.Name(save, "save");
+    Choose('F', 'S');
+    const std::string alone = events.Take();
+    object.DoVerb(VOleObjectVerb::Primary);
+    tp::Settle();
+    Choose('F', 'S');
+    EXPECT_EQ(events.Take(), alone);
+
+    save.SetGrayed(true);
+    Choose('F', 'S', {VK_ESCAPE, VK_ESCAPE});
+    EXPECT_EQ(events.Take().find("Click"), std::string::npos);
+    events.Take();
+    Choose('T', 'U');
+    EXPECT_EQ(events.Take(), "bar.InitializeEvent");
+    EXPECT_EQ(GetHosted().text, "TEXT");
+}
+
+TEST_F(InplaceTest, ShortcutsOfTheFormStayTheForms) {
+    VAcceleratorTable keys;
+    keys.Add(2, 'S', Hosted::kUpper);
+    keys.Add(2, 'X', 101);
+    form.SetAcceleratorTable(keys);
+    object.DoVerb(VOleObjectVerb::Primary);
+    tp::Settle();
+    ::EnableMenuItem(::GetSubMenu(::GetMenu(form.GetHandle()), 1), Hosted::kUpper, MF_GRAYED);
+    cut.SetGrayed(true);  // in a menu that isn't shared
+    Events events;
+    events.Name(save, "save");
+    events.Name(cut, "cut");
+    tp::PressKeys({VK_CONTROL, 'S'});
+    tp::PressKeys({VK_CONTROL, 'X'});
+    HandleMessages();
+    EXPECT_EQ(events.Take(), "save.ClickEvent");
+
+    Hosted::TakeCalls();
+    tp::PressKeys({VK_CONTROL, 'D'});
+    HandleMessages();
+    EXPECT_EQ(Hosted::TakeCalls(), "Ctrl+D");
+    ::SetFocus(beside.GetHandle());
+    tp::PressKeys({VK_CONTROL, 'D'});
+    HandleMessages();
+    EXPECT_EQ(Hosted::TakeCalls(), "");
+}
+
+TEST_F(InplaceTest, FormsMayGetAnotherWindow) {
+    object.DoVerb(VOleObjectVerb::Primary);
+    tp::Settle();
+    const HWND former = form.GetHandle();
+    ASSERT_TRUE(form.CloneWindow(form.GetStyle(), form.GetExtendedStyle()));
+    EXPECT_NE(form.GetHandle(), former);
+    EXPECT_FALSE(object.GetActive());
+    EXPECT_EQ(GetBar(), "&File&Edit");
+    EXPECT_TRUE(object.DoVerb(VOleObjectVerb::Primary));
+    tp::Settle();
+    EXPECT_TRUE(::IsChild(form.GetHandle(), object.GetInplaceWindowHandle()));
+    Choose('T', 'U');
+    EXPECT_EQ(GetHosted().text, "TEXT");
+}
+
+TEST_F(InplaceTest, FormsMayEndBeforeTheirObjects) {
+    object.DoVerb(VOleObjectVerb::Primary);
+    tp::Settle();
+    ::DestroyWindow(form.GetHandle());
+    EXPECT_FALSE(object.GetActive());
+    EXPECT_TRUE(object.GetOpened());
+}
+
+TEST_F(InplaceTest, OneObjectAtATimeHasMenus) {
+    Hosted::next.name = "second.";
+    VOleObject second;
+    const VRect place(10, 60, 190, 30);
+    ASSERT_TRUE(second.Create(&container, "Test.Hosted", &place));
+    object.DoVerb(VOleObjectVerb::Primary);
+    Hosted::TakeCalls();
+    second.DoVerb(VOleObjectVerb::Primary);
+    tp::Settle();
+    EXPECT_FALSE(object.GetActive());
+    EXPECT_TRUE(second.GetSelected());
+    EXPECT_EQ(container.GetFirstObject(), &second);
+    EXPECT_EQ(container.GetActiveObjectName(), "Text");
+    Choose('T', 'U');
+    EXPECT_EQ(Hosted::all[0]->text, "text");
+    EXPECT_EQ(Hosted::all[1]->text, "TEXT");
+}
+
+TEST_F(InplaceTest, HandlersMayRefuseIt) {
+    Events events;
+    events.On(object, CanInplaceActivateEvent, [](VEventData& data) {
+        data.result = 0;
+        return true;
+    });
+    object.DoVerb(VOleObjectVerb::Primary);
+    EXPECT_FALSE(object.GetActive());
+    EXPECT_EQ(Hosted::TakeCalls(), "DoVerb(0) site.CanInPlaceActivate");
+}
+
+TEST_F(InplaceTest, StaysActiveWhileItIsVisible) {
+    Hosted::next.status = OLEMISC_ACTIVATEWHENVISIBLE;
+    VOleObject always;
+    ASSERT_TRUE(always.Create(&container, "Test.Hosted"));
+    EXPECT_TRUE(always.GetActive());
+    always.DoVerb(VOleObjectVerb::UIActivate);
+    object.Select(true);
+    EXPECT_TRUE(always.GetActive());
+    EXPECT_EQ(GetBar(), "&File&Edit");
+    always.SetVisible(false);
+    EXPECT_FALSE(always.GetActive());
+    always.SetVisible(true);
+    EXPECT_TRUE(always.GetActive());
+    container.SetAllowInplaceActive(false);
+    EXPECT_FALSE(always.GetActive());
+}
+
+// --- Handlers that do anything ---
+
+struct Deed {
+    const char* name;
+    std::function<void(VForm& form, std::unique_ptr<VOleContainer>&, std::unique_ptr<VOleObject>&)>
+        act;
+};
+
+TEST(HandlersOfObjects, MayDoAnything) {
+    const Deed deeds[] = {
+        {"delete the object", [](auto&, auto&, auto& object) { object.reset(); }},
+        {"destroy it", [](auto&, auto&, auto& object) { object->Destroy(); }},
+        {"delete the container", [](auto&, auto& container, auto&) { container.reset(); }},
+        {"open another document",
+         [](auto&, auto& container, auto&) { container->InitializeContainer(); }},
+        {"end the form's window",
+         [](auto& form, auto&, auto&) { ::DestroyWindow(form.GetHandle()); }},
+        {"deactivate it",
+         [](auto&, auto&, auto& object) { object->DeactivateInplaceObject(true); }},
+    };
+    const VEventID events[] = {CanInplaceActivateEvent,  InplaceActivateEvent,   UIActivateEvent,
+                               UIDeactivateEvent,        InplaceDeactivateEvent, ViewChangeEvent,
+                               UpdateExtentsEvent,       PosRectChangeEvent,     ShowWindowEvent,
+                               PropertyRequestEditEvent, PropertyChangedEvent};
+    const HostedClass offered;
+    for (const Deed& deed : deeds)
+        for (const VEventID event : events)
+            for (const bool isBad : {false, true}) {
+                SCOPED_TRACE(std::string(deed.name) + " in " +
+                             VEventGeneratorSpy::EventName(event) + (isBad ? ", bad" : ""));
+                Hosted::next.keepsSite = Hosted::next.tellsTwice = Hosted::next.isCareless = isBad;
+                VForm form;
+                VMenu bar;
+                VPopupMenu file("&File");
+                bar.AddPopup(&file);
+                file.SetNegotiatePosition(VNegotiatePosition::File);
+                form.Create(nullptr, VRect(20, 20, 420, 260), "Form",
+                            WS_OVERLAPPEDWINDOW | WS_VISIBLE, 0);
+                form.SetMenu(&bar);
+                auto container = std::make_unique<VOleContainer>(&form);
+                auto object = std::make_unique<VOleObject>();
+                container->InitializeContainer();
+                int count = 0;
+                Events heard;
+                heard.On(*object, event, [&](VEventData&) {
+                    if (!count++)
+                        deed.act(form, container, object);
+                    return false;
+                });
+                object->SetUseObjectExtents(true);
+                ASSERT_TRUE(object->Create(container.get(), "Test.Hosted"));
+                platform::Held<Hosted> hosted(Hosted::all.back());
+                const auto step = [&](auto act) {
+                    if (object)
+                        act(*object);
+                    tp::Settle();
+                };
+                step([](VOleObject& object) { object.DoVerb(VOleObjectVerb::Primary); });
+                hosted->extent = {4000, 1000};
+                hosted->Change("changed");
+                step([&](VOleObject&) {
+                    const RECT place{30, 30, 200, 60};
+                    if (const auto site = platform::Held<IOleInPlaceSite>::From(hosted->site.Get()))
+                        site->OnPosRectChange(&place);
+                });
+                step([](VOleObject& object) { object.DeactivateInplaceObject(true); });
+                step([](VOleObject& object) { object.Destroy(); });
+                EXPECT_GT(count, 0);
+                hosted.Clear();
+                EXPECT_TRUE(Hosted::all.empty());
+                if (::IsWindow(form.GetHandle())) {
+                    EXPECT_EQ(::GetMenu(form.GetHandle()), bar.GetHandle());
+                    EXPECT_TRUE(::IsMenu(file.GetHandle()));
+                }
+            }
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "vdocking.h"
 #include "vicon.h"
 #include "vmenu.h"
+#include "volecontainer/formwindow.h"
 #include "vprimitive.h"
 #include "vstatusbar.h"
 #include "vwindow/dispatch.h"
@@ -77,9 +78,14 @@ bool VForm::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     if (!GetHandle())
         return false;
     const VIcon icon = GetIcon(false);
-    if (!VWindow::CloneWindow(style, extendedStyle, data))
+    const Guard self(*this);
+    LeaveFormWindow(*this);
+    if (!self || !VWindow::CloneWindow(style, extendedStyle, data))
         return false;
     SetIcon(icon, false);
+    EnterFormWindow(*this);
+    if (!self)
+        return false;
     VRect area = GetClientRectangle();
     AdjustClientRectangle(area, true);
     return true;

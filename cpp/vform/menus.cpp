@@ -119,7 +119,9 @@ bool VForm::SystemCommandEventHandler(VForm*, VMessageEventData* data) {
 }
 
 bool VForm::InitMenuEventHandler(VForm*, VMessageEventData* data) {
-    if (!fMenu || fMenu->GetHandle() != reinterpret_cast<HMENU>(data->message.wParam))
+    // An object that is active in the form has put the menus into a bar of its own.
+    const auto bar = reinterpret_cast<HMENU>(data->message.wParam);
+    if (!fMenu || (fMenu->GetHandle() != bar && ::GetMenu(GetHandle()) != bar))
         return false;
     fMenu->CallEventHandler(InitMenuEvent, this, data);
     return true;

@@ -7,6 +7,7 @@
 #include "vole/creation.h"
 #include "voleapplication.h"
 #include "volecontainer/document.h"
+#include "volecontainer/formwindow.h"
 #include "vwindowevent.h"
 #include "winbase.h"
 #include "winnls.h"
@@ -23,9 +24,15 @@ enum HiddenMessage : unsigned int { kPaintForm = WM_USER, kUpdateHostNames };
 
 namespace {
 
+struct Entry {
+    VOleContainer* container;
+    HWND window;  // the hidden one
+    DWORD thread;
+};
+
 struct Registry {
     std::mutex mutex;
-    std::vector<std::pair<VOleContainer*, HWND>> containers;  // with their hidden windows
+    std::vector<Entry> entries;
     VString title;
 };
 
@@ -39,18 +46,18 @@ Registry& GetRegistry() {
 bool VOleContainer::AddContainer(VOleContainer* container) {
     Registry& registry = GetRegistry();
     const std::lock_guard lock(registry.mutex);
-    if (!container ||
-        std::ranges::count(registry.containers, container, &std::pair<VOleContainer*, HWND>::first))
+    if (!container || std::ranges::count(registry.entries, container, &Entry::container))
         return false;
-    registry.containers.emplace_back(container, container->fDocument->fHiddenWindow);
+    registry.entries.push_back(
+        {container, container->fDocument->fHiddenWindow, ::GetCurrentThreadId()});
     return true;
 }
 
 bool VOleContainer::RemoveContainer(VOleContainer* container) {
     Registry& registry = GetRegistry();
     const std::lock_guard lock(registry.mutex);
-    return std::erase_if(registry.containers,
-                         [&](const auto& entry) { return entry.first == container; });
+    return std::erase_if(registry.entries,
+                         [&](const Entry& entry) { return entry.container == container; });
 }
 
 VString VOleContainer::GetApplicationTitle() {
@@ -66,14 +73,35 @@ bool VOleContainer::SetApplicationTitle(const VString& title) {
     Registry& registry = GetRegistry();
     std::unique_lock lock(registry.mutex);
     registry.title = title;
-    const auto containers = registry.containers;
+    const std::vector<Entry> entries = registry.entries;
     lock.unlock();
-    for (const auto& [container, window] : containers) {
-        const bool isOwn = ::GetWindowThreadProcessId(window, nullptr) == ::GetCurrentThreadId();
-        isOwn ? ::SendMessage(window, kUpdateHostNames, 0, 0)
-              : ::PostMessage(window, kUpdateHostNames, 0, 0);
-    }
+    for (const Entry& entry : entries)
+        if (entry.thread == ::GetCurrentThreadId())
+            ::SendMessage(entry.window, kUpdateHostNames, 0, 0);
+        else
+            ::PostMessage(entry.window, kUpdateHostNames, 0, 0);
     return true;
+}
+
+static void TellDocumentsOf(const VForm& form, void (VOleIContainer::*news)()) {
+    Registry& registry = GetRegistry();
+    std::unique_lock lock(registry.mutex);
+    std::vector<VLink<VOleIContainer>> documents;
+    for (const Entry& entry : registry.entries)
+        if (entry.thread == ::GetCurrentThreadId())
+            documents.emplace_back(entry.container->IContainer());
+    lock.unlock();
+    for (const VLink<VOleIContainer>& document : documents)
+        if (document && document->GetForm() == &form)
+            (document->*news)();
+}
+
+void LeaveFormWindow(const VForm& form) {
+    TellDocumentsOf(form, &VOleIContainer::LeaveWindow);
+}
+
+void EnterFormWindow(const VForm& form) {
+    TellDocumentsOf(form, &VOleIContainer::EnterWindow);
 }
 
 // --- The document's life ---
@@ -154,7 +182,9 @@ void VOleIContainer::Close() {
     if (!IsOpen())
         return;
     const Guard self(*this);
-    fOwner.DestroyObjects(false);
+    LeaveWindow();
+    if (self)
+        fOwner.DestroyObjects(false);
     if (!self)
         return;
     fStorage.Clear();
@@ -171,6 +201,11 @@ bool VOleIContainer::HandleDestroy(VWindow*, VEventData*) {
 }
 
 void VOleIContainer::LeaveWindow() {
+    const Guard self(*this);
+    if (VOleObject* active = fFrame->GetOwner())  // perhaps of another container
+        active->DeactivateInplaceObject(true);
+    if (!self)
+        return;
     ForEachObject([](VOleEmbeddedObject& object) { object.DeactivateInplace(true); });
 }
 

@@ -38,7 +38,7 @@ HRESULT Site::OnInPlaceActivate() {
 
 HRESULT Site::OnUIActivate() {
     VOleEmbeddedObject* object = GetObject();
-    if (!object)
+    if (!object || !object->fIsInplace)
         return E_UNEXPECTED;
     const Held<IOleClientSite> self(this);
     const Held<Frame> frame(&object->fDocument->GetFrame());
