@@ -14,25 +14,19 @@ constexpr uint32_t kVersion = 1;
 
 }  // namespace
 
-KeptPictures::Entry& KeptPictures::Find(CLIPFORMAT format, DWORD aspect) {
-    const auto found = std::ranges::find_if(fEntries, [&](const Entry& entry) {
-        return entry.aspect == aspect && (entry.format == format || !entry.format || !format);
-    });
-    if (found == fEntries.end())
-        return fEntries.emplace_back(format, aspect, 0, ++fLastConnection, nullptr);
-    if (!found->format)
-        found->format = format;
-    return *found;
+KeptPictures::Entry& KeptPictures::Find(DWORD aspect) {
+    const auto found = std::ranges::find(fEntries, aspect, &Entry::aspect);
+    return found == fEntries.end() ? fEntries.emplace_back(aspect, 0, 0, ++fLastConnection, nullptr)
+                                   : *found;
 }
 
 const KeptPictures::Entry* KeptPictures::FindPicture(DWORD aspect) const {
-    const auto found = std::ranges::find_if(
-        fEntries, [&](const Entry& entry) { return entry.aspect == aspect && entry.picture; });
-    return found == fEntries.end() ? nullptr : &*found;
+    const auto found = std::ranges::find(fEntries, aspect, &Entry::aspect);
+    return found == fEntries.end() || !found->picture ? nullptr : &*found;
 }
 
 DWORD KeptPictures::Add(const FORMATETC& format, DWORD flags) {
-    Entry& entry = Find(format.cfFormat, format.dwAspect);
+    Entry& entry = Find(format.dwAspect);
     entry.flags = flags;
     return entry.connection;
 }
@@ -58,7 +52,9 @@ HRESULT KeptPictures::Set(const FORMATETC& format, const STGMEDIUM& medium) {
     Ref<Metafile> picture = PictureOf(format, medium);
     if (!picture)
         return DV_E_FORMATETC;
-    Find(format.cfFormat, format.dwAspect).picture = std::move(picture);
+    Entry& entry = Find(format.dwAspect);
+    entry.format = format.cfFormat;
+    entry.picture = std::move(picture);
     return S_OK;
 }
 
@@ -80,7 +76,7 @@ HRESULT KeptPictures::Take(IViewObject2* view, DWORD aspect) {
             view->Draw(aspect, -1, nullptr, nullptr, nullptr, dc, &bounds, &bounds, nullptr, 0);
     });
     if (SUCCEEDED(result))
-        Find(CF_METAFILEPICT, aspect).picture = std::move(picture);
+        Find(aspect).picture = std::move(picture);
     return result;
 }
 
@@ -101,7 +97,6 @@ HRESULT KeptPictures::GetExtent(DWORD aspect, SIZE* himetric) const {
 }
 
 HRESULT KeptPictures::Load(IStorage* storage) {
-    fEntries.clear();
     Held<IStream> stream;
     const HRESULT result = storage->OpenStream(kStream, nullptr, STGM_READ | STGM_SHARE_EXCLUSIVE,
                                                0, stream.Receive());
@@ -112,18 +107,19 @@ HRESULT KeptPictures::Load(IStorage* storage) {
     uint32_t version;
     reader.Get(version);
     while (version == kVersion && !reader.IsAtEnd()) {
-        Entry entry = {};
+        DWORD aspect, flags;
+        CLIPFORMAT format;
         std::string_view picture;
-        reader.Get(entry.format);
-        reader.Get(entry.aspect);
-        reader.Get(entry.flags);
+        reader.Get(aspect);
+        reader.Get(format);
+        reader.Get(flags);
         reader.Get(picture);
-        entry.connection = ++fLastConnection;
         if (reader.HasFailed())
             return STG_E_READFAULT;
-        if (!picture.empty())
-            entry.picture = Metafile::FromBytes(picture);
-        fEntries.push_back(std::move(entry));
+        Entry& entry = Find(aspect);
+        entry.format = format;
+        entry.flags = flags;
+        entry.picture = picture.empty() ? nullptr : Metafile::FromBytes(picture);
     }
     return version == kVersion ? S_OK : STG_E_READFAULT;
 }
@@ -132,8 +128,8 @@ HRESULT KeptPictures::Save(IStorage* storage) const {
     ByteWriter writer;
     writer.Put(kVersion);
     for (const Entry& entry : fEntries) {
-        writer.Put(entry.format);
         writer.Put(entry.aspect);
+        writer.Put(entry.format);
         writer.Put(entry.flags);
         writer.Put(entry.picture ? entry.picture->ToBytes() : "");
     }

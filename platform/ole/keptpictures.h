@@ -10,8 +10,8 @@ namespace platform {
 
 class KeptPictures {
 public:
-    // Makes room for a picture, and answers its connection, which is never 0. A format that has its
-    // room keeps that. No format at all means any picture of the aspect.
+    // Makes room for the picture of an aspect, and answers its connection, which is never 0. An
+    // aspect that has its room keeps that.
     DWORD Add(const FORMATETC& format, DWORD flags);
     bool Remove(DWORD connection);
     std::vector<STATDATA> GetAll() const;
@@ -19,7 +19,7 @@ public:
     // Keeps a copy, also of what nobody has made room for. DV_E_FORMATETC for what is no picture.
     HRESULT Set(const FORMATETC& format, const STGMEDIUM& medium);
 
-    // The picture of the format's aspect, in any format that pictures have.
+    // That of the format's aspect, in any format that pictures have.
     HRESULT Get(const FORMATETC& format, STGMEDIUM& medium) const;
 
     // Has the view draw the aspect, and keeps that.
@@ -35,14 +35,14 @@ public:
 
 private:
     struct Entry {
-        CLIPFORMAT format;
         DWORD aspect;
+        CLIPFORMAT format;  // in which it came; 0 means any
         DWORD flags;
         DWORD connection;
         Ref<Metafile> picture;  // null until there is one
     };
 
-    Entry& Find(CLIPFORMAT format, DWORD aspect);  // made when it is missing
+    Entry& Find(DWORD aspect);  // made when it is missing
     const Entry* FindPicture(DWORD aspect) const;
 
     std::vector<Entry> fEntries;

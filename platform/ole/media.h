@@ -28,6 +28,14 @@ public:
         return this;
     }
 
+    // Takes what a data object has in a format.
+    HRESULT Get(IDataObject* data, FORMATETC format) {
+        const HRESULT result = data->GetData(&format, Receive());
+        if (FAILED(result))
+            Detach();  // it may say anything then
+        return result;
+    }
+
     // Hands what it holds to the caller.
     STGMEDIUM Detach() { return std::exchange(static_cast<STGMEDIUM&>(*this), STGMEDIUM{}); }
 };

@@ -61,32 +61,24 @@ HRESULT Place(const Held<IUnknown>& object, IOleClientSite* site, TakeStorage ta
     return object->QueryInterface(iid, result);
 }
 
-// The storage with the object that data offers; none when it offers none.
+// The storage with the object that data offers; empty when it offers none.
 Medium StoredObjectOf(IDataObject* data) {
     Medium medium;
-    for (const char* name : kObjects) {
-        FORMATETC format = ObjectFormat(name);
-        if (SUCCEEDED(data->GetData(&format, medium.Receive())) && medium.tymed == TYMED_ISTORAGE)
-            break;
-        medium.Receive();
-    }
-    return medium;
+    for (const char* name : kObjects)
+        if (SUCCEEDED(medium.Get(data, ObjectFormat(name))) && medium.tymed == TYMED_ISTORAGE)
+            return medium;
+    return {};
 }
 
 // The picture that data offers, in the format that is asked for or else the best one.
 Medium PictureIn(IDataObject* data, const FORMATETC* wanted, FORMATETC& format) {
     Medium medium;
-    if (wanted && IsPicture(wanted->cfFormat)) {
-        format = *wanted;
-        if (SUCCEEDED(data->GetData(&format, medium.Receive())))
-            return medium;
-    }
-    for (const CLIPFORMAT each : kPictures) {
-        format = PictureFormat(each);
-        if (SUCCEEDED(data->GetData(&format, medium.Receive())))
-            return medium;
-    }
-    medium.Receive();
+    format = wanted ? *wanted : FORMATETC{};
+    if (IsPicture(format.cfFormat) && SUCCEEDED(medium.Get(data, format)))
+        return medium;
+    for (const CLIPFORMAT each : kPictures)
+        if (SUCCEEDED(medium.Get(data, format = PictureFormat(each))))
+            break;
     return medium;
 }
 

@@ -60,9 +60,7 @@ HRESULT CopyData(IDataObject* data, std::vector<DataPiece>& pieces) {
     for (FORMATETC format; formats->Next(1, &format, nullptr) == S_OK;) {
         CoTaskMemFree(std::exchange(format.ptd, nullptr));
         Medium medium;
-        result = data->GetData(&format, medium.Receive());
-        if (FAILED(result))
-            medium.Detach();  // it may say anything then
+        result = medium.Get(data, format);
         std::optional<std::string> bytes = BytesOf(format, medium);
         if (bytes)
             pieces.push_back({format, std::move(*bytes)});

@@ -20,12 +20,24 @@ Held<IStorage> NewStorage() {
     return storage;
 }
 
-std::string TextIn(IStorage* storage) {
+constexpr const OLECHAR *kText = u"Text", *kPictures = u"\2Pictures";
+
+std::string ReadFrom(IStorage* storage, const OLECHAR* name) {
     Held<IStream> stream;
-    char text[20] = "";
-    if (SUCCEEDED(storage->OpenStream(u"Text", nullptr, STGM_SHARE_EXCLUSIVE, 0, stream.Receive())))
-        stream->Read(text, sizeof text - 1, nullptr);
+    STATSTG info{};
+    storage->OpenStream(name, nullptr, STGM_READ | STGM_SHARE_EXCLUSIVE, 0, stream.Receive());
+    if (!stream || FAILED(stream->Stat(&info, STATFLAG_NONAME)))
+        return {};
+    std::string text(info.cbSize.QuadPart, 0);
+    stream->Read(text.data(), text.size(), nullptr);
     return text;
+}
+
+HRESULT WriteTo(IStorage* storage, const OLECHAR* name, const std::string& text) {
+    Held<IStream> stream;
+    const HRESULT result = storage->CreateStream(
+        name, STGM_CREATE | STGM_WRITE | STGM_SHARE_EXCLUSIVE, 0, 0, stream.Receive());
+    return SUCCEEDED(result) ? stream->Write(text.data(), text.size(), nullptr) : result;
 }
 
 // An object of some text, which leaves its pictures to the cache.
@@ -58,14 +70,11 @@ public:
     HRESULT IsDirty() override { return S_OK; }
     HRESULT InitNew(IStorage*) override { return fText = "New", S_OK; }
     HRESULT Load(IStorage* storage) override {
-        fText = TextIn(storage);
+        fText = ReadFrom(storage, kText);
         return Held<IPersistStorage>::From(fCache.Get())->Load(storage);
     }
     HRESULT Save(IStorage* storage, BOOL sameAsLoad) override {
-        Held<IStream> stream;
-        storage->CreateStream(u"Text", STGM_CREATE | STGM_WRITE | STGM_SHARE_EXCLUSIVE, 0, 0,
-                              stream.Receive());
-        stream->Write(fText.data(), fText.size(), nullptr);
+        WriteTo(storage, kText, fText);
         return Held<IPersistStorage>::From(fCache.Get())->Save(storage, sameAsLoad);
     }
     HRESULT SaveCompleted(IStorage*) override { return S_OK; }
@@ -168,9 +177,19 @@ TEST(DocumentObjects, SurviveWhereTheirClassIsMissing) {
     EXPECT_EQ(standIn->GetUserClassID(&clsid), S_OK);
     EXPECT_EQ(clsid, kNote);
     EXPECT_EQ(OleSave(Held<IPersistStorage>::From(standIn.Get()).Get(), copy.Get(), FALSE), S_OK);
-    EXPECT_EQ(TextIn(copy.Get()), "New");
+    EXPECT_EQ(ReadFrom(copy.Get(), kText), "New");
     EXPECT_EQ(ReadClassStg(copy.Get(), &clsid), S_OK);
     EXPECT_EQ(clsid, kNote);
+
+    // Whatever happened to its picture, something is shown.
+    const std::string pictures = ReadFrom(copy.Get(), kPictures);
+    for (size_t place = 0; place < pictures.size(); ++place) {
+        std::string damaged = pictures;
+        damaged[place] = '\x7F';
+        WriteTo(copy.Get(), kPictures, damaged);
+        ASSERT_EQ(OleLoad(copy.Get(), IID_IOleObject, nullptr, standIn.ReceiveAny()), S_OK);
+        OleDraw(standIn.Get(), DVASPECT_CONTENT, Drawing(kAll.right, kAll.bottom), &kAll);
+    }
 }
 
 TEST(DocumentObjects, AreMadeFromFilesAndFromCopies) {
@@ -181,7 +200,7 @@ TEST(DocumentObjects, AreMadeFromFilesAndFromCopies) {
     ASSERT_EQ(OleCreateFromFile(kNote, u"Filed.note", IID_IPersistStorage, OLERENDER_DRAW, nullptr,
                                 nullptr, ofFile.Get(), note.ReceiveAny()),
               S_OK);
-    EXPECT_EQ(TextIn(ofFile.Get()), "Filed");
+    EXPECT_EQ(ReadFrom(ofFile.Get(), kText), "Filed");
     EXPECT_EQ(OleCreateFromFile(CLSID_NULL, u"Filed.note", IID_IPersistStorage, OLERENDER_DRAW,
                                 nullptr, nullptr, none.Get(), copy.ReceiveAny()),
               MK_E_INVALIDEXTENSION)
