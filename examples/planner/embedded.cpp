@@ -138,20 +138,23 @@ VVariant Embedded::GetAmbient(DISPID ambient) const {
 
 // --- What it looks like ---
 
-HRESULT Embedded::SetExtent(DWORD, SIZE* himetric) {
+// Icons have a size of their own.
+HRESULT Embedded::SetExtent(DWORD aspect, SIZE* himetric) {
+    if (aspect != DVASPECT_CONTENT)
+        return DV_E_DVASPECT;
     fSize = *himetric;
     return S_OK;
 }
 
-HRESULT Embedded::GetExtent(DWORD, SIZE* himetric) {
-    *himetric = fSize;
-    return S_OK;
+HRESULT Embedded::GetExtent(DWORD aspect, SIZE* himetric) {
+    return GetExtent(aspect, -1, nullptr, himetric);
 }
 
 HRESULT Embedded::GetExtent(DWORD aspect, LONG index, DVTARGETDEVICE* target, SIZE* himetric) {
-    return aspect == DVASPECT_CONTENT
-               ? GetExtent(aspect, himetric)
-               : AskPictures<IViewObject2>()->GetExtent(aspect, index, target, himetric);
+    if (aspect != DVASPECT_CONTENT)
+        return AskPictures<IViewObject2>()->GetExtent(aspect, index, target, himetric);
+    *himetric = fSize;
+    return S_OK;
 }
 
 HRESULT Embedded::Draw(DWORD aspect, LONG index, void* aspectInfo, DVTARGETDEVICE* target,

@@ -1,5 +1,6 @@
 #include "ole/keptobject.h"
 
+#include "kernel/text.h"
 #include "ole/objectclasses.h"
 #include "oleenumerators.h"
 #include "winuser.h"
@@ -26,6 +27,9 @@ public:
     HRESULT Save(IStorage* storage, BOOL sameAsLoad) override {
         if (const auto view = Held<IViewObject2>::From(fServer))
             fPictures.Take(view.Get(), DVASPECT_CONTENT);  // the last one serves as well
+        // Where the class is missing, this tells what it was.
+        if (const std::string type = UserTypeOf(fClass, USERCLASSTYPE_FULL); !type.empty())
+            WriteFmtUserTypeStg(storage, 0, WideFromAnsi(type).c_str());
         return KeptObject::Save(storage, sameAsLoad);
     }
 

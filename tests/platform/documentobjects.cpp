@@ -154,8 +154,34 @@ std::vector<uint32_t> PixelsOf(IUnknown* object, DWORD aspect = DVASPECT_CONTENT
     return drawing.GetPixels();
 }
 
+void Register(const std::string& subkey, const char* text) {
+    OLECHAR* id;
+    StringFromCLSID(kNote, &id);
+    std::string name = "CLSID\\";
+    for (const OLECHAR* c = id; *c; ++c)
+        name += static_cast<char>(*c);
+    CoTaskMemFree(id);
+    HKEY key;
+    RegCreateKey(HKEY_CLASSES_ROOT, (name + subkey).c_str(), &key);
+    RegSetValueEx(key, nullptr, 0, REG_SZ, text, std::strlen(text) + 1);
+    RegCloseKey(key);
+}
+
+std::u16string Take(OLECHAR* text) {
+    const std::u16string copy = text ? text : u"";
+    CoTaskMemFree(text);
+    return copy;
+}
+
+std::u16string TypeOf(REFCLSID clsid, DWORD form) {
+    OLECHAR* type = nullptr;
+    OleRegGetUserType(clsid, form, &type);
+    return Take(type);
+}
+
 TEST(DocumentObjects, SurviveWhereTheirClassIsMissing) {
     std::optional<NoteClass> offer(std::in_place);
+    Register("", "Note of the tests");
     const Held<IStorage> storage = NewStorage(), copy = NewStorage();
     Held<IPersistStorage> note;
     ASSERT_EQ(OleCreate(kNote, IID_IPersistStorage, OLERENDER_DRAW, nullptr, nullptr, storage.Get(),
@@ -165,6 +191,7 @@ TEST(DocumentObjects, SurviveWhereTheirClassIsMissing) {
     EXPECT_EQ(OleSave(note.Get(), storage.Get(), TRUE), S_OK);
     note.Clear();
     offer.reset();
+    Register("", "Something else");
 
     Held<IOleObject> standIn;
     ASSERT_EQ(OleLoad(storage.Get(), IID_IOleObject, nullptr, standIn.ReceiveAny()), S_OK);
@@ -176,6 +203,9 @@ TEST(DocumentObjects, SurviveWhereTheirClassIsMissing) {
     CLSID clsid;
     EXPECT_EQ(standIn->GetUserClassID(&clsid), S_OK);
     EXPECT_EQ(clsid, kNote);
+    OLECHAR* type;
+    EXPECT_EQ(standIn->GetUserType(USERCLASSTYPE_FULL, &type), S_OK);
+    EXPECT_EQ(Take(type), u"Note of the tests");
     EXPECT_EQ(OleSave(Held<IPersistStorage>::From(standIn.Get()).Get(), copy.Get(), FALSE), S_OK);
     EXPECT_EQ(ReadFrom(copy.Get(), kText), "New");
     EXPECT_EQ(ReadClassStg(copy.Get(), &clsid), S_OK);
@@ -275,33 +305,12 @@ TEST(DocumentObjects, ArePicturesOfAnyKindOfData) {
     }
 }
 
-void Register(const std::string& subkey, const char* text) {
-    OLECHAR* id;
-    StringFromCLSID(kNote, &id);
-    std::string name = "CLSID\\";
-    for (const OLECHAR* c = id; *c; ++c)
-        name += static_cast<char>(*c);
-    CoTaskMemFree(id);
-    HKEY key;
-    RegCreateKey(HKEY_CLASSES_ROOT, (name + subkey).c_str(), &key);
-    RegSetValueEx(key, nullptr, 0, REG_SZ, text, std::strlen(text) + 1);
-    RegCloseKey(key);
-}
-
-std::u16string TypeOf(REFCLSID clsid, DWORD form) {
-    OLECHAR* type = nullptr;
-    OleRegGetUserType(clsid, form, &type);
-    const std::u16string copy = type ? type : u"";
-    CoTaskMemFree(type);
-    return copy;
-}
-
 TEST(DocumentObjects, AreDescribedByTheRegistry) {
     DWORD status;
     Held<IEnumOLEVERB> verbs;
-    EXPECT_EQ(OleRegGetMiscStatus(kNote, DVASPECT_CONTENT, &status), REGDB_E_CLASSNOTREG);
-    EXPECT_EQ(OleRegEnumVerbs(kNote, verbs.Receive()), OLEOBJ_E_NOVERBS);
-    EXPECT_EQ(TypeOf(kNote, USERCLASSTYPE_FULL), u"");
+    EXPECT_EQ(OleRegGetMiscStatus(CLSID_NULL, DVASPECT_CONTENT, &status), REGDB_E_CLASSNOTREG);
+    EXPECT_EQ(OleRegEnumVerbs(CLSID_NULL, verbs.Receive()), OLEOBJ_E_NOVERBS);
+    EXPECT_EQ(TypeOf(CLSID_NULL, USERCLASSTYPE_FULL), u"");
 
     Register("", "Note of the tests");
     Register("\\AuxUserType\\2", "Note");
