@@ -11,6 +11,7 @@
 #include "ole/standarddispatch.h"
 #include "olectl.h"
 #include "oleobject.h"
+#include "user/desktop/clipboardforms.h"
 #include "winbase.h"
 #include "wingdi.h"
 #include "winuser.h"
@@ -75,19 +76,6 @@ struct Image {
     } info;
     std::string rows;
 };
-
-std::string BitmapFile(HBITMAP bitmap) {
-    const Image image(bitmap, 24);
-    constexpr DWORD kStart = sizeof(BITMAPFILEHEADER) + sizeof(BITMAPINFOHEADER);
-    std::string bytes;
-    Append(bytes, BITMAPFILEHEADER{.bfType = 'B' | 'M' << 8,
-                                   .bfSize = static_cast<DWORD>(kStart + image.rows.size()),
-                                   .bfReserved1 = 0,
-                                   .bfReserved2 = 0,
-                                   .bfOffBits = kStart});
-    Append(bytes, image.info.header);
-    return bytes + image.rows;
-}
 
 std::string IconFile(HICON icon) {
     ICONINFO parts = {};
@@ -295,7 +283,7 @@ HRESULT Picture::SelectPicture(HDC in, HDC* previous, UINT* bitmap) {
 HRESULT Picture::SaveAsFile(IStream* stream, BOOL, LONG* size) {
     std::string bytes = fKeepsOriginal ? fOriginal : "";
     if (bytes.empty() && fDescription.picType == UINT{PICTYPE_BITMAP}) {
-        bytes = BitmapFile(fDescription.bmp.hbitmap);
+        bytes = ExportPicture(kBmp, ReadPicture(CF_BITMAP, fDescription.bmp.hbitmap));
     } else if (bytes.empty() && fDescription.picType == UINT{PICTYPE_ICON}) {
         bytes = IconFile(fDescription.icon.hicon);
     } else if (const Ref<Metafile> metafile = bytes.empty() ? GetMetafile() : nullptr) {
