@@ -41,7 +41,7 @@ HRESULT WriteTo(IStorage* storage, const OLECHAR* name, const std::string& text)
 }
 
 // An object of some text, which leaves its pictures to the cache.
-class Note final : public Implements<IViewObject2, IPersistStorage, IPersistFile, IDataObject> {
+class Note final : public Implements<IViewObject2, IPersistStorage, IPersistFile> {
 public:
     HRESULT QueryInterface(REFIID iid, void** object) override {
         return iid == IID_IOleCache ? fCache->QueryInterface(iid, object)
@@ -89,20 +89,35 @@ public:
     HRESULT SaveCompleted(const OLECHAR*) override { return E_NOTIMPL; }
     HRESULT GetCurFile(OLECHAR**) override { return E_NOTIMPL; }
 
-    // Copies are objects.
+private:
+    Held<IUnknown> MakeCache() {
+        Held<IUnknown> cache;
+        CreateDataCache(static_cast<IViewObject2*>(this), kNote, IID_IUnknown, cache.ReceiveAny());
+        return cache;
+    }
+
+    std::string fText;
+    const Held<IUnknown> fCache = MakeCache();
+};
+
+// An object as data, as it is copied and dragged.
+class ObjectData final : public Implements<IDataObject> {
+public:
+    explicit ObjectData(IUnknown* object) : fObject(Held<IPersistStorage>::From(object)) {}
+
     HRESULT GetData(FORMATETC* format, STGMEDIUM* medium) override {
         if (QueryGetData(format) != S_OK)
             return DV_E_FORMATETC;
         *medium = {};
         medium->tymed = TYMED_ISTORAGE;
         medium->pstg = NewStorage().Detach();
-        return OleSave(this, medium->pstg, FALSE);
+        return OleSave(fObject.Get(), medium->pstg, FALSE);
     }
     HRESULT QueryGetData(FORMATETC* format) override {
-        return format->cfFormat == kCopies.cfFormat ? S_OK : DV_E_FORMATETC;
+        return format->cfFormat == fFormat.cfFormat ? S_OK : DV_E_FORMATETC;
     }
     HRESULT EnumFormatEtc(DWORD, IEnumFORMATETC** enumerator) override {
-        return Enumerate(std::vector{kCopies}, enumerator);
+        return Enumerate(std::vector{fFormat}, enumerator);
     }
     HRESULT GetDataHere(FORMATETC*, STGMEDIUM*) override { return E_NOTIMPL; }
     HRESULT GetCanonicalFormatEtc(FORMATETC*, FORMATETC*) override { return E_NOTIMPL; }
@@ -112,18 +127,9 @@ public:
     HRESULT EnumDAdvise(IEnumSTATDATA**) override { return E_NOTIMPL; }
 
 private:
-    static inline const FORMATETC kCopies = {
-        static_cast<CLIPFORMAT>(RegisterClipboardFormat("Embedded Object")), nullptr,
-        DVASPECT_CONTENT, -1, TYMED_ISTORAGE};
-
-    Held<IUnknown> MakeCache() {
-        Held<IUnknown> cache;
-        CreateDataCache(static_cast<IViewObject2*>(this), kNote, IID_IUnknown, cache.ReceiveAny());
-        return cache;
-    }
-
-    std::string fText;
-    const Held<IUnknown> fCache = MakeCache();
+    const FORMATETC fFormat = {static_cast<CLIPFORMAT>(RegisterClipboardFormat("Embedded Object")),
+                               nullptr, DVASPECT_CONTENT, -1, TYMED_ISTORAGE};
+    const Held<IPersistStorage> fObject;
 };
 
 // Its class for as long as this lives.
@@ -236,7 +242,7 @@ TEST(DocumentObjects, AreMadeFromFilesAndFromCopies) {
               MK_E_INVALIDEXTENSION)
         << "nobody has registered it";
 
-    ASSERT_EQ(OleSetClipboard(Held<IDataObject>::From(note.Get()).Get()), S_OK);
+    ASSERT_EQ(OleSetClipboard(Held<IDataObject>(new ObjectData(note.Get())).Get()), S_OK);
     const std::vector<uint32_t> pixels = PixelsOf(note.Get());
     note.Clear();
     Held<IDataObject> data;
@@ -303,6 +309,16 @@ TEST(DocumentObjects, ArePicturesOfAnyKindOfData) {
         EXPECT_EQ(Held<IOleObject>::From(picture.Get())->GetUserClassID(&clsid), S_OK);
         EXPECT_EQ(clsid, OleGuid(kind.clsid));
     }
+
+    // Copied as an object, it stays a picture.
+    const Held<IDataObject> copy(new ObjectData(picture.Get()));
+    const Held<IStorage> storage = NewStorage();
+    EXPECT_EQ(PixelsOf(NewStaticPicture(copy.Get(), nullptr, storage.Get()).Get()),
+              drawn.GetPixels());
+    const Held<IDataObject> note(new ObjectData(Held<IPersistStorage>(new Note).Get()));
+    EXPECT_EQ(OleCreateStaticFromData(note.Get(), IID_IUnknown, OLERENDER_DRAW, nullptr, nullptr,
+                                      storage.Get(), picture.ReceiveAny()),
+              DV_E_FORMATETC);
 }
 
 TEST(DocumentObjects, AreDescribedByTheRegistry) {
