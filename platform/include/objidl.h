@@ -494,8 +494,8 @@ void ReleaseStgMedium(STGMEDIUM* medium);
 
 HRESULT CreateBindCtx(DWORD reserved, IBindCtx** context);
 
-// The moniker of a file that exists, and how many characters were understood, also when the rest
-// wasn't.
+// The moniker of a file that exists, or of an item in it, as "C:\\May.book!Sheet"; and how many
+// characters were understood, also when the rest wasn't.
 HRESULT MkParseDisplayName(IBindCtx* context, const OLECHAR* name, ULONG* eaten,
                            IMoniker** moniker);
 

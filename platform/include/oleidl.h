@@ -467,7 +467,6 @@ HRESULT OleSave(IPersistStorage* object, IStorage* storage, BOOL sameAsLoad);
 
 // An object that saves itself in a stream, behind its class.
 HRESULT OleSaveToStream(IPersistStream* object, IStream* stream);
-HRESULT OleLoadFromStream(IStream* stream, REFIID iid, void** object);
 
 // --- Showing them ---
 

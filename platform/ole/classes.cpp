@@ -7,7 +7,7 @@
 #include "kernel/text.h"
 #include "ole/identifiers.h"
 #include "ole/keptobject.h"
-#include "ole/monikers.h"
+#include "ole/objectlink.h"
 #include "ole/servers.h"
 #include "olectl.h"
 #include "user/messages/queue.h"
@@ -79,8 +79,8 @@ HRESULT MakeStatic(REFCLSID clsid, REFIID iid, void** object) {
     return MakeStaticPicture(clsid)->QueryInterface(iid, object);
 }
 
-HRESULT MakeMoniker(REFCLSID clsid, REFIID iid, void** object) {
-    return NewMoniker(clsid)->QueryInterface(iid, object);
+HRESULT MakeLink(REFCLSID, REFIID iid, void** object) {
+    return MakeObjectLink()->QueryInterface(iid, object);
 }
 
 // Classes that are there without the registry.
@@ -91,9 +91,7 @@ constexpr struct {
                         {CLSID_StdPicture, MakePicture},
                         {kMetafileClass, MakeStatic},
                         {kBitmapClass, MakeStatic},
-                        {kFileMonikerClass, MakeMoniker},
-                        {kItemMonikerClass, MakeMoniker},
-                        {kCompositeMonikerClass, MakeMoniker}};
+                        {kLinkClass, MakeLink}};
 
 HRESULT LoadServer(const std::string& path, REFCLSID clsid, REFIID iid, void** object) {
     const HMODULE module = LoadLibrary(path.c_str());

@@ -61,29 +61,20 @@ public:
                 fParts = std::move(parts);
                 return S_OK;
             }
-            CLSID clsid;
-            result = ReadAll(stream, &clsid, sizeof clsid);
-            if (FAILED(result))
-                break;
-            // Its parts are never composed themselves, whatever a stream from outside says.
-            Held<IMoniker> part = clsid == kCompositeMonikerClass ? nullptr : NewMoniker(clsid);
-            result = part ? part->Load(stream) : MK_E_SYNTAX;
+            Held<IMoniker> part;
+            result = LoadMoniker(stream, part, true);
+            if (!part)
+                return FAILED(result) ? result : MK_E_SYNTAX;
             parts.push_back(std::move(part));
         }
         return result;
     }
-    HRESULT Save(IStream* stream, BOOL clearDirty) override {
+    HRESULT Save(IStream* stream, BOOL) override {
         const auto count = static_cast<DWORD>(fParts.size());
         HRESULT result = stream->Write(&count, sizeof count, nullptr);
-        for (const Held<IMoniker>& part : fParts) {
-            CLSID clsid;
+        for (const Held<IMoniker>& part : fParts)
             if (SUCCEEDED(result))
-                result = part->GetClassID(&clsid);
-            if (SUCCEEDED(result))
-                result = stream->Write(&clsid, sizeof clsid, nullptr);
-            if (SUCCEEDED(result))
-                result = part->Save(stream, clearDirty);
-        }
+                result = OleSaveToStream(part.Get(), stream);
         return result;
     }
 

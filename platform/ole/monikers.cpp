@@ -151,11 +151,28 @@ std::u16string NameOf(IMoniker* moniker) {
     return name;
 }
 
-Held<IMoniker> NewMoniker(REFCLSID clsid) {
-    return clsid == kFileMonikerClass        ? NewFileMoniker()
-           : clsid == kItemMonikerClass      ? NewItemMoniker()
-           : clsid == kCompositeMonikerClass ? NewCompositeMoniker()
-                                             : nullptr;
+std::u16string GetFileOf(IMoniker* moniker) {
+    Held<IMoniker> first = moniker;
+    Held<IEnumMoniker> parts;
+    if (moniker && SUCCEEDED(moniker->Enum(TRUE, parts.Receive())) && parts)
+        parts->Next(1, first.Receive(), nullptr);
+    DWORD kind = MKSYS_NONE;
+    if (first)
+        first->IsSystemMoniker(&kind);
+    return kind == MKSYS_FILEMONIKER ? NameOf(first.Get()) : u"";
+}
+
+HRESULT LoadMoniker(IStream* stream, Held<IMoniker>& moniker, bool isPart) {
+    moniker.Clear();
+    CLSID clsid;
+    const HRESULT result = ReadAll(stream, &clsid, sizeof clsid);
+    if (FAILED(result) || clsid == CLSID_NULL)
+        return result;
+    moniker = clsid == kFileMonikerClass                   ? NewFileMoniker()
+              : clsid == kItemMonikerClass                 ? NewItemMoniker()
+              : clsid == kCompositeMonikerClass && !isPart ? NewCompositeMoniker()
+                                                           : nullptr;
+    return moniker ? moniker->Load(stream) : REGDB_E_CLASSNOTREG;
 }
 
 HRESULT ReadAll(IStream* stream, void* buffer, ULONG size) {
@@ -216,4 +233,12 @@ HRESULT BindMoniker(IMoniker* moniker, DWORD, REFIID iid, void** object) {
     Held<IBindCtx> context;
     CreateBindCtx(0, context.Receive());
     return moniker->BindToObject(context.Get(), nullptr, iid, object);
+}
+
+HRESULT OleSaveToStream(IPersistStream* object, IStream* stream) {
+    CLSID clsid;
+    HRESULT result = object->GetClassID(&clsid);
+    if (SUCCEEDED(result))
+        result = stream->Write(&clsid, sizeof clsid, nullptr);
+    return SUCCEEDED(result) ? object->Save(stream, TRUE) : result;
 }

@@ -43,11 +43,17 @@ protected:
 // How a name is shown; empty when it can't be.
 std::u16string NameOf(IMoniker* moniker);
 
-// An empty one, to be loaded; null for what is no class of monikers.
-Held<IMoniker> NewMoniker(REFCLSID clsid);
+// The file that a moniker names first; empty when it begins with something else.
+std::u16string GetFileOf(IMoniker* moniker);
+
+// Empty ones, to be loaded.
 Held<IMoniker> NewFileMoniker();
 Held<IMoniker> NewItemMoniker();
 Held<IMoniker> NewCompositeMoniker();
+
+// The moniker that OleSaveToStream has saved, null where none was. Streams come from outside: other
+// classes aren't made, and the parts of a moniker have none themselves.
+HRESULT LoadMoniker(IStream* stream, Held<IMoniker>& moniker, bool isPart = false);
 
 // Texts as monikers are saved with them. One that comes from outside may claim any length.
 HRESULT SaveText(IStream* stream, std::u16string_view text);

@@ -32,9 +32,3 @@ HRESULT CoLockObjectExternal(IUnknown* object, BOOL lock, BOOL) {
         object->Release();
     return S_OK;
 }
-
-HRESULT OleCreateLinkToFile(const OLECHAR*, REFIID, DWORD, FORMATETC*, IOleClientSite*, IStorage*,
-                            void** object) {
-    *object = nullptr;
-    return E_NOTIMPL;
-}

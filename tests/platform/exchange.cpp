@@ -5,9 +5,8 @@
 #include <future>
 #include <thread>
 
-#include "oleenumerators.h"
+#include "offereddata.h"
 #include "oleidl.h"
-#include "oleobject.h"
 #include "testing.h"
 #include "windows.h"
 
@@ -63,49 +62,23 @@ struct Target final : Implements<IDropTarget> {
     DWORD thread = 0;
 };
 
-// Offers a piece of text in each of some formats.
-struct Data final : Implements<IDataObject> {
-    explicit Data(std::vector<FORMATETC> formats = {}) : formats(std::move(formats)) { ++objects; }
-    ~Data() override { --objects; }
+constexpr char kText[] = "May";
+constexpr CLSID kClass = OleGuid(0x54321);
 
-    HRESULT GetData(FORMATETC* format, STGMEDIUM* medium) override {
-        *medium = {.tymed = format->tymed};
-        if (format->tymed == TYMED_ISTORAGE)
-            return MakeStorage(medium);
-        if (format->tymed != TYMED_HGLOBAL)
-            return DV_E_FORMATETC;
-        medium->hGlobal = GlobalAlloc(GMEM_MOVEABLE, sizeof kText);
-        std::memcpy(GlobalLock(medium->hGlobal), kText, sizeof kText);
-        GlobalUnlock(medium->hGlobal);
+// A text in a block, and an object in a storage.
+HRESULT Give(const FORMATETC& format, STGMEDIUM& medium) {
+    medium = {.tymed = format.tymed};
+    if (format.tymed == TYMED_HGLOBAL) {
+        medium.hGlobal = GlobalAlloc(GMEM_MOVEABLE, sizeof kText);
+        std::memcpy(GlobalLock(medium.hGlobal), kText, sizeof kText);
+        GlobalUnlock(medium.hGlobal);
         return S_OK;
     }
-    HRESULT MakeStorage(STGMEDIUM* medium) const {
-        if (isBroken)
-            return E_OUTOFMEMORY;
-        StgCreateDocfile(nullptr, STGM_DELETEONRELEASE | STGM_SHARE_EXCLUSIVE | STGM_READWRITE, 0,
-                         &medium->pstg);
-        return WriteClassStg(medium->pstg, kClass);
-    }
-    HRESULT EnumFormatEtc(DWORD, IEnumFORMATETC** enumerator) override {
-        return platform::Enumerate(formats, enumerator);
-    }
-    HRESULT GetDataHere(FORMATETC*, STGMEDIUM*) override { return E_NOTIMPL; }
-    HRESULT QueryGetData(FORMATETC*) override { return E_NOTIMPL; }
-    HRESULT GetCanonicalFormatEtc(FORMATETC*, FORMATETC*) override { return E_NOTIMPL; }
-    HRESULT SetData(FORMATETC*, STGMEDIUM*, BOOL) override { return E_NOTIMPL; }
-    HRESULT DAdvise(FORMATETC*, DWORD, IAdviseSink*, DWORD*) override { return E_NOTIMPL; }
-    HRESULT DUnadvise(DWORD) override { return E_NOTIMPL; }
-    HRESULT EnumDAdvise(IEnumSTATDATA**) override { return E_NOTIMPL; }
-
-    static constexpr char kText[] = "May";
-    static constexpr CLSID kClass = OleGuid(0x54321);
-    static inline int objects = 0;
-    const std::vector<FORMATETC> formats;
-    bool isBroken = false;
-};
-
-FORMATETC FormatOf(UINT format, DWORD tymed) {
-    return {static_cast<CLIPFORMAT>(format), nullptr, DVASPECT_CONTENT, -1, tymed};
+    if (format.tymed != TYMED_ISTORAGE)
+        return DV_E_FORMATETC;
+    StgCreateDocfile(nullptr, STGM_DELETEONRELEASE | STGM_SHARE_EXCLUSIVE | STGM_READWRITE, 0,
+                     &medium.pstg);
+    return WriteClassStg(medium.pstg, kClass);
 }
 
 std::string ReadText(IDataObject* data, FORMATETC format) {
@@ -123,28 +96,27 @@ TEST(ObjectClipboard, KeepsACopyOfAllThatWasOffered) {
     const FORMATETC place = FormatOf(RegisterClipboardFormat("Place"), TYMED_HGLOBAL);
     const FORMATETC text = FormatOf(CF_TEXT, TYMED_HGLOBAL);
     FORMATETC icon = FormatOf(CF_METAFILEPICT, TYMED_MFPICT);
-    {
-        const Held<Data> source = new Data({object, place, text, icon});
-        EXPECT_EQ(OleSetClipboard(source.Get()), S_OK);
-        source->isBroken = true;
-        EXPECT_EQ(OleSetClipboard(source.Get()), E_OUTOFMEMORY);
-    }
-    EXPECT_EQ(Data::objects, 0);
+    const std::vector<FORMATETC> formats = {object, place, text, icon};
+    EXPECT_EQ(OleSetClipboard(Held<IDataObject>(new OfferedData(formats, Give)).Get()), S_OK);
+    auto fail = [](const FORMATETC&, STGMEDIUM&) { return E_OUTOFMEMORY; };
+    EXPECT_EQ(OleSetClipboard(Held<IDataObject>(new OfferedData(formats, fail)).Get()),
+              E_OUTOFMEMORY);
+    EXPECT_EQ(OfferedData::count, 0);
 
     Held<IDataObject> copy;
     ASSERT_EQ(OleGetClipboard(copy.Receive()), S_OK);
-    EXPECT_EQ(ReadText(copy.Get(), place), Data::kText);
-    EXPECT_EQ(ReadText(copy.Get(), text), Data::kText);
+    EXPECT_EQ(ReadText(copy.Get(), place), kText);
+    EXPECT_EQ(ReadText(copy.Get(), text), kText);
     EXPECT_EQ(copy->QueryGetData(&icon), DV_E_FORMATETC);
     STGMEDIUM medium = {};
     ASSERT_EQ(copy->GetData(&object, &medium), S_OK);
     CLSID clsid;
     EXPECT_EQ(ReadClassStg(medium.pstg, &clsid), S_OK);
-    EXPECT_EQ(clsid, Data::kClass);
+    EXPECT_EQ(clsid, kClass);
     ReleaseStgMedium(&medium);
 
     ASSERT_TRUE(OpenClipboard(nullptr));
-    EXPECT_STREQ(static_cast<const char*>(GlobalLock(GetClipboardData(CF_TEXT))), Data::kText);
+    EXPECT_STREQ(static_cast<const char*>(GlobalLock(GetClipboardData(CF_TEXT))), kText);
     CloseClipboard();
     EXPECT_EQ(OleSetClipboard(nullptr), S_OK);
     ASSERT_EQ(OleGetClipboard(copy.Receive()), S_OK);
@@ -183,8 +155,8 @@ struct DraggingTest : testing::Test {
             isToDrag = false;
             DWORD effect = 7;
             const HRESULT result =
-                DoDragDrop(Held<IDataObject>(new Data).Get(), Held<IDropSource>(new Source).Get(),
-                           allowed, &effect);
+                DoDragDrop(Held<IDataObject>(new OfferedData({}, Give)).Get(),
+                           Held<IDropSource>(new Source).Get(), allowed, &effect);
             heard += result == DRAGDROP_S_DROP     ? " dropped-" + std::to_string(effect)
                      : result == DRAGDROP_S_CANCEL ? " cancelled-" + std::to_string(effect)
                                                    : " failed";
