@@ -19,7 +19,7 @@ public:
     ControlsDialog() {
         SetEventHandler(CommandEvent, this, &ControlsDialog::GoToNextPage);
         SetEventHandler(DestroyEvent, this, &ControlsDialog::Ended);
-        Create(nullptr, VRect(0, 0, 740, 460), "Controls", WS_OVERLAPPEDWINDOW, 0);
+        Create(nullptr, VRect(0, 0, 840, 460), "Controls", WS_OVERLAPPEDWINDOW, 0);
         SetIcon(VIcon(VStockIcon::Application));
         CreateStatusBar();
         SetAcceleratorTable(VAcceleratorTable(VResourceID("Controls")));
@@ -29,7 +29,7 @@ public:
         SetClientWindow(&fTabs);
         for (auto make : {MakeButtonPage, MakeLabelPage, MakeFieldPage, MakeLetterPage,
                           MakeListPage, MakeViewPage, MakeGridPage, MakeToolbarPage, MakeSliderPage,
-                          MakeGaugePage, MakeDataPage, MakeDialogPage})
+                          MakeGaugePage, MakeDataPage, MakeGeneratedPage, MakeDialogPage})
             Add(make());
         TellPage(&fTabs, nullptr);
         Center();

@@ -34,6 +34,7 @@ std::unique_ptr<Page> MakeDataPage();
 std::unique_ptr<Page> MakeDialogPage();
 std::unique_ptr<Page> MakeFieldPage();
 std::unique_ptr<Page> MakeGaugePage();
+std::unique_ptr<Page> MakeGeneratedPage();
 std::unique_ptr<Page> MakeGridPage();
 std::unique_ptr<Page> MakeLabelPage();
 std::unique_ptr<Page> MakeLetterPage();

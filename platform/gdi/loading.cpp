@@ -243,11 +243,12 @@ Ref<Object> ReadFromResources(HINSTANCE handle, const char* name, UINT type, SIZ
 }
 
 // Whoever asks for the same icon gets the same handle, which stays for ever.
-HICON LoadShared(HINSTANCE module, const char* name, UINT type) {
+HICON LoadShared(HINSTANCE module, const char* name, UINT type, SIZE size, UINT flags) {
     struct Entry {
         HINSTANCE module;
         UINT type;
         ResourceName name;
+        SIZE size;
         HICON icon;
     };
     struct Table {
@@ -258,14 +259,15 @@ HICON LoadShared(HINSTANCE module, const char* name, UINT type) {
     const ResourceName wanted(name);
     std::lock_guard lock(table.mutex);
     for (const Entry& entry : table.entries)
-        if (entry.module == module && entry.type == type && entry.name == wanted)
+        if (entry.module == module && entry.type == type && entry.name == wanted &&
+            entry.size.cx == size.cx && entry.size.cy == size.cy)
             return entry.icon;
-    Ref<Icon> icon = ReadFromResources(module, name, type, {}, LR_DEFAULTSIZE).As<Icon>();
+    Ref<Icon> icon = ReadFromResources(module, name, type, size, flags).As<Icon>();
     if (!icon)
         return nullptr;
     icon->isPermanent = true;
     const HICON handle = static_cast<HICON>(MakeHandle(icon));
-    table.entries.push_back({module, type, wanted, handle});
+    table.entries.push_back({module, type, wanted, size, handle});
     return handle;
 }
 
@@ -276,12 +278,14 @@ using namespace platform;
 
 HANDLE LoadImage(HINSTANCE module, const char* name, UINT type, int width, int height, UINT flags) {
     Ref<Object> image;
-    if (type > IMAGE_CURSOR || (type == IMAGE_BITMAP && flags & LR_LOADFROMFILE))
+    if (type > IMAGE_CURSOR || (type == IMAGE_BITMAP && flags & (LR_LOADFROMFILE | LR_SHARED)))
         return Fail<HANDLE>(ERROR_INVALID_PARAMETER);
     if (flags & LR_LOADFROMFILE) {
         if (auto file = ReadWholeFile(HostPath(name)))
             image = ReadIcon([file = std::move(*file)] { return FindImages(AsBytes(file)); },
                              type == IMAGE_CURSOR, {width, height}, flags);
+    } else if (flags & LR_SHARED) {
+        return LoadShared(module, name, type, {width, height}, flags);
     } else {
         image = ReadFromResources(module, name, type, {width, height}, flags);
     }
@@ -293,11 +297,11 @@ HBITMAP LoadBitmap(HINSTANCE module, const char* name) {
 }
 
 HICON LoadIcon(HINSTANCE module, const char* name) {
-    return LoadShared(module, name, IMAGE_ICON);
+    return LoadShared(module, name, IMAGE_ICON, {}, LR_DEFAULTSIZE);
 }
 
 HCURSOR LoadCursor(HINSTANCE module, const char* name) {
-    return LoadShared(module, name, IMAGE_CURSOR);
+    return LoadShared(module, name, IMAGE_CURSOR, {}, LR_DEFAULTSIZE);
 }
 
 HICON ExtractIcon(HINSTANCE, const char* path, UINT index) {

@@ -272,6 +272,8 @@ constexpr UINT LR_COLOR = 0x0002;
 constexpr UINT LR_LOADFROMFILE = 0x0010;
 constexpr UINT LR_DEFAULTSIZE = 0x0040;      // icons and cursors: 0 stands for the system's size
 constexpr UINT LR_LOADMAP3DCOLORS = 0x1000;  // three grays become the colours of buttons
+constexpr UINT LR_SHARED =
+    0x8000;  // icons and cursors of modules: one for all, which stays for ever
 
 // An icon of a program, a library or an ICO file, whose images all count as icons; null when there
 // are fewer. The index -1 asks for their number instead.

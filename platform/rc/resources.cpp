@@ -73,9 +73,9 @@ Bytes CompileData(Source& source) {
     Bytes data;
     source.Expect("BEGIN");
     while (!source.TakeIf("END")) {
-        bool isLong = source.Peek().isLong;
+        const Place place = source.Peek().place;
         if (source.Peek().kind == Token::kText) {
-            Place place = source.Peek().place;
+            const bool isLong = source.Peek().isLong;
             std::u16string text = source.TakeText();
             const unsigned codePage = source.GetCodePage();
             std::optional<std::string> ansi = AnsiFromWide(text, codePage);
@@ -83,10 +83,12 @@ Bytes CompileData(Source& source) {
                 throw Mistake(place, "Code page " + std::to_string(codePage) +
                                          " lacks a letter of this text: write L\"...\"");
             isLong ? data.Append(text) : data.Append(*ansi);
-        } else if (isLong) {
-            data.Put<uint32_t>(source.TakeNumber());
         } else {
-            data.Put<uint16_t>(source.TakeShort());
+            const uint32_t number = source.TakeNumber();
+            if (source.WasLong())
+                data.Put<uint32_t>(number);
+            else
+                data.Put<uint16_t>(Source::Shorten(number, place));
         }
         source.TakeIf(",");
     }

@@ -280,6 +280,7 @@ int Source::TakeWord(Words words, const std::string& expected) {
 }
 
 uint32_t Source::TakeNumber() {
+    fWasLong = false;
     return TakeOperation(1);
 }
 
@@ -294,7 +295,10 @@ uint32_t Source::TakeNextNumber(uint32_t standard) {
 
 uint16_t Source::TakeShort() {
     const Place place = fNext.place;
-    const uint32_t number = TakeNumber();
+    return Shorten(TakeNumber(), place);
+}
+
+uint16_t Source::Shorten(uint32_t number, const Place& place) {
     if (number > 0xFFFF && number < 0xFFFF8000)
         throw Mistake(place, "This number ends at 65535");
     return static_cast<uint16_t>(number);
@@ -372,6 +376,7 @@ uint32_t Source::TakeOperand() {
     }
     if (fNext.kind != Token::kNumber)
         Refuse("a number");
+    fWasLong |= fNext.isLong;
     return Take().number;
 }
 

@@ -61,6 +61,8 @@ public:
 
     // An expression.
     uint32_t TakeNumber();
+    // Whether there was a number marked L in the last one.
+    bool WasLong() const { return fWasLong; }
 
     // The number after a comma. With a standard value it may be left out.
     uint32_t TakeNextNumber();
@@ -69,6 +71,7 @@ public:
     // The same where 16 bits are kept. Negative numbers are welcome, too, since -1 stands for
     // "none".
     uint16_t TakeShort();
+    static uint16_t Shorten(uint32_t number, const Place& place);
     uint16_t TakeNextShort();
     uint16_t TakeNextShort(uint16_t standard);
 
@@ -107,6 +110,7 @@ private:
     size_t fPosition = 0;
     Place fPlace;
     Token fNext;
+    bool fWasLong = false;
     std::map<std::string, std::string> fConstants;  // their expressions by name
     std::set<std::string> fFiles;
     unsigned fCodePage = kUtf8;

@@ -213,6 +213,12 @@ TEST(LoadImage, FindsTheBestImageAndStretchesIt) {
         EXPECT_EQ(GetSize(icon).cy, c.size.cy);
         DestroyIcon(static_cast<HICON>(icon));
     }
+    auto loadShared = [&](int size) {
+        return LoadImage(program, "HAND", IMAGE_ICON, size, size, LR_SHARED);
+    };
+    EXPECT_EQ(loadShared(16), loadShared(16));
+    EXPECT_EQ(GetSize(loadShared(16)).cx, 16);
+    EXPECT_EQ(GetSize(loadShared(32)).cx, 32);
     const HANDLE button = LoadImage(program, "BUTTON", IMAGE_BITMAP, 0, 28, 0);
     EXPECT_EQ(Describe(static_cast<HBITMAP>(button)).bmWidth, 16);
     EXPECT_EQ(Describe(static_cast<HBITMAP>(button)).bmHeight, 28);

@@ -138,7 +138,8 @@ TEST_F(ResourceCompiler, WritesTheUsualTemplates) {
         const char* type;
         std::u16string units;
     } cases[] = {
-        {R"(A RCDATA { 1, 2L, -1, "\x41é\0", L"é" })", RT_RCDATA, u"\x1\x2\0\xFFFF\xC341\xA9\xE9"s},
+        {R"(A RCDATA { 1, 2L, -1, -1L, "\x41é\0", L"é" })", RT_RCDATA,
+         u"\x1\x2\0\xFFFF\xFFFF\xFFFF\xC341\xA9\xE9"s},
         {R"("A" "Own type" { 7 })", "OWN TYPE", u"\a"s},
         {R"(A MENU {
                 POPUP "&File" {
