@@ -421,9 +421,7 @@ HRESULT OleSetMenuDescriptor(HOLEMENU descriptor, HWND frame, HWND object, IOleI
 
 // What a new object keeps a picture of for when it isn't running.
 constexpr DWORD OLERENDER_NONE = 0;
-constexpr DWORD OLERENDER_DRAW = 1;    // what it looks like, in the format's aspect
-constexpr DWORD OLERENDER_FORMAT = 2;  // the format itself
-constexpr DWORD OLERENDER_ASIS = 3;
+constexpr DWORD OLERENDER_DRAW = 1;  // what it looks like, in the format's aspect
 
 // All of them make an object on an empty storage, and hand it the site, which may be null. The
 // storage then tells its class. The format may be null, which means the object's contents.
@@ -457,7 +455,7 @@ HRESULT OleQueryLinkFromData(IDataObject* data);
 
 // --- Saving them ---
 
-// The object that a storage holds. When its class isn't registered here, the object shows the last
+// The object that a storage holds. When its class can't be created here, the object shows the last
 // picture, refuses all verbs and saves what it was loaded from.
 HRESULT OleLoad(IStorage* storage, REFIID iid, IOleClientSite* site, void** object);
 

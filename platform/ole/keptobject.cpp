@@ -9,8 +9,6 @@ namespace platform {
 
 namespace {
 
-constexpr CLIPFORMAT kPictureFormats[] = {CF_METAFILEPICT, CF_ENHMETAFILE, CF_DIB, CF_BITMAP};
-
 // Part of a server, which answers for it as for itself.
 class ServersCache final : public KeptObject {
 public:
@@ -194,7 +192,7 @@ HRESULT KeptObject::EnumFormatEtc(DWORD direction, IEnumFORMATETC** enumerator) 
         return E_NOTIMPL;
     std::vector<FORMATETC> formats;
     for (const DWORD aspect : {DVASPECT_CONTENT, DVASPECT_ICON})
-        for (const CLIPFORMAT format : kPictureFormats) {
+        for (const CLIPFORMAT format : GetPictureFormats()) {
             FORMATETC each = {format, nullptr, aspect, -1, HandleMediumOf(format)};
             if (QueryGetData(&each) == S_OK)
                 formats.push_back(each);

@@ -91,9 +91,7 @@ HRESULT KeptPictures::GetExtent(DWORD aspect, SIZE* himetric) const {
     const Entry* entry = FindPicture(aspect);
     if (!entry)
         return *himetric = {}, OLE_E_BLANK;
-    const RECT& frame = entry->picture->frame;
-    *himetric = {frame.right - frame.left, frame.bottom - frame.top};
-    return S_OK;
+    return *himetric = HimetricOf(*entry->picture), S_OK;
 }
 
 HRESULT KeptPictures::Load(IStorage* storage) {

@@ -18,10 +18,6 @@ namespace {
 constexpr double kHimetricPerInch = 2540;
 constexpr DWORD kStorageMode = STGM_READWRITE | STGM_SHARE_EXCLUSIVE;
 
-SIZE FrameSizeOf(const Metafile& picture) {
-    return {picture.frame.right - picture.frame.left, picture.frame.bottom - picture.frame.top};
-}
-
 // The picture that a block tells of; nothing when it is none.
 std::optional<METAFILEPICT> ReadPict(HGLOBAL block) {
     METAFILEPICT pict;
@@ -36,7 +32,8 @@ SIZE SizeOf(const METAFILEPICT& pict) {
     const auto convert = [&](LONG extent) {
         constexpr double kPerUnit[] = {kHimetricPerInch / 96, 10, 1, 25.4, 2.54, 2540. / 1440};
         const bool isFixed = pict.mm >= MM_TEXT && pict.mm < MM_ISOTROPIC;
-        const double size = std::abs(static_cast<double>(extent)) * (isFixed ? kPerUnit[pict.mm - MM_TEXT] : 1);
+        const double size =
+            std::abs(static_cast<double>(extent)) * (isFixed ? kPerUnit[pict.mm - MM_TEXT] : 1);
         return size ? static_cast<LONG>(std::min<double>(size, INT32_MAX)) : LONG{2540};
     };
     return {convert(pict.xExt), convert(pict.yExt)};
@@ -108,7 +105,7 @@ HRESULT StorageFromBytes(std::string_view bytes, IStorage** storage) {
 }
 
 HGLOBAL OlderFrom(const Ref<Metafile>& picture) {
-    const SIZE size = FrameSizeOf(*picture);
+    const SIZE size = HimetricOf(*picture);
     const HDC dc = CreateMetaFile(nullptr);
     SetWindowOrgEx(dc, 0, 0, nullptr);
     SetWindowExtEx(dc, size.cx, size.cy, nullptr);
@@ -117,7 +114,7 @@ HGLOBAL OlderFrom(const Ref<Metafile>& picture) {
 }
 
 HBITMAP BitmapFrom(const Ref<Metafile>& picture) {
-    const SIZE size = PixelsOf(FrameSizeOf(*picture));
+    const SIZE size = PixelsOf(HimetricOf(*picture));
     const HDC screen = GetDC(nullptr), dc = CreateCompatibleDC(screen);
     const HBITMAP bitmap = CreateCompatibleBitmap(screen, size.cx, size.cy);
     const HGDIOBJ before = SelectObject(dc, bitmap);
@@ -133,14 +130,22 @@ HBITMAP BitmapFrom(const Ref<Metafile>& picture) {
 
 SIZE PixelsOf(SIZE himetric) {
     const SIZE scale = GetScreenDevice().pixelsPerInch;
-    return {static_cast<LONG>(std::lround(himetric.cx * scale.cx / kHimetricPerInch)),
-            static_cast<LONG>(std::lround(himetric.cy * scale.cy / kHimetricPerInch))};
+    return {static_cast<LONG>(std::lround(himetric.cx / kHimetricPerInch * scale.cx)),
+            static_cast<LONG>(std::lround(himetric.cy / kHimetricPerInch * scale.cy))};
 }
 
 SIZE HimetricOf(SIZE pixels) {
     const SIZE scale = GetScreenDevice().pixelsPerInch;
     return {static_cast<LONG>(std::lround(pixels.cx * kHimetricPerInch / scale.cx)),
             static_cast<LONG>(std::lround(pixels.cy * kHimetricPerInch / scale.cy))};
+}
+
+SIZE HimetricOf(const Metafile& picture) {
+    const auto distance = [](LONG from, LONG to) {
+        return static_cast<LONG>(std::clamp<int64_t>(int64_t{to} - from, 0, INT32_MAX));
+    };
+    const RECT& frame = picture.frame;  // files may hold any numbers
+    return {distance(frame.left, frame.right), distance(frame.top, frame.bottom)};
 }
 
 std::optional<std::string> ReadStream(IStream* stream, size_t most) {
@@ -224,8 +229,14 @@ HRESULT MediumOf(const FORMATETC& format, std::string_view bytes, STGMEDIUM& med
     return FAILED(result) ? result : DV_E_FORMATETC;
 }
 
+constexpr CLIPFORMAT kPictureFormats[] = {CF_METAFILEPICT, CF_ENHMETAFILE, CF_DIB, CF_BITMAP};
+
+std::span<const CLIPFORMAT> GetPictureFormats() {
+    return kPictureFormats;
+}
+
 bool IsPicture(CLIPFORMAT format) {
-    return IsPictureFormat(format) || format == CF_METAFILEPICT || format == CF_ENHMETAFILE;
+    return std::ranges::find(kPictureFormats, format) != std::end(kPictureFormats);
 }
 
 Ref<Metafile> RecordPicture(SIZE himetric, const std::function<void(HDC, SIZE)>& draw) {

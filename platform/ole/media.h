@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -59,9 +60,11 @@ HRESULT MediumOf(const FORMATETC& format, std::string_view bytes, STGMEDIUM& med
 // Sizes of objects are in hundredths of a millimetre.
 SIZE PixelsOf(SIZE himetric);
 SIZE HimetricOf(SIZE pixels);
+SIZE HimetricOf(const Metafile& picture);
 
 // Bitmaps and metafiles of both kinds can stand for each other. An enhanced metafile with a frame
 // is what all of them are turned into, since it plays anywhere.
+std::span<const CLIPFORMAT> GetPictureFormats();  // first those that keep most of a picture
 bool IsPicture(CLIPFORMAT format);
 
 // A picture of that size, which is drawn in pixels of the screen.

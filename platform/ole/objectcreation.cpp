@@ -9,9 +9,6 @@ using namespace platform;
 
 namespace {
 
-// In the order in which they keep most of a picture.
-constexpr CLIPFORMAT kPictures[] = {CF_METAFILEPICT, CF_ENHMETAFILE, CF_DIB, CF_BITMAP};
-
 // The formats in which data is an object.
 constexpr const char* kObjects[] = {"Embedded Object", "Embed Source"};
 
@@ -34,10 +31,10 @@ HRESULT Make(REFCLSID clsid, Held<IUnknown>& object) {
 }
 
 void KeepPicture(IUnknown* object, DWORD render, const FORMATETC* format) {
-    FORMATETC any = format ? *format : PictureFormat(0);
-    if (render == OLERENDER_DRAW)
-        any.cfFormat = 0;
-    if (const auto cache = Held<IOleCache>::From(object); cache && render != OLERENDER_NONE)
+    const auto cache = render == OLERENDER_DRAW ? Held<IOleCache>::From(object) : nullptr;
+    const DWORD aspect = format ? format->dwAspect : DVASPECT_CONTENT;
+    FORMATETC any = {0, nullptr, aspect, -1, TYMED_NULL};
+    if (cache)
         cache->Cache(&any, ADVF_PRIMEFIRST, nullptr);
 }
 
@@ -76,7 +73,7 @@ Medium PictureIn(IDataObject* data, const FORMATETC* wanted, FORMATETC& format) 
     format = wanted ? *wanted : FORMATETC{};
     if (IsPicture(format.cfFormat) && SUCCEEDED(medium.Get(data, format)))
         return medium;
-    for (const CLIPFORMAT each : kPictures)
+    for (const CLIPFORMAT each : GetPictureFormats())
         if (SUCCEEDED(medium.Get(data, format = PictureFormat(each))))
             break;
     return medium;
@@ -140,7 +137,7 @@ HRESULT OleQueryCreateFromData(IDataObject* data) {
     for (const char* name : kObjects)
         if (FORMATETC format = ObjectFormat(name); data->QueryGetData(&format) == S_OK)
             return S_OK;
-    for (const CLIPFORMAT each : kPictures)
+    for (const CLIPFORMAT each : GetPictureFormats())
         if (FORMATETC format = PictureFormat(each); data->QueryGetData(&format) == S_OK)
             return OLE_S_STATIC;
     return S_FALSE;

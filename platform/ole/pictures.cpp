@@ -44,11 +44,6 @@ void Append(std::string& bytes, const T& value) {
     bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
 }
 
-// Files may hold any numbers.
-LONG Distance(LONG from, LONG to) {
-    return static_cast<LONG>(std::clamp<int64_t>(int64_t{to} - from, 0, INT32_MAX));
-}
-
 SIZE SizeOf(HBITMAP bitmap) {
     BITMAP info = {};
     GetObject(bitmap, sizeof info, &info);
@@ -207,8 +202,7 @@ SIZE Picture::GetSize() const {
             pixels.cy /= 2;
         DeleteObject(parts.hbmMask);
     } else if (const Ref<Metafile> metafile = GetMetafile()) {
-        const RECT frame = metafile->frame;
-        return {Distance(frame.left, frame.right), Distance(frame.top, frame.bottom)};
+        return HimetricOf(*metafile);
     }
     return HimetricOf(pixels);
 }

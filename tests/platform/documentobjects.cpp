@@ -225,6 +225,7 @@ TEST(DocumentObjects, SurviveWhereTheirClassIsMissing) {
         WriteTo(copy.Get(), kPictures, damaged);
         ASSERT_EQ(OleLoad(copy.Get(), IID_IOleObject, nullptr, standIn.ReceiveAny()), S_OK);
         OleDraw(standIn.Get(), DVASPECT_CONTENT, Drawing(kAll.right, kAll.bottom), &kAll);
+        standIn->GetExtent(DVASPECT_CONTENT, &size);
     }
 }
 
