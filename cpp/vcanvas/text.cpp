@@ -40,11 +40,15 @@ bool VCanvas::DrawText(const VRect& rect, const char* text, int length, unsigned
     if (!GetHandle() || !text)
         return false;
     RECT area = rect.GetRECT();
-    if (result)
-        flags |= DT_CALCRECT;
-    const bool isDone = ::DrawText(GetHandle(), text, length, &area, flags);
-    if (result)
-        *result = area;
+    if (!result)
+        return ::DrawText(GetHandle(), text, length, &area, flags);
+    // A distance of tab stops in the flags stands where DT_CALCRECT and others have to be.
+    DRAWTEXTPARAMS parameters{sizeof parameters, HIBYTE(flags), 0, 0, 0};
+    if (flags & DT_TABSTOP)
+        flags &= ~0xFF00ul;
+    const bool isDone =
+        ::DrawTextEx(GetHandle(), text, length, &area, flags | DT_CALCRECT, &parameters);
+    *result = area;
     return isDone;
 }
 

@@ -3,6 +3,7 @@
 #include <bit>
 #include <cstdlib>
 #include <cstring>
+#include <vector>
 
 #include "gdi/text.h"
 #include "winuser.h"
@@ -37,14 +38,19 @@ bool IsIdeograph(char16_t c) {
     return c >= 0x2E80 && c < 0xD800;
 }
 
-// The place behind the next word, up to which a line may reach.
+bool EndsLine(char16_t c) {
+    return c == u'\r' || c == u'\n';
+}
+
+// The place behind the next word, up to which a line may reach; the same place where the line ends.
 size_t EndOfWord(Text text, size_t from) {
     size_t end = from;
     while (end < text.size() && text[end] == u' ')
         ++end;
     if (end < text.size() && IsIdeograph(text[end]))
         return end + 1;
-    while (end < text.size() && text[end] != u' ' && !IsIdeograph(text[end]))
+    while (end < text.size() && text[end] != u' ' && !EndsLine(text[end]) &&
+           !IsIdeograph(text[end]))
         ++end;
     return end;
 }
@@ -52,7 +58,8 @@ size_t EndOfWord(Text text, size_t from) {
 // A text to be drawn into a rectangle, as its format asks.
 class TextBox {
 public:
-    TextBox(DeviceContext& context, Text text, UINT format);
+    // Tab stops are so many characters apart.
+    TextBox(DeviceContext& context, Text text, UINT format, int tab);
 
     // Draws the text, or with DT_CALCRECT makes the rectangle as large as it needs. Returns how far
     // the text reaches down from the rectangle's top.
@@ -61,6 +68,7 @@ public:
 private:
     bool Has(UINT flags) const { return (fFormat & flags) == flags; }
     void RemoveMarks();
+    Text FitWords(Text text, int width) const;
     Text TakeLine(Text& rest, int width) const;
     Text Shorten(Text line, int width);
     void DrawLine(Text line, int width, const RECT& box, int y);
@@ -79,10 +87,8 @@ private:
     int fLineHeight;  // below zero where coordinates grow upwards
 };
 
-TextBox::TextBox(DeviceContext& context, Text text, UINT format)
-    // A distance of tabs takes the place of the flags there.
-    : fContext(context), fFormat(format & DT_TABSTOP ? format & ~kTabDistance : format),
-      fText(text) {
+TextBox::TextBox(DeviceContext& context, Text text, UINT format, int tab)
+    : fContext(context), fFormat(format), fText(text) {
     const StrikeMeasures& measures = TextLine(context, {}).GetMeasures();
     Transform toLogical = context.state.mapping.ToDevice().Inverted();
     int height = measures.ascent + measures.descent;
@@ -90,8 +96,8 @@ TextBox::TextBox(DeviceContext& context, Text text, UINT format)
         height += measures.externalLeading;
     fLineHeight = static_cast<int>(std::lround(height * toLogical.scaleY));
 
-    const int tab = (Has(DT_TABSTOP) ? HIBYTE(format) : kUsualTab) * measures.averageWidth;
-    fTabWidth = std::max(static_cast<int>(std::lround(tab * std::abs(toLogical.scaleX))), 1);
+    fTabWidth = std::max(
+        static_cast<int>(std::lround(tab * measures.averageWidth * std::abs(toLogical.scaleX))), 1);
     if (!Has(DT_EXPANDTABS))
         std::replace(fText.begin(), fText.end(), u'\t', u' ');
     if (!Has(DT_NOPREFIX))
@@ -109,27 +115,32 @@ void TextBox::RemoveMarks() {
     fText.resize(kept);
 }
 
+// The start of a text, up to the last word that fits, but with one word at least.
+Text TextBox::FitWords(Text text, int width) const {
+    std::vector<size_t> ends;
+    auto fits = [&](size_t end) { return WidthOf(text.substr(0, end)) <= width; };
+    for (size_t from = 0, end = EndOfWord(text, 0); end > from; end = EndOfWord(text, from)) {
+        ends.push_back(from = end);
+        // Measured ever more seldom, since that takes longer the longer the line is.
+        if (std::has_single_bit(ends.size()) && !fits(end))
+            break;
+    }
+    if (ends.empty())
+        return {};
+    const auto after = std::partition_point(ends.begin() + 1, ends.end(), fits);
+    return text.substr(0, after[-1]);
+}
+
 // The next line, without the line break or the spaces at its end.
 Text TextBox::TakeLine(Text& rest, int width) const {
     if (Has(DT_SINGLELINE))
         return std::exchange(rest, {});
-    const size_t end = std::min(rest.find_first_of(u"\r\n"), rest.size());
-    Text line = rest.substr(0, end);
-    size_t next = end;
-    if (Has(DT_WORDBREAK)) {
-        size_t fitting = 0;
-        for (size_t word = EndOfWord(line, 0); word > fitting; word = EndOfWord(line, fitting)) {
-            if (fitting && WidthOf(line.substr(0, word)) > width)
-                break;
-            fitting = word;
-        }
-        if (fitting < end) {
-            line = line.substr(0, fitting);
-            next = std::min(rest.find_first_not_of(u' ', fitting), end);
-        }
-    }
-    rest.remove_prefix(next);
-    if (next == end && !rest.empty())
+    const Text line =
+        Has(DT_WORDBREAK) ? FitWords(rest, width) : rest.substr(0, rest.find_first_of(u"\r\n"));
+    rest.remove_prefix(line.size());
+    if (Has(DT_WORDBREAK))
+        rest.remove_prefix(std::min(rest.find_first_not_of(u' '), rest.size()));
+    if (!rest.empty() && EndsLine(rest.front()))
         rest.remove_prefix(rest.starts_with(u"\r\n") ? 2 : 1);
     return line;
 }
@@ -216,25 +227,35 @@ void TextBox::DrawMark(Text part, POINT start, const RECT& box) {
 
 }  // namespace
 
-int DrawText(HDC dc, const char* text, int length, RECT* rectangle, UINT format) {
-    if (!text || !rectangle)
+int DrawTextEx(HDC dc, const char* text, int length, RECT* rectangle, UINT format,
+               DRAWTEXTPARAMS* parameters) {
+    if (!text || !rectangle ||
+        (parameters && (parameters->iLeftMargin || parameters->iRightMargin)))
         return Fail(ERROR_INVALID_PARAMETER);
     Ref<DeviceContext> context = FromHandle<DeviceContext>(dc);
     if (!context)
         return 0;
+    int tab = kUsualTab;
+    if (format & DT_TABSTOP && parameters) {
+        tab = parameters->iTabLength;
+    } else if (format & DT_TABSTOP) {
+        // The distance takes the place of the flags there.
+        tab = HIBYTE(format);
+        format &= ~kTabDistance;
+    }
     // The alignment is that of the format alone.
     int align = context->state.textAlign;
     if (align)
         context->Do(call::Set{&ContextState::textAlign, int{TA_LEFT}});
     WideText wide(*context, text, length < 0 ? strlen(text) : length);
-    int height = TextBox(*context, wide, format).Draw(*rectangle);
+    int height = TextBox(*context, wide, format, tab).Draw(*rectangle);
+    if (parameters)
+        parameters->uiLengthDrawn = length < 0 ? strlen(text) : length;
     if (align)
         context->Do(call::Set{&ContextState::textAlign, align});
     return height;
 }
 
-int DrawTextEx(HDC dc, const char* text, int length, RECT* rectangle, UINT format,
-               void* parameters) {
-    return parameters ? Fail(ERROR_INVALID_PARAMETER)
-                      : DrawText(dc, text, length, rectangle, format);
+int DrawText(HDC dc, const char* text, int length, RECT* rectangle, UINT format) {
+    return DrawTextEx(dc, text, length, rectangle, format, nullptr);
 }

@@ -502,9 +502,16 @@ constexpr UINT DT_WORD_ELLIPSIS = 0x40000;
 // length of -1 reaches to the terminator. The result is the height of the text; 0 on failure.
 int DrawText(HDC dc, const char* text, int length, RECT* rectangle, UINT format);
 
-// The same: parameters are not known, so the last argument has to be null.
+struct DRAWTEXTPARAMS {
+    UINT cbSize;
+    int iTabLength;  // in characters, for DT_TABSTOP; all other flags can go with it then
+    int iLeftMargin, iRightMargin;  // 0
+    UINT uiLengthDrawn;
+};
+
+// The same with parameters, which may be null.
 int DrawTextEx(HDC dc, const char* text, int length, RECT* rectangle, UINT format,
-               void* parameters);
+               DRAWTEXTPARAMS* parameters);
 
 // The edges of windows and controls, on the sides that the flags name. With BF_MIDDLE the inside is
 // filled, with BF_ADJUST the rectangle becomes it.

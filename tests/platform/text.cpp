@@ -349,6 +349,11 @@ TEST(DrawText, MeasuresLinesWordsAndTabs) {
         DrawText(expected, "&a", -1, &box, 0);
         expected.Write(10 + static_cast<int>(distance) * metrics.tmAveCharWidth, 5, "b");
         EXPECT_EQ(tabbed.GetPixels(), expected.GetPixels()) << distance;
+
+        DRAWTEXTPARAMS tabs{sizeof tabs, static_cast<int>(distance), 0, 0, 0};
+        DrawTextEx(tabbed, "a\tb", -1, &box, DT_EXPANDTABS | DT_TABSTOP | DT_CALCRECT, &tabs);
+        EXPECT_EQ(box.right,
+                  10 + static_cast<int>(distance) * metrics.tmAveCharWidth + page.Measure("b").cx);
     }
 }
 
