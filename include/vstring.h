@@ -231,7 +231,8 @@ public:
     // Replace the text by a message, whose inserts %1, %2 and so on take the arguments: by a given
     // one, by an entry of the program's or the system's message table, or of a module's. They
     // return the new length, or kFailed, and then the string is null; so it ends for messages of
-    // 2000 characters. Where the first one lacks an argument, "(null)" or 0 shows.
+    // 2000 characters. Where the first one lacks an argument, "(null)" or 0 shows. Numbers can do
+    // without a format of their own, but only there.
     //
     //     text.Format("%1 has %2!d! items", name.GetAnsiText(), count);
     template <class Text, class... Arguments>
@@ -239,7 +240,8 @@ public:
              VArePlain<Arguments...>) unsigned long Format(Text format, Arguments... arguments) {
         // As many as a message can name, and two for the width and precision of the last.
         const uintptr_t words[99 + 2] = {WordOf(arguments)...};
-        return FormatWords(format, words);
+        const bool areNumbers[99 + 2] = {std::is_arithmetic_v<Arguments>...};
+        return FormatWords(format, words, areNumbers);
     }
     unsigned long Format(unsigned long messageID, unsigned long languageID, ...);
     unsigned long Format(const VModule* module, unsigned long messageID, unsigned long languageID,
@@ -412,7 +414,7 @@ private:
         else
             return static_cast<uintptr_t>(argument);
     }
-    unsigned long FormatWords(const char* format, const uintptr_t* words);
+    unsigned long FormatWords(const char* format, const uintptr_t* words, const bool* areNumbers);
     unsigned long TakeMessage(unsigned long flags, const void* source, unsigned long messageID,
                               unsigned long languageID, va_list* arguments);
 

@@ -455,6 +455,8 @@ TEST(VString, FormatsMessages) {
     EXPECT_EQ(text, "She has 00042");
     EXPECT_EQ(text.Format("%1, %2 and %99!*d!", "a"), 15);
     EXPECT_EQ(text, "a, (null) and 0") << "where arguments are missing";
+    text.Format("%1 items, %2 and %3!*s!.%%%0 end", 5, "a", 4, -7L);
+    EXPECT_EQ(text, "5 items, a and   -7.%");
     EXPECT_EQ(text.FormatEx(FORMAT_MESSAGE_FROM_SYSTEM, "a%nb\r\nc", 255), 6);
     EXPECT_EQ(text, "a\r\nb c");
 

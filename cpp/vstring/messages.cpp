@@ -1,3 +1,8 @@
+#include <algorithm>
+#include <cctype>
+#include <string>
+#include <string_view>
+
 #include "vmodule.h"
 #include "vresourceid.h"
 #include "vstring.h"
@@ -6,8 +11,41 @@
 static constexpr DWORD kSources =
     FORMAT_MESSAGE_FROM_STRING | FORMAT_MESSAGE_FROM_HMODULE | FORMAT_MESSAGE_FROM_SYSTEM;
 
-unsigned long VString::FormatWords(const char* format, const uintptr_t* words) {
-    return FormatV(FORMAT_MESSAGE_ARGUMENT_ARRAY, format, 0,
+// Inserts such as "%1" and "%1!9s!" read the address of a text. Those whose argument is a number
+// come back as "%1!ld!" and "%1!9ld!".
+static std::string AskForNumbers(std::string_view format, const bool* areNumbers) {
+    std::string asked;
+    for (size_t place = 0; place < format.size();) {
+        asked += format[place++];
+        if (asked.back() != '%' || place == format.size())
+            continue;
+        if (format[place] < '1' || format[place] > '9') {  // "%%" and its like
+            asked += format[place++];
+            continue;
+        }
+        size_t argument = format[place++] - '0';
+        if (place < format.size() && std::isdigit(static_cast<unsigned char>(format[place])))
+            argument = argument * 10 + format[place++] - '0';
+        asked += std::to_string(argument);
+
+        std::string type = "s";
+        const size_t end = format.find('!', place + 1);
+        if (format.substr(place).starts_with('!') && end != format.npos) {
+            type = format.substr(place + 1, end - place - 1);
+            place = end + 1;
+        }
+        argument += std::min<size_t>(std::ranges::count(type, '*'), 2);
+        if ((type.ends_with('s') || type.ends_with('S')) && areNumbers[argument - 1])
+            type = type.substr(0, type.find_first_of("hlwsS")) + "ld";
+        asked += '!' + type + '!';
+    }
+    return asked;
+}
+
+unsigned long VString::FormatWords(const char* format, const uintptr_t* words,
+                                   const bool* areNumbers) {
+    const std::string asked = format ? AskForNumbers(format, areNumbers) : "";
+    return FormatV(FORMAT_MESSAGE_ARGUMENT_ARRAY, format ? asked.c_str() : nullptr, 0,
                    reinterpret_cast<va_list*>(const_cast<uintptr_t*>(words)));
 }
 

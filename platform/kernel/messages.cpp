@@ -64,24 +64,44 @@ std::string Printf(const std::string& format, auto value) {
     return text;
 }
 
+// Takes a width or a precision off a format, which may leave it to the next argument. Nothing when
+// it is larger than any message.
+std::optional<std::string> TakeNumber(std::string_view& format, size_t& index,
+                                      Arguments& arguments) {
+    constexpr int kMost = 0xFFFF;
+    const size_t digits = std::min(format.find_first_not_of("0123456789"), format.size());
+    std::string number(format.substr(0, digits));
+    format.remove_prefix(digits);
+    if (!digits && format.starts_with('*')) {
+        format.remove_prefix(1);
+        number = std::to_string(static_cast<int>(arguments[index++]));
+    }
+    return std::abs(std::atol(number.c_str())) > kMost ? std::nullopt : std::optional(number);
+}
+
 // Turns one argument into text as a printf format, without its percent sign, asks for it. Formats
 // that read an argument as something else than a number or text are refused.
 std::optional<std::string> ArgumentText(std::string_view format, size_t index,
                                         Arguments& arguments) {
-    std::string printf = "%";
-    size_t place = 0;
-    for (; place < format.size() && strchr("-+ #.*0123456789", format[place]); ++place) {
-        if (format[place] == '*')
-            printf += std::to_string(static_cast<int>(arguments[index++]));
-        else
-            printf += format[place];
+    const size_t flags = std::min(format.find_first_not_of("-+ #0"), format.size());
+    std::string printf = '%' + std::string(format.substr(0, flags));
+    format.remove_prefix(flags);
+    std::optional<std::string> number = TakeNumber(format, index, arguments);
+    if (number && format.starts_with('.')) {
+        format.remove_prefix(1);
+        printf += *number + '.';
+        number = TakeNumber(format, index, arguments);
     }
-    if (place == format.size())
+    if (!number || format.empty())
         return std::nullopt;
-    std::string_view width = format.substr(place, format.size() - 1 - place);
-    char type = format.back();
-    uintptr_t value = arguments[index];
+    printf += *number;
 
+    const char type = format.back();
+    const std::string_view size = format.substr(0, format.size() - 1);
+    const bool isLong = size == "l" || size == "ll" || size == "I64";
+    if (!isLong && !size.empty() && size != "h" && size != "w")
+        return std::nullopt;
+    const uintptr_t value = arguments[index];
     switch (type) {
     case 'c': return Printf(printf + type, static_cast<int>(value));
     case 'd':
@@ -90,17 +110,17 @@ std::optional<std::string> ArgumentText(std::string_view format, size_t index,
     case 'o':
     case 'x':
     case 'X':
-        if (width == "l" || width == "ll" || width == "I64")
+        if (isLong)
             return Printf(printf + 'l' + type, value);
         return Printf(printf + type, static_cast<int>(value));
     case 's':
     case 'S': {
         if (!value)
             return Printf(printf + 's', "(null)");
-        bool isWide = width == "l" || width == "w" || (type == 'S' && width != "h");
+        const bool isWide = size == "l" || size == "w" || (type == 'S' && size != "h");
         if (!isWide)
             return Printf(printf + 's', reinterpret_cast<const char*>(value));
-        std::string text = AnsiFromWide(reinterpret_cast<const char16_t*>(value));
+        const std::string text = AnsiFromWide(reinterpret_cast<const char16_t*>(value));
         return Printf(printf + 's', text.c_str());
     }
     default: return std::nullopt;

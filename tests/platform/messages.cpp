@@ -45,6 +45,9 @@ TEST(FormatMessage, RefusesWhatItCannotFormat) {
     const std::string invalid = std::to_string(ERROR_INVALID_PARAMETER);
     EXPECT_EQ(Message(kString, "%1!n!", nullptr), invalid);
     EXPECT_EQ(Message(kString, "%1!f!", 0), invalid);
+    EXPECT_EQ(Message(kString, "%1!d %s!", 1, 2), invalid);
+    EXPECT_EQ(Message(kString, "%1!*s!", 1 << 30, "wide"), invalid);
+    EXPECT_EQ(Message(kString, "%1!.99999999d!", 1), invalid);
     char buffer[4];
     EXPECT_EQ(FormatMessage(kString, "%1", 0, 0, buffer, 4, nullptr), 0);
     EXPECT_EQ(GetLastError(), ERROR_INVALID_PARAMETER);
