@@ -98,7 +98,7 @@ TEST_F(VODBCTransactionTest, ConnectsAgainWhateverTheTextsHold) {
 }
 
 TEST_F(VODBCTransactionTest, GivesNoPasswordOut) {
-    transaction.SetConnectParams("DATABASE=a;Pwd={se;cret};Note=b");
+    transaction.SetConnectParams("DATABASE=a;Pwd={se;cret};Note=b;PassWord=secret");
     EXPECT_EQ(transaction.GetConnectParams(), "DATABASE=a;Note=b;");
 }
 

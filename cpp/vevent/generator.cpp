@@ -169,7 +169,7 @@ bool VEventGenerator::CallSpied(event_data* first, VObject* source, VEventData& 
     }
     notice.before = false;
     if (!self && source == this)
-        data.source = nullptr;
+        data.source = source = nullptr;
     spy->CallEventHandler(NotifyEvent, source, &notice);
     return notice.handled;
 }

@@ -85,8 +85,10 @@ VString VODBCTransaction::GetConnectParams() const {
     VString shown("");
     bool hasPassword = false;
     for (const Item& item : ItemsOf(fConnectParams)) {
-        hasPassword |= item.IsOf(kPasswordKey);
-        if (!item.IsOf(kPasswordKey))
+        // Drivers take both names.
+        const bool isPassword = item.IsOf(kPasswordKey) || item.IsOf("Password");
+        hasPassword |= isPassword;
+        if (!isPassword)
             shown += item.text + ";";
     }
     return hasPassword ? shown : fConnectParams;

@@ -288,23 +288,30 @@ LONG ErrorOf(const auto& function) {
     return static_cast<LONG>(result);
 }
 
-// Runs a function on the user's registry and a key that exists there.
-LONG WithKey(HKEY handle, const auto& function) {
-    static std::mutex& mutex = *new std::mutex;
+constinit std::mutex registryMutex;
+
+// The user's registry, under the lock.
+Registry& GetRegistry() {
     static Registry* registry = nullptr;
     static pid_t user = 0;
+    // A child that goes on after a fork must leave its parent's connection alone.
+    if (!registry || user != getpid()) {
+        user = getpid();
+        const std::string folder = SettingsFolder();
+        registry = new Registry(folder + "/registry.db", Registry::kMake, !IsOnNetwork(folder));
+    }
+    return *registry;
+}
+
+// Runs a function on the user's registry and a key that exists there.
+LONG WithKey(HKEY handle, const auto& function) {
     return ErrorOf([&] {
         int64_t key = IdOf(handle);
-        std::lock_guard lock(mutex);
-        // A child that goes on after a fork must leave its parent's connection alone.
-        if (!registry || user != getpid()) {
-            user = getpid();
-            const std::string folder = SettingsFolder();
-            registry = new Registry(folder + "/registry.db", Registry::kMake, !IsOnNetwork(folder));
-        }
-        if (!registry->Query("SELECT 1 FROM keys WHERE id = ?", key).Next())
+        std::lock_guard lock(registryMutex);
+        Registry& registry = GetRegistry();
+        if (!registry.Query("SELECT 1 FROM keys WHERE id = ?", key).Next())
             throw Failure{ERROR_KEY_DELETED};
-        function(*registry, key);
+        function(registry, key);
     });
 }
 
