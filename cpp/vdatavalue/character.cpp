@@ -9,24 +9,6 @@
 #include "vdatavalue/numbertext.h"
 #include "vstring/characters.h"
 
-namespace {
-
-// How much of a text fits into so many bytes without half a character at its end.
-unsigned long CutLength(const char* text, unsigned long most) {
-    if (!VString::OSIsMultiByte())
-        return most;
-    unsigned long length = 0;
-    while (length < most) {
-        const unsigned long size = SizeOfCharacter(text + length);
-        if (length + size > most)
-            break;
-        length += size;
-    }
-    return length;
-}
-
-}  // namespace
-
 bool VDVIsWhole(const VString& text) {
     constexpr char16_t kSubstitute = 0x1A;
     return text.Position(kSubstitute) == VString::kNotFound;
@@ -113,7 +95,7 @@ bool VDVCharRef::Store(const char* text, unsigned long length) {
     if (room == 0)
         return false;
     if (length >= room)
-        length = CutLength(text, room - 1);
+        length = MeasureWholeCharacters(text, room - 1);
     std::memcpy(GetText(), text, length);
     GetText()[length] = 0;
     return fits;

@@ -39,6 +39,11 @@ public:
     static bool Matches(const VDataValue& value, const VARIANT& wanted, DWORD seek);
 
 private:
+    bool IsVariant() const { return fBinding & DBBINDING_VARIANT; }
+    uint64_t GetHeaderSize() const;
+    bool StoreBytes(const VDataValue& value, BYTE* place, Space& space, ULONG& length) const;
+    bool Read(const BYTE* place, ULONG length, VDataValue& value) const;
+
     const DWORD fType;
     const DWORD fBinding;
     const ULONG fMaximum;

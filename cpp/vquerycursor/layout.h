@@ -51,7 +51,7 @@ public:
     // Whether the client has said in a right way what it wants.
     static HRESULT Check(const DBFETCHROWS& fetch);
 
-    // Both belong to the caller.
+    // The layout counts as it is now.
     RowWriter(const RowLayout& layout, DBFETCHROWS& fetch);
     // Checks, and allocates the memory if the client wants that.
     HRESULT Begin();
@@ -60,7 +60,7 @@ public:
     void Add(const GetValue& getValue);
 
 private:
-    const RowLayout& fLayout;
+    const RowLayout fLayout;
     DBFETCHROWS& fFetch;
     BYTE* fRow = nullptr;
     ClientValue::Space fSpace{};

@@ -63,6 +63,19 @@ unsigned long OffsetOfCharacter(const char* text, unsigned long size, unsigned l
     return offset;
 }
 
+unsigned long MeasureWholeCharacters(const char* text, unsigned long most) {
+    if (!VString::OSIsMultiByte())
+        return most;
+    unsigned long length = 0;
+    while (length < most) {
+        const unsigned long size = SizeOfCharacter(text + length);
+        if (length + size > most)
+            break;
+        length += size;
+    }
+    return length;
+}
+
 unsigned long MeasureCharacters(const char* text, unsigned long count) {
     if (IsToEnd(count))
         return std::strlen(text);

@@ -65,6 +65,9 @@ unsigned long OffsetOfCharacter(const char* text, unsigned long size, unsigned l
 // The size of at most so many characters of a text that may, but need not, end in a NUL.
 unsigned long MeasureCharacters(const char* text, unsigned long count);
 
+// How much of a longer text fits into so many bytes without half a character at its end.
+unsigned long MeasureWholeCharacters(const char* text, unsigned long most);
+
 // Both at most for so many characters: negative, 0 or positive.
 int CompareAnsi(const char* a, const char* b, bool caseSensitive, unsigned long maxLength);
 
