@@ -106,8 +106,11 @@ bool VODBCQuery::Edit() {
 
 bool VODBCQuery::Add(bool copyCurrent, bool append, bool fillBuffers) {
     Operation operation(this);
+    const bool isEditing = fEditMode != VDSEditMode::None;
     Announcement change(*this, VValidateDataEventData::kInsert);
-    return change && change.SetDone(DoAdd(copyCurrent, append, fillBuffers));
+    // What only the controls of others knew of is written first.
+    return change && (isEditing || SaveEdit()) &&
+           change.SetDone(DoAdd(copyCurrent, append, fillBuffers));
 }
 
 bool VODBCQuery::DoAdd(bool copyCurrent, bool append, bool fillBuffers) {

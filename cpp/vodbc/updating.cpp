@@ -174,7 +174,11 @@ bool VODBCQuery::RunStatement(const VString& sql, const Changes& values) {
 
 bool VODBCQuery::Delete(bool events, bool notify) {
     Operation operation(this);
+    const bool isEditing = fEditMode != VDSEditMode::None;
     Announcement change(*this, VValidateDataEventData::kDelete, fCurrentRow);
+    // What only the controls of others knew of goes with the row.
+    if (change && !isEditing)
+        CancelUpdate(false);
     return change && change.SetDone(DoDelete(events, notify));
 }
 

@@ -125,14 +125,26 @@ void RowState::SetPlace(const RowPlace& other) {
 void RowState::EndEdit() {
     changes.clear();
     editMode = DBEDITMODE_NONE;
-    hasBegunQuerysEdit = false;
+    hasBegunQuerysEdit = isEditedWhenAsked = false;
 }
 
 HRESULT RowState::Ask(Notice& notice) {
     const bool wasAsked = std::exchange(isAsked, true);
     const HRESULT result = audience.Ask(notice);
     isAsked = wasAsked;
+    if (result != S_OK)
+        EndUnusedEdit();
     return result;
+}
+
+void RowState::Tell(Notice& notice, bool isDone) {
+    EndUnusedEdit();
+    isDone ? audience.Tell(notice) : audience.TellFailure(notice);
+}
+
+void RowState::EndUnusedEdit() {
+    if (isEditedWhenAsked && !isAsked && changes.empty())
+        EndEdit();
 }
 
 // --- Cursors over queries ---

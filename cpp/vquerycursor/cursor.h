@@ -100,11 +100,16 @@ struct RowState {
     bool hasBegunQuerysEdit = false;
     void EndEdit();
 
-    // Asks the sinks, who may begin to edit then. That doesn't keep the cursor from moving.
+    // Asks the sinks, who may begin to edit then. That doesn't keep the cursor from moving, and
+    // when nothing was changed it ends with the change that they were asked about.
     HRESULT Ask(Notice& notice);
+    void Tell(Notice& notice, bool isDone);
     bool isAsked = false;
     bool isEditedWhenAsked = false;
     Audience audience;
+
+private:
+    void EndUnusedEdit();
 };
 
 class QueryCursor : public Cursor {

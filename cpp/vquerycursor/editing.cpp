@@ -159,12 +159,9 @@ HRESULT QueryCursor::Update(DBCOLUMNID* bookmarkType, ULONG* bookmarkSize, void*
 }
 
 HRESULT QueryCursor::SaveHandedOver() {
-    if (fState->isQuerys || fState->editMode != DBEDITMODE_UPDATE || !fState->isEditedWhenAsked)
+    if (fState->isQuerys || fState->editMode != DBEDITMODE_UPDATE || !fState->isEditedWhenAsked ||
+        fState->changes.empty())
         return S_OK;
-    if (fState->changes.empty()) {
-        fState->EndEdit();
-        return S_OK;
-    }
     const HRESULT result = Update(nullptr, nullptr, nullptr);
     return result == S_OK || FAILED(result) ? result : DB_E_UPDATEFAILED;
 }

@@ -77,7 +77,7 @@ HRESULT QueryCursor::Announce(Notice& notice, const std::function<HRESULT()>& ac
         const CursorProxy::Work work(fProxy, *fState);
         result = GetQuery() ? act() : E_FAIL;
     }
-    FAILED(result) ? fState->audience.TellFailure(notice) : fState->audience.Tell(notice);
+    fState->Tell(notice, SUCCEEDED(result));
     return result;
 }
 

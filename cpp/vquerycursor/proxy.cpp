@@ -191,7 +191,7 @@ void CursorProxy::EndChange(const VValidateDataEventData& change, bool isDone) {
     const Hold self(*this);
     const bool isDeleted = change.Kind == change.kDelete;
     Notice notice = MakeNotice(change.Kind, ToBookmark(isDeleted ? fChangedPlace : GetPlace()), {});
-    isDone ? row->audience.Tell(notice) : row->audience.TellFailure(notice);
+    row->Tell(notice, isDone);
 }
 
 bool CursorProxy::HasTypedTargets() const {
