@@ -217,14 +217,19 @@ TEST(DocumentObjects, SurviveWhereTheirClassIsMissing) {
     EXPECT_EQ(ReadClassStg(copy.Get(), &clsid), S_OK);
     EXPECT_EQ(clsid, kNote);
 
-    // Whatever happened to its picture, something is shown.
+    // Without a picture its type is shown.
     const std::string pictures = ReadFrom(copy.Get(), kPictures);
+    WriteTo(copy.Get(), kPictures, "");
+    ASSERT_EQ(OleLoad(copy.Get(), IID_IOleObject, nullptr, standIn.ReceiveAny()), S_OK);
+    Drawing drawing(kAll.right, kAll.bottom);
+    EXPECT_EQ(OleDraw(standIn.Get(), DVASPECT_CONTENT, drawing, &kAll), S_OK);
+    EXPECT_TRUE(drawing.IsStoredAs("object-missing"));
     for (size_t place = 0; place < pictures.size(); ++place) {
         std::string damaged = pictures;
         damaged[place] = '\x7F';
         WriteTo(copy.Get(), kPictures, damaged);
         ASSERT_EQ(OleLoad(copy.Get(), IID_IOleObject, nullptr, standIn.ReceiveAny()), S_OK);
-        OleDraw(standIn.Get(), DVASPECT_CONTENT, Drawing(kAll.right, kAll.bottom), &kAll);
+        OleDraw(standIn.Get(), DVASPECT_CONTENT, drawing, &kAll);
         standIn->GetExtent(DVASPECT_CONTENT, &size);
     }
 }
