@@ -39,6 +39,13 @@ public:
 
     bool IsThere() const { return fIsThere; }
 
+    bool HasCrashed() {
+        if (!fProcess || !waitpid(fProcess, nullptr, WNOHANG))
+            return false;
+        fProcess = 0;
+        return true;
+    }
+
 private:
     // It lists the windows that it manages as soon as it has begun to. What it was asked for before
     // may wait until it is asked again.

@@ -333,6 +333,9 @@ void XcbWindow::SetAboveAll(bool isAbove) {
 }
 
 void XcbWindow::PlaceBelow(HostWindow* other) {
+    // Some window managers crash when they don't know it.
+    if (other && other->GetState() == HostWindowState::Hidden)
+        other = nullptr;
     const xcb_window_t sibling = other ? static_cast<XcbWindow*>(other)->fID : xcb_window_t{};
     const uint32_t mode = other ? XCB_STACK_MODE_BELOW : XCB_STACK_MODE_ABOVE;
     if (IsManaged()) {

@@ -38,6 +38,7 @@ TEST(Desktops, UnderAWindowManager) {
     WindowManager manager;
     ASSERT_TRUE(manager.IsThere());
     RunScenarios();
+    EXPECT_FALSE(manager.HasCrashed());
 }
 
 // People with small pixels have everything larger, and the same happens.
@@ -288,6 +289,23 @@ TEST(Scenario, DISABLED_MainWindowsAreChosenMovedAndSized) {
     EXPECT_TRUE(Comes([&] { return GetActiveWindow() == second; }));
     DestroyWindow(second);
     EXPECT_TRUE(Comes([&] { return GetActiveWindow() == first; }));
+    DestroyWindow(first);
+}
+
+TEST(Scenario, DISABLED_WindowsComeToTheFrontWhileATipOfOthersShows) {
+    const HWND first = MakeRedWindow(WS_OVERLAPPEDWINDOW, {100, 100, 400, 300});
+    const HWND second = MakeRedWindow(WS_OVERLAPPEDWINDOW, {250, 200, 550, 400});
+    ASSERT_TRUE(Comes([&] { return GetActiveWindow() == second; }));
+    const HWND tip =
+        CreateWindowEx(WS_EX_TOOLWINDOW | WS_EX_TOPMOST, "red", "", WS_POPUP | WS_VISIBLE, 600, 100,
+                       50, 20, second, nullptr, nullptr, nullptr);
+    ASSERT_TRUE(Shows({610, 110}, kRed));
+    for (HWND window : {first, second, first})
+        EXPECT_TRUE(SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE));
+    While([](const Person& person) { person.Click({500, 350}); });
+    EXPECT_TRUE(Comes([&] { return GetActiveWindow() == second; }));
+    DestroyWindow(tip);
+    DestroyWindow(second);
     DestroyWindow(first);
 }
 

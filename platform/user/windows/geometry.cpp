@@ -80,14 +80,15 @@ bool IsSibling(const Window& window, HWND after) {
     return other && other.Get() != &window && other->parent == window.parent;
 }
 
-// The program's next visible top-level window above one.
+// The program's next visible top-level window above one. Desktops don't know how those that they
+// arrange lie among the others.
 Ref<TopLevel> FindAbove(const Window& window) {
     TreeLock lock;
     Ref<TopLevel> above;
     for (const Ref<Window>& each : GetDesktop().children) {
         if (each.Get() == &window)
             break;
-        if (each->style & WS_VISIBLE)
+        if (each->style & WS_VISIBLE && IsPassing(*each) == IsPassing(window))
             above = each->top;
     }
     return above;

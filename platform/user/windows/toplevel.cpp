@@ -125,6 +125,11 @@ std::optional<Clock::time_point> TopLevel::Present(Clock::time_point now) {
     return {};
 }
 
+bool IsPassing(const Window& window) {
+    return window.style & WS_POPUP && (window.style & WS_CAPTION) != WS_CAPTION &&
+           window.extendedStyle & WS_EX_TOOLWINDOW;
+}
+
 void TopLevel::Follow() {
     Ref<Window> window = FindWindowOf(fWindow);
     if (!window || (!fHost && !(window->style & WS_VISIBLE)))
@@ -152,8 +157,7 @@ void TopLevel::Follow() {
             {.window = fWindow,
              .bounds = bounds,
              .owner = fTold.owner = traits.owner,
-             .popup = style & WS_POPUP && (style & WS_CAPTION) != WS_CAPTION &&
-                      window->extendedStyle & WS_EX_TOOLWINDOW,
+             .popup = IsPassing(*window),
              .passed = static_cast<bool>(window->extendedStyle & WS_EX_TRANSPARENT),
              .dialog = isAwaited,
              .tool = traits.owner && window->extendedStyle & WS_EX_TOOLWINDOW});

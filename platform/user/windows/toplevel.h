@@ -11,6 +11,9 @@
 
 namespace platform {
 
+// Whether it is a menu, a list or a tool tip, which no desktop arranges.
+bool IsPassing(const Window& window);
+
 class TopLevel final : public Object {
 public:
     explicit TopLevel(HWND window) : Object(Kind::TopLevel), fWindow(window) {}
