@@ -259,6 +259,27 @@ TEST_F(Menus, AreInvokedByAccelerators) {
     EXPECT_FALSE(IsMenu(bar));
 }
 
+TEST_F(Menus, LetThePersonGoOnTyping) {
+    const HWND form = MakeCollector(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, bar);
+    const HWND field = CreateWindowEx(0, "EDIT", "", WS_CHILD | WS_VISIBLE, 0, 0, 100, 20, form,
+                                      nullptr, nullptr, nullptr);
+    SetFocus(field);
+    const std::vector<std::vector<int>> ways[] = {
+        {{VK_MENU, 'Q'}}, {{VK_MENU}, {VK_MENU}}, {{VK_F10}, {VK_F10}}, {{VK_MENU}, {VK_ESCAPE}}};
+    for (const auto& keys : ways) {
+        for (const std::vector<int>& held : keys)
+            PressKeys(held);
+        Type("a");
+        PressKeys({VK_ESCAPE});  // ends what should have ended before
+        PressKeys({VK_ESCAPE});
+        Settle();
+    }
+    char text[10];
+    GetWindowText(field, text, sizeof text);
+    EXPECT_STREQ(text, "aaaa");
+    DestroyWindow(form);
+}
+
 TEST_F(Menus, AreSharedWithAnObject) {
     const HWND form = MakeCollector(WS_OVERLAPPEDWINDOW, nullptr, bar);
     const HWND object = MakeCollector(WS_CHILD, form, nullptr);

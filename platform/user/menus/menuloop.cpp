@@ -392,7 +392,10 @@ void Tracker::PressKey(WPARAM key) {
             fIsOver = true;
         break;
     case VK_MENU:
-    case VK_F10: fIsOver = true; break;
+    case VK_F10:
+        fIsOver = true;
+        CurrentQueue().GetInput()->isMenuKeyAlone = false;  // its release opens none
+        break;
     default: break;
     }
 }
@@ -518,7 +521,7 @@ Tracker::Choice Tracker::TrackBar(Menu& bar, bool isSystem, std::optional<POINT>
     } else if (letter) {
         PressLetter(letter);
         if (fLevels.front().selected == kNone)
-            return Run().listener ? fChoice : Choice();
+            return {};
     } else {
         Step(1);
     }
