@@ -1,4 +1,5 @@
 #include <cmath>
+#include <cstdio>
 #include <cstdlib>
 
 #include "screen/screen.h"
@@ -11,8 +12,14 @@ constexpr SIZE kOffscreenSize = {1024, 768};
 static Screen* Choose() {
     const char* display = std::getenv("DISPLAY");
     std::unique_ptr<Screen> screen;
-    if (display && *display)
+    if (display && *display) {
         screen = Screen::OpenDisplay();
+        // On a desktop in memory the program would wait for somebody who can't see it.
+        if (!screen) {
+            std::fprintf(stderr, "The display %s can't be opened.\n", display);
+            std::_Exit(EXIT_FAILURE);
+        }
+    }
     double factor = screen ? screen->GetWantedFactor() : 1;
     if (!screen) {
         factor = testing_platform::GetSystem().percent / 100.0;

@@ -1,9 +1,12 @@
 #include "screen/xcb_window.h"
 
+#include <unistd.h>
 #include <xcb/xcb_icccm.h>
 #include <xcb/xfixes.h>
 
 #include <algorithm>
+#include <cerrno>
+#include <climits>
 #include <utility>
 
 #include "gdi/region.h"
@@ -77,7 +80,24 @@ void XcbWindow::SetAtoms(const char* property, std::vector<const char*> names) {
                         XCB_ATOM_ATOM, 32, atoms.size(), atoms.data());
 }
 
+// Desktops find the program's icon and starter by them, and end it when it hangs.
+void XcbWindow::TellProgram() {
+    const auto setText = [this](xcb_atom_t property, const std::string& text) {
+        xcb_change_property(fConnection.Get(), XCB_PROP_MODE_REPLACE, fID, property,
+                            XCB_ATOM_STRING, 8, text.size(), text.data());
+    };
+    const std::string name = program_invocation_short_name;
+    setText(XCB_ATOM_WM_CLASS, name + '\0' + name + '\0');
+    char machine[HOST_NAME_MAX + 1] = "";
+    ::gethostname(machine, sizeof machine);
+    setText(XCB_ATOM_WM_CLIENT_MACHINE, machine);
+    const uint32_t process = ::getpid();
+    xcb_change_property(fConnection.Get(), XCB_PROP_MODE_REPLACE, fID,
+                        fConnection.Atom("_NET_WM_PID"), XCB_ATOM_CARDINAL, 32, 1, &process);
+}
+
 void XcbWindow::SetProperties() {
+    TellProgram();
     SetAtoms("WM_PROTOCOLS", {"WM_DELETE_WINDOW"});
     SetAtoms("_NET_WM_WINDOW_TYPE", {fOptions.popup    ? "_NET_WM_WINDOW_TYPE_POPUP_MENU"
                                      : fOptions.dialog ? "_NET_WM_WINDOW_TYPE_DIALOG"

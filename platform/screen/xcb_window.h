@@ -35,6 +35,7 @@ public:
 
 private:
     void SetProperties();
+    void TellProgram();
     void SetShape(const PixelRows& rows);
     void SetAtoms(const char* property, std::vector<const char*> names);
     void SetHints(RECT bounds);

@@ -84,6 +84,14 @@ TEST(Session, DISABLED_EndsWithItsDisplay) {
     logOff.join();
 }
 
+TEST(Desktops, ThatAreMissingLeaveNoProgramUnseen) {
+    const auto begin = [] {
+        setenv("DISPLAY", ":nowhere", true);
+        GetSystemMetrics(SM_CXSCREEN);
+    };
+    EXPECT_EXIT(begin(), testing::ExitedWithCode(1), ":nowhere");
+}
+
 TEST(Desktops, EndTheirPrograms) {
     EXPECT_EQ(std::system(ChildCommand("EndsWithItsDisplay").c_str()), 0);
 }
