@@ -203,6 +203,8 @@ public:
     bool PositionChangedEventHandler(VForm* source, VResizeEventData* data);  // with pinned windows
 
 protected:
+    friend class VOleContainer;
+
     // Fires ResizeEvent with the size that the client area has, so that all is laid out again.
     void LayOut();
 

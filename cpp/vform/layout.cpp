@@ -2,6 +2,7 @@
 #include "vapplication.h"
 #include "vcontrol.h"
 #include "vform.h"
+#include "vform/following.h"
 #include "vstatusbar.h"
 #include "vwindowevent.h"
 #include "winuser.h"
@@ -68,41 +69,10 @@ bool VForm::SetClientWindow(VWindow* window) {
 
 // --- Another size ---
 
-namespace {
-
-// One of the four numbers of a control's place, after its form has grown by so much. What the
-// division leaves over counts the next time.
-struct Edge {
-    int& value;
-    int percentage;
-    int& rest;
-    bool isExtent;
-
-    bool Follow(int from, int to) const {
-        const int divisor = percentage > 0 ? 100 : from;
-        if (percentage < -1 || percentage == 0 || (percentage == -1 && (!from || !to)))
-            return false;
-        const int factor = percentage > 0 ? percentage : value;
-        const int change = (to - from) * factor + rest;
-        value += change / divisor;
-        rest = change % divisor;
-        if (isExtent && value < 0) {
-            rest += value * divisor;
-            value = 0;
-        }
-        return true;
-    }
-};
-
-void FollowForm(VControl& control, const VRect& from, const VRect& to, void*& moves) {
+static void Follow(VControl& control, const VRect& from, const VRect& to, void*& moves) {
     VRect place = control.GetRectangle();
     VRect rest = control.GetPendingResizePercentages();
-    const VRect& part = control.GetResizePercentages();
-    bool isChanged = Edge{place.x, part.x, rest.x, false}.Follow(from.width, to.width);
-    isChanged |= Edge{place.y, part.y, rest.y, false}.Follow(from.height, to.height);
-    isChanged |= Edge{place.width, part.width, rest.width, true}.Follow(from.width, to.width);
-    isChanged |= Edge{place.height, part.height, rest.height, true}.Follow(from.height, to.height);
-    if (!isChanged)
+    if (!FollowForm(place, control.GetResizePercentages(), rest, from, to))
         return;
     if (control.GetDeferResizePercentages())
         control.Move(place, moves);
@@ -110,8 +80,6 @@ void FollowForm(VControl& control, const VRect& from, const VRect& to, void*& mo
         control.Move(place, true);
     control.SetPendingResizePercentages(rest);
 }
-
-}  // namespace
 
 // What lies in a minimized form would only lose the places that people have given it.
 bool VForm::ResizeEventHandler(VWindow*, VResizeEventData* data) {
@@ -135,7 +103,7 @@ bool VForm::ResizeEventHandler(VWindow*, VResizeEventData* data) {
         void* moves = BeginDeferMove(0);
         for (VControl* control : GetControls())
             if (control && control->GetParent() == this)
-                FollowForm(*control, from, to, moves);
+                Follow(*control, from, to, moves);
         EndDeferMove(moves);
     }
     if (!self)

@@ -275,8 +275,8 @@ struct VIOleInPlaceFrame : VOleInPlaceWindow<IOleInPlaceFrame> {
 
 // --- Data and dragging ---
 
-struct VIDataObject : VOlePart<IDataObject> {
-    using VOlePart::VOlePart;
+struct VIDataObject : VOleObjectOrPart<IDataObject> {
+    using VOleObjectOrPart::VOleObjectOrPart;
 
     HRESULT GetData(FORMATETC*, STGMEDIUM*) override { return E_NOTIMPL; }
     HRESULT GetDataHere(FORMATETC*, STGMEDIUM*) override { return E_NOTIMPL; }

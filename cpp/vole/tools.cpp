@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "ole2.h"
 #include "winbase.h"
 #include "wingdi.h"
 #include "winuser.h"
@@ -56,6 +57,14 @@ void VOleDrawHatching(const RECT& rect, HDC dc) {
     ::SelectObject(dc, oldBrush);
     ::DeleteObject(brush);
     ::DeleteObject(bitmap);
+}
+
+void VOleFreePicture(HGLOBAL picture) {
+    STGMEDIUM medium{};
+    medium.tymed = TYMED_MFPICT;
+    medium.hMetaFilePict = picture;
+    if (picture)
+        ::ReleaseStgMedium(&medium);
 }
 
 HGLOBAL VOleDuplicateGlobal(HGLOBAL source) {

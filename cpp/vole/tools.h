@@ -18,5 +18,8 @@ constexpr unsigned int VOleMaskKeyState(unsigned int flags) {
     return flags & 0x1F;
 }
 
+// Frees a block with a picture, as dialogs about objects give one; null is none.
+void VOleFreePicture(HGLOBAL picture);
+
 // A new block with the same bytes; null for null and without memory.
 HGLOBAL VOleDuplicateGlobal(HGLOBAL source);

@@ -121,7 +121,20 @@ VOleIContainer::~VOleIContainer() {
 
 const VEventHandlerList* VOleIContainer::GetFormHandlers() {
     static const VEventHandlerList handlers[] = {
+        {ResizeEvent, &VOleIContainer::HandleResize},
         {PaintEvent, &VOleIContainer::HandlePaint},
+        {LeftButtonDoubleEvent, &VOleIContainer::HandleMouse},
+        {LeftButtonDownEvent, &VOleIContainer::HandleMouse},
+        {LeftButtonUpEvent, &VOleIContainer::HandleMouse},
+        {MiddleButtonDoubleEvent, &VOleIContainer::HandleMouse},
+        {MiddleButtonDownEvent, &VOleIContainer::HandleMouse},
+        {MiddleButtonUpEvent, &VOleIContainer::HandleMouse},
+        {RightButtonDoubleEvent, &VOleIContainer::HandleMouse},
+        {RightButtonDownEvent, &VOleIContainer::HandleMouse},
+        {RightButtonUpEvent, &VOleIContainer::HandleMouse},
+        {MouseMoveEvent, &VOleIContainer::HandleMouse},
+        {ContextMenuEvent, &VOleIContainer::HandleContextMenu},
+        {CharacterPressEvent, &VOleIContainer::HandleCharacter},
         {DestroyEvent, &VOleIContainer::HandleDestroy},
         {},
     };
@@ -137,17 +150,6 @@ VOleContainer::~VOleContainer() {
     UninitializeContainer();
     VOleApplicationObject::OleApplicationUnInitialize();
     VOleUnInitialize();
-}
-
-bool VOleContainer::InitializeContainer(const VString* file) {
-    VOleIContainer& document = *fDocument;
-    const VEventGenerator::Guard self(document);
-    if (file && document.fForm)
-        document.fForm->SetText(*file);
-    if (!self || !document.Open())
-        return false;
-    AddContainer(this);
-    return !file;
 }
 
 bool VOleContainer::UninitializeContainer() {
@@ -175,6 +177,7 @@ bool VOleIContainer::Open() {
     ::WriteClassStg(storage.Get(), kDocumentClass);
     fStorage = storage;
     fIsDirty = false;
+    RegisterDropTarget();
     return true;
 }
 
@@ -206,10 +209,12 @@ void VOleIContainer::LeaveWindow() {
         active->DeactivateInplaceObject(true);
     if (!self)
         return;
+    RevokeDropTarget();
     ForEachObject([](VOleEmbeddedObject& object) { object.DeactivateInplace(true); });
 }
 
 void VOleIContainer::EnterWindow() {
+    RegisterDropTarget();
     ForEachObject([](VOleEmbeddedObject& object) { object.ActivateWhenVisible(); });
 }
 

@@ -63,6 +63,8 @@ public:
     void Append(VOleObject& object);  // at the bottom
     void Remove(VOleObject& object);
     void MoveToFront(VOleObject& object);
+    size_t GetPlace(const VOleObject& object) const;
+    void MoveTo(VOleObject& object, size_t place);
     unsigned int FindFreeNumber() const;  // 0 when all are taken
 
     VOleObject* GetCurrent() const { return fCurrent; }
@@ -89,16 +91,17 @@ public:
 
     // Fills an empty document; false when something of the file was left out.
     bool Load(const VString& file);
-    bool Save(const VString& file);  // without a name only into the document's own storage
+    // Without a name only into the document's own storage, and false.
+    bool Save(const VString& file);
     const VString& GetFile() const { return fFile; }
     void SetFile(const VString& file);
+    void NoteMissingClass() { ++fMissingClasses; }
 
     // --- input.cpp ---
 
-    VOleObject* HitTest(const VPoint& point) const;
-    bool CanDropAt(const VPoint& point) const;
+    VOleObject* HitTest(const VPoint& point);
+    bool CanDropAt(const VPoint& point);
     bool ShowObjectMenu(VOleObject& object, const VPoint& screenPoint);
-    void OnMenuCommand(unsigned int id);
 
     // What is known of an object while it is dragged out of this document.
     struct Drag {
@@ -114,12 +117,19 @@ public:
     // --- exchange.cpp ---
 
     // What can be made of data, and from which of its formats.
-    bool CanCreateFromData(IDataObject* data, FORMATETC* format, ObjectKind* kind) const;
-    bool CanLinkFromData(IDataObject* data, FORMATETC* format, ObjectKind* kind) const;
+    struct Offer {
+        FORMATETC format;
+        ObjectKind kind;
+    };
+    std::optional<Offer> FindObjectIn(IDataObject* data) const;
+    std::optional<Offer> FindLinkIn(IDataObject* data) const;
 
-    // Makes it, selects it and announces it. The icon stays the caller's.
-    bool CreateFromData(IDataObject* data, const FORMATETC& format, ObjectKind kind,
-                        const Placement* place, HGLOBAL icon, bool readDescriptor);
+    // Makes it, announces it and selects it. Without a place, it has the one that comes with the
+    // data. The icon stays the caller's.
+    bool CreateFromData(IDataObject* data, const Offer& offer, const Placement* place,
+                        HGLOBAL icon);
+    std::optional<Placement> ReadPlacementOf(IDataObject* data) const;
+    std::optional<OBJECTDESCRIPTOR> ReadDescriptorOf(IDataObject* data) const;
 
     // --- droptarget.cpp ---
 
@@ -144,6 +154,12 @@ private:
     static LRESULT ProcessHiddenMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
     bool CreateHiddenWindow();
+    bool CopyFromFile(const VString& file);
+    bool SaveObjects();
+
+    bool BeginPress(VMouseEventData& data, const VLink<VOleObject>& hit);
+    bool ContinuePress(VMouseEventData& data, const VLink<VOleObject>& hit);
+    void EndPress();
 
     // Of the form
     bool HandleResize(VWindow*, VResizeEventData* data);
@@ -168,11 +184,12 @@ private:
     bool fIsFileUnread = false;  // so that it isn't overwritten by itself
     bool fIsDirty = false;
     bool fIsLoading = false;
+    int fMissingClasses = 0;  // of objects in the file that was loaded
     Objects fObjects;
     VLink<VOleObject> fCurrent;
     VPoint fScrolled;  // the form's, when the objects were placed last
     HWND fHiddenWindow = nullptr;
-    platform::Held<IDropTarget> fDropTarget;
+    HWND fDropWindow = nullptr;  // that takes what is dropped
 
     // A press of the left button on an object, which may begin a drag.
     struct Press {

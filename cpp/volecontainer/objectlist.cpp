@@ -1,5 +1,11 @@
 #include "volecontainer/objectlist.h"
 
+#include <algorithm>
+
+#include "oleobject.h"
+
+using platform::Held;
+
 static std::u16string AddNumber(std::u16string name, unsigned int number) {
     for (const char digit : std::to_string(number))
         name += static_cast<char16_t>(digit);
@@ -12,4 +18,108 @@ std::u16string GetObjectStorageName(unsigned int number) {
 
 std::u16string GetProgIDStreamName(unsigned int number) {
     return u"PROGID" + GetObjectStorageName(number);
+}
+
+// --- Streams ---
+
+bool WriteStream(IStorage& storage, const OLECHAR* name, std::string_view bytes) {
+    Held<IStream> stream;
+    const auto size = static_cast<ULONG>(bytes.size());
+    ULONG written = 0;
+    return SUCCEEDED(storage.CreateStream(name, STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE,
+                                          0, 0, stream.Receive())) &&
+           SUCCEEDED(stream->Write(bytes.data(), size, &written)) && written == size;
+}
+
+std::optional<std::string> ReadStream(IStorage& storage, const OLECHAR* name) {
+    constexpr ULONG kPart = 4096;
+    Held<IStream> stream;
+    if (FAILED(storage.OpenStream(name, nullptr, STGM_READ | STGM_SHARE_EXCLUSIVE, 0,
+                                  stream.Receive())))
+        return std::nullopt;
+    std::string bytes;
+    for (ULONG read = kPart; read == kPart;) {
+        const size_t before = bytes.size();
+        bytes.resize(before + kPart);
+        if (FAILED(stream->Read(bytes.data() + before, kPart, &read)))
+            return std::nullopt;
+        bytes.resize(before + read);
+    }
+    return bytes;
+}
+
+// --- The list ---
+
+// It consists of numbers of 32 bits, whose order is that of the fields below. Records tell their
+// size, since later ones may be longer.
+static constexpr uint32_t kHeaderSize = 12, kRecordSize = 56;
+
+static void Append(std::string& list, uint32_t number) {
+    for (int i = 0; i < 4; ++i)
+        list += static_cast<char>(number >> 8 * i);
+}
+
+static uint32_t NumberAt(std::string_view list, size_t place) {
+    uint32_t number = 0;
+    for (size_t i = 0; i < 4 && place + i < list.size(); ++i)
+        number |= uint32_t{static_cast<unsigned char>(list[place + i])} << 8 * i;
+    return number;
+}
+
+std::string WriteObjectList(const std::vector<ObjectRecord>& objects) {
+    std::string list;
+    for (const uint32_t number : {kHeaderSize, static_cast<uint32_t>(objects.size()), 1u})
+        Append(list, number);
+    for (const ObjectRecord& object : objects) {
+        const RECT& place = object.rectangle;
+        const FORMATETC& format = object.format;
+        for (const auto number :
+             {kRecordSize, object.number, static_cast<uint32_t>(object.kind), object.flags,
+              static_cast<uint32_t>(place.left), static_cast<uint32_t>(place.top),
+              static_cast<uint32_t>(place.right), static_cast<uint32_t>(place.bottom),
+              uint32_t{format.cfFormat}, 0u, uint32_t{format.dwAspect},
+              static_cast<uint32_t>(format.lindex), uint32_t{format.tymed},
+              static_cast<uint32_t>(object.verb)})
+            Append(list, number);
+    }
+    return list;
+}
+
+static bool IsSound(const ObjectRecord& object) {
+    const DWORD aspect = object.format.dwAspect;
+    return object.number >= 1 && object.number <= kLastObjectNumber &&
+           object.kind >= ObjectKind::Picture && object.kind <= ObjectKind::LinkFromData &&
+           !(object.flags & ~kAllFlags) && (aspect == DVASPECT_CONTENT || aspect == DVASPECT_ICON);
+}
+
+bool ReadObjectList(std::string_view list, std::vector<ObjectRecord>& objects) {
+    const uint32_t headerSize = NumberAt(list, 0), count = NumberAt(list, 4);
+    if (list.size() < kHeaderSize || headerSize < kHeaderSize || headerSize > list.size())
+        return false;
+    list.remove_prefix(headerSize);
+    const uint32_t recordSize = NumberAt(list, 0);
+    bool isSound = true;
+    for (uint32_t i = 0; i < count; ++i) {
+        if (recordSize < 4 || recordSize > list.size())
+            return false;
+        const std::string_view record = list.substr(0, recordSize);
+        const auto number = [&](size_t field) {
+            return static_cast<int32_t>(NumberAt(record, 4 * field));
+        };
+        ObjectRecord object;
+        object.number = number(1);
+        object.kind = static_cast<ObjectKind>(number(2));
+        object.flags = number(3);
+        object.rectangle = {number(4), number(5), number(6), number(7)};
+        object.format.dwAspect = number(10);
+        object.verb = number(13);
+        const bool isNew = std::ranges::none_of(
+            objects, [&](const ObjectRecord& other) { return other.number == object.number; });
+        if (IsSound(object) && isNew)
+            objects.push_back(object);
+        else
+            isSound = false;
+        list.remove_prefix(recordSize);
+    }
+    return isSound;
 }

@@ -1,6 +1,7 @@
 // The list of a document's objects as its file has it. A file with one object has such a list, too.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -37,6 +38,7 @@ enum ObjectFlags : unsigned int {
     kActivatedByClick = 0x200,
     kActivatedByDoubleClick = 0x400,
     kInDialogUnits = 0x800,  // only in stored records
+    kAllFlags = 0xFFF,
     kDefaultFlags = kInplaceAllowed | kDraggable | kClippable | kVisible | kVerbMenu | kHotLink |
                     kActivatedByDoubleClick,
 };
@@ -60,6 +62,10 @@ inline constexpr char16_t kObjectList[] = u"VOleObjectList";
 // The storage of an object's data, and the stream beside it with the ProgID of its class.
 std::u16string GetObjectStorageName(unsigned int number);
 std::u16string GetProgIDStreamName(unsigned int number);
+
+// Whole streams of a storage; nothing when one is missing or can't be read.
+bool WriteStream(IStorage& storage, const OLECHAR* name, std::string_view bytes);
+std::optional<std::string> ReadStream(IStorage& storage, const OLECHAR* name);
 
 std::string WriteObjectList(const std::vector<ObjectRecord>& objects);
 

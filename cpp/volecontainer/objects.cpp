@@ -36,6 +36,17 @@ unsigned int VOleIContainer::FindFreeNumber() const {
     return 0;
 }
 
+size_t VOleIContainer::GetPlace(const VOleObject& object) const {
+    return std::find(fObjects.begin(), fObjects.end(), &object) - fObjects.begin();
+}
+
+void VOleIContainer::MoveTo(VOleObject& object, size_t place) {
+    if (!Contains(&object))
+        return;
+    fObjects.erase(fObjects.begin() + GetPlace(object));
+    fObjects.emplace(fObjects.begin() + std::min(place, fObjects.size()), &object);
+}
+
 void VOleIContainer::MoveToFront(VOleObject& object) {
     const auto found = std::find(fObjects.begin(), fObjects.end(), &object);
     if (found == fObjects.begin() || found == fObjects.end())

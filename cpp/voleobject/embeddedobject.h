@@ -2,8 +2,8 @@
 // VOleObject for it, too.
 #pragma once
 
+#include <functional>
 #include <memory>
-#include <string>
 
 #include "ole2.h"
 #include "vdatatarget.h"
@@ -13,6 +13,8 @@
 #include "volecontainer/placement.h"
 #include "voleobject.h"
 #include "voleobject/site.h"
+
+struct VOleCreateData;
 
 // Whatever calls the object, or fires events, may end or delete the VOleObject, and this one with
 // it: who goes on afterwards holds a Guard on the owner.
@@ -48,12 +50,15 @@ public:
     // --- creating.cpp ---
 
     // Into a document that is open.
-    bool Attach(VOleContainer* container);
+    bool Attach(VOleContainer* container, const VRect* place = nullptr);
 
     // Make the object in the attached document; the person is told why they can't. The icon, a
-    // metafile picture, stays the caller's. The kinds of the second one are Picture, FromData and
+    // metafile picture, stays the caller's. The kinds of the last one are Picture, FromData and
     // LinkFromData.
+    bool InsertObject();  // as the person chooses
     bool CreateNew(REFCLSID clsid, const FORMATETC& format, HGLOBAL icon);
+    bool CreateFromFile(const VString& file, const FORMATETC& format, HGLOBAL icon);
+    bool CreateLink(const VString& file, const FORMATETC& format, HGLOBAL icon);
     bool CreateFromData(ObjectKind kind, IDataObject* data, const FORMATETC& format,
                         const Placement* place, HGLOBAL icon);
 
@@ -79,8 +84,10 @@ public:
     bool SaveObject();
     ObjectRecord GetRecord() const;
     bool LoadFromRecord(IStorage* source, const ObjectRecord& record, bool useSettings);
-    // From the layout of a file with a single object.
-    bool LoadSingle(VOleContainer* container, IStorage* root, bool useSettings);
+    // The layout of a file with a single object. There may be several, of which one has the name.
+    bool WriteSingle(IStorage& root);
+    bool LoadSingle(VOleContainer* container, IStorage* root, const VString& name,
+                    bool useSettings);
 
     // --- placing.cpp ---
 
@@ -125,22 +132,20 @@ public:
     bool FireMouseEvent(VMouseEventData& data);
     bool OnClick(VMouseEventData& data);
     bool OnDoubleClick(VMouseEventData& data, bool isPressed);
-    bool OnContextMenu(VContextMenuEventData& data);
     void OnButtonDownOutside();
-
-    // --- verbs.cpp ---
-
-    // Puts the object's entry in the place of another one: "Convert" with the first ID, and its
-    // verbs with the next ones.
-    void AddVerbMenu(HMENU menu, unsigned int position, unsigned int firstID, unsigned int lastID);
 
     // --- icons.cpp ---
 
-    bool ApplyIconicAspect();
+    // A metafile picture for the caller, or null.
+    HGLOBAL MakeIconPicture() const;
+    // The aspect in which it is drawn, with another icon than its own if there is one.
+    bool SetAspect(DWORD aspect, HGLOBAL icon);
+    bool KeepIcon(HGLOBAL icon);
 
     // --- data.cpp ---
 
     Placement GetPlacement(const POINT* grab) const;
+    platform::Held<IStorage> CopyToScratch();
     // A copy of the object for other documents.
     platform::Held<IDataObject> CreateDataTransfer(const POINT* grab);
     // Drags the object out of the form, and does afterwards what the target wants.
@@ -157,7 +162,19 @@ public:
     void OnDesignModeChanged();
     bool IsInDesignMode() const;
 
+    // --- binding.cpp ---
+
+    // Shows a column's value; null for no row.
+    void ShowValue(const VDataValue* value);
+    bool IsEditOf(const VPropertyEventData& data) const;
+
 private:
+    using Maker = std::function<HRESULT(IStorage* storage, VOleCreateData& data, void** object)>;
+    bool Make(ObjectKind kind, const FORMATETC& format, const Placement* place, HGLOBAL icon,
+              const char* caption, const Maker& make);
+    bool ConvertTo(REFCLSID newClass, bool isStored);
+    RECT GetPlaceOf(const ObjectRecord& record) const;
+    static VString ReadProgID(IStorage& storage, unsigned int number);
     void Identify();
     void SetUpLink();
     void PlaceNew(const Placement* place);

@@ -27,7 +27,7 @@ HWND VOleEmbeddedObject::GetFormWindow() const {
 
 // Objects may fire events in each of these calls.
 bool VOleEmbeddedObject::SetUp(const Held<IUnknown>& object, const FORMATETC& format,
-                               const Placement* place, HGLOBAL, bool isNew) {
+                               const Placement* place, HGLOBAL icon, bool isNew) {
     const VEventGenerator::Guard self(fOwner);
     const Held<Site> site = fSite;
     const auto embedded = Held<IOleObject>::From(object.Get());
@@ -40,6 +40,7 @@ bool VOleEmbeddedObject::SetUp(const Held<IUnknown>& object, const FORMATETC& fo
     fView = view;
     fFormat = format;
     fFormat.ptd = nullptr;
+    SetFlag(kIconic, format.dwAspect == DVASPECT_ICON);
     const bool isSetUp = inTurn(
         [&] { Identify(); }, [&] { ConnectControl(); },
         [&] { view && view->SetAdvise(fFormat.dwAspect, 0, site.Get()); }, [&] { SetUpLink(); },
@@ -59,7 +60,15 @@ bool VOleEmbeddedObject::SetUp(const Held<IUnknown>& object, const FORMATETC& fo
                 fAdvice = advice;
         },
         [&] { ::OleSetContainedObject(object.Get(), true); }, [&] { SetHostNames(); },
-        [&] { isNew ? PlaceNew(place) : void(); }, [&] { TellExtent(); }, [&] { UpdateExtents(); });
+        [&] {
+            if (isNew && fFormat.dwAspect == DVASPECT_ICON)
+                KeepIcon(icon);
+        },
+        [&] { isNew ? PlaceNew(place) : void(); }, [&] { TellExtent(); }, [&] { UpdateExtents(); },
+        [&] {
+            if (!fBoundProperty.GetEmpty())
+                fOwner.SetDefaultBoundProperty(fBoundProperty);
+        });
     if (!isSetUp)
         return false;
     fIsSetUp = true;

@@ -1,5 +1,11 @@
-// An object's data in its document.
+// An object's data: in its document, and on its own.
+#include "vfont.h"
+#include "vmodule.h"
+#include "vole/creation.h"
+#include "vole/tools.h"
 #include "volecontainer/document.h"
+#include "vresourceid/reader.h"
+#include "winbase.h"
 
 using platform::Held;
 
@@ -79,4 +85,216 @@ bool VOleEmbeddedObject::SaveObject() {
         return true;  // it has nothing to save
     persistent->SaveCompleted(nullptr);
     return SUCCEEDED(result) && SUCCEEDED(storage->Commit(STGC_ONLYIFCURRENT));
+}
+
+// --- The record in the document's list ---
+
+// The font that measures dialogs, if the form has one.
+static VFont GetFormFont(const VOleIContainer* document) {
+    VForm* form = document ? document->GetForm() : nullptr;
+    return form ? form->GetFont(true) : VFont();
+}
+
+// Places are stored as if the form weren't scrolled.
+ObjectRecord VOleEmbeddedObject::GetRecord() const {
+    ObjectRecord record;
+    record.number = fNumber;
+    record.kind = fKind;
+    record.flags = fFlags & ~kInDialogUnits;
+    record.format = fFormat;
+    record.verb = static_cast<int>(fVerb);
+    RECT& place = record.rectangle = fRect;
+    if (fDocument) {
+        fDocument->FollowScrolling();
+        place = fRect;
+        ::OffsetRect(&place, fDocument->GetScrolled().x, fDocument->GetScrolled().y);
+    }
+    const VFont font = GetFormFont(fDocument);
+    if (font.GetValid()) {
+        record.flags |= kInDialogUnits;
+        place = {static_cast<LONG>(font.PixelToHorizDU(place.left)),
+                 static_cast<LONG>(font.PixelToVertDU(place.top)),
+                 static_cast<LONG>(font.PixelToHorizDU(place.right)),
+                 static_cast<LONG>(font.PixelToVertDU(place.bottom))};
+    } else {
+        VOleConvertRectHimetric(&place, nullptr, false);
+    }
+    return record;
+}
+
+RECT VOleEmbeddedObject::GetPlaceOf(const ObjectRecord& record) const {
+    RECT place = record.rectangle;
+    const VFont font = GetFormFont(fDocument);
+    if (!(record.flags & kInDialogUnits))
+        VOleConvertRectHimetric(&place, nullptr, true);
+    else if (font.GetValid())
+        place = {static_cast<LONG>(font.HorizDUToPixel(place.left)),
+                 static_cast<LONG>(font.VertDUToPixel(place.top)),
+                 static_cast<LONG>(font.HorizDUToPixel(place.right)),
+                 static_cast<LONG>(font.VertDUToPixel(place.bottom))};
+    fDocument->FollowScrolling();
+    ::OffsetRect(&place, -fDocument->GetScrolled().x, -fDocument->GetScrolled().y);
+    return place;
+}
+
+static bool IsThere(REFCLSID clsid) {
+    Held<IClassFactory> factory;
+    return SUCCEEDED(::CoGetClassObject(clsid, CLSCTX_INPROC_SERVER | CLSCTX_LOCAL_SERVER, nullptr,
+                                        IID_IClassFactory, factory.ReceiveAny()));
+}
+
+bool VOleEmbeddedObject::LoadFromRecord(IStorage* source, const ObjectRecord& record,
+                                        bool useSettings) {
+    if (IsOpen() || !fDocument || !fDocument->IsOpen())
+        return false;
+    if (useSettings) {
+        fFlags = record.flags & ~kInDialogUnits;
+        fVerb = static_cast<VOleObjectVerb>(record.verb);
+    }
+    fRect = GetPlaceOf(record);
+    fNumber = record.number;
+    if (!OpenStorage(source))
+        return false;
+    const VEventGenerator::Guard self(fOwner);
+    const Held<Site> site = fSite;
+    const Held<IStorage> storage = fStorage;
+    const VString progID = ReadProgID(source ? *source : *fDocument->GetStorage(), record.number);
+    CLSID stored, named;
+    VOleCreateData data;
+    data.remoteHost = fOwner.fRemoteHost;
+    Held<IUnknown> object;
+    HRESULT error;
+    if ((SUCCEEDED(::ReadClassStg(storage.Get(), &stored)) && IsThere(stored)) ||
+        (!progID.GetEmpty() && VOleFindClass(progID, named) && IsThere(named))) {
+        error = VOleCreateStoredControl(nullptr, IID_IUnknown, object.ReceiveAny(), site.Get(),
+                                        storage.Get(), &data, progID);
+    } else {
+        // Its picture and its data stay, for machines where the class is registered.
+        fDocument->NoteMissingClass();
+        error = ::OleLoad(storage.Get(), IID_IUnknown, site.Get(), object.ReceiveAny());
+    }
+    if (!self || fSite != site)
+        return false;
+    if (FAILED(error)) {
+        DiscardStorage();
+        return false;
+    }
+    fKind = record.kind;
+    fCacheConnection = data.cacheConnection;
+    return SetUp(object, record.format, nullptr, nullptr, false);
+}
+
+// --- On its own ---
+
+// The layout is that of a document with one object, and the ProgID of its class.
+
+static bool WriteProgID(IStorage& storage, unsigned int number, const VString& progID) {
+    const std::string text = progID.GetAnsiText();
+    const auto size = static_cast<uint32_t>(text.size() + 1);
+    std::string bytes(sizeof size, '\0');
+    for (size_t i = 0; i < sizeof size; ++i)
+        bytes[i] = static_cast<char>(size >> 8 * i);
+    return text.empty() ||
+           WriteStream(storage, GetProgIDStreamName(number).c_str(), bytes + text + '\0');
+}
+
+VString VOleEmbeddedObject::ReadProgID(IStorage& storage, unsigned int number) {
+    const auto bytes = ReadStream(storage, GetProgIDStreamName(number).c_str());
+    return bytes && bytes->size() > 4 ? VString(bytes->c_str() + 4) : VString();
+}
+
+bool VOleEmbeddedObject::WriteSingle(IStorage& root) {
+    const Held<IStorage> own = fStorage;
+    Held<IStorage> storage;
+    return own && SUCCEEDED(::WriteClassStg(&root, kDocumentClass)) &&
+           SUCCEEDED(::WriteFmtUserTypeStg(&root, GetPlacementFormat(), kDocumentType)) &&
+           SUCCEEDED(CreateStorage(root, fNumber, storage.Receive())) &&
+           SUCCEEDED(own->CopyTo(0, nullptr, nullptr, storage.Get())) &&
+           SUCCEEDED(storage->Commit(STGC_DEFAULT)) && WriteProgID(root, fNumber, fClassName) &&
+           WriteStream(root, kObjectList, WriteObjectList({GetRecord()})) &&
+           SUCCEEDED(root.Commit(STGC_DEFAULT));
+}
+
+bool VOleObject::Save(const VString* file) {
+    constexpr DWORD kWhole = STGM_TRANSACTED | STGM_CREATE | STGM_SHARE_EXCLUSIVE | STGM_READWRITE;
+    const Guard self(*this);
+    const VString name = file ? *file : fObject->fFile;
+    Held<IStorage> root;
+    if (!GetOpened() || name.GetEmpty() || !fObject->SaveObject() || !self ||
+        FAILED(::StgCreateDocfile(name.GetUnicodeText(), kWhole, 0, root.Receive())) ||
+        !fObject->WriteSingle(*root.Get()))
+        return false;
+    fObject->fFile = name;
+    Held<IMoniker> moniker;
+    if (GetLinked() && SUCCEEDED(::CreateFileMoniker(name.GetUnicodeText(), moniker.Receive())))
+        fObject->SetContainerMoniker(moniker.Get());
+    return true;
+}
+
+bool VOleObject::Save(IStorage* storage, VString& name) {
+    const Guard self(*this);
+    Held<IStorage> own;
+    if (!storage || !GetOpened() || !fObject->SaveObject() || !self)
+        return false;
+    const std::u16string ownName = GetObjectStorageName(fObject->fNumber);
+    if (FAILED(CreateStorage(*storage, fObject->fNumber, own.Receive())) ||
+        !fObject->WriteSingle(*own.Get()))
+        return false;
+    name = ownName.c_str();
+    return true;
+}
+
+bool VOleEmbeddedObject::LoadSingle(VOleContainer* container, IStorage* root, const VString& name,
+                                    bool useSettings) {
+    std::vector<ObjectRecord> records;
+    const auto list = root ? ReadStream(*root, kObjectList) : std::nullopt;
+    if (!list || !Attach(container))
+        return false;
+    ReadObjectList(*list, records);
+    for (const ObjectRecord& record : records)
+        if (name.GetEmpty() || name == VString(GetObjectStorageName(record.number).c_str()))
+            return LoadFromRecord(root, record, useSettings) && fDocument->SetCurrent(&fOwner);
+    return false;
+}
+
+bool VOleObject::Load(VOleContainer* container, const VString& file, bool useStoredSettings) {
+    const Guard self(*this);
+    const VString name = file;
+    Held<IStorage> root;
+    if (FAILED(::StgOpenStorage(name.GetUnicodeText(), nullptr, STGM_READ | STGM_SHARE_EXCLUSIVE,
+                                nullptr, 0, root.Receive())) ||
+        !fObject->LoadSingle(container, root.Get(), VString(), useStoredSettings))
+        return false;
+    fObject->fFile = name;
+    return static_cast<bool>(self);
+}
+
+bool VOleObject::Load(VOleContainer* container, const VResourceID& resource, const VModule* module,
+                      bool useStoredSettings) {
+    const auto data =
+        FindResourceBytes(module ? module->GetHandle() : nullptr, resource, RT_RCDATA);
+    const HGLOBAL block = data.empty() ? nullptr : ::GlobalAlloc(GHND, data.size());
+    void* copy = block ? ::GlobalLock(block) : nullptr;
+    if (!copy)
+        return false;
+    std::ranges::copy(data, static_cast<uint8_t*>(copy));
+    ::GlobalUnlock(block);
+    Held<ILockBytes> bytes;
+    Held<IStorage> root;
+    return SUCCEEDED(::CreateILockBytesOnHGlobal(block, true, bytes.Receive())) &&
+           SUCCEEDED(::StgOpenStorageOnILockBytes(bytes.Get(), nullptr,
+                                                  STGM_READWRITE | STGM_SHARE_EXCLUSIVE, nullptr, 0,
+                                                  root.Receive())) &&
+           fObject->LoadSingle(container, root.Get(), VString(), useStoredSettings);
+}
+
+// The list may also lie beside the object, as other versions have left it.
+bool VOleObject::Load(VOleContainer* container, IStorage* storage, const VString& name) {
+    Held<IStorage> own;
+    return storage &&
+           SUCCEEDED(storage->OpenStorage(name.GetUnicodeText(), nullptr,
+                                          STGM_READ | STGM_SHARE_EXCLUSIVE, nullptr, 0,
+                                          own.Receive())) &&
+           (fObject->LoadSingle(container, own.Get(), VString(), true) ||
+            (own.Clear(), fObject->LoadSingle(container, storage, name, true)));
 }

@@ -1,0 +1,149 @@
+// Documents in their files.
+#include "vole/creation.h"
+#include "volecontainer/document.h"
+
+using platform::Held;
+
+static constexpr char kTitle[] = "Vantrel OLE Container";
+
+bool VOleContainer::InitializeContainer(const VString* file) {
+    VOleIContainer& document = *fDocument;
+    const VEventGenerator::Guard self(document);
+    const VString name = file ? *file : VString();
+    if (file && document.fForm)
+        document.fForm->SetText(name);
+    if (!self || !document.Open())
+        return false;
+    AddContainer(this);
+    if (file)
+        document.Load(name);
+    return static_cast<bool>(self);
+}
+
+bool VOleContainer::LoadContainer(const VString& file) {
+    VOleIContainer& document = *fDocument;
+    const VEventGenerator::Guard self(document);
+    const VString name = file;
+    if (!document.IsOpen() || !document.Open())
+        return false;
+    document.Load(name);
+    return static_cast<bool>(self);
+}
+
+// --- Loading ---
+
+static void Complain(const char* text, const VString& file) {
+    VString message;
+    message.Sprintf(text, file.GetAnsiText());
+    VOleShowError(kTitle, message);
+}
+
+// The whole file, or nothing of it. There may be none yet.
+bool VOleIContainer::CopyFromFile(const VString& file) {
+    Held<IStorage> from;
+    CLSID clsid;
+    const HRESULT opened =
+        ::StgOpenStorage(file.GetUnicodeText(), nullptr, STGM_READ | STGM_SHARE_EXCLUSIVE, nullptr,
+                         0, from.Receive());
+    fIsFileUnread = opened != STG_E_FILENOTFOUND;
+    if (FAILED(opened)) {
+        Complain("Could not open storage file %s.", file);
+    } else if (FAILED(::ReadClassStg(from.Get(), &clsid)) || clsid != kDocumentClass) {
+        Complain("%s is not an Vantrel storage file.", file);
+    } else if (FAILED(from->CopyTo(0, nullptr, nullptr, fStorage.Get()))) {
+        fStorage->Revert();
+        Complain("Could not initialize scratch storage.", file);
+    } else {
+        return true;
+    }
+    return false;
+}
+
+bool VOleIContainer::Load(const VString& file) {
+    const Guard self(*this);
+    SetFile(file);
+    if (!CopyFromFile(file) || !self)
+        return false;
+    std::vector<ObjectRecord> records;
+    const auto list = ReadStream(*fStorage.Get(), kObjectList);
+    bool isWhole = list && ReadObjectList(*list, records);
+    fIsLoading = true;
+    fMissingClasses = 0;
+    const Held<IStorage> storage = fStorage;
+    for (const ObjectRecord& record : records) {
+        const VLink<VOleObject> object = NewObject();
+        const bool isLoaded = object->EObject()->LoadFromRecord(nullptr, record, true);
+        if (!isLoaded && object)
+            delete static_cast<VOleObject*>(object);
+        isWhole &= isLoaded;
+        // Handlers may have opened another document.
+        if (!self || fStorage != storage || (isLoaded && !Announce(*object) && !self))
+            return false;
+    }
+    fIsLoading = false;
+    fIsFileUnread = !isWhole;
+    if (!isWhole)
+        Complain("Could not initialize scratch storage.", file);
+    else if (fMissingClasses)
+        Complain("Some objects of %s can only be shown, since their classes aren't registered.",
+                 file);
+    if (!self)
+        return false;
+    if (!fObjects.empty())
+        SetCurrent(fObjects.front());
+    return self && fOwner.UpdateLinks() && isWhole;
+}
+
+void VOleIContainer::SetFile(const VString& file) {
+    fFile = file;
+    Held<IMoniker> moniker;
+    if (file.GetEmpty() || FAILED(::CreateFileMoniker(file.GetUnicodeText(), moniker.Receive())))
+        return;
+    ForEachObject([&](VOleEmbeddedObject& object) { object.SetContainerMoniker(moniker.Get()); });
+}
+
+// --- Saving ---
+
+bool VOleContainer::SaveContainer(const VString* file) {
+    VOleIContainer& document = *fDocument;
+    if (!document.IsOpen())
+        return false;
+    return document.Save(file ? *file : document.fIsFileUnread ? VString() : document.fFile);
+}
+
+// The objects' own data, and their list.
+bool VOleIContainer::SaveObjects() {
+    const Guard self(*this);
+    bool isWhole = true;
+    std::vector<ObjectRecord> records;
+    ForEachObject([&](VOleEmbeddedObject& object) { isWhole &= object.SaveObject(); });
+    if (!self || !IsOpen())
+        return false;
+    for (const VLink<VOleObject>& object : fObjects)
+        records.push_back(object->EObject()->GetRecord());
+    ::WriteFmtUserTypeStg(fStorage.Get(), GetPlacementFormat(), kDocumentType);
+    return WriteStream(*fStorage.Get(), kObjectList, WriteObjectList(records)) &&
+           SUCCEEDED(fStorage->Commit(STGC_ONLYIFCURRENT)) && isWhole;
+}
+
+// Only the commit replaces the file.
+static bool CopyToFile(IStorage& document, const VString& file) {
+    constexpr DWORD kWhole = STGM_TRANSACTED | STGM_CREATE | STGM_SHARE_EXCLUSIVE | STGM_READWRITE;
+    Held<IStorage> to;
+    return SUCCEEDED(::StgCreateDocfile(file.GetUnicodeText(), kWhole, 0, to.Receive())) &&
+           SUCCEEDED(document.CopyTo(0, nullptr, nullptr, to.Get())) &&
+           SUCCEEDED(::WriteClassStg(to.Get(), kDocumentClass)) &&
+           SUCCEEDED(to->Commit(STGC_ONLYIFCURRENT));
+}
+
+bool VOleIContainer::Save(const VString& file) {
+    const Guard self(*this);
+    const VString name = file;
+    const bool isWhole = SaveObjects();
+    if (!self || !IsOpen() || name.GetEmpty() || !CopyToFile(*fStorage.Get(), name))
+        return false;
+    fIsFileUnread = false;
+    fIsDirty = !isWhole;
+    SetFile(name);
+    return isWhole;
+}

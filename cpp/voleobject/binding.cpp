@@ -1,0 +1,210 @@
+// A property of a control that shows a column, as the form's own controls do.
+#include "vbstring.h"
+#include "vbuffer.h"
+#include "vdatasource.h"
+#include "volecontainer/document.h"
+#include "vvariant.h"
+
+// --- Values ---
+
+static VVariant ToVariant(const VDataValue& value) {
+    switch (value.GetType()) {
+    case VDataType::Null: return VString("");
+    case VDataType::UTINYINT: return value.GetUTINYINT();
+    case VDataType::STINYINT: return int{value.GetSTINYINT()};
+    case VDataType::ULONG: return value.GetULONG();
+    case VDataType::USHORT: return value.GetUSHORT();
+    case VDataType::SLONG: return value.GetSLONG();
+    case VDataType::SSHORT: return value.GetSSHORT();
+    case VDataType::BIT: return value.GetBIT();
+    case VDataType::BINARY: return value.GetBINARY();
+    case VDataType::FLOAT: return value.GetFLOAT();
+    case VDataType::DOUBLE: return value.GetDOUBLE();
+    default: return value.GetCHAR();
+    }
+}
+
+static TIMESTAMP_STRUCT ToTimestamp(double date) {
+    const VTime time(date);
+    return {static_cast<short>(time.wYear),
+            time.wMonth,
+            time.wDay,
+            time.wHour,
+            time.wMinute,
+            time.wSecond,
+            0};
+}
+
+// False for what no column takes.
+static bool FromVariant(const VVariant& variant, VDataValue& value) {
+    switch (variant.vt) {
+    case VT_EMPTY:
+    case VT_NULL: return value.Clear();
+    case VT_BOOL: return value.SetBIT(variant.boolVal != 0);
+    case VT_R4:
+    case VT_R8: return value.SetDOUBLE(variant);
+    case VT_DATE: return value.SetTIMESTAMP(ToTimestamp(variant.date));
+    case VT_ARRAY | VT_UI1: return value.SetBINARY(variant);
+    }
+    VVariant text;
+    return variant.ChangeType(text, VT_BSTR) && value.SetCHAR(static_cast<VString>(text));
+}
+
+// --- The property ---
+
+VString VOleObject::GetDefaultBoundProperty() const {
+    return fObject->fBoundProperty;
+}
+
+// Its number is known once there is an object.
+bool VOleObject::SetDefaultBoundProperty(const VString& name) {
+    const Guard self(*this);
+    const VString property = name;
+    long id = DISPID_UNKNOWN;
+    const bool isKnown = !GetOpened() || IDofName(property, id);
+    if (!self)
+        return false;
+    fObject->fBoundProperty = isKnown ? property : VString();
+    fObject->fBoundID = static_cast<DISPID>(id);
+    return isKnown;
+}
+
+VVariant VOleObject::DefaultBoundPropertyGet() {
+    VVariant value;
+    if (fObject->fBoundID != DISPID_UNKNOWN)
+        PropertyGet(fObject->fBoundID, VT_VARIANT, &value);
+    return value;
+}
+
+bool VOleObject::DefaultBoundPropertyPut(const VVariant& value) {
+    if (fObject->fBoundID == DISPID_UNKNOWN)
+        return false;
+    const Guard self(*this);
+    fObject->fIsPuttingValue = true;
+    const bool isPut = PropertyPut(fObject->fBoundID, VT_VARIANT, &value);
+    if (self)
+        fObject->fIsPuttingValue = false;
+    return isPut;
+}
+
+bool VOleObject::ClearDefaultBoundProperty() {
+    return DefaultBoundPropertyPut(VString(""));
+}
+
+// --- The column ---
+
+bool VOleObject::AllocDTCell() {
+    static const VEventHandlerList handlers[] = {
+        {DataCloseEvent, &VOleObject::DataCloseHandler},
+        {DataOpenEvent, &VOleObject::DataOpenHandler},
+        {DataAvailableEvent, &VOleObject::DataAvailableHandler},
+        {DataRequestEvent, &VOleObject::DataRequestHandler},
+        {PropertyChangedEvent, &VOleObject::OnPropertyChanged},
+        {PropertyRequestEditEvent, &VOleObject::OnPropertyRequestEdit},
+        {},
+    };
+    if (!fObject->fCell) {
+        fObject->fCell = std::make_unique<VDataTargetCell>(this);
+        SetEventHandlerList(handlers);
+    }
+    return true;
+}
+
+VDataSource* VOleObject::GetDataSource() const {
+    return fObject->fCell ? fObject->fCell->GetDataSource() : nullptr;
+}
+
+bool VOleObject::SetDataSource(VDataSource* source) {
+    return AllocDTCell() && fObject->fCell->SetDataSource(source);
+}
+
+VString VOleObject::GetDataColumns() const {
+    return fObject->fCell ? fObject->fCell->GetDataColumns() : VString();
+}
+
+bool VOleObject::SetDataColumns(const VString& columns) {
+    return AllocDTCell() && fObject->fCell->SetDataColumns(columns);
+}
+
+// --- Rows ---
+
+// A value that the property doesn't take must not leave that of another row there.
+void VOleEmbeddedObject::ShowValue(const VDataValue* value) {
+    const VEventGenerator::Guard self(fOwner);
+    const bool isShown = value && fOwner.DefaultBoundPropertyPut(ToVariant(*value));
+    const bool isCleared = isShown || (self && fOwner.ClearDefaultBoundProperty());
+    if (!self || !fCell)
+        return;
+    fIsReadOnly = fCell->GetReadOnly() || !isCleared;
+    fCell->SetDataChanged(false);
+    if (self)
+        fCell->SetDataTouched(false);
+}
+
+bool VOleObject::DataOpenHandler(VOleObject*, VDataOpenEventData* data) {
+    VDataTargetCell* cell = fObject->fCell.get();
+    const short column = cell ? cell->GetIndex() : -1;
+    if (column < 0)
+        return false;
+    data->Source->BindTarget(cell, column, VDataType::Default);
+    fObject->ShowValue(nullptr);
+    return true;
+}
+
+bool VOleObject::DataAvailableHandler(VOleObject*, VDataAvailableEventData* data) {
+    const VDataTargetCell* cell = fObject->fCell.get();
+    if (!cell)
+        return false;
+    if (data->Reason == VDataReason::RowAvailable) {
+        const VDataValue value = cell->GetSourceValue();
+        fObject->ShowValue(&value);
+        return true;
+    }
+    if (data->Reason != VDataReason::NoRow)
+        return false;
+    fObject->ShowValue(nullptr);
+    return true;
+}
+
+// The source keeps the edit when the column doesn't take the value, and the person corrects it.
+bool VOleObject::DataRequestHandler(VOleObject*, VDataRequestEventData* data) {
+    const Guard self(*this);
+    VVariant property;
+    VDataValue value;
+    const DISPID id = fObject->fBoundID;
+    if (!fObject->fCell || id == DISPID_UNKNOWN)
+        return false;
+    const bool isRead = PropertyGet(id, VT_VARIANT, &property) && FromVariant(property, value);
+    if (self && (!isRead || !fObject->fCell->SetSourceValue(value)) && self &&
+        !fObject->fCell->GetReadOnly())
+        data->result = 0;
+    return true;
+}
+
+bool VOleObject::DataCloseHandler(VOleObject*, VDataCloseEventData*) {
+    if (fObject->fCell)
+        fObject->ShowValue(nullptr);
+    return static_cast<bool>(fObject->fCell);
+}
+
+// --- The person's edits ---
+
+bool VOleEmbeddedObject::IsEditOf(const VPropertyEventData& data) const {
+    return fCell && data.dispid == fBoundID && !fIsPuttingValue;
+}
+
+bool VOleObject::OnPropertyChanged(VOleObject*, VPropertyEventData* data) {
+    if (fObject->IsEditOf(*data)) {
+        const Guard self(*this);
+        fObject->fCell->SetDataChanged(true);
+        if (self)
+            fObject->fCell->SetDataTouched(true);
+    }
+    return false;
+}
+
+bool VOleObject::OnPropertyRequestEdit(VObject*, VPropertyEventData* data) {
+    if (fObject->IsEditOf(*data) && fObject->fIsReadOnly)
+        data->result = 0;
+    return false;
+}
