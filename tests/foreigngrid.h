@@ -90,7 +90,7 @@ public:
     // --- Edits; columns count from 1 ---
 
     HRESULT Begin(bool isNew) const {
-        return fEditor->BeginUpdate(isNew ? DBEDITMODE_ADD : DBEDITMODE_UPDATE);
+        return fEditor->BeginUpdate(isNew ? DBUPDATE_ADD : DBUPDATE_EDIT);
     }
     HRESULT Set(int column, std::string text) const {
         DBBINDPARAMS value{};

@@ -1,5 +1,6 @@
 #include "vquerycursor/bookmark.h"
 
+#include <bit>
 #include <cstring>
 
 Bookmark Bookmark::From(const void* bytes, ULONG size) {
@@ -12,6 +13,16 @@ Bookmark Bookmark::From(const void* bytes, ULONG size) {
     if (!isRight)
         return {};
     return {static_cast<Kind>(kind), parts[1], parts[0] >> 8};
+}
+
+Bookmark Bookmark::FromNumber(const void* bytes, ULONG size) {
+    const Bookmark bookmark = From(bytes, size);
+    if (bookmark.kind != None || !bytes || !std::has_single_bit(size) || size > kLongest)
+        return bookmark;
+    uint32_t parts[2]{};
+    std::memcpy(parts, bytes, size);
+    const uint32_t number = parts[0] ? parts[0] : parts[1];
+    return {number <= AfterLast ? static_cast<Kind>(number) : None};
 }
 
 ULONG Bookmark::CopyTo(void* bytes) const {

@@ -24,6 +24,8 @@ struct Bookmark {
 
     static constexpr ULONG kLongest = 8;
     static Bookmark From(const void* bytes, ULONG size);
+    // The short ones may be numbers of any size here, as some clients write them.
+    static Bookmark FromNumber(const void* bytes, ULONG size);
     // Answers how many bytes it has written.
     ULONG CopyTo(void* bytes) const;
 };

@@ -45,6 +45,8 @@ private:
     // Goes to a row, kept between 0 and the row behind the last one, and fetches from there on.
     HRESULT GoTo(int64_t row, DBFETCHROWS* fetch);
 
+    static constexpr ULONG kLongestName = 256;
+
     const platform::Held<Cursor> fSource;
     const std::vector<Column> fRows;
     std::shared_ptr<int32_t> fRow = std::make_shared<int32_t>(0);  // clones may share it

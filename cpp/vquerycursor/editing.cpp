@@ -7,7 +7,7 @@
 #include "vquerycursor/proxy.h"
 
 HRESULT QueryCursor::BeginUpdate(DWORD flags) {
-    if (flags != DBEDITMODE_UPDATE && flags != DBEDITMODE_ADD)
+    if (flags != DBUPDATE_EDIT && flags != DBUPDATE_ADD)
         return E_INVALIDARG;
     if (!GetQuery())
         return E_FAIL;
@@ -16,9 +16,9 @@ HRESULT QueryCursor::BeginUpdate(DWORD flags) {
     if (GetQuery()->GetReadOnly())
         return E_FAIL;
     fState->changes.clear();
-    fState->editMode = flags;
+    const bool isNew = flags == DBUPDATE_ADD;
+    fState->editMode = isNew ? DBEDITMODE_ADD : DBEDITMODE_UPDATE;
     fState->isEditedWhenAsked = fState->isAsked;
-    const bool isNew = flags == DBEDITMODE_ADD;
     Notice notice(isNew ? DBEVENT_ROWDATA | DBEVENT_ROWS : DBEVENT_ROWDATA,
                   isNew ? DBREASON_ADDNEW : DBREASON_EDIT);
     const HRESULT result = Announce(notice, [] { return S_OK; });

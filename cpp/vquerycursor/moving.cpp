@@ -1,7 +1,6 @@
 // How cursors over queries move. Handlers of database errors may end the query at any step.
 
 #include <algorithm>
-#include <cstring>
 
 #include "vquerycursor/cursor.h"
 #include "vquerycursor/proxy.h"
@@ -223,14 +222,7 @@ HRESULT QueryCursor::Scroll(ULONG numerator, ULONG denominator, DBFETCHROWS* fet
 
 HRESULT QueryCursor::GetApproximatePosition(ULONG bookmarkSize, void* bookmark, ULONG* numerator,
                                             ULONG* denominator) {
-    Bookmark start = Bookmark::From(bookmark, bookmarkSize);
-    // Here the short ones may be written as long ones, too.
-    if (start.kind == Bookmark::None && bookmark && bookmarkSize == Bookmark::kLongest) {
-        uint32_t parts[2];
-        std::memcpy(parts, bookmark, sizeof parts);
-        if (!parts[0] && parts[1] <= Bookmark::AfterLast)
-            start.kind = static_cast<Bookmark::Kind>(parts[1]);
-    }
+    const Bookmark start = Bookmark::FromNumber(bookmark, bookmarkSize);
     if (start.kind == Bookmark::None)
         return DB_E_BADBOOKMARK;
     const Visit visit(*this);

@@ -184,12 +184,14 @@ constexpr DWORD DBEDITMODE_NONE = 1;
 constexpr DWORD DBEDITMODE_UPDATE = 2;
 constexpr DWORD DBEDITMODE_ADD = 3;
 
+constexpr DWORD DBUPDATE_EDIT = 1;  // the current row
+constexpr DWORD DBUPDATE_ADD = 3;
+
 struct ICursorUpdateARow : IUnknown {
     using Base = IUnknown;
     static constexpr IID kIid{
         0xD14216A0, 0xD188, 0x11CD, {0xAD, 0x48, 0, 0xAA, 0, 0x3C, 0x9C, 0xB6}};
 
-    // 1 edits the current row, 3 adds one.
     virtual HRESULT BeginUpdate(DWORD flags) = 0;
     virtual HRESULT SetColumn(DBCOLUMNID* column, DBBINDPARAMS* value) = 0;
     virtual HRESULT GetColumn(DBCOLUMNID* column, DBBINDPARAMS* value, DWORD* state) = 0;
