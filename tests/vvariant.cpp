@@ -137,6 +137,14 @@ TEST(VVariant, LeavesWhatItSharesToItsOwner) {
     copy = 1;
     EXPECT_EQ(VString(shared), "7");
 
+    // What is made of it lives on its own, and only when it could be made.
+    VVariant own = 5;
+    EXPECT_FALSE(VVariant("no amount").ChangeType(own, VT_CY));
+    EXPECT_EQ(own.lVal, 5);
+    EXPECT_TRUE(shared.ChangeType(own, VT_BSTR));
+    EXPECT_NE(own.bstrVal, source.bstrVal);
+    EXPECT_EQ(VString(own), "7");
+
     const VVariant taken = VVariant::Take(source);
     EXPECT_NE(VVariant(taken).bstrVal, source.bstrVal);
 }

@@ -144,8 +144,13 @@ bool VVariant::ChangeType(VARTYPE type) {
 }
 
 bool VVariant::ChangeType(VVariant& target, VARTYPE type) const {
-    target = *this;
-    return target.ChangeType(type);
+    const VARIANT source = GetShared();
+    VARIANT changed = {};
+    if (FAILED(type == vt ? ::VariantCopy(&changed, &source)
+                          : ::VariantChangeType(&changed, &source, 0, type)))
+        return false;
+    target = Take(changed);
+    return true;
 }
 
 bool VVariant::BStrToVBString() {

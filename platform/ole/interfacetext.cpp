@@ -359,10 +359,10 @@ private:
         return parameter;
     }
 
-    VARTYPE TakeType() {
-        if (TakeIf("SAFEARRAY")) {
+    VARTYPE TakeType(bool isElement = false) {
+        if (!isElement && TakeIf("SAFEARRAY")) {
             Expect("(");
-            const VARTYPE element = TakeType();
+            const VARTYPE element = TakeType(true);
             Expect(")");
             return VT_ARRAY | element;
         }

@@ -355,6 +355,18 @@ HRESULT Link::Call(DWORD object, WORD method, const Parcel& parcel, Message& ans
 
 // --- What comes ---
 
+// Takes as much memory as has come, whatever the message's header promises.
+template <class Container>
+static bool ReadAll(SocketReader& reader, Container& target, size_t count) {
+    constexpr size_t kFirst = 0x10000;
+    for (size_t done = 0; done < count; done = target.size()) {
+        target.resize(std::min(count, std::max(2 * done, kFirst)));
+        if (!reader.Read(&target[done], (target.size() - done) * sizeof target[0]))
+            return false;
+    }
+    return true;
+}
+
 void Link::Read() {
     SocketReader reader(fSocket);
     Message::Header header;
@@ -362,11 +374,10 @@ void Link::Read() {
         const size_t tickets = size_t{header.passengers} * sizeof(Parcel::Ticket);
         if (tickets > header.size || header.size - tickets > kLongestMessage)
             return;
-        std::vector<Parcel::Ticket> list(header.passengers);
+        std::vector<Parcel::Ticket> list;
         Message message{.header = header, .passengers = {}, .body = {}};
-        message.body.resize(header.size - tickets);
-        if (!reader.Read(list.data(), tickets) ||
-            !reader.Read(message.body.data(), message.body.size()))
+        if (!ReadAll(reader, list, header.passengers) ||
+            !ReadAll(reader, message.body, header.size - tickets))
             return;
         // Before the next message: that may tell that the other program has let an object go.
         for (const Parcel::Ticket& ticket : list)

@@ -128,7 +128,19 @@ Held<IUnknown> Unpacker::TakeObject() {
 }
 
 void Unpacker::TakeValue(VARIANT& target) {
+    // Values can hold others, but a damaged message must not use up the stack with them.
+    constexpr int kDeepest = 100;
     target = {};
+    if (fDepth == kDeepest)
+        fReader.Read(SIZE_MAX);  // fails
+    if (HasFailed())
+        return;
+    ++fDepth;
+    TakeSoundValue(target);
+    --fDepth;
+}
+
+void Unpacker::TakeSoundValue(VARIANT& target) {
     const auto type = Take<VARTYPE>();
     // Who gets an answer keeps it.
     if (type & VT_BYREF && fMessage.header.kind == Message::Answer)
@@ -195,7 +207,11 @@ void Unpacker::TakeArray(VARTYPE claimed, VARIANT& target) {
         } else {
             VARIANT element;
             TakeValue(element);
-            std::memcpy(data, &element.llVal, array->cbElements);
+            // The array's user believes its type.
+            if (element.vt == type)
+                std::memcpy(data, &element.llVal, array->cbElements);
+            else
+                VariantClear(&element);
         }
     }
 }

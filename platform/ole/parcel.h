@@ -43,16 +43,18 @@ public:
     BSTR TakeText();
     Held<IUnknown> TakeObject();
 
-    // Overwrites the target. What references refer to lives as long as this; from answers it is
-    // taken in their place.
+    // Overwrites the target; after a failure it stays empty. What references refer to lives as long
+    // as this; from answers it is taken in their place.
     void TakeValue(VARIANT& target);
 
 private:
+    void TakeSoundValue(VARIANT& target);
     void TakeArray(VARTYPE claimed, VARIANT& target);
 
     const Message& fMessage;
     Reader fReader;
     std::deque<Variant> fReferenced;
+    int fDepth = 0;
 };
 
 // Sends what references refer to, after a call, and puts it in the place of what was there.

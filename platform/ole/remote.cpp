@@ -237,8 +237,10 @@ static HRESULT ServeGetIDsOfNames(LocalInterfaces& object, Unpacker& arguments, 
     while (names.size() < count && !arguments.HasFailed())
         names.push_back(arguments.TakeText());
     std::vector<DISPID> ids(names.size(), DISPID_UNKNOWN);
-    const HRESULT result =
-        object.dispatch->GetIDsOfNames(IID_NULL, names.data(), names.size(), locale, ids.data());
+    const bool areNames = !arguments.HasFailed() && std::ranges::count(names, nullptr) == 0;
+    const HRESULT result = areNames ? object.dispatch->GetIDsOfNames(
+                                          IID_NULL, names.data(), names.size(), locale, ids.data())
+                                    : E_INVALIDARG;
     for (const DISPID id : ids)
         Put(answer, id);
     for (const BSTR name : names)

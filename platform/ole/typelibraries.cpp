@@ -263,7 +263,7 @@ HRESULT Type::GetRefTypeInfo(HREFTYPE reference, ITypeInfo** info) {
 // The first name is a member's, the others those of its arguments, whose numbers are their places.
 HRESULT Type::GetIDsOfNames(OLECHAR** names, UINT count, MEMBERID* ids) {
     std::fill_n(ids, count, DISPID_UNKNOWN);
-    if (!count)
+    if (!count || std::count(names, names + count, nullptr))
         return E_INVALIDARG;
     const std::u16string wanted = Folded(AnsiFromWide(names[0]));
     const InterfaceMember* member = nullptr;

@@ -439,6 +439,27 @@ TEST(RemoteObjects, AreCalledWithValuesOfAllKinds) {
     EXPECT_FALSE(Held<IPersist>::From(shop.Get()));
 }
 
+TEST(RemoteObjects, AreSparedWhatMakesNoSense) {
+    const Held<IDispatch> shop = NewShop();
+    ASSERT_TRUE(shop);
+    OLECHAR* nothing = nullptr;
+    DISPID id;
+    EXPECT_EQ(shop->GetIDsOfNames(IID_NULL, &nothing, 1, 0, &id), E_INVALIDARG);
+
+    VARIANT nested = Number(1);
+    for (int i = 0; i < 2000; ++i) {
+        VARIANT around = {};
+        SAFEARRAYBOUND bounds = {1, 0};
+        around.vt = VT_ARRAY | VT_VARIANT;
+        around.parray = SafeArrayCreate(VT_VARIANT, 1, &bounds);
+        *static_cast<VARIANT*>(around.parray->pvData) = nested;
+        nested = around;
+    }
+    EXPECT_EQ(Call(shop.Get(), kEcho, {nested}), E_UNEXPECTED);
+    VariantClear(&nested);
+    EXPECT_NE(AskNumber(shop.Get(), kProcess), getpid()) << "it goes on";
+}
+
 TEST(RemoteObjects, TellTheirTypes) {
     const Held<IDispatch> shop = NewShop();
     const auto provider = Held<IProvideClassInfo>::From(shop.Get());

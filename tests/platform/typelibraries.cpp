@@ -190,6 +190,7 @@ TEST(TypeLibraries, AreRefusedWhenTheyMakeNoSense) {
           inInterface("methods: [id(1)] void A(); [id(1)] void A();"),
           inInterface("methods: [id(1)] void A(); [id(2)] void A();"),
           inInterface("methods: [id(1)] Unknown* A();"), inInterface("methods: [id(x)] void A();"),
+          inInterface("methods: [id(1)] void A(SAFEARRAY(SAFEARRAY(long)) a);"),
           inInterface("properties: [id(1), helpstring(\"no end)] long A;"),
           inInterface("methods: [id(1"), inInterface("methods: [id(1), propput] void A();"),
           id + "library L { " + id + "coclass C { dispinterface None; } }"})
