@@ -1,3 +1,4 @@
+#include "ole/foreigndrags.h"
 #include "ole/hovering.h"
 #include "user/messages/modalloop.h"
 
@@ -14,7 +15,8 @@ void ShowCursorFor(DWORD effect) {
 class Drag {
 public:
     Drag(IDataObject* data, IDropSource* source, DWORD allowed)
-        : fSource(source), fHovering(data, allowed) {}
+        : fSource(source), fAllowed(allowed), fHovering(data, allowed),
+          fOffer(std::make_shared<DragSource>(data)) {}
 
     HRESULT Run() {
         // The window whose message has begun this is the one in which the button is held.
@@ -26,6 +28,7 @@ public:
         loop.takes = [this](MSG& message) { return Take(message); };
         Step(CurrentQueue().lastPlace, false);
         loop.Run();
+        Screen::Get().EndDrag(false);
         if (GetCapture() == window)
             ReleaseCapture();
         SetCursor(cursor);
@@ -49,17 +52,27 @@ private:
     void Step(POINT place, bool isEscape) {
         const DWORD keys = GetHeldKeys(CurrentQueue().GetInput()->GetKeys());
         fResult = fSource->QueryContinueDrag(isEscape, keys);
-        if (fResult == DRAGDROP_S_DROP)
-            fEffect = fHovering.Drop(place, keys);
-        if (fResult != S_OK)
+        if (fResult != S_OK && fResult != DRAGDROP_S_DROP)
             return;
-        fEffect = fHovering.Move(place, keys);
+        const bool isDropped = fResult == DRAGDROP_S_DROP;
+        const std::optional<DragAction> action =
+            Screen::Get().DragTo(place, ActionFor(keys, fAllowed), fOffer);
+        if (action) {  // the pointer is over another program's window, or nobody's
+            fHovering.Leave();
+            fEffect = EffectOf(isDropped ? Screen::Get().EndDrag(true) : *action) & fAllowed;
+        } else {
+            fEffect = isDropped ? fHovering.Drop(place, keys) : fHovering.Move(place, keys);
+        }
+        if (isDropped)
+            return;
         if (fSource->GiveFeedback(fEffect) == DRAGDROP_S_USEDEFAULTCURSORS)
             ShowCursorFor(fEffect);
     }
 
     const Held<IDropSource> fSource;
+    const DWORD fAllowed;
     Hovering fHovering;
+    const std::shared_ptr<DragSource> fOffer;  // to other programs
     DWORD fEffect = DROPEFFECT_NONE;
     HRESULT fResult = S_OK;
 };

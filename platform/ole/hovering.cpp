@@ -26,8 +26,8 @@ Held<IDropTarget> FindTargetOf(HWND window) {
 }
 
 // The innermost window at a place, or the nearest one around it, that has a target.
-Ref<Window> FindWindowWithTarget(POINT place) {
-    Ref<Window> window = FindAim(nullptr, place).window;
+Ref<Window> FindWindowWithTarget(HWND root, POINT place) {
+    Ref<Window> window = FindAim(root, place).window;
     while (window && !FindTargetOf(window->handle)) {
         TreeLock lock;
         window = window->parent;
@@ -49,9 +49,9 @@ DWORD Hovering::Ask(Call call) const {
         fWindow->IsOwn() ? ask() : fWindow->queue->Send(ask).value_or(DROPEFFECT_NONE));
 }
 
-DWORD Hovering::Move(POINT place, DWORD keys) {
+DWORD Hovering::Move(POINT place, DWORD keys, HWND root) {
     const POINTL point{place.x, place.y};
-    const Ref<Window> window = FindWindowWithTarget(place);
+    const Ref<Window> window = FindWindowWithTarget(root, place);
     if (fTarget && window == fWindow)
         return Ask([=](IDropTarget& target, IDataObject*, DWORD* effect) {
             return target.DragOver(keys, point, effect);
@@ -66,8 +66,8 @@ DWORD Hovering::Move(POINT place, DWORD keys) {
     });
 }
 
-DWORD Hovering::Drop(POINT place, DWORD keys) {
-    if (Move(place, keys) == DROPEFFECT_NONE)
+DWORD Hovering::Drop(POINT place, DWORD keys, HWND root) {
+    if (Move(place, keys, root) == DROPEFFECT_NONE)
         return Leave(), DROPEFFECT_NONE;
     const DWORD effect = Ask([=](IDropTarget& target, IDataObject* data, DWORD* effect) {
         return target.Drop(data, keys, {place.x, place.y}, effect);

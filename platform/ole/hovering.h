@@ -16,11 +16,12 @@ public:
     Hovering(const Hovering&) = delete;
     Hovering& operator=(const Hovering&) = delete;
 
-    // The effect that a drop would have at a place of the screen, with these MK_ keys held.
-    DWORD Move(POINT place, DWORD keys);
+    // The effect that a drop would have at a place of the screen, with these MK_ keys held. The
+    // display may name the top-level window there, since it knows those of other programs.
+    DWORD Move(POINT place, DWORD keys, HWND root = nullptr);
 
     // The effect that it had; DROPEFFECT_NONE where nothing was taken.
-    DWORD Drop(POINT place, DWORD keys);
+    DWORD Drop(POINT place, DWORD keys, HWND root = nullptr);
 
     void Leave();
 

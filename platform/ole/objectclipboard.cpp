@@ -37,35 +37,26 @@ protected:
     }
 };
 
-bool SetOne(const DataPiece& piece) {
-    Medium medium;
-    if (FAILED(MediumOf(piece.format, piece.bytes, *medium.Receive())) ||
-        !SetClipboardData(piece.format.cfFormat, medium.hGlobal))
-        return false;
-    medium.Detach();
-    return true;
-}
-
 }  // namespace
 }  // namespace platform
 
 using namespace platform;
 
 HRESULT OleSetClipboard(IDataObject* data) {
-    std::vector<DataPiece> pieces;
-    const HRESULT result = data ? CopyData(data, pieces) : S_OK;
+    std::vector<SharedItem> items;
+    const HRESULT result = data ? ShareData(data, items) : S_OK;
     if (FAILED(result))
         return result;
     const OpenedClipboard clipboard;
     if (!clipboard)
         return CLIPBRD_E_CANT_OPEN;
     EmptyClipboard();
-    std::erase_if(pieces,
-                  [](const DataPiece& piece) { return IsCommon(piece.format) && SetOne(piece); });
-    const HANDLE block = pieces.empty() ? nullptr : MakeBlock(PackPieces(pieces));
-    return pieces.empty() || (block && SetClipboardData(GetObjectsFormat(), block))
-               ? S_OK
-               : CLIPBRD_E_CANT_SET;
+    for (SharedItem& item : items) {
+        if (!SetClipboardData(item.format, item.medium.hGlobal))
+            return CLIPBRD_E_CANT_SET;
+        item.medium.Detach();
+    }
+    return S_OK;
 }
 
 HRESULT OleGetClipboard(IDataObject** data) {

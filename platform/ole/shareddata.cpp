@@ -50,37 +50,6 @@ std::vector<DataPiece> UnpackPieces(std::string_view block) {
     return pieces;
 }
 
-}  // namespace
-
-HRESULT CopyData(IDataObject* data, std::vector<DataPiece>& pieces) {
-    Held<IEnumFORMATETC> formats;
-    HRESULT result = data->EnumFormatEtc(DATADIR_GET, formats.Receive());
-    if (FAILED(result) || !formats)
-        return FAILED(result) ? result : E_FAIL;
-    for (FORMATETC format; formats->Next(1, &format, nullptr) == S_OK;) {
-        CoTaskMemFree(std::exchange(format.ptd, nullptr));
-        Medium medium;
-        result = medium.Get(data, format);
-        std::optional<std::string> bytes = BytesOf(format, medium);
-        if (bytes)
-            pieces.push_back({format, std::move(*bytes)});
-        else if (format.tymed & TYMED_ISTORAGE)
-            return FAILED(result) ? result : DV_E_STGMEDIUM;
-    }
-    return pieces.empty() ? DV_E_FORMATETC : S_OK;
-}
-
-bool IsCommon(const FORMATETC& format) {
-    const FORMATETC common = MakeCommon(format.cfFormat);
-    return (IsTextFormat(format.cfFormat) || IsPictureFormat(format.cfFormat)) &&
-           format.dwAspect == common.dwAspect && format.tymed & common.tymed;
-}
-
-UINT GetObjectsFormat() {
-    static const UINT format = RegisterClipboardFormat("Object Data");
-    return format;
-}
-
 std::string PackPieces(const std::vector<DataPiece>& pieces) {
     std::string block;
     for (const auto& [format, bytes] : pieces) {
@@ -94,6 +63,48 @@ std::string PackPieces(const std::vector<DataPiece>& pieces) {
         block.append(rest.bytes.begin(), rest.bytes.end()).append(bytes);
     }
     return block;
+}
+
+bool IsCommon(const FORMATETC& format) {
+    const FORMATETC common = MakeCommon(format.cfFormat);
+    return (IsTextFormat(format.cfFormat) || IsPictureFormat(format.cfFormat)) &&
+           format.dwAspect == common.dwAspect && format.tymed & common.tymed;
+}
+
+}  // namespace
+
+HRESULT ShareData(IDataObject* data, std::vector<SharedItem>& items) {
+    Held<IEnumFORMATETC> formats;
+    HRESULT result = data->EnumFormatEtc(DATADIR_GET, formats.Receive());
+    if (FAILED(result) || !formats)
+        return FAILED(result) ? result : E_FAIL;
+    std::vector<DataPiece> pieces;
+    for (FORMATETC format; formats->Next(1, &format, nullptr) == S_OK;) {
+        CoTaskMemFree(std::exchange(format.ptd, nullptr));
+        Medium medium;
+        result = medium.Get(data, format);
+        std::optional<std::string> bytes = BytesOf(format, medium);
+        if (bytes && IsCommon(format) && SUCCEEDED(MediumOf(format, *bytes, *medium.Receive())))
+            items.push_back({format.cfFormat, std::move(medium)});
+        else if (bytes)
+            pieces.push_back({format, std::move(*bytes)});
+        else if (format.tymed & TYMED_ISTORAGE)
+            return FAILED(result) ? result : DV_E_STGMEDIUM;
+    }
+    if (!pieces.empty()) {
+        SharedItem& block = items.emplace_back();
+        block.format = static_cast<CLIPFORMAT>(GetObjectsFormat());
+        block.medium.hGlobal = MakeBlock(PackPieces(pieces));
+        block.medium.tymed = TYMED_HGLOBAL;
+        if (!block.medium.hGlobal)
+            return E_OUTOFMEMORY;
+    }
+    return items.empty() ? DV_E_FORMATETC : S_OK;
+}
+
+UINT GetObjectsFormat() {
+    static const UINT format = RegisterClipboardFormat("Object Data");
+    return format;
 }
 
 SharedData::SharedData(std::string_view block) : fPieces(UnpackPieces(block)) {}

@@ -11,20 +11,23 @@
 
 namespace platform {
 
+// A handle in a clipboard format.
+struct SharedItem {
+    CLIPFORMAT format;
+    Medium medium;
+};
+
+// Reads all that a data object offers. Texts and pictures become those of all programs, everything
+// else one block of a format that only programs of this kind know. What can't be rendered is left
+// out, but an object in a storage may not be lost: then this fails, as it does when there is
+// nothing at all.
+HRESULT ShareData(IDataObject* data, std::vector<SharedItem>& items);
+UINT GetObjectsFormat();
+
 struct DataPiece {
     FORMATETC format;  // for any device
     std::string bytes;
 };
-
-// Reads all that a data object offers. What it can't render is left out, but an object in a storage
-// may not be lost: then this fails, as it does when there is nothing at all.
-HRESULT CopyData(IDataObject* data, std::vector<DataPiece>& pieces);
-
-// Texts and pictures are exchanged as those of all programs are, everything else in one block of a
-// format that only programs of this kind know.
-bool IsCommon(const FORMATETC& format);
-UINT GetObjectsFormat();
-std::string PackPieces(const std::vector<DataPiece>& pieces);
 
 // The other side of the exchange.
 class SharedData : public Implements<IDataObject> {

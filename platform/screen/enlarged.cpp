@@ -200,6 +200,16 @@ public:
                                              uint32_t milliseconds) override {
         return fScreen->ReadClipboard(type, milliseconds);
     }
+    std::vector<std::string> GetDraggedTypes() override { return fScreen->GetDraggedTypes(); }
+    std::optional<std::string> ReadDragged(const std::string& type,
+                                           uint32_t milliseconds) override {
+        return fScreen->ReadDragged(type, milliseconds);
+    }
+    std::optional<DragAction> DragTo(POINT position, DragAction proposed,
+                                     const std::shared_ptr<ClipboardSource>& source) override {
+        return fScreen->DragTo(fEnlargement.Out(position), proposed, source);
+    }
+    DragAction EndDrag(bool drops) override { return fScreen->EndDrag(drops); }
     void Ring() override { fScreen->Ring(); }
     bool IsSeen() const override { return fScreen->IsSeen(); }
     Picture GetPicture() override { return fScreen->GetPicture(); }
@@ -233,12 +243,11 @@ private:
         fListener->StateChanged(window, state);
     }
     void CloseRequested(HWND window) override { fListener->CloseRequested(window); }
-    bool AcceptsFiles(HWND window, POINT position) override {
-        return fListener->AcceptsFiles(window, In(position));
+    void Dragged(HWND window, POINT position, DragAction proposed, bool isDropped,
+                 std::function<void(DragAction)> answer) override {
+        fListener->Dragged(window, In(position), proposed, isDropped, std::move(answer));
     }
-    void FilesDropped(HWND window, POINT position, const std::vector<std::string>& files) override {
-        fListener->FilesDropped(window, In(position), files);
-    }
+    void DragLeft(HWND window) override { fListener->DragLeft(window); }
     void ScreenResized(SIZE size) override { fListener->ScreenResized(SizeIn(size)); }
     void ClipboardTaken() override { fListener->ClipboardTaken(); }
     void ScreenLost() override { fListener->ScreenLost(); }

@@ -58,6 +58,15 @@ public:
     RECT GetWorkArea() const override { return {0, 0, fSize.cx, fSize.cy}; }
     bool IsSeen() const override { return false; }
 
+    // There are no other programs.
+    std::vector<std::string> GetDraggedTypes() override { return {}; }
+    std::optional<std::string> ReadDragged(const std::string&, uint32_t) override { return {}; }
+    std::optional<DragAction> DragTo(POINT, DragAction,
+                                     const std::shared_ptr<ClipboardSource>&) override {
+        return {};
+    }
+    DragAction EndDrag(bool) override { return DragAction::None; }
+
     std::unique_ptr<HostWindow> MakeWindow(const HostWindowOptions& options) override {
         auto window = std::make_unique<OffscreenWindow>(*this, options);
         std::lock_guard lock(fMutex);

@@ -60,6 +60,9 @@ struct KeyInput {
 
 enum class HostWindowState : uint8_t { Hidden, Normal, Minimised, Maximised };
 
+// What becomes of data that a person drags from one program to another.
+enum class DragAction : uint8_t { None, Copy, Move, Link };
+
 // Told what the person does. The calls come in their order, on a thread of the screen's or on the
 // one whose call caused them, and must return soon: they append to queues. Windows are named by the
 // handle given at their creation, which may be stale by then. `time` is in milliseconds, as
@@ -85,11 +88,12 @@ public:
     virtual void StateChanged(HWND window, HostWindowState state) = 0;
     virtual void CloseRequested(HWND window) = 0;
 
-    // Whether files may be dropped at a position of the window, where a person drags them; and that
-    // they have been, with their names in the file system.
-    virtual bool AcceptsFiles(HWND window, POINT position) = 0;
-    virtual void FilesDropped(HWND window, POINT position,
-                              const std::vector<std::string>& files) = 0;
+    // Data of another program is dragged over a window, or dropped there, with the proposal what to
+    // do with it. `answer` takes what would be done, or was, at any later time and on any thread;
+    // until then the screen has the data.
+    virtual void Dragged(HWND window, POINT position, DragAction proposed, bool isDropped,
+                         std::function<void(DragAction)> answer) = 0;
+    virtual void DragLeft(HWND window) = 0;
 
     virtual void ScreenResized(SIZE size) = 0;
     virtual void ClipboardTaken() = 0;  // by another program, from whomever
@@ -227,6 +231,19 @@ public:
     // Nothing when there is no such data or its owner doesn't answer in time.
     virtual std::optional<std::string> ReadClipboard(const std::string& type,
                                                      uint32_t milliseconds) = 0;
+
+    // What another program drags over one of the windows.
+    virtual std::vector<std::string> GetDraggedTypes() = 0;
+    virtual std::optional<std::string> ReadDragged(const std::string& type,
+                                                   uint32_t milliseconds) = 0;
+
+    // Drags data of this program to a position. The result is what the program there would do, as
+    // far as it has answered, which the listener hears of as of a move; nothing over the program's
+    // own windows.
+    virtual std::optional<DragAction> DragTo(POINT position, DragAction proposed,
+                                             const std::shared_ptr<ClipboardSource>& source) = 0;
+    // Drops it there, and waits for what has become of it; or takes it away.
+    virtual DragAction EndDrag(bool drops) = 0;
 
     // The short sound that tells a person of a slip.
     virtual void Ring() {}

@@ -21,9 +21,9 @@ xcb_window_t MakeHiddenWindow(XcbConnection& connection) {
     return window;
 }
 
-// Has the display tell whenever the clipboard gets another owner, and answers with which event; 0
+// Has the display tell whenever the selection gets another owner, and answers with which event; 0
 // when it can't.
-int WatchOwner(XcbConnection& connection, xcb_window_t window) {
+int WatchOwner(XcbConnection& connection, xcb_window_t window, xcb_atom_t selection) {
     const auto* extension = xcb_get_extension_data(connection.Get(), &xcb_xfixes_id);
     if (!extension || !extension->present)
         return 0;
@@ -31,31 +31,31 @@ int WatchOwner(XcbConnection& connection, xcb_window_t window) {
                       xcb_xfixes_query_version(connection.Get(), XCB_XFIXES_MAJOR_VERSION,
                                                XCB_XFIXES_MINOR_VERSION)
                           .sequence);
-    xcb_xfixes_select_selection_input(connection.Get(), window, connection.Atom("CLIPBOARD"),
+    xcb_xfixes_select_selection_input(connection.Get(), window, selection,
                                       XCB_XFIXES_SELECTION_EVENT_MASK_SET_SELECTION_OWNER);
     return extension->first_event + XCB_XFIXES_SELECTION_NOTIFY;
 }
 
 }  // namespace
 
-XcbClipboard::XcbClipboard(XcbConnection& connection)
-    : fConnection(connection), fWindow(MakeHiddenWindow(connection)),
-      fOwnerChanged(WatchOwner(connection, fWindow)) {}
+XcbClipboard::XcbClipboard(XcbConnection& connection, const char* selection)
+    : fConnection(connection), fSelection(connection.Atom(selection)),
+      fWindow(MakeHiddenWindow(connection)),
+      fOwnerChanged(WatchOwner(connection, fWindow, fSelection)) {}
 
 void XcbClipboard::Offer(std::shared_ptr<ClipboardSource> source) {
     std::lock_guard lock(fMutex);
     if (!source && !fSource)
         return;
-    xcb_set_selection_owner(fConnection.Get(), source ? fWindow : XCB_NONE,
-                            fConnection.Atom("CLIPBOARD"), XCB_CURRENT_TIME);
+    xcb_set_selection_owner(fConnection.Get(), source ? fWindow : XCB_NONE, fSelection,
+                            XCB_CURRENT_TIME);
     // Answered when the offer counts, so that whoever offers after this call comes after it.
     fSource = OwnsSelection() ? std::move(source) : nullptr;
 }
 
 bool XcbClipboard::OwnsSelection() {
     XcbOwned<xcb_get_selection_owner_reply_t> reply(xcb_get_selection_owner_reply(
-        fConnection.Get(),
-        xcb_get_selection_owner(fConnection.Get(), fConnection.Atom("CLIPBOARD")), nullptr));
+        fConnection.Get(), xcb_get_selection_owner(fConnection.Get(), fSelection), nullptr));
     return reply && reply->owner == fWindow;
 }
 
@@ -113,7 +113,7 @@ XcbClipboard::Arrival XcbClipboard::Fetch(xcb_atom_t type, uint32_t milliseconds
     const xcb_window_t window = MakeHiddenWindow(fConnection);
     std::unique_lock lock(fMutex);
     Arrival& arrival = fArrivals[window];
-    xcb_convert_selection(fConnection.Get(), window, fConnection.Atom("CLIPBOARD"), type,
+    xcb_convert_selection(fConnection.Get(), window, fSelection, type,
                           fConnection.Atom("VANTREL_DATA"), XCB_CURRENT_TIME);
     xcb_flush(fConnection.Get());
     const bool isDone = fArrived.wait_for(lock, std::chrono::milliseconds(milliseconds),
@@ -155,11 +155,15 @@ bool XcbClipboard::HandleEvent(const xcb_generic_event_t& event, bool& wasTaken)
     if (type == fOwnerChanged) {
         std::lock_guard lock(fMutex);
         auto& change = reinterpret_cast<const xcb_xfixes_selection_notify_event_t&>(event);
+        if (change.selection != fSelection)
+            return false;
         wasTaken = change.owner && change.owner != fWindow && !(fSource && OwnsSelection());
         return true;
     }
     switch (type) {
     case XCB_SELECTION_CLEAR: {
+        if (reinterpret_cast<const xcb_selection_clear_event_t&>(event).selection != fSelection)
+            return false;
         std::lock_guard lock(fMutex);
         // It may tell of an older offer, when there has been a new one since.
         if (fSource && !OwnsSelection()) {
@@ -168,15 +172,19 @@ bool XcbClipboard::HandleEvent(const xcb_generic_event_t& event, bool& wasTaken)
         }
         return true;
     }
-    case XCB_SELECTION_REQUEST:
-        Answer(reinterpret_cast<const xcb_selection_request_event_t&>(event));
+    case XCB_SELECTION_REQUEST: {
+        auto& request = reinterpret_cast<const xcb_selection_request_event_t&>(event);
+        if (request.selection != fSelection)
+            return false;
+        Answer(request);
         return true;
+    }
     case XCB_SELECTION_NOTIFY: {
         auto& notify = reinterpret_cast<const xcb_selection_notify_event_t&>(event);
         std::lock_guard lock(fMutex);
         auto found = fArrivals.find(notify.requestor);
         if (found == fArrivals.end())
-            return true;
+            return notify.selection == fSelection;
         if (notify.property != XCB_ATOM_NONE) {
             Receive(notify.requestor, found->second);
         } else {

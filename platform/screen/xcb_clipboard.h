@@ -9,11 +9,18 @@
 
 namespace platform {
 
-// The display's clipboard: programs hand their data to each other, in pieces when there is much.
+// The display's clipboard, or what is dragged: programs hand their data to each other, in pieces
+// when there is much.
 // One thread reads the display's events and passes them on; any thread may call the rest.
 class XcbClipboard {
 public:
-    explicit XcbClipboard(XcbConnection& connection);
+    explicit XcbClipboard(XcbConnection& connection, const char* selection = "CLIPBOARD");
+
+    // That offers the data of this program.
+    xcb_window_t GetWindow() const { return fWindow; }
+
+    xcb_atom_t AtomOf(const std::string& type);
+    std::string TypeOf(xcb_atom_t atom);  // empty for what is none
 
     void Offer(std::shared_ptr<ClipboardSource> source);
     std::vector<std::string> GetTypes();
@@ -47,11 +54,10 @@ private:
     void Deliver(const xcb_selection_request_event_t& request, const std::string& data);
     bool SendPiece(const Target& target);
     void Notify(const xcb_selection_request_event_t& request, xcb_atom_t property);
-    xcb_atom_t AtomOf(const std::string& type);
-    std::string TypeOf(xcb_atom_t atom);
     size_t PieceSize() const;
 
     XcbConnection& fConnection;
+    const xcb_atom_t fSelection;
     const xcb_window_t fWindow;
     const int fOwnerChanged;  // the number of that event
     std::mutex fMutex;        // guards the fields below

@@ -317,9 +317,10 @@ void XcbScreen::HandleEvent(xcb_generic_event_t& event) {
     if (type == fKeyboard.GetEventType())
         return fKeyboard.HandleEvent(event);
 
-    if (fInputMethod.HandleEvent(event) || fDropping.HandleEvent(event))
-        return;
     bool wasTaken;
+    if (fInputMethod.HandleEvent(event) || fDropping.HandleEvent(event) ||
+        fDragging.HandleEvent(event) || fDragged.HandleEvent(event, wasTaken))
+        return;
     if (fClipboard.HandleEvent(event, wasTaken)) {
         if (wasTaken)
             Tell([](ScreenListener& listener) { listener.ClipboardTaken(); });

@@ -6,6 +6,7 @@
 #include "screen/screen.h"
 #include "screen/xcb_clipboard.h"
 #include "screen/xcb_connection.h"
+#include "screen/xcb_dragging.h"
 #include "screen/xcb_dropping.h"
 #include "screen/xcb_inputmethod.h"
 #include "screen/xcb_keyboard.h"
@@ -40,16 +41,31 @@ public:
     std::vector<std::string> GetClipboardTypes() override;
     std::optional<std::string> ReadClipboard(const std::string& type,
                                              uint32_t milliseconds) override;
+    std::vector<std::string> GetDraggedTypes() override { return fDropping.GetTypes(); }
+    std::optional<std::string> ReadDragged(const std::string& type,
+                                           uint32_t milliseconds) override {
+        return fDragged.Read(type, milliseconds);
+    }
+    std::optional<DragAction> DragTo(POINT position, DragAction proposed,
+                                     const std::shared_ptr<ClipboardSource>& source) override {
+        return fDragging.Move(position, proposed, source);
+    }
+    DragAction EndDrag(bool drops) override { return fDragging.End(drops); }
     Picture GetPicture() override;
 
     XcbConnection& GetConnection() { return *fConnection; }
     XcbChannel& GetChannel() { return fChannel; }
+    XcbClipboard& GetDragged() { return fDragged; }
     xcb_cursor_t GetCursor();
     // Events reach the window from its first one here until it is removed.
     void Add(xcb_window_t id, XcbWindow* window);
     void Remove(xcb_window_t id);
     // Its name for the listener; null for none of the program's.
     HWND GetWindow(xcb_window_t id);
+    bool IsOwn(xcb_window_t id) const {
+        std::lock_guard lock(fMutex);
+        return fWindows.contains(id);
+    }
     template <class Use>
     void ForEachWindow(Use use) {
         std::lock_guard lock(fMutex);
@@ -90,6 +106,8 @@ private:
     XcbChannel fChannel{*fConnection};
     XcbKeyboard fKeyboard;
     XcbClipboard fClipboard;
+    XcbClipboard fDragged{*fConnection, "XdndSelection"};
+    XcbDragging fDragging{*this};
     XcbDropping fDropping{*this};
     XcbInputMethod fInputMethod{*this, *fConnection, fKeyboard};
     std::atomic<ScreenListener*> fListener = nullptr;

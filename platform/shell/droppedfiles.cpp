@@ -1,8 +1,10 @@
 #include "shell/droppedfiles.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstring>
 #include <optional>
+#include <unistd.h>
 
 #include "kernel/paths.h"
 #include "kernel/text.h"
@@ -11,6 +13,47 @@
 
 namespace platform {
 namespace {
+
+int FromHex(char c) {
+    return c >= '0' && c <= '9'                     ? c - '0'
+           : (c | 0x20) >= 'a' && (c | 0x20) <= 'f' ? (c | 0x20) - 'a' + 10
+                                                    : -1;
+}
+
+// The file's name in the file system; empty when it is none, or one of another machine.
+std::string PathFromAddress(std::string_view address) {
+    constexpr std::string_view kStart = "file://";
+    if (!address.starts_with(kStart))
+        return {};
+    address.remove_prefix(kStart.size());
+    char host[HOST_NAME_MAX + 1] = "";
+    gethostname(host, sizeof host);
+    const std::string_view machine = address.substr(0, address.find('/'));
+    if (!machine.empty() && machine != "localhost" && machine != host)
+        return {};
+    address.remove_prefix(machine.size());
+
+    std::string path;
+    for (size_t i = 0; i < address.size(); i++) {
+        const bool isCoded = address[i] == '%' && i + 2 < address.size() &&
+                             FromHex(address[i + 1]) >= 0 && FromHex(address[i + 2]) >= 0;
+        path += isCoded ? static_cast<char>(FromHex(address[i + 1]) << 4 | FromHex(address[i + 2]))
+                        : address[i];
+        i += isCoded ? 2 : 0;
+    }
+    return path.find('\0') == path.npos ? path : std::string();
+}
+
+std::vector<std::string> PathsFromList(std::string_view list) {
+    std::vector<std::string> paths;
+    while (!list.empty()) {
+        const size_t end = std::min(list.find_first_of("\r\n"), list.size());
+        if (std::string path = PathFromAddress(list.substr(0, end)); !path.empty())
+            paths.push_back(std::move(path));
+        list.remove_prefix(std::min(end + 1, list.size()));
+    }
+    return paths;
+}
 
 // The innermost window at a place, or the nearest one around it that wants files.
 Ref<Window> FindTarget(HWND root, POINT place) {
@@ -95,10 +138,11 @@ bool AcceptsFiles(HWND root, POINT place) {
     return static_cast<bool>(FindTarget(root, place));
 }
 
-void DropFiles(HWND root, POINT place, const std::vector<std::string>& files) {
+bool DropFiles(HWND root, POINT place, std::string_view list) {
     const Ref<Window> target = FindTarget(root, place);
+    const std::vector<std::string> files = PathsFromList(list);
     if (!target || files.empty())
-        return;
+        return false;
     DROPFILES head{sizeof head, place, false, false};
     {
         TreeLock lock;
@@ -113,11 +157,13 @@ void DropFiles(HWND root, POINT place, const std::vector<std::string>& files) {
 
     const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, bytes.size());
     if (!block)
-        return;
+        return false;
     bytes.copy(static_cast<char*>(GlobalLock(block)), bytes.size());
     GlobalUnlock(block);
-    if (!Post(*target, WM_DROPFILES, reinterpret_cast<WPARAM>(block)))
+    const bool isPosted = Post(*target, WM_DROPFILES, reinterpret_cast<WPARAM>(block));
+    if (!isPosted)
         GlobalFree(block);
+    return isPosted;
 }
 
 }  // namespace platform

@@ -1,8 +1,7 @@
 // Files that another program drops on windows.
 #pragma once
 
-#include <string>
-#include <vector>
+#include <string_view>
 
 #include "winuser.h"
 
@@ -12,7 +11,9 @@ namespace platform {
 // asked all the time while the person drags them.
 bool AcceptsFiles(HWND root, POINT place);
 
-// Posts WM_DROPFILES with the file system's names to that window.
-void DropFiles(HWND root, POINT place, const std::vector<std::string>& files);
+// Posts WM_DROPFILES to that window, with the files of a list as other programs have it. False when
+// there are none of this machine.
+constexpr const char* kFileList = "text/uri-list";
+bool DropFiles(HWND root, POINT place, std::string_view list);
 
 }  // namespace platform

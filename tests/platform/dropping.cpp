@@ -1,14 +1,22 @@
-// The whole program runs on a display, where a file manager drops files on its windows.
+// The whole program runs on a display, where it exchanges files and other data with the programs
+// beside it.
 #include <gtest/gtest.h>
 #include <xcb/xcb.h>
 
+#include <chrono>
 #include <cstring>
+#include <future>
 #include <map>
 
+#include "offereddata.h"
+#include "oleidl.h"
+#include "screen/screen.h"
 #include "shellapi.h"
 #include "testing.h"
 #include "virtual-display.h"
 #include "winbase.h"
+
+using namespace platform;
 
 namespace {
 
@@ -24,8 +32,16 @@ public:
     }
     ~FileManager() { xcb_disconnect(fConnection); }
 
-    // Whether the files were taken there.
+    // Whether the files were taken there. The windows' thread goes on meanwhile.
     bool Drop(int x, int y, const std::string& list) {
+        auto result = std::async(std::launch::async, [&] { return TryDrop(x, y, list); });
+        while (result.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
+            testing_platform::Settle();
+        return result.get();
+    }
+
+private:
+    bool TryDrop(int x, int y, const std::string& list) {
         const xcb_window_t target = FindTarget(x, y);
         if (!target)
             return false;
@@ -40,7 +56,6 @@ public:
         return Await("XdndFinished", list) & 1;
     }
 
-private:
     xcb_atom_t Atom(const std::string& name) {
         xcb_atom_t& atom = fAtoms[name];
         if (!atom) {
@@ -145,9 +160,18 @@ HWND MakeWindow(const char* type, DWORD style, RECT place, HWND parent) {
                           nullptr, nullptr);
 }
 
-TEST(Dropping, BringsFilesToTheWindowThatAcceptsThem) {
-    VirtualDisplay display;
-    ASSERT_TRUE(display.IsThere());
+class Dropping : public testing::Test {
+protected:
+    static void SetUpTestSuite() {
+        fDisplay = new VirtualDisplay;
+        ASSERT_TRUE(fDisplay->IsThere());
+    }
+    static void TearDownTestSuite() { delete fDisplay; }
+
+    static inline VirtualDisplay* fDisplay;
+};
+
+TEST_F(Dropping, BringsFilesToTheWindowThatAcceptsThem) {
     WNDCLASS type{};
     type.lpfnWndProc = Listen;
     type.lpszClassName = "target";
@@ -178,7 +202,179 @@ TEST(Dropping, BringsFilesToTheWindowThatAcceptsThem) {
     DestroyWindow(form);
 }
 
-TEST(Dropping, ReadsNoFurtherThanTheBlockReaches) {
+// --- Data that is dragged ---
+
+constexpr const char* kText = "text/plain;charset=utf-8";
+
+// Another program, which takes and offers texts.
+class Neighbour final : ScreenListener, public ClipboardSource {
+public:
+    Neighbour() : fScreen(Screen::OpenDisplay()) {
+        fScreen->SetListener(this);
+        fWindow = fScreen->MakeWindow(
+            {.window = reinterpret_cast<HWND>(1), .bounds = {500, 100, 700, 300}});
+        fWindow->SetState(HostWindowState::Normal);
+    }
+    ~Neighbour() override { fScreen->SetListener(nullptr); }
+
+    // What comes of a text that it drops.
+    DragAction Drop(POINT place, DragAction proposed, const std::string& text) {
+        fText = text;
+        const auto source = std::shared_ptr<ClipboardSource>(this, [](ClipboardSource*) {});
+        auto result = std::async(std::launch::async, [&] {
+            fScreen->DragTo({place.x - 5, place.y}, proposed, source);
+            fScreen->DragTo(place, proposed, source);
+            return fScreen->EndDrag(true);
+        });
+        while (result.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
+            testing_platform::Settle();
+        return result.get();
+    }
+
+    std::atomic<DragAction> answer = DragAction::Move;
+    std::atomic<DragAction> proposed = DragAction::None;
+    std::promise<std::string> taken;
+
+private:
+    std::vector<std::string> GetTypes() override { return {kText}; }
+    void Supply(const std::string&, std::function<void(std::optional<std::string>)> give) override {
+        give(fText);
+    }
+
+    // The data comes by the thread that calls this.
+    void Dragged(HWND, POINT, DragAction action, bool isDropped,
+                 std::function<void(DragAction)> tell) override {
+        proposed = action;
+        std::thread([this, isDropped, tell] {
+            if (isDropped)
+                taken.set_value(fScreen->ReadDragged(kText, 2000).value_or(""));
+            tell(answer);
+        }).detach();
+    }
+    void DragLeft(HWND) override {}
+    void KeyChanged(const KeyInput&, uint32_t) override {}
+    void PointerMoved(HWND, POINT, uint32_t) override {}
+    void ButtonChanged(HWND, PointerButton, bool, POINT, uint32_t) override {}
+    void WheelTurned(HWND, int, bool, POINT, uint32_t) override {}
+    void FocusChanged(HWND) override {}
+    void BoundsChanged(HWND, RECT) override {}
+    void StateChanged(HWND, HostWindowState) override {}
+    void CloseRequested(HWND) override {}
+    void ScreenResized(SIZE) override {}
+    void ClipboardTaken() override {}
+    void ScreenLost() override {}
+
+    const std::unique_ptr<Screen> fScreen;
+    std::unique_ptr<HostWindow> fWindow;
+    std::string fText;
+};
+
+std::string TextOf(const STGMEDIUM& medium) {
+    const std::string text = static_cast<const char*>(GlobalLock(medium.hGlobal));
+    GlobalUnlock(medium.hGlobal);
+    return text;
+}
+
+// Copies texts with Ctrl, and moves them otherwise.
+struct TextTarget final : Implements<IDropTarget> {
+    HRESULT DragEnter(IDataObject*, DWORD keys, POINTL, DWORD* effect) override {
+        return *effect = keys & MK_CONTROL ? DROPEFFECT_COPY : DROPEFFECT_MOVE, S_OK;
+    }
+    HRESULT DragOver(DWORD keys, POINTL place, DWORD* effect) override {
+        return DragEnter(nullptr, keys, place, effect);
+    }
+    HRESULT DragLeave() override { return S_OK; }
+    HRESULT Drop(IDataObject* data, DWORD keys, POINTL place, DWORD* effect) override {
+        FORMATETC format = FormatOf(CF_TEXT, TYMED_HGLOBAL);
+        STGMEDIUM medium;
+        if (FAILED(data->GetData(&format, &medium)))
+            return E_FAIL;
+        text = TextOf(medium);
+        ReleaseStgMedium(&medium);
+        return DragEnter(nullptr, keys, place, effect);
+    }
+
+    std::string text;
+};
+
+struct TextSource final : Implements<IDropSource> {
+    HRESULT QueryContinueDrag(BOOL, DWORD keys) override {
+        return keys & MK_LBUTTON ? S_OK : DRAGDROP_S_DROP;
+    }
+    HRESULT GiveFeedback(DWORD given) override {
+        effect = given;
+        return DRAGDROP_S_USEDEFAULTCURSORS;
+    }
+    static inline DWORD effect = 0;
+};
+
+TEST_F(Dropping, TakesDataOfOtherPrograms) {
+    Neighbour neighbour;
+    const HWND window = MakeWindow("LISTBOX", WS_POPUP, {100, 100, 300, 300}, nullptr);
+    testing_platform::Settle();
+    EXPECT_EQ(neighbour.Drop({200, 200}, DragAction::Copy, "none"), DragAction::None);
+    const Held<TextTarget> target = new TextTarget;
+    RegisterDragDrop(window, target.Get());
+    EXPECT_EQ(neighbour.Drop({200, 200}, DragAction::Copy, "Grüße"), DragAction::Copy);
+    EXPECT_EQ(target->text, "Grüße");
+    EXPECT_EQ(neighbour.Drop({200, 200}, DragAction::Move, std::string(1 << 20, 'x')),
+              DragAction::Move);
+    EXPECT_EQ(target->text.size(), 1 << 20);
+    RevokeDragDrop(window);
+    DestroyWindow(window);
+}
+
+TEST_F(Dropping, GivesDataToOtherPrograms) {
+    Neighbour neighbour;
+    WNDCLASS type{};
+    static std::string result;
+    type.lpfnWndProc = [](HWND window, UINT message, WPARAM wParam, LPARAM lParam) -> LRESULT {
+        if (message == WM_MOUSEMOVE && wParam & MK_LBUTTON && result.empty()) {
+            auto give = [](const FORMATETC&, STGMEDIUM& medium) {
+                medium = {.tymed = TYMED_HGLOBAL};
+                medium.hGlobal = GlobalAlloc(GMEM_MOVEABLE, 4);
+                std::strcpy(static_cast<char*>(GlobalLock(medium.hGlobal)), "May");
+                GlobalUnlock(medium.hGlobal);
+                return S_OK;
+            };
+            const Held<IDataObject> data =
+                new OfferedData({FormatOf(CF_TEXT, TYMED_HGLOBAL)}, give);
+            DWORD effect = 0;
+            result = "dragged";
+            if (DoDragDrop(data.Get(), Held<IDropSource>(new TextSource).Get(),
+                           DROPEFFECT_COPY | DROPEFFECT_MOVE, &effect) == DRAGDROP_S_DROP)
+                result = "dropped " + std::to_string(effect);
+        }
+        return DefWindowProc(window, message, wParam, lParam);
+    };
+    type.lpszClassName = "source";
+    RegisterClass(&type);
+    const HWND window = MakeWindow("source", WS_POPUP, {100, 100, 300, 300}, nullptr);
+    testing_platform::Settle();
+    using namespace testing_platform;
+    std::thread person([&] {
+        MovePointer(150, 150);
+        PressButton(VK_LBUTTON);
+        Sleep(50);
+        MovePointer(160, 160);
+        Sleep(50);
+        MovePointer(600, 200);
+        for (int i = 0; i < 200 && TextSource::effect != DROPEFFECT_MOVE; i++)
+            Sleep(10);
+        ReleaseButton(VK_LBUTTON);
+    });
+    for (int i = 0; i < 500 && !result.starts_with("dropped"); i++) {
+        Settle();
+        Sleep(10);
+    }
+    person.join();
+    EXPECT_EQ(result, "dropped 2");
+    EXPECT_EQ(neighbour.proposed, DragAction::Move);
+    EXPECT_EQ(neighbour.taken.get_future().get(), "May");
+    DestroyWindow(window);
+}
+
+TEST(DroppedFiles, ReadsNoFurtherThanTheBlockReaches) {
     auto drop = [](DROPFILES head, const std::string& names) {
         const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, sizeof head + names.size());
         auto* data = static_cast<char*>(GlobalLock(block));

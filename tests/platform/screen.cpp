@@ -41,11 +41,10 @@ public:
         Note("state ", Name(window), " ", int(state));
     }
     void CloseRequested(HWND window) override { Note("close ", Name(window)); }
-    bool AcceptsFiles(HWND, POINT position) override { return position.x >= 100; }
-    void FilesDropped(HWND window, POINT at, const std::vector<std::string>& files) override {
-        for (const std::string& file : files)
-            Note("drop ", Name(window), " ", at.x, ",", at.y, " ", file);
+    void Dragged(HWND, POINT, DragAction, bool, std::function<void(DragAction)> answer) override {
+        answer(DragAction::None);
     }
+    void DragLeft(HWND) override {}
     void ScreenResized(SIZE size) override { Note("size ", size.cx, ",", size.cy); }
     void ClipboardTaken() override { Note("taken"); }
     void ScreenLost() override { Note("lost"); }

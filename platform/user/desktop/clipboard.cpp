@@ -17,11 +17,7 @@ namespace {
 
 constexpr uint32_t kPatience = 2000;  // with other programs, in milliseconds
 
-struct Item {
-    UINT format;
-    HANDLE data;
-    bool isMade = false;  // from another one
-};
+using Item = ClipboardItem;
 
 struct Clipboard {
     std::mutex mutex;         // never held while the screen is called, which may ask for data
@@ -85,40 +81,12 @@ const Item* FindPicture(const Clipboard& clipboard) {
     return Find(clipboard, [](const Item& item) { return IsPictureFormat(item.format); });
 }
 
-// --- Names of formats at the desktop ---
-
-// Programs of this kind also exchange data that only they know.
-constexpr std::string_view kPrivateType = "application/x-vantrel-";
-
-// By the name that they have registered.
-std::vector<std::string> GetRegisteredTypes(UINT format) {
-    char name[MAX_PATH];
-    if (format > 0xFFFF || !GetAtomName(static_cast<ATOM>(format), name, sizeof name))
-        return {};
-    if (std::string_view(name) == "Rich Text Format")
-        return {"text/rtf", "application/rtf"};
-    return {std::string(kPrivateType) + name};
-}
-
-std::vector<std::string> GetTypesOf(UINT format) {
-    if (IsTextFormat(format))
-        return {kTextType};
-    if (IsPictureFormat(format))
-        return {kPng, kBmp};
-    return GetRegisteredTypes(format);
-}
-
 class Offer : public ClipboardSource {
 public:
     std::vector<std::string> GetTypes() override {
-        std::vector<std::string> types;
         Clipboard& clipboard = GetClipboard();
         std::lock_guard lock(clipboard.mutex);
-        for (const Item& item : clipboard.items)
-            for (std::string& type : GetTypesOf(item.format))
-                if (std::ranges::find(types, type) == types.end())
-                    types.push_back(std::move(type));
-        return types;
+        return GetTypesOf(clipboard.items);
     }
 
     void Supply(const std::string& type,
@@ -130,17 +98,7 @@ private:
     static std::optional<std::string> Make(const std::string& type) {
         Clipboard& clipboard = GetClipboard();
         std::lock_guard lock(clipboard.mutex);
-        const Item* item = Find(clipboard, [&](const Item& each) {
-            const std::vector<std::string> types = GetTypesOf(each.format);
-            return std::ranges::find(types, type) != types.end();
-        });
-        if (!item)
-            return {};
-        if (IsTextFormat(item->format))
-            return ExportText(ReadText(item->format, item->data));
-        if (IsPictureFormat(item->format))
-            return ExportPicture(type, ReadPicture(item->format, item->data));
-        return ReadBlock(item->data);
+        return ExportData(clipboard.items, type);
     }
 };
 
@@ -164,11 +122,10 @@ std::string ChooseType(Clipboard& clipboard, const std::vector<std::string>& wan
 }
 
 Item MakeItem(UINT format, const std::string& type, const std::string& data) {
-    if (IsTextFormat(format))
-        return {CF_UNICODETEXT, MakeText(CF_UNICODETEXT, ImportText(data))};
-    if (IsPictureFormat(format))
-        return {CF_BITMAP, MakePicture(CF_BITMAP, ImportPicture(type, data))};
-    return {format, MakeBlock(data)};
+    const UINT made = IsTextFormat(format)      ? CF_UNICODETEXT
+                      : IsPictureFormat(format) ? CF_BITMAP
+                                                : format;
+    return {made, ImportData(made, type, data)};
 }
 
 // Has data of this kind come from the program that offers it.

@@ -2,6 +2,7 @@
 
 #include <iconv.h>
 
+#include <algorithm>
 #include <cstring>
 
 #include "gdi/dib.h"
@@ -10,7 +11,9 @@
 #include "kernel/codepage.h"
 #include "kernel/localename.h"
 #include "kernel/text.h"
+#include "screen/clipboard.h"
 #include "screen/picture.h"
+#include "winbase.h"
 #include "winuser.h"
 
 namespace platform {
@@ -159,6 +162,55 @@ HANDLE MakePicture(UINT format, const Surface& picture) {
 }
 
 // --- What other programs read and write ---
+
+// Programs of this kind also exchange data that only they know.
+static constexpr std::string_view kPrivateType = "application/x-vantrel-";
+
+// By the name that they have registered.
+static std::vector<std::string> GetRegisteredTypes(UINT format) {
+    char name[MAX_PATH];
+    if (format > 0xFFFF || !GetAtomName(static_cast<ATOM>(format), name, sizeof name))
+        return {};
+    if (std::string_view(name) == "Rich Text Format")
+        return {"text/rtf", "application/rtf"};
+    return {std::string(kPrivateType) + name};
+}
+
+std::vector<std::string> GetTypesOf(UINT format) {
+    if (IsTextFormat(format))
+        return {kTextType};
+    if (IsPictureFormat(format))
+        return {kPng, kBmp};
+    return GetRegisteredTypes(format);
+}
+
+HANDLE ImportData(UINT format, const std::string& type, const std::string& data) {
+    return IsTextFormat(format)      ? MakeText(format, ImportText(data))
+           : IsPictureFormat(format) ? MakePicture(format, ImportPicture(type, data))
+                                     : MakeBlock(data);
+}
+
+std::vector<std::string> GetTypesOf(std::span<const ClipboardItem> items) {
+    std::vector<std::string> types;
+    for (const ClipboardItem& item : items)
+        for (std::string& type : GetTypesOf(item.format))
+            if (std::ranges::find(types, type) == types.end())
+                types.push_back(std::move(type));
+    return types;
+}
+
+std::optional<std::string> ExportData(std::span<const ClipboardItem> items,
+                                      const std::string& type) {
+    for (const auto& [format, data, isMade] : items) {
+        const std::vector<std::string> types = GetTypesOf(format);
+        if (std::ranges::find(types, type) == types.end())
+            continue;
+        return IsTextFormat(format)      ? ExportText(ReadText(format, data))
+               : IsPictureFormat(format) ? ExportPicture(type, ReadPicture(format, data))
+                                         : ReadBlock(data);
+    }
+    return {};
+}
 
 // Their lines end with a line feed alone.
 

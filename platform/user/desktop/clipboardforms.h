@@ -1,8 +1,11 @@
 // Texts and pictures on the clipboard have several forms, which are made from each other.
 #pragma once
 
+#include <optional>
+#include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "gdi/surface.h"
 
@@ -23,6 +26,22 @@ HANDLE MakePicture(UINT format, const Surface& picture);
 
 constexpr const char* kPng = "image/png";
 constexpr const char* kBmp = "image/bmp";
+
+// Data in a clipboard format.
+struct ClipboardItem {
+    UINT format;
+    HANDLE data;
+    bool isMade = false;  // from another one
+};
+
+// The names by which they know a format, the best one first; none for what stays here.
+std::vector<std::string> GetTypesOf(UINT format);
+std::vector<std::string> GetTypesOf(std::span<const ClipboardItem> items);
+
+// Their data as a handle, null when it makes no sense; and the other way round.
+HANDLE ImportData(UINT format, const std::string& type, const std::string& data);
+std::optional<std::string> ExportData(std::span<const ClipboardItem> items,
+                                      const std::string& type);
 
 std::string ExportText(std::u16string_view text);
 std::u16string ImportText(std::string_view text);

@@ -2,7 +2,7 @@
 #include "listening.h"
 
 #include "clipboard.h"
-#include "shell/droppedfiles.h"
+#include "ole/foreigndrags.h"
 #include "user/input/focus.h"
 #include "user/messages/sending.h"
 #include "user/windows/geometry.h"
@@ -47,11 +47,16 @@ public:
             Post(*window, WM_SYSCOMMAND, SC_CLOSE);
     }
 
-    bool AcceptsFiles(HWND window, POINT position) override {
-        return platform::AcceptsFiles(window, position);
+    void Dragged(HWND window, POINT position, DragAction proposed, bool isDropped,
+                 std::function<void(DragAction)> answer) override {
+        const Ref<Window> target = FindWindowOf(window);
+        const auto take = [=] { answer(TakeDragged(window, position, proposed, isDropped)); };
+        const auto refuse = [=] { answer(DragAction::None); };
+        if (!target || !target->queue->Call(take, refuse))
+            refuse();
     }
-    void FilesDropped(HWND window, POINT position, const std::vector<std::string>& files) override {
-        DropFiles(window, position, files);
+    void DragLeft(HWND window) override {
+        CallFor(window, [](HWND) { ForgetDragged(); });
     }
 
     void ScreenResized(SIZE size) override { platform::ScreenResized(size); }
