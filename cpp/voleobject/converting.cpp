@@ -69,6 +69,7 @@ bool VOleObject::ConvertObject() {
     convert.clsid = fObject->fClassID;
     convert.dvAspect = fObject->GetAspect();
     convert.fIsLinkedObject = GetLinked();
+    ::ReadFmtUserTypeStg(fObject->fStorage.Get(), &convert.wFormat, nullptr);
     std::string type = GetUserType(VOleUserType::Full).GetAnsiText();
     convert.lpszUserType = type.data();
     if (convert.dvAspect == DVASPECT_ICON)

@@ -18,10 +18,13 @@ bool Takes(REFCLSID clsid, const std::string& key, const std::string& format) {
     return !format.empty() && Folded(formats).find(Folded(wanted)) != std::string::npos;
 }
 
-std::string NameOfFormat(WORD format) {
+// That of the object's data; where it doesn't say, the one that its class usually writes.
+std::string GetFormat(const OLEUICONVERT& object) {
     char name[MAX_PATH] = "";
-    GetAtomName(format, name, sizeof name);
-    return *name || !format ? name : std::to_string(format);
+    GetAtomName(object.wFormat, name, sizeof name);
+    return *name            ? name
+           : object.wFormat ? std::to_string(object.wFormat)
+                            : ClassText(object.clsid, "DataFormats\\DefaultFile").value_or("");
 }
 
 class ConvertDialog final : public ObjectDialog {
@@ -66,7 +69,7 @@ void ConvertDialog::Begin() {
 
 // The object's own class comes first; a link has no other.
 void ConvertDialog::ShowClasses() {
-    const std::string format = NameOfFormat(fStructure.wFormat);
+    const std::string format = GetFormat(fStructure);
     const char* key = IsToOpen() ? "ReadWritable" : "Readable";
     fShown = ListClasses(
         [&](REFCLSID clsid) {

@@ -64,6 +64,7 @@ struct ObjectDialogsTest : testing::Test {
             SetKey(key + "\\InprocServer32", "/none.so");
         }
         SetKey(letter + "\\Conversion\\Readable\\Main", "Other, Note Data");
+        SetKey(note + "\\DataFormats\\DefaultFile", "Note data");
         SetKey("CLSID\\{5A0B6CB2-1111-4222-8333-010203040506}", "Of another program");
         SetKey("CLSID\\{5A0B6CB2-1111-4222-8333-010203040506}\\Insertable", "");
     }
@@ -139,11 +140,6 @@ TEST_F(ObjectDialogsTest, OtherFormsAreOfferedWhereTheClipboardHasThem) {
 
 TEST_F(ObjectDialogsTest, ObjectsBecomeWhatCanReadThem) {
     char type[] = "Note";
-    OLEUICONVERT convert = {};
-    convert.lpszUserType = type;
-    convert.clsid = kNote;
-    convert.dvAspect = DVASPECT_CONTENT;
-    convert.wFormat = RegisterClipboardFormat("Note data");
     Answer([](HWND dialog) {
         Press(dialog, kOpenAs);
         EXPECT_EQ(Choose(dialog, kObjectTypes, ""), "Note|");
@@ -151,12 +147,20 @@ TEST_F(ObjectDialogsTest, ObjectsBecomeWhatCanReadThem) {
         EXPECT_EQ(Choose(dialog, kObjectTypes, "Letter"), "Note|Letter|");
         return IDOK;
     });
-    EXPECT_EQ(OleUIConvert(&convert), OLEUI_OK);
-    EXPECT_EQ(convert.dwFlags, CF_SELECTCONVERTTO);
-    EXPECT_EQ(convert.clsidNew, kLetter);
-    EXPECT_EQ(convert.dvAspect, DVASPECT_CONTENT);
-    STGMEDIUM icon = {.tymed = TYMED_MFPICT, .hMetaFilePict = convert.hMetaPict};
-    ReleaseStgMedium(&icon);
+    // Data that doesn't say its format has that of its class.
+    for (const UINT format : {RegisterClipboardFormat("Note data"), 0u}) {
+        OLEUICONVERT convert = {};
+        convert.lpszUserType = type;
+        convert.clsid = kNote;
+        convert.dvAspect = DVASPECT_CONTENT;
+        convert.wFormat = static_cast<WORD>(format);
+        EXPECT_EQ(OleUIConvert(&convert), OLEUI_OK);
+        EXPECT_EQ(convert.dwFlags, CF_SELECTCONVERTTO);
+        EXPECT_EQ(convert.clsidNew, kLetter);
+        EXPECT_EQ(convert.dvAspect, DVASPECT_CONTENT);
+        STGMEDIUM icon = {.tymed = TYMED_MFPICT, .hMetaFilePict = convert.hMetaPict};
+        ReleaseStgMedium(&icon);
+    }
 }
 
 // --- Links ---
