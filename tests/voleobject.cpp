@@ -168,6 +168,29 @@ TEST_F(InplaceTest, ShortcutsOfTheFormStayTheForms) {
     EXPECT_EQ(Hosted::TakeCalls(), "");
 }
 
+TEST_F(InplaceTest, KeysReachObjectsInAPartOfTheForm) {
+    VForm part;
+    part.Create(&form, VRect(0, 100, 300, 80), "", WS_CHILD | WS_VISIBLE, 0);
+    VOleContainer inner(&part);
+    inner.InitializeContainer();
+    inner.SetInplaceFrame(&container);
+    Hosted::next = {.status = OLEMISC_ACTIVATEWHENVISIBLE, .mnemonic = 'X'};
+    VOleObject other;
+    ASSERT_TRUE(other.Create(&inner, "Test.Hosted"));
+    const auto press = [](int key, int letter) {
+        Hosted::TakeCalls();
+        tp::PressKeys({key, letter});
+        tp::Settle();
+        return Hosted::TakeCalls();
+    };
+    form.SetFocus();
+    EXPECT_EQ(press(VK_MENU, 'X'), "OnMnemonic");
+    other.DoVerb(VOleObjectVerb::UIActivate);
+    EXPECT_EQ(press(VK_CONTROL, 'D'), "Ctrl+D");
+    beside.SetFocus();
+    EXPECT_EQ(press(VK_CONTROL, 'D'), "");
+}
+
 TEST_F(InplaceTest, FormsMayGetAnotherWindow) {
     object.DoVerb(VOleObjectVerb::Primary);
     tp::Settle();

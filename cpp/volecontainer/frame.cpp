@@ -1,4 +1,5 @@
 // What an object gets and asks of the form while it is active in place: room at the edges, keys.
+#include "vmdi.h"
 #include "vmessage.h"
 #include "volecontainer/document.h"
 #include "vthread.h"
@@ -171,18 +172,29 @@ bool VOleIContainer::FilterMessage(VMessageFilterData* data) {
     return fOwner.MessageHookEventHandler(data);
 }
 
-// Whether a key is for the form or the active object, and not for a control beside it.
+// Whether the person works in a form, which may be a part of another one.
+static bool IsInUse(const VForm& form) {
+    const VWindow* window = &form;
+    while (window && !window->IsDerivedFrom(VMDIChild::ClassID()) && window->GetStyle() & WS_CHILD)
+        window = window->GetParent();
+    return window && window->IsDerivedFrom(VForm::ClassID()) &&
+           static_cast<const VForm*>(window)->GetActive();
+}
+
+// Whether a key is for the active object, or for the form or one around it, and not for a control
+// beside them.
 bool VOleIContainer::IsKeyForObjects(const VMessage& message) const {
     const VOleObject* active = GetFrame().GetOwner();
     const HWND own = active ? active->GetInplaceWindowHandle() : nullptr;
+    const HWND form = GetFormWindow(), window = message.window;
     return message.message >= WM_KEYFIRST && message.message <= WM_KEYLAST &&
-           (message.window == GetFormWindow() || !::IsChild(GetFormWindow(), message.window) ||
-            (own && (message.window == own || ::IsChild(own, message.window))));
+           (window == form || ::IsChild(window, form) ||
+            (own && (window == own || ::IsChild(own, window))));
 }
 
 bool VOleContainer::MessageHookEventHandler(VMessageFilterData* data) {
     VOleIContainer& document = *fDocument;
-    if (!data || !document.fForm || !document.fForm->GetActive())
+    if (!data || !document.fForm || !IsInUse(*document.fForm))
         return false;
     MSG message = data->GetMSG();
     const bool isKeyDown = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
