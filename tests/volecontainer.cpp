@@ -28,11 +28,12 @@ protected:
         return object;
     }
 
-    COLORREF GetPixel(int x, int y) const {
+    POINT At(int x, int y) const {
         POINT place{x, y};
         ::ClientToScreen(form.GetHandle(), &place);
-        return tp::GetSeenPixel(place);
+        return place;
     }
+    COLORREF GetPixel(int x, int y) const { return tp::GetSeenPixel(At(x, y)); }
 
     HostedClass offered;
     VForm form;
@@ -51,6 +52,103 @@ TEST_F(ContainerTest, PaintsItsObjects) {
     object->Destroy();
     tp::Settle();
     EXPECT_NE(GetPixel(100, 50), RGB(0, 0, 0));
+}
+
+// --- The mouse ---
+
+// Holds the left button for as long as a drag needs to begin.
+void Drag(POINT from, POINT to, const std::vector<int>& keys = {}) {
+    tp::MovePointer(from.x, from.y);
+    tp::PressButton(VK_LBUTTON);
+    tp::Settle();
+    ::Sleep(250);
+    for (const int key : keys)
+        tp::PressKey(key);
+    tp::MovePointer(from.x + 5, from.y + 5);
+    tp::MovePointer(to.x, to.y);
+    tp::ReleaseButton(VK_LBUTTON);
+    for (const int key : keys)
+        tp::ReleaseKey(key);
+    tp::Settle();
+}
+
+TEST_F(ContainerTest, ActivatesWhatIsClickedTwice) {
+    const auto object = Add(VRect(10, 10, 190, 30));
+    Events events;
+    events.Name(*object, "object");
+    tp::Click(At(50, 25));
+    tp::Settle();
+    EXPECT_EQ(events.Take(), "object.MouseMoveEvent object.LeftButtonDownEvent "
+                             "object.LeftButtonUpEvent object.ClickEvent");
+    EXPECT_TRUE(object->GetSelected());
+    EXPECT_FALSE(object->GetActive());
+    tp::DoubleClick(At(150, 25));
+    tp::Settle();
+    EXPECT_TRUE(object->GetActive());
+    tp::Click(At(300, 200));
+    tp::Settle();
+    EXPECT_FALSE(object->GetActive());
+}
+
+TEST_F(ContainerTest, MovesAndCopiesWhatIsDragged) {
+    container->SetDisableOleDragDrop(false);
+    const auto object = Add(VRect(10, 10, 100, 30));
+    Drag(At(80, 25), At(180, 125));
+    EXPECT_EQ(object->GetRectangle(), VRect(110, 110, 100, 30));
+    EXPECT_EQ(container->GetOleObjectCount(), 1);
+    Drag(At(150, 125), At(50, 25), {VK_CONTROL});
+    EXPECT_EQ(object->GetRectangle(), VRect(110, 110, 100, 30));
+    ASSERT_EQ(container->GetOleObjectCount(), 2);
+    VOleObject* copy = container->GetFirstObject();
+    EXPECT_EQ(copy->GetRectangle(), VRect(10, 10, 100, 30));
+    EXPECT_EQ(copy->GetObjectID(), 2);
+    EXPECT_TRUE(copy->GetSelected());
+
+    Drag(At(80, 25), At(180, 125), {VK_ESCAPE});
+    EXPECT_EQ(copy->GetRectangle(), VRect(10, 10, 100, 30));
+    container->SetDisableOleDragDrop(true);
+    Drag(At(60, 25), At(160, 125));
+    EXPECT_EQ(copy->GetRectangle(), VRect(10, 10, 100, 30));
+    container->SetDisableOleDragDrop(false);
+
+    // To another form
+    VForm other;
+    VOleContainer target(&other);
+    other.Create(nullptr, VRect(450, 20, 300, 260), "Other", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 0);
+    target.InitializeContainer();
+    target.SetDisableOleDragDrop(false);
+    POINT there{100, 100};
+    ::ClientToScreen(other.GetHandle(), &there);
+    Drag(At(40, 25), there);
+    EXPECT_EQ(container->GetOleObjectCount(), 1);
+    ASSERT_EQ(target.GetOleObjectCount(), 1);
+    EXPECT_EQ(target.GetFirstObject()->GetRectangle(), VRect(70, 85, 100, 30));
+}
+
+// The person chooses from the object's menu.
+TEST_F(ContainerTest, OffersWhatCanBeDoneWithAnObject) {
+    const auto choose = [&](const std::vector<int>& keys) {
+        tp::Click(At(50, 25), VK_RBUTTON);
+        for (const int key : keys)
+            tp::PressKeys({key});
+        tp::Settle();
+    };
+    const auto object = Add(VRect(10, 10, 190, 30));
+    choose({'O', VK_RETURN});
+    ASSERT_TRUE(container->GetPasteValid());
+    EXPECT_TRUE(container->Paste());
+    EXPECT_EQ(container->GetOleObjectCount(), 2);
+    EXPECT_EQ(container->GetFirstObject()->GetRectangle(), VRect(10, 10, 190, 30));
+    choose({'O', 'O', VK_RETURN, 'U'});
+    EXPECT_EQ(Hosted::all[0]->text, "text");
+    EXPECT_EQ(Hosted::all[1]->text, "TEXT");
+    choose({'D'});
+    EXPECT_EQ(container->GetOleObjectCount(), 1);
+    EXPECT_TRUE(object->GetOpened());
+    choose({'C'});
+    EXPECT_EQ(container->GetOleObjectCount(), 0);
+    EXPECT_FALSE(object->GetOpened());
+    EXPECT_TRUE(container->Paste());
 }
 
 }  // namespace

@@ -61,6 +61,7 @@ bool VOleIContainer::BeginPress(VMouseEventData& data, const VLink<VOleObject>& 
     if (PassOn(*hit, data, false) || !self || !hit)
         return true;
     if (event == LeftButtonDownEvent) {
+        ForgetPress();  // it would make the next move a drag of the form
         fPress = Press{hit, {data.x, data.y}, static_cast<DWORD>(::GetMessageTime())};
         fForm->SetCapture(true);
     }
@@ -99,7 +100,6 @@ bool VOleIContainer::ContinuePress(VMouseEventData& data, const VLink<VOleObject
         info.Initialize(nullptr);
         info.startPoint = start;
         EndPress();
-        ForgetPress();
         if (self && !DragObject(pressed, MK_LBUTTON, &info) && self && pressed && fForm) {
             fPress = press;
             fPress->isDragRefused = true;

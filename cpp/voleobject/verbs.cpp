@@ -37,11 +37,14 @@ struct Verb {
     bool isGray;
 };
 
-std::vector<Verb> GetVerbs(IOleObject& object) {
+// Most objects leave them to what the registry says of their class.
+std::vector<Verb> GetVerbs(IOleObject& object, REFCLSID clsid) {
     std::vector<Verb> verbs;
     Held<IEnumOLEVERB> enumerator;
     OLEVERB verb{};
-    if (FAILED(object.EnumVerbs(enumerator.Receive())) || !enumerator)
+    if (object.EnumVerbs(enumerator.Receive()) != S_OK || !enumerator)
+        ::OleRegEnumVerbs(clsid, enumerator.Receive());
+    if (!enumerator)
         return verbs;
     while (enumerator->Next(1, &verb, nullptr) == S_OK) {
         if (verb.lVerb >= 0 && verb.grfAttribs & OLEVERBATTRIB_ONCONTAINERMENU)
@@ -63,7 +66,7 @@ bool VOleObject::AppendVerbMenu(VMenu* menu, unsigned short firstID, unsigned sh
         fObject->fKind == ObjectKind::Picture ? nullptr : fObject->fOleObject;
     std::vector<Verb> verbs;
     if (object)
-        verbs = GetVerbs(*object.Get());
+        verbs = GetVerbs(*object.Get(), CLSID(fObject->fClassID));
     std::erase_if(verbs, [&](const Verb& verb) { return firstID + 1 + verb.number > lastID; });
     if (object && addConvert)
         verbs.push_back({VerbItem::kConvert, "Convert", false});
