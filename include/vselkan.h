@@ -1,6 +1,6 @@
 // What generated forms are made with: a program that lays out forms writes two kinds of resources
-// and code that calls what follows. Forms that are written by hand are shorter with a dialog's
-// template, see vdialog.h.
+// and code that calls what follows, as examples/controls/generatedpage.cpp does. Forms that are
+// written by hand are shorter with a dialog's template, see vdialog.h.
 //
 //     OrderForm::OrderForm() {
 //         SetEventHandler(CreateEvent, this, &OrderForm::MakeContents);
@@ -35,7 +35,7 @@
 //     its text, which ends with a zero
 //
 //     ORDERFORM RCDATA {
-//         42L, 101L, 62L, 10L, 110L, 13L, 0x50810080L, 0L, "Miller's\0",
+//         41L, 101L, 62L, 10L, 110L, 13L, 0x50810080L, 0L, "Miller's\0",
 //         ...
 //     }
 //
@@ -61,6 +61,7 @@
 #pragma once
 
 #include <utility>
+#include <vector>
 
 #include "varray.h"
 #include "vevent.h"

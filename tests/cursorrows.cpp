@@ -291,6 +291,7 @@ TEST_F(CursorRows, TakeValuesAsClientsHaveThem) {
         {VT_LPSTR, DBBINDING_VARIANT, "pointed", 0, DBINFO_NONE, "pointed"},
         {DBTYPE_ANYVARIANT, DBBINDING_VARIANT, "pointed", 0, DBINFO_NONE, "pointed"},
         {DBTYPE_ANYVARIANT, 0, "pointed", 0, DBINFO_NONE, ""},
+        {VT_BSTR, DBBINDING_VARIANT, "pointed", 0, DBINFO_NONE, ""},  // but it is no BSTR
     };
     DBCOLUMNID column = ColumnID(kText);
     for (const auto& [type, binding, data, length, info, stored] : cases) {

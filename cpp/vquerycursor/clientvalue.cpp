@@ -73,7 +73,9 @@ enum class Kind {
     Bytes,
 };
 
-struct Type {
+}  // namespace
+
+struct ClientType {
     DWORD code;
     Kind kind = Kind::Unstored;
     ULONG size = 0;  // in a row; 0 for as many bytes as the client has there
@@ -84,7 +86,10 @@ struct Type {
     bool IsInRow() const { return kind != Kind::Unstored && !size; }
 };
 
-constexpr Type kTypes[] = {
+namespace {
+
+constexpr DWORD kUnknown = -1;
+constexpr ClientType kTypes[] = {
     {VT_I2, Kind::Number, 2, [](auto* place, auto& value) { return Put(place, value.GetSSHORT()); },
      [](auto& value, auto* place) { return value.SetSLONG(Take<SHORT>(place)); }},
     {VT_I4, Kind::Number, 4,
@@ -140,12 +145,8 @@ constexpr Type kTypes[] = {
     {VT_FILETIME},
     {VT_CLSID},
     {503},
+    {kUnknown},
 };
-
-const Type* Find(DWORD code) {
-    const auto* type = std::ranges::find(kTypes, code, &Type::code);
-    return type == std::end(kTypes) ? nullptr : type;
-}
 
 // --- Texts and bytes ---
 
@@ -189,38 +190,40 @@ bool Cut(std::string& bytes, Kind kind, ULONG maximum) {
 
 // --- Layout ---
 
+ClientValue::ClientValue(DWORD type, DWORD binding, ULONG maximum)
+    : fType(*std::find_if(std::begin(kTypes), std::end(kTypes) - 1,
+                          [=](const ClientType& known) { return known.code == type; })),
+      fBinding(binding), fMaximum(maximum) {}
+
 bool ClientValue::IsAllowed() const {
-    const Type* const type = Find(fType);
-    if (!type || fBinding & ~(DBBINDING_VARIANT | DBBINDING_ENTRYID))
+    if (fType.code == kUnknown || fBinding & ~(DBBINDING_VARIANT | DBBINDING_ENTRYID))
         return false;
-    if (type->IsInRow())
+    if (fType.IsInRow())
         return !IsVariant() && fMaximum;
-    return fType != DBTYPE_ANYVARIANT || fBinding == DBBINDING_VARIANT;
+    return fType.code != DBTYPE_ANYVARIANT || fBinding == DBBINDING_VARIANT;
 }
 
 bool ClientValue::IsStored() const {
-    const Type* const type = Find(fType);
-    return type && type->kind != Kind::Unstored;
+    return fType.kind != Kind::Unstored;
 }
 
 uint64_t ClientValue::GetSize() const {
     if (!IsStored())
         return 0;
-    const Type& type = *Find(fType);
-    return IsVariant() ? sizeof(VARIANT) : type.IsInRow() ? fMaximum : type.size;
+    return IsVariant() ? sizeof(VARIANT) : fType.IsInRow() ? fMaximum : fType.size;
 }
 
 uint64_t ClientValue::GetSpace(uint64_t longest) const {
-    if (!IsStored() || Find(fType)->put || Find(fType)->IsInRow())
+    if (!IsStored() || fType.put || fType.IsInRow())
         return 0;
-    if (fType == DBTYPE_COLUMNID)
+    if (fType.code == DBTYPE_COLUMNID)
         return IsVariant() ? sizeof(DBCOLUMNID) : 0;
     return (fMaximum ? fMaximum : longest) + GetHeaderSize();
 }
 
 // A VARIANT has no room for a BLOB, and points to one.
 uint64_t ClientValue::GetHeaderSize() const {
-    return IsVariant() && fType == VT_BLOB ? sizeof(BLOB) : 0;
+    return IsVariant() && fType.code == VT_BLOB ? sizeof(BLOB) : 0;
 }
 
 // --- Storing ---
@@ -229,28 +232,26 @@ bool ClientValue::Store(const VDataValue& value, BYTE* place, Space& space, ULON
     length = 0;
     if (!IsStored())
         return false;
-    const Type& type = *Find(fType);
     VARIANT variant{};
-    variant.vt = static_cast<VARTYPE>(fType);
+    variant.vt = static_cast<VARTYPE>(fType.code);
     BYTE* const target = IsVariant() ? reinterpret_cast<BYTE*>(&variant.llVal) : place;
-    if (!(type.put ? type.put(target, value) : StoreBytes(value, target, space, length)))
+    if (!(fType.put ? fType.put(target, value) : StoreBytes(value, target, space, length)))
         return false;
     return !IsVariant() || Put(place, variant);
 }
 
 bool ClientValue::StoreBytes(const VDataValue& value, BYTE* place, Space& space,
                              ULONG& length) const {
-    const Type& type = *Find(fType);
-    std::string bytes = GetBytes(type.kind, value);
-    if (fType == DBTYPE_COLUMNID ? bytes.size() != sizeof(DBCOLUMNID)
-                                 : !Cut(bytes, type.kind, fMaximum))
+    const bool isColumnID = fType.code == DBTYPE_COLUMNID;
+    std::string bytes = GetBytes(fType.kind, value);
+    if (isColumnID ? bytes.size() != sizeof(DBCOLUMNID) : !Cut(bytes, fType.kind, fMaximum))
         return false;
-    if (type.IsInRow() || (fType == DBTYPE_COLUMNID && !IsVariant())) {
+    if (fType.IsInRow() || (isColumnID && !IsVariant())) {
         std::copy(bytes.begin(), bytes.end(), place);
         length = static_cast<ULONG>(bytes.size());
         return true;
     }
-    if (type.kind != Kind::Bytes && value.GetType() == VDataType::Null)
+    if (fType.kind != Kind::Bytes && value.GetType() == VDataType::Null)
         return Put(place, nullptr);
     if (bytes.size() + GetHeaderSize() > space.size)
         return false;
@@ -261,20 +262,18 @@ bool ClientValue::StoreBytes(const VDataValue& value, BYTE* place, Space& space,
     space.start = data + bytes.size();
     space.size -= GetHeaderSize() + bytes.size();
     length = static_cast<ULONG>(bytes.size());
-    if (fType != VT_BLOB)
+    if (fType.code != VT_BLOB)
         return Put(place, data);
     const BLOB blob{length, length ? data : nullptr};
     return IsVariant() ? Put(header, blob) && Put(place, header) : Put(place, blob);
 }
 
 HRESULT ClientValue::Write(const VDataValue& value, DBBINDPARAMS& parameters) {
-    const ClientValue asked(parameters.dwDataType, parameters.dwBinding, parameters.cbMaxLen);
-    // Here texts are where pointers to them are in a row.
-    const bool isText = !asked.IsVariant();
-    const DWORD type = isText && asked.fType == VT_LPSTR    ? DBTYPE_CHARS
-                       : isText && asked.fType == VT_LPWSTR ? DBTYPE_WCHARS
-                                                            : asked.fType;
-    const ClientValue client(type, asked.fBinding, asked.fMaximum);
+    // Here texts are where a row has pointers to them.
+    DWORD type = parameters.dwDataType;
+    if (!(parameters.dwBinding & DBBINDING_VARIANT))
+        type = type == VT_LPSTR ? DBTYPE_CHARS : type == VT_LPWSTR ? DBTYPE_WCHARS : type;
+    const ClientValue client(type, parameters.dwBinding, parameters.cbMaxLen);
     constexpr uint64_t kUnlimited = std::numeric_limits<ULONG>::max();
     const bool isLimited = client.fMaximum || client.GetSpace(kUnlimited) < kUnlimited;
     if (!client.IsAllowed() || !isLimited)
@@ -291,9 +290,9 @@ HRESULT ClientValue::Write(const VDataValue& value, DBBINDPARAMS& parameters) {
     const bool isStored = client.Store(value, place, behind, length);
     parameters.dwInfo = !isStored ? DBINFO_NOTCONVERTED : isNull ? DBINFO_NULL : DBINFO_NONE;
     // All that there is, so that the client can ask again with more room.
-    const bool hasLength = !isNull && !Find(type)->put;
+    const bool hasLength = !isNull && !client.fType.put;
     parameters.cbVarDataLen =
-        hasLength ? static_cast<ULONG>(GetBytes(Find(type)->kind, value).size()) : 0;
+        hasLength ? static_cast<ULONG>(GetBytes(client.fType.kind, value).size()) : 0;
     return S_OK;
 }
 
@@ -313,9 +312,10 @@ HRESULT ClientValue::Read(const DBBINDPARAMS& parameters, VDataValue& value) {
     if (!asked.IsVariant())
         return asked.Read(place, parameters.cbVarDataLen, value) ? S_OK : E_FAIL;
     const auto variant = Take<VARIANT>(place);
-    const DWORD type = asked.fType == DBTYPE_ANYVARIANT ? variant.vt : asked.fType;
-    const ClientValue client(type, asked.fBinding, asked.fMaximum);
-    return client.IsAllowed() &&
+    const ClientValue client(variant.vt, asked.fBinding, asked.fMaximum);
+    const bool isExpected =
+        asked.fType.code == DBTYPE_ANYVARIANT || asked.fType.code == client.fType.code;
+    return isExpected && client.IsAllowed() &&
                    client.Read(reinterpret_cast<const BYTE*>(&variant.llVal), 0, value)
                ? S_OK
                : E_FAIL;
@@ -327,7 +327,7 @@ static bool SetBytes(VDataValue& value, const void* bytes, ULONG size) {
 
 // The length is that of bytes that are there themselves, with the end of texts.
 bool ClientValue::Read(const BYTE* place, ULONG length, VDataValue& value) const {
-    switch (fType) {
+    switch (fType.code) {
     case VT_LPSTR: {
         const auto* text = Take<const char*>(place);
         return !text || value.SetCHAR(text);
@@ -353,7 +353,7 @@ bool ClientValue::Read(const BYTE* place, ULONG length, VDataValue& value) const
         std::memcpy(text.data(), place, text.size() * sizeof(char16_t));
         return value.SetCHAR(text.c_str());
     }
-    default: return IsStored() && Find(fType)->read(value, place);
+    default: return IsStored() && fType.read(value, place);
     }
 }
 
@@ -372,14 +372,15 @@ static bool Compare(const T& value, const T& wanted, DWORD seek) {
 }
 
 bool ClientValue::Matches(const VDataValue& value, const VARIANT& wanted, DWORD seek) {
-    VDataValue sought;
+    VARIANT known = wanted;
     if (wanted.vt == VT_UI1)
-        sought = wanted.bVal;
-    else if (!ClientValue(wanted.vt, DBBINDING_VARIANT, 0)
-                  .Read(reinterpret_cast<const BYTE*>(&wanted.llVal), 0, sought))
+        known = {.vt = VT_I2, .iVal = wanted.bVal};
+    const ClientValue form(known.vt, DBBINDING_VARIANT, 0);
+    VDataValue sought;
+    if (!form.IsAllowed() || !form.Read(reinterpret_cast<const BYTE*>(&known.llVal), 0, sought))
         return false;
 
-    switch (wanted.vt == VT_UI1 ? Kind::Number : Find(wanted.vt)->kind) {
+    switch (form.fType.kind) {
     case Kind::Number: {
         double number;
         if (!value.GetDOUBLE(number))
@@ -389,8 +390,9 @@ bool ClientValue::Matches(const VDataValue& value, const VARIANT& wanted, DWORD 
         return Compare(number, sought.GetDOUBLE(), seek);
     }
     case Kind::Date: {
-        DATE date;
-        return ReadDate(value, date) && Compare(date, wanted.date, seek);
+        DATE date, soughtDate;
+        return ReadDate(value, date) && ReadDate(sought, soughtDate) &&
+               Compare(date, soughtDate, seek);
     }
     case Kind::Bytes: return seek == DBSEEK_EQ && value.GetBINARY() == sought.GetBINARY();
     default: break;

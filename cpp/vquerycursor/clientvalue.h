@@ -4,6 +4,8 @@
 #include "databind.h"
 #include "vdatavalue.h"
 
+struct ClientType;
+
 // How a client wants a value to be stored. All that converts values for clients knows their types
 // from one table.
 class ClientValue {
@@ -15,8 +17,7 @@ public:
     };
 
     // A maximum of 0 stands for none.
-    ClientValue(DWORD type, DWORD binding, ULONG maximum)
-        : fType(type), fBinding(binding), fMaximum(maximum) {}
+    ClientValue(DWORD type, DWORD binding, ULONG maximum);
 
     // Whether a client may ask for it, and whether anything is stored then.
     bool IsAllowed() const;
@@ -44,7 +45,7 @@ private:
     bool StoreBytes(const VDataValue& value, BYTE* place, Space& space, ULONG& length) const;
     bool Read(const BYTE* place, ULONG length, VDataValue& value) const;
 
-    const DWORD fType;
+    const ClientType& fType;
     const DWORD fBinding;
     const ULONG fMaximum;
 };
