@@ -74,7 +74,7 @@ public:
     HostedBehaviour behaviour = next;
 
     static constexpr IID kEvents{0x5A0B6C62, 0x1111, 0x4222, {0x83, 0x33, 1, 2, 3, 4, 5, 6}};
-    static constexpr DISPID kText = 1, kFail = 2, kTyped = 1;
+    static constexpr DISPID kText = 1, kFail = 2, kRows = 3, kTyped = 1;
     static constexpr UINT kUpper = 100;  // of the menu; forms have such numbers, too
 
     static inline std::vector<Hosted*> all;  // in their order of creation
@@ -89,6 +89,7 @@ public:
     HWND window = nullptr, field = nullptr;  // while it is active
     SIZE extent{3000, 800};
     platform::Held<IOleClientSite> site;
+    platform::Held<IUnknown> rows;  // the cursor that it was given
 
     explicit Hosted(REFCLSID clsid) : fClass(clsid) { all.push_back(this); }
 
@@ -352,7 +353,7 @@ public:
         return FAILED(result) ? result : library->GetTypeInfo(2, info);
     }
 
-    // --- Its members: the property "Text", and "Fail", which does ---
+    // --- Its members: the properties "Text" and "Rows", and "Fail", which does ---
 
     HRESULT GetTypeInfoCount(UINT* count) override { return *count = 0, S_OK; }
     HRESULT GetTypeInfo(UINT, LCID, ITypeInfo** info) override {
@@ -365,6 +366,8 @@ public:
     }
     HRESULT Invoke(DISPID member, REFIID, LCID, WORD flags, DISPPARAMS* arguments, VARIANT* result,
                    EXCEPINFO*, UINT*) override {
+        if (member == kRows && flags & DISPATCH_PROPERTYPUT && arguments->rgvarg->vt == VT_UNKNOWN)
+            return rows = arguments->rgvarg->punkVal, S_OK;
         if (member != kText)
             return member == kFail ? E_FAIL : DISP_E_MEMBERNOTFOUND;
         if (!(flags & DISPATCH_PROPERTYPUT)) {

@@ -38,6 +38,7 @@ void VOleEmbeddedObject::DisconnectControl() {
     const DWORD advice = std::exchange(fPropertyAdvice, 0);
     fControlInfo = {};
     fEvents.Disconnect();
+    ReleaseCursors();
     if (const Held<IConnectionPoint> point = advice ? FindPropertyPoint(control.Get()) : nullptr)
         point->Unadvise(advice);
 }
@@ -81,8 +82,11 @@ bool VOleEmbeddedObject::OnMnemonic(MSG& message) {
 }
 
 void VOleEmbeddedObject::AmbientChanged(VAmbientID ambient) {
+    const VEventGenerator::Guard self(fOwner);
     if (const Held<IOleControl> control = fControl)
         control->OnAmbientPropertyChange(static_cast<DISPID>(ambient));
+    if (self && ambient == VAmbientID::UserMode)
+        fOwner.AllDataSourcesChanged();
 }
 
 bool VOleEmbeddedObject::IsInDesignMode() const {

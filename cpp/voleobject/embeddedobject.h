@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <list>
 #include <memory>
 
 #include "ole2.h"
@@ -12,6 +13,7 @@
 #include "volecontainer/objectlist.h"
 #include "volecontainer/placement.h"
 #include "voleobject.h"
+#include "voleobject/cursors.h"
 #include "voleobject/site.h"
 
 struct VOleCreateData;
@@ -168,6 +170,12 @@ public:
     void ShowValue(const VDataValue* value);
     bool IsEditOf(const VPropertyEventData& data) const;
 
+    // --- cursors.cpp ---
+
+    BoundProperty* FindBoundProperty(DISPID id);  // null when it has no source
+    bool RebindProperty(DISPID id);
+    void ReleaseCursors();
+
 private:
     using Maker = std::function<HRESULT(IStorage* storage, VOleCreateData& data, void** object)>;
     bool Make(ObjectKind kind, const FORMATETC& format, const Placement* place, HGLOBAL icon,
@@ -228,4 +236,5 @@ private:
     DISPID fBoundID = DISPID_UNKNOWN;
     bool fIsReadOnly = false;
     bool fIsPuttingValue = false;  // so that the change is no edit
+    std::list<BoundProperty> fBoundProperties;
 };

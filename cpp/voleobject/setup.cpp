@@ -65,6 +65,7 @@ bool VOleEmbeddedObject::SetUp(const Held<IUnknown>& object, const FORMATETC& fo
                 KeepIcon(icon);
         },
         [&] { isNew ? PlaceNew(place) : void(); }, [&] { TellExtent(); }, [&] { UpdateExtents(); },
+        [&] { fOwner.AllDataSourcesChanged(); },
         [&] {
             if (!fBoundProperty.GetEmpty())
                 fOwner.SetDefaultBoundProperty(fBoundProperty);

@@ -68,6 +68,10 @@ public:
     HRESULT Invoke(DISPID id, REFIID reserved, LCID locale, WORD flags, DISPPARAMS* parameters,
                    VARIANT* result, EXCEPINFO* exception, UINT* argument) override;
 
+    // --- cursors.cpp ---
+
+    HRESULT GetCursor(DISPID property, ICursor** cursor, void** columns) override;
+
 private:
     ~Site() override = default;
 

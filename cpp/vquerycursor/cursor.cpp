@@ -21,30 +21,30 @@ bool __VRTEmulateDataControl(bool on) {
     return std::exchange(isOn, on);
 }
 
+static Held<QueryCursor> MakeCursor(VQuery& query, bool onQuerysRow) {
+    const CursorProxy::Hold proxy = CursorProxy::Get(query);
+    std::shared_ptr<RowState> row = proxy->GetOwnRow();
+    if (!row || !onQuerysRow) {
+        const bool isFirst = !row;
+        row = std::make_shared<RowState>();
+        row->isQuerys = isFirst;
+        row->SetPlace(proxy->GetPlace());
+    }
+    return new QueryCursor(*proxy, row);
+}
+
 VQueryICursor* VCreateQueryICursor(VQuery* query) {
-    if (!query || alternateCreator)
-        return query ? alternateCreator(query) : nullptr;
-    const CursorProxy::Hold proxy = CursorProxy::Get(*query);
-    auto state = std::make_shared<RowState>();
-    state->isQuerys = !proxy->GetOwnRow();
-    state->SetPlace(proxy->GetPlace());
-    return Held<QueryCursor>(new QueryCursor(*proxy, state)).Detach();
+    if (!query)
+        return nullptr;
+    return alternateCreator ? alternateCreator(query) : MakeCursor(*query, false).Detach();
 }
 
 Held<ICursor> GetBoundCursor(VQuery& query) {
-    if (alternateCreator) {
-        Held<VQueryICursor> cursor;
-        *cursor.Receive() = VCreateQueryICursor(&query);
-        return Held<ICursor>::From(cursor.Get());
-    }
-    const CursorProxy::Hold proxy = CursorProxy::Get(query);
-    std::shared_ptr<RowState> state = proxy->GetOwnRow();
-    if (!state) {
-        state = std::make_shared<RowState>();
-        state->isQuerys = true;
-        state->SetPlace(proxy->GetPlace());
-    }
-    return new QueryCursor(*proxy, state);
+    if (!alternateCreator)
+        return MakeCursor(query, true);
+    Held<VQueryICursor> cursor;
+    *cursor.Receive() = alternateCreator(&query);
+    return Held<ICursor>::From(cursor.Get());
 }
 
 // --- What all cursors have ---

@@ -262,4 +262,13 @@ struct IBoundObjectSite : IUnknown {
 };
 inline constexpr const IID& IID_IBoundObjectSite = IBoundObjectSite::kIid;
 
+// A control that has rows for others.
+struct IVBDSC : IUnknown {
+    using Base = IUnknown;
+    static constexpr IID kIid{
+        0x1AB42240, 0x8C70, 0x11CE, {0x94, 0x21, 0, 0xAA, 0, 0x62, 0xBE, 0x57}};
+
+    virtual HRESULT CreateCursor(ICursor** cursor) = 0;
+};
+
 #pragma GCC visibility pop
