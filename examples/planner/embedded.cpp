@@ -366,7 +366,6 @@ HRESULT Embedded::InPlaceDeactivate() {
     return S_OK;
 }
 
-// In a window of its own.
 bool Embedded::Open() {
     const Held<IOleObject> self(this);
     if (fState == State::Open)
@@ -384,7 +383,7 @@ bool Embedded::Open() {
     MakeEditorIn(std::move(window));
     if (const Held<IOleClientSite> site = fSite)
         site->OnShowWindow(TRUE);
-    return true;
+    return fState == State::Open && fEditor->SetFocus();
 }
 
 bool Embedded::OwnWindowClosed(VWindow*, VEventData*) {

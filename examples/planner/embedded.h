@@ -124,6 +124,9 @@ protected:
     // After each change. Whoever hears of it may let the object go.
     void Changed();
 
+    // Shows it in a window of its own.
+    bool Open();
+
     // What the form tells those in it, a DISPID_AMBIENT_ value; left out when it doesn't.
     VVariant GetAmbient(DISPID ambient) const;
 
@@ -139,7 +142,6 @@ private:
 
     bool Activate(IOleClientSite* site);
     bool Edit();
-    bool Open();
     void ShowMenu(IOleInPlaceFrame& frame, VPopupMenu& menu);
     void HideMenu(IOleInPlaceFrame& frame);
     void MakeEditorIn(std::unique_ptr<VWindow> window);

@@ -37,7 +37,7 @@ public:
         {"Planner.Note.1", "Planner.Note", "Note", "Note", true, false, 1, 0},
         0,
         {180, 120},
-        {"&Edit", nullptr, "&Open"},
+        {"&Edit", "&Open"},
         ".note",
     };
 
@@ -74,6 +74,7 @@ protected:
     VString GetContents() const override;
     void SetContents(const VString& contents) override;
     VPopupMenu* GetMenu() override { return &fMenu; }
+    bool Perform(int verb) override { return verb == 1 && Open(); }
 
 private:
     bool Typed(VTextBox* box, VEventData*);

@@ -1,0 +1,39 @@
+// The appointments, and the fields of one of them. A calendar shows its day, and chooses another.
+#pragma once
+
+#include "vcheckbox.h"
+#include "vdatanavigator.h"
+#include "vdialog.h"
+#include "vlabel.h"
+#include "vlistview.h"
+#include "volecontainer.h"
+#include "voleobject.h"
+#include "vquery.h"
+#include "vtextbox.h"
+#include "vtransaction.h"
+
+class Appointments final : public VModelessDialog {
+    VCLASS(Appointments, VModelessDialog)
+public:
+    static constexpr int kWidth = 248;
+
+    // The frame's form shows the menus of what is being edited. False when the database can't be
+    // opened.
+    bool Create(VWindow& parent, VOleContainer& frame, const VString& file);
+
+    bool Save();
+
+private:
+    bool OpenDatabase(const VString& file);
+    bool AskedToMove(VObject*, VPropertyEventData* data);
+
+    VTransaction fDatabase;
+    VQuery fRecords{&fDatabase};
+    VOleContainer fObjects{this};
+    VOleObject fDay;
+    VLabel fWhatLabel;
+    VTextBox fWhat;
+    VCheckBox fFixed;
+    VDataNavigator fNavigator;
+    VListView fList;
+};

@@ -1,0 +1,211 @@
+#include "board.h"
+
+#include <algorithm>
+
+#include "commands.h"
+#include "vapplication.h"
+#include "vcolor.h"
+#include "vcommondialog.h"
+#include "vicon.h"
+#include "vwindowevent.h"
+#include "windows.h"
+
+void Board::Create(VWindow& parent, VOleContainer& frame, const VString& file) {
+    SetBackColor(VColorValue::Window);
+    VForm::Create(&parent, VRect(), "Board", WS_CHILD | WS_VISIBLE | WS_CLIPCHILDREN,
+                  WS_EX_CONTROLPARENT);
+    fObjects.SetDesignMode(true);  // so that there are handles
+    fObjects.SetDisableOleDragDrop(false);
+    SetEventHandler(NewObjectEvent, this, &Board::Added);
+    fFile = file;
+    fObjects.InitializeContainer(fFile.Exists() ? &fFile : nullptr);
+    fObjects.SetInplaceFrame(&frame);
+    SetEventHandler(LeftButtonDownEvent, this, &Board::Pressed);
+    SetEventHandler(MouseMoveEvent, this, &Board::Moved);
+    SetEventHandler(LeftButtonUpEvent, this, &Board::Released);
+    SetEventHandler(KeyDownEvent, this, &Board::KeyPressed);
+}
+
+bool Board::Save() {
+    return !fObjects.GetDirty() || fObjects.SaveContainer(&fFile);
+}
+
+// --- Commands ---
+
+bool Board::Can(int command) const {
+    const VOleObject* current = fObjects.GetCurrentObject();
+    switch (command) {
+    case kSave: return fObjects.GetDirty();
+    case kCut:
+    case kCopy: return current && current->GetClippable();
+    case kDelete:
+    case kConvert: return current;
+    case kPaste: return fObjects.GetPasteValid();
+    default: return true;
+    }
+}
+
+void Board::Do(int command) {
+    VOleObject* current = fObjects.GetCurrentObject();
+    switch (command) {
+    case kSave: Save(); break;
+    case kCopy: current->Clip(false); break;
+    case kCut:
+        if (current->Clip(false))
+            LeaveAway(*current);
+        break;
+    case kPaste: Paste(); break;
+    case kDelete: LeaveAway(*current); break;
+    case kConvert: current->ConvertObject(); break;
+    case kInsertNote:
+        Insert([&](VOleObject& note) { return note.Create(&fObjects, "Planner.Note"); });
+        break;
+    case kInsertCalendar:
+        Insert([&](VOleObject& day) { return day.Create(&fObjects, "Planner.Calendar"); });
+        break;
+    case kInsertOther:  // which the person chooses
+        Insert([&](VOleObject& object) { return object.Create(&fObjects); });
+        break;
+    case kInsertFile: InsertFile(); break;
+    case kArrange: fObjects.SetAllowInplaceActive(IsArranged()); break;
+    }
+}
+
+// Where no other one lies yet, row by row.
+VPoint Board::FindPlace(const VOleObject& object) const {
+    constexpr int kGap = 16;
+    const VRect room = GetClientRectangle();
+    const VPoint size = object.GetSize();
+    for (int y = kGap; y + size.y < room.height; y += kGap)
+        for (int x = kGap; x + size.x < room.width; x += kGap) {
+            bool isFree = true;
+            for (unsigned int i = 0; i < fObjects.GetOleObjectCount(); ++i) {
+                const VOleObject* other = fObjects.GetOleObject(i);
+                isFree &= other == &object ||
+                          !other->GetRectangle().Intersects(VRect(x, y, size.x, size.y));
+            }
+            if (isFree)
+                return VPoint(x, y);
+        }
+    return VPoint(kGap, kGap);
+}
+
+// Selected objects show it, and icons aren't stretched.
+void Board::Prepare(VOleObject& object) {
+    object.SetDrawSelectHandles(true);
+    object.SetDrawMode(VOleDrawMode::OwnSize);
+}
+
+bool Board::Added(VObject*, VOleNewObjectEventData* data) {
+    Prepare(*data->object);
+    return false;
+}
+
+// It begins with the size that it likes best.
+void Board::Insert(const std::function<bool(VOleObject&)>& make) {
+    auto object = std::make_unique<VOleObject>();
+    object->SetUseObjectExtents(true);
+    Prepare(*object);
+    if (!make(*object))
+        return;
+    object->SetUseObjectExtents(false);
+    object->Move(FindPlace(*object));
+    std::erase_if(fInserted, [](const auto& each) { return !each->GetOpened(); });
+    fInserted.push_back(std::move(object));
+    fInserted.back()->DoVerb(VOleObjectVerb::Show);
+}
+
+void Board::InsertFile() {
+    const VFileFilter filters[] = {{"Notes", "*.note"}, {"All files", "*.*"}, {}};
+    VFileDialog dialog;
+    if (dialog.PromptForOpen(this, "", "Insert a note", filters))
+        Insert(
+            [&](VOleObject& note) { return note.CreateFromFile(&fObjects, dialog.GetFilePath()); });
+}
+
+// Beside the object that was copied.
+void Board::Paste() {
+    VOleObject* pasted = fObjects.Paste() ? fObjects.GetCurrentObject() : nullptr;
+    if (!pasted)
+        return;
+    const VRect place = pasted->GetRectangle();
+    pasted->Move(VPoint(place.x + 24, place.y + 24));
+}
+
+// Those that the container has made are to be deleted, too.
+void Board::LeaveAway(VOleObject& object) {
+    object.Destroy();
+    if (std::ranges::find(fInserted, &object, &std::unique_ptr<VOleObject>::get) == fInserted.end())
+        VApplication::RegisterDeleteObject(&object);
+}
+
+// --- Mouse and keys ---
+
+// An object that is being edited has the mouse for itself.
+Board::Grip Board::FindGrip(const VPoint& point) const {
+    constexpr int kReach = 6;
+    const auto findSide = [&](int at, int from, int size) {
+        return at < from + kReach ? -1 : at >= from + size - kReach ? 1 : 0;
+    };
+    for (unsigned int i = 0; i < fObjects.GetOleObjectCount(); ++i) {
+        VOleObject* object = fObjects.GetOleObject(i);
+        const VRect place = object->GetRectangle();
+        if (!place.Contains(point))
+            continue;
+        const int across = findSide(point.x, place.x, place.width);
+        const int down = findSide(point.y, place.y, place.height);
+        return {across || down ? object : nullptr, across, down};
+    }
+    return {};
+}
+
+static VStockCursor GetCursorOf(int across, int down) {
+    if (!across || !down)
+        return across ? VStockCursor::SizeWE : down ? VStockCursor::SizeNS : VStockCursor::Arrow;
+    return across == down ? VStockCursor::SizeNWSE : VStockCursor::SizeNESW;
+}
+
+bool Board::Pressed(VWindow*, VMouseEventData* data) {
+    SetFocus();
+    fGrip = FindGrip(VPoint(data->x, data->y));
+    if (!fGrip.object)
+        return false;
+    fGrip.object->Select(true);
+    return SetCapture();
+}
+
+bool Board::Moved(VWindow*, VMouseEventData* data) {
+    constexpr int kLeast = 40;
+    const VPoint point(data->x, data->y);
+    if (!fGrip.object) {
+        const Grip grip = FindGrip(point);
+        SetCursor(VCursor(GetCursorOf(grip.across, grip.down)));
+        return false;
+    }
+    RECT place = fGrip.object->GetRectangle().GetRECT();
+    if (fGrip.across < 0)
+        place.left = std::min(point.x, place.right - kLeast);
+    else if (fGrip.across > 0)
+        place.right = std::max(point.x, place.left + kLeast);
+    if (fGrip.down < 0)
+        place.top = std::min(point.y, place.bottom - kLeast);
+    else if (fGrip.down > 0)
+        place.bottom = std::max(point.y, place.top + kLeast);
+    fGrip.object->SetRectangle(place);
+    return true;
+}
+
+bool Board::Released(VWindow*, VMouseEventData* data) {
+    if (!fGrip.object)
+        return false;
+    Moved(nullptr, data);
+    fGrip = {};
+    return SetCapture(false);
+}
+
+bool Board::KeyPressed(VWindow*, VKeyPressEventData* data) {
+    if (data->key != VK_DELETE || !Can(kDelete))
+        return false;
+    Do(kDelete);
+    return true;
+}

@@ -1,0 +1,73 @@
+// The example planner works with itself where there is no display. Here another program looks at
+// what it has saved, with the classes that it has registered.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <iterator>
+#include <string>
+
+#include "vform.h"
+#include "volecontainer.h"
+#include "voleobject.h"
+#include "vquery.h"
+#include "vtransaction.h"
+#include "winuser.h"
+
+namespace {
+
+struct Planner : testing::Test {
+    static void SetUpTestSuite() {
+        const std::filesystem::path program(PLANNER), home = getenv("HOME");
+        for (const char* file : {"planner", "calendar.so", "calendar.tlb", "note.so"})
+            std::filesystem::copy_file(program.parent_path() / file, home / file);
+        ASSERT_EQ(std::system((home / "planner").c_str()), 0);
+    }
+    static VString GetFile(const char* ending) {
+        return (std::string("C:") + getenv("HOME") + "/tour" + ending).c_str();
+    }
+};
+
+// The first appointment was put off by a day. The second one, two days later, is fixed.
+TEST_F(Planner, ChangesAppointmentsByItsCalendar) {
+    VTransaction database;
+    database.Create("ODBC");
+    database.SetConnectParams("DATABASE=" + GetFile(".db"));
+    ASSERT_TRUE(database.Connect());
+    VQuery days(&database);
+    days.SetSQL("select julianday(day) - (select min(julianday(day)) from appointments) from "
+                "appointments order by number");
+    ASSERT_TRUE(days.Open());
+    std::string distances;
+    for (bool isThere = days.MoveFirst(); isThere; isThere = days.MoveNext())
+        distances += std::to_string(days[1].GetValue().GetSLONG()) + " ";
+    EXPECT_EQ(distances, "0 1 4 ");
+}
+
+// The copy of the note, which was dragged, and what it was copied from.
+TEST_F(Planner, KeepsItsBoardInOneFile) {
+    const struct {
+        const char* name;
+        int x, y;
+    } expected[] = {
+        {"Planner.Note.1", 100, 240}, {"Planner.Note.1", 16, 16}, {"Planner.Calendar.1", 208, 16}};
+    VForm form;
+    form.Create(nullptr, VRect(0, 0, 640, 480), "Board");
+    VOleContainer board(&form);
+    const VString file = GetFile(".board");
+    ASSERT_TRUE(board.InitializeContainer(&file));
+    ASSERT_EQ(board.GetOleObjectCount(), std::size(expected));
+    for (unsigned int i = 0; i < std::size(expected); ++i) {
+        const VOleObject& object = *board.GetOleObject(i);
+        EXPECT_EQ(object.GetClass(), expected[i].name);
+        EXPECT_NEAR(object.GetRectangle().x, expected[i].x, 1);
+        EXPECT_NEAR(object.GetRectangle().y, expected[i].y, 1);
+    }
+
+    VOleObject& copy = *board.GetOleObject(0);
+    ASSERT_TRUE(copy.DoVerb(VOleObjectVerb::Show));
+    char text[50] = "";
+    ::GetWindowText(::GetWindow(copy.GetInplaceWindowHandle(), GW_CHILD), text, sizeof text);
+    EXPECT_STREQ(text, "Ask Anna for the key of the back door");
+}
+
+}  // namespace
