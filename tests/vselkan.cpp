@@ -7,6 +7,7 @@
 
 #include "events.h"
 #include "on-system.h"
+#include "shown.h"
 #include "testing.h"
 #include "vapplication.h"
 #include "vfont.h"
@@ -304,6 +305,14 @@ TEST_F(VSelkanToolbar, TakesWhatIsSoundInAResource) {
     int next = 0;
     toolbar->AddBitmap(true, false, &next);
     EXPECT_EQ(next, 2) << "a bitmap and an icon before the one that is missing";
+
+    const VToolbarItemHandle button = data->GetHandle(0);
+    toolbar->ChangeBitmap(button, 1);
+    toolbar->SetPressed(button, true);
+    const VRect place = toolbar->GetRectangle(button);
+    const int left = place.x + (place.width - 16) / 2, top = place.y + (place.height - 16) / 2;
+    EXPECT_EQ(ColorAt(*toolbar, left + 1, top + 1), ColorAt(*toolbar, left - 1, top - 1))
+        << "around the icon there is the button";
 }
 
 }  // namespace

@@ -3,7 +3,6 @@
 
 #include "vapplication.h"
 #include "vbitmap.h"
-#include "vcolor.h"
 #include "vicon.h"
 #include "vresourceid/reader.h"
 #include "vselkan.h"
@@ -106,11 +105,13 @@ bool VSelkanToolbarData::BuildToolbar(const VResourceID& resource, HINSTANCE mod
     return description && BuildToolbar(*description, module);
 }
 
+// Over light gray, which is transparent on toolbars.
 static VBitmap LoadIconBitmap(int resource, const VSize& size, HINSTANCE module) {
     const HANDLE image = ::LoadImage(module, VResourceID(resource).GetName(), IMAGE_ICON,
                                      size.width, size.height, LR_LOADMAP3DCOLORS);
-    const VColor background(VColorValue::ButtonFace);
-    return VBitmap(VIcon(static_cast<HICON>(image), true), &background);
+    VBitmap bitmap;
+    bitmap.Create(VIcon(static_cast<HICON>(image), true), nullptr, nullptr);
+    return bitmap;
 }
 
 bool VSelkanToolbarData::AddBitmaps(const VResourceToolbar& description, HINSTANCE module) const {
