@@ -6,8 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "databind.h"
-#include "oleobject.h"
+#include "foreigngrid.h"
 #include "vodbc.h"
 #include "vquerycursor.h"
 
@@ -577,6 +576,34 @@ TEST_F(CursorRows, AreFoundByTheirValues) {
               E_INVALIDARG);
     EXPECT_EQ(finder->FindByValues(1, nullptr, 1, 0, nullptr, nullptr, nullptr, nullptr),
               DB_E_BADBOOKMARK);
+}
+
+TEST_F(CursorRows, TellWhetherARowWasFound) {
+    std::string heard;
+    HRESULT answer = S_OK;
+    const Held<ForeignSink> sink = new ForeignSink;
+    sink->whenTold = [&](const std::string& phase, DWORD, const DBNOTIFYREASON& reason) {
+        EXPECT_EQ(reason.dwReason, DBREASON_FIND);
+        EXPECT_EQ(reason.arg1.lVal, LONG{DBFIND_FORWARD});
+        heard += phase + (reason.arg2.vt == VT_BOOL ? reason.arg2.boolVal ? "+ " : "- " : " ");
+        return phase == "ok" ? answer : S_OK;
+    };
+    sink->Connect(cursor.Get());
+    const ForeignRows rows(cursor.Get());
+    auto find = [&](const char* id) {
+        heard.clear();
+        ForeignRows::Rows found;
+        return rows.Find(kId, id, DBSEEK_EQ, DBFIND_FORWARD, ForeignRows::kBeforeFirst, &found);
+    };
+    EXPECT_EQ(find("3"), S_OK);
+    EXPECT_EQ(heard, "ok sync about synced+ did+ ");
+    EXPECT_EQ(find("4"), E_FAIL);
+    EXPECT_EQ(heard, "ok sync about synced- did- ");
+    answer = S_FALSE;
+    EXPECT_EQ(find("1"), DB_S_CANCELLED);
+    EXPECT_EQ(heard, "ok cancelled ");
+    EXPECT_EQ(query.GetCurrentRow(), 3);
+    sink->Disconnect();
 }
 
 // --- Columns ---
