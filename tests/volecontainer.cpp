@@ -54,6 +54,85 @@ TEST_F(ContainerTest, PaintsItsObjects) {
     EXPECT_NE(GetPixel(100, 50), RGB(0, 0, 0));
 }
 
+TEST_F(ContainerTest, PaintsWhatBelongsToDesigningAndToTypes) {
+    const auto object = Add(VRect(10, 10, 100, 30));
+    object->Select(true);
+    object->SetDrawSelectHandles(true);
+    tp::Settle();
+    EXPECT_EQ(GetPixel(12, 12), RGB(255, 255, 255));
+    container->SetDesignMode(true);
+    tp::Settle();
+    EXPECT_EQ(GetPixel(12, 12), RGB(0, 0, 0));
+    object->Select(false);
+    tp::Settle();
+    EXPECT_EQ(GetPixel(12, 12), RGB(255, 255, 255));
+}
+
+// Its remains would be seen, and clicks would miss it.
+TEST_F(ContainerTest, ScrollsWithTheForm) {
+    form.ChangeStyle(WS_VSCROLL, true, true);
+    form.SetVirtualClientRectangle(VRect(0, 0, 400, 800));
+    form.SetAutomaticScrolling(true);
+    const auto object = Add(VRect(10, 100, 100, 30));
+    tp::Settle();
+    const int before = form.GetScrollPosition(VScrollDir::Vertical);
+    ::SendMessage(form.GetHandle(), WM_VSCROLL, SB_PAGEDOWN, 0);
+    tp::Settle();
+    const int distance = form.GetScrollPosition(VScrollDir::Vertical) - before;
+    ASSERT_GT(distance, 0);
+    form.Invalidate(true);
+    tp::Settle();
+    EXPECT_EQ(GetPixel(10, 100 - distance), RGB(0, 0, 0));
+    EXPECT_NE(GetPixel(10, 100), RGB(0, 0, 0));
+    tp::Click(At(50, 110 - distance));
+    tp::Settle();
+    EXPECT_TRUE(object->GetSelected());
+}
+
+void PutPictureOnClipboard(COLORREF color) {
+    const HDC screen = ::GetDC(nullptr), memory = ::CreateCompatibleDC(screen);
+    const HBITMAP bitmap = ::CreateCompatibleBitmap(screen, 40, 30);
+    const HGDIOBJ former = ::SelectObject(memory, bitmap);
+    const HBRUSH brush = ::CreateSolidBrush(color);
+    const RECT all{0, 0, 40, 30};
+    ::FillRect(memory, &all, brush);
+    ::DeleteObject(brush);
+    ::SelectObject(memory, former);
+    ::DeleteDC(memory);
+    ::ReleaseDC(nullptr, screen);
+    ::OpenClipboard(nullptr);
+    ::EmptyClipboard();
+    ::SetClipboardData(CF_BITMAP, bitmap);
+    ::CloseClipboard();
+}
+
+TEST_F(ContainerTest, TakesPicturesWhichCanBeShownAsIcons) {
+    constexpr COLORREF kGreen = RGB(0, 200, 0);
+    PutPictureOnClipboard(kGreen);
+    ASSERT_TRUE(container->Paste());
+    VOleObject* picture = container->GetFirstObject();
+    EXPECT_FALSE(picture->DoVerb(VOleObjectVerb::Primary));
+    tp::Settle();
+    EXPECT_EQ(GetPixel(60, 60), kGreen);
+
+    EXPECT_TRUE(picture->Clip(false));
+    ASSERT_TRUE(container->Paste());
+    VOleObject* copy = container->GetFirstObject();
+    ASSERT_NE(copy, picture);
+    copy->Move(VPoint(200, 60));
+    tp::Settle();
+    EXPECT_EQ(GetPixel(210, 70), kGreen);
+
+    const VIcon icon(::LoadIcon(nullptr, IDI_APPLICATION), false);
+    EXPECT_TRUE(copy->SetIconicAspect(icon));
+    EXPECT_TRUE(copy->SetUseIconicAspect(true));
+    tp::Settle();
+    EXPECT_NE(GetPixel(202, 62), kGreen);
+    EXPECT_TRUE(copy->SetUseIconicAspect(false));
+    tp::Settle();
+    EXPECT_EQ(GetPixel(210, 70), kGreen);
+}
+
 // --- The mouse ---
 
 // Holds the left button for as long as a drag needs to begin.

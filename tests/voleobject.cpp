@@ -6,10 +6,14 @@
 
 #include "events.h"
 #include "hosted.h"
+#include "memorysource.h"
 #include "testing.h"
+#include "vbstring.h"
+#include "vcolor.h"
 #include "vform.h"
 #include "vmenu.h"
 #include "volecontainer.h"
+#include "volefont.h"
 #include "vtextbox.h"
 
 namespace tp = testing_platform;
@@ -42,6 +46,141 @@ TEST_F(ObjectTest, KeepsToTheOrderThatControlsRelyOn) {
     EXPECT_EQ(Hosted::TakeCalls(), "Save SaveCompleted Close InPlaceDeactivate site.OnShowWindow "
                                    "sink.OnClose Unadvise SetClientSite(null) SetAdvise(null)");
     EXPECT_TRUE(Hosted::all.empty());
+}
+
+// --- Data ---
+
+TEST_F(ObjectTest, ShowsAndEditsAColumn) {
+    MemorySource orders{{"Id", SQL_INTEGER, true}, {"Name"}, {"Amount", SQL_INTEGER}};
+    orders.AppendRow({1, "Ann", 10});
+    orders.AppendRow({2, "Bob", 20});
+    object.SetDefaultBoundProperty("Text");  // before there is one
+    object.SetDataSource(&orders);
+    ASSERT_TRUE(object.Create(&container, "Test.Hosted"));
+    Hosted& hosted = *Hosted::all.back();
+    const auto show = [&](const char* column) {
+        orders.Close();
+        object.SetDataColumns(column);
+        orders.Open();
+        orders.MoveFirst();
+    };
+    show("Name");
+    EXPECT_EQ(hosted.text, "Ann");
+    EXPECT_EQ(orders.GetEditMode(), VDSEditMode::None);
+
+    EXPECT_TRUE(hosted.Change("Cid"));
+    orders.MoveNext();
+    EXPECT_EQ(orders.GetRows()[0].values[1].GetCHAR(), "Cid");
+    EXPECT_EQ(hosted.text, "Bob");
+
+    show("Amount");
+    EXPECT_EQ(hosted.text, "10");
+    hosted.Change("many");
+    orders.DataRequest(VDataAction::None, VDataReason::None, false);
+    EXPECT_NE(orders.GetRefusedColumn(), -1);
+    hosted.Change("11");
+    orders.MoveNext();
+    EXPECT_EQ(orders.GetRows()[0].values[2].GetCHAR(), "11");
+
+    show("Id");
+    EXPECT_FALSE(hosted.Change("3"));
+    orders.Close();
+    EXPECT_EQ(hosted.text, "");
+}
+
+// --- As a control ---
+
+TEST_F(ObjectTest, ControlsFireEventsAndHaveMembers) {
+    struct Listener : VObject {
+        void Typed(unsigned int, long, VVariant* arguments, int count) {
+            heard = static_cast<VString>(arguments[0]).GetAnsiText() + std::to_string(count);
+        }
+        std::string heard;
+    } listener;
+    object.SetOleEventHandler(&listener, 0, Hosted::kTyped, &Listener::Typed);
+    ASSERT_TRUE(object.Create(&container, "Test.Hosted"));
+    Hosted::all.back()->FireTyped();
+    EXPECT_EQ(listener.heard, "text1");
+    VString text("new");
+    VBString given(text), got;
+    EXPECT_TRUE(object.PropertyPut(Hosted::kText, VT_BSTR, &given));
+    EXPECT_TRUE(object.PropertyGet(Hosted::kText, VT_BSTR, &got));
+    EXPECT_EQ(static_cast<VString>(got), "new");
+    EXPECT_FALSE(object.Method(Hosted::kFail, 0, nullptr, VT_EMPTY, nullptr));
+    EXPECT_NE(object.GetErrorInfo().GetCode(), VOleAutomationErrorInfo::Success);
+}
+
+TEST_F(ObjectTest, ControlsAskForWhatTheyShareWithTheForm) {
+    ASSERT_TRUE(object.Create(&container, "Test.Hosted"));
+    const auto ask = [&](VAmbientID ambient, HRESULT expected = S_OK) {
+        VVariant answer;
+        DISPPARAMS none{};
+        const auto site = platform::Held<IDispatch>::From(Hosted::all.back()->site.Get());
+        EXPECT_EQ(site->Invoke(static_cast<DISPID>(ambient), IID_NULL, 0, DISPATCH_PROPERTYGET,
+                               &none, &answer, nullptr, nullptr),
+                  expected);
+        return answer;
+    };
+    form.SetBackColor(VColor(1, 2, 3));
+    EXPECT_EQ(ask(VAmbientID::BackColor).lVal, 0x030201);
+    object.SetDisplayName("field");
+    EXPECT_EQ(static_cast<VString>(ask(VAmbientID::DisplayName)), "field");
+    EXPECT_EQ(ask(VAmbientID::UserMode).boolVal, 1);
+    ask(VAmbientID::ScaleUnits, DISP_E_MEMBERNOTFOUND);
+    VFontDisp font(ask(VAmbientID::Font).pdispVal, true);
+    EXPECT_FALSE(font.GetName().GetEmpty());
+
+    object.SetDrawSelectHandles(true);
+    Hosted::TakeCalls();
+    container.SetDesignMode(true);
+    EXPECT_EQ(Hosted::TakeCalls(), "OnAmbientPropertyChange(-711) OnAmbientPropertyChange(-712) "
+                                   "OnAmbientPropertyChange(-709)");
+    EXPECT_EQ(ask(VAmbientID::UserMode).boolVal, 0);
+    EXPECT_EQ(ask(VAmbientID::ShowGrabHandles).boolVal, 1);
+}
+
+TEST_F(ObjectTest, MnemonicsGoToControlsOrToThoseBehindTheirLabels) {
+    Hosted::next.mnemonic = 'N';
+    Hosted::next.name = "label.";
+    Hosted::next.status = OLEMISC_ACTSLIKELABEL;
+    ASSERT_TRUE(object.Create(&container, "Test.Hosted"));
+    Hosted::next = {.name = "field.", .mnemonic = 'D'};
+    VOleObject field;
+    ASSERT_TRUE(field.Create(&container, "Test.Hosted"));
+    object.Select(true);  // the topmost comes first
+    container.InstallMsgFilter();
+    tp::Settle();
+    Hosted::TakeCalls();
+    tp::PressKeys({VK_MENU, 'D'});
+    HandleMessages();
+    EXPECT_EQ(Hosted::TakeCalls(), "field.OnMnemonic");
+    tp::PressKeys({VK_MENU, 'N'});
+    HandleMessages();
+    EXPECT_TRUE(field.GetActive());
+    container.UninstallMsgFilter(false);
+}
+
+// --- The form's size ---
+
+TEST_F(ObjectTest, FollowsTheSizeOfTheForm) {
+    const VRect place(100, 50, 100, 30);
+    ASSERT_TRUE(object.Create(&container, "Test.Hosted", &place));
+    const auto resize = [&](int width) {
+        const VRect client = form.GetClientRectangle();
+        const VRect whole = form.GetRectangle();
+        form.SetWidth(whole.width + width - client.width);
+        tp::Settle();
+        return object.GetRectangle();
+    };
+    resize(400);
+    object.SetRectangle(place);
+    object.SetResizePercentages(VRect(0, 0, 100, 0));
+    EXPECT_EQ(resize(430), VRect(100, 50, 130, 30));
+    EXPECT_EQ(resize(230), VRect(100, 50, 0, 30));
+    EXPECT_EQ(resize(330), VRect(100, 50, 30, 30));
+    object.SetPendingResizePercentages(VRect());
+    object.SetResizePercentages(VRect(-1, 0, 0, 0));
+    EXPECT_EQ(resize(660).x, 200);
 }
 
 // --- In place ---
