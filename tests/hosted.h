@@ -75,6 +75,7 @@ public:
 
     static constexpr IID kEvents{0x5A0B6C62, 0x1111, 0x4222, {0x83, 0x33, 1, 2, 3, 4, 5, 6}};
     static constexpr DISPID kText = 1, kFail = 2, kRows = 3, kTyped = 1;
+    static constexpr char kFormat[] = "Text of the tests";  // of its data
     static constexpr UINT kUpper = 100;  // of the menu; forms have such numbers, too
 
     static inline std::vector<Hosted*> all;  // in their order of creation
@@ -246,6 +247,8 @@ public:
                                       0, 0, stream.Receive());
         if (SUCCEEDED(result))
             result = stream->Write(text.data(), text.size(), nullptr);
+        const UINT format = ::RegisterClipboardFormat(kFormat);
+        ::WriteFmtUserTypeStg(storage, static_cast<CLIPFORMAT>(format), u"Text");
         if (SUCCEEDED(result) && sameAsLoad)
             isDirty = false;
         return result;
@@ -550,6 +553,8 @@ public:
         Register(key + "\\ProgID", progID);
         Register(key + "\\Insertable", "");
         Register(key + "\\InprocServer32", "hosted");
+        Register(key + "\\Conversion\\Readable\\Main", Hosted::kFormat);
+        Register(key + "\\Conversion\\ReadWritable\\Main", Hosted::kFormat);
         Register(key + "\\Verb\\0", "&Edit,0,2");
         Register(key + "\\Verb\\1", "&Upper,0,2");
         Register(progID, "Text of the tests");

@@ -1,8 +1,14 @@
 #include "volecontainer.h"
 
+#include <climits>
+#include <csignal>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <memory>
 #include <string>
+#include <sys/resource.h>
 
 #include "events.h"
 #include "hosted.h"
@@ -228,6 +234,204 @@ TEST_F(ContainerTest, OffersWhatCanBeDoneWithAnObject) {
     EXPECT_EQ(container->GetOleObjectCount(), 0);
     EXPECT_FALSE(object->GetOpened());
     EXPECT_TRUE(container->Paste());
+}
+
+// --- Files ---
+
+class DocumentTest : public ContainerTest {
+protected:
+    DocumentTest() {
+        tp::AnswerDialogs([this](const tp::ModalDialog& dialog) {
+            boxes += dialog.text + "|";
+            return IDOK;
+        });
+    }
+    ~DocumentTest() override { tp::AnswerDialogs({}); }
+
+    // As another start of the program.
+    void Open() {
+        container.reset();
+        container = std::make_unique<VOleContainer>(&form);
+        EXPECT_TRUE(container->InitializeContainer(&file));
+        tp::Settle();
+    }
+
+    static std::string GetTexts() {
+        std::string texts;
+        for (const Hosted* object : Hosted::all)
+            texts += object->text + "|";
+        return texts;
+    }
+
+    std::string ReadFile() const {
+        std::ifstream stream(path, std::ios::binary);
+        return {std::istreambuf_iterator<char>(stream), {}};
+    }
+
+    // The numbers in the file's list of objects, of which others may take the place.
+    std::vector<int32_t> UseList(const std::function<void(std::vector<int32_t>&)>& change = {}) {
+        platform::Held<IStorage> storage;
+        platform::Held<IStream> stream;
+        const DWORD mode = (change ? STGM_READWRITE : STGM_READ) | STGM_SHARE_EXCLUSIVE;
+        ::StgOpenStorage(file.GetUnicodeText(), nullptr, mode, nullptr, 0, storage.Receive());
+        storage->OpenStream(u"VOleObjectList", nullptr, mode, 0, stream.Receive());
+        std::vector<int32_t> numbers(200);
+        ULONG size = 0;
+        stream->Read(numbers.data(), numbers.size() * 4, &size);
+        numbers.resize(size / 4);
+        if (change) {
+            change(numbers);
+            stream->Seek({}, STREAM_SEEK_SET, nullptr);
+            stream->Write(numbers.data(), numbers.size() * 4, nullptr);
+        }
+        return numbers;
+    }
+
+    const std::string path = std::string(getenv("HOME")) + "/board.doc";
+    const VString file = path.c_str();
+    std::string boxes;  // the texts of message boxes
+};
+
+TEST_F(DocumentTest, OpensAsItWasSaved) {
+    const VRect lower(12, 13, 180, 26), upper(30, 26, 60, 52);
+    const auto first = Add(lower), second = Add(upper);
+    Hosted::all[0]->Change("first");
+    Hosted::all[1]->Change("second");
+    first->SetAutoActivateVerb(static_cast<VOleObjectVerb>(1));
+    EXPECT_FALSE(container->SaveContainer()) << "it has no name yet";
+    EXPECT_TRUE(container->GetDirty());
+    EXPECT_TRUE(container->SaveContainer(&file));
+    EXPECT_FALSE(container->GetDirty());
+    EXPECT_EQ(UseList(), (std::vector<int32_t>{12, 2,   1,  56, 2, 2, 0xDB9, 20, 16, 60,    48,
+                                               0,  0,   1,  -1, 0, 0, 56,    1,  2,  0xDB9, 8,
+                                               8,  128, 24, 0,  0, 1, -1,    0,  1}));
+
+    Open();
+    EXPECT_FALSE(container->GetDirty());
+    EXPECT_EQ(GetTexts(), "second|first|");
+    ASSERT_EQ(container->GetOleObjectCount(), 2);
+    EXPECT_EQ(container->GetCurrentObject(), container->GetFirstObject());
+    EXPECT_EQ(container->GetOleObject(0)->GetRectangle(), upper);
+    EXPECT_EQ(container->GetOleObject(1)->GetRectangle(), lower);
+    EXPECT_EQ(container->GetOleObject(1)->GetAutoActivateVerb(), static_cast<VOleObjectVerb>(1));
+
+    Hosted::all[1]->Change("again");
+    EXPECT_TRUE(container->GetDirty());
+    EXPECT_TRUE(container->SaveContainer());
+    Open();
+    EXPECT_EQ(GetTexts(), "second|again|");
+    EXPECT_EQ(boxes, "");
+}
+
+TEST_F(DocumentTest, AFullDiskLeavesTheOldFile) {
+    const auto object = Add(VRect(10, 10, 190, 30));
+    EXPECT_TRUE(container->SaveContainer(&file));
+    Hosted::all[0]->Change(std::string(150, 'x'));
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    auto* oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit none{0, limit.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &none);
+    const bool isSaved = container->SaveContainer();
+    setrlimit(RLIMIT_FSIZE, &limit);
+    std::signal(SIGXFSZ, oldHandler);
+    EXPECT_FALSE(isSaved);
+    EXPECT_TRUE(container->GetDirty());
+    Open();
+    EXPECT_EQ(GetTexts(), "text|");
+}
+
+TEST_F(DocumentTest, AnObjectThatCantBeSavedKeepsItsFormerState) {
+    const auto first = Add(VRect(10, 10, 190, 30)), second = Add(VRect(10, 50, 190, 30));
+    EXPECT_TRUE(container->SaveContainer(&file));
+    Hosted::next.saving = E_FAIL;
+    const auto unsaved = Add(VRect(10, 90, 190, 30));
+    for (Hosted* object : Hosted::all)
+        object->Change("changed");
+    Hosted::all[0]->behaviour.saving = E_FAIL;
+    EXPECT_FALSE(container->SaveContainer());
+    EXPECT_TRUE(container->GetDirty());
+    Open();
+    EXPECT_EQ(GetTexts(), "changed|text|");
+    EXPECT_EQ(boxes, "");
+}
+
+TEST_F(DocumentTest, ObjectsWithoutAClassHereKeepTheirData) {
+    auto other = std::make_unique<HostedClass>(1, "Test.Other");
+    VOleObject missing;
+    EXPECT_TRUE(missing.Create(container.get(), "Test.Other"));
+    const auto object = Add(VRect(10, 10, 190, 30));
+    Hosted::all[0]->Change("of another class");
+    EXPECT_TRUE(container->SaveContainer(&file));
+    other.reset();
+    Open();
+    EXPECT_EQ(GetTexts(), "text|");
+    EXPECT_EQ(container->GetOleObjectCount(), 2);
+    EXPECT_EQ(std::ranges::count(boxes, '|'), 1) << boxes;
+    Hosted::all[0]->Change("changed");
+    EXPECT_TRUE(container->SaveContainer());
+    other = std::make_unique<HostedClass>(1, "Test.Other");
+    Open();
+    EXPECT_EQ(GetTexts(), "changed|of another class|");
+}
+
+TEST_F(DocumentTest, WhatIsWrongWithAFileStaysInIt) {
+    using List = std::vector<int32_t>;
+    constexpr size_t kFirst = 3, kSecond = 3 + 14;  // records
+    const auto put = [&](size_t place, int32_t number) {
+        return [=, this] { UseList([=](List& list) { list[place] = number; }); };
+    };
+    const struct {
+        const char* name;
+        std::function<void()> damage;
+        unsigned int objects;
+    } cases[] = {
+        {"foreign", [&] { std::ofstream(path) << "Dear Sir"; }, 0},
+        {"of another program",
+         [&] {
+             platform::Held<IStorage> storage;
+             ::StgCreateDocfile(file.GetUnicodeText(),
+                                STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, 0,
+                                storage.Receive());
+         },
+         0},
+        {"cut", [&] { std::filesystem::resize_file(path, ReadFile().size() / 2); }, 0},
+        {"no list",
+         [&] {
+             platform::Held<IStorage> storage;
+             ::StgOpenStorage(file.GetUnicodeText(), nullptr, STGM_READWRITE | STGM_SHARE_EXCLUSIVE,
+                              nullptr, 0, storage.Receive());
+             storage->DestroyElement(u"VOleObjectList");
+         },
+         0},
+        {"header's size", put(0, INT_MAX), 0},
+        {"too many", put(1, -1), 2},
+        {"records' size", put(kFirst, 0), 0},
+        {"number without data", put(kFirst + 1, 7), 1},
+        {"number that is taken", put(kSecond + 1, 2), 1},
+        {"number beyond the last", put(kFirst + 1, 32767), 1},
+        {"kind", put(kFirst + 2, 8), 1},
+        {"flags", put(kFirst + 3, 0x1000), 1},
+        {"place", put(kFirst + 4, INT_MIN), 1},
+        {"aspect", put(kFirst + 10, 2), 1},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.name);
+        container = std::make_unique<VOleContainer>(&form);
+        container->InitializeContainer();
+        const auto first = Add(VRect(10, 10, 190, 30)), second = Add(VRect(10, 50, 190, 30));
+        ASSERT_TRUE(container->SaveContainer(&file));
+        container.reset();
+        each.damage();
+        const std::string before = ReadFile();
+        boxes.clear();
+        Open();
+        EXPECT_EQ(std::ranges::count(boxes, '|'), 1) << boxes;
+        EXPECT_EQ(container->GetOleObjectCount(), each.objects);
+        EXPECT_FALSE(container->SaveContainer());
+        EXPECT_EQ(ReadFile(), before);
+        EXPECT_TRUE(container->SaveContainer(&file)) << "it was named again";
+    }
 }
 
 }  // namespace

@@ -14,6 +14,7 @@
 #include "vmenu.h"
 #include "volecontainer.h"
 #include "volefont.h"
+#include "volestorage.h"
 #include "vtextbox.h"
 
 namespace tp = testing_platform;
@@ -181,6 +182,82 @@ TEST_F(ObjectTest, FollowsTheSizeOfTheForm) {
     object.SetPendingResizePercentages(VRect());
     object.SetResizePercentages(VRect(-1, 0, 0, 0));
     EXPECT_EQ(resize(660).x, 200);
+}
+
+// --- Its data on its own ---
+
+TEST_F(ObjectTest, IsKeptInFilesAndStoragesOnItsOwn) {
+    const VString file = (std::string(getenv("HOME")) + "/one.doc").c_str();
+    const VRect place(12, 13, 180, 26);
+    ASSERT_TRUE(object.Create(&container, "Test.Hosted", &place));
+    EXPECT_FALSE(object.Save()) << "it has no file yet";
+    Hosted::all[0]->Change("in a file");
+    object.SetAutoVerbMenu(false);
+    EXPECT_TRUE(object.Save(&file));
+
+    VOleStorage storage;
+    constexpr DWORD kMode = STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE;
+    ASSERT_TRUE(VOleStorage::StgCreateDocfile("", kMode, storage));
+    VString name, second;
+    Hosted::all[0]->Change("in a storage");
+    EXPECT_TRUE(object.Save(storage, name));
+    VOleObject other;
+    ASSERT_TRUE(other.Load(&container, file, true));
+    EXPECT_EQ(Hosted::all[1]->text, "in a file");
+    EXPECT_EQ(other.GetRectangle(), place);
+    EXPECT_FALSE(other.GetAutoVerbMenu());
+    EXPECT_NE(other.GetObjectID(), object.GetObjectID());
+    EXPECT_FALSE(other.Load(&container, file, true)) << "there is one already";
+    EXPECT_TRUE(other.Save(storage, second));
+
+    // The name is taken now, by an older state.
+    Hosted::all[0]->Change("later");
+    EXPECT_TRUE(object.Save(storage, name));
+    Hosted::all[0]->behaviour.saving = E_FAIL;
+    EXPECT_FALSE(object.Save(storage, name));
+    object.Destroy();
+    EXPECT_TRUE(object.Load(&container, storage, name));
+    EXPECT_EQ(Hosted::all[1]->text, "later");
+    other.Destroy();
+    EXPECT_TRUE(other.Load(&container, storage, second));
+    EXPECT_EQ(Hosted::all[1]->text, "in a file");
+    EXPECT_TRUE(other.Save()) << "the file is still known";
+}
+
+// The other class may not be able to read it.
+TEST_F(ObjectTest, KeepsItsDataWhenItIsConverted) {
+    const HostedClass others(1, "Test.Other");
+    VOleObject below;
+    ASSERT_TRUE(below.Create(&container, "Test.Hosted"));
+    ASSERT_TRUE(object.Create(&container, "Test.Hosted"));
+    Hosted::all[1]->Change("data");
+    for (const char* way : {"&Convert to", "&Open as"}) {
+        SCOPED_TRACE(way);
+        tp::AnswerDialogs([&](const tp::ModalDialog& dialog) {
+            const HWND list = ::FindWindowEx(dialog.window, nullptr, "LISTBOX", nullptr);
+            ::SendMessage(::FindWindowEx(dialog.window, nullptr, "BUTTON", way), BM_CLICK, 0, 0);
+            EXPECT_EQ(::SendMessage(list, LB_SETCURSEL, 1, 0), 1);
+            return IDOK;
+        });
+        Hosted::next.loading = E_FAIL;
+        Hosted::next.during = [](const std::string& call) {
+            if (call == "Load")
+                Hosted::next = {};
+        };
+        EXPECT_FALSE(object.ConvertObject());
+        EXPECT_EQ(object.GetClass(), "Test.Hosted");
+        EXPECT_EQ(Hosted::all.back()->text, "data");
+
+        EXPECT_TRUE(object.ConvertObject());
+        EXPECT_EQ(object.GetClass(), "Test.Other");
+        EXPECT_EQ(Hosted::all.back()->text, "data");
+        EXPECT_EQ(container.GetFirstObject(), &object);
+        EXPECT_EQ(container.GetOleObjectCount(), 2);
+        EXPECT_TRUE(object.SetClass("Test.Hosted"));
+        Hosted::all.back()->Change("data");
+    }
+    tp::AnswerDialogs({});
+    ::CoTreatAsClass(offered.clsid, CLSID_NULL);
 }
 
 // --- In place ---

@@ -75,8 +75,10 @@ HRESULT Place(const Held<IUnknown>& object, IOleClientSite* site, bool canBeginW
     const bool isSiteFirst = canBeginWithSite && status & OLEMISC_SETCLIENTSITEFIRST;
     if (embedded && isSiteFirst)
         embedded->SetClientSite(site);
-    if (const auto persistent = Held<IPersistStorage>::From(object.Get()))
-        data->isStorageInitialized = SUCCEEDED(takeStorage(persistent.Get()));
+    if (const auto persistent = Held<IPersistStorage>::From(object.Get())) {
+        const HRESULT taken = takeStorage(persistent.Get());
+        data->isStorageInitialized = SUCCEEDED(taken) || taken == E_NOTIMPL;  // it needs none
+    }
     if (embedded && !isSiteFirst)
         embedded->SetClientSite(site);
     return object->QueryInterface(iid, result);

@@ -176,7 +176,7 @@ bool VOleIContainer::Open() {
     }
     ::WriteClassStg(storage.Get(), kDocumentClass);
     fStorage = storage;
-    fIsDirty = false;
+    fIsDirty = fIsLoading = false;
     RegisterDropTarget();
     return true;
 }

@@ -95,6 +95,7 @@ public:
     bool Save(const VString& file);
     const VString& GetFile() const { return fFile; }
     void SetFile(const VString& file);
+    platform::Held<IMoniker> GetMoniker() const;  // its file's name; null without one
     void NoteMissingClass() { ++fMissingClasses; }
 
     // --- input.cpp ---
@@ -156,6 +157,7 @@ private:
     bool CreateHiddenWindow();
     bool CopyFromFile(const VString& file);
     bool SaveObjects();
+    bool SaveList();
 
     bool BeginPress(VMouseEventData& data, const VLink<VOleObject>& hit);
     bool ContinuePress(VMouseEventData& data, const VLink<VOleObject>& hit);

@@ -75,11 +75,14 @@ bool VOleIContainer::Load(const VString& file) {
         const bool isLoaded = object->EObject()->LoadFromRecord(nullptr, record, true);
         if (!isLoaded && object)
             delete static_cast<VOleObject*>(object);
-        isWhole &= isLoaded;
-        // Handlers may have opened another document.
-        if (!self || fStorage != storage || (isLoaded && !Announce(*object) && !self))
+        if (!self || fStorage != storage)
             return false;
+        isWhole &= isLoaded;
     }
+    // Handlers may add objects, which get numbers that are free then, or open another document.
+    ForEachObject([&](VOleEmbeddedObject& object) { Announce(object.GetOwner()); });
+    if (!self || fStorage != storage)
+        return false;
     fIsLoading = false;
     fIsFileUnread = !isWhole;
     if (!isWhole)
@@ -94,12 +97,18 @@ bool VOleIContainer::Load(const VString& file) {
     return self && fOwner.UpdateLinks() && isWhole;
 }
 
+Held<IMoniker> VOleIContainer::GetMoniker() const {
+    Held<IMoniker> moniker;
+    if (!fFile.GetEmpty())
+        ::CreateFileMoniker(fFile.GetUnicodeText(), moniker.Receive());
+    return moniker;
+}
+
 void VOleIContainer::SetFile(const VString& file) {
     fFile = file;
-    Held<IMoniker> moniker;
-    if (file.GetEmpty() || FAILED(::CreateFileMoniker(file.GetUnicodeText(), moniker.Receive())))
-        return;
-    ForEachObject([&](VOleEmbeddedObject& object) { object.SetContainerMoniker(moniker.Get()); });
+    if (const Held<IMoniker> moniker = GetMoniker())
+        ForEachObject(
+            [&](VOleEmbeddedObject& object) { object.SetContainerMoniker(moniker.Get()); });
 }
 
 // --- Saving ---
@@ -111,19 +120,21 @@ bool VOleContainer::SaveContainer(const VString* file) {
     return document.Save(file ? *file : document.fIsFileUnread ? VString() : document.fFile);
 }
 
-// The objects' own data, and their list.
+// False when one of them keeps the state that it was last saved in.
 bool VOleIContainer::SaveObjects() {
-    const Guard self(*this);
     bool isWhole = true;
-    std::vector<ObjectRecord> records;
     ForEachObject([&](VOleEmbeddedObject& object) { isWhole &= object.SaveObject(); });
-    if (!self || !IsOpen())
-        return false;
+    return isWhole;
+}
+
+bool VOleIContainer::SaveList() {
+    std::vector<ObjectRecord> records;
     for (const VLink<VOleObject>& object : fObjects)
-        records.push_back(object->EObject()->GetRecord());
-    ::WriteFmtUserTypeStg(fStorage.Get(), GetPlacementFormat(), kDocumentType);
-    return WriteStream(*fStorage.Get(), kObjectList, WriteObjectList(records)) &&
-           SUCCEEDED(fStorage->Commit(STGC_ONLYIFCURRENT)) && isWhole;
+        if (object->EObject()->IsStored())
+            records.push_back(object->EObject()->GetRecord());
+    return SUCCEEDED(::WriteFmtUserTypeStg(fStorage.Get(), GetPlacementFormat(), kDocumentType)) &&
+           WriteStream(*fStorage.Get(), kObjectList, WriteObjectList(records)) &&
+           SUCCEEDED(fStorage->Commit(STGC_ONLYIFCURRENT));
 }
 
 // Only the commit replaces the file.
@@ -138,12 +149,19 @@ static bool CopyToFile(IStorage& document, const VString& file) {
 
 bool VOleIContainer::Save(const VString& file) {
     const Guard self(*this);
-    const VString name = file;
-    const bool isWhole = SaveObjects();
-    if (!self || !IsOpen() || name.GetEmpty() || !CopyToFile(*fStorage.Get(), name))
+    const Held<IStorage> document = fStorage;
+    const VString name = file, former = fFile;
+    // Links remember their sources by the way from the file to them.
+    if (!name.GetEmpty())
+        SetFile(name);
+    const bool isWhole = self && SaveObjects();
+    if (!self || fStorage != document)
         return false;
+    if (!SaveList() || name.GetEmpty() || !CopyToFile(*document.Get(), name)) {
+        SetFile(former);
+        return false;
+    }
     fIsFileUnread = false;
     fIsDirty = !isWhole;
-    SetFile(name);
     return isWhole;
 }

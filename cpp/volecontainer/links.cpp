@@ -16,11 +16,6 @@ char* GiveText(const OLECHAR* text) {
     return copy ? static_cast<char*>(std::memcpy(copy, ansi.c_str(), ansi.size() + 1)) : nullptr;
 }
 
-HRESULT Update(IOleLink* link) {
-    const auto object = Held<IOleObject>::From(link);
-    return !object ? E_NOINTERFACE : object->IsUpToDate() == S_OK ? S_OK : object->Update();
-}
-
 // How much of a link's name is that of a file.
 ULONG GetFileLength(IMoniker* source) {
     Held<IMoniker> file = source;
@@ -141,7 +136,7 @@ public:
         const Held<IOleLink> link = GetLink(number);
         if (!link)
             return E_FAIL;
-        const HRESULT result = Note(Update(link.Get()));
+        const HRESULT result = Update(link.Get());
         if (SUCCEEDED(result)) {
             fUnavailable.erase(number);
             Repaint(number);
@@ -188,6 +183,13 @@ private:
         if (result && SUCCEEDED(object.GetUserType(form, &type)))
             *result = GiveText(type);
         ::CoTaskMemFree(type);
+    }
+
+    HRESULT Update(IOleLink* link) {
+        const auto object = Held<IOleObject>::From(link);
+        return !object                        ? E_NOINTERFACE
+               : object->IsUpToDate() == S_OK ? S_OK
+                                              : Note(object->Update());
     }
 
     HRESULT Note(HRESULT result) {

@@ -1,7 +1,5 @@
 #include "volecontainer/objectlist.h"
 
-#include <algorithm>
-
 #include "oleobject.h"
 
 using platform::Held;
@@ -33,6 +31,7 @@ bool WriteStream(IStorage& storage, const OLECHAR* name, std::string_view bytes)
 
 std::optional<std::string> ReadStream(IStorage& storage, const OLECHAR* name) {
     constexpr ULONG kPart = 4096;
+    constexpr size_t kLargest = 1 << 24;  // far more than all objects need
     Held<IStream> stream;
     if (FAILED(storage.OpenStream(name, nullptr, STGM_READ | STGM_SHARE_EXCLUSIVE, 0,
                                   stream.Receive())))
@@ -41,7 +40,7 @@ std::optional<std::string> ReadStream(IStorage& storage, const OLECHAR* name) {
     for (ULONG read = kPart; read == kPart;) {
         const size_t before = bytes.size();
         bytes.resize(before + kPart);
-        if (FAILED(stream->Read(bytes.data() + before, kPart, &read)))
+        if (before >= kLargest || FAILED(stream->Read(bytes.data() + before, kPart, &read)))
             return std::nullopt;
         bytes.resize(before + read);
     }
@@ -86,7 +85,12 @@ std::string WriteObjectList(const std::vector<ObjectRecord>& objects) {
 }
 
 static bool IsSound(const ObjectRecord& object) {
+    constexpr LONG kFarthest = 1'000'000;  // 10 m, more than any form has
+    const RECT& place = object.rectangle;
     const DWORD aspect = object.format.dwAspect;
+    for (const LONG edge : {place.left, place.top, place.right, place.bottom})
+        if (edge < -kFarthest || edge > kFarthest)
+            return false;
     return object.number >= 1 && object.number <= kLastObjectNumber &&
            object.kind >= ObjectKind::Picture && object.kind <= ObjectKind::LinkFromData &&
            !(object.flags & ~kAllFlags) && (aspect == DVASPECT_CONTENT || aspect == DVASPECT_ICON);
@@ -98,6 +102,7 @@ bool ReadObjectList(std::string_view list, std::vector<ObjectRecord>& objects) {
         return false;
     list.remove_prefix(headerSize);
     const uint32_t recordSize = NumberAt(list, 0);
+    std::vector<bool> isTaken(kLastObjectNumber + 1);
     bool isSound = true;
     for (uint32_t i = 0; i < count; ++i) {
         if (recordSize < 4 || recordSize > list.size())
@@ -113,12 +118,12 @@ bool ReadObjectList(std::string_view list, std::vector<ObjectRecord>& objects) {
         object.rectangle = {number(4), number(5), number(6), number(7)};
         object.format.dwAspect = number(10);
         object.verb = number(13);
-        const bool isNew = std::ranges::none_of(
-            objects, [&](const ObjectRecord& other) { return other.number == object.number; });
-        if (IsSound(object) && isNew)
+        if (IsSound(object) && !isTaken[object.number]) {
+            isTaken[object.number] = true;
             objects.push_back(object);
-        else
+        } else {
             isSound = false;
+        }
         list.remove_prefix(recordSize);
     }
     return isSound;

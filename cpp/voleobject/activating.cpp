@@ -204,7 +204,8 @@ VOleObjectVerb VOleObject::GetAutoActivateVerb() const {
 }
 
 bool VOleObject::SetAutoActivateVerb(VOleObjectVerb verb) {
-    fObject->fVerb = verb;
+    if (std::exchange(fObject->fVerb, verb) != verb && GetOpened())
+        fObject->GetDocument()->SetDirty();
     return true;
 }
 

@@ -1,7 +1,9 @@
 // Objects whose data goes to another class, as the person chooses.
 #include "oledlg.h"
+#include "vguid.h"
 #include "vole/tools.h"
 #include "volecontainer/document.h"
+#include "winreg.h"
 
 using platform::Held;
 
@@ -33,9 +35,23 @@ static bool ConvertStorage(IStorage& root, unsigned int number, REFCLSID newClas
     return isConverted && SUCCEEDED(storage->Commit(STGC_DEFAULT));
 }
 
+// Has all objects of a class served by another one, also of a class that isn't registered here.
+static bool TreatAs(REFCLSID clsid, REFCLSID newClass, const VString& type) {
+    if (SUCCEEDED(::CoTreatAsClass(clsid, newClass)))
+        return true;
+    VString id;
+    HKEY key;
+    if (!VOleWGUIDManager::GUIDToVString(clsid, id) ||
+        ::RegCreateKey(HKEY_CLASSES_ROOT, ("CLSID\\" + id).GetAnsiText(), &key) != ERROR_SUCCESS)
+        return false;
+    ::RegSetValueEx(key, nullptr, 0, REG_SZ, type.GetAnsiText(), type.GetLength() + 1);
+    ::RegCloseKey(key);
+    return SUCCEEDED(::CoTreatAsClass(clsid, newClass));
+}
+
 // The object goes through a copy of its data, and comes back from there as it was when the other
 // class can't take that. It keeps its place among the others.
-bool VOleEmbeddedObject::ConvertTo(REFCLSID newClass, bool isStored) {
+bool VOleEmbeddedObject::ConvertTo(REFCLSID newClass, bool forAll) {
     const VEventGenerator::Guard self(fOwner);
     const VLink<VOleIContainer> document = fDocument;
     const Held<IStorage> former = MakeScratch(), converted = MakeScratch();
@@ -43,16 +59,23 @@ bool VOleEmbeddedObject::ConvertTo(REFCLSID newClass, bool isStored) {
         !WriteSingle(*former.Get()) || FAILED(former->CopyTo(0, nullptr, nullptr, converted.Get())))
         return false;
     const ObjectRecord record = GetRecord();
-    if (isStored && !ConvertStorage(*converted.Get(), fNumber, newClass))
+    const CLSID oldClass = fClassID;
+    if (!(forAll ? TreatAs(oldClass, newClass, fOwner.GetUserType(VOleUserType::Full))
+                 : ConvertStorage(*converted.Get(), fNumber, newClass)))
         return false;
     const size_t place = document->GetPlace(fOwner);
+    const bool isSelected = IsSelected();
     Close(false);
     const bool isConverted = self && document && LoadFromRecord(converted.Get(), record, true);
+    if (!isConverted && forAll)
+        ::CoTreatAsClass(oldClass, CLSID_NULL);
     if (!isConverted && self && document && !IsOpen())
         LoadFromRecord(former.Get(), record, true);
     if (self && document)
         document->MoveTo(fOwner, place);
-    return isConverted;
+    if (isSelected && self && document)
+        document->SetCurrent(&fOwner);
+    return self && isConverted;
 }
 
 bool VOleObject::ConvertObject() {
@@ -63,6 +86,9 @@ bool VOleObject::ConvertObject() {
         ::MessageBeep(0);
         return false;
     }
+    fObject->SaveObject();  // the data's format tells who can read it
+    if (!self || !GetOpened())
+        return false;
     OLEUICONVERT convert{};
     convert.cbStruct = sizeof convert;
     convert.hWndOwner = fObject->GetFormWindow();
@@ -79,10 +105,9 @@ bool VOleObject::ConvertObject() {
     const bool isActivated = convert.dwFlags & CF_SELECTACTIVATEAS;
     const bool isOther = convert.clsidNew != convert.clsid;
     if (isDone && convert.dwFlags & CF_SELECTCONVERTTO && isOther)
-        isDone = fObject->ConvertTo(convert.clsidNew, true);
+        isDone = fObject->ConvertTo(convert.clsidNew, false);
     else if (isDone && isActivated)
-        isDone = SUCCEEDED(::CoTreatAsClass(convert.clsid, convert.clsidNew)) &&
-                 fObject->ConvertTo(convert.clsidNew, false);
+        isDone = fObject->ConvertTo(convert.clsidNew, true);
     if (isDone && self && (convert.dvAspect != fObject->GetAspect() || convert.fObjectsIconChanged))
         fObject->SetAspect(convert.dvAspect, convert.hMetaPict);
     VOleFreePicture(convert.hMetaPict);

@@ -132,6 +132,7 @@ bool VOleEmbeddedObject::Make(ObjectKind kind, const FORMATETC& format, const Pl
         return false;
     }
     fKind = kind;
+    fIsStored = kind != ObjectKind::New;
     fCacheConnection = data.cacheConnection;
     return SetUp(object, format, place, icon, true) && fDocument->SetCurrent(&fOwner);
 }

@@ -41,7 +41,7 @@ public:
     const RECT& GetRect() const { return fRect; }
 
     bool HasFlag(ObjectFlags flag) const { return fFlags & flag; }
-    void SetFlag(ObjectFlags flag, bool on) { fFlags = on ? fFlags | flag : fFlags & ~flag; }
+    void SetFlag(ObjectFlags flag, bool on);
     // What its class says about it, in OLEMISC_ bits.
     bool HasStatus(DWORD bits) const { return IsOpen() && fStatus & bits; }
 
@@ -83,7 +83,9 @@ public:
     bool OpenStorage(IStorage* source = nullptr);
     void DiscardStorage();
 
+    // False when it keeps what it was last saved as, if it ever was.
     bool SaveObject();
+    bool IsStored() const { return fIsStored; }
     ObjectRecord GetRecord() const;
     bool LoadFromRecord(IStorage* source, const ObjectRecord& record, bool useSettings);
     // The layout of a file with a single object. There may be several, of which one has the name.
@@ -180,7 +182,7 @@ private:
     using Maker = std::function<HRESULT(IStorage* storage, VOleCreateData& data, void** object)>;
     bool Make(ObjectKind kind, const FORMATETC& format, const Placement* place, HGLOBAL icon,
               const char* caption, const Maker& make);
-    bool ConvertTo(REFCLSID newClass, bool isStored);
+    bool ConvertTo(REFCLSID newClass, bool forAll);
     RECT GetPlaceOf(const ObjectRecord& record) const;
     static VString ReadProgID(IStorage& storage, unsigned int number);
     void Identify();
@@ -215,6 +217,7 @@ private:
     DWORD fAdvice = 0;
 
     bool fIsSetUp = false;
+    bool fIsStored = false;  // there is something to load it from
     bool fIsOpenInServer = false;
     VIcon fIcon;
 

@@ -162,6 +162,14 @@ bool VOleObject::GetIMEMode() const {
 
 // --- Settings ---
 
+void VOleEmbeddedObject::SetFlag(ObjectFlags flag, bool on) {
+    if (HasFlag(flag) == on)
+        return;
+    fFlags ^= flag;
+    if (IsOpen())
+        fDocument->SetDirty();
+}
+
 bool VOleObject::SetRemoteHost(const VString& host) {
     fRemoteHost = host;
     return true;

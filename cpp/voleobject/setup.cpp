@@ -104,6 +104,10 @@ void VOleEmbeddedObject::SetUpLink() {
     const VEventGenerator::Guard self(fOwner);
     Held<IMoniker> source;
     fKind = AsLink(fKind);
+    // It looks for its source from there.
+    SetContainerMoniker(fDocument->GetMoniker().Get());
+    if (!self || !IsOpen())
+        return;
     if (FAILED(link->GetSourceMoniker(source.Receive())) || !source)
         fKind = ObjectKind::Picture;
     else

@@ -61,6 +61,7 @@ void VOleEmbeddedObject::DiscardStorage() {
     fSite.Clear();
     const std::u16string name = GetObjectStorageName(fNumber);
     fNumber = 0;
+    fIsStored = false;
     if (!fDocument)
         return;
     fDocument->Remove(fOwner);
@@ -73,18 +74,22 @@ bool VOleEmbeddedObject::SaveObject() {
     const VEventGenerator::Guard self(fOwner);
     const Held<IStorage> storage = fStorage;
     const auto persistent = Held<IPersistStorage>::From(fObject.Get());
-    if (!storage || !persistent)
-        return static_cast<bool>(storage);
-    CLSID clsid;
-    HRESULT result = persistent->GetClassID(&clsid);
+    if (!storage || !fObject)
+        return false;
+    // That is all that some have to be saved by.
+    CLSID clsid = fClassID;
+    HRESULT result = persistent ? persistent->GetClassID(&clsid) : S_OK;
     if (SUCCEEDED(result))
         result = ::WriteClassStg(storage.Get(), clsid);
-    if (SUCCEEDED(result))
+    if (SUCCEEDED(result) && persistent) {
         result = persistent->Save(storage.Get(), true);
-    if (result == E_NOTIMPL)
-        return true;  // it has nothing to save
-    persistent->SaveCompleted(nullptr);
-    return SUCCEEDED(result) && SUCCEEDED(storage->Commit(STGC_ONLYIFCURRENT));
+        persistent->SaveCompleted(nullptr);
+    }
+    if ((FAILED(result) && result != E_NOTIMPL) || FAILED(storage->Commit(STGC_ONLYIFCURRENT)))
+        return false;
+    if (self)
+        fIsStored = IsOpen();
+    return true;
 }
 
 // --- The record in the document's list ---
@@ -138,8 +143,11 @@ RECT VOleEmbeddedObject::GetPlaceOf(const ObjectRecord& record) const {
 }
 
 static bool IsThere(REFCLSID clsid) {
+    CLSID successor;
+    const bool isReplaced = SUCCEEDED(::OleGetAutoConvert(clsid, &successor));
     Held<IClassFactory> factory;
-    return SUCCEEDED(::CoGetClassObject(clsid, CLSCTX_INPROC_SERVER | CLSCTX_LOCAL_SERVER, nullptr,
+    return SUCCEEDED(::CoGetClassObject(isReplaced ? successor : clsid,
+                                        CLSCTX_INPROC_SERVER | CLSCTX_LOCAL_SERVER, nullptr,
                                         IID_IClassFactory, factory.ReceiveAny()));
 }
 
@@ -159,16 +167,19 @@ bool VOleEmbeddedObject::LoadFromRecord(IStorage* source, const ObjectRecord& re
     const Held<Site> site = fSite;
     const Held<IStorage> storage = fStorage;
     const VString progID = ReadProgID(source ? *source : *fDocument->GetStorage(), record.number);
-    CLSID stored, named;
+    CLSID stored = CLSID_NULL, named;
+    ::ReadClassStg(storage.Get(), &stored);
     VOleCreateData data;
     data.remoteHost = fOwner.fRemoteHost;
     Held<IUnknown> object;
-    HRESULT error;
-    if ((SUCCEEDED(::ReadClassStg(storage.Get(), &stored)) && IsThere(stored)) ||
-        (!progID.GetEmpty() && VOleFindClass(progID, named) && IsThere(named))) {
+    HRESULT error = E_FAIL;
+    if (IsThere(stored) || (!progID.GetEmpty() && VOleFindClass(progID, named) && IsThere(named))) {
         error = VOleCreateStoredControl(nullptr, IID_IUnknown, object.ReceiveAny(), site.Get(),
                                         storage.Get(), &data, progID);
-    } else {
+        // It would save itself as if it were new.
+        if (!data.isStorageInitialized && Held<IPersistStorage>::From(object.Get()))
+            error = E_FAIL;
+    } else if (stored != CLSID_NULL) {
         // Its picture and its data stay, for machines where the class is registered.
         fDocument->NoteMissingClass();
         error = ::OleLoad(storage.Get(), IID_IUnknown, site.Get(), object.ReceiveAny());
@@ -180,6 +191,7 @@ bool VOleEmbeddedObject::LoadFromRecord(IStorage* source, const ObjectRecord& re
         return false;
     }
     fKind = record.kind;
+    fIsStored = true;
     fCacheConnection = data.cacheConnection;
     return SetUp(object, record.format, nullptr, nullptr, false);
 }
@@ -189,13 +201,14 @@ bool VOleEmbeddedObject::LoadFromRecord(IStorage* source, const ObjectRecord& re
 // The layout is that of a document with one object, and the ProgID of its class.
 
 static bool WriteProgID(IStorage& storage, unsigned int number, const VString& progID) {
+    const std::u16string name = GetProgIDStreamName(number);
     const std::string text = progID.GetAnsiText();
     const auto size = static_cast<uint32_t>(text.size() + 1);
     std::string bytes(sizeof size, '\0');
     for (size_t i = 0; i < sizeof size; ++i)
         bytes[i] = static_cast<char>(size >> 8 * i);
-    return text.empty() ||
-           WriteStream(storage, GetProgIDStreamName(number).c_str(), bytes + text + '\0');
+    storage.DestroyElement(name.c_str());
+    return text.empty() || WriteStream(storage, name.c_str(), bytes + text + '\0');
 }
 
 VString VOleEmbeddedObject::ReadProgID(IStorage& storage, unsigned int number) {
@@ -219,25 +232,31 @@ bool VOleObject::Save(const VString* file) {
     constexpr DWORD kWhole = STGM_TRANSACTED | STGM_CREATE | STGM_SHARE_EXCLUSIVE | STGM_READWRITE;
     const Guard self(*this);
     const VString name = file ? *file : fObject->fFile;
+    if (!GetOpened() || name.GetEmpty())
+        return false;
+    // Links remember their sources by the way from the file to them.
+    Held<IMoniker> moniker;
+    if (GetLinked() && SUCCEEDED(::CreateFileMoniker(name.GetUnicodeText(), moniker.Receive())))
+        fObject->SetContainerMoniker(moniker.Get());
     Held<IStorage> root;
-    if (!GetOpened() || name.GetEmpty() || !fObject->SaveObject() || !self ||
+    if (!self || !fObject->SaveObject() || !self ||
         FAILED(::StgCreateDocfile(name.GetUnicodeText(), kWhole, 0, root.Receive())) ||
         !fObject->WriteSingle(*root.Get()))
         return false;
     fObject->fFile = name;
-    Held<IMoniker> moniker;
-    if (GetLinked() && SUCCEEDED(::CreateFileMoniker(name.GetUnicodeText(), moniker.Receive())))
-        fObject->SetContainerMoniker(moniker.Get());
     return true;
 }
 
+// What has the name already stays until the object has been written.
 bool VOleObject::Save(IStorage* storage, VString& name) {
     const Guard self(*this);
-    Held<IStorage> own;
     if (!storage || !GetOpened() || !fObject->SaveObject() || !self)
         return false;
     const std::u16string ownName = GetObjectStorageName(fObject->fNumber);
-    if (FAILED(CreateStorage(*storage, fObject->fNumber, own.Receive())) ||
+    Held<IStorage> own;
+    if ((FAILED(storage->OpenStorage(ownName.c_str(), nullptr, kOwnStorage, nullptr, 0,
+                                     own.Receive())) &&
+         FAILED(storage->CreateStorage(ownName.c_str(), kOwnStorage, 0, 0, own.Receive()))) ||
         !fObject->WriteSingle(*own.Get()))
         return false;
     name = ownName.c_str();
@@ -263,10 +282,10 @@ bool VOleObject::Load(VOleContainer* container, const VString& file, bool useSto
     Held<IStorage> root;
     if (FAILED(::StgOpenStorage(name.GetUnicodeText(), nullptr, STGM_READ | STGM_SHARE_EXCLUSIVE,
                                 nullptr, 0, root.Receive())) ||
-        !fObject->LoadSingle(container, root.Get(), VString(), useStoredSettings))
+        !fObject->LoadSingle(container, root.Get(), VString(), useStoredSettings) || !self)
         return false;
     fObject->fFile = name;
-    return static_cast<bool>(self);
+    return true;
 }
 
 bool VOleObject::Load(VOleContainer* container, const VResourceID& resource, const VModule* module,
@@ -288,13 +307,15 @@ bool VOleObject::Load(VOleContainer* container, const VResourceID& resource, con
            fObject->LoadSingle(container, root.Get(), VString(), useStoredSettings);
 }
 
-// The list may also lie beside the object, as other versions have left it.
+// Other versions have left the list beside the object.
 bool VOleObject::Load(VOleContainer* container, IStorage* storage, const VString& name) {
     Held<IStorage> own;
-    return storage &&
-           SUCCEEDED(storage->OpenStorage(name.GetUnicodeText(), nullptr,
-                                          STGM_READ | STGM_SHARE_EXCLUSIVE, nullptr, 0,
-                                          own.Receive())) &&
-           (fObject->LoadSingle(container, own.Get(), VString(), true) ||
-            (own.Clear(), fObject->LoadSingle(container, storage, name, true)));
+    if (!storage ||
+        FAILED(storage->OpenStorage(name.GetUnicodeText(), nullptr,
+                                    STGM_READ | STGM_SHARE_EXCLUSIVE, nullptr, 0, own.Receive())))
+        return false;
+    if (ReadStream(*own.Get(), kObjectList))
+        return fObject->LoadSingle(container, own.Get(), VString(), true);
+    own.Clear();
+    return fObject->LoadSingle(container, storage, name, true);
 }

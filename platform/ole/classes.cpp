@@ -164,7 +164,8 @@ HRESULT CoGetClassObject(REFCLSID named, DWORD context, COSERVERINFO* server, RE
     *object = nullptr;
     if (context & CLSCTX_REMOTE_SERVER || (server && server->pwszName))
         return E_INVALIDARG;
-    if (const Held<IClassFactory> own = FindOwnClass(named))
+    const CLSID clsid = ActualClass(named);
+    if (const Held<IClassFactory> own = FindOwnClass(clsid))
         return own->QueryInterface(iid, object);
 
     HKEY classes;
@@ -174,7 +175,6 @@ HRESULT CoGetClassObject(REFCLSID named, DWORD context, COSERVERINFO* server, RE
     if (!error)
         RegCloseKey(classes);
 
-    const CLSID clsid = ActualClass(named);
     for (const auto& standard : kStandardClasses)
         if (standard.clsid == clsid)
             return Held<IUnknown>(new StandardFactory(standard.make, clsid))
