@@ -27,7 +27,7 @@ struct Planner : testing::Test {
     }
 };
 
-// The first appointment was put off by a day. The second one, two days later, is fixed.
+// All three were put off by a day, except for the second one, which is fixed.
 TEST_F(Planner, ChangesAppointmentsByItsCalendar) {
     VTransaction database;
     database.Create("ODBC");
@@ -40,7 +40,7 @@ TEST_F(Planner, ChangesAppointmentsByItsCalendar) {
     std::string distances;
     for (bool isThere = days.MoveFirst(); isThere; isThere = days.MoveNext())
         distances += std::to_string(days[1].GetValue().GetSLONG()) + " ";
-    EXPECT_EQ(distances, "0 1 4 ");
+    EXPECT_EQ(distances, "0 1 5 ");
 }
 
 // The copy of the note, which was dragged, and what it was copied from.

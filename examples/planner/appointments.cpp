@@ -68,7 +68,7 @@ bool Appointments::Save() {
     return fRecords.GetEditMode() == VDSEditMode::None || fRecords.Update();
 }
 
-// The calendar asks before a person's choice takes effect.
+// The calendar asks before a person's choice takes effect, not when it shows another row.
 bool Appointments::AskedToMove(VObject*, VPropertyEventData* data) {
     if (fFixed.GetChecked()) {
         data->result = 0;

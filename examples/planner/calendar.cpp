@@ -146,7 +146,8 @@ protected:
 
 private:
     bool DayWanted(MonthBox* box, VEventData*);
-    bool Choose(const std::optional<Day>& day);
+    void SetDay(const std::optional<Day>& day);
+    bool Choose(Day day);
     void TellChosen();
     void TakeLook();
     void Show();
@@ -203,20 +204,25 @@ void Calendar::Show() {
 
 // --- Its day ---
 
-// False when somebody refuses it.
-bool Calendar::Choose(const std::optional<Day>& day) {
+void Calendar::SetDay(const std::optional<Day>& day) {
     const Held<IDispatch> self(this);
     if (day == fPage.chosen)
-        return true;
-    for (const auto& [cookie, listener] : fProperties->GetListeners())
-        if (listener->OnRequestEdit(kDay) != S_OK)
-            return false;
+        return;
     fPage.chosen = day;
     fPage.shown = day.value_or(GetToday());
     Show();
     for (const auto& [cookie, listener] : fProperties->GetListeners())
         listener->OnChanged(kDay);
     Changed();
+}
+
+// For a person: false when somebody refuses it.
+bool Calendar::Choose(Day day) {
+    const Held<IDispatch> self(this);
+    for (const auto& [cookie, listener] : fProperties->GetListeners())
+        if (listener->OnRequestEdit(kDay) != S_OK)
+            return false;
+    SetDay(day);
     return true;
 }
 
@@ -285,9 +291,10 @@ HRESULT Calendar::Invoke(DISPID member, REFIID, LCID, WORD flags, DISPPARAMS* ar
         return DISP_E_TYPEMISMATCH;
     if (member == kDay) {
         std::optional<Day> day;
-        return !Read(VString(value), day) ? DISP_E_TYPEMISMATCH
-               : Choose(day)              ? S_OK
-                                          : E_ACCESSDENIED;
+        if (!Read(VString(value), day))
+            return DISP_E_TYPEMISMATCH;
+        SetDay(day);
+        return S_OK;
     }
     if (value.lVal < 0 || value.lVal > 6)
         return DISP_E_OVERFLOW;

@@ -150,22 +150,27 @@ private:
 
     static std::vector<Tour::Step> GetSteps() {
         constexpr POINT kStore{221, 368}, kNext{111, 368}, kNote{400, 180}, kBoard{820, 560};
+        const auto putOff = [] {
+            PressKeys({VK_MENU, 'D'});
+            PressKeys({VK_RIGHT});
+        };
         return {
             {"1-appointments", [] {}},
             {"2-a-day-later",
              [=] {
-                 PressKeys({VK_MENU, 'D'});
-                 PressKeys({VK_RIGHT});
+                 putOff();
                  Click(kStore);
              }},
             {"3-fixed",
              [=] {
                  Click(kNext);
-                 PressKeys({VK_MENU, 'D'});
-                 PressKeys({VK_RIGHT});
+                 putOff();
              }},
             {"4-note",
-             [] {
+             [=] {
+                 Click(kNext);
+                 putOff();
+                 Click(kStore);
                  PressKeys({VK_CONTROL, 'N'});
                  Type("Ask Anna for the key of the back door");
              }},
