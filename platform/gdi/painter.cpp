@@ -88,10 +88,12 @@ Painter::Painter(Surface& surface, POINT origin, const Region& visible, const Re
 
 inline void Painter::FillPart(const RECT& part, const Ink& ink, Rop rop) const {
     if (!ink.pattern && rop == kPaintPattern) {
+        const int width = part.right - part.left, height = part.bottom - part.top;
+        const ptrdiff_t pitch = fSurface.GetPitch();
+        const uint32_t color = ink.color;
         uint32_t* row = FineAt(part.left, part.top);
-        FillRow(row, ink.color, part.right - part.left);
-        for (int y = part.top + 1; y < part.bottom; ++y)
-            FillRow(row += fSurface.GetPitch(), ink.color, part.right - part.left);
+        for (int y = 0; y < height; ++y, row += pitch)
+            FillRow(row, color, width);
     } else {
         CombinePart(part, nullptr, ink, rop);
     }

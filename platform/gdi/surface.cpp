@@ -7,11 +7,11 @@ namespace {
 
 constexpr int kLargestSide = 1 << 16;
 
-// Rows that lie a multiple of 4,096 bytes apart share their places in the processor's cache.
+// Rows that lie a large power of two apart share their places in the processor's cache, which
+// upright lines need: so their distance is an odd number of its lines.
 ptrdiff_t PitchFor(int width) {
-    constexpr int kAlignment = 16;
-    ptrdiff_t pitch = (ptrdiff_t{width} + kAlignment - 1) & -kAlignment;
-    return pitch % 1024 ? pitch : pitch + kAlignment;
+    constexpr int kCacheLine = 16;  // in pixels
+    return ((ptrdiff_t{width} + kCacheLine - 1) & -kCacheLine) | kCacheLine;
 }
 
 }  // namespace
