@@ -174,7 +174,7 @@ void VGauge::DrawPercentage(VCanvas& canvas, const VRect& area, const VFont& fon
     letters.SetFont(font);
     VRect size;
     letters.CalculateTextRectangle(size, text.GetAnsiText());
-    letters.SetBitmap(VBitmap(size.width, size.height, 1, 1));
+    letters.SetBitmap(VBitmap(letters.GetHandle(), size.width, size.height));  // in black and white
     const VRect whole(0, 0, size.width, size.height);
     letters.FillRectangle(whole, &VBrush::GetWhiteBrush());
     letters.DrawText(whole, text.GetAnsiText(), -1, DT_NOPREFIX);

@@ -39,7 +39,8 @@ HBITMAP CreateCompatibleBitmap(HDC dc, int width, int height) {
     if (!context)
         return nullptr;
     auto* selected = static_cast<Bitmap*>(context->state.bitmap.object.Get());
-    return MakeBitmap(width, height, selected ? selected->depth : 32, context->GetFineness());
+    return MakeBitmap(width, height, selected ? selected->depth : 32,
+                      context->GetDevice().fineness);
 }
 
 HANDLE CopyImage(HANDLE image, UINT type, int width, int height, UINT) {
