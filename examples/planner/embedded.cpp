@@ -392,7 +392,8 @@ bool Embedded::OwnWindowClosed(VWindow*, VEventData*) {
         return false;
     fState = State::Closed;
     if (const Held<IOleClientSite> site = fSite) {
-        site->SaveObject();
+        if (fIsChanged)
+            site->SaveObject();
         site->OnShowWindow(FALSE);
     }
     return false;

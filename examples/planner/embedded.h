@@ -121,8 +121,10 @@ protected:
 
     // --- What they call ---
 
-    // After each change. Whoever hears of it may let the object go.
+    // After each change, and when that was saved elsewhere than in a form. Whoever hears of it may
+    // let the object go.
     void Changed();
+    void Saved() { fIsChanged = false; }
 
     // Shows it in a window of its own.
     bool Open();

@@ -1,6 +1,7 @@
 // A note for the forms of others: some lines on coloured paper, which are written where they stand.
 // Notes are also files of their own, from which others can be made, and which can be linked.
 #include <algorithm>
+#include <cstdio>
 #include <fstream>
 #include <iterator>
 #include <string>
@@ -177,18 +178,22 @@ HRESULT Note::Load(const OLECHAR* path, DWORD) {
     const std::string contents(std::istreambuf_iterator<char>(file), {});
     SetContents(contents.c_str());
     fFile = name;
-    Changed();
     return S_OK;
 }
 
+// The old file stays until the new one is whole.
 HRESULT Note::Save(const OLECHAR* path, BOOL remember) {
     const VString name = path ? VString(path) : fFile;
-    std::ofstream file(::GetHostPath(name.GetAnsiText()), std::ios::binary);
+    const std::string place = ::GetHostPath(name.GetAnsiText()), next = place + ".new";
+    std::ofstream file(next, std::ios::binary);
     file << GetContents().GetAnsiText();
-    if (!file.flush())
+    file.close();
+    if (!file || std::rename(next.c_str(), place.c_str()))
         return STG_E_WRITEFAULT;
-    if (remember)
+    if (!path || remember) {
         fFile = name;
+        Saved();
+    }
     return S_OK;
 }
 
