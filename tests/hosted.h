@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <fstream>
 #include <functional>
 #include <gtest/gtest.h>
 #include <map>
@@ -65,9 +66,9 @@ struct HostedBehaviour {
 };
 
 class Hosted final
-    : public platform::Implements<IOleObject, IViewObject2, IPersistStorage, IOleInPlaceObject,
-                                  IOleInPlaceActiveObject, IOleControl, IDispatch,
-                                  IConnectionPointContainer, IProvideClassInfo> {
+    : public platform::Implements<IOleObject, IViewObject2, IPersistStorage, IPersistFile,
+                                  IOleInPlaceObject, IOleInPlaceActiveObject, IOleControl,
+                                  IDispatch, IConnectionPointContainer, IProvideClassInfo> {
 public:
     // New objects take theirs from here.
     static inline HostedBehaviour next;
@@ -260,6 +261,17 @@ public:
         return S_OK;
     }
     HRESULT HandsOffStorage() override { return fStorage.Clear(), S_OK; }
+
+    // --- Files with the text alone, as "a.hosted" ---
+
+    HRESULT Load(const OLECHAR* path, DWORD) override {
+        const auto self = Called("Load(file)");
+        std::getline(std::ifstream(::GetHostPath(VString(path).GetAnsiText())), text);
+        return S_OK;
+    }
+    HRESULT Save(const OLECHAR*, BOOL) override { return E_NOTIMPL; }
+    HRESULT SaveCompleted(const OLECHAR*) override { return E_NOTIMPL; }
+    HRESULT GetCurFile(OLECHAR**) override { return E_NOTIMPL; }
 
     // --- In place ---
 
@@ -557,6 +569,7 @@ public:
         Register(key + "\\Conversion\\ReadWritable\\Main", Hosted::kFormat);
         Register(key + "\\Verb\\0", "&Edit,0,2");
         Register(key + "\\Verb\\1", "&Upper,0,2");
+        Register(".hosted", progID);
         Register(progID, "Text of the tests");
         Register(progID + "\\CLSID", text);
         ::CoRegisterClassObject(clsid, platform::Held<IUnknown>(new Factory(clsid)).Get(),

@@ -288,7 +288,7 @@ protected:
     }
 
     const std::string path = std::string(getenv("HOME")) + "/board.doc";
-    const VString file = path.c_str();
+    VString file = path.c_str();
     std::string boxes;  // the texts of message boxes
 };
 
@@ -431,6 +431,87 @@ TEST_F(DocumentTest, WhatIsWrongWithAFileStaysInIt) {
         EXPECT_FALSE(container->SaveContainer());
         EXPECT_EQ(ReadFile(), before);
         EXPECT_TRUE(container->SaveContainer(&file)) << "it was named again";
+    }
+}
+
+TEST_F(DocumentTest, LinksFindTheirSourcesBesideTheFile) {
+    namespace fs = std::filesystem;
+    const fs::path home = getenv("HOME"), folder = home / "a", moved = home / "b";
+    const auto write = [](const fs::path& path, const char* text, int hour) {
+        std::ofstream(path) << text;
+        fs::last_write_time(path, fs::file_time_type(std::chrono::hours(hour)));
+    };
+    fs::create_directories(folder);
+    write(folder / "one.hosted", "one", 1);
+    const VString source = (folder / "one.hosted").c_str();
+    VOleObject copy, link;
+    ASSERT_TRUE(copy.CreateFromFile(container.get(), source));
+    ASSERT_TRUE(link.CreateLink(container.get(), source));
+    EXPECT_FALSE(copy.GetLinked());
+    EXPECT_TRUE(link.GetLinked());
+    EXPECT_EQ(GetTexts(), "one|one|");
+    file = (folder / "board.doc").c_str();
+    EXPECT_TRUE(container->SaveContainer(&file));
+    container.reset();
+
+    // The whole folder is somewhere else now, where nothing has changed.
+    fs::rename(folder, moved);
+    fs::create_directories(folder);
+    write(folder / "one.hosted", "left behind", 2);
+    file = (moved / "board.doc").c_str();
+    Open();
+    EXPECT_TRUE(container->GetHasLinks());
+    write(moved / "one.hosted", "changed", 3);
+    Open();
+    EXPECT_EQ(GetTexts(), "changed|one|");
+    EXPECT_TRUE(container->GetDirty()) << "the link has another picture";
+    EXPECT_TRUE(container->SaveContainer());
+    Open();
+    EXPECT_FALSE(container->GetDirty());
+
+    // The person breaks it.
+    tp::AnswerDialogs([](const tp::ModalDialog& dialog) {
+        const HWND button = ::FindWindowEx(dialog.window, nullptr, "BUTTON", "&Break Link");
+        ::SendMessage(button, BM_CLICK, 0, 0);
+        return IDCANCEL;
+    });
+    EXPECT_TRUE(container->EditLinks());
+    EXPECT_FALSE(container->GetHasLinks());
+    EXPECT_TRUE(container->GetDirty());
+    EXPECT_EQ(boxes, "");
+}
+
+TEST_F(DocumentTest, HandlersOfItsObjectsMayDoAnything) {
+    const auto first = Add(VRect(10, 10, 190, 30)), second = Add(VRect(10, 50, 190, 30));
+    ASSERT_TRUE(container->SaveContainer(&file));
+    VOleObject third;
+    const struct {
+        const char* name;
+        std::function<void(VOleObject* object)> act;
+        size_t objects;
+    } deeds[] = {
+        {"delete it", [](VOleObject* object) { delete object; }, 1},
+        {"add one", [&](VOleObject*) { third.Create(container.get(), "Test.Hosted"); }, 3},
+        {"save", [&](VOleObject*) { EXPECT_TRUE(container->SaveContainer(&file)); }, 2},
+        {"load it again", [&](VOleObject*) { container->LoadContainer(file); }, 2},
+        {"open another document", [&](VOleObject*) { container->InitializeContainer(); }, 0},
+        {"delete the container", [&](VOleObject*) { container.reset(); }, 0},
+        {"end the form's window", [&](VOleObject*) { ::DestroyWindow(form.GetHandle()); }, 2},
+    };
+    for (const auto& deed : deeds) {
+        SCOPED_TRACE(deed.name);
+        int count = 0;
+        Events events;
+        events.On(form, NewObjectEvent, [&](VEventData& data) {
+            if (!count++)
+                deed.act(static_cast<VOleNewObjectEventData&>(data).object);
+            return true;
+        });
+        container = std::make_unique<VOleContainer>(&form);
+        container->InitializeContainer(&file);
+        tp::Settle();
+        EXPECT_EQ(Hosted::all.size(), deed.objects);
+        EXPECT_EQ(container && container->GetDirty(), deed.objects == 1 || deed.objects == 3);
     }
 }
 

@@ -79,12 +79,12 @@ bool VOleIContainer::Load(const VString& file) {
             return false;
         isWhole &= isLoaded;
     }
-    // Handlers may add objects, which get numbers that are free then, or open another document.
+    fIsLoading = false;
+    fIsFileUnread = !isWhole;
+    // Handlers may add objects, which get numbers that are free now, or open another document.
     ForEachObject([&](VOleEmbeddedObject& object) { Announce(object.GetOwner()); });
     if (!self || fStorage != storage)
         return false;
-    fIsLoading = false;
-    fIsFileUnread = !isWhole;
     if (!isWhole)
         Complain("Could not initialize scratch storage.", file);
     else if (fMissingClasses)

@@ -41,8 +41,6 @@ class Links final : public platform::Implements<IOleUILinkContainer> {
 public:
     explicit Links(VOleIContainer& document) : fDocument(&document) {}
 
-    bool IsChanged() const { return fIsChanged; }
-
     DWORD GetNextLink(DWORD link) override {
         if (!fDocument)
             return 0;
@@ -56,8 +54,8 @@ public:
     }
 
     HRESULT SetLinkUpdateOptions(DWORD number, DWORD options) override {
-        const Held<IOleLink> link = GetLink(number);
-        return Note(link ? link->SetUpdateOptions(options) : E_FAIL);
+        VOleObject* object = FindObject(number);
+        return object ? (object->SetHotLink(options == OLEUPDATE_ALWAYS), S_OK) : E_FAIL;
     }
 
     HRESULT GetLinkUpdateOptions(DWORD number, DWORD* options) override {
@@ -87,13 +85,14 @@ public:
         }
         if (!source)
             return E_FAIL;
-        const HRESULT result = Note(link->SetSourceMoniker(source.Get(), clsid));
-        if (FAILED(result))
+        const HRESULT result = link->SetSourceMoniker(source.Get(), clsid);
+        if (FAILED(result) || !fDocument)
             return result;
+        fDocument->SetDirty();
         if (clsid != CLSID_NULL)
             fUnavailable.erase(number);
-        Update(link.Get());
-        Repaint(number);
+        if (VOleObject* object = FindObject(number))
+            object->UpdateLink();
         return S_OK;
     }
 
@@ -132,24 +131,21 @@ public:
         return object ? (object->DoVerb(VOleObjectVerb::Open), S_OK) : E_FAIL;
     }
 
-    HRESULT UpdateLink(DWORD number, BOOL, BOOL) override {
-        const Held<IOleLink> link = GetLink(number);
-        if (!link)
-            return E_FAIL;
-        const HRESULT result = Update(link.Get());
-        if (SUCCEEDED(result)) {
+    HRESULT UpdateLink(DWORD number, BOOL errorMessage, BOOL) override {
+        VOleObject* object = FindObject(number);
+        if (object && object->UpdateLink()) {
             fUnavailable.erase(number);
-            Repaint(number);
-        } else {
-            fUnavailable.insert(number);
-            VOleShowError("Vantrel OLE Update Link", "Could not update link.");
+            return S_OK;
         }
-        return result;
+        fUnavailable.insert(number);
+        if (errorMessage)
+            VOleShowError("Vantrel OLE Update Link", "Could not update link.");
+        return E_FAIL;
     }
 
     HRESULT CancelLink(DWORD number) override {
         VOleObject* object = FindObject(number);
-        return object && object->BreakLink() ? Note(S_OK) : E_FAIL;
+        return object && object->BreakLink() ? S_OK : E_FAIL;
     }
 
 private:
@@ -185,32 +181,13 @@ private:
         ::CoTaskMemFree(type);
     }
 
-    HRESULT Update(IOleLink* link) {
-        const auto object = Held<IOleObject>::From(link);
-        return !object                        ? E_NOINTERFACE
-               : object->IsUpToDate() == S_OK ? S_OK
-                                              : Note(object->Update());
-    }
-
-    HRESULT Note(HRESULT result) {
-        fIsChanged |= SUCCEEDED(result);
-        return result;
-    }
-
-    void Repaint(DWORD number) const {
-        if (VOleObject* object = FindObject(number))
-            object->Repaint();
-    }
-
     const VLink<VOleIContainer> fDocument;
     std::set<DWORD> fUnavailable;  // whose sources weren't found the last time
-    bool fIsChanged = false;
 };
 
 }  // namespace
 
 static void Edit(VOleIContainer& document, Links& links) {
-    const VEventGenerator::Guard self(document);
     const VString title = VOleContainer::GetApplicationTitle();
     OLEUIEDITLINKS edit{};
     edit.cbStruct = sizeof edit;
@@ -218,8 +195,6 @@ static void Edit(VOleIContainer& document, Links& links) {
     edit.lpszCaption = title.GetEmpty() ? nullptr : title.GetAnsiText();
     edit.lpOleUILinkContainer = &links;
     ::OleUIEditLinks(&edit);
-    if (self && links.IsChanged())
-        document.SetDirty();
 }
 
 bool VOleContainer::GetHasLinks() const {
@@ -243,19 +218,15 @@ bool VOleContainer::UpdateLinks() {
     const VString title = GetApplicationTitle();
     const char* caption = title.GetEmpty() ? nullptr : title.GetAnsiText();
     const HWND owner = document.GetFormWindow();
-    const bool isUpdated = ::OleUIUpdateLinks(links.Get(), owner, caption, count);
-    if (self && links->IsChanged())
-        document.SetDirty();
-    if (self && !isUpdated &&
+    if (!::OleUIUpdateLinks(links.Get(), owner, caption, count) && self &&
         ::OleUIPromptUser(IDD_CANNOTUPDATELINK, owner, caption) == ID_PU_LINKS && self)
         Edit(document, *links.Get());
     return true;
 }
 
 bool VOleContainer::EditLinks() {
-    VOleIContainer& document = *fDocument;
-    if (!document.IsOpen())
+    if (!fDocument->IsOpen())
         return false;
-    Edit(document, *Held<Links>(new Links(document)).Get());
+    Edit(*fDocument, *Held<Links>(new Links(*fDocument)).Get());
     return true;
 }

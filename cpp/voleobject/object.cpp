@@ -106,7 +106,11 @@ bool VOleObject::UpdateLink() {
         return false;
     if (object->IsUpToDate() == S_OK)
         return true;
-    return SUCCEEDED(object->Update()) && self && Repaint();
+    if (FAILED(object->Update()) || !self || !GetOpened())
+        return false;
+    // The source may be another object now, and its members are those of the link.
+    fHelper = VOleDriveObject(object.Get(), fObject->fClassID);
+    return Repaint();
 }
 
 bool VOleObject::BreakLink() {

@@ -113,6 +113,7 @@ private:
 
     HRESULT Read(IStream* stream);
     HRESULT Write(IStream* stream) const;
+    FILETIME GetSourceTime() const;
     std::u16string GetRelativePath() const;
     void TakePicture();
 
@@ -124,6 +125,7 @@ private:
     std::u16string fRelativePath;  // as loaded, until the document's name is known
 
     Held<IUnknown> fSource;
+    FILETIME fRead{};  // the source's time when it was opened
     Held<Follower> fFollower;
     bool fIsOpen = false;  // in a window of the source's own
 };
@@ -204,6 +206,7 @@ HRESULT ObjectLink::BindToSource(DWORD, IBindCtx* given) {
     if (!context)
         CreateBindCtx(0, context.Receive());
     Held<IUnknown> source;
+    fRead = GetSourceTime();
     const HRESULT result =
         fName->BindToObject(context.Get(), nullptr, IID_IUnknown, source.ReceiveAny());
     if (FAILED(result))
@@ -262,9 +265,15 @@ HRESULT ObjectLink::IsUpToDate() {
     return FAILED(result) ? result : time == fSeen ? S_OK : S_FALSE;
 }
 
+FILETIME ObjectLink::GetSourceTime() const {
+    FILETIME time{};
+    fName->GetTimeOfLastChange(nullptr, nullptr, &time);
+    return time;
+}
+
 // The file may have changed since it was read; a document that is open knows best itself.
 HRESULT ObjectLink::Update(IBindCtx* context) {
-    if (!fIsOpen && IsUpToDate() != S_OK)
+    if (!fIsOpen && fSource && !(GetSourceTime() == fRead))
         UnbindSource();
     const HRESULT result = BindToSource(0, context);
     if (SUCCEEDED(result))
@@ -275,8 +284,7 @@ HRESULT ObjectLink::Update(IBindCtx* context) {
 void ObjectLink::TakePicture() {
     if (const auto view = Held<IViewObject2>::From(fSource.Get()))
         fPictures.Take(view.Get(), DVASPECT_CONTENT);
-    fSeen = {};
-    fName->GetTimeOfLastChange(nullptr, nullptr, &fSeen);
+    fSeen = GetSourceTime();
     Changed(DVASPECT_CONTENT);
 }
 
