@@ -224,6 +224,20 @@ TEST_F(ObjectTest, IsKeptInFilesAndStoragesOnItsOwn) {
     EXPECT_TRUE(other.Save()) << "the file is still known";
 }
 
+TEST_F(ObjectTest, IsAnIconFromTheBeginning) {
+    const std::string source = std::string(getenv("HOME")) + "/a.hosted";
+    std::ofstream(source) << "text";
+    object.SetUseIconicAspect(true);
+    ASSERT_TRUE(object.CreateLink(&container, source.c_str()));
+    EXPECT_TRUE(object.GetUseIconicAspect());
+    const VString file = (source + ".doc").c_str();
+    EXPECT_TRUE(object.Save(&file));
+    VOleObject loaded;
+    EXPECT_TRUE(loaded.Load(&container, file, true));
+    EXPECT_TRUE(loaded.GetUseIconicAspect());
+    EXPECT_TRUE(loaded.GetLinked());
+}
+
 // The other class may not be able to read it.
 TEST_F(ObjectTest, KeepsItsDataWhenItIsConverted) {
     const HostedClass others(1, "Test.Other");

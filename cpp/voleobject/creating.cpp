@@ -87,6 +87,7 @@ bool VOleEmbeddedObject::InsertObject() {
     if (::OleUIInsertObject(&insert) != OLEUI_OK || !self)
         return false;
     const bool isIcon = insert.dwFlags & IOF_CHECKDISPLAYASICON && insert.hMetaPict;
+    SetFlag(kIconic, isIcon);
     FORMATETC format = kContent;
     if (isIcon)
         format.dwAspect = DVASPECT_ICON;
@@ -119,6 +120,7 @@ bool VOleEmbeddedObject::Make(ObjectKind kind, const FORMATETC& format, const Pl
     const VEventGenerator::Guard self(fOwner);
     const Held<Site> site = fSite;
     const Held<IStorage> storage = fStorage;
+    const bool isIcon = HasFlag(kIconic);
     VOleCreateData data;
     data.remoteHost = fOwner.fRemoteHost;
     Held<IUnknown> object;
@@ -134,7 +136,11 @@ bool VOleEmbeddedObject::Make(ObjectKind kind, const FORMATETC& format, const Pl
     fKind = kind;
     fIsStored = kind != ObjectKind::New;
     fCacheConnection = data.cacheConnection;
-    return SetUp(object, format, place, icon, true) && fDocument->SetCurrent(&fOwner);
+    if (!SetUp(object, format, place, icon, true))
+        return false;
+    if (isIcon && !HasFlag(kIconic))
+        SetAspect(DVASPECT_ICON, nullptr);
+    return self && IsOpen() && fDocument->SetCurrent(&fOwner);
 }
 
 bool VOleEmbeddedObject::CreateNew(REFCLSID clsid, const FORMATETC& format, HGLOBAL icon) {
