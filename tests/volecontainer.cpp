@@ -13,6 +13,7 @@
 #include "events.h"
 #include "hosted.h"
 #include "testing.h"
+#include "vdragdrop.h"
 #include "vform.h"
 #include "voleobject.h"
 
@@ -208,6 +209,22 @@ TEST_F(ContainerTest, MovesAndCopiesWhatIsDragged) {
     EXPECT_EQ(container->GetOleObjectCount(), 1);
     ASSERT_EQ(target.GetOleObjectCount(), 1);
     EXPECT_EQ(target.GetFirstObject()->GetRectangle(), VRect(70, 85, 100, 30));
+}
+
+TEST_F(ContainerTest, LetsHandlersDecideWhatIsDropped) {
+    container->SetDisableOleDragDrop(false);
+    const auto object = Add(VRect(10, 10, 100, 30));
+    unsigned int offered = kDragNone;
+    Events events;
+    events.On<VDragEventData>(form, DragDropEvent, [&](VDragEventData& data) {
+        offered = std::exchange(data.info->effect, kDragNone);
+        return true;
+    });
+    Drag(At(50, 25), At(150, 125));
+    EXPECT_EQ(offered, kDragMove);
+    EXPECT_EQ(object->GetRectangle(), VRect(10, 10, 100, 30));
+    EXPECT_TRUE(object->GetOpened());
+    EXPECT_EQ(container->GetOleObjectCount(), 1);
 }
 
 // The person chooses from the object's menu.

@@ -10,6 +10,7 @@
 #include "testing.h"
 #include "vbstring.h"
 #include "vcolor.h"
+#include "vdialog.h"
 #include "vform.h"
 #include "vmenu.h"
 #include "volecontainer.h"
@@ -419,6 +420,35 @@ TEST_F(InplaceTest, KeysReachObjectsInAPartOfTheForm) {
     EXPECT_EQ(press(VK_CONTROL, 'D'), "Ctrl+D");
     beside.SetFocus();
     EXPECT_EQ(press(VK_CONTROL, 'D'), "");
+}
+
+TEST(ObjectsInDialogs, AreReachedByTab) {
+    const HostedClass offered;
+    VModelessDialog dialog;
+    VTextBox before, behind;
+    VOleContainer container(&dialog);
+    dialog.VWindow::Create(nullptr, VRect(60, 60, 400, 220), "Dialog",
+                           WS_OVERLAPPEDWINDOW | WS_VISIBLE, 0);
+    before.Create(&dialog, VRect(10, 10, 150, 24), "");
+    container.InitializeContainer();
+    Hosted::next.status = OLEMISC_ACTIVATEWHENVISIBLE;
+    VOleObject object;
+    const VRect place(10, 40, 150, 24);
+    ASSERT_TRUE(object.Create(&container, "Test.Hosted", &place));
+    behind.Create(&dialog, VRect(10, 80, 150, 24), "");
+    before.ChangeStyle(WS_TABSTOP, true);
+    behind.ChangeStyle(WS_TABSTOP, true);
+    before.SetFocus();
+    tp::PressKeys({VK_TAB});
+    HandleMessages();
+    EXPECT_EQ(::GetFocus(), Hosted::all.back()->field);
+    EXPECT_TRUE(Hosted::all.back()->isUIActive);
+    tp::PressKeys({VK_TAB});
+    HandleMessages();
+    EXPECT_TRUE(behind.GetFocus());
+    tp::PressKeys({VK_SHIFT, VK_TAB});
+    HandleMessages();
+    EXPECT_EQ(::GetFocus(), Hosted::all.back()->field);
 }
 
 TEST_F(InplaceTest, FormsMayGetAnotherWindow) {

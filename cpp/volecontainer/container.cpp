@@ -301,11 +301,10 @@ bool VOleContainer::SetAllowInplaceActive(bool allow) {
 }
 
 bool VOleContainer::GetNegotiateMenus() const {
-    return fDocument->fNegotiatesMenus;
+    return fDocument->fFrame->NegotiatesMenus();
 }
 
 bool VOleContainer::SetNegotiateMenus(bool negotiate) {
-    fDocument->fNegotiatesMenus = negotiate;
     fDocument->fFrame->SetNegotiatesMenus(negotiate);
     return true;
 }

@@ -121,6 +121,7 @@ public:
     struct Offer {
         FORMATETC format;
         ObjectKind kind;
+        bool keepsAspect = true;  // an object that was shown as an icon stays one
     };
     std::optional<Offer> FindObjectIn(IDataObject* data) const;
     std::optional<Offer> FindLinkIn(IDataObject* data) const;
@@ -206,7 +207,6 @@ private:
     VString fTitle;
     unsigned long fLocale;
     bool fIsInplaceAllowed = true;
-    bool fNegotiatesMenus = true;
     bool fShowsTypes = false;
     bool fIsDragDropDisabled = true;
     bool fIsDesigned = false;

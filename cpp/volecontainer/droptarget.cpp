@@ -48,9 +48,8 @@ public:
             return S_OK;
         const Held<IDropTarget> self(this);
         const bool isOwn = fDocument->GetDrag();
-        fOffer = fDocument->FindObjectIn(data);
         fCanLink = fDocument->FindLinkIn(data).has_value();
-        if (!fOffer && (isOwn || !fCanLink))
+        if (!fDocument->FindObjectIn(data) && (isOwn || !fCanLink))
             return S_OK;
         Measure(data);
         fInfo.Initialize(nullptr);
@@ -199,7 +198,6 @@ private:
     }
 
     const VLink<VOleIContainer> fDocument;
-    std::optional<VOleIContainer::Offer> fOffer;
     bool fCanLink = false;
     bool fIsOver = false;  // with something that may be dropped
     bool fIsOwnFormat = false;

@@ -89,7 +89,7 @@ bool VOleIContainer::CreateFromData(IDataObject* data, const Offer& offer, const
         own = ReadPlacementOf(data);
     FORMATETC format = offer.format;
     STGMEDIUM picture{};
-    if (format.dwAspect == DVASPECT_CONTENT) {
+    if (offer.keepsAspect) {
         const auto descriptor = ReadDescriptorOf(data);
         FORMATETC wanted{CF_METAFILEPICT, nullptr, DVASPECT_ICON, -1, TYMED_MFPICT};
         if (descriptor && descriptor->dwDrawAspect == DVASPECT_ICON &&
@@ -182,7 +182,7 @@ bool VOleContainer::PasteSpecial(bool allowLink) {
     bool isDone = false;
     if (self && answer == OLEUI_OK && data) {
         const int index = paste.nSelectedIndex;
-        VOleIContainer::Offer offer{entries[index].fmtetc, ObjectKind::Picture};
+        VOleIContainer::Offer offer{entries[index].fmtetc, ObjectKind::Picture, false};
         if (paste.fLink)
             offer.kind = ObjectKind::LinkFromData;
         else if (index <= kEmbedded)

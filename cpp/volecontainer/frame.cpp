@@ -196,10 +196,11 @@ bool VOleContainer::MessageHookEventHandler(VMessageFilterData* data) {
     VOleIContainer& document = *fDocument;
     if (!data || !document.fForm || !IsInUse(*document.fForm))
         return false;
+    const VEventGenerator::Guard self(document);
     MSG message = data->GetMSG();
     const bool isKeyDown = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
     if (!(document.IsKeyForObjects(*data) && document.TranslateAccelerator(message)) &&
-        !(isKeyDown && document.DoMnemonic(message)))
+        !(isKeyDown && self && document.DoMnemonic(message)))
         return false;
     data->window = nullptr;
     data->message = WM_NULL;

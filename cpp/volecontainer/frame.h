@@ -21,6 +21,7 @@ public:
     // that an object which has lost them meanwhile leaves nothing behind.
     VOleObject* GetOwner() const { return fOwner; }
     void SetOwner(VOleObject* object) { fOwner = object; }
+    bool NegotiatesMenus() const { return fNegotiatesMenus; }
     void SetNegotiatesMenus(bool negotiates) { fNegotiatesMenus = negotiates; }
 
     IOleInPlaceActiveObject* GetActiveObject() const { return fActiveObject.Get(); }
