@@ -227,6 +227,61 @@ TEST_F(ContainerTest, LetsHandlersDecideWhatIsDropped) {
     EXPECT_EQ(container->GetOleObjectCount(), 1);
 }
 
+// The program only has to go on.
+TEST(HandlersOfTheMouse, MayDoAnything) {
+    const HostedClass offered;
+    const VEventID ofObjects[] = {MouseMoveEvent,        LeftButtonDownEvent, LeftButtonUpEvent,
+                                  LeftButtonDoubleEvent, ClickEvent,          ContextMenuEvent,
+                                  DragStartEvent,        DragEndEvent};
+    const VEventID ofForms[] = {DragEnterEvent, DragOverEvent, DragDropEvent, NewObjectEvent};
+    const auto tryIt = [&](VEventID event, bool isOfForm, int deed) {
+        SCOPED_TRACE(VEventGeneratorSpy::EventName(event) + std::string(" ") +
+                     std::to_string(deed));
+        VForm form;
+        auto container = std::make_unique<VOleContainer>(&form);
+        auto object = std::make_unique<VOleObject>();
+        form.Create(nullptr, VRect(20, 20, 420, 260), "Form", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 0);
+        container->InitializeContainer();
+        container->SetDisableOleDragDrop(false);
+        const VRect place(10, 10, 100, 30);
+        ASSERT_TRUE(object->Create(container.get(), "Test.Hosted", &place));
+        int count = 0;
+        Events events;
+        events.On(isOfForm ? static_cast<VEventGenerator&>(form) : *object, event, [&](auto&) {
+            if (count++)
+                return false;
+            if (deed == 0)
+                object.reset();
+            else if (deed == 1)
+                container.reset();
+            else
+                ::DestroyWindow(form.GetHandle());
+            return false;
+        });
+        const POINT at{60, 70};
+        tp::Settle();
+        if (event == NewObjectEvent) {
+            object->Clip(false);
+            container->Paste();
+        } else if (isOfForm || event == DragStartEvent || event == DragEndEvent) {
+            Drag(at, {200, 170}, {VK_CONTROL});
+        } else {
+            tp::DoubleClick(at);
+            tp::Settle();
+            tp::Click({at.x + 20, at.y}, VK_RBUTTON);
+            tp::PressKeys({VK_ESCAPE});
+            tp::Settle();
+        }
+        EXPECT_GT(count, 0);
+    };
+    for (int deed = 0; deed < 3; ++deed) {
+        for (const VEventID event : ofObjects)
+            tryIt(event, false, deed);
+        for (const VEventID event : ofForms)
+            tryIt(event, true, deed);
+    }
+}
+
 // The person chooses from the object's menu.
 TEST_F(ContainerTest, OffersWhatCanBeDoneWithAnObject) {
     const auto choose = [&](const std::vector<int>& keys) {

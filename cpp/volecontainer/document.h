@@ -108,12 +108,11 @@ public:
     struct Drag {
         VDragInfo info;
         VLink<VOleObject> object;
-        unsigned long buttons = 0;
         std::optional<VPoint> movedTo;  // when it was dropped in this document again
     };
     // Without an object, the one under the drag's start.
-    bool DragObject(VOleObject* object, unsigned long buttons, const VDragInfo* info);
-    Drag* GetDrag() const { return fDrag.get(); }
+    bool DragObject(VOleObject* object, const VDragInfo* info);
+    Drag* GetDrag() const { return fDrag; }
 
     // --- exchange.cpp ---
 
@@ -202,7 +201,7 @@ private:
         bool isDragRefused = false;
     };
     std::optional<Press> fPress;
-    std::unique_ptr<Drag> fDrag;
+    Drag* fDrag = nullptr;
 
     VString fTitle;
     unsigned long fLocale;

@@ -100,7 +100,7 @@ bool VOleIContainer::ContinuePress(VMouseEventData& data, const VLink<VOleObject
         info.Initialize(nullptr);
         info.startPoint = start;
         EndPress();
-        if (self && !DragObject(pressed, MK_LBUTTON, &info) && self && pressed && fForm) {
+        if (self && !DragObject(pressed, &info) && self && pressed && fForm) {
             fPress = press;
             fPress->isDragRefused = true;
             fForm->SetCapture(true);
@@ -124,35 +124,32 @@ bool VOleContainer::OleCharPressEvent(VCharacterPressEventData* data) {
 
 // --- Dragging ---
 
-bool VOleIContainer::DragObject(VOleObject* object, unsigned long buttons, const VDragInfo* info) {
+bool VOleIContainer::DragObject(VOleObject* object, const VDragInfo* info) {
     if (fIsDragDropDisabled || fDrag || !fForm)
         return false;
-    auto drag = std::make_unique<Drag>();
-    drag->info.Initialize(nullptr);
+    Drag drag;
+    drag.info.Initialize(nullptr);
     if (info) {
-        drag->info.startPoint = info->startPoint;
-        drag->info.point = info->point;
-        drag->info.startKeyState = info->startKeyState;
-        drag->info.keyState = info->keyState;
-        drag->info.item = info->item;
-        drag->info.userData = info->userData;
+        drag.info.startPoint = info->startPoint;
+        drag.info.startKeyState = info->startKeyState;
+        drag.info.item = info->item;
+        drag.info.userData = info->userData;
     }
-    POINT start = drag->info.startPoint.GetPOINT();
+    POINT start = drag.info.startPoint.GetPOINT();
     ::ScreenToClient(GetFormWindow(), &start);
     if (!object)
         object = HitTest(start);
     if (!object)
         return false;
     const platform::Held<IUnknown> held = object->EObject()->GetObject();
-    drag->info.isObject = true;
-    drag->info.sourceObject = held.Get();
-    drag->object = object;
-    drag->buttons = buttons;
+    drag.info.isObject = true;
+    drag.info.sourceObject = held.Get();
+    drag.object = object;
     const Guard self(*this);
-    fDrag = std::move(drag);
-    const bool isDone = object->EObject()->DoDragDrop(fDrag->info);
+    fDrag = &drag;
+    const bool isDone = object->EObject()->DoDragDrop(drag.info);
     if (self)
-        fDrag.reset();
+        fDrag = nullptr;
     return isDone;
 }
 

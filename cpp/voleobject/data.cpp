@@ -195,9 +195,9 @@ bool VOleObject::Clip(bool cut) {
 
 // --- Dragging ---
 
-bool VOleObject::StartDrag(unsigned long buttons, VDragInfo* info, bool, bool) {
+bool VOleObject::StartDrag(unsigned long, VDragInfo* info, bool, bool) {
     VOleIContainer* document = fObject->GetDocument();
-    return document && GetOpened() && document->DragObject(this, buttons, info);
+    return document && GetOpened() && document->DragObject(this, info);
 }
 
 // Handlers decide whether the object may be dragged from there.
