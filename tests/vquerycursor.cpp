@@ -471,58 +471,72 @@ TEST_F(QueryCursorTest, ControlsInFormsShareTheQuerysRow) {
 
 // --- Ends ---
 
-// Whatever ends first, also while sinks are told.
-TEST_F(SinkTest, EverythingMayEndAtAnyTime) {
-    enum Part { kQuery, kTransaction, kCursor, kSink, kParts };
-    for (const char* phase : {"", "ok", "sync", "about", "synced", "did"})
-        for (int first = 0; first < kParts; ++first)
-            for (int second = 0; second < kParts; ++second) {
-                SCOPED_TRACE(std::string(phase) + std::to_string(first) + std::to_string(second));
-                auto company = std::make_unique<VTransaction>();
-                company->Create("ODBC");
-                company->SetConnectParams(("DATABASE=" + file).c_str());
-                company->Connect();
-                auto orders = std::make_unique<VQuery>(company.get());
-                orders->SetSQL("select * from t");
-                ASSERT_TRUE(orders->Open());
-                platform::Held<IUnknown> made;
-                *made.Receive() = VCreateQueryICursor(orders.get());
-                auto cursor = std::make_unique<ForeignRows>(made.Get());
-                made.Clear();
-                platform::Held<ForeignSink> sink = new ForeignSink;
-                sink->Connect(cursor->Get());
-                auto end = [&](int part) {
-                    if (part == kQuery)
-                        orders.reset();
-                    else if (part == kTransaction)
-                        company.reset();
-                    else if (part == kCursor)
-                        cursor.reset();
-                    else if (sink)
-                        sink->Disconnect();
+// Whatever ends first, also while sinks are told. A control in a form stands for the last ones.
+TEST_F(QueryCursorTest, EverythingMayEndAtAnyTime) {
+    struct World {
+        std::unique_ptr<VTransaction> company = std::make_unique<VTransaction>();
+        std::unique_ptr<VQuery> orders;
+        std::unique_ptr<VForm> form = std::make_unique<VForm>();
+        std::unique_ptr<VOleContainer> container = std::make_unique<VOleContainer>(form.get());
+        std::unique_ptr<VOleObject> object = std::make_unique<VOleObject>();
+        std::unique_ptr<ForeignRows> cursor;
+        platform::Held<ForeignSink> sink{new ForeignSink};
+    };
+    using End = void (*)(World&);
+    constexpr End kEnds[]{
+        [](World& world) { world.orders.reset(); },
+        [](World& world) { world.company.reset(); },
+        [](World& world) { world.cursor.reset(); },
+        [](World& world) { world.sink->Disconnect(); },
+        [](World& world) { world.object.reset(); },
+        [](World& world) { world.form.reset(); },
+    };
+    const HostedClass offered;
+    for (const std::string phase : {"", "ok", "sync", "about", "synced", "did"})
+        for (const End& first : kEnds)
+            for (const End& second : kEnds) {
+                SCOPED_TRACE(phase + " " + std::to_string(&first - kEnds) + " " +
+                             std::to_string(&second - kEnds));
+                World world;
+                world.company->Create("ODBC");
+                world.company->SetConnectParams(("DATABASE=" + file).c_str());
+                world.company->Connect();
+                world.orders = std::make_unique<VQuery>(world.company.get());
+                world.orders->SetSQL("select * from t");
+                world.orders->SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
+                world.form->Create(nullptr, VRect(20, 20, 420, 260), "Form");
+                world.container->InitializeContainer();
+                world.object->SetBoundProperty(Hosted::kRows, world.orders.get());
+                ASSERT_TRUE(world.object->Create(world.container.get(), "Test.Hosted"));
+                ASSERT_TRUE(world.orders->Open());
+                world.cursor = std::make_unique<ForeignRows>(Hosted::all.back()->rows.Get());
+                world.sink->Connect(world.cursor->Get());
+                bool isDone = false;
+                auto end = [&] {
+                    if (std::exchange(isDone, true))
+                        return;
+                    first(world);
+                    second(world);
                 };
-                sink->whenTold = [&](const std::string& told, DWORD, const DBNOTIFYREASON&) {
-                    if (told == std::exchange(phase, "") && *told.c_str()) {
-                        end(first);
-                        end(second);
-                    }
+                world.sink->whenTold = [&](const std::string& told, DWORD, const DBNOTIFYREASON&) {
+                    if (told == phase)
+                        end();
                     return S_OK;
                 };
-                const char* const wanted = phase;
-                orders->MoveNext();
-                phase = wanted;
-                end(first);
-                end(second);
-                if (cursor) {
+                world.orders->MoveNext();
+                end();
+                if (world.cursor) {
                     Rows rows;
-                    cursor->Move(kCurrent, 1, 2, &rows);
-                    cursor->Begin(false);
-                    cursor->Set(2, "text");
-                    cursor->Update();
-                    cursor->Delete();
-                    cursor->GetBookmark();
+                    world.cursor->Move(kCurrent, 1, 2, &rows);
+                    world.cursor->Begin(false);
+                    world.cursor->Set(2, "text");
+                    world.cursor->Update();
+                    world.cursor->Delete();
+                    world.cursor->GetBookmark();
                 }
-                sink->whenTold = nullptr;
+                if (world.orders)
+                    world.orders->MoveNext();
+                world.sink->whenTold = nullptr;
             }
 }
 
