@@ -440,6 +440,9 @@ inline VString operator+(VString left, const char16_t* right) {
 inline VString operator+(VString left, char16_t code) {
     return std::move(left += code);
 }
+inline VString operator+(VString left, char byte) {
+    return std::move(left += byte);
+}
 
 // As VString::Compare orders them, case-sensitively.
 inline bool operator==(const VString& a, const VString& b) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <atomic>
+#include <cstdint>
 #include <cstring>
 #include <memory>
 
@@ -152,10 +153,12 @@ private:
         kForms = kUnicode | kUnicodeInText,
         kConverting = 4,
         kConverted = 8,
-        kCounted = 16,
     };
 
-    void Know(int state) { fState.store(state, std::memory_order_relaxed); }
+    void Know(int state) {
+        fState.store(state, std::memory_order_relaxed);
+        fCounted.store(0, std::memory_order_relaxed);
+    }
     VStringBuffer& BufferOf(VStringType type) const {
         const bool isInText = !(fState & kUnicodeInText) == (type == VStringType::Ansi);
         return isInText ? fText : *fOther;
@@ -165,7 +168,9 @@ private:
     bool FillOther() const;
 
     mutable std::atomic<int> fState = 0;
-    mutable std::atomic<unsigned long> fCharacters = 0;  // of the ANSI form, when counted
+    // The characters of a long ANSI form, and above them the number of bytes that they have. What
+    // is appended leaves these as they are, and is counted when somebody asks again.
+    mutable std::atomic<uint64_t> fCounted = 0;
     mutable VStringBuffer fText;
     // The other form. Most texts never need one, and there are many of them.
     mutable std::unique_ptr<VStringBuffer> fOther;

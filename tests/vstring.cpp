@@ -185,6 +185,71 @@ TEST(VString, BearsHalvesOfDoubleByteCharacters) {
     EXPECT_EQ(text.Position('\xA0'), VString::kNotFound);
 }
 
+// A character counts once, however many bytes it has.
+template <class Text>
+void CheckLetters() {
+    struct {
+        const char *letter, *other;  // the same one in the other case
+        unsigned long size;
+        char16_t code;
+    } cases[] = {{"a", "A", 1, u'a'},    {"é", "É", 2, u'é'}, {"ł", "Ł", 2, u'ł'},
+                 {"東", "東", 3, u'東'}, {"ḋ", "Ḋ", 3, u'ḋ'}, {"🙂", "🙂", 4, 0xFFFD},
+                 {"𐐨", "𐐀", 4, 0xFFFD}};
+    for (auto& [letter, other, size, code] : cases) {
+        SCOPED_TRACE(letter);
+        Text text = "x";
+        text += letter;
+        text += 'y';
+        for (size_t i = 0; i < size; ++i)
+            text += letter[i];  // as programs copy texts byte by byte
+        ASSERT_EQ(text, (std::string("x") + letter + "y" + letter).c_str());
+        EXPECT_EQ(text.GetLength(), 4);
+        EXPECT_EQ(text[1], code);
+        EXPECT_EQ(text[2], u'y');
+        EXPECT_EQ(text[3], code);
+        EXPECT_EQ(text[4], 0);
+        EXPECT_EQ(text.Position("y"), 2);
+        EXPECT_EQ(text.Position(letter, 2), 3);
+        EXPECT_EQ(text.Position("z"), Text::kNotFound);
+        EXPECT_EQ(text.Left(2), (std::string("x") + letter).c_str());
+        EXPECT_EQ(text.Right(2), (std::string("y") + letter).c_str());
+        EXPECT_EQ(text.Substring(1, 1), letter);
+        EXPECT_EQ(Text(letter, 1), letter);
+        EXPECT_LT(Text::Compare("x", text), 0);
+
+        Text upper = text;
+        EXPECT_TRUE(upper.ToUppercase());
+        EXPECT_EQ(upper, (std::string("X") + other + "Y" + other).c_str());
+        EXPECT_EQ(Text::Compare(upper, text, false), 0);
+        EXPECT_TRUE(upper.ToLowercase());
+        EXPECT_EQ(upper, text);
+        EXPECT_TRUE(text.Chop(-1));
+        EXPECT_TRUE(text.Chop(1));
+        EXPECT_EQ(text, (std::string(letter) + "y").c_str());
+        EXPECT_TRUE(text.Truncate(1));
+        EXPECT_EQ(text, letter);
+    }
+}
+
+TEST(VString, CountsLettersOfAnySizeOnce) {
+    CheckLetters<VString>();
+    CheckLetters<VSimpleString>();
+
+    VString text = "Łódź 🙂";
+    EXPECT_EQ(text.GetUnicodeLength(), 7);
+    EXPECT_TRUE(text.SetCharacter(0, u'東') && text.SetCharacter(1, 'o') &&
+                text.SetCharacter(5, u'!'));
+    EXPECT_EQ(text, "東odź !");
+    EXPECT_EQ(text.Position("ODŹ", 0, false), 1);
+    EXPECT_EQ(VString::Compare("łan", "ŁÓDŹ", false, 1), 0);
+    EXPECT_GT(VString::Compare("łodz", "lody", false), 0);
+    // Whatever is no UTF-8 survives, also the way through UTF-16.
+    const VString old = "M\xFCller";
+    EXPECT_EQ(VString(old.GetUnicodeText()), old);
+    EXPECT_EQ(old.GetLength(), 6);
+    EXPECT_EQ(old.Substring(2), "ller");
+}
+
 TEST(VString, IsUsedLikeAnyText) {
     VString name = "Customer";
     const VString copy = name;

@@ -94,8 +94,7 @@ bool VDVCharRef::Store(const char* text, unsigned long length) {
     const unsigned long room = GetSize();
     if (room == 0)
         return false;
-    if (length >= room)
-        length = MeasureWholeCharacters(text, room - 1);
+    length = MeasureWholeCharacters(text, length, room - 1);
     std::memcpy(GetText(), text, length);
     GetText()[length] = 0;
     return fits;

@@ -174,7 +174,7 @@ bool Cut(std::string& bytes, Kind kind, ULONG maximum) {
         return false;
     size_t left = maximum - end;
     if (kind == Kind::Text)
-        left = MeasureWholeCharacters(bytes.data(), left);
+        left = MeasureWholeCharacters(bytes.data(), bytes.size(), left);
     if (kind == Kind::WideText) {
         left -= left % sizeof(char16_t);
         const auto next = Take<char16_t>(&bytes[left]);

@@ -28,17 +28,32 @@ static unsigned long CountInBlock(const char* text) {
     return 8 - ((block >> 7 & ~(block >> 6) & kOnes) * kOnes >> 56);
 }
 
+static bool IsAscii(const char* text, unsigned long size) {
+    uint64_t bits = 0, block;
+    for (unsigned long i = 0; i < size; i += sizeof block) {
+        std::memcpy(&block, text + i, sizeof block);
+        bits |= block;
+    }
+    return !(bits & 0x8080808080808080);
+}
+
+unsigned long CountBeginnings(const char* text, unsigned long size) {
+    constexpr unsigned long kLongBlock = 64;
+    unsigned long count = 0, i = 0;
+    for (; i + kLongBlock <= size && IsAscii(text + i, kLongBlock); i += kLongBlock)
+        count += kLongBlock;
+    for (; i + 8 <= size; i += 8)
+        count += CountInBlock(text + i);
+    for (; i < size; ++i)
+        count += !ContinuesCharacter(text[i]);
+    return count;
+}
+
 unsigned long CountCharacters(const char* text, unsigned long size) {
     if (!VString::OSIsMultiByte())
         return size;
-    if (isAnsiUtf8) {
-        unsigned long count = size && ContinuesCharacter(text[0]), i = 0;
-        for (; i + 8 <= size; i += 8)
-            count += CountInBlock(text + i);
-        for (; i < size; ++i)
-            count += !ContinuesCharacter(text[i]);
-        return count;
-    }
+    if (isAnsiUtf8)
+        return (size && ContinuesCharacter(text[0])) + CountBeginnings(text, size);
     unsigned long count = 0;
     for (const char* end = text + size; text < end; ++count)
         text += SizeOfCharacter(text);
@@ -63,17 +78,13 @@ unsigned long OffsetOfCharacter(const char* text, unsigned long size, unsigned l
     return offset;
 }
 
-unsigned long MeasureWholeCharacters(const char* text, unsigned long most) {
-    if (!VString::OSIsMultiByte())
-        return most;
-    unsigned long length = 0;
-    while (length < most) {
-        const unsigned long size = SizeOfCharacter(text + length);
-        if (length + size > most)
-            break;
-        length += size;
-    }
-    return length;
+unsigned long MeasureWholeCharacters(const char* text, unsigned long size, unsigned long room) {
+    if (size <= room)
+        return size;
+    unsigned long fitting = 0;
+    for (unsigned long next; (next = fitting + SizeOfCharacter(text + fitting)) <= room;)
+        fitting = next;
+    return fitting;
 }
 
 unsigned long MeasureCharacters(const char* text, unsigned long count) {
@@ -104,23 +115,17 @@ int CompareAnsi(const char* a, const char* b, bool caseSensitive, unsigned long 
 
 unsigned long FindAnsi(const char* text, unsigned long size, const char* pattern,
                        unsigned long patternSize, unsigned long start, bool caseSensitive) {
-    unsigned long offset = OffsetOfCharacter(text, size, start);
-    if (offset == size)
+    const unsigned long first = OffsetOfCharacter(text, size, start);
+    if (patternSize > size - first || first == size)
         return VString::kNotFound;
-    if (caseSensitive && !VString::OSIsMultiByte())
-        return std::string_view(text, size).find(pattern, start, patternSize);
-    if (caseSensitive && isAnsiUtf8) {
-        const size_t found = std::string_view(text, size).find({pattern, patternSize}, offset);
-        return found == std::string_view::npos
-                   ? VString::kNotFound
-                   : start + CountCharacters(text + offset, found - offset);
-    }
-    for (unsigned long index = start; patternSize <= size - offset; ++index) {
-        const char* place = text + offset;
-        if (caseSensitive ? !std::memcmp(place, pattern, patternSize)
-                          : !::_mbsnbicmp(place, pattern, patternSize))
-            return index;
-        offset += SizeOfCharacter(place);
-    }
-    return VString::kNotFound;
+    const unsigned long last = size - patternSize;
+    unsigned long found = first;
+    if (caseSensitive && (isAnsiUtf8 || !VString::OSIsMultiByte()))
+        found = std::string_view(text, size).find(pattern, first, patternSize);
+    else
+        while (found <= last && (caseSensitive ? std::memcmp(text + found, pattern, patternSize)
+                                               : ::_mbsnbicmp(text + found, pattern, patternSize)))
+            found += SizeOfCharacter(text + found);
+    return found <= last ? start + CountCharacters(text + first, found - first)
+                         : VString::kNotFound;
 }

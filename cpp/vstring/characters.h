@@ -57,16 +57,25 @@ struct CharacterText {
     unsigned long size;
 };
 
+// How much of a text has room, in whole characters.
+unsigned long MeasureWholeCharacters(const char* text, unsigned long size, unsigned long room);
+
+// Whether a text that the system copied into a buffer may lack characters that didn't fit.
+constexpr bool MayBeCut(unsigned long size, unsigned long room) {
+    constexpr unsigned long kLongest = 4;
+    return size + kLongest >= room;
+}
+
 unsigned long CountCharacters(const char* text, unsigned long size);
+
+// The characters of UTF-8 that begin there: the text may go on with one that began before.
+unsigned long CountBeginnings(const char* text, unsigned long size);
 
 // Where the character at an index begins; the size of the text when there is none.
 unsigned long OffsetOfCharacter(const char* text, unsigned long size, unsigned long index);
 
 // The size of at most so many characters of a text that may, but need not, end in a NUL.
 unsigned long MeasureCharacters(const char* text, unsigned long count);
-
-// How much of a longer text fits into so many bytes without half a character at its end.
-unsigned long MeasureWholeCharacters(const char* text, unsigned long most);
 
 // Both at most for so many characters: negative, 0 or positive.
 int CompareAnsi(const char* a, const char* b, bool caseSensitive, unsigned long maxLength);
