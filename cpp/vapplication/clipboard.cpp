@@ -1,5 +1,6 @@
 #include <cstring>
 #include <mutex>
+#include <string>
 #include <string_view>
 
 #include "vapplication.h"
@@ -141,9 +142,9 @@ VString VApplication::GetClipboardText(VWindow* window) {
     if (!data)
         return "";
     // Other programs may have left out the terminator.
-    const VString text(data, ::strnlen(data, ::GlobalSize(handle)));
+    const std::string text(data, ::strnlen(data, ::GlobalSize(handle)));
     ::GlobalUnlock(handle);
-    return text;
+    return text.c_str();
 }
 
 bool VApplication::SetClipboardBitmap(const VBitmap& bitmap, VWindow* window) {

@@ -1,5 +1,5 @@
 // What the desktop does with files.
-#include <cstdio>
+#include <algorithm>
 #include <string>
 
 #include "shellapi.h"
@@ -112,10 +112,10 @@ VIcon VApplication::ExtractIcon(const VFilePath& file, bool associated, unsigned
     const HINSTANCE module = GetExecutableModule().GetHandle();
     if (!associated)
         return VIcon(::ExtractIcon(module, file.GetAnsiText(), index), false);
-    char path[MAX_PATH];
-    std::snprintf(path, sizeof path, "%s", file.GetAnsiText());
+    std::string path = file.GetAnsiText();
+    path.resize(std::max<size_t>(path.size() + 1, MAX_PATH));  // it may get another file's
     auto chosen = static_cast<WORD>(index);
-    return VIcon(::ExtractAssociatedIcon(module, path, &chosen), false);
+    return VIcon(::ExtractAssociatedIcon(module, path.data(), &chosen), false);
 }
 
 // --- What a file is ---

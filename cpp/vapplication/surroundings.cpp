@@ -35,15 +35,11 @@ VString VApplication::GetProgramPath() {
 }
 
 VString VApplication::GetSystemDirectory() {
-    char path[MAX_PATH + 1] = "";
-    ::GetSystemDirectory(path, sizeof path);
-    return path;
+    return Read(::GetSystemDirectory);
 }
 
 VString VApplication::GetWindowsDirectory() {
-    char path[MAX_PATH + 1] = "";
-    ::GetWindowsDirectory(path, sizeof path);
-    return path;
+    return Read(::GetWindowsDirectory);
 }
 
 VString VApplication::GetWorkingDirectory() {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "commctrl.h"
+#include "vstring/characters.h"
 
 const char* VColumnHeading::InitializeClass() {
     InitializeCommonControls();
@@ -46,7 +47,7 @@ static HDITEM MakeItem(UINT mask) {
 
 static void SetItemText(HDITEM& item, const VString& text) {
     item.pszText = const_cast<char*>(text.GetAnsiText());
-    item.cchTextMax = item.pszText ? static_cast<int>(text.GetLength()) + 1 : 0;
+    item.cchTextMax = item.pszText ? static_cast<int>(text.GetAnsiSize()) + 1 : 0;
 }
 
 static int ToFormat(VColumnHeadingItemType type) {
@@ -230,7 +231,7 @@ bool VColumnHeading::CloneWindow(VStyle style, VStyle extendedStyle, void* data)
         size_t capacity = 100;
         do
             text = ReadText(*this, i, capacity *= 2);
-        while (text.size() + 1 == capacity);
+        while (MayBeCut(text.size(), capacity));
         ++i;
     }
     const Guard self(*this);

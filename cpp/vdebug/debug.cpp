@@ -31,7 +31,7 @@ VDebug::~VDebug() {
 }
 
 static VString GetProgramTitle() {
-    char path[MAX_PATH] = "";
+    char path[4096] = "";
     char title[MAX_PATH] = "";
     ::GetModuleFileName(nullptr, path, sizeof path);
     ::GetFileTitle(path, title, sizeof title);

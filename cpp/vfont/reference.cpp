@@ -113,13 +113,6 @@ int VGetFontHeight(int points, const VInfoCanvas* device) {
 }
 
 void VCopyFaceName(const char* face, unsigned long size, LOGFONT& font) {
-    size_t copied = 0;
-    while (copied < size) {
-        const size_t next = copied + SizeOfCharacter(face + copied);
-        if (next >= LF_FACESIZE)
-            break;
-        copied = next;
-    }
     std::memset(font.lfFaceName, 0, LF_FACESIZE);
-    std::memcpy(font.lfFaceName, face, copied);
+    std::memcpy(font.lfFaceName, face, MeasureWholeCharacters(face, size, LF_FACESIZE - 1));
 }

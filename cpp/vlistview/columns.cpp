@@ -5,6 +5,7 @@
 #include "vimagelist.h"
 #include "vlistview/data.h"
 #include "vlistview/items.h"
+#include "vstring/characters.h"
 
 static LVCOLUMN MakeColumn(UINT mask) {
     LVCOLUMN column = {};
@@ -85,7 +86,7 @@ VString VListView::GetColumnText(int index) const {
         if (!Send(LVM_GETCOLUMN, index, reinterpret_cast<LPARAM>(&column)))
             return "";
         const VString title = text.c_str();
-        if (title.GetAnsiSize() + 1 < text.size())
+        if (!MayBeCut(title.GetAnsiSize(), text.size()))
             return title;
     }
 }

@@ -5,6 +5,7 @@
 
 #include "commctrl.h"
 #include "vlistview/data.h"
+#include "vstring/characters.h"
 
 static LVITEM MakeItem(int index, UINT mask) {
     LVITEM item = {};
@@ -100,8 +101,7 @@ VString VListView::GetText(int index, int subItem) const {
     for (;;) {
         item.pszText = text.data();
         item.cchTextMax = static_cast<int>(text.size());
-        const long length = Send(LVM_GETITEMTEXT, index, reinterpret_cast<LPARAM>(&item));
-        if (length + 1 < static_cast<long>(text.size()))
+        if (!MayBeCut(Send(LVM_GETITEMTEXT, index, reinterpret_cast<LPARAM>(&item)), text.size()))
             return text.c_str();
         text.resize(2 * text.size());
     }

@@ -30,7 +30,7 @@ std::string_view Trimmed(std::string_view text) {
 }
 
 VString StringOf(std::string_view text) {
-    return VString(text.data(), text.size());
+    return std::string(text).c_str();
 }
 
 // The end of the value at the start of the text. One in braces may have anything in it.

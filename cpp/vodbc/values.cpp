@@ -98,7 +98,7 @@ VDataValue VODBCQuery::ReadBytes(const VODBCQueryColumnInfo& column, int type) c
             break;
     }
     if (type == VDataType::CHAR)
-        return VString(bytes.data(), bytes.size());
+        return VString(bytes.c_str());
     return VBuffer(bytes.size(), bytes.data());
 }
 

@@ -1,11 +1,12 @@
 // Formats as values of the library, and as records of the control.
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <iterator>
-#include <string_view>
 
 #include "richedit.h"
 #include "vrichtextbox.h"
+#include "vstring/characters.h"
 
 constexpr float kTwipsInInch = 1440;
 constexpr int kTwipsInPoint = 20;
@@ -90,8 +91,9 @@ bool VRichTextBox::SetCharacterFormat(const VCharacterFormat& format, VCharacter
     record.crTextColor = static_cast<COLORREF>(format.color.GetRGB());
     record.bCharSet = static_cast<BYTE>(format.characterSet);
     record.bPitchAndFamily = static_cast<BYTE>(format.pitch | format.family);
-    const std::string_view face = format.faceName.GetAnsiText();
-    face.copy(record.szFaceName, std::size(record.szFaceName) - 1);
+    const char* const face = format.faceName.GetAnsiText();
+    std::memcpy(record.szFaceName, face,
+                MeasureWholeCharacters(face, format.faceName.GetAnsiSize(), LF_FACESIZE - 1));
 
     const WPARAM scope = type == VCharacterFormatType::Default     ? SCF_DEFAULT
                          : type == VCharacterFormatType::Selection ? SCF_SELECTION

@@ -92,7 +92,7 @@ static bool Send(const VWindow& control, UINT message, long index, TCITEM& recor
 
 static void SetRecordText(TCITEM& record, const VString& text) {
     record.pszText = const_cast<char*>(text.GetAnsiText());
-    record.cchTextMax = static_cast<int>(text.GetLength()) + 1;
+    record.cchTextMax = static_cast<int>(text.GetAnsiSize()) + 1;
 }
 
 long VTabControl::Add(long index, const char* text, int image, bool, void* data) {

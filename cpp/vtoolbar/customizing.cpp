@@ -1,8 +1,9 @@
 // What the toolbar reports, and how people arrange its buttons. The system knows only those that
 // are on the toolbar, and asks for the others one by one.
 #include <algorithm>
-#include <string_view>
+#include <cstring>
 
+#include "vstring/characters.h"
 #include "vtoolbar/backing.h"
 
 static bool IsBlank(const VToolbarItemInfo& item) {
@@ -130,8 +131,13 @@ bool VToolbar::DescribeButton(int index, TBBUTTON& button, char* text, int size)
     const VToolbarItemInfo& item = fItems[index];
     button = ToSystem(item);
     button.idCommand = item.handle;
-    if (text && size > 0)
-        text[std::string_view(item.text.GetAnsiText()).copy(text, size - 1)] = 0;
+    if (text && size > 0) {
+        const char* const shown = item.text.GetAnsiText();
+        const unsigned long length =
+            MeasureWholeCharacters(shown, item.text.GetAnsiSize(), size - 1);
+        std::memcpy(text, shown, length);
+        text[length] = 0;
+    }
     return true;
 }
 

@@ -1,5 +1,7 @@
 #include "notesbox.h"
 
+#include <string>
+
 #include "richedit.h"
 #include "vbuffer.h"
 #include "vwindowevent.h"
@@ -47,8 +49,8 @@ bool NotesBox::StoreNotes(VObject*, VDataRequestEventData* data) {
     VBuffer notes;
     if (GetTextLength())
         Save(notes);
-    const VString text(reinterpret_cast<const char*>(notes.GetBuffer()), notes.GetSize());
-    data->result = static_cast<VDataTargetCell*>(data->Target)->SetSourceValue(text);
+    const std::string text(reinterpret_cast<const char*>(notes.GetBuffer()), notes.GetSize());
+    data->result = static_cast<VDataTargetCell*>(data->Target)->SetSourceValue(text.c_str());
     return true;
 }
 

@@ -45,7 +45,7 @@ bool NotesSearch::Asked(VObject*, VFindReplaceEventData* data) {
 VRange NotesSearch::Find(const VFindReplaceEventData& how, int start) const {
     const VString text = GetFindText();
     const int found = fNotes.FindText(text, how.matchCase, how.wholeWord, start);
-    return found < 0 ? kNothing : VRange(found, found + static_cast<int>(text.GetLength()));
+    return found < 0 ? kNothing : VRange(found, found + static_cast<int>(text.GetAnsiSize()));
 }
 
 void NotesSearch::FindNext(const VFindReplaceEventData& how) {

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "controls/control.h"
+#include "kernel/text.h"
 
 namespace platform {
 namespace {
@@ -509,12 +510,8 @@ LRESULT ComboBox::HandleText(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_GETTEXT: {
         if (fEdit)
             return SendMessage(fEdit, message, wParam, lParam);
-        if (!wParam)
-            return 0;
-        char* buffer = reinterpret_cast<char*>(lParam);
-        const size_t length = GetTextOf(GetChoice()).copy(buffer, wParam - 1);
-        buffer[length] = 0;
-        return static_cast<LRESULT>(length);
+        return static_cast<LRESULT>(
+            CopyWhatFits(GetTextOf(GetChoice()), reinterpret_cast<char*>(lParam), wParam));
     }
     case WM_CUT:
     case WM_COPY:

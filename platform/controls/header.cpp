@@ -5,6 +5,7 @@
 
 #include "commctrl.h"
 #include "controls/control.h"
+#include "kernel/text.h"
 
 namespace platform {
 
@@ -154,7 +155,7 @@ bool Header::Get(int index, HDITEM& item) const {
     if (item.mask & HDI_WIDTH)
         item.cxy = heading.width;
     if (item.mask & HDI_TEXT && item.pszText && item.cchTextMax > 0)
-        item.pszText[heading.title.copy(item.pszText, item.cchTextMax - 1)] = 0;
+        CopyWhatFits(heading.title, item.pszText, item.cchTextMax);
     if (item.mask & HDI_FORMAT)
         item.fmt = heading.format;
     if (item.mask & HDI_BITMAP)

@@ -4,6 +4,7 @@
 
 #include "commctrl.h"
 #include "controls/control.h"
+#include "kernel/text.h"
 
 namespace platform {
 namespace {
@@ -173,14 +174,9 @@ LRESULT StatusBar::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         return 0;
     case WM_SETTEXT: return SetText(0, reinterpret_cast<const char*>(lParam));
     case WM_GETTEXTLENGTH: return static_cast<LRESULT>(fParts[0].text.size());
-    case WM_GETTEXT: {
-        if (!wParam)
-            return 0;
-        auto* buffer = reinterpret_cast<char*>(lParam);
-        const size_t length = fParts[0].text.copy(buffer, wParam - 1);
-        buffer[length] = 0;
-        return static_cast<LRESULT>(length);
-    }
+    case WM_GETTEXT:
+        return static_cast<LRESULT>(
+            CopyWhatFits(fParts[0].text, reinterpret_cast<char*>(lParam), wParam));
     case SB_SETTEXT: return SetText(wParam, reinterpret_cast<const char*>(lParam));
     case SB_GETTEXT:
     case SB_GETTEXTLENGTH: {

@@ -5,6 +5,7 @@
 
 #include "commctrl.h"
 #include "controls/control.h"
+#include "kernel/text.h"
 
 namespace platform {
 namespace {
@@ -100,7 +101,7 @@ void TabControl::Write(Tab& tab, const TCITEM& item) {
 
 void TabControl::Read(const Tab& tab, TCITEM& item) {
     if (item.mask & TCIF_TEXT && item.pszText && item.cchTextMax > 0)
-        item.pszText[tab.text.copy(item.pszText, item.cchTextMax - 1)] = 0;
+        CopyWhatFits(tab.text, item.pszText, item.cchTextMax);
     if (item.mask & TCIF_IMAGE)
         item.iImage = tab.image;
     if (item.mask & TCIF_PARAM)

@@ -183,7 +183,7 @@ void FileDialog::ChooseType(int index) {
 }
 
 std::string GetProgramName() {
-    char path[MAX_PATH] = "";
+    char path[PATH_MAX] = "";
     GetModuleFileName(nullptr, path, sizeof path);
     return std::string(path).substr(std::string(path).find_last_of('\\') + 1);
 }

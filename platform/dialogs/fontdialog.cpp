@@ -6,6 +6,7 @@
 
 #include "dialogs/commondialog.h"
 #include "gdi/typeface.h"
+#include "kernel/text.h"
 #include "res/commondialogs.h"
 #include "winbase.h"
 #include "winctl.h"
@@ -189,7 +190,7 @@ LOGFONT FontDialog::Describe(int resolution) const {
     font.lfStrikeOut = Ask(kFontStrikeOut, BM_GETCHECK) != 0;
     font.lfUnderline = Ask(kFontUnderline, BM_GETCHECK) != 0;
     font.lfCharSet = DEFAULT_CHARSET;
-    fFace.copy(font.lfFaceName, LF_FACESIZE - 1);
+    CopyWhatFits(fFace, font.lfFaceName, LF_FACESIZE);
     return font;
 }
 

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "gdi/recent.h"
+#include "kernel/text.h"
 
 using namespace platform;
 
@@ -72,6 +73,6 @@ HFONT CreateFont(int height, int width, int escapement, int orientation, int wei
     description.lfQuality = static_cast<BYTE>(quality);
     description.lfPitchAndFamily = static_cast<BYTE>(pitchAndFamily);
     if (face)
-        std::string_view(face).copy(description.lfFaceName, LF_FACESIZE - 1);
+        CopyWhatFits(face, description.lfFaceName, LF_FACESIZE);
     return CreateFontIndirect(&description);
 }

@@ -12,6 +12,7 @@
 #include "gdi/path.h"
 #include "kernel/codepage.h"
 #include "kernel/localename.h"
+#include "kernel/text.h"
 
 using namespace platform;
 
@@ -431,7 +432,5 @@ int GetTextFace(HDC dc, int size, char* face) {
         return static_cast<int>(name.size()) + 1;
     if (size < 1)
         return Fail<int>(ERROR_INVALID_PARAMETER);
-    size_t length = name.copy(face, size - 1);
-    face[length] = 0;
-    return static_cast<int>(length) + 1;
+    return static_cast<int>(CopyWhatFits(name, face, size)) + 1;
 }

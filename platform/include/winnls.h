@@ -128,8 +128,8 @@ extern "C" {
 
 // --- Code pages ---
 
-// The number of the ANSI code page, which is that of UTF-8. The functions below know 874, 932 and
-// 1250 to 1258 as well.
+// The number of the ANSI code page, which is that of UTF-8: bytes that are none survive the way to
+// UTF-16 and back. The functions below know 874, 932 and 1250 to 1258 as well.
 UINT GetACP();
 BOOL GetCPInfo(UINT codePage, CPINFO* info);
 

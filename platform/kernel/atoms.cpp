@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kernel/error.h"
+#include "kernel/text.h"
 
 using platform::Fail;
 
@@ -66,7 +67,5 @@ UINT GetAtomName(ATOM atom, char* buffer, int size) {
         return Fail(ERROR_INVALID_HANDLE);
     if (size <= 0)
         return Fail(ERROR_MORE_DATA);
-    size_t length = table.names[atom - kFirstAtom].copy(buffer, size - 1);
-    buffer[length] = 0;
-    return length;
+    return platform::CopyWhatFits(table.names[atom - kFirstAtom], buffer, size);
 }

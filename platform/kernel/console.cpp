@@ -29,7 +29,7 @@ constexpr COORD kLargestWindow = {200, 100};
 constexpr int kTabWidth = 8;
 
 struct Cell {
-    char character = ' ';
+    std::string character = " ";
     WORD attributes = kGreyOnBlack;
 };
 
@@ -52,9 +52,11 @@ public:
         return place.X >= 0 && place.Y >= 0 && place.X < fSize.X && place.Y < fSize.Y;
     }
 
+    // Characters may come in pieces.
     void Write(std::string_view text) {
-        for (char c : text)
-            Write(c);
+        for (char byte : text)
+            if (const std::string character = fWritten.Add(byte); !character.empty())
+                Put(character);
     }
 
     // Changes cells from a place on, as far as there are any, and returns their number.
@@ -69,19 +71,19 @@ public:
     WORD attributes = kGreyOnBlack;
 
 private:
-    void Write(char c) {
-        switch (c) {
+    void Put(const std::string& character) {
+        switch (character[0]) {
         case '\r': cursor.X = 0; return;
         case '\n': StartLine(); return;
         case '\b': cursor.X = std::max(cursor.X - 1, 0); return;
         case '\t':
             do
-                Write(' ');
+                Put(" ");
             while (cursor.X % kTabWidth);
             return;
         case '\a': return;
         }
-        At(cursor.X, cursor.Y) = {c, attributes};
+        At(cursor.X, cursor.Y) = {character, attributes};
         if (++cursor.X == fSize.X)
             StartLine();
     }
@@ -92,9 +94,10 @@ private:
             return;
         --cursor.Y;
         std::rotate(fCells.begin(), fCells.begin() + fSize.X, fCells.end());
-        std::fill_n(&At(0, cursor.Y), fSize.X, Cell{' ', attributes});
+        std::fill_n(&At(0, cursor.Y), fSize.X, Cell{" ", attributes});
     }
 
+    CharacterBytes fWritten;
     COORD fSize = {80, 25};
     std::vector<Cell> fCells = std::vector<Cell>(fSize.X * fSize.Y);
 };
@@ -503,11 +506,7 @@ BOOL SetConsoleMode(HANDLE handle, DWORD mode) {
 
 DWORD GetConsoleTitle(char* title, DWORD size) {
     Access console(GetStdHandle(STD_OUTPUT_HANDLE));
-    if (!console || !size)
-        return 0;
-    size_t length = console->title.copy(title, size - 1);
-    title[length] = '\0';
-    return static_cast<DWORD>(length);
+    return console ? static_cast<DWORD>(CopyWhatFits(console->title, title, size)) : 0;
 }
 
 BOOL SetConsoleTitle(const char* title) {

@@ -20,9 +20,8 @@ namespace {
 
 // The libraries of the platform that this layer stands for.
 constexpr const char* kOwnLibraries[] = {
-    "KERNEL32", "USER32", "GDI32",    "ADVAPI32", "COMCTL32", "COMDLG32",
-    "SHELL32",  "OLE32",  "OLEAUT32", "OLEPRO32", "ODBC32",   "RICHED32",
-    "IMM32",
+    "KERNEL32", "USER32",   "GDI32",    "ADVAPI32", "COMCTL32", "COMDLG32", "SHELL32",
+    "OLE32",    "OLEAUT32", "OLEPRO32", "ODBC32",   "RICHED32", "IMM32",
 };
 
 struct ModuleTable {
@@ -343,11 +342,5 @@ FARPROC GetProcAddress(HMODULE handle, const char* decorated) {
 
 DWORD GetModuleFileName(HMODULE handle, char* buffer, DWORD size) {
     const Ref<Module> module = FindModule(handle);
-    if (!module || size == 0)
-        return 0;
-    const std::string path = OutwardPath(module->path);
-    const DWORD length = std::min<DWORD>(path.size(), size - 1);
-    std::memcpy(buffer, path.data(), length);
-    buffer[length] = 0;
-    return length;
+    return module ? static_cast<DWORD>(CopyWhatFits(OutwardPath(module->path), buffer, size)) : 0;
 }

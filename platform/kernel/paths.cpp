@@ -31,15 +31,9 @@ std::filesystem::path FindEntry(const std::filesystem::path& folder,
                                                 closedir);
     if (!entries)
         return name;
-    // What callers know is compared, so the "?" for a letter outside the code page finds it again.
-    // Who names such a letter means it.
-    const bool isAnsi = Utf8FromAnsi(AnsiFromUtf8(name.native())) == name;
-    const auto known = [&](std::string_view text) {
-        return isAnsi ? Folded(AnsiFromUtf8(text)) : UpperCase(WideFromUtf8(text));
-    };
-    const std::u16string wanted = known(name.native());
+    const std::u16string wanted = Folded(AnsiFromUtf8(name.native()));
     while (const dirent* entry = readdir(entries.get()))
-        if (known(entry->d_name) == wanted)
+        if (Folded(AnsiFromUtf8(entry->d_name)) == wanted)
             return entry->d_name;
     return name;
 }

@@ -24,7 +24,7 @@ std::string_view Trimmed(std::string_view text) {
 }
 
 bool IsSame(std::string_view a, std::string_view b) {
-    return Folded(Trimmed(a)) == Folded(Trimmed(b));
+    return Folded(AnsiFromStored(Trimmed(a))) == Folded(Trimmed(b));
 }
 
 // A name without a folder means one in the folder of the user's settings.
@@ -119,14 +119,6 @@ std::string_view Unquoted(std::string_view value) {
     return isQuoted ? value.substr(1, value.size() - 2) : value;
 }
 
-DWORD CopyCut(std::string_view text, char* buffer, DWORD size) {
-    if (!size)
-        return 0;
-    const size_t length = text.copy(buffer, size - 1);
-    buffer[length] = '\0';
-    return static_cast<DWORD>(length);
-}
-
 }  // namespace
 
 DWORD GetPrivateProfileString(const char* section, const char* key, const char* defaultText,
@@ -137,9 +129,10 @@ DWORD GetPrivateProfileString(const char* section, const char* key, const char* 
     const auto end = profile.FindEndOfSection(begin);
     const auto found = profile.FindKey(begin, end, key);
     if (found == end)
-        return CopyCut(defaultText ? defaultText : "", buffer, size);
+        return CopyWhatFits(defaultText ? defaultText : "", buffer, size);
     const std::string_view line = *found;
-    return CopyCut(Unquoted(Trimmed(line.substr(line.find('=') + 1))), buffer, size);
+    const std::string value = AnsiFromStored(line.substr(line.find('=') + 1));
+    return static_cast<DWORD>(CopyWhatFits(Unquoted(Trimmed(value)), buffer, size));
 }
 
 BOOL WritePrivateProfileString(const char* section, const char* key, const char* value,

@@ -395,6 +395,14 @@ void GiveName(const std::string& name, char* buffer, DWORD& size) {
     size = ansi.size();
 }
 
+// What a value holds, which stands behind its type in the row.
+std::string DataOf(Statement& row, int type) {
+    const std::string_view data = row.GetBytes(type + 1);
+    const int64_t number = row.GetNumber(type);
+    const bool isText = number == REG_SZ || number == REG_EXPAND_SZ || number == REG_MULTI_SZ;
+    return isText ? AnsiFromStored(data) : std::string(data);
+}
+
 struct Extent {
     DWORD count = 0;
     DWORD longestName = 0;
@@ -406,7 +414,7 @@ Extent Measure(Statement rows) {
     for (; rows.Next(); ++extent.count) {
         extent.longestName =
             std::max<DWORD>(extent.longestName, AnsiFromUtf8(rows.GetText(0)).size());
-        extent.longestData = std::max<DWORD>(extent.longestData, rows.GetNumber(1));
+        extent.longestData = std::max<DWORD>(extent.longestData, DataOf(rows, 1).size());
     }
     return extent;
 }
@@ -470,9 +478,9 @@ LONG RegQueryInfoKey(HKEY key, char*, DWORD*, DWORD*, DWORD* subkeys, DWORD* lon
                      DWORD* values, DWORD* longestValueName, DWORD* longestData, DWORD*,
                      FILETIME*) {
     return WithKey(key, [&](Registry& registry, int64_t id) {
-        Extent keys = Measure(registry.Query("SELECT name, 0 FROM keys WHERE parent = ?", id));
+        Extent keys = Measure(registry.Query("SELECT name, 0, '' FROM keys WHERE parent = ?", id));
         Extent entries =
-            Measure(registry.Query("SELECT name, length(data) FROM entries WHERE key = ?", id));
+            Measure(registry.Query("SELECT name, type, data FROM entries WHERE key = ?", id));
         const std::pair<DWORD*, DWORD> answers[] = {
             {subkeys, keys.count},
             {longestSubkey, keys.longestName},
@@ -501,7 +509,7 @@ LONG RegQueryValueEx(HKEY key, const char* name, DWORD*, DWORD* type, void* data
             throw Failure{ERROR_FILE_NOT_FOUND};
         if (type)
             *type = value.GetNumber(0);
-        GiveData(value.GetBytes(1), data, size);
+        GiveData(DataOf(value, 0), data, size);
     });
 }
 
@@ -522,7 +530,7 @@ LONG RegEnumValue(HKEY key, DWORD index, char* name, DWORD* nameSize, DWORD*, DW
         GiveName(value.GetText(1), name, *nameSize);
         if (type)
             *type = value.GetNumber(2);
-        GiveData(value.GetBytes(3), data, size);
+        GiveData(DataOf(value, 2), data, size);
     });
 }
 

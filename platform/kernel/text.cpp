@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "kernel/codepage.h"
+#include "kernel/localename.h"
 #include "winnls.h"
 
 namespace platform {
@@ -87,6 +88,15 @@ bool IsAscii(std::string_view text) {
     return !(bits & 0x8080808080808080);
 }
 
+std::string CharacterBytes::Add(char byte) {
+    if (CodePage::Ansi().IsUtf8() && (byte & 0xC0) != 0x80)
+        fBytes.clear();  // what nobody completes is no character
+    if (fBytes.empty())
+        fSize = GetCharSize(static_cast<uint8_t>(byte));
+    fBytes += byte;
+    return fBytes.size() < fSize ? std::string() : std::exchange(fBytes, {});
+}
+
 std::string Utf8FromAnsi(std::string_view text) {
     return CodePage::Ansi().IsUtf8() || IsAscii(text) ? std::string(text)
                                                       : Utf8FromWide(WideFromAnsi(text));
@@ -108,6 +118,18 @@ std::string AnsiFromWide(std::u16string_view text) {
     std::string bytes(ansi.GetMostBytes() * text.size(), 0);
     bytes.resize(ansi.ToAnsi(text.data(), text.size(), bytes.data()) - bytes.data());
     return bytes;
+}
+
+std::string AnsiFromStored(std::string_view text) {
+    const CodePage* page = &CodePage::Ansi();
+    std::u16string wide(text.size(), 0);
+    bool isOlder = false;
+    page->ToWide(text.data(), text.size(), wide.data(), &isOlder);
+    if (!page->IsUtf8() || !isOlder)
+        return std::string(text);
+    page = CodePage::Find(GetPages(GetSystemLocale()).ansi);
+    wide.resize(page->ToWide(text.data(), text.size(), wide.data()) - wide.data());
+    return AnsiFromWide(wide);
 }
 
 std::u16string WideFromUtf8(std::string_view text) {
@@ -148,6 +170,25 @@ void MapLetters(std::string_view text, char* out, wint_t (*convert)(wint_t, loca
             std::memcpy(out, bytes, size);
         out += size;
     }
+}
+
+std::string_view WhatFits(std::string_view text, size_t room) {
+    if (text.size() <= room)
+        return text;
+    const char *end, *next = text.data();
+    do {
+        end = next;
+        CodePage::Ansi().Next(next, text.data() + text.size());
+    } while (next <= text.data() + room);
+    return text.substr(0, end - text.data());
+}
+
+size_t CopyWhatFits(std::string_view text, char* buffer, size_t size) {
+    if (!size)
+        return 0;
+    const size_t length = WhatFits(text, size - 1).copy(buffer, size);
+    buffer[length] = '\0';
+    return length;
 }
 
 }  // namespace platform

@@ -40,19 +40,15 @@ std::string AnsiFromWide(std::u16string_view text);
 std::u16string WideFromUtf8(std::string_view text);
 std::string Utf8FromWide(std::u16string_view text);
 
+// ANSI text from a file or the registry. What isn't in UTF-8 was written earlier, in the page that
+// programs in the person's language had then.
+std::string AnsiFromStored(std::string_view text);
+
 // Puts ANSI characters together whose bytes come one by one, each in a message of its own.
 class CharacterBytes {
 public:
     // The character when it is whole, and nothing before.
-    std::string Add(char byte) {
-        static const bool isUtf8 = GetACP() == CP_UTF8;
-        if (isUtf8 && (byte & 0xC0) != 0x80)
-            fBytes.clear();
-        if (fBytes.empty())
-            fSize = GetCharSize(static_cast<uint8_t>(byte));
-        fBytes += byte;
-        return fBytes.size() < fSize ? std::string() : std::exchange(fBytes, {});
-    }
+    std::string Add(char byte);
     void Clear() { fBytes.clear(); }
 
 private:
@@ -65,6 +61,12 @@ std::u16string Folded(std::string_view text);
 
 // The same text in upper case, unit by unit.
 std::u16string UpperCase(std::u16string_view text);
+
+// As much of an ANSI text as has room, in whole characters.
+std::string_view WhatFits(std::string_view text, size_t room);
+
+// Copies that with its terminator into a caller's buffer and returns its length.
+size_t CopyWhatFits(std::string_view text, char* buffer, size_t size);
 
 // Copies an answer with its terminator into a caller's buffer and returns its length. When it
 // doesn't fit, nothing is written and the result is the size that it needs.

@@ -303,7 +303,12 @@ RETCODE Store(const Value& value, const Column& column, const Target& target,
     case SQL_C_CHAR:
     case SQL_C_BINARY: {
         std::string scratch;
-        return StoreBytes(BytesOf(value, column, target.type, scratch), target, diagnostics);
+        const std::string_view bytes = BytesOf(value, column, target.type, scratch);
+        const RETCODE result = StoreBytes(bytes, target, diagnostics);
+        // No other piece follows to complete the last character.
+        if (result == SQL_SUCCESS_WITH_INFO && target.type == SQL_C_CHAR)
+            CopyWhatFits(bytes, static_cast<char*>(target.buffer), std::max(target.size, 0));
+        return result;
     }
     default: return diagnostics.Fail("S1003", "There is no such type of buffer.");
     }

@@ -88,10 +88,7 @@ RETCODE Answer(const std::string& text, void* buffer, SWORD size, SWORD* length,
         *length = static_cast<SWORD>(std::min<size_t>(text.size(), INT16_MAX));
     if (!buffer)
         return SQL_SUCCESS;
-    size_t copied = size > 0 ? text.copy(static_cast<char*>(buffer), size - 1) : 0;
-    if (size > 0)
-        static_cast<char*>(buffer)[copied] = '\0';
-    if (copied == text.size())
+    if (CopyWhatFits(text, static_cast<char*>(buffer), std::max<SWORD>(size, 0)) == text.size())
         return SQL_SUCCESS;
     diagnostics.Add("01004", "The text was cut.");
     return SQL_SUCCESS_WITH_INFO;

@@ -153,8 +153,7 @@ HFONT Font::MakeFont() const {
     font.lfUnderline = fDescription.isUnderlined;
     font.lfStrikeOut = fDescription.isStruckOut;
     font.lfCharSet = static_cast<BYTE>(fDescription.charset);
-    const std::string name = AnsiFromWide(fDescription.name);
-    name.copy(font.lfFaceName, sizeof font.lfFaceName - 1);
+    CopyWhatFits(AnsiFromWide(fDescription.name), font.lfFaceName, LF_FACESIZE);
     return CreateFontIndirect(&font);
 }
 

@@ -61,7 +61,7 @@ void WriteText(Writer& writer, const std::u16string& text) {
 std::string ReadText(Reader& reader, DWORD length) {
     const Bytes bytes = reader.Read(length);
     const std::string text(bytes.begin(), bytes.end());
-    return text.substr(0, text.find('\0'));
+    return AnsiFromStored(text.substr(0, text.find('\0')));
 }
 std::u16string ReadWideText(Reader& reader) {
     Reader units(reader.Read(size_t{reader.ReadDword()} * 2));

@@ -186,9 +186,7 @@ UINT DragQueryFile(HDROP drop, UINT index, char* buffer, UINT size) {
     const std::string& name = names[index];
     if (!buffer || !size)
         return static_cast<UINT>(name.size());
-    const size_t length = name.copy(buffer, size - 1);
-    buffer[length] = '\0';
-    return static_cast<UINT>(length);
+    return static_cast<UINT>(CopyWhatFits(name, buffer, size));
 }
 
 BOOL DragQueryPoint(HDROP handle, POINT* point) {

@@ -14,10 +14,6 @@ using namespace platform;
 
 namespace {
 
-void Copy(const std::string& text, std::span<char> buffer) {
-    buffer[text.copy(buffer.data(), buffer.size() - 1)] = '\0';
-}
-
 // The last part of a path, or all of that of a disk.
 std::string GetDisplayName(const std::string& ansi) {
     const std::string path = Utf8FromAnsi(ansi);
@@ -96,12 +92,12 @@ DWORD_PTR SHGetFileInfo(const char* name, DWORD attributes, SHFILEINFO* info, UI
         return Fail<DWORD_PTR>(ERROR_INVALID_PARAMETER);
     const std::string shown = GetDisplayName(name ? name : "");
     if (flags & SHGFI_DISPLAYNAME)
-        Copy(shown, info->szDisplayName);
+        CopyWhatFits(shown, info->szDisplayName, sizeof info->szDisplayName);
     if (flags & SHGFI_TYPENAME)
-        Copy(attributes & FILE_ATTRIBUTE_DIRECTORY                   ? "File Folder"
-             : !(flags & SHGFI_USEFILEATTRIBUTES) && IsProgram(path) ? "Application"
-                                                                     : GetTypeName(shown),
-             info->szTypeName);
+        CopyWhatFits(attributes & FILE_ATTRIBUTE_DIRECTORY                   ? "File Folder"
+                     : !(flags & SHGFI_USEFILEATTRIBUTES) && IsProgram(path) ? "Application"
+                                                                             : GetTypeName(shown),
+                     info->szTypeName, sizeof info->szTypeName);
     return 1;
 }
 

@@ -1,7 +1,11 @@
 // Fields for text: how a person edits in them, their messages, and what they tell their parent.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <numeric>
 #include <random>
+#include <string>
+#include <vector>
 
 #include "field.h"
 #include "on-system.h"
@@ -441,6 +445,105 @@ TEST_F(EditTest, LinesFollowAnyEdit) {
             ASSERT_EQ(getX(edit), getX(fresh));
         }
     }
+}
+
+// A line as a person sees it: letters, and the two ends of what is selected.
+struct Line {
+    std::vector<std::string> letters;
+    int anchor = 0, caret = 0;
+
+    int GetStart() const { return std::min(anchor, caret); }
+    int GetEnd() const { return std::max(anchor, caret); }
+    int GetLength() const { return static_cast<int>(letters.size()); }
+    std::string GetText(int end) const {
+        return std::accumulate(letters.begin(), letters.begin() + end, std::string());
+    }
+    std::string Show() const {
+        std::string text = GetText(GetLength());
+        if (anchor == caret)
+            return text.insert(GetText(caret).size(), "|");
+        return text.insert(GetText(GetEnd()).size(), "]").insert(GetText(GetStart()).size(), "[");
+    }
+    void Replace(int start, int end, const std::vector<std::string>& inserted) {
+        letters.erase(letters.begin() + start, letters.begin() + end);
+        letters.insert(letters.begin() + start, inserted.begin(), inserted.end());
+        anchor = caret = start + static_cast<int>(inserted.size());
+    }
+    void Move(int place, bool extends) {
+        caret = std::clamp(place, 0, GetLength());
+        anchor = extends ? anchor : caret;
+    }
+};
+
+TEST_F(EditTest, AgreesWithAModelThroughRandomEdits) {
+    constexpr int kLimit = 20;
+    const std::vector<std::string> alphabet = {"a", " ",  "é",  "ł",    "–", "…",
+                                               "’", "東", "京", "🙂", "👍"};
+    Make(0, "", 490);
+    Send(EM_LIMITTEXT, kLimit, LIMIT_CHARACTERS);
+    const HDC dc = GetDC(edit);
+    std::mt19937 random(5);
+    const auto pick = [&](int count) { return static_cast<int>(random() % count); };
+    Line line;
+    for (int step = 0; step < 3000 && !HasFailure(); step++) {
+        SCOPED_TRACE(step);
+        const int start = line.GetStart(), end = line.GetEnd();
+        const bool isSelected = start < end, extends = pick(2);
+        const std::string& letter = alphabet[pick(static_cast<int>(alphabet.size()))];
+        const auto press = [&](int key) {
+            PressKeys(extends ? Numbers{kShift, key} : Numbers{key});
+        };
+        switch (pick(10)) {
+        case 0:
+            press(VK_LEFT);
+            line.Move(isSelected && !extends ? start : line.caret - 1, extends);
+            break;
+        case 1:
+            press(VK_RIGHT);
+            line.Move(isSelected && !extends ? end : line.caret + 1, extends);
+            break;
+        case 2:
+            press(extends ? VK_HOME : VK_END);
+            line.Move(extends ? 0 : line.GetLength(), extends);
+            break;
+        case 3:
+            PressKeys({VK_BACK});
+            line.Replace(isSelected ? start : std::max(start - 1, 0), end, {});
+            break;
+        case 4:
+            PressKeys({VK_DELETE});
+            line.Replace(start, isSelected ? end : std::min(end + 1, line.GetLength()), {});
+            break;
+        case 5: {
+            // A place within a letter means the letter.
+            line.anchor = pick(line.GetLength() + 1);
+            line.caret = pick(line.GetLength() + 1);
+            const auto within = [&](int place) {
+                const bool isLast = place == line.GetLength();
+                return line.GetText(place).size() +
+                       (isLast ? 0 : pick(static_cast<int>(line.letters[place].size())));
+            };
+            const size_t anchor = within(line.anchor), caret = within(line.caret);
+            Send(EM_SETSEL, anchor, static_cast<LPARAM>(caret));
+            break;
+        }
+        case 6:
+            Send(EM_REPLACESEL, true, (letter + letter).c_str());
+            line.Replace(start, end, {letter, letter});
+            break;
+        default:
+            Type(letter);
+            if (line.GetLength() - (end - start) < kLimit)
+                line.Replace(start, end, {letter});
+        }
+        Settle();
+        ASSERT_EQ(Show(), line.Show());
+        SIZE size{};
+        const std::string before = line.GetText(line.caret);
+        GetTextExtentPoint32(dc, before.data(), static_cast<int>(before.size()), &size);
+        ASSERT_EQ(At(static_cast<int>(before.size())).x - At(0).x, size.cx) << before;
+    }
+    ReleaseDC(edit, dc);
 }
 
 TEST_F(EditTest, CharactersOfTwoBytesStayWhole) {

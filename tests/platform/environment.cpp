@@ -6,6 +6,7 @@
 #include <sstream>
 #include <string>
 
+#include "on-system.h"
 #include "winbase.h"
 #include "winerror.h"
 
@@ -71,6 +72,22 @@ TEST(IniFiles, KeepWhatTheyDontKnow) {
     std::ostringstream text;
     text << std::ifstream(file).rdbuf();
     EXPECT_EQ(text.str(), "; Orders\r\n[Window]\r\nLeft=20\r\nTop=5\r\n\r\n[New]\r\nx=y\r\n");
+    std::filesystem::remove(file);
+}
+
+// They were in the code page of the person's language, and other programs may still read them so.
+TEST(IniFiles, MayBeOlderThanUtf8) {
+    ON_SYSTEM({.locale = 0x0415});
+    const std::string file = testing::TempDir() + "older.ini";
+    std::ofstream(file) << "[Miasta]\r\n\xA3\xF3"
+                           "d\x9F=\xBF\xF3\xB3ty\r\n";
+    EXPECT_EQ(Read("miasta", "łódź", file.c_str()), "żółty");
+    EXPECT_TRUE(WritePrivateProfileString("Miasta", "Żary", "zielony", file.c_str()));
+    EXPECT_EQ(Read("Miasta", "ŻARY", file.c_str()), "zielony");
+    std::ostringstream text;
+    text << std::ifstream(file).rdbuf();
+    EXPECT_EQ(text.str(), "[Miasta]\r\n\xA3\xF3"
+                          "d\x9F=\xBF\xF3\xB3ty\r\nŻary=zielony\r\n");
     std::filesystem::remove(file);
 }
 

@@ -104,6 +104,18 @@ TEST(Registry, TellsTheSizesThatBuffersNeed) {
     EXPECT_EQ(GetLastError(), 7);
 }
 
+TEST(Registry, ReadsTextsThatAreOlderThanUtf8) {
+    HKEY key = Create(HKEY_CURRENT_USER, "Older");
+    Set(key, "Name", "M\xFCller", REG_SZ);
+    Set(key, "Bytes", "M\xFCller");
+    EXPECT_EQ(Get(key, "Name"), "Müller");
+    EXPECT_EQ(Get(key, "Bytes"), "M\xFCller");
+    DWORD longest = 0;
+    RegQueryInfoKey(key, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                    &longest, nullptr, nullptr);
+    EXPECT_EQ(longest, 7);
+}
+
 TEST(Registry, DeletesOnlyKeysWithoutSubkeys) {
     HKEY parent = Create(HKEY_CLASSES_ROOT, "Parent");
     HKEY child = Create(parent, "Child");

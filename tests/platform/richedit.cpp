@@ -323,6 +323,15 @@ TEST_F(RichEditTest, LettersOfOtherCodePagesAreRead) {
     EXPECT_EQ(GetText(), "aあカ");
     const std::string saved = Save(SF_RTF);
     EXPECT_NE(saved.find("\\u12354?\\u12459?"), std::string::npos) << saved;
+
+    std::string font = R"({\rtf1{\fonttbl{\f0\fcharset128 \'82\'6c\'82\'72 \'96\'be\'92\'a9;}}\f0 a})";
+    for (int i = 0; i < 2; i++) {
+        Load({font}, SF_RTF);
+        EXPECT_STREQ(Get().szFaceName, "ＭＳ 明朝");
+        font = Save(SF_RTF);
+    }
+    Load({"M\xFCller"}, SF_TEXT);
+    EXPECT_EQ(GetText(), "Müller");
 }
 
 TEST_F(RichEditTest, LettersOfTwoBytesStayWhole) {

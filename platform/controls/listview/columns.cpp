@@ -2,6 +2,7 @@
 // needs one.
 #include <algorithm>
 
+#include "kernel/text.h"
 #include "listview.h"
 
 namespace platform {
@@ -101,7 +102,7 @@ bool ListView::GetColumn(int index, LVCOLUMN& column) const {
     if (column.mask & LVCF_WIDTH)
         column.cx = heading.width;
     if (column.mask & LVCF_TEXT && column.pszText && column.cchTextMax > 0)
-        column.pszText[heading.title.copy(column.pszText, column.cchTextMax - 1)] = 0;
+        CopyWhatFits(heading.title, column.pszText, column.cchTextMax);
     if (column.mask & LVCF_SUBITEM)
         column.iSubItem = heading.subItem;
     return true;

@@ -168,10 +168,8 @@ int ListView::CopyText(int index, LVITEM& item) {
     *item.pszText = 0;
     if (!Has(index))
         return 0;
-    const std::string text = Show(index, item.iSubItem, LVIF_TEXT).text;
-    const size_t length = text.copy(item.pszText, item.cchTextMax - 1);
-    item.pszText[length] = 0;
-    return static_cast<int>(length);
+    return static_cast<int>(
+        CopyWhatFits(Show(index, item.iSubItem, LVIF_TEXT).text, item.pszText, item.cchTextMax));
 }
 
 bool ListView::Get(LVITEM& item) {

@@ -1,6 +1,7 @@
 // Fields for plain text, of one line or several.
 #include <algorithm>
 
+#include "kernel/text.h"
 #include "textfield.h"
 #include "winnls.h"
 
@@ -28,12 +29,12 @@ private:
         return {fSizes.get(), font ? font : look::GetFont(), kFieldColor, 0, kMostText};
     }
     const ParagraphLook& GetParagraphLook(int) const override { return fParagraph; }
-    char GetMask() const override { return fPassword; }
+    std::string_view GetMask() const override { return fMask; }
 
     std::shared_ptr<const FontSizes> fSizes;
     ParagraphLook fParagraph;
     std::vector<int> fTabs{kTabDistance};  // in dialog units: their distance, or all of them
-    char fPassword = 0;
+    std::string fMask;
     bool fTellsBreaks = false;
 };
 
@@ -78,20 +79,23 @@ void Edit::Measure() {
 
 LRESULT Edit::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     if (fTellsBreaks && message == WM_GETTEXT)
-        return CopyContents(AddBreaks(), wParam, lParam);
+        return static_cast<LRESULT>(
+            CopyWhatFits(AddBreaks(), reinterpret_cast<char*>(lParam), wParam));
     if (fTellsBreaks && message == WM_GETTEXTLENGTH)
         return static_cast<LRESULT>(AddBreaks().size());
     switch (message) {
     case WM_CREATE:
         if (GetStyle() & ES_PASSWORD)
-            fPassword = '*';
+            fMask = "*";
         break;
     case EM_FMTLINES: return fTellsBreaks = wParam, wParam != 0;
     case EM_SETPASSWORDCHAR:
-        fPassword = static_cast<char>(wParam);
+        fMask.clear();
+        if (const char16_t character = static_cast<char16_t>(wParam))
+            fMask = AnsiFromWide({&character, 1});
         Measure();
         return 0;
-    case EM_GETPASSWORDCHAR: return static_cast<BYTE>(fPassword);
+    case EM_GETPASSWORDCHAR: return fMask.empty() ? 0 : WideFromAnsi(fMask).front();
     case EM_SETTABSTOPS: {
         auto* tabs = reinterpret_cast<const int*>(lParam);
         fTabs.assign(tabs, tabs + wParam);

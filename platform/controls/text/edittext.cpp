@@ -142,6 +142,12 @@ bool EditText::IsBlank(int place) const {
     return place >= 0 && place < GetLength() && (Get()[place] == ' ' || Get()[place] == '\t');
 }
 
+// Chinese and Japanese begin at U+3000.
+bool EditText::IsWithoutBlanks(int place) const {
+    const BYTE first = ByteOf(Get()[place]);
+    return fIsUtf8 ? first > 0xE2 : fHasPairs && IsDBCSLeadByte(first);
+}
+
 int EditText::GetNext(int place) const {
     const std::string& text = Get();
     const int length = GetLength();

@@ -72,6 +72,7 @@ public:
 
     bool IsLineEnd(int place) const;
     bool IsBlank(int place) const;
+    bool IsWithoutBlanks(int place) const;  // of a language that has none between words
     int GetParagraphStart(int place) const;
     int GetParagraphEnd(int place) const;  // with its line end
 

@@ -51,8 +51,9 @@ int FontSizes::Measure(std::string_view character) const {
     const BYTE first = static_cast<BYTE>(character[0]);
     if (character.size() == 1)
         return fWidths[first] = Ruler(fFont).Measure(character);
-    const uint16_t code = static_cast<uint16_t>(first << 8 | static_cast<BYTE>(character[1]));
-    const auto [place, isNew] = fWideWidths.try_emplace(code);
+    uint32_t bytes = 0;
+    character.copy(reinterpret_cast<char*>(&bytes), sizeof bytes);
+    const auto [place, isNew] = fLongWidths.try_emplace(bytes);
     if (isNew)
         place->second = Ruler(fFont).Measure(character);
     return place->second;

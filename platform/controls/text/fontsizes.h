@@ -37,7 +37,7 @@ private:
     int fAscent, fDescent, fAverageWidth;
     // Of those that were asked for: the others may be many fonts' worth of work.
     mutable std::array<int, 256> fWidths;
-    mutable std::unordered_map<uint16_t, int> fWideWidths;
+    mutable std::unordered_map<uint32_t, int> fLongWidths;  // of characters with several bytes
 };
 
 }  // namespace platform

@@ -304,7 +304,7 @@ LRESULT RichEdit::Read(bool isRtf, EDITSTREAM& stream) {
     }
     if (!isRtf) {
         std::ranges::replace(bytes, '\0', ' ');
-        SetContents({std::move(bytes), {}, {}});
+        SetContents({AnsiFromStored(bytes), {}, {}});
         return count;
     }
     RichFormats formats;

@@ -1,4 +1,5 @@
 #include "richformat.h"
+#include "kernel/text.h"
 
 #include <algorithm>
 #include <cstring>
@@ -76,7 +77,7 @@ void CharacterFormat::CopyTo(CHARFORMAT& format) const {
     format.crTextColor = color;
     format.bCharSet = charSet;
     format.bPitchAndFamily = pitchAndFamily;
-    format.szFaceName[face.copy(format.szFaceName, LF_FACESIZE - 1)] = 0;
+    CopyWhatFits(face, format.szFaceName, LF_FACESIZE);
 }
 
 void ParagraphFormat::Add(const PARAFORMAT& format) {

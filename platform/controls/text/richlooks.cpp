@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "kernel/text.h"
 #include "user/painting/look.h"
 
 namespace platform {
@@ -92,7 +93,7 @@ RichLooks::Look::Look(const CharacterFormat& format) {
     description.lfStrikeOut = (format.effects & CFE_STRIKEOUT) != 0;
     description.lfCharSet = format.charSet;
     description.lfPitchAndFamily = format.pitchAndFamily;
-    format.face.copy(description.lfFaceName, LF_FACESIZE - 1);
+    CopyWhatFits(format.face, description.lfFaceName, LF_FACESIZE);
     font = CreateFontIndirect(&description);
     sizes = FontSizes::Of(font);
     color = format.effects & CFE_AUTOCOLOR ? kFieldColor : format.color;

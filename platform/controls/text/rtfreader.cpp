@@ -409,12 +409,7 @@ void Reader::TakeByte(char byte) {
         return;
     }
     switch (fState.place) {
-    case Place::Fonts:
-        if (byte == ';')
-            return;
-        if (fFonts[fFont].face.size() < LF_FACESIZE - 1)
-            fFonts[fFont].face += byte;
-        return;
+    case Place::Fonts: return byte == ';' ? void() : TakeLetter(byte);
     case Place::Colors:
         if (byte == ';')
             fColors.push_back(std::exchange(fColor, {}));
@@ -441,7 +436,7 @@ void Reader::TakeLetter(char byte) {
         return;
     if (!fLead && static_cast<BYTE>(byte) < 0x80)
         return Put({&byte, 1});
-    const auto font = fFonts.find(fState.font);
+    const auto font = fFonts.find(fState.place == Place::Fonts ? fFont : fState.font);
     const BYTE charSet = font == fFonts.end() ? DEFAULT_CHARSET : font->second.charSet;
     const UINT own = GetCodePageOf(charSet);
     const UINT page = own ? own : fPage;
@@ -470,7 +465,8 @@ void Reader::TakeUnit(char16_t unit) {
         --fFallbacks;
         return;
     }
-    if (!unit || (fState.place != Place::Text && fState.place != Place::ListText))
+    if (!unit || fState.place == Place::Colors || fState.place == Place::List ||
+        fState.place == Place::Nowhere)
         return;
     fLead = 0;
     if (unit < 0x80)
@@ -504,6 +500,11 @@ void Reader::TakeUnit(char16_t unit) {
 void Reader::Put(std::string_view bytes, std::optional<BYTE> charSet, char16_t unit) {
     if (fState.place == Place::ListText) {
         fListText += bytes;
+        return;
+    }
+    if (fState.place == Place::Fonts) {
+        std::string& face = fFonts[fFont].face;
+        face += face.size() + bytes.size() < LF_FACESIZE ? bytes : "";
         return;
     }
     if (std::exchange(fHasCell, false))

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "kernel/text.h"
 #include "textclipboard.h"
 #include "winbase.h"
 #include "winnls.h"
@@ -115,22 +116,22 @@ void TextField::Type(char byte) {
     }
 }
 
-// How much there is room for in the place of the selection, in what the limit counts.
-int TextField::GetRoom() const {
-    const std::string& text = fText.Get();
-    const int bytes = fText.GetLength() - (GetEnd() - GetStart());
-    if (!fLimitsCharacters || bytes < fLimit)
-        return std::max(fLimit - bytes, 0);
+// What the limit counts: bytes or characters.
+int TextField::Count(std::string_view text) const {
     const auto begins = [](char byte) { return (byte & 0xC0) != 0x80; };
-    const auto count = std::count_if(text.begin(), text.begin() + GetStart(), begins) +
-                       std::count_if(text.begin() + GetEnd(), text.end(), begins);
-    return std::max(fLimit - static_cast<int>(count), 0);
+    return static_cast<int>(fLimitsCharacters ? std::ranges::count_if(text, begins) : text.size());
+}
+
+// How much there is room for in the place of the selection.
+int TextField::GetRoom() const {
+    const std::string_view text = fText.Get();
+    return fLimit - Count(text.substr(0, GetStart())) - Count(text.substr(GetEnd()));
 }
 
 void TextField::TypeCharacter(const std::string& character) {
     if (!Accepts(character) || !CanChange(GetStart(), GetEnd())) {
         MessageBeep(0);
-    } else if (GetRoom() < (fLimitsCharacters ? 1 : static_cast<int>(character.size()))) {
+    } else if (GetRoom() < Count(character)) {
         MessageBeep(0);
         Notify(EN_MAXTEXT);
     } else {
@@ -154,20 +155,20 @@ bool TextField::Paste() {
     if (!pasted)
         return false;
     Passage& passage = *pasted;
-    const int room = GetRoom();
-    if (passage.GetLength() > room) {
+    int room = GetRoom();
+    if (Count(passage.text) > room) {
         EditText text;
         text.Replace(0, 0, passage);
         // The last character that fits does so whole.
         int end = 0;
-        for (int i = 0; fLimitsCharacters && i < room && end < text.GetLength(); i++)
-            end = text.GetNext(end);
-        if (!fLimitsCharacters)
-            end = text.GetStartOf(room);
-        if (end < text.GetLength()) {
-            passage = text.Cut(0, end);
-            Notify(EN_MAXTEXT);
+        for (int next;; end = next) {
+            next = text.GetNext(end);
+            room -= Count(std::string_view(text.Get()).substr(end, next - end));
+            if (room < 0)
+                break;
         }
+        passage = text.Cut(0, end);
+        Notify(EN_MAXTEXT);
     }
     Insert(passage, true);
     return true;
@@ -206,7 +207,7 @@ void TextField::MoveLines(int count) {
 
 // Where the words of a password are is a secret, too.
 int TextField::FindWord(int place, bool isBackwards) const {
-    if (GetMask())
+    if (!GetMask().empty())
         return isBackwards ? 0 : fText.GetLength();
     return isBackwards ? fText.GetPreviousWord(place) : fText.GetNextWord(place);
 }
@@ -259,7 +260,7 @@ void TextField::PressKey(WPARAM key) {
 // --- The mouse ---
 
 TextRange TextField::GetUnitAt(int place) const {
-    const bool isWhole = GetMask() && *fDrag != Unit::Character;
+    const bool isWhole = !GetMask().empty() && *fDrag != Unit::Character;
     if (isWhole)
         return {0, fText.GetLength()};
     switch (*fDrag) {
@@ -299,7 +300,7 @@ void TextField::EndDragging() {
 
 void TextField::OpenContextMenu(LPARAM where) {
     enum { kUndo = 1, kCut, kCopy, kPaste, kDelete, kSelectAll };
-    const bool canWrite = !IsReadOnly(), canCopy = HasSelection() && !GetMask();
+    const bool canWrite = !IsReadOnly(), canCopy = HasSelection() && GetMask().empty();
     struct {
         int id;
         const char* text;
@@ -364,21 +365,13 @@ LRESULT TextField::HandleLines(UINT message, WPARAM wParam, LPARAM lParam) {
         WORD size;
         std::memcpy(&size, reinterpret_cast<const void*>(lParam), sizeof size);
         const int start = fLayout.GetLineStart(number);
+        const std::string_view line =
+            std::string_view(fText.Get()).substr(start, fLayout.GetLineEnd(number) - start);
         return static_cast<LRESULT>(
-            fText.Get().copy(reinterpret_cast<char*>(lParam),
-                             std::min<size_t>(size, fLayout.GetLineEnd(number) - start), start));
+            WhatFits(line, size).copy(reinterpret_cast<char*>(lParam), line.size()));
     }
     default: return HandlePlaces(message, wParam, lParam);
     }
-}
-
-LRESULT TextField::CopyContents(const std::string& text, WPARAM size, LPARAM buffer) {
-    if (!size)
-        return 0;
-    char* copy = reinterpret_cast<char*>(buffer);
-    const size_t copied = text.copy(copy, size - 1);
-    copy[copied] = 0;
-    return static_cast<LRESULT>(copied);
 }
 
 LRESULT TextField::HandleEditing(UINT message, WPARAM wParam, LPARAM lParam) {
@@ -426,7 +419,7 @@ LRESULT TextField::HandleEditing(UINT message, WPARAM wParam, LPARAM lParam) {
         return TRUE;
     case WM_COPY:
     case WM_CUT: {
-        if (!HasSelection() || GetMask())
+        if (!HasSelection() || !GetMask().empty())
             return FALSE;
         CopySelection();
         if (message == WM_CUT)
@@ -444,7 +437,9 @@ LRESULT TextField::HandleEditing(UINT message, WPARAM wParam, LPARAM lParam) {
         return TRUE;
     }
     case WM_GETTEXTLENGTH: return fText.GetLength();
-    case WM_GETTEXT: return CopyContents(fText.Get(), wParam, lParam);
+    case WM_GETTEXT:
+        return static_cast<LRESULT>(
+            CopyWhatFits(fText.Get(), reinterpret_cast<char*>(lParam), wParam));
     default: return HandleLines(message, wParam, lParam);
     }
 }

@@ -71,7 +71,6 @@ protected:
     int FindPlaceIn(POINT point) const;  // -1 outside of the window
 
     static LRESULT Pack(int low, int high) { return static_cast<DWORD>(MAKELONG(low, high)); }
-    static LRESULT CopyContents(const std::string& text, WPARAM size, LPARAM buffer);
 
     EditText fText;
     TextLayout fLayout{fText, *this};
@@ -84,6 +83,7 @@ private:
     bool Paste();
     void Repeat(bool isUndo);
     void Type(char byte);
+    int Count(std::string_view text) const;
     int GetRoom() const;
     void TypeCharacter(const std::string& character);
 

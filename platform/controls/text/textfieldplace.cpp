@@ -243,7 +243,7 @@ void TextField::DrawLine(HDC dc, int line, const RECT& area) const {
     const COLORREF color = GetTextColor(dc);
     const COLORREF marked = HasFocus() ? GetSysColor(COLOR_HIGHLIGHT) : look::kQuiet;
     const std::string& text = fText.Get();
-    const char mask = GetMask();
+    const std::string_view mask = GetMask();
     const int top = area.top, base = top + fLayout.GetAscent(line);
     const int bottom = top + fLayout.GetTop(line + 1) - fLayout.GetTop(line);
     const int origin = area.left - fLeft;
@@ -266,10 +266,10 @@ void TextField::DrawLine(HDC dc, int line, const RECT& area) const {
         const bool isWithin = place >= from && place < to;
         int next = std::min({last, look.end, isWithin ? to : place < from ? from : last});
         // Tabulators are room, nothing else.
-        const bool isTab = !mask && text[place] == '\t';
+        const bool isTab = mask.empty() && text[place] == '\t';
         if (isTab)
             next = place + 1;
-        else if (!mask)
+        else if (mask.empty())
             next = static_cast<int>(std::find(&text[place], &text[next], '\t') - text.data());
         SelectObject(dc, look.font);
         int nextX = origin + fLayout.GetX(next, line);
@@ -285,13 +285,12 @@ void TextField::DrawLine(HDC dc, int line, const RECT& area) const {
             SetTextColor(dc, isWithin && HasFocus()      ? GetSysColor(COLOR_HIGHLIGHTTEXT)
                              : look.color == kFieldColor ? color
                                                          : look.color);
-            std::string piece = text.substr(place, next - place);
-            if (mask) {
-                int count = 0;
+            std::string piece;
+            if (mask.empty())
+                piece = text.substr(place, next - place);
+            else
                 for (int at = place; at < next; at = fText.GetNext(at))
-                    ++count;
-                piece.assign(count, mask);
-            }
+                    piece += mask;
             TextOut(dc, x, base - look.raise - look.sizes->GetAscent(), piece.data(),
                     static_cast<int>(piece.size()));
         }

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <climits>
 
-#include "winnls.h"
-
 namespace platform {
 namespace {
 
@@ -46,7 +44,7 @@ TextLayout::Piece TextLayout::Lay(Piece& piece, Stops& stops) const {
     };
     const ParagraphLook& paragraph = fLooks.GetParagraphLook(piece.start);
     const int room = fWidth - paragraph.rightIndent;
-    const char mask = fLooks.GetMask();
+    const std::string_view mask = fLooks.GetMask();
     int x = piece.begin == Begin::Paragraph ? paragraph.firstIndent : paragraph.indent;
     piece.width = piece.ascent = piece.descent = 0;
     piece.rest = -1;
@@ -71,14 +69,13 @@ TextLayout::Piece TextLayout::Lay(Piece& piece, Stops& stops) const {
         }
         const bool isBlank = fText.IsBlank(place);
         int& width = piece.rest < 0 ? piece.width : piece.rest;
-        if (fText.Get()[place] == '\t' && !mask) {
+        if (fText.Get()[place] == '\t' && mask.empty()) {
             const int distance = std::max(paragraph.tabDistance, 1);
             piece.rest = piece.rest < 0 ? 0 : (piece.rest / distance + 1) * distance;
             x = FindTab(paragraph, x);
         } else {
             const int wide = look.sizes->GetWidth(
-                mask ? std::string_view(&mask, 1)
-                     : std::string_view(fText.Get()).substr(place, next - place));
+                mask.empty() ? std::string_view(fText.Get()).substr(place, next - place) : mask);
             // Blanks may stand out; a word that is too long is broken within.
             if (fWraps && x + wide > room && !isBlank && place > piece.start) {
                 if (blankEnd > piece.start)
@@ -89,11 +86,9 @@ TextLayout::Piece TextLayout::Lay(Piece& piece, Stops& stops) const {
             x += wide;
             width += wide;
         }
-        // Chinese and Japanese have no blanks between words.
-        const bool isPair = next - place == 2 ? GetACP() != CP_UTF8
-                                              : next - place > 2 && fText.Get()[place] > '\xE2';
+        const bool canBreak = fWraps && (isBlank || fText.IsWithoutBlanks(place));
         place = next;
-        if (fWraps && (isBlank || isPair)) {
+        if (canBreak) {
             broken = piece;
             blankEnd = place;
         }
@@ -206,13 +201,13 @@ int TextLayout::GetLineAt(int y) const {
 template <class Visit>
 void TextLayout::Walk(int start, int end, int x, Visit visit) const {
     const ParagraphLook& paragraph = fLooks.GetParagraphLook(start);
-    const char mask = fLooks.GetMask();
+    const std::string_view mask = fLooks.GetMask();
     CharacterLook look{};
     for (int place = start; place < end && !fText.IsLineEnd(place);) {
         if (place >= look.end || place == start)
             look = fLooks.GetLook(place);
         const int next = fText.GetNext(place);
-        const int right = mask ? x + look.sizes->GetWidth({&mask, 1})
+        const int right = !mask.empty() ? x + look.sizes->GetWidth(mask)
                           : fText.Get()[place] == '\t'
                               ? FindTab(paragraph, x)
                               : x + look.sizes->GetWidth(

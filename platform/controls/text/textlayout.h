@@ -38,7 +38,8 @@ public:
     virtual ~TextLooks() = default;
     virtual CharacterLook GetLook(int place) const = 0;
     virtual const ParagraphLook& GetParagraphLook(int place) const = 0;
-    virtual char GetMask() const { return 0; }  // shown for each character of a password
+    // Shown for each character of a password; empty for other texts.
+    virtual std::string_view GetMask() const { return {}; }
 };
 
 class TextLayout {

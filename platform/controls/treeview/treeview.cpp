@@ -1,4 +1,5 @@
 #include "treeview.h"
+#include "kernel/text.h"
 
 #include <algorithm>
 #include <cstring>
@@ -147,7 +148,7 @@ bool TreeView::Read(TVITEM& record) {
     if (!item)
         return false;
     if (record.mask & TVIF_TEXT && record.pszText && record.cchTextMax > 0)
-        record.pszText[contents.text.copy(record.pszText, record.cchTextMax - 1)] = 0;
+        CopyWhatFits(contents.text, record.pszText, record.cchTextMax);
     if (record.mask & TVIF_IMAGE)
         record.iImage = contents.image;
     if (record.mask & TVIF_SELECTEDIMAGE)

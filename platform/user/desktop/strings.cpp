@@ -37,12 +37,5 @@ int LoadString(HINSTANCE handle, UINT id, char* buffer, int size) {
     for (size_t i = 0; i < blocks.size() && text.empty(); ++i)
         text = ReadText(blocks[i]->data, id % 16);
 
-    // Cut by whole characters, which may have two bytes.
-    std::string ansi = AnsiFromWide(text);
-    while (ansi.size() >= size_t(size)) {
-        text.pop_back();
-        ansi = AnsiFromWide(text);
-    }
-    std::memcpy(buffer, ansi.c_str(), ansi.size() + 1);
-    return ansi.size();
+    return CopyWhatFits(AnsiFromWide(text), buffer, size);
 }

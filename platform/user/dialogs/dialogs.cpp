@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "kernel/resources.h"
+#include "kernel/text.h"
 #include "modal.h"
 #include "user/input/focus.h"
 #include "user/menus/menus.h"
@@ -62,7 +63,7 @@ HFONT MakeFont(const DialogTemplate::Font& font) {
     description.lfWeight = font.weight;
     description.lfItalic = font.italic;
     description.lfCharSet = font.charSet;
-    font.face.copy(description.lfFaceName, LF_FACESIZE - 1);
+    CopyWhatFits(font.face, description.lfFaceName, LF_FACESIZE);
     return CreateFontIndirect(&description);
 }
 

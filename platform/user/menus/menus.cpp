@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "kernel/text.h"
 #include "user/dialogs/templates.h"
 #include "user/messages/sending.h"
 #include "user/windows/frame.h"
@@ -338,9 +339,7 @@ int GetMenuString(HMENU menu, UINT entry, char* buffer, int size, UINT flags) {
     const int length = static_cast<int>(item->text.size());
     if (!buffer || size <= 0)
         return length;
-    const size_t copied = item->text.copy(buffer, size - 1);
-    buffer[copied] = 0;
-    return static_cast<int>(copied);
+    return static_cast<int>(CopyWhatFits(item->text, buffer, size));
 }
 
 // A popup entry tells the number of its own entries in the high byte.
@@ -406,9 +405,7 @@ BOOL GetMenuItemInfo(HMENU menu, UINT_PTR entry, BOOL byPosition, MENUITEMINFO* 
         if (item->type & MFT_BITMAP) {
             info->dwTypeData = reinterpret_cast<char*>(item->bitmap);
         } else if (info->dwTypeData && info->cch) {
-            const size_t length = item->text.copy(info->dwTypeData, info->cch - 1);
-            info->dwTypeData[length] = 0;
-            info->cch = static_cast<UINT>(length);
+            info->cch = static_cast<UINT>(CopyWhatFits(item->text, info->dwTypeData, info->cch));
         } else {
             info->cch = static_cast<UINT>(item->text.size());
         }

@@ -6,6 +6,7 @@
 
 #include "controls/control.h"
 #include "kernel/modules.h"
+#include "kernel/text.h"
 
 namespace platform {
 namespace {
@@ -109,9 +110,7 @@ int GetClassName(HWND handle, char* buffer, int size) {
     Ref<Window> window = FindWindowOf(handle);
     if (!window || size <= 0)
         return 0;
-    const size_t length = window->type->name.copy(buffer, size - 1);
-    buffer[length] = 0;
-    return static_cast<int>(length);
+    return static_cast<int>(CopyWhatFits(window->type->name, buffer, size));
 }
 
 LONG_PTR SetClassLong(HWND handle, int index, LONG_PTR value) {

@@ -4,6 +4,7 @@
 
 #include "frame.h"
 #include "geometry.h"
+#include "kernel/text.h"
 #include "toplevel.h"
 #include "user/input/focus.h"
 #include "user/messages/sending.h"
@@ -24,12 +25,8 @@ LRESULT SetText(Window& window, const char* text) {
 }
 
 LRESULT GetText(const Window& window, char* buffer, size_t size) {
-    if (!size)
-        return 0;
     TreeLock lock;
-    const size_t length = window.text.copy(buffer, size - 1);
-    buffer[length] = 0;
-    return static_cast<LRESULT>(length);
+    return static_cast<LRESULT>(CopyWhatFits(window.text, buffer, size));
 }
 
 Answer AnswerForText(Window& window, UINT message, WPARAM wParam, LPARAM lParam) {
