@@ -9,6 +9,7 @@
 #include "kernel/text.h"
 #include "odbc/column.h"
 #include "odbc/filecommand.h"
+#include "odbc/like.h"
 
 namespace platform::odbc {
 namespace {
@@ -46,6 +47,7 @@ bool File::Open(const std::string& path, bool isReadOnly, Diagnostics& diagnosti
                                 GetAttribute, nullptr, nullptr);
         sqlite3_create_function(fDatabase, "odbc_take", -1, SQLITE_UTF8 | SQLITE_DIRECTONLY, this,
                                 TakeRow, nullptr, nullptr);
+        ReplaceLike(fDatabase);
         // A mistyped name in quotes shall be an error, not a text.
         sqlite3_db_config(fDatabase, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
         // Reads the file, which may be anything.

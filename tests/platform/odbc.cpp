@@ -2,6 +2,8 @@
 #include <csignal>
 #include <cstring>
 #include <fstream>
+#include <random>
+#include <string_view>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <thread>
@@ -332,6 +334,50 @@ TEST_F(OdbcValueTest, ArriveWholeHoweverLongTheyAre) {
             EXPECT_TRUE(program.ReadColumn(statement, 1, piece) == text);
             EXPECT_EQ(SQLGetData(statement, 1, SQL_C_CHAR, buffer, 10, &length), SQL_NO_DATA_FOUND);
         }
+}
+
+TEST_F(OdbcValueTest, AreCutBetweenLetters) {
+    HSTMT statement = program.MakeList();
+    program.Run(statement, "select 'Żółć'");
+    char text[8];
+    for (const SDWORD size : {1, 2, 3, 4, 5, 8}) {
+        SQLBindCol(statement, 1, SQL_C_CHAR, text, size, nullptr);
+        EXPECT_EQ(SQLFetch(statement), SQL_SUCCESS_WITH_INFO);
+        EXPECT_EQ(text, std::string("Żółć").substr(0, (size - 1) / 2 * 2));
+        SQLFreeStmt(statement, SQL_CLOSE);
+        SQLExecute(statement);
+    }
+}
+
+TEST_F(OdbcValueTest, AreFoundByLikeInAnyLetterCase) {
+    struct {
+        const char *condition, *answer;
+    } cases[] = {{"'Ärzte' like 'ärz%'", "1"},        {"'Żółć' like '%ÓŁ_'", "1"},
+                 {"'東京' like '東_'", "1"},          {"'🙂' like '_'", "1"},
+                 {"'Ärzte' like 'arzte'", "0"},       {"'Łódź' like 'łódź '", "0"},
+                 {"'Ä%' like 'ä!%' escape '!'", "1"}, {"'Äx' like 'ä!%' escape '!'", "0"},
+                 {"null like '%'", "null"},           {"12.5 like '1%5'", "1"}};
+    for (auto& [condition, answer] : cases) {
+        HSTMT statement = program.MakeList();
+        program.Run(statement, std::string("select ") + condition);
+        EXPECT_EQ(program.Read(statement), answer) << condition;
+    }
+    // Where the database knows the cases itself, it says the same.
+    std::mt19937 random(3);
+    const auto pick = [&](std::string_view letters) {
+        std::string text;
+        for (size_t length = random() % 8; length; --length)
+            text += letters[random() % letters.size()];
+        return text;
+    };
+    std::string list;
+    for (int i = 0; i < 1000; ++i)
+        list += (i ? ",('" : "('") + pick("abAB%!_") + "','" + pick("abAB%%_!%a") + "')";
+    const std::string sql =
+        "with c(a, b) as (values " + list + ") select group_concat(a like b escape '!', '') from c";
+    HSTMT statement = program.MakeList();
+    program.Run(statement, sql);
+    EXPECT_EQ(program.Read(statement), outsider.Run(sql));
 }
 
 TEST_F(OdbcValueTest, EndOnceWhenTheyAreEmpty) {
