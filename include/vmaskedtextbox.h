@@ -288,7 +288,7 @@ private:
     void Empty(const VRange& range);
     VRange GetPastePlaces(int from, const VString& text) const;
     void Erase(int position, bool backwards);
-    bool Type(char16_t character);
+    bool Type(char32_t character);
     bool ProcessTyped(const VMessage& message, long& result);
     void Reject() const;
 

@@ -281,7 +281,7 @@ VString VMaskedTextBox::GetColumnText(bool hasLiterals) const {
         return fMask->GetRead(shown);
     if (fMask->Fill(fMask->GetEmpty(), VRange(0, fMask->GetLength()), entered).shown == shown)
         return entered;
-    return fMask->GetPoint() < 0 ? fMask->GetRead(shown) : Exchange(GetNumber(), ".", "");
+    return fMask->GetPoint() < 0 ? VString(fMask->GetRead(shown)) : Exchange(GetNumber(), ".", "");
 }
 
 class VMaskedTextBox::Binding : public TextBinding {

@@ -62,7 +62,7 @@ int VMaskedTextBox::GetNumLiterals(VRange range) const {
 
 bool VMaskedTextBox::ProcessCharacter(int* position, int character, int step, const VRange* range) {
     const VRange places = range ? *range : VRange(*position, fMask->GetLength());
-    const std::optional<int> found = fMask->FindPlace(*position, static_cast<char16_t>(character),
+    const std::optional<int> found = fMask->FindPlace(*position, static_cast<char32_t>(character),
                                                       step, places, fAcceptLiterals);
     if (!found) {
         Reject();
@@ -111,7 +111,7 @@ void VMaskedTextBox::CheckAutoTab() const {
 
 // Puts a character into the first place that takes it from the selection on, or goes behind a
 // literal, and empties what else was selected.
-bool VMaskedTextBox::Type(char16_t character) {
+bool VMaskedTextBox::Type(char32_t character) {
     if (GetReadOnly())
         return false;
     const VRange selection = GetEditSelectionWithDBCS();
@@ -121,7 +121,7 @@ bool VMaskedTextBox::Type(char16_t character) {
     const Guard self(*this);
     const bool isGoingOn = fHasTypedLiterals && selection.min == selection.max;
     if (!PositionIsLiteral(place)) {
-        VString text = "";
+        Letters text = "";
         text += character;
         text += fMask->GetEmpty(VRange(place + 1, selection.max));
         Replace(VRange(place, std::max(place + 1, selection.max)), text);
@@ -156,11 +156,9 @@ bool VMaskedTextBox::ProcessTyped(const VMessage& message, long& result) {
     const VString typed = std::exchange(fTypedBytes, VString());
     // Some keyboards have their third characters on Ctrl and Alt.
     const bool isCommand = IsDown(VK_CONTROL) && !IsDown(VK_MENU);
-    const char16_t code = typed[0];
-    if (code == 0xFFFD)  // masks know characters of 16 bits
-        Reject();
-    else if (typed.GetAnsiSize() > 1 || (code >= ' ' && !isCommand))
-        Type(code);
+    const char32_t character = Letters(typed)[0];
+    if (character > 0x7F || (character >= ' ' && !isCommand))
+        Type(character);
     return true;
 }
 

@@ -4,25 +4,25 @@
 
 #include "separators.h"
 
-static bool IsDigit(char16_t c) {
+static bool IsDigit(char32_t c) {
     return c >= '0' && c <= '9';
 }
 
-static bool IsSmall(char16_t c) {
+static bool IsSmall(char32_t c) {
     return c >= 'a' && c <= 'z';
 }
 
-static bool IsCapital(char16_t c) {
+static bool IsCapital(char32_t c) {
     return c >= 'A' && c <= 'Z';
 }
 
-Mask::Mask(const VString& mask, char16_t prompt) : fPrompt(prompt) {
-    const auto add = [&](char16_t kind, const VString& literals) {
+Mask::Mask(const Letters& mask, char32_t prompt) : fPrompt(prompt) {
+    const auto add = [&](char32_t kind, const Letters& literals) {
         for (unsigned long i = 0; i < literals.GetLength(); ++i)
             fPlaces.push_back({kind, literals[i], true});
     };
     for (unsigned long i = 0; i < mask.GetLength(); ++i) {
-        const char16_t c = mask[i];
+        const char32_t c = mask[i];
         switch (c) {
         case '#':
         case '*':
@@ -35,7 +35,7 @@ Mask::Mask(const VString& mask, char16_t prompt) : fPrompt(prompt) {
         case '/': add(c, Separators::GetDate()); break;
         case ':': add(c, Separators::GetTime()); break;
         case '\\':
-            if (const char16_t escaped = mask[++i])
+            if (const char32_t escaped = mask[++i])
                 fPlaces.push_back({0, escaped, true});
             break;
         default: fPlaces.push_back({c, c, true});
@@ -47,12 +47,12 @@ bool Mask::IsLiteral(int place) const {
     return place >= 0 && place < GetLength() && fPlaces[place].isLiteral;
 }
 
-int Mask::CountSeparators(char16_t kind) const {
+int Mask::CountSeparators(char32_t kind) const {
     return static_cast<int>(std::ranges::count(fPlaces, kind, &Place::kind));
 }
 
 int Mask::GetPoint() const {
-    const auto found = std::ranges::find(fPlaces, u'.', &Place::kind);
+    const auto found = std::ranges::find(fPlaces, U'.', &Place::kind);
     return CountSeparators('.') == 1 ? static_cast<int>(found - fPlaces.begin()) : -1;
 }
 
@@ -82,7 +82,7 @@ int Mask::GetWholeEnd() const {
 }
 
 int Mask::GetTimeStart() const {
-    const auto separator = std::ranges::find(fPlaces, u':', &Place::kind);
+    const auto separator = std::ranges::find(fPlaces, U':', &Place::kind);
     auto start = static_cast<int>(separator - fPlaces.begin());
     while (start < GetLength() && start > 0 && !IsLiteral(start - 1))
         --start;
@@ -92,12 +92,12 @@ int Mask::GetTimeStart() const {
 // Seconds need a separator of their own, and halves of the day letters.
 VString Mask::GetTimePattern() const {
     const VString rest = CountSeparators(':') > 1 ? ":mm:ss" : ":mm";
-    const char16_t last = fPlaces.empty() ? u'#' : fPlaces.back().kind;
+    const char32_t last = fPlaces.empty() ? U'#' : fPlaces.back().kind;
     const bool hasHalf = last == 'U' || last == 'L' || last == 'M';
     return hasHalf ? "hh" + rest + (last == 'L' ? " a" : " A") : "tt" + rest;
 }
 
-bool Mask::Fits(int place, char16_t c) const {
+bool Mask::Fits(int place, char32_t c) const {
     if (place < 0 || place >= GetLength() || fPlaces[place].isLiteral)
         return false;
     switch (fPlaces[place].kind) {
@@ -110,23 +110,23 @@ bool Mask::Fits(int place, char16_t c) const {
     }
 }
 
-VString Mask::GetEmpty(const VRange& places) const {
-    VString text = "";
+Letters Mask::GetEmpty(const VRange& places) const {
+    Letters text = "";
     for (int i = std::max(places.min, 0); i < std::min(places.max, GetLength()); ++i)
         text += fPlaces[i].shown;
     return text;
 }
 
-VString Mask::GetEntered(const VString& shown, bool withEmpty) const {
-    VString text = "";
+Letters Mask::GetEntered(const Letters& shown, bool withEmpty) const {
+    Letters text = "";
     for (int i = 0; i < GetLength(); ++i)
         if (!fPlaces[i].isLiteral && (withEmpty || shown[i] != fPrompt))
             text += shown[i];
     return text;
 }
 
-VString Mask::DropLiterals(const VString& text) const {
-    VString rest = "";
+Letters Mask::DropLiterals(const Letters& text) const {
+    Letters rest = "";
     for (unsigned long i = 0; i < text.GetLength(); ++i)
         if (std::ranges::none_of(fPlaces, [&](const Place& each) {
                 return each.isLiteral && each.shown == text[i];
@@ -136,8 +136,8 @@ VString Mask::DropLiterals(const VString& text) const {
 }
 
 // A literal behind the last part stays where that would come back at another place without it.
-VString Mask::GetRead(const VString& shown) const {
-    VString text = "", literals = "";
+Letters Mask::GetRead(const Letters& shown) const {
+    Letters text = "", literals = "";
     bool isBehindEmpty = false;
     for (int i = 0; i < GetLength(); ++i) {
         if (IsLiteral(i)) {
@@ -153,12 +153,13 @@ VString Mask::GetRead(const VString& shown) const {
         }
     }
     if (!isBehindEmpty)
-        return text + literals;
-    const bool isSame = Fill(GetEmpty(), VRange(0, GetLength()), text).shown == shown;
-    return isSame ? text : text + literals.Left(1);
+        text += literals;
+    else if (Fill(GetEmpty(), VRange(0, GetLength()), text).shown != shown)
+        text += literals.Left(1);
+    return text;
 }
 
-bool Mask::HasWholeParts(const VString& shown, int end) const {
+bool Mask::HasWholeParts(const Letters& shown, int end) const {
     bool hasPart = true, isBehindPart = false;
     for (int i = 0; i < end; ++i) {
         if (IsLiteral(i)) {
@@ -177,7 +178,7 @@ bool Mask::HasWholeParts(const VString& shown, int end) const {
     return hasPart;
 }
 
-VString Mask::AlignNumber(VString shown) const {
+Letters Mask::AlignNumber(Letters shown) const {
     const int end = GetWholeEnd();
     if (end <= 0)
         return shown;
@@ -191,12 +192,12 @@ VString Mask::AlignNumber(VString shown) const {
     return shown;
 }
 
-bool Mask::IsThousands(char16_t typed) const {
+bool Mask::IsThousands(char32_t typed) const {
     return std::ranges::any_of(
         fPlaces, [=](const Place& each) { return each.kind == ',' && each.shown == typed; });
 }
 
-unsigned long Mask::FindHalfGroup(const VString& number) const {
+unsigned long Mask::FindHalfGroup(const Letters& number) const {
     constexpr unsigned long kGroup = 3;
     unsigned long separator = VString::kNotFound;
     for (unsigned long i = 0; i <= number.GetLength(); ++i) {
@@ -209,11 +210,11 @@ unsigned long Mask::FindHalfGroup(const VString& number) const {
     return VString::kNotFound;
 }
 
-VString Mask::AlignTypedNumber(const VString& shown) const {
+Letters Mask::AlignTypedNumber(const Letters& shown) const {
     const int point = GetPoint(), end = GetWholeEnd();
     if (end <= 0 || shown.Substring(end) != GetEmpty().Substring(end))
         return AlignNumber(shown);
-    VString number = "";
+    Letters number = "";
     const bool isAligned = shown[end - 1] != fPrompt;
     for (int i = 0; i < end; ++i) {
         const bool isBeforeNumber =
@@ -230,7 +231,7 @@ VString Mask::AlignTypedNumber(const VString& shown) const {
     return AlignNumber(Fill(GetEmpty(), VRange(0, GetLength()), number).shown);
 }
 
-VString Mask::DropLeadingThousands(VString shown) const {
+Letters Mask::DropLeadingThousands(Letters shown) const {
     for (int i = 0; i < GetLength() && (IsLiteral(i) || shown[i] == fPrompt); ++i)
         if (fPlaces[i].kind == ',')
             shown.SetCharacter(i, fPrompt);
@@ -238,14 +239,14 @@ VString Mask::DropLeadingThousands(VString shown) const {
 }
 
 // Also a separator as the mask names it, unless that stands for another one here.
-bool Mask::IsLiteral(int place, char16_t typed) const {
+bool Mask::IsLiteral(int place, char32_t typed) const {
     const auto shows = [&](const Place& each) { return each.isLiteral && each.shown == typed; };
     return IsLiteral(place) && (shows(fPlaces[place]) || (fPlaces[place].kind == typed &&
                                                           std::ranges::none_of(fPlaces, shows)));
 }
 
 // The next one of its kind, unless others end the part before. Those of thousands don't.
-std::optional<int> Mask::FindLiteral(int place, char16_t typed, int end) const {
+std::optional<int> Mask::FindLiteral(int place, char32_t typed, int end) const {
     for (bool isEnded = false; place < end && !(isEnded && !IsLiteral(place)); ++place) {
         if (IsLiteral(place, typed))
             return place;
@@ -254,7 +255,7 @@ std::optional<int> Mask::FindLiteral(int place, char16_t typed, int end) const {
     return std::nullopt;
 }
 
-std::optional<int> Mask::FindPlace(int place, char16_t character, int step, const VRange& places,
+std::optional<int> Mask::FindPlace(int place, char32_t character, int step, const VRange& places,
                                    bool acceptsLiterals) const {
     const int from = place;
     if (acceptsLiterals && IsLiteral(place, character))
@@ -274,12 +275,12 @@ std::optional<int> Mask::FindPlace(int place, char16_t character, int step, cons
                : FindLiteral(from, fPlaces[point].shown, places.max);
 }
 
-Mask::Filling Mask::FillFrom(bool fromRight, VString shown, const VRange& places,
-                             const VString& text) const {
+Mask::Filling Mask::FillFrom(bool fromRight, Letters shown, const VRange& places,
+                             const Letters& text) const {
     const int step = fromRight ? -1 : 1, length = static_cast<int>(text.GetLength());
     Filling filling{std::move(shown), fromRight ? places.max - 1 : places.min};
     for (int i = 0; i < length; ++i) {
-        const char16_t character = text[fromRight ? length - 1 - i : i];
+        const char32_t character = text[fromRight ? length - 1 - i : i];
         const std::optional<int> place = FindPlace(filling.next, character, step, places, false);
         if (!place)
             continue;
@@ -290,7 +291,7 @@ Mask::Filling Mask::FillFrom(bool fromRight, VString shown, const VRange& places
     return filling;
 }
 
-Mask::Filling Mask::FillParts(VString shown, const VRange& places, const VString& text) const {
+Mask::Filling Mask::FillParts(Letters shown, const VRange& places, const Letters& text) const {
     Filling filling{std::move(shown), places.min};
     int filled = 0;
     bool hasParts = false;
@@ -311,7 +312,7 @@ Mask::Filling Mask::FillParts(VString shown, const VRange& places, const VString
     return filling;
 }
 
-Mask::Filling Mask::Fill(const VString& shown, const VRange& places, const VString& text) const {
+Mask::Filling Mask::Fill(const Letters& shown, const VRange& places, const Letters& text) const {
     Filling fromRight = FillFrom(true, shown, places, text);
     if (fromRight.filled == static_cast<int>(text.GetLength()))
         return fromRight;
@@ -321,15 +322,15 @@ Mask::Filling Mask::Fill(const VString& shown, const VRange& places, const VStri
     return inParts.filled && inParts.filled >= whole.filled ? inParts : whole;
 }
 
-VString Mask::CloseUp(VString shown, int literal) const {
-    const char16_t kind = literal < GetLength() ? fPlaces[literal].kind : '.';
+Letters Mask::CloseUp(Letters shown, int literal) const {
+    const char32_t kind = literal < GetLength() ? fPlaces[literal].kind : '.';
     const bool isNumber = kind == '.' || kind == ',' || literal == GetWholeEnd();
     int first = literal;
     while (first > 0 && (!IsLiteral(first - 1) || (isNumber && fPlaces[first - 1].kind == ',')))
         --first;
     if (first > 0 && first - 1 == GetPoint())
         return shown;  // decimals stand next to it
-    VString entered = "";
+    Letters entered = "";
     for (int i = first; i < literal; ++i) {
         if (IsLiteral(i))
             continue;

@@ -131,7 +131,7 @@ VString VMaskedTextBox::GetMaskedText() const {
 }
 
 VString VMaskedTextBox::GetText() const {
-    return fMask->GetLength() ? fMask->GetEntered(GetMaskedText()) : GetMaskedText();
+    return fMask->GetLength() ? VString(fMask->GetEntered(GetMaskedText())) : GetMaskedText();
 }
 
 VString VMaskedTextBox::GetFormattedText() const {
