@@ -36,12 +36,7 @@ std::optional<std::u16string> WideFromUtf8(std::string_view text) {
 }
 
 std::optional<std::string> AnsiFromWide(std::u16string_view text, unsigned codePage) {
-    if (auto converted = Convert<std::string>(NameOf(codePage), "UTF-16LE", text))
-        return converted;
-    // Texts may have been written as bytes, which need not be characters.
-    if (std::all_of(text.begin(), text.end(), [](char16_t unit) { return unit < 0x100; }))
-        return std::string(text.begin(), text.end());
-    return std::nullopt;
+    return Convert<std::string>(NameOf(codePage), "UTF-16LE", text);
 }
 
 std::optional<std::string> Utf8FromAnsi(std::string_view text, unsigned codePage) {

@@ -69,20 +69,37 @@ void PutName(const std::string& name, Bytes& bytes) {
     bytes.Put<uint16_t>(number);
 }
 
+// A text in a code page, with the bytes that were written as numbers.
+std::string BytesOf(const Token& text, unsigned codePage) {
+    std::string bytes;
+    size_t start = 0;
+    const auto addUntil = [&](size_t end) {
+        const std::string_view part = std::string_view(text.text).substr(start, end - start);
+        const auto ansi = AnsiFromWide(WideFrom(part, text.place), codePage);
+        if (!ansi)
+            throw Mistake(text.place, "Code page " + std::to_string(codePage) +
+                                          " lacks a letter of this text: write L\"...\"");
+        bytes += *ansi;
+    };
+    for (const size_t place : text.bytes) {
+        addUntil(place);
+        bytes += static_cast<char>(text.text[place] << 6 | (text.text[place + 1] & 0x3F));
+        start = place + 2;
+    }
+    addUntil(text.text.size());
+    return bytes;
+}
+
 Bytes CompileData(Source& source) {
     Bytes data;
     source.Expect("BEGIN");
     while (!source.TakeIf("END")) {
         const Place place = source.Peek().place;
-        if (source.Peek().kind == Token::kText) {
-            const bool isLong = source.Peek().isLong;
-            std::u16string text = source.TakeText();
+        if (source.Peek().kind == Token::kText && source.Peek().isLong) {
+            data.Append(source.TakeText());
+        } else if (source.Peek().kind == Token::kText) {
             const unsigned codePage = source.GetCodePage();
-            std::optional<std::string> ansi = AnsiFromWide(text, codePage);
-            if (!isLong && !ansi)
-                throw Mistake(place, "Code page " + std::to_string(codePage) +
-                                         " lacks a letter of this text: write L\"...\"");
-            isLong ? data.Append(text) : data.Append(*ansi);
+            data.Append(BytesOf(source.Take(), codePage));
         } else {
             const uint32_t number = source.TakeNumber();
             if (source.WasLong())

@@ -223,7 +223,10 @@ void Source::ReadCharacter(std::string& text) {
     if (digits) {
         digits = std::min<size_t>(digits, !isHex ? 3 : fNext.isLong ? 4 : 2);
         std::string number(code + isHex, digits);
-        AppendCharacter(text, std::strtoul(number.c_str(), nullptr, isHex ? 16 : 8));
+        const unsigned long character = std::strtoul(number.c_str(), nullptr, isHex ? 16 : 8);
+        if (character >= 0x80 && !fNext.isLong)
+            fNext.bytes.push_back(text.size());
+        AppendCharacter(text, character);
         fPosition += digits + isHex;
         return;
     }
@@ -322,16 +325,18 @@ uint32_t Source::TakeBits(uint32_t bits) {
     return bits;
 }
 
+std::u16string WideFrom(std::string_view text, const Place& place) {
+    const std::optional<std::u16string> wide = WideFromUtf8(text);
+    return wide ? *wide : throw Mistake(place, "This text isn't UTF-8");
+}
+
 std::u16string Source::TakeText() {
     if (fNext.kind != Token::kText)
         Refuse("a text");
     Token text = Take();
     while (fNext.kind == Token::kText && fNext.isLong == text.isLong)
         text.text += Take().text;
-    std::optional<std::u16string> wide = WideFromUtf8(text.text);
-    if (!wide)
-        throw Mistake(text.place, "This text isn't UTF-8");
-    return *wide;
+    return WideFrom(text.text, text.place);
 }
 
 std::string Source::TakeName() {

@@ -11,6 +11,7 @@
 #include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 #include "rc/encoding.h"
 
@@ -28,15 +29,19 @@ public:
         : runtime_error(place.file + ':' + std::to_string(place.line) + ": " + text) {}
 };
 
+// Refuses what isn't UTF-8.
+std::u16string WideFrom(std::string_view text, const Place& place);
+
 struct Token {
     enum Kind { kEnd, kName, kNumber, kText, kSymbol };
 
     Kind kind = kEnd;
     Place place;
     std::string spelling;
-    std::string text;     // of a kText
-    uint32_t number = 0;  // of a kNumber
-    bool isLong = false;  // a number marked L, or a text
+    std::string text;           // of a kText
+    std::vector<size_t> bytes;  // where that has characters that were written as numbers of bytes
+    uint32_t number = 0;        // of a kNumber
+    bool isLong = false;        // a number marked L, or a text
 
     // The name of a file, relative to the one that has it, with or without quotes.
     bool IsFileName() const { return kind == kText || kind == kName; }

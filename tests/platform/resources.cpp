@@ -140,6 +140,8 @@ TEST_F(ResourceCompiler, WritesTheUsualTemplates) {
     } cases[] = {
         {R"(A RCDATA { 1, 2L, -1, -1L, "\x41é\0", L"é" })", RT_RCDATA,
          u"\x1\x2\0\xFFFF\xFFFF\xFFFF\xC341\xA9\xE9"s},
+        // Numbers are bytes there, whatever letters are around them.
+        {R"(A RCDATA { "é\xFF\351é" })", RT_RCDATA, u"\xA9C3\xE9FF\xA9C3"s},
         {R"("A" "Own type" { 7 })", "OWN TYPE", u"\a"s},
         {R"(A MENU {
                 POPUP "&File" {
