@@ -184,14 +184,15 @@ TEST_F(Menus, CutTextsToTheirBuffers) {
 
 TEST(AcceleratorTables, AreCopied) {
     HACCEL table = LoadAccelerators(GetModuleHandle(nullptr), "Keys");
-    ASSERT_EQ(CopyAcceleratorTable(table, nullptr, 0), 3);
-    std::vector<ACCEL> keys(3);
+    ASSERT_EQ(CopyAcceleratorTable(table, nullptr, 0), 4);
+    std::vector<ACCEL> keys(4);
     EXPECT_EQ(CopyAcceleratorTable(table, keys.data(), 2), 2);
-    EXPECT_EQ(CopyAcceleratorTable(table, keys.data(), 9), 3);
+    EXPECT_EQ(CopyAcceleratorTable(table, keys.data(), 9), 4);
     constexpr ACCEL kKeys[] = {{FVIRTKEY | FCONTROL, 'O', 100},
                                {0, 'C' - '@', 101},
+                               {0, u'Ł', 102},
                                {FVIRTKEY | FALT | FSHIFT, VK_F4, 0xF060}};
-    for (int i = 0; i < 3; i++) {
+    for (int i = 0; i < 4; i++) {
         EXPECT_EQ(keys[i].fVirt, kKeys[i].fVirt);
         EXPECT_EQ(keys[i].key, kKeys[i].key);
         EXPECT_EQ(keys[i].cmd, kKeys[i].cmd);
@@ -242,13 +243,16 @@ TEST_F(Menus, AreInvokedByAccelerators) {
     const ACCEL keys[] = {{FVIRTKEY | FCONTROL, 'O', 100},
                           {FVIRTKEY, VK_F5, 555},
                           {0, '?', 200},
+                          {0, u'Ł', 300},
                           {FVIRTKEY | FALT, VK_F4, SC_CLOSE}};
-    HACCEL table = CreateAcceleratorTable(keys, 4);
+    HACCEL table = CreateAcceleratorTable(keys, 5);
     const auto press = [&](const std::vector<int>& pressed) { return Press(form, table, pressed); };
     EXPECT_EQ(press({VK_CONTROL, 'O'}), "command 100:1 ");
     EXPECT_EQ(press({'O'}), "");
     EXPECT_EQ(press({VK_CONTROL, VK_SHIFT, 'O'}), "");
     EXPECT_EQ(press({VK_SHIFT, VK_OEM_2}), "command 200:1 ");
+    Type(u"łŁŃ");
+    EXPECT_EQ(press({}), "command 300:1 ");
     EXPECT_EQ(press({VK_MENU, VK_F4}), "system " + std::to_string(SC_CLOSE) + ":0 ");
 
     EnableMenuItem(bar, 100, MF_GRAYED);

@@ -20,6 +20,7 @@ public:
         : Object(kKind), entries(std::move(entries)) {}
 
     const std::vector<ACCEL> entries;
+    CharacterBytes typed;
 };
 
 HACCEL MakeTable(std::vector<ACCEL> entries) {
@@ -30,15 +31,26 @@ bool IsDown(int key) {
     return GetKeyState(key) < 0;
 }
 
-bool Matches(const ACCEL& entry, const MSG& message) {
+bool IsCharacter(const MSG& message) {
+    return message.message == WM_CHAR || message.message == WM_SYSCHAR;
+}
+
+// A character's number in entries: its byte, or its UTF-16 unit if it has several.
+WORD CodeOf(const std::string& character) {
+    return character.size() > 1 ? WideFromAnsi(character).front()
+           : character.empty()  ? 0
+                                : static_cast<BYTE>(character[0]);
+}
+
+// The key is a virtual one or a character.
+bool Matches(const ACCEL& entry, const MSG& message, WPARAM key) {
     const bool isKey = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
-    const bool isCharacter = message.message == WM_CHAR || message.message == WM_SYSCHAR;
     if (entry.fVirt & FVIRTKEY)
-        return isKey && entry.key == message.wParam &&
+        return isKey && entry.key == key &&
                IsDown(VK_SHIFT) == static_cast<bool>(entry.fVirt & FSHIFT) &&
                IsDown(VK_CONTROL) == static_cast<bool>(entry.fVirt & FCONTROL) &&
                IsDown(VK_MENU) == static_cast<bool>(entry.fVirt & FALT);
-    return isCharacter && entry.key == message.wParam &&
+    return IsCharacter(message) && entry.key == key &&
            (message.message == WM_SYSCHAR) == static_cast<bool>(entry.fVirt & FALT);
 }
 
@@ -75,13 +87,6 @@ void Invoke(Window& window, UINT command) {
 
 }  // namespace
 
-// Characters arrive in the ANSI code page.
-static WORD CodeOf(char16_t character) {
-    const std::string ansi = AnsiFromWide({&character, 1});
-    const bool isKnown = ansi.size() == 1 && WideFromAnsi(ansi)[0] == character;
-    return isKnown ? static_cast<BYTE>(ansi[0]) : character;
-}
-
 HACCEL LoadAccelerators(HINSTANCE module, const char* name) {
     constexpr WORD kLast = 0x80;
     HRSRC resource = FindResource(module, name, RT_ACCELERATOR);
@@ -96,8 +101,10 @@ HACCEL LoadAccelerators(HINSTANCE module, const char* name) {
         reader.ReadWord();
         if (reader.HasFailed())
             return Fail<HACCEL>(ERROR_INVALID_DATA);
-        entries.push_back(
-            {static_cast<BYTE>(flags & ~kLast), flags & FVIRTKEY ? key : CodeOf(key), command});
+        const char16_t character = key;
+        entries.push_back({static_cast<BYTE>(flags & ~kLast),
+                           flags & FVIRTKEY ? key : CodeOf(AnsiFromWide({&character, 1})),
+                           command});
     }
     return MakeTable(std::move(entries));
 }
@@ -133,9 +140,13 @@ int TranslateAccelerator(HWND handle, HACCEL accelerators, const MSG* message) {
     Ref<AcceleratorTable> table = window ? FromHandle<AcceleratorTable>(accelerators) : nullptr;
     if (!table)
         return 0;
-    auto found = std::ranges::find_if(table->entries,
-                                      [&](const ACCEL& entry) { return Matches(entry, *message); });
-    if (found == table->entries.end())
+    // The window has had the first bytes of a longer character by then, and drops them.
+    const WPARAM key = IsCharacter(*message)
+                           ? CodeOf(table->typed.Add(static_cast<char>(message->wParam)))
+                           : message->wParam;
+    const auto found = std::ranges::find_if(
+        table->entries, [&](const ACCEL& entry) { return Matches(entry, *message, key); });
+    if (!key || found == table->entries.end())
         return 0;
     Invoke(*window, found->cmd);
     return 1;
