@@ -305,7 +305,8 @@ void PageWriter::WriteCharacters(const PlacedText& text) {
         }
         if (PdfDocument::Font& own = fDocument.GetFont(*typeface); &own != font) {
             font = &own;
-            characters += ">] TJ " + own.name + " " + std::to_string(strike.height) + " Tf [<";
+            characters += ">] TJ " + own.name + " " + std::to_string(strike.height) + " Tf " +
+                          (strike.Emboldens(*typeface) ? "2" : "0") + " Tr [<";
         }
         const PdfFont::Character& used = font->font.Use(character);
         if (const long back = std::lround((drawn - offset) * 1000 / size)) {
@@ -326,9 +327,9 @@ void PageWriter::WriteCharacters(const PlacedText& text) {
     const Transform& scale = fContext.playback;
     const POINT start = text.At(0, 0);
     const PdfText color = PdfColor(PixelFromColor(fContext.state.textColor));
-    fText << "BT" << color << "rg" << first.name << strike.height << "Tf";
-    if (strike.embolden)
-        fText << "2 Tr" << color << "RG" << strike.height / 24.0 << "w";
+    // Bold that a typeface lacks is made with an outline.
+    fText << "BT" << color << "rg" << first.name << strike.height << "Tf"
+          << (strike.embolden ? 2 : 0) << "Tr" << color << "RG" << strike.height / 24.0 << "w";
     fText << alongX * stretch * scale.scaleX << alongY * stretch * scale.scaleY
           << upX * scale.scaleX << upY * scale.scaleY << start.x << start.y << "Tm" << characters
           << "TJ ET";

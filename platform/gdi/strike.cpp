@@ -164,6 +164,8 @@ std::unique_ptr<Glyph> Strike::Draw(char32_t character) const {
                            std::clamp(fDescription.height, 1, kLargestEm));
         index = FT_Get_Char_Index(face, character);
     }
+    StrikeDescription shape = fDescription;
+    shape.embolden = fDescription.Emboldens(found);
     const std::unique_ptr<FT_SizeRec_, void (*)(FT_Size)> holder(
         other, [](FT_Size size) { FT_Done_Size(size); });
     FT_GlyphSlot slot = face->glyph;
@@ -174,8 +176,8 @@ std::unique_ptr<Glyph> Strike::Draw(char32_t character) const {
         fitting |= FT_LOAD_TARGET_LIGHT;
     if (FT_Load_Glyph(face, index, fitting))
         return glyph;
-    glyph->advance = static_cast<int>((slot->advance.x + 32) >> 6) + BoldWidth(fDescription);
-    glyph->natural = slot->linearHoriAdvance / 65536.f + BoldWidth(fDescription);
+    glyph->advance = static_cast<int>((slot->advance.x + 32) >> 6) + BoldWidth(shape);
+    glyph->natural = slot->linearHoriAdvance / 65536.f + BoldWidth(shape);
     if (fDescription.pictures == GlyphPictures::None)
         return glyph;
 
@@ -184,7 +186,7 @@ std::unique_ptr<Glyph> Strike::Draw(char32_t character) const {
         FT_Load_Glyph(face, index, FT_LOAD_NO_BITMAP | FT_LOAD_NO_HINTING);
     else if (sharp)
         FT_Load_Glyph(face, index, FT_LOAD_NO_BITMAP | FT_LOAD_TARGET_MONO);
-    Reshape(slot->outline, fDescription);
+    Reshape(slot->outline, shape);
     if (FT_Render_Glyph(slot, sharp ? FT_RENDER_MODE_MONO : FT_RENDER_MODE_NORMAL))
         return glyph;
     glyph->left = slot->bitmap_left;

@@ -48,6 +48,11 @@ struct StrikeDescription {
     bool slant = false;
     GlyphPictures pictures = GlyphPictures::Smooth;
 
+    // Whether letters that come from another typeface have to be made bold.
+    bool Emboldens(const Typeface& other) const {
+        return (embolden || typeface->bold) && !other.bold;
+    }
+
     bool operator==(const StrikeDescription&) const = default;
 };
 

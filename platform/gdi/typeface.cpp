@@ -76,7 +76,7 @@ int AverageWidth(FT_Face face) {
         FT_Get_Advance(face, FT_Get_Char_Index(face, c), FT_LOAD_NO_SCALE, &advance);
         sum += static_cast<int>(advance);
     }
-    return sum / 26;
+    return std::max(sum / 26, 1);
 }
 
 void ReadMeasures(Typeface& typeface) {
