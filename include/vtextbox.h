@@ -6,7 +6,8 @@
 //     name.SetDataSource(&customers);  // shows the customer's name from now on, and stores it
 //
 // Typing fires ChangeEvent, and before that, while the new text isn't shown yet, UpdateEvent.
-// Characters are counted from 0, and so are lines.
+// Places and lengths count bytes, of which letters beyond ASCII have several; a limit counts
+// characters. Lines are counted from 0.
 #pragma once
 
 #include <memory>

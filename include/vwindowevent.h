@@ -73,10 +73,11 @@ struct VKeyPressEventData : VEventData {
     unsigned int repeatCount = 0;
 };
 
-// CharacterPressEvent
+// CharacterPressEvent. Letters beyond ASCII have several bytes, and an event for each: a VString to
+// which all of them are appended has the letter.
 struct VCharacterPressEventData : VEventData {
     unsigned int shiftFlags = 0;
-    unsigned char character = 0;  // of the ANSI code page
+    unsigned char character = 0;  // or one of its bytes
     bool previousDown = false;
     bool down = false;
     unsigned int scanCode = 0;

@@ -87,8 +87,8 @@ TEST_F(ServerTest, PassesValuesOfAllTypes) {
     other.Run("drop table if exists types");
     other.Run("create table types (id serial primary key, name varchar(20), price decimal(20,10), "
               "day date, at timestamp, ok boolean, picture bytea, note text, long bigint, extra "
-              "json, foreign_name text)");
-    other.Run("insert into types (extra, foreign_name) values ('{\"a\": 1}', U&'\\6771\\4EAC')");
+              "json, letters varchar(22))");
+    other.Run("insert into types (extra) values ('{\"a\": 1}')");
     query.SetSQL("select * from types");
     ASSERT_TRUE(query.Open()) << TellErrors(query);
     EXPECT_TRUE(query.MoveFirst());
@@ -103,15 +103,16 @@ TEST_F(ServerTest, PassesValuesOfAllTypes) {
                                                    {6, 1},
                                                    {7, picture},
                                                    {8, note.c_str()},
-                                                   {9, 9000000000000000001}};
+                                                   {9, 9000000000000000001},
+                                                   {11, "Łukasz Żółć 東京 مرحبا 🙂"}};
     for (const auto& [column, value] : values)
         EXPECT_TRUE(query.SetValue(column, value));
     EXPECT_TRUE(query.Update()) << TellErrors(query);
-    EXPECT_EQ(
-        other.Run("select name, price, day, at, ok, encode(picture, 'hex'), length(note), "
-                  "long, extra ->> 'a', length(foreign_name), ascii(foreign_name) from types"),
-        "Müller '?'|1234567890.0123456789|2024-02-29|1999-12-31 23:59:58.000000000|1|"
-        "610062ff00|100000|9000000000000000001|1|2|26481");
+    EXPECT_EQ(other.Run("select name, price, day, at, ok, encode(picture, 'hex'), length(note), "
+                        "long, extra ->> 'a', letters from types"),
+              "Müller '?'|1234567890.0123456789|2024-02-29|1999-12-31 23:59:58.000000000|1|"
+              "610062ff00|100000|9000000000000000001|1|Łukasz Żółć 東京 مرحبا 🙂");
+    EXPECT_EQ(query.GetValue(11).GetCHAR(), "Łukasz Żółć 東京 مرحبا 🙂");
     EXPECT_EQ(query.GetValue(8).GetCHAR(), note.c_str());
     EXPECT_EQ(query.GetValue(7).GetBINARY(), picture);
     EXPECT_TRUE(query.SetValue(4, ""));

@@ -169,6 +169,30 @@ TEST_F(VFileDialogTest, GivesNewFilesTheExtensionOfTheirType) {
     EXPECT_EQ(dialog.GetFilePath().CompareToSelf(PathOf("other.csv")), 0);
 }
 
+// Disks allow names of 255 bytes, which are 127 letters in many languages.
+TEST_F(VFileDialogTest, TakesTheLongestNames) {
+    std::string name;
+    while (name.size() < 250)
+        name += "Щ";
+    const fs::path folder = home / name;
+    fs::create_directories(folder);
+    std::ofstream(folder / (name + ".txt")) << "x";
+    dialog.SetInitialDirectory("C:" + Outward(folder));
+    for (const bool opens : {true, false}) {
+        Then([](HWND window) {
+            LVITEM state{LVIF_STATE};
+            state.state = state.stateMask = LVIS_SELECTED;
+            ::SendMessage(Find(window, "SysListView32"), LVM_SETITEMSTATE, 0,
+                          reinterpret_cast<LPARAM>(&state));
+            testing_platform::AnswerDialogs([](auto&) { return IDYES; });  // it may be replaced
+            ::SendMessage(window, WM_COMMAND, IDOK, 0);
+        });
+        Start();
+        EXPECT_TRUE(opens ? dialog.PromptForOpen() : dialog.PromptForSave());
+        EXPECT_EQ(dialog.GetFilePath(), "C:" + Outward(folder / (name + ".txt")));
+    }
+}
+
 TEST_F(VFileDialogTest, StandsAnyNameAndLostFolders) {
     fs::create_directories(home / "orders/lost/deep");
     for (const char* name : {" w?y .txt", "日.txt"})

@@ -55,6 +55,17 @@ TEST_F(Printing, TellsAboutThePaper) {
     EXPECT_FALSE(CreateDC("WINSPOOL", "Another", nullptr, nullptr));
 }
 
+// The printed text can be searched and copied, whichever fonts its letters come from.
+TEST_F(Printing, HasAllLetters) {
+    ASSERT_GT(Start(kFile), 0);
+    EXPECT_GT(StartPage(dc), 0);
+    const std::string text = "Łukasz Żółć 東京 🙂";
+    TextOut(dc, 0, 0, text.c_str(), static_cast<int>(text.size()));
+    EXPECT_GT(EndPage(dc), 0);
+    EXPECT_GT(EndDoc(dc), 0);
+    EXPECT_EQ(OutputOf(std::string("pdftotext ") + kFile + " -"), text + "\n\n\f");
+}
+
 TEST_F(Printing, ShowsTextShapesAndPictures) {
     const int inch = GetDeviceCaps(dc, LOGPIXELSX);
     ASSERT_GT(Start(kFile), 0);
