@@ -58,8 +58,12 @@ TEST_F(ObjectTest, ShowsAndEditsAColumn) {
     orders.AppendRow({2, "Bob", 20});
     object.SetDefaultBoundProperty("Text");  // before there is one
     object.SetDataSource(&orders);
+    object.SetDataColumns("Name");
+    orders.Open();
+    orders.MoveFirst();
     ASSERT_TRUE(object.Create(&container, "Test.Hosted"));
     Hosted& hosted = *Hosted::all.back();
+    EXPECT_EQ(hosted.text, "Ann");
     const auto show = [&](const char* column) {
         orders.Close();
         object.SetDataColumns(column);

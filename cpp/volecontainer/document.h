@@ -93,7 +93,6 @@ public:
     bool Load(const VString& file);
     // Without a name only into the document's own storage, and false.
     bool Save(const VString& file);
-    const VString& GetFile() const { return fFile; }
     void SetFile(const VString& file);
     platform::Held<IMoniker> GetMoniker() const;  // its file's name; null without one
     void NoteMissingClass() { ++fMissingClasses; }

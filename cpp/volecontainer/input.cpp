@@ -52,7 +52,7 @@ bool VOleIContainer::BeginPress(VMouseEventData& data, const VLink<VOleObject>& 
     if (event == LeftButtonDownEvent || event == MiddleButtonDownEvent ||
         event == RightButtonDownEvent) {
         if (fCurrent && fCurrent != hit)
-            fCurrent->EObject()->OnButtonDownOutside();
+            fCurrent->EObject()->DeactivateInplace(false);
         if (self && hit)
             SetCurrent(hit);
     }

@@ -249,7 +249,3 @@ bool VOleEmbeddedObject::OnDoubleClick(VMouseEventData& data, bool isPressed) {
         return true;
     return !isPressed && HasFlag(kActivatedByDoubleClick) && fOwner.DoAutoActivate(&data);
 }
-
-void VOleEmbeddedObject::OnButtonDownOutside() {
-    DeactivateInplace(false);
-}

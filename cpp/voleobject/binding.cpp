@@ -56,7 +56,7 @@ VString VOleObject::GetDefaultBoundProperty() const {
     return fObject->fBoundProperty;
 }
 
-// Its number is known once there is an object.
+// Its number is known once there is an object, which then shows the row that the source is on.
 bool VOleObject::SetDefaultBoundProperty(const VString& name) {
     const Guard self(*this);
     const VString property = name;
@@ -66,6 +66,11 @@ bool VOleObject::SetDefaultBoundProperty(const VString& name) {
         return false;
     fObject->fBoundProperty = isKnown ? property : VString();
     fObject->fBoundID = static_cast<DISPID>(id);
+    const VDataSource* source = GetDataSource();
+    if (id != DISPID_UNKNOWN && source && source->GetOpened() && !source->GetNull()) {
+        const VDataValue value = fObject->fCell->GetSourceValue();
+        fObject->ShowValue(&value);
+    }
     return isKnown;
 }
 

@@ -34,7 +34,6 @@ public:
     // From the moment that the object has a storage in the document.
     bool IsOpen() const { return static_cast<bool>(fStorage); }
     unsigned int GetNumber() const { return fNumber; }
-    ObjectKind GetKind() const { return fKind; }
     bool IsLinked() const { return IsOpen() && IsLink(fKind); }
     IUnknown* GetObject() const { return fObject.Get(); }  // without a reference
     DWORD GetAspect() const { return fFormat.dwAspect; }
@@ -66,7 +65,7 @@ public:
 
     // --- setup.cpp ---
 
-    // The end of every creation and of loading. It closes what it can't set up.
+    // The end of every creation and of loading; false when a handler has closed it meanwhile.
     bool SetUp(const platform::Held<IUnknown>& object, const FORMATETC& format,
                const Placement* place, HGLOBAL icon, bool isNew);
     // Lets the object go, and takes it out of the document.
@@ -104,7 +103,6 @@ public:
     bool UpdateExtents();
     // What the object asks for; null when it only has another size.
     void OnPosRectChange(const RECT* rect);
-    void UpdateWindowRect();
     void ScrollBy(const VPoint& distance);
 
     // --- drawing.cpp ---
@@ -136,7 +134,6 @@ public:
     bool FireMouseEvent(VMouseEventData& data);
     bool OnClick(VMouseEventData& data);
     bool OnDoubleClick(VMouseEventData& data, bool isPressed);
-    void OnButtonDownOutside();
 
     // --- icons.cpp ---
 

@@ -99,14 +99,10 @@ void VOleEmbeddedObject::SetRect(const RECT& rect) {
         return;
     fDocument->SetDirty();
     fDocument->PostUpdate();
-    UpdateWindowRect();
-}
-
-void VOleEmbeddedObject::UpdateWindowRect() {
-    static constexpr RECT kAll{0, 0, INT32_MAX, INT32_MAX};
-    const RECT rect = fRect;
+    constexpr RECT kAll{0, 0, INT32_MAX, INT32_MAX};
+    const RECT place = fRect;
     if (const Held<IOleInPlaceObject> active = fInplaceObject)
-        active->SetObjectRects(&rect, &kAll);
+        active->SetObjectRects(&place, &kAll);
 }
 
 void VOleEmbeddedObject::ScrollBy(const VPoint& distance) {

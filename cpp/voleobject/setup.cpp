@@ -50,8 +50,9 @@ bool VOleEmbeddedObject::SetUp(const Held<IUnknown>& object, const FORMATETC& fo
         },
         [&] { fOwner.fHelper = VOleDriveObject(object.Get(), fClassID); },
         [&] {
-            if (embedded)
-                embedded->GetMiscStatus(fFormat.dwAspect, &fStatus);
+            DWORD status = 0;
+            if (embedded && SUCCEEDED(embedded->GetMiscStatus(fFormat.dwAspect, &status)) && self)
+                fStatus = status;
         },
         [&] { embedded && embedded->SetClientSite(site.Get()); },
         [&] {
