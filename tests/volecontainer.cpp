@@ -227,6 +227,34 @@ TEST_F(ContainerTest, LetsHandlersDecideWhatIsDropped) {
     EXPECT_EQ(container->GetOleObjectCount(), 1);
 }
 
+TEST_F(ContainerTest, AsksWhatToInsertAndHowToPaste) {
+    std::string asked;
+    int answer = IDOK;
+    tp::AnswerDialogs([&](const tp::ModalDialog& dialog) {
+        asked += dialog.caption + "|";
+        return answer;
+    });
+    VOleObject object;
+    ASSERT_TRUE(object.Create(container.get()));
+    EXPECT_EQ(object.GetClass(), "Test.Hosted");
+    EXPECT_TRUE(object.GetActive());
+    object.Clip(false);
+    EXPECT_TRUE(container->PasteSpecial(true));
+    EXPECT_EQ(container->GetOleObjectCount(), 2);
+    answer = IDCANCEL;
+    EXPECT_FALSE(container->PasteSpecial(true));
+    VOleObject none;
+    EXPECT_FALSE(none.Create(container.get()));
+    EXPECT_EQ(container->GetOleObjectCount(), 2);
+    EXPECT_EQ(asked, "Insert Object|Paste Special|Paste Special|Insert Object|");
+
+    asked.clear();
+    EXPECT_FALSE(none.Create(container.get(), "Nobody.Knows"));
+    EXPECT_EQ(asked, "Vantrel Create OLE Object|");
+    EXPECT_EQ(container->GetOleObjectCount(), 2);
+    tp::AnswerDialogs({});
+}
+
 // The program only has to go on.
 TEST(HandlersOfTheMouse, MayDoAnything) {
     const HostedClass offered;

@@ -478,6 +478,77 @@ TEST_F(InplaceTest, FormsMayEndBeforeTheirObjects) {
     EXPECT_TRUE(object.GetOpened());
 }
 
+TEST_F(InplaceTest, AsksTheFormForRoomAndTellsItsStatus) {
+    object.DoVerb(VOleObjectVerb::Primary);
+    platform::Held<IOleInPlaceFrame> frame;
+    platform::Held<IOleInPlaceUIWindow> document;
+    RECT place, clip;
+    OLEINPLACEFRAMEINFO info{.cb = sizeof info};
+    const auto site = platform::Held<IOleInPlaceSite>::From(GetHosted().site.Get());
+    site->GetWindowContext(frame.Receive(), document.Receive(), &place, &clip, &info);
+    EXPECT_FALSE(document);  // the form is both
+    EXPECT_EQ(VRect(place), VRect(10, 10, 190, 30));
+
+    Events events;
+    std::string status;
+    events.On<VOleBorderEventData>(form, GetBorderEvent, [](auto& data) { return data.y += 40; });
+    events.On<VOleBorderSpaceEventData>(form, RequestBorderSpaceEvent, [](auto& data) {
+        data.spaceAvailable = data.top <= 30;
+        return true;
+    });
+    events.On<VOleStatusTextEventData>(form, SetStatusTextEvent, [&](auto& data) {
+        status = data.text ? data.text : "none";
+        return true;
+    });
+    RECT border;
+    frame->GetBorder(&border);
+    EXPECT_EQ(border.top, 40);
+    const BORDERWIDTHS little{0, 30, 0, 0}, much{0, 31, 0, 0};
+    EXPECT_EQ(frame->RequestBorderSpace(&little), S_OK);
+    EXPECT_EQ(frame->RequestBorderSpace(&much), INPLACE_E_NOTOOLSPACE);
+    frame->SetStatusText(u"editing");
+    EXPECT_EQ(status, "editing");
+    frame->SetStatusText(nullptr);
+    EXPECT_EQ(status, "none");
+    for (const VEventID event : {GetBorderEvent, RequestBorderSpaceEvent, SetStatusTextEvent})
+        form.RemoveEventHandler(event);
+}
+
+// A control may keep what it got for longer than it is in the form.
+TEST_F(InplaceTest, RefusesWhatComesTooLate) {
+    GetHosted().behaviour.keepsSite = true;
+    object.DoVerb(VOleObjectVerb::Primary);
+    const platform::Held<Hosted> hosted(&GetHosted());
+    platform::Held<IOleInPlaceFrame> frame;
+    platform::Held<IOleInPlaceUIWindow> document;
+    RECT place, clip;
+    const auto site = platform::Held<IOleInPlaceSite>::From(hosted->site.Get());
+    site->GetWindowContext(frame.Receive(), document.Receive(), &place, &clip, nullptr);
+    object.Destroy();
+    EXPECT_EQ(hosted->site->SaveObject(), E_UNEXPECTED);
+    EXPECT_EQ(site->OnInPlaceActivate(), E_UNEXPECTED);
+    EXPECT_EQ(frame->SetActiveObject(hosted.Get(), u"late"), E_UNEXPECTED);
+    const HMENU late = ::CreateMenu();
+    EXPECT_EQ(frame->SetMenu(late, nullptr, nullptr), E_UNEXPECTED);
+    EXPECT_EQ(GetBar(), "&File&Edit");
+    ::DestroyMenu(late);
+}
+
+TEST_F(InplaceTest, VerbsCanStandInAnyMenu) {
+    VMenu verbs;
+    ASSERT_TRUE(object.AppendVerbMenu(&verbs, 100, 110, true, true));
+    const VPopupMenu* popup = verbs.GetPopupMenu(0);
+    ASSERT_TRUE(popup);
+    EXPECT_EQ(popup->GetText(), "Text &Object");
+    VMenuItem* upper = verbs.GetItem(VResourceID(102), true);
+    ASSERT_TRUE(upper);
+    EXPECT_EQ(upper->GetText(), "&Upper");
+    upper->OnClick();
+    EXPECT_EQ(GetHosted().text, "TEXT");
+    object.Destroy();
+    upper->OnClick();
+}
+
 TEST_F(InplaceTest, OneObjectAtATimeHasMenus) {
     Hosted::next.name = "second.";
     VOleObject second;
