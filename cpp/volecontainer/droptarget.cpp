@@ -43,7 +43,7 @@ public:
 
     HRESULT DragEnter(IDataObject* data, DWORD keys, POINTL point, DWORD* effect) override {
         const DWORD allowed = std::exchange(*effect, DROPEFFECT_NONE);
-        fIsOver = false;
+        fData.Clear();
         if (!fDocument || fDocument->GetOwner().GetDisableOleDragDrop())
             return S_OK;
         const Held<IDropTarget> self(this);
@@ -60,9 +60,9 @@ public:
         info.grabOffset = fPlace.grab;
         info.objectSize = fPlace.size;
         *effect = Ask(DragEnterEvent, data, keys, point, allowed);
-        fIsOver = *effect && fDocument;
-        if (!fIsOver)
+        if (!*effect || !fDocument)
             return S_OK;
+        fData = data;
         if (!isOwn)
             ::BringWindowToTop(fDocument->GetFormWindow());
         ShowOutline(point);
@@ -71,10 +71,10 @@ public:
 
     HRESULT DragOver(DWORD keys, POINTL point, DWORD* effect) override {
         const DWORD allowed = std::exchange(*effect, DROPEFFECT_NONE);
-        if (!fIsOver || !fDocument)
+        if (!fData || !fDocument)
             return S_OK;
         const Held<IDropTarget> self(this);
-        *effect = Ask(DragOverEvent, nullptr, keys, point, allowed);
+        *effect = Ask(DragOverEvent, fData.Get(), keys, point, allowed);
         if (fDocument)
             ShowOutline(point);
         return S_OK;
@@ -83,7 +83,7 @@ public:
     HRESULT DragLeave() override {
         const Held<IDropTarget> self(this);
         fOutline.Hide();
-        if (std::exchange(fIsOver, false) && fDocument)
+        if (const Held<IDataObject> data = std::move(fData); data && fDocument)
             Fire(DragLeaveEvent);
         return S_OK;
     }
@@ -92,7 +92,8 @@ public:
         const DWORD allowed = std::exchange(*effect, DROPEFFECT_NONE);
         const Held<IDropTarget> self(this);
         fOutline.Hide();
-        if (!std::exchange(fIsOver, false) || !fDocument)
+        const Held<IDataObject> entered = std::move(fData);
+        if (!entered || !fDocument)
             return E_FAIL;
         const DWORD chosen = Ask(DragDropEvent, data, keys, point, allowed);
         if (!chosen || !fDocument)
@@ -199,7 +200,7 @@ private:
 
     const VLink<VOleIContainer> fDocument;
     bool fCanLink = false;
-    bool fIsOver = false;  // with something that may be dropped
+    Held<IDataObject> fData;  // while something is over the form that may be dropped
     bool fIsOwnFormat = false;
     Placement fPlace;
     Outline fOutline;

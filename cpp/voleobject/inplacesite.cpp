@@ -133,7 +133,11 @@ HRESULT Site::OnPosRectChange(const RECT* place) {
 void Site::Subclass(HWND window) {
     if (fSubclassed)
         return;
-    fOwner->SetTabStop(fOwner->GetTabStop());
+    // Without a wish of the application's, the object has its own.
+    if (fOwner->GetTabStop() || fOwner->GetTabGroup()) {
+        fOwner->SetTabStop(fOwner->GetTabStop());
+        fOwner->SetTabGroup(fOwner->GetTabGroup());
+    }
     ::SetProp(window, kSiteProperty, this);
     fSubclassed = window;
     fFormerProcedure = reinterpret_cast<WNDPROC>(
