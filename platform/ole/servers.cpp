@@ -1,5 +1,6 @@
 #include "ole/servers.h"
 
+#include <atomic>
 #include <cerrno>
 #include <fcntl.h>
 #include <filesystem>
@@ -79,12 +80,21 @@ int ConnectToAny(REFCLSID clsid) {
     return socket;
 }
 
-// The socket on which clients wait already, when this program was started for the class.
+bool IsListening(int socket) {
+    int answer = 0;
+    socklen_t size = sizeof answer;
+    return getsockopt(socket, SOL_SOCKET, SO_ACCEPTCONN, &answer, &size) == 0 && answer;
+}
+
+// The socket on which clients wait already, when this program was started for the class. Where
+// there was none in the beginning, or it has been taken, its number may be that of another offer.
 int TakeGivenSocket(const Address& address) {
+    static std::atomic<bool> isThere = IsListening(kGivenFile);
     sockaddr_un name = {};
     socklen_t length = sizeof name;
-    if (getsockname(kGivenFile, reinterpret_cast<sockaddr*>(&name), &length) != 0 ||
-        length != address.length || std::memcmp(&name, &address.address, length) != 0)
+    if (!isThere || getsockname(kGivenFile, reinterpret_cast<sockaddr*>(&name), &length) != 0 ||
+        length != address.length || std::memcmp(&name, &address.address, length) != 0 ||
+        !isThere.exchange(false))
         return -1;
     const int socket = fcntl(kGivenFile, F_DUPFD_CLOEXEC, 0);
     close(kGivenFile);
