@@ -415,9 +415,20 @@ TEST_F(DocumentTest, OpensAsItWasSaved) {
     EXPECT_EQ(container->GetOleObject(1)->GetRectangle(), lower);
     EXPECT_EQ(container->GetOleObject(1)->GetAutoActivateVerb(), static_cast<VOleObjectVerb>(1));
 
-    Hosted::all[1]->Change("again");
-    EXPECT_TRUE(container->GetDirty());
-    EXPECT_TRUE(container->SaveContainer());
+    const std::function<void()> edits[] = {
+        [&] { Hosted::all[1]->Change("again"); },
+        [&] { container->GetOleObject(0)->Move(VPoint(60, 26)); },
+        [&] { container->GetOleObject(0)->SetDraggable(false); },
+        [&] { container->Paste(); },
+        [&] { delete container->GetOleObject(0); },
+    };
+    container->GetOleObject(1)->Clip(false);
+    for (const auto& edit : edits) {
+        EXPECT_FALSE(container->GetDirty());
+        edit();
+        EXPECT_TRUE(container->GetDirty());
+        EXPECT_TRUE(container->SaveContainer());
+    }
     Open();
     EXPECT_EQ(GetTexts(), "second|again|");
     EXPECT_EQ(boxes, "");

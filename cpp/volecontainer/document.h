@@ -154,7 +154,7 @@ private:
     static LRESULT ProcessHiddenMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
     bool CreateHiddenWindow();
-    bool CopyFromFile(const VString& file);
+    const char* CopyFromFile(const VString& file);
     bool SaveObjects();
     bool SaveList();
 

@@ -38,32 +38,31 @@ static void Complain(const char* text, const VString& file) {
     VOleShowError(kTitle, message);
 }
 
-// The whole file, or nothing of it. There may be none yet.
-bool VOleIContainer::CopyFromFile(const VString& file) {
+// The whole file or nothing of it, with what the person is told then. There may be none yet.
+const char* VOleIContainer::CopyFromFile(const VString& file) {
     Held<IStorage> from;
     CLSID clsid;
     const HRESULT opened =
         ::StgOpenStorage(file.GetUnicodeText(), nullptr, STGM_READ | STGM_SHARE_EXCLUSIVE, nullptr,
                          0, from.Receive());
     fIsFileUnread = opened != STG_E_FILENOTFOUND;
-    if (FAILED(opened)) {
-        Complain("Could not open storage file %s.", file);
-    } else if (FAILED(::ReadClassStg(from.Get(), &clsid)) || clsid != kDocumentClass) {
-        Complain("%s is not an Vantrel storage file.", file);
-    } else if (FAILED(from->CopyTo(0, nullptr, nullptr, fStorage.Get()))) {
-        fStorage->Revert();
-        Complain("Could not initialize scratch storage.", file);
-    } else {
-        return true;
-    }
-    return false;
+    if (FAILED(opened))
+        return "Could not open storage file %s.";
+    if (FAILED(::ReadClassStg(from.Get(), &clsid)) || clsid != kDocumentClass)
+        return "%s is not an Vantrel storage file.";
+    if (SUCCEEDED(from->CopyTo(0, nullptr, nullptr, fStorage.Get())))
+        return nullptr;
+    fStorage->Revert();
+    return "Could not initialize scratch storage.";
 }
 
 bool VOleIContainer::Load(const VString& file) {
     const Guard self(*this);
     SetFile(file);
-    if (!CopyFromFile(file) || !self)
+    if (const char* problem = CopyFromFile(file)) {
+        Complain(problem, file);
         return false;
+    }
     std::vector<ObjectRecord> records;
     const auto list = ReadStream(*fStorage.Get(), kObjectList);
     bool isWhole = list && ReadObjectList(*list, records);

@@ -17,31 +17,36 @@ static HRESULT CreateStorage(IStorage& document, unsigned int number, IStorage**
     return document.CreateStorage(name.c_str(), kOwnStorage, 0, 0, storage);
 }
 
+// Nobody can write into parts of a storage that is only read.
+static HRESULT CopyObject(IStorage& source, unsigned int number, IStorage& target) {
+    Held<IStorage> original;
+    HRESULT result =
+        source.OpenStorage(GetObjectStorageName(number).c_str(), nullptr,
+                           STGM_READ | STGM_SHARE_EXCLUSIVE, nullptr, 0, original.Receive());
+    if (SUCCEEDED(result))
+        result = original->CopyTo(0, nullptr, nullptr, &target);
+    return SUCCEEDED(result) ? target.Commit(STGC_ONLYIFCURRENT) : result;
+}
+
 bool VOleEmbeddedObject::OpenStorage(IStorage* source) {
     IStorage* document = fDocument ? fDocument->GetStorage() : nullptr;
     if (!document || IsOpen())
         return false;
-    const unsigned int number = fNumber && !source ? fNumber : fDocument->FindFreeNumber();
-    Held<IStorage> storage, original;
+    const bool isThere = fNumber && !source;
+    const unsigned int number = isThere ? fNumber : fDocument->FindFreeNumber();
+    const std::u16string name = GetObjectStorageName(number);
+    Held<IStorage> storage;
     HRESULT result = E_FAIL;
-    if (source) {
-        // Nobody can write into parts of a storage that is only read.
-        result =
-            source->OpenStorage(GetObjectStorageName(fNumber).c_str(), nullptr,
-                                STGM_READ | STGM_SHARE_EXCLUSIVE, nullptr, 0, original.Receive());
-        if (SUCCEEDED(result) && number)
-            result = CreateStorage(*document, number, storage.Receive());
-        if (SUCCEEDED(result) && storage)
-            result = original->CopyTo(0, nullptr, nullptr, storage.Get());
-        if (SUCCEEDED(result) && storage)
-            result = storage->Commit(STGC_ONLYIFCURRENT);
-    } else if (fNumber) {
-        result = document->OpenStorage(GetObjectStorageName(number).c_str(), nullptr, kOwnStorage,
-                                       nullptr, 0, storage.Receive());
-    } else if (number) {
+    if (isThere)
+        result = document->OpenStorage(name.c_str(), nullptr, kOwnStorage, nullptr, 0,
+                                       storage.Receive());
+    else if (number)
         result = CreateStorage(*document, number, storage.Receive());
+    if (SUCCEEDED(result) && source && FAILED(CopyObject(*source, fNumber, *storage.Get()))) {
+        storage.Clear();
+        document->DestroyElement(name.c_str());
     }
-    if (FAILED(result) || !storage) {
+    if (!storage) {
         fNumber = 0;
         return false;
     }
@@ -76,7 +81,7 @@ bool VOleEmbeddedObject::SaveObject() {
     const auto persistent = Held<IPersistStorage>::From(fObject.Get());
     if (!storage || !fObject)
         return false;
-    // That is all that some have to be saved by.
+    // Some have nothing but their class to be known by later.
     CLSID clsid = fClassID;
     HRESULT result = persistent ? persistent->GetClassID(&clsid) : S_OK;
     if (SUCCEEDED(result))

@@ -27,7 +27,10 @@ void Board::Create(VWindow& parent, VOleContainer& frame, const VString& file) {
 }
 
 bool Board::Save() {
-    return !fObjects.GetDirty() || fObjects.SaveContainer(&fFile);
+    if (!fObjects.GetDirty())
+        return true;
+    // A file that couldn't be read isn't named again, and stays as it is.
+    return fObjects.SaveContainer(fObjects.GetDocFile().GetEmpty() ? &fFile : nullptr);
 }
 
 // --- Commands ---
