@@ -49,7 +49,7 @@ TEST_F(Planner, KeepsItsBoardInOneFile) {
         const char* name;
         int x, y;
     } expected[] = {
-        {"Planner.Note.1", 100, 240}, {"Planner.Note.1", 16, 16}, {"Planner.Calendar.1", 208, 16}};
+        {"Planner.Note.1", 100, 240}, {"Planner.Note.1", 16, 16}, {"Planner.Calendar.1", 216, 16}};
     VForm form;
     form.Create(nullptr, VRect(0, 0, 640, 480), "Board");
     VOleContainer board(&form);

@@ -76,20 +76,21 @@ void Board::Do(int command) {
 
 // Where no other one lies yet, row by row.
 VPoint Board::FindPlace(const VOleObject& object) const {
-    constexpr int kGap = 16;
+    constexpr int kGap = 16, kStep = 4;
     const VRect room = GetClientRectangle();
     const VPoint size = object.GetSize();
-    for (int y = kGap; y + size.y < room.height; y += kGap)
-        for (int x = kGap; x + size.x < room.width; x += kGap) {
-            bool isFree = true;
-            for (unsigned int i = 0; i < fObjects.GetOleObjectCount(); ++i) {
-                const VOleObject* other = fObjects.GetOleObject(i);
-                isFree &= other == &object ||
-                          !other->GetRectangle().Intersects(VRect(x, y, size.x, size.y));
-            }
-            if (isFree)
+    const auto isFree = [&](int x, int y) {
+        const VRect place(x - kGap, y - kGap, size.x + 2 * kGap, size.y + 2 * kGap);
+        for (unsigned int i = 0; i < fObjects.GetOleObjectCount(); ++i)
+            if (const VOleObject* other = fObjects.GetOleObject(i);
+                other != &object && other->GetRectangle().Intersects(place))
+                return false;
+        return true;
+    };
+    for (int y = kGap; y + size.y < room.height; y += kStep)
+        for (int x = kGap; x + size.x < room.width; x += kStep)
+            if (isFree(x, y))
                 return VPoint(x, y);
-        }
     return VPoint(kGap, kGap);
 }
 
