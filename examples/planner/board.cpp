@@ -7,6 +7,7 @@
 #include "vcolor.h"
 #include "vcommondialog.h"
 #include "vicon.h"
+#include "vmessagebox.h"
 #include "vwindowevent.h"
 #include "windows.h"
 
@@ -51,7 +52,11 @@ bool Board::Can(int command) const {
 void Board::Do(int command) {
     VOleObject* current = fObjects.GetCurrentObject();
     switch (command) {
-    case kSave: Save(); break;
+    case kSave:
+        if (!Save())
+            VMessageBox::Message(this, VMessageBoxLevel::Error, VMessageBoxButton::OK, "Planner",
+                                 "The board can't be saved. The file is as it was.");
+        break;
     case kCopy: current->Clip(false); break;
     case kCut:
         if (current->Clip(false))

@@ -103,11 +103,12 @@ private:
 
     // True keeps it open.
     bool Closing(VWindow*, VEventData*) {
-        return !(fAppointments.Save() && fBoard.Save()) &&
+        const bool isKept = fAppointments.Save(), isBoardKept = fBoard.Save();
+        return !(isKept && isBoardKept) &&
                VMessageBox::Message(this, VMessageBoxLevel::Question, VMessageBoxButton::YesNo,
                                     "Planner",
-                                    "Not everything can be saved. Close the planner anyway?") !=
-                   VMessageBoxReturn::Yes;
+                                    "Not everything can be saved. Close the planner anyway?",
+                                    VMessageBoxDefaultButton::Second) != VMessageBoxReturn::Yes;
     }
     bool Ended(VWindow*, VEventData*) {
         VCurrentThread::PostQuitMessage(0);
