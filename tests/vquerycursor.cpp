@@ -1,5 +1,6 @@
 #include "vquerycursor.h"
 
+#include <climits>
 #include <map>
 #include <optional>
 #include <random>
@@ -38,7 +39,7 @@ std::string Join(const Rows& rows) {
 class QueryCursorTest : public VODBCTest {
 protected:
     QueryCursorTest() {
-        outsider.Run("create table t (id integer primary key, name varchar(40) "
+        outsider.Run("create table t (id integer primary key autoincrement, name varchar(40) "
                      "check (name not like 'worse%'), amount varchar(40), note varchar(40));"
                      "with n(i) as (values (1) union all select i + 1 from n where i < 12)"
                      "insert into t select i, 'n' || i, 'a' || i, 'o' || i from n");
@@ -484,12 +485,9 @@ TEST_F(QueryCursorTest, EverythingMayEndAtAnyTime) {
     };
     using End = void (*)(World&);
     constexpr End kEnds[]{
-        [](World& world) { world.orders.reset(); },
-        [](World& world) { world.company.reset(); },
-        [](World& world) { world.cursor.reset(); },
-        [](World& world) { world.sink->Disconnect(); },
-        [](World& world) { world.object.reset(); },
-        [](World& world) { world.form.reset(); },
+        [](World& world) { world.orders.reset(); }, [](World& world) { world.company.reset(); },
+        [](World& world) { world.cursor.reset(); }, [](World& world) { world.sink->Disconnect(); },
+        [](World& world) { world.object.reset(); }, [](World& world) { world.form.reset(); },
     };
     const HostedClass offered;
     for (const std::string phase : {"", "ok", "sync", "about", "synced", "did"})
@@ -572,8 +570,11 @@ protected:
                 data.Cancel = isWritten && query[2].GetValue().GetCHAR().Position("bad") == 0;
                 return true;
             });
+        // A query that opens with a cursor has bookmarks.
+        const bool hasBookmarks = Pick(2);
+        const ForeignRows early = hasBookmarks ? MakeCursor() : ForeignRows();
         Open();
-        field.emplace(MakeCursor().Get(), 3);
+        field.emplace(hasBookmarks ? early.Get() : MakeCursor().Get(), 3);
         grid = MakeCursor();
     }
 
@@ -607,10 +608,25 @@ protected:
         return true;
     }
 
+    // Up to four rows, the first one with this number or the next higher one.
+    void CheckPage(const Rows& page, int first) {
+        auto expected = table.lower_bound(first);
+        ASSERT_EQ(int(page.size()), std::min<int>(4, std::distance(expected, table.end())))
+            << Join(page);
+        for (const ForeignRows::Row& read : page) {
+            const std::vector<std::string>& values = read.values;
+            EXPECT_EQ((Row{values[1], values[2], values[3]}), expected->second);
+            EXPECT_EQ(values[0], std::to_string(expected->first));
+            nextInGrid = expected++->first + 1;
+        }
+        if (page.size() < 4)
+            nextInGrid = INT_MAX;  // behind all rows, also those to come
+    }
+
     std::string Step() {
         const std::string number = std::to_string(++texts);
         const auto row = PickRow();
-        switch (Pick(18)) {
+        switch (Pick(20)) {
         case 0:
         case 1: {
             constexpr const char* kTexts[] = {"bad", "worse", "N", "N", "N", "N", "N"};
@@ -637,17 +653,19 @@ protected:
         case 7: {
             Rows page;
             EXPECT_GE(grid.Move(kBeforeFirst, NumberOf(row), 4, &page), S_OK);
-            auto expected = row;
-            for (const ForeignRows::Row& read : page) {
-                const std::vector<std::string>& values = read.values;
-                EXPECT_EQ((Row{values[1], values[2], values[3]}), expected->second);
-                EXPECT_EQ(values[0], std::to_string(expected++->first));
-            }
-            EXPECT_EQ(int(page.size()), std::min(4, int(table.size()) - NumberOf(row) + 1));
+            CheckPage(page, row->first);
             return "read a page";
+        }
+        case 18:
+        case 19: {
+            Rows page;
+            EXPECT_GE(grid.Next(4, &page), S_OK);
+            CheckPage(page, nextInGrid);
+            return "read on";
         }
         case 8: {
             grid.Move(kBeforeFirst, NumberOf(row));
+            nextInGrid = row->first;
             EXPECT_EQ(grid.Begin(false), S_OK);
             EXPECT_EQ(grid.Set(4, "O" + number), S_OK);
             const bool isLeft = Store();
@@ -668,16 +686,18 @@ protected:
                 EXPECT_EQ(grid.Cancel(), S_OK);
                 return "added a row in vain";
             }
-            const int id = table.rbegin()->first + 1;
+            const int id = ++lastId;
             table[id] = {"I" + number, "", ""};
             EXPECT_EQ(grid.Move(bookmark, 0), S_OK);
             EXPECT_EQ(grid.Read().values[0], std::to_string(id));
+            nextInGrid = id + 1;
             return "added a row in the grid";
         }
         case 10: {
             if (table.size() < 6)
                 return "";
             grid.Move(kBeforeFirst, NumberOf(row));
+            nextInGrid = row->first;
             const std::string bookmark = grid.GetBookmark();
             const bool isLeft = Store();
             EXPECT_EQ(grid.Delete() == S_OK, isLeft);
@@ -710,7 +730,7 @@ protected:
             name.SetText(("N" + number).c_str());
             field->Type("A" + number);
             EXPECT_TRUE(Pick(2) ? query.Update() : query.Refresh());
-            table[table.rbegin()->first + 1] = {"N" + number, "A" + number, ""};
+            table[++lastId] = {"N" + number, "A" + number, ""};
             return "added a row by hand";
         }
         case 14: {
@@ -747,6 +767,7 @@ protected:
                                 kBeforeFirst, &found),
                       S_OK);
             EXPECT_EQ(found.size() ? found[0].values[1] : "none", row->second.name);
+            nextInGrid = row->first + 1;
             return "found a row";
         }
         }
@@ -770,8 +791,10 @@ protected:
     std::mt19937 random{GetParam()};
     Table table;
     int current = 1;
+    int lastId = 12;
     std::string typedName, typedAmount;  // but not stored yet
     int texts = 0;
+    int nextInGrid = 1;  // the first row that the grid has yet to read
 
     Events events;
     VForm form;
