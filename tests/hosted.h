@@ -20,6 +20,7 @@
 #include <utility>
 #include <vector>
 
+#include "databind.h"
 #include "ole2.h"
 #include "oleobject.h"
 #include "vguid.h"
@@ -68,7 +69,7 @@ struct HostedBehaviour {
 class Hosted final
     : public platform::Implements<IOleObject, IViewObject2, IPersistStorage, IPersistFile,
                                   IOleInPlaceObject, IOleInPlaceActiveObject, IOleControl,
-                                  IDispatch, IConnectionPointContainer, IProvideClassInfo> {
+                                  IDispatch, IConnectionPointContainer, IProvideClassInfo, IVBDSC> {
 public:
     // New objects take theirs from here.
     static inline HostedBehaviour next;
@@ -366,6 +367,12 @@ public:
         *info = nullptr;
         const HRESULT result = ::LoadTypeLib(program.GetUnicodeText(), library.Receive());
         return FAILED(result) ? result : library->GetTypeInfo(2, info);
+    }
+
+    // Has the rows for others that it was given.
+    HRESULT CreateCursor(ICursor** cursor) override {
+        *cursor = platform::Held<ICursor>::From(rows.Get()).Detach();
+        return *cursor ? S_OK : E_FAIL;
     }
 
     // --- Its members: the properties "Text" and "Rows", and "Fail", which does ---

@@ -460,6 +460,11 @@ TEST_F(QueryCursorTest, ControlsInFormsShareTheQuerysRow) {
         EXPECT_EQ(amount.GetRows().Begin(false), S_OK);
         EXPECT_EQ(amount.GetRows().Cancel(), S_OK);
 
+        // A control may have its rows from another one.
+        EXPECT_TRUE(first.GetHasICursor());
+        EXPECT_TRUE(second.SetBoundProperty(Hosted::kRows, &first));
+        EXPECT_EQ(ForeignRows(Hosted::all[1]->rows.Get()).Read().values.at(1), "n2");
+
         // Without a source there is nothing to show any more.
         EXPECT_TRUE(second.SetBoundProperty(Hosted::kRows, nullptr));
         EXPECT_FALSE(Hosted::all[1]->rows);
