@@ -262,6 +262,7 @@ TEST_F(QueryCursorTest, AreMadeForQueries) {
     query.SetTransactionObject(&transaction);
     query.SetSQL("select * from t order by id desc");
     Open();
+    EXPECT_EQ(first.GetBookmark()[0], '\xFE');  // which still leads there when rows were deleted
     second.Move(kBeforeFirst, 2);
     first.Move(kBeforeFirst, 3);
     EXPECT_EQ(query[1].GetValue().GetSLONG(), 10);

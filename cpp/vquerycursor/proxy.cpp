@@ -54,7 +54,6 @@ bool RowTarget::DataOpen(VDataOpenEventData* data) {
 // --- The proxy ---
 
 CursorProxy::Hold CursorProxy::Get(VQuery& query) {
-    // A query that gets another transaction loses its proxy, but not its targets.
     auto& targets = query.GetTargetListHeader();
     for (auto* entry = targets.First(); entry; entry = VDataSource::VTargetList::After(entry))
         if (auto* target = dynamic_cast<RowTarget*>(entry->target))
@@ -67,7 +66,12 @@ CursorProxy::Hold CursorProxy::Get(VQuery& query) {
     return proxy;
 }
 
-// The query keeps it then.
+// A query has no place for it until it has a transaction, and loses it with that.
+bool CursorProxy::InstallAgain(VObject*, VEventData*) {
+    Install();
+    return false;
+}
+
 void CursorProxy::Install() {
     if (fIsInstalled || fQuery->GetICursorProxy() || !fQuery->SetICursorProxy(this))
         return;
@@ -108,14 +112,18 @@ Bookmark CursorProxy::ToBookmark(const RowPlace& place) const {
 void CursorProxy::Add(QueryCursor& cursor) {
     Reference();
     fCursors.push_back(&cursor);
-    if (fCursors.size() == 1)
-        fTarget.SetDataSource(fQuery);
+    if (fCursors.size() > 1)
+        return;
+    fQuery->SetEventHandler(ConnectEvent, this, &CursorProxy::InstallAgain);
+    fTarget.SetDataSource(fQuery);
 }
 
 void CursorProxy::Remove(QueryCursor& cursor) {
     std::erase(fCursors, &cursor);
-    if (fCursors.empty())
+    if (fCursors.empty() && fQuery) {
+        fQuery->RemoveEventHandler(ConnectEvent, this, &CursorProxy::InstallAgain);
         fTarget.Detach();
+    }
     Unreference();
 }
 

@@ -112,6 +112,7 @@ private:
     explicit CursorProxy(VQuery& query) : fQuery(&query) {}
 
     void Install();
+    bool InstallAgain(VObject*, VEventData*);
     States ListStates() const;
     // The rows are others, or none at all.
     void ForgetPlaces();
