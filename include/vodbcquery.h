@@ -357,7 +357,7 @@ private:
 
     bool IsOnRow() const { return fRowsFetched > 0; }
     bool IsForwardOnly() const { return fOpenCursorType == VQueryCursorType::ForwardOnly; }
-    bool DoMove(int32_t offset, bool notify, VDSMoveType type, bool events);
+    bool DoMove(Operation& operation, int32_t offset, bool notify, VDSMoveType type, bool events);
     bool SaveChanges(int32_t& offset, VDSMoveType& type, bool events);
     bool ReturnTo(const Reading& reading);
     // These make a row the current one, and answer whether it is there. With `events` they tell
@@ -400,7 +400,7 @@ private:
     VDataValue ReadValue(const VODBCQueryColumnInfo& column) const;
     VDataValue ReadBytes(const VODBCQueryColumnInfo& column, int type) const;
     bool RefuseChange();
-    bool DoAdd(bool copyCurrent, bool append, bool fillBuffers);
+    bool DoAdd(Operation& operation, bool copyCurrent, bool append, bool fillBuffers);
     void EndEdit();
     bool SaveEdit();
     bool DoUpdate(bool events, bool notify);
@@ -414,7 +414,7 @@ private:
     bool SendValues();
     bool SendValue(const VDataValue& value);
     bool WriteByStatement(const Changes& changes);
-    bool DoDelete(bool events, bool notify);
+    bool DoDelete(Operation& operation, bool events, bool notify);
     bool PerformCursorUpdate(const VString& sql, const Changes& changes);
     bool RunStatement(const VString& sql, const Changes& values);
 

@@ -110,11 +110,10 @@ bool VODBCQuery::Add(bool copyCurrent, bool append, bool fillBuffers) {
     Announcement change(*this, VValidateDataEventData::kInsert);
     // What only the controls of others knew of is written first.
     return change && (isEditing || SaveEdit()) &&
-           change.SetDone(DoAdd(copyCurrent, append, fillBuffers));
+           change.SetDone(DoAdd(operation, copyCurrent, append, fillBuffers));
 }
 
-bool VODBCQuery::DoAdd(bool copyCurrent, bool append, bool fillBuffers) {
-    Operation operation(this);
+bool VODBCQuery::DoAdd(Operation& operation, bool copyCurrent, bool append, bool fillBuffers) {
     if (fEditMode != VDSEditMode::None)
         return fEditMode == VDSEditMode::Adding;
     if (!PrepareForFetch(true) || !fReadings.empty())

@@ -14,13 +14,13 @@ static constexpr int32_t kBehindLast = INT32_MAX;
 bool VODBCQuery::Move(int32_t offset, bool notify, VDSMoveType type, bool events) {
     Operation operation(this);
     Announcement change(*this, static_cast<int>(type), offset);
-    const bool isFound = change && DoMove(offset, notify, type, events);
+    const bool isFound = change && DoMove(operation, offset, notify, type, events);
     change.SetDone(isFound || !IsOnRow());
     return isFound;
 }
 
-bool VODBCQuery::DoMove(int32_t offset, bool notify, VDSMoveType type, bool events) {
-    Operation operation(this);
+bool VODBCQuery::DoMove(Operation& operation, int32_t offset, bool notify, VDSMoveType type,
+                        bool events) {
     if ((IsForwardOnly() && type != VDSMoveType::Next) || !PrepareForFetch(true) ||
         !SaveChanges(offset, type, events))
         return false;
@@ -151,6 +151,7 @@ bool VODBCQuery::FinishMove(Operation& operation, bool isFound, bool notify, boo
 bool VODBCQuery::Refresh() {
     Operation operation(this);
     Announcement change(*this, static_cast<int>(VDSMoveType::Absolute), fCurrentRow);
+    operation.Unlock();
     return change && change.SetDone(ShowAgain(true));
 }
 

@@ -179,11 +179,10 @@ bool VODBCQuery::Delete(bool events, bool notify) {
     // What only the controls of others knew of goes with the row.
     if (change && !isEditing)
         CancelUpdate(false);
-    return change && change.SetDone(DoDelete(events, notify));
+    return change && change.SetDone(DoDelete(operation, events, notify));
 }
 
-bool VODBCQuery::DoDelete(bool events, bool notify) {
-    Operation operation(this);
+bool VODBCQuery::DoDelete(Operation& operation, bool events, bool notify) {
     if (fEditMode != VDSEditMode::None || !PrepareForFetch(false) || !fReadings.empty())
         return false;
     if (fConcurrencyLevel == VQueryConcurrencyLevel::ReadOnly)
@@ -234,8 +233,12 @@ bool VODBCQuery::DoDelete(bool events, bool notify) {
     }
     if (fAutoRefresh)
         return ShowAgain(true), true;
-    if (notify && !DoMove(fCurrentRow, true, VDSMoveType::Absolute, false))
-        DoMove(0, true, VDSMoveType::Last, false);
+    const auto goTo = [this](int32_t row, VDSMoveType type) {
+        Operation move(this);
+        return DoMove(move, row, true, type, false);
+    };
+    if (notify && !goTo(fCurrentRow, VDSMoveType::Absolute))
+        goTo(0, VDSMoveType::Last);
     if (notify && events)
         CallEvent(MoveCursorEvent);  // details of the row that is gone would stay otherwise
     return true;
