@@ -28,12 +28,11 @@ void VOleIContainer::Remove(VOleObject& object) {
 }
 
 unsigned int VOleIContainer::FindFreeNumber() const {
-    for (unsigned int number = 1; number <= kLastObjectNumber; ++number)
-        if (std::ranges::none_of(fObjects, [&](const VLink<VOleObject>& object) {
-                return object->GetObjectID() == number;
-            }))
-            return number;
-    return 0;
+    std::vector<bool> isTaken(kLastObjectNumber + 1);
+    for (const VLink<VOleObject>& object : fObjects)
+        isTaken[object->GetObjectID()] = true;
+    const auto found = std::find(isTaken.begin() + 1, isTaken.end(), false);
+    return found == isTaken.end() ? 0 : found - isTaken.begin();
 }
 
 size_t VOleIContainer::GetPlace(const VOleObject& object) const {
