@@ -229,6 +229,14 @@ TEST_F(ObjectTest, IsKeptInFilesAndStoragesOnItsOwn) {
     EXPECT_TRUE(other.Save()) << "the file is still known";
 }
 
+TEST_F(ObjectTest, ComesWithTheProgram) {
+    EXPECT_FALSE(object.Load(&container, "None", nullptr, true));
+    ASSERT_TRUE(object.Load(&container, "Hosted", nullptr, true));
+    EXPECT_EQ(Hosted::all[0]->text, "in a file");
+    EXPECT_EQ(object.GetRectangle(), VRect(12, 13, 180, 26));
+    EXPECT_FALSE(object.Save()) << "it has no file";
+}
+
 TEST_F(ObjectTest, IsAnIconFromTheBeginning) {
     const std::string source = std::string(getenv("HOME")) + "/a.hosted";
     std::ofstream(source) << "text";
