@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <xcb/xcb.h>
 
+#include <atomic>
 #include <chrono>
 #include <cstring>
 #include <future>
@@ -305,7 +306,7 @@ struct TextSource final : Implements<IDropSource> {
         effect = given;
         return DRAGDROP_S_USEDEFAULTCURSORS;
     }
-    static inline DWORD effect = 0;
+    static inline std::atomic<DWORD> effect = 0;
 };
 
 TEST_F(Dropping, TakesDataOfOtherPrograms) {
