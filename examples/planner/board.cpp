@@ -13,8 +13,11 @@
 
 void Board::Create(VWindow& parent, VOleContainer& frame, const VString& file) {
     SetBackColor(VColorValue::Window);
-    VForm::Create(&parent, VRect(), "Board", WS_CHILD | WS_VISIBLE | WS_CLIPCHILDREN,
+    VForm::Create(&parent, VRect(), "Board",
+                  WS_CHILD | WS_VISIBLE | WS_CLIPCHILDREN | WS_HSCROLL | WS_VSCROLL,
                   WS_EX_CONTROLPARENT);
+    SetVirtualClientRectangle(VRect(0, 0, 1600, 1200));
+    SetAutomaticScrolling(true);
     fObjects.SetDesignMode(true);  // so that there are handles
     fObjects.SetDisableOleDragDrop(false);
     SetEventHandler(NewObjectEvent, this, &Board::Added);
