@@ -167,10 +167,8 @@ bool VOleIContainer::Open() {
     Close();
     if (!self || !CreateHiddenWindow())
         return false;
-    constexpr DWORD kScratch = STGM_DELETEONRELEASE | STGM_TRANSACTED | STGM_CREATE |
-                               STGM_SHARE_EXCLUSIVE | STGM_READWRITE;
-    Held<IStorage> storage;
-    if (FAILED(::StgCreateDocfile(nullptr, kScratch, 0, storage.Receive()))) {
+    const Held<IStorage> storage = MakeScratchStorage();
+    if (!storage) {
         VOleShowError(kTitle, "Could not create scratch storage.");
         return false;
     }

@@ -1,7 +1,5 @@
 #include "volecontainer/objectlist.h"
 
-#include "oleobject.h"
-
 using platform::Held;
 
 static std::u16string AddNumber(std::u16string name, unsigned int number) {
@@ -18,7 +16,15 @@ std::u16string GetProgIDStreamName(unsigned int number) {
     return u"PROGID" + GetObjectStorageName(number);
 }
 
-// --- Streams ---
+// --- Storages and streams ---
+
+Held<IStorage> MakeScratchStorage() {
+    constexpr DWORD kMode = STGM_DELETEONRELEASE | STGM_TRANSACTED | STGM_CREATE |
+                            STGM_SHARE_EXCLUSIVE | STGM_READWRITE;
+    Held<IStorage> storage;
+    ::StgCreateDocfile(nullptr, kMode, 0, storage.Receive());
+    return storage;
+}
 
 bool WriteStream(IStorage& storage, const OLECHAR* name, std::string_view bytes) {
     Held<IStream> stream;

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "ole2.h"
+#include "oleobject.h"
 
 // How an object came into the document.
 enum class ObjectKind : unsigned int {
@@ -62,6 +63,9 @@ inline constexpr char16_t kObjectList[] = u"VOleObjectList";
 // The storage of an object's data, and the stream beside it with the ProgID of its class.
 std::u16string GetObjectStorageName(unsigned int number);
 std::u16string GetProgIDStreamName(unsigned int number);
+
+// A storage for as long as somebody holds it; null without room.
+platform::Held<IStorage> MakeScratchStorage();
 
 // Whole streams of a storage; nothing when one is missing or can't be read.
 bool WriteStream(IStorage& storage, const OLECHAR* name, std::string_view bytes);

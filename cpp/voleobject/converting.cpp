@@ -7,14 +7,6 @@
 
 using platform::Held;
 
-static Held<IStorage> MakeScratch() {
-    Held<IStorage> scratch;
-    ::StgCreateDocfile(nullptr,
-                       STGM_DELETEONRELEASE | STGM_CREATE | STGM_SHARE_EXCLUSIVE | STGM_READWRITE,
-                       0, scratch.Receive());
-    return scratch;
-}
-
 // Makes stored data one of another class, which converts it when it is loaded.
 static bool ConvertStorage(IStorage& root, unsigned int number, REFCLSID newClass) {
     Held<IStorage> storage;
@@ -54,7 +46,7 @@ static bool TreatAs(REFCLSID clsid, REFCLSID newClass, const VString& type) {
 bool VOleEmbeddedObject::ConvertTo(REFCLSID newClass, bool forAll) {
     const VEventGenerator::Guard self(fOwner);
     const VLink<VOleIContainer> document = fDocument;
-    const Held<IStorage> former = MakeScratch(), converted = MakeScratch();
+    const Held<IStorage> former = MakeScratchStorage(), converted = MakeScratchStorage();
     if (!SaveObject() || !self || !IsOpen() || !former || !converted ||
         !WriteSingle(*former.Get()) || FAILED(former->CopyTo(0, nullptr, nullptr, converted.Get())))
         return false;

@@ -142,12 +142,10 @@ Placement VOleEmbeddedObject::GetPlacement(const POINT* grab) const {
 }
 
 Held<IStorage> VOleEmbeddedObject::CopyToScratch() {
-    constexpr DWORD kScratch =
-        STGM_DELETEONRELEASE | STGM_SHARE_EXCLUSIVE | STGM_READWRITE | STGM_CREATE;
     const Held<IStorage> own = fStorage;
     const auto persistent = Held<IPersistStorage>::From(fObject.Get());
-    Held<IStorage> scratch;
-    if (!own || !persistent || FAILED(::StgCreateDocfile(nullptr, kScratch, 0, scratch.Receive())))
+    const Held<IStorage> scratch = MakeScratchStorage();
+    if (!own || !persistent || !scratch)
         return nullptr;
     const HRESULT saved = ::OleSave(persistent.Get(), scratch.Get(), false);
     persistent->SaveCompleted(nullptr);
