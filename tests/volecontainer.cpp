@@ -486,6 +486,32 @@ TEST_F(DocumentTest, ObjectsWithoutAClassHereKeepTheirData) {
     EXPECT_EQ(GetTexts(), "changed|of another class|");
 }
 
+TEST_F(DocumentTest, ReadsListsWithLongerOrShorterRecords) {
+    const auto first = Add(VRect(12, 13, 180, 26)), second = Add(VRect(30, 26, 60, 52));
+    first->SetAutoActivateVerb(VOleObjectVerb::Open);
+    for (const int fields : {15, 13}) {
+        SCOPED_TRACE(fields);
+        container->SaveContainer(&file);
+        UseList([&](std::vector<int32_t>& list) {
+            std::vector<int32_t> changed{16, 2, 1, 99};
+            for (const size_t record : {3, 3 + 14}) {
+                std::vector<int32_t> numbers(&list[record], &list[record] + 14);
+                numbers.resize(fields, 99);
+                numbers[0] = 4 * fields;
+                changed.insert(changed.end(), numbers.begin(), numbers.end());
+            }
+            list = changed;
+        });
+        Open();
+        EXPECT_EQ(boxes, "");
+        ASSERT_EQ(container->GetOleObjectCount(), 2);
+        const VOleObject& lower = *container->GetOleObject(1);
+        EXPECT_EQ(lower.GetRectangle(), VRect(12, 13, 180, 26));
+        EXPECT_EQ(lower.GetAutoActivateVerb(),
+                  fields > 13 ? VOleObjectVerb::Open : VOleObjectVerb::Primary);
+    }
+}
+
 TEST_F(DocumentTest, WhatIsWrongWithAFileStaysInIt) {
     using List = std::vector<int32_t>;
     constexpr size_t kFirst = 3, kSecond = 3 + 14;  // records
