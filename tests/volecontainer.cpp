@@ -652,4 +652,42 @@ TEST_F(DocumentTest, HandlersOfItsObjectsMayDoAnything) {
     }
 }
 
+// Whatever an object tells while it is saved or loaded, somebody may listen.
+TEST_F(DocumentTest, MayEndWhileItsObjectsAreSavedOrLoaded) {
+    const struct {
+        const char* name;
+        std::function<void()> act;
+    } deeds[] = {
+        {"delete the objects", [&] { container->DestroyObjects(true); }},
+        {"load again", [&] { container->LoadContainer(file); }},
+        {"open another document", [&] { container->InitializeContainer(); }},
+        {"close it", [&] { container->UninitializeContainer(); }},
+        {"delete the container", [&] { container.reset(); }},
+        {"end the form's window", [&] { ::DestroyWindow(form.GetHandle()); }},
+    };
+    const auto first = Add(VRect(10, 10, 190, 30)), second = Add(VRect(10, 50, 190, 30));
+    ASSERT_TRUE(container->SaveContainer(&file));
+    const std::string before = ReadFile();
+    for (const auto& deed : deeds)
+        for (const char* call :
+             {"GetMiscStatus", "Load", "SetClientSite", "SetExtent", "Save", "SaveCompleted"}) {
+            SCOPED_TRACE(std::string(deed.name) + " in " + call);
+            int count = 0;
+            Hosted::next.during = [&, call](const std::string& now) {
+                if (now == call && !count++)
+                    deed.act();
+            };
+            container = std::make_unique<VOleContainer>(&form);
+            container->InitializeContainer(&file);
+            if (container)
+                container->SaveContainer();
+            tp::Settle();
+            container.reset();
+            Hosted::next.during = nullptr;
+            EXPECT_GT(count, 0);
+            EXPECT_TRUE(Hosted::all.empty());
+            std::ofstream(path, std::ios::binary) << before;
+        }
+}
+
 }  // namespace
