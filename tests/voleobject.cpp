@@ -229,6 +229,24 @@ TEST_F(ObjectTest, IsKeptInFilesAndStoragesOnItsOwn) {
     EXPECT_TRUE(other.Save()) << "the file is still known";
 }
 
+// Classes may get another ID, and keep their name.
+TEST_F(ObjectTest, IsKnownByTheNameOfItsClass) {
+    const VString file = (std::string(getenv("HOME")) + "/other.doc").c_str();
+    auto former = std::make_unique<HostedClass>(1, "Test.Other");
+    ASSERT_TRUE(object.Create(&container, "Test.Other"));
+    EXPECT_TRUE(object.Save(&file));
+    object.Destroy();
+    former.reset();
+    const HostedClass present(2, "Test.Other");
+    tp::AnswerDialogs([](const tp::ModalDialog& dialog) {
+        ADD_FAILURE() << dialog.text;
+        return IDOK;
+    });
+    EXPECT_TRUE(object.Load(&container, file, true));
+    EXPECT_EQ(object.GetObjectClassID(), present.text.c_str());
+    tp::AnswerDialogs({});
+}
+
 TEST_F(ObjectTest, ComesWithTheProgram) {
     EXPECT_FALSE(object.Load(&container, "None", nullptr, true));
     ASSERT_TRUE(object.Load(&container, "Hosted", nullptr, true));

@@ -156,6 +156,15 @@ static bool IsThere(REFCLSID clsid) {
                                         IID_IClassFactory, factory.ReceiveAny()));
 }
 
+// Whether stored data has a class that can be made. That may have got another ID meanwhile.
+static bool FindClassOf(IStorage& storage, const VString& progID) {
+    CLSID clsid;
+    if (SUCCEEDED(::ReadClassStg(&storage, &clsid)) && IsThere(clsid))
+        return true;
+    return !progID.GetEmpty() && VOleFindClass(progID, clsid) && IsThere(clsid) &&
+           SUCCEEDED(::WriteClassStg(&storage, clsid));
+}
+
 bool VOleEmbeddedObject::LoadFromRecord(IStorage* source, const ObjectRecord& record,
                                         bool useSettings) {
     if (IsOpen() || !fDocument || !fDocument->IsOpen())
@@ -172,19 +181,18 @@ bool VOleEmbeddedObject::LoadFromRecord(IStorage* source, const ObjectRecord& re
     const Held<Site> site = fSite;
     const Held<IStorage> storage = fStorage;
     const VString progID = ReadProgID(source ? *source : *fDocument->GetStorage(), record.number);
-    CLSID stored = CLSID_NULL, named;
-    ::ReadClassStg(storage.Get(), &stored);
+    CLSID stored;
     VOleCreateData data;
     data.remoteHost = fOwner.fRemoteHost;
     Held<IUnknown> object;
     HRESULT error = E_FAIL;
-    if (IsThere(stored) || (!progID.GetEmpty() && VOleFindClass(progID, named) && IsThere(named))) {
+    if (FindClassOf(*storage.Get(), progID)) {
         error = VOleCreateStoredControl(nullptr, IID_IUnknown, object.ReceiveAny(), site.Get(),
                                         storage.Get(), &data, progID);
         // It would save itself as if it were new.
         if (!data.isStorageInitialized && Held<IPersistStorage>::From(object.Get()))
             error = E_FAIL;
-    } else if (stored != CLSID_NULL) {
+    } else if (SUCCEEDED(::ReadClassStg(storage.Get(), &stored)) && stored != CLSID_NULL) {
         // Its picture and its data stay, for machines where the class is registered.
         fDocument->NoteMissingClass();
         error = ::OleLoad(storage.Get(), IID_IUnknown, site.Get(), object.ReceiveAny());
