@@ -45,7 +45,7 @@ private:
     bool IsToOpen() const { return Ask(kOpenAs, BM_GETCHECK); }
     const NamedClass& GetClass() const;
     void ShowClasses();
-    void Accept();
+    void Accept() override;
 
     OLEUICONVERT& fStructure;
     std::vector<NamedClass> fShown;
@@ -108,11 +108,8 @@ bool ConvertDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         if (HIWORD(wParam) == LBN_SELCHANGE) {
             SetIcon(GetClass().clsid);
             fStructure.fObjectsIconChanged = TRUE;
-        } else if (HIWORD(wParam) == LBN_DBLCLK) {
-            Accept();
         }
         return true;
-    case IDOK: Accept(); return true;
     default: return false;
     }
 }

@@ -23,7 +23,7 @@ private:
     void ShowParts() const;
     void ShowIcon();
     void Browse();
-    bool Accept();
+    void Accept() override;
 
     OLEUIINSERTOBJECT& fStructure;
     const std::vector<NamedClass> fClasses =
@@ -86,15 +86,17 @@ void InsertDialog::Browse() {
         SetWindowText(GetPart(kObjectFile), file.c_str());
 }
 
-bool InsertDialog::Accept() {
+void InsertDialog::Accept() {
     constexpr DWORD kAnswers =
         IOF_SELECTCREATENEW | IOF_SELECTCREATEFROMFILE | IOF_CHECKLINK | IOF_CHECKDISPLAYASICON;
     DWORD answer = WantsIcon() ? IOF_CHECKDISPLAYASICON : 0;
     if (IsFromFile()) {
         const std::string file = GetTextOf(kObjectFile);
         CLSID clsid;
-        if (GetClassFile(WideFromAnsi(file).c_str(), &clsid) == MK_E_CANTOPENFILE)
-            return Refuse(kObjectFile, "There is no file \"" + file + "\".");
+        if (GetClassFile(WideFromAnsi(file).c_str(), &clsid) == MK_E_CANTOPENFILE) {
+            Refuse(kObjectFile, "There is no file \"" + file + "\".");
+            return;
+        }
         CopyToCaller(file, fStructure.lpszFile, fStructure.cchFile);
         answer |= IOF_SELECTCREATEFROMFILE | (Ask(kLinkToFile, BM_GETCHECK) ? IOF_CHECKLINK : 0);
     } else if (const NamedClass* chosen = GetClass()) {
@@ -104,7 +106,6 @@ bool InsertDialog::Accept() {
     fStructure.hMetaPict = WantsIcon() ? TakeIcon() : nullptr;
     fStructure.dwFlags = (fStructure.dwFlags & ~kAnswers) | answer;
     End(true);
-    return true;
 }
 
 bool InsertDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
@@ -119,13 +120,8 @@ bool InsertDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         ShowParts();
         ShowIcon();
         return true;
-    case kObjectTypes:
-        ShowIcon();
-        if (HIWORD(wParam) == LBN_DBLCLK)
-            Accept();
-        return true;
+    case kObjectTypes: ShowIcon(); return true;
     case kBrowseFiles: Browse(); return true;
-    case IDOK: Accept(); return true;
     default: return false;
     }
 }

@@ -7,6 +7,7 @@
 #include "ole/identifiers.h"
 #include "ole/objectclasses.h"
 #include "res/objectdialogs.h"
+#include "winctl.h"
 #include "winreg.h"
 
 namespace platform {
@@ -42,9 +43,14 @@ bool ObjectDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         DrawIcon(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
         return true;
     }
-    if (message == WM_COMMAND && LOWORD(wParam) == kIconBox)
+    if (message != WM_COMMAND)
+        return false;
+    if (LOWORD(wParam) == kIconBox)
         InvalidateRect(GetPart(kObjectIcon), nullptr, TRUE);
-    return false;
+    const bool isAccepted = LOWORD(wParam) == IDOK || HIWORD(wParam) == LBN_DBLCLK;
+    if (isAccepted && IsWindowEnabled(GetPart(IDOK)))
+        Accept();
+    return isAccepted;
 }
 
 void ObjectDialog::SetIcon(HGLOBAL picture) {

@@ -30,6 +30,9 @@ protected:
     void Begin() override;
     bool Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
 
+    // The person has pressed OK, or a row of a list twice.
+    virtual void Accept() {}
+
     bool WantsIcon() const { return Ask(kIconBox, BM_GETCHECK) == BST_CHECKED; }
 
     // The picture is shown while an icon is wanted. The class's name takes the place of no text.

@@ -60,7 +60,7 @@ private:
     std::string Complete(std::string_view text) const;
     void ShowEntries();
     void ShowResult();
-    void Accept();
+    void Accept() override;
 
     OLEUIPASTESPECIAL& fStructure;
     IDataObject* const fData;
@@ -157,12 +157,7 @@ bool PasteDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     switch (LOWORD(wParam)) {
     case kPaste:
     case kPasteLink: ShowEntries(); return true;
-    case kPasteForms:
-        ShowResult();
-        if (HIWORD(wParam) == LBN_DBLCLK)
-            Accept();
-        return true;
-    case IDOK: Accept(); return true;
+    case kPasteForms: ShowResult(); return true;
     default: return false;
     }
 }

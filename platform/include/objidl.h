@@ -505,9 +505,6 @@ HRESULT CreateFileMoniker(const OLECHAR* path, IMoniker** moniker);
 HRESULT CreateItemMoniker(const OLECHAR* delimiter, const OLECHAR* item, IMoniker** moniker);
 HRESULT CreateGenericComposite(IMoniker* first, IMoniker* rest, IMoniker** composite);
 
-// The object that a moniker names.
-HRESULT BindMoniker(IMoniker* moniker, DWORD flags, REFIID iid, void** object);
-
 HRESULT GetRunningObjectTable(DWORD reserved, IRunningObjectTable** table);
 
 // The class that opens a file: that of its storage, otherwise the one registered for its extension;

@@ -229,12 +229,6 @@ HRESULT MkParseDisplayName(IBindCtx*, const OLECHAR* name, ULONG* eaten, IMonike
     return result;
 }
 
-HRESULT BindMoniker(IMoniker* moniker, DWORD, REFIID iid, void** object) {
-    Held<IBindCtx> context;
-    CreateBindCtx(0, context.Receive());
-    return moniker->BindToObject(context.Get(), nullptr, iid, object);
-}
-
 HRESULT OleSaveToStream(IPersistStream* object, IStream* stream) {
     CLSID clsid;
     HRESULT result = object->GetClassID(&clsid);
