@@ -181,6 +181,16 @@ std::string Name(const ValueCase& value, bool isVariant) {
            (isVariant ? ", in a variant" : "");
 }
 
+// As columns come that are shown by lists.
+TEST_F(CursorRows, HaveDatesThatAreWrittenAsTexts) {
+    outsider.Run("update t set long = '1998-03-10' where id = 1");
+    double date = 0;
+    DBFETCHROWS fetch{1, 0, &date};
+    ASSERT_EQ(Bind({{ColumnID(kLong), 0, 0, DB_NOVALUE, DB_NOVALUE, 0, VT_DATE}}), S_OK);
+    EXPECT_EQ(GoTo(1, &fetch), S_OK);
+    EXPECT_EQ(date, 35864);
+}
+
 // The row's memory begins at an odd place, and ends with the row.
 TEST_F(CursorRows, HaveValuesInAllForms) {
     for (const ValueCase& value : kValues) {

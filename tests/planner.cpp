@@ -6,6 +6,8 @@
 #include <iterator>
 #include <string>
 
+#include "events.h"
+#include "testing.h"
 #include "vform.h"
 #include "volecontainer.h"
 #include "voleobject.h"
@@ -18,7 +20,7 @@ namespace {
 struct Planner : testing::Test {
     static void SetUpTestSuite() {
         const std::filesystem::path program(PLANNER), home = getenv("HOME");
-        for (const char* file : {"planner", "calendar.so", "calendar.tlb", "note.so"})
+        for (const char* file : {"planner", "calendar.so", "calendar.tlb", "note.so", "week.so"})
             std::filesystem::copy_file(program.parent_path() / file, home / file);
         ASSERT_EQ(std::system((home / "planner").c_str()), 0);
     }
@@ -68,6 +70,50 @@ TEST_F(Planner, KeepsItsBoardInOneFile) {
     char text[50] = "";
     ::GetWindowText(::GetWindow(copy.GetInplaceWindowHandle(), GW_CHILD), text, sizeof text);
     EXPECT_STREQ(text, "Ask Anna for the key of the back door");
+}
+
+// By its cells, and by keys. Saturday is refused.
+TEST_F(Planner, ChangesAppointmentsByTheirWeek) {
+    VTransaction database;
+    database.Create("ODBC");
+    database.SetConnectParams("DATABASE=" + GetFile(".week"));
+    ASSERT_TRUE(database.Connect());
+    VQuery days(&database);
+    days.Execute("create table a (day date check (day <> '2026-03-14'), what varchar(40))");
+    days.Execute("insert into a values ('2026-03-10', 'Ann'), ('2026-03-12', 'Bob')");
+    days.SetSQL("select * from a");
+    days.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
+
+    VForm form;
+    form.Create(nullptr, VRect(50, 50, 720, 200), "Week");
+    VOleContainer container(&form);
+    ASSERT_TRUE(container.InitializeContainer());
+    VOleObject week;
+    const VRect place(0, 0, 700, 100);
+    week.SetBoundProperty(1, &days);
+    ASSERT_TRUE(week.Create(&container, "Planner.Week", &place));
+    ASSERT_TRUE(days.Open() && days.MoveFirst());
+    HandleMessages();
+    const auto cellOf = [&](int weekday) {
+        POINT cell{100 * weekday + 50, 30};
+        ::ClientToScreen(form.GetHandle(), &cell);
+        return cell;
+    };
+    const auto getDays = [&] {
+        VQuery stored(&database);
+        stored.SetSQL("select group_concat(strftime('%d', day), ' ') from a");
+        return stored.Open() && stored.MoveFirst() ? stored[1].GetValue().GetCHAR() : "";
+    };
+
+    testing_platform::Drag(cellOf(4), cellOf(1));
+    HandleMessages();
+    EXPECT_STREQ(getDays().GetAnsiText(), "10 09");
+    EXPECT_STREQ(days["what"].GetValue().GetCHAR().GetAnsiText(), "Bob");
+    for (const char* expected : {"10 10", "10 11", "10 12", "10 13", "10 13"}) {
+        testing_platform::PressKeys({VK_RIGHT});
+        HandleMessages();
+        EXPECT_STREQ(getDays().GetAnsiText(), expected);
+    }
 }
 
 }  // namespace

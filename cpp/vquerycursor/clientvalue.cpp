@@ -37,9 +37,14 @@ bool PutMoney(BYTE* place, const VDataValue& value) {
 
 // Times without a day are of that which automation dates count from.
 bool ReadDate(const VDataValue& value, DATE& date) {
+    // Where lists show the column, it comes as a text.
     TIMESTAMP_STRUCT time{};
-    if (!value.GetTIMESTAMP(time))
-        return false;
+    DATE_STRUCT day{};
+    if (!value.GetTIMESTAMP(time)) {
+        if (!value.GetDATE(day))
+            return false;
+        time = {day.year, day.month, day.day};
+    }
     if (!time.month) {
         time.year = 1899;
         time.month = 12;

@@ -55,7 +55,10 @@ bool Appointments::OpenDatabase(const VString& file) {
     VQuery command(&fDatabase);
     if (!fDatabase.Connect() ||
         !command.Execute("create table if not exists appointments (number integer primary key, "
-                         "day date, what varchar(80), fixed integer default 0)"))
+                         "day date, what varchar(80), fixed integer default 0)") ||
+        !command.Execute("create trigger if not exists fixed before update of day on appointments "
+                         "when old.fixed and new.fixed and old.day <> new.day "
+                         "begin select raise(abort, 'The day is fixed.'); end"))
         return false;
     return command.Execute(
         "insert into appointments (day, what, fixed) select date('now', 'localtime', later), what, "
@@ -75,4 +78,18 @@ bool Appointments::AskedToMove(VObject*, VPropertyEventData* data) {
         ::MessageBeep(0);
     }
     return false;
+}
+
+// --- The timetable ---
+
+void Timetable::Create(VWindow& parent, VOleContainer& frame, VQuery& records) {
+    constexpr int kRows = 1;  // the property; the control has only this one
+    const VRect place(0, 0, 630, kHeight);
+    VForm::Create(&parent, place, "Timetable", WS_CHILD | WS_VISIBLE | WS_CLIPCHILDREN,
+                  WS_EX_CONTROLPARENT);
+    fObjects.InitializeContainer();
+    fObjects.SetInplaceFrame(&frame);
+    fWeek.SetBoundProperty(kRows, &records);
+    fWeek.Create(&fObjects, "Planner.Week", &place);
+    fWeek.SetResizePercentages(VRect(0, 0, 100, 100));
 }

@@ -1,4 +1,5 @@
 // The appointments, and the fields of one of them. A calendar shows its day, and chooses another.
+// So does a timetable of its week, by which other ones can be chosen, too.
 #pragma once
 
 #include "vcheckbox.h"
@@ -23,6 +24,8 @@ public:
 
     bool Save();
 
+    VQuery& GetRecords() { return fRecords; }
+
 private:
     bool OpenDatabase(const VString& file);
     bool AskedToMove(VObject*, VPropertyEventData* data);
@@ -36,4 +39,16 @@ private:
     VCheckBox fFixed;
     VDataNavigator fNavigator;
     VListView fList;
+};
+
+class Timetable final : public VForm {
+    VCLASS(Timetable, VForm)
+public:
+    static constexpr int kHeight = 96;
+
+    void Create(VWindow& parent, VOleContainer& frame, VQuery& records);
+
+private:
+    VOleContainer fObjects{this};
+    VOleObject fWeek;
 };

@@ -6,7 +6,6 @@
 #include "month.h"
 #include "vapplication.h"
 #include "vbstring.h"
-#include "vlocale.h"
 #include "vmenu.h"
 #include "voleautomation.h"
 #include "windows.h"
@@ -102,8 +101,7 @@ public:
         fMembers.SetIsIDispatch(true);
         fMembers.SetIID(kMembers);
         fKeys.Add(4, 'D', 1);  // Alt+D
-        const VString first = VLocaleID().GetInfo(LOCALE_IFIRSTDAYOFWEEK);
-        fPage.firstWeekday = std::chrono::Monday + std::chrono::days(first[0] - '0');
+        fPage.firstWeekday = GetFirstWeekday();
     }
 
     using Embedded::QueryInterface;

@@ -1,6 +1,7 @@
 #include "month.h"
 
 #include "vbrush.h"
+#include "vlocale.h"
 #include "vwindowevent.h"
 #include "windows.h"
 
@@ -23,15 +24,19 @@ SYSTEMTIME GetTime(Day day) {
             .wDay = static_cast<WORD>(unsigned(date.day()))};
 }
 
-// As the person's region writes it.
-VString Write(Day day, const char* format) {
+}  // namespace
+
+VString WriteDay(Day day, const char* format) {
     char text[80] = "";
     const SYSTEMTIME time = GetTime(day);
     ::GetDateFormat(LOCALE_USER_DEFAULT, 0, &time, format, text, sizeof text);
     return text;
 }
 
-}  // namespace
+std::chrono::weekday GetFirstWeekday() {
+    const VString first = VLocaleID().GetInfo(LOCALE_IFIRSTDAYOFWEEK);
+    return Monday + days(first[0] - '0');
+}
 
 Day GetToday() {
     SYSTEMTIME now;
@@ -64,12 +69,12 @@ void MonthPage::Paint(VCanvas& canvas, const VRect& place, bool hasFocus) const 
     canvas.FillRectangle(place, &groundBrush);
     canvas.SetBackMode(TRANSPARENT);
     canvas.SetFont(heading);
-    write(GetCell(place, 1, 0, kDays - 2), Write(shown, "MMMM yyyy"), text);
+    write(GetCell(place, 1, 0, kDays - 2), WriteDay(shown, "MMMM yyyy"), text);
     write(GetCell(place, 0, 0), "\u2039", text);
     write(GetCell(place, kDays - 1, 0), "\u203A", text);
     canvas.SetFont(font);
     for (int column = 0; column < kDays; ++column)
-        write(GetCell(place, column, 1), Write(first + days(column), "ddd").Left(2),
+        write(GetCell(place, column, 1), WriteDay(first + days(column), "ddd").Left(2),
               VColorValue::GrayText);
     for (int i = 0; i < kDays * kWeeks; ++i) {
         const Day day = first + days(i);
@@ -80,7 +85,7 @@ void MonthPage::Paint(VCanvas& canvas, const VRect& place, bool hasFocus) const 
             canvas.FillRectangle(cell, &chosenBrush);
         else if (day == today)
             canvas.FrameRectangle(cell, &chosenBrush);
-        write(cell, Write(day, "d"),
+        write(cell, WriteDay(day, "d"),
               isChosen    ? VColor(VColorValue::HighlightText)
               : isInMonth ? text
                           : VColor(VColorValue::GrayText));

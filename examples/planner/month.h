@@ -13,6 +13,10 @@ using Day = std::chrono::sys_days;
 
 Day GetToday();
 
+// As the person's region has them.
+std::chrono::weekday GetFirstWeekday();
+VString WriteDay(Day day, const char* format);
+
 // Moves a day by so many months, and to the last one of a shorter month.
 Day AddMonths(Day day, int count);
 

@@ -1,5 +1,6 @@
-// Appointments in a database, and beside them a board with notes. Calendars and notes are controls
-// in shared objects of their own, calendar.so and note.so, which the program chooses by name.
+// Appointments in a database, and beside them a board with notes. Calendars, notes and the
+// timetable are controls in shared objects of their own, such as note.so, which the program chooses
+// by name.
 #include "appointments.h"
 #include "board.h"
 #include "commands.h"
@@ -33,6 +34,7 @@ public:
         if (!fAppointments.Create(*this, fFrame, files + ".db"))
             VMessageBox::Message(this, VMessageBoxLevel::Error, VMessageBoxButton::OK, "Planner",
                                  "The appointments can't be opened.");
+        fTimetable.Create(*this, fFrame, fAppointments.GetRecords());
         fBoard.Create(*this, fFrame, files + ".board");
         LayOut();
         Show(SW_SHOW);
@@ -96,7 +98,9 @@ private:
         constexpr int kLeft = Appointments::kWidth;
         if (fBoard.GetHandle()) {
             fAppointments.Move(VRect(0, 0, kLeft, room.height));
-            fBoard.Move(VRect(kLeft, 0, room.width - kLeft, room.height));
+            const int top = room.height - Timetable::kHeight;
+            fBoard.Move(VRect(kLeft, 0, room.width - kLeft, top));
+            fTimetable.Move(VRect(kLeft, top, room.width - kLeft, Timetable::kHeight));
         }
         return false;
     }
@@ -118,6 +122,7 @@ private:
     VMenu fMenu;
     VOleContainer fFrame{this};
     Appointments fAppointments;
+    Timetable fTimetable;
     Board fBoard;
 };
 
@@ -150,7 +155,7 @@ private:
     }
 
     static std::vector<Tour::Step> GetSteps() {
-        constexpr POINT kStore{221, 368}, kNext{111, 368}, kNote{400, 180}, kBoard{820, 560};
+        constexpr POINT kStore{221, 368}, kNext{111, 368}, kNote{400, 180}, kBoard{820, 480};
         const auto putOff = [] {
             PressKeys({VK_MENU, 'D'});
             PressKeys({VK_RIGHT});
@@ -203,9 +208,10 @@ private:
     bool Start(VObject*, VApplicationEventData* data) {
         VOleApplicationObject objects;
         objects.Initialize();
-        if (!Register("calendar.so") || !Register("note.so")) {
-            VMessageBox::Message(nullptr, VMessageBoxLevel::Error, VMessageBoxButton::OK, "Planner",
-                                 "The calendar and the notes have to lie beside the program.");
+        if (!Register("calendar.so") || !Register("note.so") || !Register("week.so")) {
+            VMessageBox::Message(
+                nullptr, VMessageBoxLevel::Error, VMessageBoxButton::OK, "Planner",
+                "The calendar, the week and the notes have to lie beside the program.");
             data->exitCode = 1;
             return true;
         }
