@@ -67,7 +67,10 @@ void Board::Do(int command) {
         break;
     case kPaste: Paste(); break;
     case kDelete: LeaveAway(*current); break;
-    case kConvert: current->ConvertObject(); break;
+    case kConvert:
+        if (current->ConvertObject())
+            TakeOwnSize(*current);
+        break;
     case kInsertNote:
         Insert([&](VOleObject& note) { return note.Create(&fObjects, "Planner.Note"); });
         break;
@@ -113,11 +116,17 @@ bool Board::Added(VObject*, VOleNewObjectEventData* data) {
     return false;
 }
 
+// The person may give it another one afterwards.
+void Board::TakeOwnSize(VOleObject& object) {
+    object.SetUseObjectExtents(true);
+    object.SetUseObjectExtents(false);
+}
+
 // It begins with the size that it likes best.
 void Board::Insert(const std::function<bool(VOleObject&)>& make) {
     auto object = std::make_unique<VOleObject>();
-    object->SetUseObjectExtents(true);
     Prepare(*object);
+    object->SetUseObjectExtents(true);
     if (!make(*object))
         return;
     object->SetUseObjectExtents(false);

@@ -27,6 +27,7 @@ public:
 
 private:
     static void Prepare(VOleObject& object);
+    static void TakeOwnSize(VOleObject& object);
     bool Added(VObject*, VOleNewObjectEventData* data);
     void Insert(const std::function<bool(VOleObject&)>& make);
     void InsertFile();

@@ -141,7 +141,7 @@ VVariant Embedded::GetAmbient(DISPID ambient) const {
 // Icons have a size of their own.
 HRESULT Embedded::SetExtent(DWORD aspect, SIZE* himetric) {
     if (aspect != DVASPECT_CONTENT)
-        return DV_E_DVASPECT;
+        return E_FAIL;
     fSize = *himetric;
     return S_OK;
 }
