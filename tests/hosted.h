@@ -85,7 +85,6 @@ public:
     // The calls to all of them since the last time, and theirs to containers, as "site.SaveObject".
     static std::string TakeCalls() { return std::exchange(calls, {}); }
     static inline std::string calls;
-    int drawings = 0;  // which aren't among the calls
 
     std::string text = "text";
     bool isDirty = false, isActive = false, isUIActive = false;
@@ -197,7 +196,6 @@ public:
 
     HRESULT Draw(DWORD, LONG, void*, DVTARGETDEVICE*, HDC, HDC dc, const RECT* bounds, const RECT*,
                  BOOL (*)(ULONG_PTR), ULONG_PTR) override {
-        ++drawings;
         ::FillRect(dc, bounds, static_cast<HBRUSH>(::GetStockObject(WHITE_BRUSH)));
         ::FrameRect(dc, bounds, static_cast<HBRUSH>(::GetStockObject(BLACK_BRUSH)));
         RECT inner{bounds->left + 4, bounds->top + 3, bounds->right, bounds->bottom};
