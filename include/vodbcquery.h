@@ -232,18 +232,30 @@ private:
     // refuse it, and are told in the end whether it was done. Who reads in passing tells nobody.
     class Announcement {
     public:
-        Announcement(VODBCQuery& query, int kind, int32_t row = 0);
+        Announcement(VODBCQuery& query, int kind, int32_t row = 0)
+            : fQuery(query), fKind(kind), fRow(row), fProxy(query.VBaseQuery::GetICursorProxy()) {
+            if (fProxy)
+                Begin();
+        }
         Announcement(const Announcement&) = delete;
         Announcement& operator=(const Announcement&) = delete;
-        ~Announcement();
+        ~Announcement() {
+            if (fProxy)
+                End();
+        }
         explicit operator bool() const { return !fIsRefused; }
         bool SetDone(bool isDone = true) { return fIsDone = isDone; }
 
     private:
+        VValidateDataEventData GetData() const;
+        void Begin();
+        void End();
+
         VODBCQuery& fQuery;
-        VValidateDataEventData fData;
-        VICursorProxyBase* const fProxy;
-        bool fIsRefused;
+        const int fKind;
+        const int32_t fRow;
+        VICursorProxyBase* fProxy;  // null when nobody is to be told
+        bool fIsRefused = false;
         bool fIsDone = false;
     };
 

@@ -28,19 +28,24 @@ bool VODBCQuery::RequestValues(bool touchedOnly) {
 
 // --- The cursors of others ---
 
-VODBCQuery::Announcement::Announcement(VODBCQuery& query, int kind, int32_t row)
-    : fQuery(query), fProxy(query.IsOpen() && query.fReadings.empty() && query.GetTargetsEnabled()
-                                ? query.GetICursorProxy()
-                                : nullptr) {
-    fData.Kind = kind;
-    fData.Row = row;
-    fIsRefused = fProxy && !fProxy->BeginChange(fData);
+VValidateDataEventData VODBCQuery::Announcement::GetData() const {
+    VValidateDataEventData data;
+    data.Kind = fKind;
+    data.Row = fRow;
+    return data;
 }
 
-VODBCQuery::Announcement::~Announcement() {
+void VODBCQuery::Announcement::Begin() {
+    const bool isTold = fQuery.IsOpen() && fQuery.fReadings.empty() && fQuery.GetTargetsEnabled();
+    fIsRefused = isTold && !fProxy->BeginChange(GetData());
+    if (!isTold || fIsRefused)
+        fProxy = nullptr;
+}
+
+void VODBCQuery::Announcement::End() {
     // A query that has ended meanwhile has no proxy any more.
-    if (fProxy && !fIsRefused && fProxy == fQuery.GetICursorProxy())
-        fProxy->EndChange(fData, fIsDone);
+    if (fProxy == fQuery.GetICursorProxy())
+        fProxy->EndChange(GetData(), fIsDone);
 }
 
 void VODBCQuery::TellCursors(int kind, int32_t row) const {
