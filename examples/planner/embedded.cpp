@@ -1,28 +1,27 @@
 #include "embedded.h"
 
+#include <cstring>
 #include <string>
 
 #include "vapplication.h"
 #include "vmenu.h"
-#include "voledispatch.h"
 #include "vregistry.h"
 #include "vwindowevent.h"
 #include "windows.h"
 
 using platform::Held;
 
-namespace {
+static constexpr char16_t kContents[] = u"Contents";
 
-constexpr char16_t kContents[] = u"Contents";
-constexpr int kHimetricPerInch = 2540, kPixelsPerInch = 96;
-
-}  // namespace
+// Forms measure objects in hundredths of a millimetre.
+static SIZE Measure(const VSize& pixels) {
+    constexpr int kUnitsPerInch = 2540, kPixelsPerInch = 96;
+    return {pixels.width * kUnitsPerInch / kPixelsPerInch,
+            pixels.height * kUnitsPerInch / kPixelsPerInch};
+}
 
 Embedded::Embedded(VOleServerObject* object, const EmbeddedDescription& description)
-    : VOleInterfaceFamily(object),
-      fDescription(description), fSize{description.size.width * kHimetricPerInch / kPixelsPerInch,
-                                       description.size.height * kHimetricPerInch /
-                                           kPixelsPerInch} {}
+    : VOleInterfaceFamily(object), fDescription(description), fSize(Measure(description.size)) {}
 
 template <class... Interfaces>
 static bool Find(Embedded* object, const VGUID& id, void** interface) {
