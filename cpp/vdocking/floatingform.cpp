@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "vapplication.h"
+#include "multimon.h"
 #include "vdocking.h"
 #include "vmessage.h"
 #include "vwindow/docking.h"
@@ -146,9 +146,13 @@ void VDockFloatingForm::FitToClient(unsigned long edge, RECT& frame) {
         frame.left = frame.right - size.width;
     if (edge == WMSZ_TOP || edge == WMSZ_TOPLEFT || edge == WMSZ_TOPRIGHT)
         frame.top = frame.bottom - size.height;
-    const VRect screen = VApplication::GetScreenSize();
-    frame.left = std::clamp<LONG>(frame.left, 1 - size.width, screen.width - 1);
-    frame.top = std::clamp<LONG>(frame.top, 1 - size.height, screen.height - 1);
+    const VRect screen(::GetSystemMetrics(SM_XVIRTUALSCREEN), ::GetSystemMetrics(SM_YVIRTUALSCREEN),
+                       ::GetSystemMetrics(SM_CXVIRTUALSCREEN),
+                       ::GetSystemMetrics(SM_CYVIRTUALSCREEN));
+    frame.left =
+        std::clamp<LONG>(frame.left, screen.x + 1 - size.width, screen.x + screen.width - 1);
+    frame.top =
+        std::clamp<LONG>(frame.top, screen.y + 1 - size.height, screen.y + screen.height - 1);
     frame.right = frame.left + size.width;
     frame.bottom = frame.top + size.height;
 }

@@ -1,6 +1,7 @@
 // Where the form stands on the screen, and how it looks there.
 #include <algorithm>
 
+#include "multimon.h"
 #include "vapplication.h"
 #include "vcanvas.h"
 #include "vform.h"
@@ -53,19 +54,23 @@ bool VForm::Center() {
     return Center(GetParent());
 }
 
-// Where something of a length begins when it is put into the middle of something else, but not
-// beyond the end of the screen.
-static int CenterOn(int begin, int length, int own, int end) {
+// Where something of a length begins when it is put into the middle of something else, but between
+// the ends of the screen.
+static int CenterOn(int begin, int length, int own, int first, int end) {
     const int centred = begin + (length - own) / 2;
-    return std::max(std::min(centred, end - own), 0);
+    return std::max(std::min(centred, end - own), first);
 }
 
 void CenterWindow(VWindow& window, const VWindow* reference) {
-    const VRect screen = VApplication::GetWorkArea();
-    const VRect around = reference ? reference->GetClientRectangle(true) : screen;
+    const VRect around =
+        reference ? reference->GetClientRectangle(true) : VApplication::GetWorkArea();
+    const RECT area = around.GetRECT();
+    MONITORINFO monitor{.cbSize = sizeof monitor};
+    ::GetMonitorInfo(::MonitorFromRect(&area, MONITOR_DEFAULTTONEAREST), &monitor);
+    const RECT &screen = monitor.rcMonitor, &work = monitor.rcWork;
     VRect place = window.GetRectangle(true);
-    place.x = CenterOn(around.x, around.width, place.width, screen.x + screen.width);
-    place.y = CenterOn(around.y, around.height, place.height, screen.y + screen.height);
+    place.x = CenterOn(around.x, around.width, place.width, screen.left, work.right);
+    place.y = CenterOn(around.y, around.height, place.height, screen.top, work.bottom);
     window.SetRectangle(place);
 }
 

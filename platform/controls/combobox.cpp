@@ -5,6 +5,7 @@
 
 #include "controls/control.h"
 #include "kernel/text.h"
+#include "user/desktop/monitors.h"
 
 namespace platform {
 namespace {
@@ -231,9 +232,9 @@ void ComboBox::ShowMatch() const {
 // As high as its items need and the program allows; above the field where there is more room.
 RECT ComboBox::PlaceList() {
     constexpr int kUsualRows = 8;
-    RECT field, screen;
+    RECT field;
     GetWindowRect(window, &field);
-    SystemParametersInfo(SPI_GETWORKAREA, 0, &screen, 0);
+    const RECT screen = GetWorkAreaAt(field);
     const int row = static_cast<int>(Ask(LB_GETITEMHEIGHT, 0));
     const int count = static_cast<int>(Ask(LB_GETCOUNT));
     int room = fFullHeight - fFieldHeight - 2;

@@ -5,6 +5,7 @@
 
 #include "commctrl.h"
 #include "controls/control.h"
+#include "user/desktop/monitors.h"
 
 namespace platform {
 namespace {
@@ -246,8 +247,7 @@ void ToolTip::SetSize() const {
     ReleaseDC(window, dc);
 
     const int width = area.right + 2 * kMargin.cx, height = area.bottom + 2 * kMargin.cy;
-    RECT screen;
-    SystemParametersInfo(SPI_GETWORKAREA, 0, &screen, 0);
+    const RECT screen = GetWorkAreaAt({fPlace.x, fPlace.y, fPlace.x + 1, fPlace.y + 1});
     const int x = std::max<int>(std::min<int>(fPlace.x, screen.right - width), screen.left);
     const bool isAbove = fPlace.y + kBelow + height > screen.bottom;
     const int y = isAbove ? fPlace.y - kAbove - height : fPlace.y + kBelow;

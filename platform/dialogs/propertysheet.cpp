@@ -11,6 +11,7 @@
 #include "kernel/handles.h"
 #include "kernel/resources.h"
 #include "res/propertysheet.h"
+#include "user/desktop/monitors.h"
 #include "user/dialogs/dialogs.h"
 #include "user/windows/frame.h"
 
@@ -243,8 +244,10 @@ void Sheet::Arrange() {
     const SIZE size{frame.right - frame.left, frame.bottom - frame.top};
     SystemParametersInfo(SPI_GETWORKAREA, 0, &work, 0);
     around = work;
-    if (fOwner && IsWindowVisible(fOwner))
+    if (fOwner && IsWindowVisible(fOwner)) {
         GetWindowRect(fOwner, &around);
+        work = GetWorkAreaAt(around);
+    }
     const auto place = [](LONG from, LONG to, LONG length, LONG least, LONG most) {
         return std::max(std::min((from + to - length) / 2, most - length), least);
     };

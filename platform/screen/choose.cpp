@@ -1,4 +1,3 @@
-#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 
@@ -22,11 +21,13 @@ static Screen* Choose() {
     }
     double factor = screen ? screen->GetWantedFactor() : 1;
     if (!screen) {
-        factor = testing_platform::GetSystem().percent / 100.0;
+        const int percent = static_cast<int>(testing_platform::GetSystem().percent);
+        factor = percent / 100.0;
         screen = Screen::MakeOffscreen(
-            {std::lround(kOffscreenSize.cx * factor), std::lround(kOffscreenSize.cy * factor)});
+            {kOffscreenSize.cx * percent / 100, kOffscreenSize.cy * percent / 100});
     }
-    if (factor > 1)
+    const RECT primary = screen->GetMonitors().front().bounds;
+    if (factor > 1 || primary.left || primary.top)
         screen = Screen::Enlarge(std::move(screen), factor);
     return screen.release();
 }

@@ -1,5 +1,6 @@
 // Screens whose pixels are too small for what is drawn for 96 of them per inch. The program sees a
-// smaller desktop; its windows have more pixels than they know.
+// smaller desktop; its windows have more pixels than they know. The desktop begins where the
+// person's primary monitor does.
 #include <pixman.h>
 
 #include <algorithm>
@@ -14,23 +15,26 @@ namespace {
 
 class Enlargement {
 public:
-    explicit Enlargement(double factor)
-        : fFactor(factor), fFineness(static_cast<int>(std::ceil(factor - 0.01))) {}
+    Enlargement(double factor, POINT origin)
+        : fFactor(factor), fFineness(static_cast<int>(std::ceil(factor - 0.01))), fOrigin(origin) {}
 
     int GetFineness() const { return fFineness; }
 
     // The first of the screen's pixels that belong to a place.
     LONG Out(LONG place) const { return static_cast<LONG>(std::ceil(place * fFactor - 0.5)); }
-    POINT Out(POINT place) const { return {Out(place.x), Out(place.y)}; }
-    RECT Out(const RECT& r) const { return {Out(r.left), Out(r.top), Out(r.right), Out(r.bottom)}; }
+    POINT Out(POINT place) const { return {Out(place.x) + fOrigin.x, Out(place.y) + fOrigin.y}; }
+    RECT Out(const RECT& r) const {
+        const POINT corner = Out(POINT{r.left, r.top}), end = Out(POINT{r.right, r.bottom});
+        return {corner.x, corner.y, end.x, end.y};
+    }
     SIZE Out(SIZE size) const { return {Out(size.cx), Out(size.cy)}; }
 
     LONG In(LONG place) const { return static_cast<LONG>(std::floor((place + 0.5) / fFactor)); }
-    POINT In(POINT place) const { return {In(place.x), In(place.y)}; }
+    POINT In(POINT place) const { return {In(place.x - fOrigin.x), In(place.y - fOrigin.y)}; }
     // Sizes that the desktop chose are covered whole.
     LONG SizeIn(LONG size) const { return static_cast<LONG>(std::ceil(size / fFactor - 0.01)); }
     RECT In(const RECT& r) const {
-        const LONG left = In(r.left), top = In(r.top);
+        const auto [left, top] = In(POINT{r.left, r.top});
         return {left, top, left + SizeIn(r.right - r.left), top + SizeIn(r.bottom - r.top)};
     }
 
@@ -83,6 +87,7 @@ public:
 private:
     const double fFactor;
     const int fFineness;
+    const POINT fOrigin;  // of the program's desktop on the screen
 };
 
 class EnlargedWindow : public HostWindow {
@@ -149,7 +154,7 @@ private:
 class EnlargedScreen : public Screen, ScreenListener {
 public:
     EnlargedScreen(std::unique_ptr<Screen> screen, double factor)
-        : fEnlargement(factor), fScreen(std::move(screen)) {}
+        : fEnlargement(factor, OriginOf(*screen)), fScreen(std::move(screen)) {}
 
     void SetListener(ScreenListener* listener) override {
         fListener = listener;
@@ -178,7 +183,8 @@ public:
         if (picture.pixels.empty())
             return fScreen->SetPointerShape(shape);
         fScreen->SetPointerShape(
-            {fEnlargement.Resize(picture.Rows()), fEnlargement.Out(shape.hotSpot)});
+            {fEnlargement.Resize(picture.Rows()),
+             {fEnlargement.Out(shape.hotSpot.x), fEnlargement.Out(shape.hotSpot.y)}});
     }
     void ConfinePointer(const RECT* bounds) override {
         const RECT larger = bounds ? fEnlargement.Out(*bounds) : RECT();
@@ -215,6 +221,10 @@ public:
     Picture GetPicture() override { return fScreen->GetPicture(); }
 
 private:
+    static POINT OriginOf(const Screen& screen) {
+        const RECT primary = screen.GetMonitors().front().bounds;
+        return {primary.left, primary.top};
+    }
     SIZE SizeIn(SIZE size) const {
         return {fEnlargement.SizeIn(size.cx), fEnlargement.SizeIn(size.cy)};
     }

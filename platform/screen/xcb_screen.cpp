@@ -1,10 +1,12 @@
 #include "screen/xcb_screen.h"
 
+#include <xcb/randr.h>
 #include <xcb/render.h>
 
 #include <algorithm>
 #include <cmath>
 
+#include "gdi/rectangle.h"
 #include "screen/xcb_window.h"
 #include "winbase.h"
 
@@ -110,6 +112,27 @@ RECT XcbScreen::GetWorkArea() const {
         return {0, 0, size.cx, size.cy};
     auto* area = static_cast<const int32_t*>(xcb_get_property_value(reply.get()));
     return {area[0], area[1], area[0] + area[2], area[1] + area[3]};
+}
+
+std::vector<Monitor> XcbScreen::GetMonitors() const {
+    xcb_connection_t* connection = fConnection->Get();
+    const auto* extension = xcb_get_extension_data(connection, &xcb_randr_id);
+    if (!extension || !extension->present)
+        return Screen::GetMonitors();
+    XcbOwned<xcb_randr_get_monitors_reply_t> reply(xcb_randr_get_monitors_reply(
+        connection, xcb_randr_get_monitors(connection, fConnection->Root(), true), nullptr));
+    const RECT workArea = GetWorkArea();
+    std::vector<Monitor> monitors;
+    for (auto each = reply ? xcb_randr_get_monitors_monitors_iterator(reply.get())
+                           : xcb_randr_monitor_info_iterator_t();
+         each.rem; xcb_randr_monitor_info_next(&each)) {
+        const xcb_randr_monitor_info_t& info = *each.data;
+        const RECT bounds{info.x, info.y, info.x + info.width, info.y + info.height};
+        const RECT free = Intersection(bounds, workArea);
+        monitors.insert(info.primary ? monitors.begin() : monitors.end(),
+                        {bounds, IsEmpty(free) ? bounds : free});
+    }
+    return monitors.empty() ? Screen::GetMonitors() : monitors;
 }
 
 std::unique_ptr<HostWindow> XcbScreen::MakeWindow(const HostWindowOptions& options) {

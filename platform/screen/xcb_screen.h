@@ -27,6 +27,7 @@ public:
     double GetWantedFactor() const override;
     SIZE GetSize() const override;
     RECT GetWorkArea() const override;
+    std::vector<Monitor> GetMonitors() const override;
     std::unique_ptr<HostWindow> MakeWindow(const HostWindowOptions& options) override;
 
     POINT GetPointer() const override;

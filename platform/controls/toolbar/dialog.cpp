@@ -7,6 +7,7 @@
 #include "kernel/resources.h"
 #include "res/toolbar.h"
 #include "toolbar.h"
+#include "user/desktop/monitors.h"
 
 namespace platform {
 namespace {
@@ -56,10 +57,10 @@ private:
 // People want to see what they do: the dialog goes below the toolbar, or else above it.
 void ToolbarDialog::LeaveToolbarInSight() const {
     constexpr int kGap = 12;
-    RECT toolbar, dialog, screen;
+    RECT toolbar, dialog;
     GetWindowRect(fToolbar, &toolbar);
     GetWindowRect(fDialog, &dialog);
-    SystemParametersInfo(SPI_GETWORKAREA, 0, &screen, 0);
+    const RECT screen = GetWorkAreaAt(toolbar);
     const int height = dialog.bottom - dialog.top;
     const int below = toolbar.bottom + kGap, above = toolbar.top - kGap - height;
     if (below + height <= screen.bottom || above >= screen.top)

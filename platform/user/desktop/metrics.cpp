@@ -1,5 +1,7 @@
 #include "kernel/codepage.h"
 #include "kernel/error.h"
+#include "monitors.h"
+#include "multimon.h"
 #include "screen/screen.h"
 #include "user/dialogs/modal.h"
 #include "winuser.h"
@@ -8,11 +10,12 @@ using namespace platform;
 
 int GetSystemMetrics(int index) {
     constexpr int kFrame = 4, kCaption = 26, kButton = 26, kSmallButton = 20;
-    const auto screen = [] { return Screen::Get().GetSize(); };
-    const auto workArea = [] {
-        const RECT area = Screen::Get().GetWorkArea();
+    const auto sizeOf = [](const RECT& area) {
         return SIZE{area.right - area.left, area.bottom - area.top};
     };
+    const auto screen = [&] { return sizeOf(Screen::Get().GetMonitors().front().bounds); };
+    const auto workArea = [&] { return sizeOf(Screen::Get().GetMonitors().front().workArea); };
+    const auto all = [&] { return sizeOf(GetDesktopBounds()); };
     switch (index) {
     case SM_CXSCREEN: return screen().cx;
     case SM_CYSCREEN: return screen().cy;
@@ -52,8 +55,12 @@ int GetSystemMetrics(int index) {
     case SM_CXMINTRACK: return 2 * kFrame + 4 * kButton;
     case SM_CYMIN:
     case SM_CYMINTRACK: return 2 * kFrame + kCaption;
-    case SM_CXMAXTRACK: return screen().cx + 2 * kFrame;
-    case SM_CYMAXTRACK: return screen().cy + 2 * kFrame;
+    case SM_XVIRTUALSCREEN: return GetDesktopBounds().left;
+    case SM_YVIRTUALSCREEN: return GetDesktopBounds().top;
+    case SM_CXVIRTUALSCREEN: return all().cx;
+    case SM_CYVIRTUALSCREEN: return all().cy;
+    case SM_CXMAXTRACK: return all().cx + 2 * kFrame;
+    case SM_CYMAXTRACK: return all().cy + 2 * kFrame;
     case SM_CXFULLSCREEN:
     case SM_CXMAXIMIZED: return workArea().cx;
     case SM_CYFULLSCREEN: return workArea().cy - kCaption;
@@ -76,7 +83,7 @@ int GetSystemMetrics(int index) {
 BOOL SystemParametersInfo(UINT action, UINT, void* data, UINT) {
     if (action != SPI_GETWORKAREA)
         return Fail(ERROR_NOT_SUPPORTED);
-    *static_cast<RECT*>(data) = Screen::Get().GetWorkArea();
+    *static_cast<RECT*>(data) = Screen::Get().GetMonitors().front().workArea;
     return TRUE;
 }
 

@@ -7,6 +7,7 @@
 #include "kernel/resources.h"
 #include "kernel/text.h"
 #include "modal.h"
+#include "user/desktop/monitors.h"
 #include "user/input/focus.h"
 #include "user/menus/menus.h"
 #include "user/messages/modalloop.h"
@@ -87,6 +88,7 @@ RECT PlaceFrame(const DialogTemplate& pattern, DWORD style, DWORD extended, SIZE
     if (owner && !(pattern.style & DS_ABSALIGN)) {
         ClientToScreen(owner, &corner);
         GetWindowRect(owner, &around);
+        screen = GetWorkAreaAt(around);
     }
     if (pattern.style & DS_CENTER) {
         IntersectRect(&around, &around, &screen);

@@ -3,6 +3,7 @@
 
 #include "gdi/icon.h"
 #include "screen/screen.h"
+#include "user/desktop/monitors.h"
 #include "winuser.h"
 
 namespace platform {
@@ -41,11 +42,6 @@ struct Pointer {
 Pointer& GetPointer() {
     static Pointer& pointer = *new Pointer;
     return pointer;
-}
-
-RECT GetScreenBounds() {
-    const SIZE size = Screen::Get().GetSize();
-    return {0, 0, size.cx, size.cy};
 }
 
 }  // namespace
@@ -89,7 +85,7 @@ BOOL SetCursorPos(int x, int y) {
 }
 
 BOOL ClipCursor(const RECT* area) {
-    const RECT all = GetScreenBounds();
+    const RECT all = GetDesktopBounds();
     const RECT bounds = area ? Intersection(*area, all) : all;
     if (IsEmpty(bounds))
         return Fail(ERROR_INVALID_PARAMETER);
@@ -105,6 +101,6 @@ BOOL ClipCursor(const RECT* area) {
 BOOL GetClipCursor(RECT* area) {
     Pointer& pointer = GetPointer();
     std::lock_guard lock(pointer.mutex);
-    *area = pointer.clip.value_or(GetScreenBounds());
+    *area = pointer.clip.value_or(GetDesktopBounds());
     return TRUE;
 }

@@ -5,6 +5,7 @@
 #include "kernel/text.h"
 #include "menudrawing.h"
 #include "sharedmenu.h"
+#include "user/desktop/monitors.h"
 #include "user/messages/modalloop.h"
 #include "user/messages/sending.h"
 #include "user/painting/look.h"
@@ -216,8 +217,7 @@ void Tracker::OpenPopup(Menu& menu, int position, bool isSystem, RECT beside, bo
                 MAKELONG(position, isSystem));
     RegisterPopupClass();
     const SIZE size = LayOutPopup(fOwner->handle, menu);
-    RECT screen;
-    SystemParametersInfo(SPI_GETWORKAREA, 0, &screen, 0);
+    const RECT screen = GetWorkAreaAt(beside);
     // Below or to the right; on the other side where there is no room.
     LONG x = isBelow ? beside.left : beside.right;
     LONG y = isBelow ? beside.bottom : beside.top - 3;

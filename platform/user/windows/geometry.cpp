@@ -4,6 +4,7 @@
 
 #include "mdi.h"
 #include "toplevel.h"
+#include "user/desktop/monitors.h"
 #include "user/input/focus.h"
 #include "user/messages/sending.h"
 
@@ -103,12 +104,6 @@ void TellHost(Window& window, const WINDOWPOS& position) {
         top->PlaceBelow(FindAbove(window).Get());
 }
 
-RECT GetWorkArea() {
-    RECT area{};
-    SystemParametersInfo(SPI_GETWORKAREA, 0, &area, 0);
-    return area;
-}
-
 }  // namespace
 
 RECT FromScreen(const Window& window, RECT area) {
@@ -139,7 +134,7 @@ RECT AskForClient(Window& window, const RECT& frame) {
 }
 
 MINMAXINFO AskForLimits(Window& window) {
-    const RECT area = window.IsTopLevel() || !window.parent ? GetWorkArea() : [&] {
+    const RECT area = window.IsTopLevel() || !window.parent ? GetWorkAreaAt(window.frame) : [&] {
         TreeLock lock;
         const RECT& around = window.parent->client;
         return RECT{0, 0, Width(around), Height(around)};
@@ -152,10 +147,11 @@ MINMAXINFO AskForLimits(Window& window) {
     Send(window, WM_GETMINMAXINFO, 0, &limits);
     if (const Ref<TopLevel> top = window.top) {
         // What fills the screen is no limit: the screen may get larger.
+        const RECT all = GetDesktopBounds();
         auto limit = [](LONG size, int whole) { return size < whole ? size : 0; };
         top->SetLimits({limits.ptMinTrackSize.x, limits.ptMinTrackSize.y},
-                       {limit(limits.ptMaxTrackSize.x, GetSystemMetrics(SM_CXSCREEN)),
-                        limit(limits.ptMaxTrackSize.y, GetSystemMetrics(SM_CYSCREEN))});
+                       {limit(limits.ptMaxTrackSize.x, Width(all)),
+                        limit(limits.ptMaxTrackSize.y, Height(all))});
     }
     return limits;
 }
