@@ -78,6 +78,17 @@ TEST_F(QueryCursorTest, FetchesEachRowOnce) {
         EXPECT_EQ(result, DB_S_ENDOFCURSOR);
         EXPECT_EQ(cursor.Next(1, &rows), DB_S_ENDOFCURSOR);
         EXPECT_TRUE(rows.empty());
+
+        // Page by page back to the first row.
+        std::string from = kAfterLast;
+        for (const char* page : {"9 10 11 12 ", "5 6 7 8 ", "1 2 3 4 "}) {
+            ids = "";
+            cursor.Move(from, -4, 4, &rows);
+            for (const ForeignRows::Row& row : rows)
+                ids += row.values[0] + " ";
+            EXPECT_EQ(ids, page);
+            from = rows.at(0).bookmark;
+        }
     }
 }
 
@@ -157,7 +168,8 @@ TEST_F(QueryCursorTest, RefusesBookmarksOfDeletedRows) {
             other.Move(kBeforeFirst, row);
             return other.GetBookmark();
         };
-        EXPECT_EQ(bookmarkOf(1)[0], hasBookmarks ? '\xFE' : '\xFF');
+        EXPECT_EQ(bookmarkOf(1),
+                  std::string(hasBookmarks ? "\xFE\0\0\0\1\0\0\0" : "\xFF\0\0\0\1\0\0\0", 8));
         const std::string third = bookmarkOf(3);
         query.Move(3, true, VDSMoveType::Absolute, true);
         ASSERT_TRUE(query.Delete()) << TellErrors(query);
@@ -190,7 +202,11 @@ TEST_F(QueryCursorTest, EditsAndAddsRows) {
         EXPECT_EQ(rows.Update(), DB_E_NOUPDATE);
         EXPECT_EQ(rows.Cancel(), DB_E_NOUPDATE);
         EXPECT_EQ(rows.Set(2, "text"), DB_E_NOUPDATE);
+        const auto editor = platform::Held<ICursorUpdateARow>::From(rows.Get());
+        EXPECT_EQ(editor->BeginUpdate(2), E_INVALIDARG);
         rows.Move(kBeforeFirst, 4);
+        ASSERT_EQ(rows.Begin(false), S_OK);
+        EXPECT_EQ(rows.Update(), S_OK);  // with nothing to write
         ASSERT_EQ(rows.Begin(false), S_OK);
         DWORD state = 9, info = 9;
         EXPECT_EQ(rows.GetValue(3, &state, &info), "a4");
@@ -266,6 +282,14 @@ TEST_F(QueryCursorTest, AreMadeForQueries) {
     second.Move(kBeforeFirst, 2);
     first.Move(kBeforeFirst, 3);
     EXPECT_EQ(query[1].GetValue().GetSLONG(), 10);
+
+    // With the last one goes what it had attached.
+    VQuery other(&transaction);
+    platform::Held<IUnknown> cursor;
+    *cursor.Receive() = VCreateQueryICursor(&other);
+    EXPECT_TRUE(other.GetTargetListHeader().First());
+    cursor.Clear();
+    EXPECT_FALSE(other.GetTargetListHeader().First());
 
     platform::Held<IUnknown> clone;
     EXPECT_EQ(first->Clone(0, IID_ICursorFind, clone.Receive()), E_FAIL);
@@ -400,6 +424,7 @@ TEST_F(QueryCursorTest, TypedTextsAreWrittenByWhateverLeavesTheRow) {
         {"refresh", [&] { return query.Refresh(); }},
         {"search", [&] { return query.Search("id", 5); }},
         {"run again", [&] { return query.Resubmit(); }},
+        {"rollback, then save", [&] { return transaction.Rollback() && query.Update(); }},
         {"disable", [&] { return query.SetTargetsEnabled(false) && query.MoveNext(); }},
     };
     for (const auto& [name, leave] : ways) {
