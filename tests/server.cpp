@@ -4,9 +4,11 @@
 #include <thread>
 #include <unistd.h>
 
+#include "foreigngrid.h"
 #include "queries.h"
 #include "vdatatarget.h"
 #include "vodbcdriver.h"
+#include "vquerycursor.h"
 #include "vtransaction.h"
 
 namespace {
@@ -245,6 +247,39 @@ struct Box : VEventGenerator {
 
     VDataTargetCell target{this};
 };
+
+// What was typed into a field is written before a grid changes other rows.
+TEST_F(ServerTest, ServesControlsOfOthers) {
+    platform::Held<IUnknown> first, second;
+    *first.Receive() = VCreateQueryICursor(&query);
+    *second.Receive() = VCreateQueryICursor(&query);
+    OpenAtSecond();
+    const ForeignRows grid(second.Get());
+    ForeignField field(first.Get(), 2);
+    EXPECT_EQ(field.GetText(), "two");
+    ForeignRows::Rows rows;
+    EXPECT_EQ(grid.Move(ForeignRows::kBeforeFirst, 0, 5, &rows), DB_S_ENDOFCURSOR);
+    ASSERT_EQ(rows.size(), 3u);
+
+    field.Type("TWO");
+    EXPECT_EQ(grid.Move(rows[2].bookmark, 0), S_OK);
+    EXPECT_EQ(grid.Begin(false), S_OK);
+    EXPECT_EQ(grid.Set(3, "33"), S_OK);
+    EXPECT_EQ(grid.Update(), S_OK) << TellErrors(query);
+    EXPECT_EQ(other.Run("select name, amount > 30 from t order by id"), "one|0 TWO|0 three|1");
+
+    std::string added;
+    EXPECT_EQ(grid.Begin(true), S_OK);
+    EXPECT_EQ(grid.Set(1, "4"), S_OK);
+    EXPECT_EQ(grid.Update(&added), S_OK) << TellErrors(query);
+    EXPECT_EQ(grid.Move(rows[0].bookmark, 0), S_OK);
+    EXPECT_EQ(grid.Delete(), S_OK) << TellErrors(query);
+    EXPECT_EQ(other.Run("select id from t order by id"), "2 3 4");
+    EXPECT_EQ(grid.Move(rows[0].bookmark, 0), DB_E_BADBOOKMARK);
+    EXPECT_EQ(grid.Move(added, 0), S_OK);
+    EXPECT_EQ(grid.Read().values[0], "4");
+    EXPECT_EQ(field.GetText(), "TWO");
+}
 
 TEST_F(ServerTest, SearchesForWhatIsTyped) {
     OpenAtSecond();
