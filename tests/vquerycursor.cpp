@@ -350,6 +350,22 @@ TEST_F(SinkTest, AreAskedBeforeMovesAndToldOfThem) {
         sink->Disconnect();
 }
 
+TEST_F(SinkTest, MayRefuseWhatOthersDo) {
+    Open();
+    const ForeignRows cursor = MakeCursor(), grid = MakeCursor();
+    const auto sink = Connect(cursor, "");
+    grid.Move(kBeforeFirst, 5);
+    grid.Begin(false);
+    grid.Set(2, "new");
+    answers[".ok"] = S_FALSE;
+    EXPECT_EQ(grid.Update(), DB_E_UPDATEFAILED);
+    EXPECT_EQ(grid.GetValue(2), "new");
+    answers.clear();
+    EXPECT_EQ(grid.Update(), S_OK);
+    EXPECT_EQ(outsider.Run("select name from t where id = 5"), "new");
+    sink->Disconnect();
+}
+
 // By a text box, by the application and by other cursors.
 TEST_F(SinkTest, HearWhatBecomesOfRows) {
     Open();
