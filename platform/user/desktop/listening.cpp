@@ -1,6 +1,9 @@
 // What the desktop tells the layer: each window's thread hears of it the next time it fetches.
 #include "listening.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "clipboard.h"
 #include "ole/foreigndrags.h"
 #include "user/input/focus.h"
@@ -65,10 +68,18 @@ public:
     // The person's session has ended, and nobody can answer any more. Dialogs end by themselves
     // then, so that the programs' own handlers can't wait for an answer either.
     void ScreenLost() override {
-        for (HWND window : GetChildren(GetDesktop()))
-            CallFor(window, [](HWND handle) {
+        std::vector<Ref<Queue>> queues;
+        for (HWND handle : GetChildren(GetDesktop()))
+            if (Ref<Window> window = FindWindowOf(handle);
+                window && window->queue && std::ranges::find(queues, window->queue) == queues.end())
+                queues.push_back(window->queue);
+        // All windows of a thread hear of it at once, since it may end right afterwards.
+        for (const Ref<Queue>& queue : queues)
+            queue->Call([] {
                 PostQuitMessage(1);
-                SendMessage(handle, WM_ENDSESSION, TRUE, 0);
+                for (HWND handle : GetChildren(GetDesktop()))
+                    if (Ref<Window> window = FindWindowOf(handle); window && window->IsOwn())
+                        SendMessage(handle, WM_ENDSESSION, TRUE, 0);
             });
     }
 };

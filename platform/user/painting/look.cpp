@@ -156,8 +156,10 @@ void Show(HDC dc, int x, int y, HBITMAP picture, const RECT& area) {
     const HGDIOBJ before = ::SelectObject(memory, picture);
     const int scale = Screen::Get().GetFineness();
     const int width = shown.right - shown.left, height = shown.bottom - shown.top;
+    const int mode = ::SetStretchBltMode(dc, HALFTONE);  // for bitmaps with coarser pixels
     ::StretchBlt(dc, shown.left, shown.top, width, height, memory, (shown.left - x) * scale,
                  (shown.top - y) * scale, width * scale, height * scale, SRCCOPY);
+    ::SetStretchBltMode(dc, mode);
     ::SelectObject(memory, before);
     ::DeleteDC(memory);
 }
