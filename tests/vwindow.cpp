@@ -100,6 +100,18 @@ TEST_F(VWindowTest, LetsGoOfItsObjectsInAnyOrder) {
     EXPECT_FALSE(child.GetValid());
 }
 
+TEST_F(VWindowTest, StaysOutsideOfWhatItContains) {
+    VWindow outer, inner, innermost;
+    ASSERT_TRUE(outer.Create(nullptr));
+    ASSERT_TRUE(inner.Create(&outer));
+    ASSERT_TRUE(innermost.Create(&inner));
+    EXPECT_FALSE(inner.SetParent(&innermost));
+    EXPECT_FALSE(inner.SetParent(&inner));
+    EXPECT_EQ(inner.GetParent(), &outer);
+    EXPECT_TRUE(innermost.SetParent(&outer));
+    EXPECT_TRUE(inner.SetParent(&innermost));
+}
+
 TEST_F(VWindowTest, TakesWindowsThatOthersMade) {
     WNDCLASS type = {};
     type.lpszClassName = "foreign";

@@ -135,6 +135,9 @@ bool VWindow::SetParent(VWindow* parent) {
     const HWND handle = parent ? parent->fHandle : nullptr;
     if (parent == fParent && (!fHandle || !handle || ::GetParent(fHandle) == handle))
         return true;
+    for (const VWindow* each = parent; each; each = each->fParent)
+        if (each == this)
+            return false;
     fParent = parent;
     if (fHandle)
         ::SetParent(fHandle, handle);

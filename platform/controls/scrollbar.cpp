@@ -11,7 +11,11 @@ public:
     LRESULT Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
 
 private:
-    void Draw(HDC dc, const RECT&) override { DrawScrollBarControl(dc, *FindWindowOf(window)); }
+    // Whoever is asked for the colours may have closed the form.
+    void Draw(HDC dc, const RECT&) override {
+        if (const Ref<Window> found = FindWindowOf(window))
+            DrawScrollBarControl(dc, *found);
+    }
     UINT GetColorMessage() const override { return WM_CTLCOLORSCROLLBAR; }
     void PressKey(WPARAM key) const;
 };
@@ -39,7 +43,9 @@ LRESULT ScrollBar::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         ClientToScreen(window, &place);
         if (GetStyle() & WS_TABSTOP)
             SetFocus(window);
-        PressScrollBar(*FindWindowOf(window), SB_CTL, MAKELONG(place.x, place.y));
+        // Who leaves the field before may close the form.
+        if (const Ref<Window> found = FindWindowOf(window))
+            PressScrollBar(*found, SB_CTL, MAKELONG(place.x, place.y));
         return 0;
     }
     case WM_KEYDOWN: return PressKey(wParam), 0;

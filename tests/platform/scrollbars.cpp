@@ -208,6 +208,33 @@ TEST_F(ScrollBars, WorkInWindowsOfTheirOwn) {
     EXPECT_EQ(Get(SB_CTL).nPos, 40);
 }
 
+TEST_F(ScrollBars, MayBeDestroyedByWhoeverLosesTheFocusOrIsAskedForColors) {
+    for (UINT fatal : {WM_KILLFOCUS, WM_CTLCOLORSCROLLBAR}) {
+        static HWND form;
+        static UINT awaited;
+        awaited = 0;
+        WNDCLASS type{};
+        type.lpfnWndProc = [](HWND handle, UINT message, WPARAM wParam, LPARAM lParam) -> LRESULT {
+            if (message == awaited)
+                DestroyWindow(form);
+            return DefWindowProc(handle, message, wParam, lParam);
+        };
+        type.lpszClassName = "fatal";
+        RegisterClass(&type);
+        form = CreateWindowEx(0, "fatal", "", WS_POPUP | WS_VISIBLE, 0, 0, 300, 200, nullptr,
+                              nullptr, nullptr, nullptr);
+        SetFocus(form);
+        CreateWindowEx(0, "SCROLLBAR", "", WS_CHILD | WS_VISIBLE | WS_TABSTOP | SBS_HORZ, 10, 10,
+                       200, 16, form, nullptr, nullptr, nullptr);
+        Settle();
+        awaited = fatal;
+        InvalidateRect(form, nullptr, true);
+        Click({205, 18});
+        Settle();
+        EXPECT_FALSE(IsWindow(form)) << fatal;
+    }
+}
+
 TEST_F(ScrollBars, MayBeDestroyedByWhatTheyTell) {
     for (int fatal : {SB_LINEDOWN, SB_THUMBTRACK, SB_THUMBPOSITION, SB_ENDSCROLL}) {
         answers = [&](int code) {
