@@ -205,6 +205,24 @@ TEST_F(ButtonTest, PressesThatDontEndOnItAreNoClicks) {
     EXPECT_FALSE(IsWindow(button));
 }
 
+TEST_F(ButtonTest, LooksPointedAtOnlyWhileItTakesThePointer) {
+    const HWND button = Add("BUTTON", "Open", 0);
+    const POINT middle = MiddleOf(button), face{middle.x - 40, middle.y};
+    MovePointer(0, 0);
+    Settle();
+    const COLORREF plain = GetSeenPixel(face);
+    MovePointer(middle.x, middle.y);
+    Settle();
+    EXPECT_NE(GetSeenPixel(face), plain);
+    EnableWindow(parent, false);  // as dialogs do, wherever they are
+    Settle();
+    EXPECT_EQ(GetSeenPixel(face), plain);
+    EnableWindow(parent, true);
+    MovePointer(middle.x + 1, middle.y);
+    Settle();
+    EXPECT_NE(GetSeenPixel(face), plain);
+}
+
 TEST_F(ButtonTest, IsDrawnByItsProgram) {
     const HWND button = Add("BUTTON", "", BS_OWNERDRAW, 40, 20);
     auto state = [&] {

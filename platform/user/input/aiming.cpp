@@ -160,6 +160,14 @@ bool PrepareForPointer(InputState& input, MSG& message, LRESULT part) {
     return true;
 }
 
+void LeaveWithPointer(const Window& window) {
+    InputState& input = *CurrentQueue().GetInput();
+    const HWND pointed = input.pointed.window;
+    if (const Ref<Window> found = pointed ? FindWindowOf(pointed) : nullptr;
+        found && (found.Get() == &window || IsInside(*found, window)))
+        PointAt(input, nullptr, HTNOWHERE);
+}
+
 }  // namespace platform
 
 using namespace platform;

@@ -22,4 +22,7 @@ LRESULT AimMessage(InputState& input, HWND root, MSG& message);
 // a window has swallowed it.
 bool PrepareForPointer(InputState& input, MSG& message, LRESULT part);
 
+// Has the pointer leave a window of the calling thread that takes no more input, and all inside.
+void LeaveWithPointer(const Window& window);
+
 }  // namespace platform

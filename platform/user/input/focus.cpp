@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "aiming.h"
 #include "caret.h"
 #include "input.h"
 #include "inputcontexts.h"
@@ -344,6 +345,8 @@ BOOL EnableWindow(HWND handle, BOOL enable) {
         Send(*window, WM_CANCELMODE);
         if (window->IsOwn() && GetFocus() == handle)
             Focus(nullptr);
+        if (window->IsOwn())
+            LeaveWithPointer(*window);
     }
     Send(*window, WM_ENABLE, static_cast<WPARAM>(enable != 0));
     // Who is still active goes on where it was disabled.
