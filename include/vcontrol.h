@@ -3,6 +3,8 @@
 
 #include "vwindow.h"
 
+class DataBinding;
+
 #pragma GCC visibility push(default)
 
 // A child window that reports to its parent. It takes its parent's colours and font, and can show a
@@ -51,6 +53,7 @@ public:
     static unsigned long GetCommonControlMinorVersion();
 
     bool SetParent(VWindow* parent) override;
+    bool ProcessMessage(const VMessage& message, long& result) override;
     // Takes the place of the control with this ID in a dialog that exists.
     bool LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE module) override;
     bool MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
@@ -73,6 +76,9 @@ protected:
     bool ProcessDrawnByOwner(const VMessage& message, long& result, bool isDrawnByOwner);
 
 private:
+    friend class ::DataBinding;
+
+    DataBinding* fDataBinding = nullptr;
     bool* fModified = nullptr;
     VRect fResizePercentages;
     VRect fPendingResizePercentages;

@@ -260,9 +260,10 @@ public:
     virtual VDataValue GetValue(short column, int type = VDataType::Default) const = 0;
     virtual bool SetValue(short column, const VDataValue& value) = 0;
 
-    // The new row begins empty or with the current one's values. Targets show it behind the current
-    // row or, with `append`, at the end. `fillBuffers` also puts the values into bound memory. Once
-    // the row is stored or cancelled, the source is back on the one where it stood.
+    // The new row begins empty or with the current one's values, but for the number that the
+    // database gives each row. Targets show it behind the current row or, with `append`, at the
+    // end. `fillBuffers` also puts the values into bound memory. Once the row is stored or
+    // cancelled, the source is back on the one where it stood.
     virtual bool Add(bool copyCurrent = false, bool append = false, bool fillBuffers = false);
     virtual bool CancelUpdate(bool notify = true);
     // Makes the targets show nothing.
@@ -327,6 +328,10 @@ public:
     virtual bool RemoveTarget(VDataTarget* target);
 
 protected:
+    // To be called for each value that is set: where the program has set one since somebody typed
+    // into the column, the program's counts.
+    void NoteValue(short column);
+
     int32_t fCurrentRow = 0;
 
 private:
@@ -338,6 +343,8 @@ private:
     };
 
     void RemoveBindings(const VDataTarget* target);  // all of them for null
+    // Asks one target for its value; whether a handler has taken that up.
+    bool Request(const VTargetEntry& entry, VDataAction action, VDataReason reason);
     // Sets a value that a target has got by that typing.
     bool TakeValue(short column, const VDataValue& value, long typing);
 
@@ -349,6 +356,7 @@ private:
     bool fAlwaysReadWriteTargets = false;
     bool fIsShowing = false;     // targets are being told of a row
     bool fIsRequesting = false;  // targets are being asked for their values
+    bool fIsTaking = false;      // the value that is set now comes from one
     short fRefusedColumn = -1;
     unsigned fOpenings = 0;        // and closings, counted when targets are told of them
     unsigned fShowings = 0;        // the same of rows

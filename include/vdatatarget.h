@@ -61,6 +61,11 @@ public:
     virtual bool DataOpen(VDataOpenEventData* data);
     virtual bool DataRequest(VDataRequestEventData* data);
 
+    // To be called before the control loses what was edited, as it does with its window: the source
+    // takes the value now. One that it refuses keeps the row from being stored until it is shown
+    // again.
+    void GiveEdit();
+
 protected:
     // Called when the list or the source has changed, or has opened.
     virtual void ForgetColumns() {}
@@ -72,11 +77,14 @@ protected:
     bool StoreValue(short column, const VDataValue& value, long typing = 0) const;
 
 private:
+    friend class VDataSource;
+
     bool IsOnlyShown() const;
 
     bool fDataChanged = false;
     bool fDataTouched = false;
     bool fIsRequested = false;  // since a row was shown
+    bool fIsLost = false;       // the control no longer has what was edited, and was no value
     long fTyping = 0;           // the last one
     VDataSource* fDataSource = nullptr;
     VEventGenerator* const fOwner;

@@ -18,6 +18,12 @@
 //     AddressDialog dialog(this);
 //     dialog.Create(this, VResourceID(kAddressDialog));  // returns when the dialog has ended
 //     if (dialog.GetReturnValue() == IDOK)
+//         SaveAddress();
+//
+// Controls may show a row of a query. What was typed into them stays in the query when the dialog
+// closes, until the program stores it or gives it up:
+//
+//     const bool isDone = dialog.GetReturnValue() == IDOK ? query.Update() : query.CancelUpdate();
 #pragma once
 
 #include "vform.h"

@@ -283,7 +283,6 @@ private:
         VDSEditMode editMode;
         bool isRowChanged;
         bool isTargetChanged;
-        bool isOtherShown = false;  // a handler has moved the query meanwhile
         std::vector<Column> columns;
     };
 
@@ -329,6 +328,8 @@ private:
         return returnCode == 0 || Check(returnCode, function);
     }
     void NoteFailure(short returnCode, int function) const;
+    // Takes a reason why something can't be done, of which handlers hear as of the driver's; false.
+    bool Refuse(const VString& reason) const;
     // Whether a text can reach the driver as it is.
     bool CanSend(const VString& text) const;
     VODBCErrors::Source GetErrorSource() const;
@@ -338,7 +339,8 @@ private:
     bool CallEvent(VEventID id, VEventData* data = nullptr) const;
     VDataReason GetRowReason() const;
     void NotifyTargets(int32_t row, VDataAction action, VDataReason reason, bool multiRowOnly);
-    // False when a control has none for its column.
+    // False when a control has none for its column. While targets aren't enabled, what they had
+    // before counts.
     bool RequestValues(bool touchedOnly);
     void TellCursors(int kind, int32_t row = 0) const;
 
@@ -400,6 +402,7 @@ private:
     void CheckBeforeRollback();
     void ShowAfterRollback();
     void LoadColumnTargets(VDataTarget* only = nullptr);
+    void FindFirstRow();
 
     // --- Values and changes ---
 
@@ -411,7 +414,7 @@ private:
     VDataValue FindStoredValue(VODBCQueryColumnInfo& column) const;
     VDataValue ReadValue(const VODBCQueryColumnInfo& column) const;
     VDataValue ReadBytes(const VODBCQueryColumnInfo& column, int type) const;
-    bool RefuseChange();
+    bool RefuseChange(bool tellsHandlers = true);
     bool DoAdd(Operation& operation, bool copyCurrent, bool append, bool fillBuffers);
     void EndEdit();
     bool SaveEdit();
@@ -491,6 +494,7 @@ private:
 
     VDSEditMode fEditMode = VDSEditMode::None;
     bool fIsRowOutdated = false;  // others have changed the row that is edited
+    short fRefusedColumn = -1;    // in which something stands that is no value for it
     bool fIsDisconnecting = false;
     std::vector<Reading> fReadings;
     std::vector<std::unique_ptr<SavedState>> fSavedStates;

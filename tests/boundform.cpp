@@ -1,5 +1,6 @@
 // A form with all kinds of bound controls on one query, used as people use it.
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <map>
 #include <optional>
@@ -39,33 +40,53 @@ protected:
                      "with n(i) as (values (1) union all select i + 1 from n where i < 9)"
                      "insert into o select i, 'name' || i, i * 10, i % 2, i % 3 + 1 from n");
         table = ReadTable();
-        EXPECT_TRUE(form.Create(nullptr, VRect(50, 50, 700, 450), "orders"));
-        Add(id, "id", VRect(10, 10, 60, 21));
-        Add(name, "name", VRect(80, 10, 100, 21));
-        Add(amount, "amount", VRect(190, 10, 80, 21));
-        Add(paid, "paid", VRect(280, 10, 60, 18));
-        customer.Create(&form, VRect(350, 10, 120, 120), "", WS_CHILD | WS_VISIBLE | CBS_DROPDOWN,
-                        0);
-        customer.SetDataLookupColumns("id name");
-        customer.SetDataLookupSource(&customers);
-        Bind(customer, "customer");
-        Add(list, "name", VRect(10, 80, 150, 300));
-        EXPECT_TRUE(list.SetDataTrackRow(true));
-        view.Create(&form, VRect(180, 80, 400, 300), "",
-                    view.GetDefaultStyle() | LVS_REPORT | LVS_SINGLESEL | LVS_SHOWSELALWAYS, 0);
-        EXPECT_TRUE(view.SetDataTrackRow(true));
-        Bind(view, "id name amount");
-        navigator.Create(&form, VRect(10, 45, 300, 24));
-        navigator.SetDataSource(&orders);
-
         customers.SetSQL("select * from c");
         orders.SetSQL(Pick(2) ? "select * from o" : "select * from o order by id");
         orders.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
         orders.SetAutoRefresh(Pick(2));
-        EXPECT_TRUE(orders.Open()) << TellErrors(orders);
-        orders.MoveFirst();
+
+        // Whatever comes first.
+        void (BoundForm::*steps[])() = {&BoundForm::OpenQuery, &BoundForm::OpenForm,
+                                        &BoundForm::BindFields};
+        std::ranges::shuffle(steps, random);
+        for (const auto step : steps)
+            (this->*step)();
+        EXPECT_TRUE(view.SetDataTrackRow(true));  // which has to be there
+        Bind(view, "id name amount");
         HandleMessages();
         Look();
+    }
+
+    void OpenQuery() {
+        EXPECT_TRUE(orders.Open()) << TellErrors(orders);
+        orders.MoveFirst();
+    }
+
+    void OpenForm() {
+        EXPECT_TRUE(form.Create(nullptr, VRect(50, 50, 700, 450), "orders"));
+        id.Create(&form, VRect(10, 10, 60, 21));
+        name.Create(&form, VRect(80, 10, 100, 21));
+        amount.Create(&form, VRect(190, 10, 80, 21));
+        paid.Create(&form, VRect(280, 10, 60, 18));
+        customer.Create(&form, VRect(350, 10, 120, 120), "", WS_CHILD | WS_VISIBLE | CBS_DROPDOWN,
+                        0);
+        list.Create(&form, VRect(10, 80, 150, 300));
+        view.Create(&form, VRect(180, 80, 400, 300), "",
+                    view.GetDefaultStyle() | LVS_REPORT | LVS_SINGLESEL | LVS_SHOWSELALWAYS, 0);
+        navigator.Create(&form, VRect(10, 45, 300, 24));
+    }
+
+    void BindFields() {
+        Bind(id, "id");
+        Bind(name, "name");
+        Bind(amount, "amount");
+        Bind(paid, "paid");
+        Bind(customer, "customer");
+        customer.SetDataLookupColumns("id name");
+        customer.SetDataLookupSource(&customers);
+        EXPECT_TRUE(list.SetDataTrackRow(true));
+        Bind(list, "name");
+        navigator.SetDataSource(&orders);
     }
 
     int Pick(int count) { return static_cast<int>(random() % count); }
@@ -74,11 +95,6 @@ protected:
     void Bind(Control& control, const char* columns) {
         control.SetDataColumns(columns);
         EXPECT_TRUE(control.SetDataSource(&orders));
-    }
-    template <class Control>
-    void Add(Control& control, const char* columns, const VRect& place) {
-        EXPECT_TRUE(control.Create(&form, place));
-        Bind(control, columns);
     }
 
     std::map<int, Row> ReadTable() {
@@ -113,7 +129,7 @@ protected:
     void Look() {
         isAdding = isChanged = false;
         current = std::atoi(TextOf(id).c_str());
-        wanted = table.contains(current) ? table[current] : Row();
+        wanted = shown = table.contains(current) ? table[current] : Row();
     }
 
     void Check() {
@@ -128,7 +144,7 @@ protected:
             names.push_back(row.name);
             if (number == current && isAdding) {
                 selected = static_cast<int>(names.size());
-                names.push_back("");
+                names.push_back(shown.name);
             }
         }
         for (int i = 0; i < list.GetCount(); ++i)
@@ -187,8 +203,7 @@ protected:
             Write(amount, wanted.amount = Pick(4) ? number : kAmounts[Pick(2)]);
         } else if (way == 2) {
             Click(paid, 5, 9);
-            const bool hadNone = isAdding || table[current].paid.empty();
-            wanted.paid = wanted.paid != "1" ? "1" : hadNone ? "" : "0";
+            wanted.paid = wanted.paid != "1" ? "1" : shown.paid.empty() ? "" : "0";
             isChanged = true;
         } else {
             const int chosen = Pick(3);
@@ -219,7 +234,7 @@ protected:
         }
         if (button == VDataNavigator::kAdd) {
             isAdding = true;
-            wanted = {};
+            wanted = shown = {};
             return "added";
         }
         if (button == VDataNavigator::kDelete)
@@ -257,8 +272,20 @@ protected:
         return std::string(control.GetClassName()) + " anew";
     }
 
+    // What was typed waits in the query for the next form.
+    std::string OpenAgain() {
+        EXPECT_TRUE(form.Destroy());
+        HandleMessages();
+        OpenForm();
+        HandleMessages();
+        shown = wanted;
+        return "opened again";
+    }
+
     std::string Step() {
-        const int step = Pick(14);
+        const int step = Pick(15);
+        if (step > 13)
+            return OpenAgain();
         if (step > 11)
             return MakeAnew();
         if (step < 5)
@@ -274,7 +301,8 @@ protected:
     std::mt19937 random{GetParam()};
     std::map<int, Row> table;
     int current = 0;
-    Row wanted;
+    Row shown;   // when the form was last told of the row
+    Row wanted;  // with what was typed since
     bool isAdding = false;
     bool isChanged = false;
     int texts = 0;

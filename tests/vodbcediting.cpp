@@ -322,8 +322,8 @@ protected:
         const bool isFound =
             Pick(4) ? query.Move(offset, true, type, true) : query.Fetch(offset, true, type, true);
         query.SetTargetsEnabled(true);
-        if (verdict != Refused && isHidden)
-            query.RefreshTargets();
+        if (isHidden)
+            SeeOthers();
         if (verdict != Refused)
             return Look();
         EXPECT_FALSE(isFound);
@@ -364,7 +364,7 @@ protected:
         if (!copies)
             seen = {"null", "null"};
         else
-            isChanged = query.SetValue(1, VDataValue());  // it gets an ID of its own
+            isChanged = query.SetValue(3, seen.amount.c_str());
     }
 
     void Delete() {
@@ -466,8 +466,34 @@ protected:
             current = 0;
         if (!isAdding)
             seen = current ? table[current] : Row{"null", "null"};
+        SeeOthers();
+    }
+
+    // When the row is shown again, what a handler has made of the text takes its place, and what
+    // others have written where nothing was typed.
+    void SeeOthers() {
         if (corrected && lastName->text == corrected)
             typedName = corrected;
+        if (!isChanged || isAdding)
+            return;
+        const Row shown = {typedName ? seen.name : name.text,
+                           typedAmount ? seen.amount : amount.text};
+        isOutdated |= std::exchange(seen, shown) != shown;
+    }
+
+    // The program reads all rows or shows the current one again, which nobody notices who types.
+    void ReadInPassing() {
+        const bool isHidden = Pick(2);
+        query.SetTargetsEnabled(!isHidden);
+        if (Pick(3) && query.BeginReading()) {
+            for (bool isRow = query.MoveFirst(); isRow;)
+                isRow = query.MoveNext();
+            EXPECT_TRUE(query.EndReading() || !IsUpToDate());
+        } else if (IsEditing()) {
+            EXPECT_TRUE(query.RefreshTargets());
+        }
+        query.SetTargetsEnabled(true);
+        SeeOthers();
     }
 
     void LetOthersWrite() {
@@ -484,7 +510,7 @@ protected:
     }
 
     std::string Step() {
-        const int step = Pick(26);
+        const int step = Pick(28);
         if (step < 6)
             return Type(), "typed";
         if (step < 11) {
@@ -506,12 +532,17 @@ protected:
         case 20:
         case 21: UseList(); break;
         case 22: EndTransaction(); break;
+        case 23:
+        case 24: ReadInPassing(); break;
         default: return LetOthersWrite(), "others wrote";
         }
         // Reading other rows may have shown that others have changed this one.
         if (!IsEditing())
             LookAtSameRow();
-        return step == 19 ? "attached" : step == 22 ? "ended transaction" : "used a list";
+        return step == 19   ? "attached"
+               : step == 22 ? "ended transaction"
+               : step > 22  ? "read in passing"
+                            : "used a list";
     }
 
     void Check() {

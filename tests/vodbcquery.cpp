@@ -1190,6 +1190,7 @@ TEST_F(VODBCEventTest, LetHandlersCloseReopenAndEndTheQuery) {
                     [&] { victim->MoveNext(); },
                     [&] { victim->FetchPrevious(); },
                     [&] { victim->Add(true); },
+                    [&] { victim->SetValue(1, 1); },
                     [&] { victim->Update(); },  // there is such a row already
                     [&] { victim->CancelUpdate(); },
                     [&] { victim->Search("name", "new"); },

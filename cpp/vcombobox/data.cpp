@@ -33,7 +33,7 @@ VDataSource* VComboBox::GetDataSource() const {
 }
 
 bool VComboBox::SetDataSource(VDataSource* source) {
-    return AllocLookup() && fLookup->GetTarget().SetDataSource(source);
+    return AllocLookup() && fLookup->SetDataSource(source);
 }
 
 VString VComboBox::GetDataColumns() const {
@@ -41,5 +41,5 @@ VString VComboBox::GetDataColumns() const {
 }
 
 bool VComboBox::SetDataColumns(const VString& columns) {
-    return AllocLookup() && fLookup->GetTarget().SetDataColumns(columns);
+    return AllocLookup() && fLookup->SetDataColumns(columns);
 }

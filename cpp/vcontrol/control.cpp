@@ -2,8 +2,10 @@
 
 #include "commctrl.h"
 #include "vcolor.h"
+#include "vcontrol/databinding.h"
 #include "vfont.h"
 #include "vform.h"
+#include "vmessage.h"
 #include "vmodule.h"
 #include "vresourceid.h"
 #include "vstring.h"
@@ -89,6 +91,10 @@ bool VControl::LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE) {
     SetFont(VFont::GetInheritedFont());
     CreateInputContext(handle);
     SetToolTipText(GetToolTipText());
+    const Guard self(*this);
+    DataBinding::NoteWindow(*this);
+    if (!self)
+        return true;
     VCreateEventData data;
     CallEventHandler(CreateEvent, this, &data);
     return true;
@@ -106,7 +112,19 @@ bool VControl::MakeWindow(VWindow* parent, unsigned int id, const char* classNam
         return false;
     SetBackColor(GetBackColor());
     SetForeColor(GetForeColor());
+    if (isMade)
+        DataBinding::NoteWindow(*this);
     return isMade;
+}
+
+bool VControl::ProcessMessage(const VMessage& message, long& result) {
+    if (message.message == WM_DESTROY) {
+        const Guard self(*this);
+        DataBinding::NoteEnd(*this);
+        if (!self)
+            return true;
+    }
+    return VWindow::ProcessMessage(message, result);
 }
 
 bool VControl::DestroyEventHandler(VControl*, VEventData*) {

@@ -1,12 +1,47 @@
 #include "vcontrol/databinding.h"
 
-DataBinding::DataBinding(VControl& control) : fControl(control) {
+DataBinding::DataBinding(VControl& control)
+    : fControl(control), fHasWindow(control.GetHandle() != nullptr) {
+    control.fDataBinding = this;
     constexpr int kLast = -1;
     control.SetEventHandler(DataOpenEvent, this, &DataBinding::HandleOpen, nullptr, &kLast);
     control.SetEventHandler(DataAvailableEvent, this, &DataBinding::HandleAvailable, nullptr,
                             &kLast);
     control.SetEventHandler(DataRequestEvent, this, &DataBinding::HandleRequest, nullptr, &kLast);
     control.SetEventHandler(DataCloseEvent, this, &DataBinding::HandleClose, nullptr, &kLast);
+}
+
+DataBinding::~DataBinding() {
+    if (fControl.fDataBinding == this)
+        fControl.fDataBinding = nullptr;
+}
+
+void DataBinding::NoteWindow(VControl& control) {
+    DataBinding* binding = control.GetHandle() ? control.fDataBinding : nullptr;
+    if (binding && !std::exchange(binding->fHasWindow, true))
+        binding->ShowSource();
+}
+
+void DataBinding::NoteEnd(VControl& control) {
+    if (DataBinding* binding = control.fDataBinding) {
+        binding->fHasWindow = false;
+        binding->GetTarget().GiveEdit();
+    }
+}
+
+bool DataBinding::SetDataColumns(const VString& columns) {
+    const VEventGenerator::Guard lives(fControl);
+    const bool isSet = GetTarget().SetDataColumns(columns);
+    if (lives && fHasWindow)
+        ShowSource();
+    return isSet;
+}
+
+// A source tells whoever is attached while it is open what the others know already.
+void DataBinding::ShowSource() {
+    VDataSource* source = GetDataSource();
+    if (source && source->GetOpened())
+        SetDataSource(source);
 }
 
 void DataBinding::StopPainting() {
@@ -77,14 +112,19 @@ bool ValueBinding::ShowRow(const VDataValue* value) {
 bool ValueBinding::Open(VDataOpenEventData& data) {
     const VEventGenerator::Guard lives(fControl);
     Prepare();
+    if (lives)
+        Unlock(fIsLocked);  // for the former column
     const short column = lives ? fCell->GetIndex() : -1;
     if (column < 0)
         return false;
     data.Source->BindTarget(fCell.get(), column, GetValueType());
     ShowRow(nullptr);
-    if (lives && fCell->GetReadOnly())
+    // Its text stands for the bytes, and would take their place.
+    const bool isText = lives && GetValueType() == VDataType::CHAR &&
+                        data.Source->GetColumn(column).GetNativeType() == VDataType::BINARY;
+    if (lives && (isText || fCell->GetReadOnly()))
         Lock(fIsLocked);
-    if (lives && data.Source->GetAlwaysReadWriteTargets())
+    if (lives && !isText && data.Source->GetAlwaysReadWriteTargets())
         SetWritable(true);
     return true;
 }

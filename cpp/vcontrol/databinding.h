@@ -32,13 +32,26 @@ public:
     };
 
     explicit DataBinding(VControl& control);
+    ~DataBinding() override;
+
+    // To be called when a control has got its window, which then shows what the source has, and
+    // before it loses it, which the person's edit survives. A window that is only made anew is
+    // neither.
+    static void NoteWindow(VControl& control);
+    static void NoteEnd(VControl& control);
 
     virtual VDataTarget& GetTarget() = 0;
 
     VDataSource* GetDataSource() { return GetTarget().GetDataSource(); }
+    // Another source, or none.
+    virtual bool SetDataSource(VDataSource* source) { return GetTarget().SetDataSource(source); }
     VString GetDataColumns() { return GetTarget().GetDataColumns(); }
+    bool SetDataColumns(const VString& columns);
 
 protected:
+    // Shows what the source has, if it is open.
+    virtual void ShowSource();
+
     virtual bool Open(VDataOpenEventData& data) = 0;
     virtual bool ShowData(VDataAvailableEventData& data) = 0;
     virtual bool Request(VDataRequestEventData& data) = 0;
@@ -53,6 +66,7 @@ protected:
     bool fIsLoading = false;
 
 private:
+    bool fHasWindow;  // which may be made anew
     bool fIsPaintingStopped = false;
 
     bool HandleOpen(VObject*, VDataOpenEventData* data) { return Open(*data); }

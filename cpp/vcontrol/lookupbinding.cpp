@@ -7,6 +7,36 @@ LookupBinding::LookupBinding(VControl& control, ItemList& items)
     items.KeepRecords(true);
 }
 
+bool LookupBinding::SetLookupSource(VDataSource* source) {
+    const VEventGenerator::Guard lives(fControl);
+    const bool isSet = fLookup.SetDataSource(source);
+    // It has brought the choices if it is open.
+    const VDataSource* own = lives ? GetDataSource() : nullptr;
+    if (source && !source->GetOpened() && own && own->GetOpened())
+        Prepare();
+    return isSet;
+}
+
+bool LookupBinding::SetLookupColumns(const VString& columns) {
+    return fLookup.SetDataColumns(columns) &&
+           (!fLookup.GetDataSource() || SetLookupSource(fLookup.GetDataSource()));
+}
+
+// Choices come with the column, or else from a source of theirs that is open.
+void LookupBinding::ShowSource() {
+    const VDataSource* own = GetDataSource();
+    const VDataSource* choices = fLookup.GetDataSource();
+    if (own && own->GetOpened())
+        ValueBinding::ShowSource();
+    else if (choices && choices->GetOpened())
+        Prepare();
+}
+
+void LookupBinding::Prepare() {
+    if (fControl.GetHandle())
+        fLookup.FetchLookupItems();
+}
+
 VDataValue LookupBinding::GetValue(int index) const {
     const ItemRecord* record = fItems.GetRecord(index);
     if (record && record->hasValue)

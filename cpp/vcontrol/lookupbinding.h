@@ -13,6 +13,8 @@ public:
     LookupBinding(VControl& control, ItemList& items);
 
     VDataLookup& GetLookup() { return fLookup; }
+    bool SetLookupSource(VDataSource* source);
+    bool SetLookupColumns(const VString& columns);
 
     // Deletes the choices that came from the other source.
     void RemoveLookupItems();
@@ -25,7 +27,8 @@ public:
     bool SetValue(int index, const VDataValue& value);
 
 protected:
-    void Prepare() override { fLookup.FetchLookupItems(); }
+    void ShowSource() override;
+    void Prepare() override;
     bool Show(const VDataValue* value) override;
     bool Write() override;
 

@@ -10,8 +10,8 @@ class RowsBinding : public DataBinding {
 public:
     using DataBinding::DataBinding;
 
-    // Another source, or none; also while rows of the former one are coming.
-    bool SetDataSource(VDataSource* source);
+    // Also while rows of the former one are coming.
+    bool SetDataSource(VDataSource* source) override;
 
     // To be told when the person has chosen an item: the source goes to its row, if the control
     // follows the current one. What was changed in the former row is stored first; if that is

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "vdatavalue/character.h"
+
 TableBinding::TableBinding(VControl& control) : RowsBinding(control), fTable(&control) {
     control.SetEventHandler(DataGuardRowEvent, this, &TableBinding::HandleGuardRow);
 }
@@ -155,7 +157,10 @@ int TableBinding::GoTo(int item) {
 }
 
 int TableBinding::PrepareEdit(int item, short column) {
-    return fTable.GetColumn(column).GetReadOnly() ? -1 : GoTo(item);
+    const VDataColumn& edited = fTable.GetColumn(column);
+    const bool isShownWhole =
+        edited.GetNativeType() != VDataType::BINARY && VDVIsWhole(GetText(item, column));
+    return edited.GetReadOnly() || !isShownWhole ? -1 : GoTo(item);
 }
 
 void TableBinding::NoteEdit(short column) {

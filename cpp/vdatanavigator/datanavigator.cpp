@@ -108,7 +108,7 @@ bool VDataNavigator::SetDataSource(VDataSource* source) {
         fBinding = std::make_unique<Binding>(*this);
     if (VDataSource* former = GetDataSource())
         former->RemoveEventHandler(AdjustCursorEvent, this, &VDataNavigator::AdjustCursorHandler);
-    const bool isSet = fBinding->GetTarget().SetDataSource(source);
+    const bool isSet = fBinding->SetDataSource(source);
     if (source)
         source->SetEventHandler(AdjustCursorEvent, this, &VDataNavigator::AdjustCursorHandler);
     EnableButtons(false);

@@ -180,27 +180,30 @@ bool VDataSource::DataOpen(bool sameColumns) {
 bool VDataSource::DataRequest(VDataAction action, VDataReason reason, bool touchedOnly) {
     if (!GetTargetsEnabled())
         return false;
+    fRefusedColumn = -1;
+    return TellTargets(fTargets, [&](VTargetEntry& entry) {
+        const VDataTarget* target = entry.target;
+        return !(touchedOnly ? target->GetDataTouched() : target->GetDataChanged()) ||
+               Request(entry, action, reason);
+    });
+}
+
+bool VDataSource::Request(const VTargetEntry& entry, VDataAction action, VDataReason reason) {
+    auto data = MakeRecord<VDataRequestEventData>(this, entry);
+    data.Row = GetCurrentRow();
+    data.Action = action;
+    data.Reason = reason;
+    data.result = 1;
+    const short column = std::max<short>(entry.firstColumn, 0);
     Guard self(*this);
     const bool wasRequesting = std::exchange(fIsRequesting, true);
-    fRefusedColumn = -1;
-    const bool isDone = TellTargets(fTargets, [&](VTargetEntry& entry) {
-        VDataTarget* target = entry.target;
-        if (!(touchedOnly ? target->GetDataTouched() : target->GetDataChanged()))
-            return true;
-        auto data = MakeRecord<VDataRequestEventData>(this, entry);
-        data.Row = GetCurrentRow();
-        data.Action = action;
-        data.Reason = reason;
-        data.result = 1;
-        const short column = std::max<short>(entry.firstColumn, 0);
-        const bool isHandled = target->DataRequest(&data);
-        if (self && data.result == 0)
-            fRefusedColumn = column;
+    const bool isHandled = entry.target->DataRequest(&data);
+    if (!self)
         return isHandled;
-    });
-    if (self)
-        fIsRequesting = wasRequesting;
-    return isDone;
+    fIsRequesting = wasRequesting;
+    if (data.result == 0)
+        fRefusedColumn = column;
+    return isHandled;
 }
 
 bool VDataSource::TakeValue(short column, const VDataValue& value, long typing) {
@@ -208,7 +211,13 @@ bool VDataSource::TakeValue(short column, const VDataValue& value, long typing) 
     if (fIsRequesting && typing && typing < taken)
         return true;  // somebody typed into another target since
     taken = typing;
+    fIsTaking = true;
     return SetValue(column, value);
+}
+
+void VDataSource::NoteValue(short column) {
+    if (!std::exchange(fIsTaking, false) && !fIsRequesting)
+        fTaken[column] = VDataTarget::CountTyping();
 }
 
 bool VDataSource::SetTargetsEnabled(bool enabled) {

@@ -175,7 +175,8 @@ int32_t VDataTargetTable::FetchGuardRows(int32_t row, bool useCurrentRow) {
     fFetchedRows = VRange(batch.first, batch.first + batch.count - 1);
     source->BeginReading();
     SendGuardRowEvent(source, 0, 0, VDataSeries::Begin, batch.isBackward);
-    bool isRow = attachment && source->Move(batch.first, false, VDSMoveType::Absolute, false);
+    bool isRow =
+        attachment && source->Move(batch.first, false, VDSMoveType::Absolute, false) && attachment;
     // Rows that others have deleted keep their numbers, and are passed over.
     const int32_t first = batch.first < 0 && isRow ? source->GetCurrentRow() : batch.first;
     const int32_t last = first + batch.count - 1;
@@ -185,7 +186,7 @@ int32_t VDataTargetTable::FetchGuardRows(int32_t row, bool useCurrentRow) {
         ++fetched;
         if (!attachment || source->GetCurrentRow() == last)
             break;
-        isRow = source->MoveNext(false, false);
+        isRow = source->MoveNext(false, false) && attachment;
     }
     if (attachment)
         SendGuardRowEvent(source, 0, 0, VDataSeries::End, batch.isBackward);

@@ -1,7 +1,7 @@
-#include "vdatatarget.h"
-
 #include <atomic>
 #include <utility>
+
+#include "vdatatarget/attachment.h"
 
 static VArray<VString> SplitColumns(const VString& columns) {
     return columns.Parse(" \t;,", true, VString::GetDefaultQuoteList(), true, 0, VString::kToEnd,
@@ -60,7 +60,7 @@ bool VDataTarget::SetDataSource(VDataSource* source) {
     if (fDataSource)
         isDone = fDataSource->RemoveTarget(this);
     fDataSource = source;
-    fIsRequested = false;
+    fIsRequested = fIsLost = false;
     ForgetColumns();
     if (source)
         isDone = source->AddTarget(this);
@@ -84,7 +84,7 @@ bool VDataTarget::DataAvailable(VDataAvailableEventData* data) {
     if (data->Reason == VDataReason::TargetsEnabled)
         ForgetColumns();  // the source may have opened meanwhile
     if (data->Reason == VDataReason::RowAvailable || data->Reason == VDataReason::NoRow)
-        fDataChanged = fDataTouched = fIsRequested = false;
+        fDataChanged = fDataTouched = fIsRequested = fIsLost = false;
     VDataSource* const source = fDataSource;
     if (!source)
         return FireEvent(DataAvailableEvent, data);
@@ -102,13 +102,31 @@ bool VDataTarget::DataClose(VDataCloseEventData* data) {
 
 bool VDataTarget::DataOpen(VDataOpenEventData* data) {
     ForgetColumns();  // the new result may have them elsewhere
-    fIsRequested = false;
+    fIsRequested = fIsLost = false;
     return FireEvent(DataOpenEvent, data);
 }
 
 bool VDataTarget::DataRequest(VDataRequestEventData* data) {
     fIsRequested = true;
-    return FireEvent(DataRequestEvent, data);
+    if (!fIsLost)
+        return FireEvent(DataRequestEvent, data);
+    data->result = 0;
+    return false;
+}
+
+void VDataTarget::GiveEdit() {
+    if (!fDataSource || !GetDataChanged())
+        return;
+    if (fDataSource->GetRowChanged() && fDataSource->GetTargetsEnabled()) {
+        const Attachment attachment(*this);
+        fDataSource->fRefusedColumn = -1;
+        fDataSource->Request(*fDataSource->FindTarget(this), VDataAction::None, VDataReason::None);
+        if (!attachment)
+            return;
+        fIsLost = fDataSource->fRefusedColumn >= 0;
+    }
+    if (!fIsLost)
+        fDataChanged = fDataTouched = fIsRequested = false;
 }
 
 long VDataTarget::CountTyping() {

@@ -9,9 +9,14 @@
 #include "vdatavalue/numbertext.h"
 #include "vstring/characters.h"
 
+static constexpr char kSubstitute = 0x1A;
+
 bool VDVIsWhole(const VString& text) {
-    constexpr char16_t kSubstitute = 0x1A;
     return text.Position(kSubstitute) == VString::kNotFound;
+}
+
+void VDVMarkZeros(std::span<char> text) {
+    std::ranges::replace(text, '\0', kSubstitute);
 }
 
 bool VDVFitsCodePage(const VString& text) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "vdatavalue/memory.h"
 #include "vdatavaluereference.h"
 
@@ -76,3 +78,5 @@ private:
 // Whether the text is as it stands in its database: drivers put a mark in the place of characters
 // that the ANSI code page lacks.
 bool VDVIsWhole(const VString& text);
+// Puts that mark in the place of characters with the code 0, behind which a text would end.
+void VDVMarkZeros(std::span<char> text);

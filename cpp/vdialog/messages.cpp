@@ -1,5 +1,6 @@
 // What a dialog does with its messages.
 #include "vbutton.h"
+#include "vcontrol/databinding.h"
 #include "vdialog/creation.h"
 #include "vmessage.h"
 #include "vwindow/dispatch.h"
@@ -74,13 +75,19 @@ bool VModelessDialog::ProcessInitDialog() {
     for (VControl* control : GetControls())
         if (control)
             control->AttachToWindow(::GetDlgItem(GetHandle(), control->GetWindowID()), false, true);
+    const Guard self(*this);
+    for (VControl* control : GetControls()) {
+        if (control)
+            DataBinding::NoteWindow(*control);
+        if (!self)
+            return true;
+    }
     fPreviousClientRectangle = GetClientRectangle();
     SetVirtualClientRectangle(fPreviousClientRectangle);
 
     VCreateEventData created;
     created.dialog = true;
     created.result = true;  // the system gives the focus to the first control
-    const Guard self(*this);
     CallEventHandler(CreateEvent, this, &created);
     if (!self)
         return true;

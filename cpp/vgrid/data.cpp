@@ -364,7 +364,7 @@ VString VGrid::GetDataColumns() const {
 }
 
 bool VGrid::SetDataColumns(const VString& columns) {
-    return AllocDTTable() && fSource->GetTarget().SetDataColumns(columns);
+    return AllocDTTable() && fSource->SetDataColumns(columns);
 }
 
 bool VGrid::GetDataTrackRow() const {

@@ -137,7 +137,7 @@ VDataSource* VItemBox::GetDataLookupSource() const {
 }
 
 bool VItemBox::SetDataLookupSource(VDataSource* source) {
-    return AllocLookup() && fLookup->GetLookup().SetDataSource(source);
+    return AllocLookup() && fLookup->SetLookupSource(source);
 }
 
 VString VItemBox::GetDataLookupColumns() const {
@@ -145,7 +145,7 @@ VString VItemBox::GetDataLookupColumns() const {
 }
 
 bool VItemBox::SetDataLookupColumns(const VString& columns) {
-    return AllocLookup() && fLookup->GetLookup().SetDataColumns(columns);
+    return AllocLookup() && fLookup->SetLookupColumns(columns);
 }
 
 bool VItemBox::DataFetchLookupItems() {

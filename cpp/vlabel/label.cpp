@@ -125,7 +125,7 @@ VDataSource* VLabel::GetDataSource() const {
 }
 
 bool VLabel::SetDataSource(VDataSource* source) {
-    return AllocDTCell() && fBinding->GetTarget().SetDataSource(source);
+    return AllocDTCell() && fBinding->SetDataSource(source);
 }
 
 VString VLabel::GetDataColumns() const {
@@ -133,5 +133,5 @@ VString VLabel::GetDataColumns() const {
 }
 
 bool VLabel::SetDataColumns(const VString& columns) {
-    return AllocDTCell() && fBinding->GetTarget().SetDataColumns(columns);
+    return AllocDTCell() && fBinding->SetDataColumns(columns);
 }

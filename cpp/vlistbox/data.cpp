@@ -51,7 +51,7 @@ VDataSource* VListBox::GetDataSource() const {
 
 bool VListBox::SetDataSource(VDataSource* source) {
     if (fIsLookup)
-        return AllocLookup() && fLookup->GetTarget().SetDataSource(source);
+        return AllocLookup() && fLookup->SetDataSource(source);
     return AllocDTColumn() && fRows->SetDataSource(source);
 }
 
@@ -63,8 +63,8 @@ VString VListBox::GetDataColumns() const {
 
 bool VListBox::SetDataColumns(const VString& columns) {
     if (fIsLookup)
-        return AllocLookup() && fLookup->GetTarget().SetDataColumns(columns);
-    return AllocDTColumn() && fRows->GetTarget().SetDataColumns(columns);
+        return AllocLookup() && fLookup->SetDataColumns(columns);
+    return AllocDTColumn() && fRows->SetDataColumns(columns);
 }
 
 bool VListBox::GetDataTrackRow() const {

@@ -124,7 +124,7 @@ VString VListView::GetDataColumns() const {
 }
 
 bool VListView::SetDataColumns(const VString& columns) {
-    return AllocDTTable() && fRows->GetTarget().SetDataColumns(columns);
+    return AllocDTTable() && fRows->SetDataColumns(columns);
 }
 
 bool VListView::GetDataTrackRow() const {

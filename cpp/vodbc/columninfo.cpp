@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "sqlext.h"
+#include "vdatavalue/character.h"
 
 // --- Description ---
 
@@ -51,6 +52,7 @@ VODBCQueryColumnInfo::VODBCQueryColumnInfo(VDataSource* source, const VODBCDrive
     fType = type;
     fPrecision = precision;
     fUpdatable = static_cast<short>(number(SQL_COLUMN_UPDATABLE));
+    fIsNumbering = number(SQL_COLUMN_AUTO_INCREMENT);
     fCaseSensitive = number(SQL_COLUMN_CASE_SENSITIVE);
     fLength = number(SQL_COLUMN_LENGTH);
     fUnsigned = number(SQL_COLUMN_UNSIGNED);
@@ -176,6 +178,8 @@ void VODBCQueryColumnInfo::PointTo(int32_t row) {
     fBoundRow = row;
     fBoundReference->SetData(fBuffer + size_t(row) * fSize, false);
     const int32_t length = fLengths[row];
+    if (fValueType == VDataType::CHAR && fOwnBuffer && length > 0 && length < fSize)
+        VDVMarkZeros({fBuffer + size_t(row) * fSize, size_t(length)});
     const bool isShorter = fValueType == VDataType::BINARY && length >= 0 && length < fSize;
     fBoundReference->SetSize(isShorter ? length : fSize);
 }

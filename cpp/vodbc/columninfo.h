@@ -50,6 +50,9 @@ public:
     // Whether the value is longer than its element.
     bool IsCut(int32_t row) const;
 
+    // Whether the database numbers new rows by it.
+    bool IsNumbering() const { return fIsNumbering; }
+
     // Whether only the query has bound it, to read it faster.
     bool isBoundToRead = false;
     // The fetches of the query when the column was bound: only later ones fill the memory.
@@ -72,6 +75,7 @@ private:
     int32_t ChooseSize(int32_t wanted, const Limits& limits) const;
     void PointTo(int32_t row);
 
+    bool fIsNumbering = false;
     int fValueType = VDataType::Null;
     int32_t fSize = 0;
     char* fBuffer = nullptr;

@@ -87,8 +87,9 @@ bool VODBCQuery::MarkColumnForUpdate(short column, bool mark) {
 // --- Editing ---
 
 // Nothing else would tell who has forgotten the concurrency level; false.
-bool VODBCQuery::RefuseChange() {
-    return fErrors.Fail("The rows can only be read.");
+bool VODBCQuery::RefuseChange(bool tellsHandlers) {
+    const VString reason = "The rows can only be read.";
+    return tellsHandlers ? Refuse(reason) : fErrors.Fail(reason);
 }
 
 bool VODBCQuery::Edit() {
@@ -98,7 +99,7 @@ bool VODBCQuery::Edit() {
     if (!HasValues() || !fReadings.empty())
         return false;
     if (GetReadOnly())
-        return RefuseChange();
+        return RefuseChange(false);  // somebody may just type what to search for
     fEditMode = VDSEditMode::Editing;
     NotifyTargets(0, VDataAction::None, VDataReason::EditModeChanged, false);
     return true;
@@ -120,12 +121,12 @@ bool VODBCQuery::DoAdd(Operation& operation, bool copyCurrent, bool append, bool
         return false;
     if (GetReadOnly())
         return RefuseChange();
-    if (fState & LoadsTargets)
-        MoveNext(true, true);
+    FindFirstRow();
     for (size_t i = 1; i < fColumnInfo.size(); ++i) {
         VODBCQueryColumnInfo& column = *fColumnInfo[i];
-        column.newValue =
-            copyCurrent ? GetValue(static_cast<short>(i), VDataType::Default) : VDataValue();
+        column.newValue = copyCurrent && !column.IsNumbering()
+                              ? GetValue(static_cast<short>(i), VDataType::Default)
+                              : VDataValue();
         column.isChanged = true;
         if (fillBuffers && column.GetBound())
             column.SetBoundValue(fRowsetSize, column.newValue);
@@ -158,6 +159,7 @@ bool VODBCQuery::CancelUpdate(bool notify) {
 
 void VODBCQuery::EndEdit() {
     fEditMode = VDSEditMode::None;
+    fRefusedColumn = -1;
     LeaveRow();
 }
 
@@ -170,7 +172,8 @@ bool VODBCQuery::Update(bool events, bool notify) {
 
 bool VODBCQuery::DoUpdate(bool events, bool notify) {
     if (fEditMode == VDSEditMode::None)
-        return false;
+        return IsOpen() && !HasValues() &&
+               Refuse("There is no row. A new one must be added first.");
     VValidateDataEventData data;
     data.Kind = fEditMode == VDSEditMode::Adding ? data.kInsert : data.kUpdate;
     const Consent consent = AskForConsent(data, events);
@@ -187,8 +190,10 @@ bool VODBCQuery::SaveEdit() {
 // First the controls are asked for what was typed, so that the handler sees what is to be written.
 // What it corrects is written instead.
 VODBCQuery::Consent VODBCQuery::AskForConsent(VValidateDataEventData& data, bool events) {
-    if (VDataSource::GetRowChanged() && !RequestValues(false))
+    if (VDataSource::GetRowChanged() && !RequestValues(false)) {
+        NoteFailure(SQL_ERROR, 0);
         return Consent::Refused;
+    }
     data.Perform = VDataSource::GetRowChanged() || data.Kind == data.kInsert;
     const VValidateDataEventData question = data;
     if (!events || !CallEvent(ValidateDataEvent, &data)) {
@@ -206,8 +211,8 @@ bool VODBCQuery::WriteRow(bool isHandled, bool notify) {
     if (fEditMode == VDSEditMode::None)
         return false;  // a handler has ended it
     if (fIsRowOutdated)
-        return fErrors.Fail(HasValues() ? "Somebody else has changed the row."
-                                        : "The row is no longer there.");
+        return Refuse(HasValues() ? "Somebody else has changed the row."
+                                  : "The row is no longer there.");
     const bool isNew = fEditMode == VDSEditMode::Adding;
     int32_t top, bottom;
     const bool hasLists = notify && GetFacade().GetTargetRowExtents(top, bottom);

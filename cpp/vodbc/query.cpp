@@ -72,6 +72,12 @@ void VODBCQuery::NoteFailure(short returnCode, int function) const {
     failure.errors = fErrors;
 }
 
+bool VODBCQuery::Refuse(const VString& reason) const {
+    fErrors.Fail(reason);
+    NoteFailure(SQL_ERROR, 0);
+    return false;
+}
+
 bool VODBCQuery::CanSend(const VString& text) const {
     // Some databases would store bytes that are no characters.
     const bool isText =
@@ -161,6 +167,10 @@ bool VODBCQuery::Destroy() {
         return true;
     Operation operation(this);
     Disconnect(nullptr);
+    if (fStatement) {  // which a handler has brought back
+        Close(true, false);
+        FreeStatement();
+    }
     // Unless a handler has destroyed it meanwhile.
     if (!fFacade && fTransaction)
         fTransaction->RemoveQuery(this);
@@ -313,7 +323,7 @@ bool VODBCQuery::Close(bool closeCursor, bool sameColumns) {
 void VODBCQuery::ResetState(bool) {
     Operation operation(this);
     fState = NewState;
-    fEditMode = VDSEditMode::None;
+    EndEdit();
     fReadings.clear();
     fListedRows = 0;
     ForgetColumns();

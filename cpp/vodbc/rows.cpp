@@ -12,9 +12,15 @@ bool VODBCQuery::GetEmpty() const {
     Operation operation(this);
     if (GetNull())
         return true;
-    if (fState & LoadsTargets)
-        const_cast<VODBCQuery*>(this)->MoveNext(true, true);
+    const_cast<VODBCQuery*>(this)->FindFirstRow();
     return fIsBefore && fIsAfter;
+}
+
+// Of a query that was just opened. That there is none is no failure.
+void VODBCQuery::FindFirstRow() {
+    const size_t failures = fFailures.size();
+    if (fState & LoadsTargets && !MoveNext(true, true) && IsOpen() && !IsOnRow() && fIsBefore)
+        fFailures.resize(std::min(failures, fFailures.size()));
 }
 
 int32_t VODBCQuery::GetRowCount(bool count) const {
@@ -186,7 +192,7 @@ bool VODBCQuery::EndReading() {
         SetRowChanged(true);
     SetRowTargetChanged(reading.isTargetChanged);
     fIsRowOutdated = (isOutdated || reading.isRowDeleted) && fEditMode == VDSEditMode::Editing;
-    if (reading.isOtherShown || (isOutdated && fEditMode == VDSEditMode::None))
+    if (isOutdated && fEditMode == VDSEditMode::None)
         NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
     return hasReturned;
 }

@@ -14,16 +14,19 @@ void VODBCQuery::NotifyTargets(int32_t row, VDataAction action, VDataReason reas
         reason = GetRowReason();
     if (!GetTargetsEnabled())
         fAreListsOld |= multiRowOnly || action == VDataAction::Canceled;
+    // The controls go on showing the row to which the query will return.
     if (!fReadings.empty() && !multiRowOnly && action == VDataAction::Moved)
-        fReadings.back().isOtherShown = true;
+        return;
     GetFacade().DataAvailable(row, action, reason, multiRowOnly);
 }
 
 bool VODBCQuery::RequestValues(bool touchedOnly) {
-    GetFacade().DataRequest(VDataAction::None, VDataReason::None, touchedOnly);
-    const short refused = GetFacade().GetRefusedColumn();
-    return refused < 0 ||
-           fErrors.Fail("What was typed is no value for " + GetColumn(refused).GetName() + ".");
+    if (GetTargetsEnabled()) {
+        GetFacade().DataRequest(VDataAction::None, VDataReason::None, touchedOnly);
+        fRefusedColumn = GetFacade().GetRefusedColumn();
+    }
+    return fRefusedColumn < 0 || fErrors.Fail("What was typed is no value for " +
+                                              GetColumn(fRefusedColumn).GetName() + ".");
 }
 
 // --- The cursors of others ---
@@ -65,6 +68,8 @@ bool VODBCQuery::RefreshTargets(bool requery) {
     Operation operation(this);
     if (requery)
         return Refresh();
+    if (VDataSource::GetRowChanged() && !RequestValues(false))
+        return false;
     NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
     return true;
 }
@@ -85,6 +90,9 @@ bool VODBCQuery::SetTargetsEnabled(bool enabled) {
         NotifyTargets(fCurrentRow, VDataAction::Enabling, VDataReason::TargetsEnabled, false);
     if (enabled && IsOpen() && fAreListsOld)
         LoadColumnTargets();
+    // The program may have moved meanwhile. What was taken from them is shown as it was typed.
+    if (enabled && fRefusedColumn < 0)
+        NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
     if (enabled)
         TellCursors(0);
     return true;
@@ -119,13 +127,14 @@ bool VODBCQuery::LateBindTarget(VQuery* facade, VDataTarget* target) {
     if (target->GetType() == VDataTargetType::Column ||
         target->GetType() == VDataTargetType::Table) {
         LoadColumnTargets(target);
-        return true;
+        if (!IsOpen() || !facade->FindTarget(target))
+            return true;
     }
     VDataAvailableEventData available;
     available.Source = facade;
     available.Target = target;
     available.Row = fCurrentRow;
-    available.Action = VDataAction::Moved;
+    available.Action = fEditMode == VDSEditMode::Adding ? VDataAction::Adding : VDataAction::Moved;
     available.Reason = GetRowReason();
     return target->DataAvailable(&available);
 }

@@ -14,6 +14,17 @@ static bool HasTimeZone(std::string_view text) {
     return text.find_first_of("+-", text.find(':')) != text.npos;
 }
 
+// Nobody who leaves the century out means the year 25.
+static bool HasShortYear(const VODBCQueryColumnInfo& column, const VDataValue& value) {
+    if (column.GetType() != SQL_DATE && column.GetType() != SQL_TIMESTAMP)
+        return false;
+    const std::string text = value.GetCHAR().GetAnsiText();
+    const size_t year = std::min(text.find_first_not_of(" +"), text.size());
+    const size_t end = std::min(text.find_first_not_of("0123456789", year), text.size());
+    constexpr size_t kShortest = 3;
+    return end > year && end - year < kShortest;
+}
+
 // What can't be converted stays as it is, and the driver tells what is wrong with it. An empty text
 // is what a person leaves of a number or a date that is to go.
 static void ConvertFor(const VODBCQueryColumnInfo& column, VDataValue& value) {
@@ -26,7 +37,8 @@ static void ConvertFor(const VODBCQueryColumnInfo& column, VDataValue& value) {
     if (type == column.GetNativeType() || type == VDataType::Null ||
         (isNumber && (type == VDataType::DOUBLE || type == VDataType::FLOAT)) ||
         (sqlType == SQL_TIMESTAMP && type == VDataType::CHAR &&
-         HasTimeZone(value.GetCHAR().GetAnsiText())))
+         HasTimeZone(value.GetCHAR().GetAnsiText())) ||
+        (type == VDataType::CHAR && HasShortYear(column, value)))
         return;
     if (!column.Convert(value) && value.GetCHAR().GetEmpty())
         value.Clear();
@@ -58,9 +70,16 @@ bool VODBCQuery::WriteChanges(Changes& changes) {
     const bool isNew = fEditMode == VDSEditMode::Adding;
     if (isNew)
         CountFromStart();
-    for (const Change& change : changes)
-        if (change.value.GetType() == VDataType::CHAR && !CanSend(change.value.GetCHAR()))
+    for (const Change& change : changes) {
+        if (change.value.GetType() != VDataType::CHAR)
+            continue;
+        if (HasShortYear(*change.column, change.value))
+            return Refuse("\"" + change.value.GetCHAR() + "\" is no date with a whole year.");
+        if (!CanSend(change.value.GetCHAR())) {
+            NoteFailure(SQL_ERROR, 0);
             return false;
+        }
+    }
     // A row that the cursor adds is in the result at once; one that a statement adds may not be.
     const VQueryUpdatePolicy policy = isNew ? VQueryUpdatePolicy::Automatic : fUpdatePolicy;
     const bool byCursor = ChooseUpdatePolicy(policy) == VQueryUpdatePolicy::Cursor;
@@ -183,8 +202,10 @@ bool VODBCQuery::Delete(bool events, bool notify) {
 }
 
 bool VODBCQuery::DoDelete(Operation& operation, bool events, bool notify) {
-    if (fEditMode != VDSEditMode::None || !PrepareForFetch(false) || !fReadings.empty())
+    if (!PrepareForFetch(false) || !fReadings.empty())
         return false;
+    if (fEditMode != VDSEditMode::None)
+        return Refuse("The row is being edited. That must be stored or cancelled first.");
     if (fConcurrencyLevel == VQueryConcurrencyLevel::ReadOnly)
         return RefuseChange();
     VValidateDataEventData data;

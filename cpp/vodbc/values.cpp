@@ -3,6 +3,7 @@
 #include <string>
 
 #include "sqlext.h"
+#include "vdatavalue/character.h"
 #include "vodbc/columninfo.h"
 #include "vodbcquery.h"
 
@@ -97,8 +98,10 @@ VDataValue VODBCQuery::ReadBytes(const VODBCQueryColumnInfo& column, int type) c
         if (!received)
             break;
     }
-    if (type == VDataType::CHAR)
+    if (type == VDataType::CHAR) {
+        VDVMarkZeros(bytes);
         return VString(bytes.c_str());
+    }
     return VBuffer(bytes.size(), bytes.data());
 }
 

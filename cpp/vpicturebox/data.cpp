@@ -54,7 +54,7 @@ VDataSource* VPictureBox::GetDataSource() const {
 }
 
 bool VPictureBox::SetDataSource(VDataSource* source) {
-    return AllocDTCell() && fBinding->GetTarget().SetDataSource(source);
+    return AllocDTCell() && fBinding->SetDataSource(source);
 }
 
 VString VPictureBox::GetDataColumns() const {
@@ -62,5 +62,5 @@ VString VPictureBox::GetDataColumns() const {
 }
 
 bool VPictureBox::SetDataColumns(const VString& columns) {
-    return AllocDTCell() && fBinding->GetTarget().SetDataColumns(columns);
+    return AllocDTCell() && fBinding->SetDataColumns(columns);
 }

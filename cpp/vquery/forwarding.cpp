@@ -110,6 +110,7 @@ bool VQuery::SetThreadSafe(bool threadSafe) {
 }
 
 bool VQuery::SetValue(short column, const VDataValue& value) {
+    NoteValue(column);
     return fImplementation && fImplementation->SetValue(column, value);
 }
 

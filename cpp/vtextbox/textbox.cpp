@@ -358,7 +358,7 @@ VDataSource* VTextBox::GetDataSource() const {
 }
 
 bool VTextBox::SetDataSource(VDataSource* source) {
-    return AllocDTCell() && fBinding->GetTarget().SetDataSource(source);
+    return AllocDTCell() && fBinding->SetDataSource(source);
 }
 
 VString VTextBox::GetDataColumns() const {
@@ -366,7 +366,7 @@ VString VTextBox::GetDataColumns() const {
 }
 
 bool VTextBox::SetDataColumns(const VString& columns) {
-    return AllocDTCell() && fBinding->GetTarget().SetDataColumns(columns);
+    return AllocDTCell() && fBinding->SetDataColumns(columns);
 }
 
 bool VTextBox::SetFDXDataSource(VString* text) {

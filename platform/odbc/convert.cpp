@@ -57,10 +57,12 @@ std::string TextOf(double number, const Column& column) {
     char text[64];
     auto result = std::to_chars(text, std::end(text), number, std::chars_format::fixed);
     std::string_view digits(text, result.ptr - text);
-    bool isPlain = column.scale > 0 && std::abs(number) < 1e15 && result.ec == std::errc() &&
-                   digits.size() - std::min(digits.find('.'), digits.size()) <=
-                       static_cast<size_t>(column.scale) + 1;
-    return isPlain ? WithDigitsOf(column, std::string(digits)) : TextOf(number);
+    const bool isDecimal = column.type == SQL_DECIMAL || column.type == SQL_NUMERIC;
+    if (!isDecimal || std::abs(number) >= 1e15 || result.ec != std::errc())
+        return TextOf(number);
+    const size_t point = std::min(digits.find('.'), digits.size());
+    const bool hasMore = digits.size() - point > static_cast<size_t>(column.scale) + 1;
+    return hasMore ? std::string(digits) : WithDigitsOf(column, std::string(digits));
 }
 
 // The number that a text shows, if it shows nothing else.

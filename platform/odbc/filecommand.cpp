@@ -13,11 +13,26 @@ FileCommand::FileCommand(Connection& connection, File& file, const SqlText& text
         fSource = TableSource::Make(file, text);
 }
 
+// The columns of a table whose values the database computes.
+static std::vector<std::string> FindGenerated(File& file, const std::string& table) {
+    Diagnostics ignored;
+    Query query =
+        file.Compile("select name from pragma_table_xinfo(?1) where hidden in (2, 3)", ignored);
+    query.Bind(1, Value::Text(table));
+    std::vector<std::string> names;
+    for (Run run(query); run.Next();)
+        names.emplace_back(reinterpret_cast<const char*>(sqlite3_column_text(query.Get(), 0)));
+    return names;
+}
+
 std::vector<Column> FileCommand::Describe() {
+    const std::vector<std::string> generated =
+        fSource ? FindGenerated(fFile, fSource->name) : std::vector<std::string>();
     std::vector<Column> columns;
     for (int i = 0; i < fQuery.GetColumnCount(); ++i) {
         Column& column = columns.emplace_back(fFile.GetDatabase(), fQuery.Get(), i);
-        column.isUpdatable = fSource && !column.origin.empty();
+        column.isUpdatable = fSource && !column.origin.empty() &&
+                             std::ranges::find(generated, column.origin) == generated.end();
     }
     return columns;
 }
