@@ -120,6 +120,18 @@ std::string SettingsFolder() {
     return folder;
 }
 
+std::string MeetingFolder() {
+    // Programs that weren't started from the desktop don't hear of it, but belong to the same user.
+    const char* runtime = std::getenv("XDG_RUNTIME_DIR");
+    const std::string folder =
+        (runtime ? runtime : "/run/user/" + std::to_string(geteuid())) + "/vantrel";
+    mkdir(folder.c_str(), 0700);
+    struct stat status;
+    const bool isOwn = lstat(folder.c_str(), &status) == 0 && S_ISDIR(status.st_mode) &&
+                       status.st_uid == geteuid() && !(status.st_mode & 077);
+    return isOwn ? folder : "";
+}
+
 }  // namespace platform
 
 using namespace platform;

@@ -25,4 +25,8 @@ std::string HomeFolder();
 // The file system's name of the folder where the user's settings live. It is made when missing.
 std::string SettingsFolder();
 
+// The file system's name of the folder where the user's programs meet, which nobody else can enter
+// and the system empties. Empty where there is none.
+std::string MeetingFolder();
+
 }  // namespace platform

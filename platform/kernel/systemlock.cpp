@@ -9,6 +9,8 @@
 #include <unordered_map>
 #include <utility>
 
+#include "kernel/paths.h"
+
 namespace platform {
 namespace {
 
@@ -21,7 +23,9 @@ enum Byte {
 };
 
 int OpenFile() {
-    std::string path = "/dev/shm/vantrel-" + std::to_string(geteuid());
+    const std::string folder = MeetingFolder();
+    const std::string path =
+        folder.empty() ? "/dev/shm/vantrel-" + std::to_string(geteuid()) : folder + "/locks";
     int file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
     // Whoever owns the file can hold our locks.
     struct stat status;

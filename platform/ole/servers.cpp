@@ -4,6 +4,7 @@
 #include <cerrno>
 #include <fcntl.h>
 #include <filesystem>
+#include <mutex>
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <unistd.h>
@@ -11,6 +12,7 @@
 #include "kernel/helperthreads.h"
 #include "kernel/paths.h"
 #include "kernel/processes.h"
+#include "kernel/systemlock.h"
 #include "kernel/text.h"
 #include "ole/identifiers.h"
 #include "ole/parcel.h"
@@ -27,25 +29,26 @@ constexpr DWORD kPatience = 30'000;
 constexpr int kOffers = 8;
 
 // The name that programs with the same registry look for; there is one for each place in the row of
-// those that offer the class. Being abstract, it ends with the socket.
+// those that offer the class. Where the user's programs have a folder to meet, it is a file there.
+// Elsewhere it is no file, and ends with the socket, but others can take it as well.
 struct Address {
     explicit Address(REFCLSID clsid, int place = 0) {
+        const std::string folder = MeetingFolder();
         const size_t settings = std::hash<std::string>()(SettingsFolder());
-        const std::string name = "vantrel/" + std::to_string(getuid()) + "/" +
-                                 std::to_string(settings) + "/" + TextOfGuid(clsid) +
-                                 (place ? std::to_string(place) : "");
-        name.copy(address.sun_path + 1, sizeof address.sun_path - 1);
-        length = offsetof(sockaddr_un, sun_path) + 1 + name.size();
+        std::string name = std::to_string(settings) + "-" + TextOfGuid(clsid) +
+                           (place ? std::to_string(place) : "");
+        name = folder.empty()
+                   ? std::string(1, '\0') + "vantrel/" + std::to_string(getuid()) + "/" + name
+                   : folder + "/" + name;
+        name.copy(address.sun_path, sizeof address.sun_path - 1);
+        length = offsetof(sockaddr_un, sun_path) + name.size() + !folder.empty();
     }
     const sockaddr* Get() const { return reinterpret_cast<const sockaddr*>(&address); }
+    bool IsFile() const { return address.sun_path[0]; }
 
     sockaddr_un address = {.sun_family = AF_UNIX, .sun_path = {}};
     socklen_t length;
 };
-
-int NewSocket() {
-    return socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
-}
 
 // The process at the other end, when it is the user's; 0 otherwise.
 DWORD GetPeer(int socket) {
@@ -55,18 +58,45 @@ DWORD GetPeer(int socket) {
     return isKnown && peer.uid == getuid() ? peer.pid : 0;
 }
 
-// A socket that others can connect to; -1 when another program has the name.
-int Listen(const Address& address) {
-    const int socket = NewSocket();
-    if (bind(socket, address.Get(), address.length) == 0 && listen(socket, SOMAXCONN) == 0)
+// -1 when nobody listens there, or another user's program does.
+int Connect(const Address& address) {
+    // Without waiting for one that stands still.
+    const int socket = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
+    if (connect(socket, address.Get(), address.length) == 0 && GetPeer(socket)) {
+        fcntl(socket, F_SETFL, 0);
         return socket;
+    }
     close(socket);
     return -1;
 }
 
-int Connect(const Address& address) {
-    const int socket = NewSocket();
-    if (connect(socket, address.Get(), address.length) == 0 && GetPeer(socket))
+bool Bind(int socket, const Address& address) {
+    return bind(socket, address.Get(), address.length) == 0 && listen(socket, SOMAXCONN) == 0;
+}
+
+// A socket that others can connect to; -1 when another program has the name.
+int Listen(const Address& address) {
+    const int socket = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    bool isListening = false;
+    // The file of a program that has ended is still there, and only one may take it away.
+    auto bindFile = [&] {
+        isListening = Bind(socket, address);
+        if (isListening)
+            return;
+        if (const int other = Connect(address); other >= 0) {
+            close(other);
+        } else {
+            unlink(address.address.sun_path);
+            isListening = Bind(socket, address);
+        }
+    };
+    static std::mutex& mutex = *new std::mutex;
+    std::lock_guard lock(mutex);
+    if (address.IsFile())
+        SystemLock::CallWhenFree("sockets of classes", bindFile);
+    else
+        isListening = Bind(socket, address);
+    if (isListening)
         return socket;
     close(socket);
     return -1;
@@ -80,21 +110,42 @@ int ConnectToAny(REFCLSID clsid) {
     return socket;
 }
 
+// The first free place for a class; -1 when one of the user's own programs is just being started
+// for it. Other users may have taken places.
+int ListenForServer(REFCLSID clsid) {
+    int socket = -1;
+    for (int place = 0; place < kOffers && socket < 0; ++place) {
+        const Address address(clsid, place);
+        socket = Listen(address);
+        if (const int own = socket < 0 ? Connect(address) : -1; own >= 0) {
+            close(own);
+            break;
+        }
+    }
+    return socket;
+}
+
 bool IsListening(int socket) {
     int answer = 0;
     socklen_t size = sizeof answer;
     return getsockopt(socket, SOL_SOCKET, SO_ACCEPTCONN, &answer, &size) == 0 && answer;
 }
 
-// The socket on which clients wait already, when this program was started for the class. Where
-// there was none in the beginning, or it has been taken, its number may be that of another offer.
-int TakeGivenSocket(const Address& address) {
-    static std::atomic<bool> isThere = IsListening(kGivenFile);
+bool HasName(int socket, const Address& address) {
     sockaddr_un name = {};
     socklen_t length = sizeof name;
-    if (!isThere || getsockname(kGivenFile, reinterpret_cast<sockaddr*>(&name), &length) != 0 ||
-        length != address.length || std::memcmp(&name, &address.address, length) != 0 ||
-        !isThere.exchange(false))
+    return getsockname(socket, reinterpret_cast<sockaddr*>(&name), &length) == 0 &&
+           length == address.length && std::memcmp(&name, &address.address, length) == 0;
+}
+
+// The socket on which clients wait already, when this program was started for the class. Where
+// there was none in the beginning, or it has been taken, its number may be that of another offer.
+int TakeGivenSocket(REFCLSID clsid) {
+    static std::atomic<bool> isThere = IsListening(kGivenFile);
+    bool isMeant = false;
+    for (int place = 0; place < kOffers && isThere && !isMeant; ++place)
+        isMeant = HasName(kGivenFile, Address(clsid, place));
+    if (!isMeant || !isThere.exchange(false))
         return -1;
     const int socket = fcntl(kGivenFile, F_DUPFD_CLOEXEC, 0);
     close(kGivenFile);
@@ -162,7 +213,7 @@ HRESULT AskForClass(int socket, REFCLSID clsid, Held<IClassFactory>& factory) {
 // --- Offers ---
 
 static int OpenOffer(REFCLSID clsid) {
-    int socket = TakeGivenSocket(Address(clsid));
+    int socket = TakeGivenSocket(clsid);
     for (int place = 0; place < kOffers && socket < 0; ++place)
         socket = Listen(Address(clsid, place));
     return socket;
@@ -182,15 +233,14 @@ Offer::~Offer() {
 
 HRESULT FindRemoteClass(REFCLSID clsid, const std::optional<std::string>& command,
                         Held<IClassFactory>& factory) {
-    const Address address(clsid);
     const Clock::time_point deadline = Deadline(kPatience);
     while (Clock::now() < deadline) {
         int socket = ConnectToAny(clsid);
-        const int listening = socket < 0 && command ? Listen(address) : -1;
+        const int listening = socket < 0 && command ? ListenForServer(clsid) : -1;
         if (socket < 0 && !command)
             return REGDB_E_CLASSNOTREG;
         if (listening >= 0) {
-            socket = Connect(address);
+            socket = ConnectToAny(clsid);
             const HRESULT result = StartServer(*command, listening);
             // From now on only the server has it, so that its end ends all that wait.
             close(listening);
