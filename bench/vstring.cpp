@@ -64,6 +64,37 @@ void FormatWithVString(benchmark::State& state) {
     }
 }
 
+unsigned long LengthOf(const std::string& text) {
+    return text.size();
+}
+unsigned long LengthOf(const VString& text) {
+    return text.GetLength();
+}
+
+// Asks for the length of a text after each change.
+template <class Text>
+void MeasureGrowingText(benchmark::State& state) {
+    for (auto _ : state) {
+        Text text;
+        while (LengthOf(text) < static_cast<unsigned long>(state.range(0)))
+            text += "word ";
+        benchmark::DoNotOptimize(text);
+    }
+}
+
+template <class Text>
+void ReadCharacters(benchmark::State& state) {
+    Text text;
+    while (LengthOf(text) < static_cast<unsigned long>(state.range(0)))
+        text += "word ";
+    for (auto _ : state) {
+        unsigned long blanks = 0;
+        for (unsigned long i = 0; i < LengthOf(text); ++i)
+            blanks += text[i] == ' ';
+        benchmark::DoNotOptimize(blanks);
+    }
+}
+
 template <class Text>
 void Compare(benchmark::State& state) {
     const Text a = "Customer number 5", b = "Customer number 6";
@@ -80,6 +111,10 @@ BENCHMARK(AppendWords<std::string, std::string>)->Range(64, 1024);
 BENCHMARK(AppendWords<VString, VString>)->Range(64, 1024);
 BENCHMARK(AppendCharacters<std::string>)->Range(64, 1024);
 BENCHMARK(AppendCharacters<VString>)->Range(64, 1024);
+BENCHMARK(MeasureGrowingText<std::string>)->Range(64, 4096);
+BENCHMARK(MeasureGrowingText<VString>)->Range(64, 4096);
+BENCHMARK(ReadCharacters<std::string>)->Range(64, 4096);
+BENCHMARK(ReadCharacters<VString>)->Range(64, 4096);
 BENCHMARK(FormatWithSnprintf);
 BENCHMARK(FormatWithVString);
 BENCHMARK(Compare<std::string>);

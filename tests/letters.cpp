@@ -127,6 +127,52 @@ TEST_F(LettersTest, AreTyped) {
     EXPECT_EQ(grid.GetText(0, 0), kText);
 }
 
+TEST_F(LettersTest, LeadToWhatBeginsWithThem) {
+    Events events;
+    const auto typeWithAlt = [](const char* letter) {
+        testing_platform::PressKey(VK_MENU);
+        testing_platform::Type(letter);
+        testing_platform::ReleaseKey(VK_MENU);
+        HandleMessages();
+    };
+    int chosen = 0;
+    auto* popup = new VPopupMenu("&Łódź");
+    auto* item = new VMenuItem(300, "M&üll");
+    popup->AddItem(item, -1, true);
+    VMenu bar;
+    bar.AddPopup(popup, -1, true);
+    form.SetMenu(&bar);
+    events.On(*item, ClickEvent, [&](auto&) { return ++chosen; });
+    events.On(*popup, SelectEvent, [](auto&) {
+        testing_platform::Type("ü");
+        return false;
+    });
+    typeWithAlt("ł");
+    EXPECT_EQ(chosen, 1);
+
+    VListBox list;
+    Make(list);
+    for (const char* text : {"Ärzte", "Łódź", "Żary", "Żółć"})
+        list.Add(text);
+    list.SetFocus();
+    testing_platform::Type("żó");
+    HandleMessages();
+    EXPECT_EQ(list.GetText(list.GetSelected()), "Żółć");
+
+    VModelessDialog dialog;
+    ASSERT_TRUE(dialog.Create(&form, VRect(0, 0, 200, 100), "dialog"));
+    VTextBox first, second;
+    VLabel label;
+    ASSERT_TRUE(first.Create(&dialog, VRect(5, 5, 50, 20)));
+    ASSERT_TRUE(label.Create(&dialog, VRect(5, 30, 50, 20), "&Über"));
+    ASSERT_TRUE(second.Create(&dialog, VRect(60, 30, 50, 20), "",
+                              second.GetDefaultStyle() | WS_TABSTOP, 0));
+    first.SetFocus();
+    typeWithAlt("ü");
+    EXPECT_TRUE(second.GetFocus());
+    EXPECT_EQ(first.GetText() + second.GetText(), "");
+}
+
 TEST_F(LettersTest, ComeFromResources) {
     EXPECT_EQ(VString(VResourceID(1)), kText);
     EXPECT_EQ(VString(VMessageID(1, 0)), kText);

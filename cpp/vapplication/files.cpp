@@ -113,7 +113,7 @@ VIcon VApplication::ExtractIcon(const VFilePath& file, bool associated, unsigned
     if (!associated)
         return VIcon(::ExtractIcon(module, file.GetAnsiText(), index), false);
     std::string path = file.GetAnsiText();
-    path.resize(std::max<size_t>(path.size() + 1, MAX_PATH));  // it may get another file's
+    path.resize(std::max<size_t>(path.size() + 1, MAX_PATH));  // another path may come there
     auto chosen = static_cast<WORD>(index);
     return VIcon(::ExtractAssociatedIcon(module, path.data(), &chosen), false);
 }

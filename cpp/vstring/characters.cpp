@@ -40,8 +40,14 @@ static bool IsAscii(const char* text, unsigned long size) {
 unsigned long CountBeginnings(const char* text, unsigned long size) {
     constexpr unsigned long kLongBlock = 64;
     unsigned long count = 0, i = 0;
-    for (; i + kLongBlock <= size && IsAscii(text + i, kLongBlock); i += kLongBlock)
-        count += kLongBlock;
+    while (i + kLongBlock <= size)
+        if (IsAscii(text + i, kLongBlock)) {
+            count += kLongBlock;
+            i += kLongBlock;
+        } else {
+            for (const unsigned long end = i + kLongBlock; i < end; i += 8)
+                count += CountInBlock(text + i);
+        }
     for (; i + 8 <= size; i += 8)
         count += CountInBlock(text + i);
     for (; i < size; ++i)

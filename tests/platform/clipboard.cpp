@@ -105,9 +105,9 @@ TEST_F(Clipboard, HasTextsInAllFormsThatCanHoldThem) {
 }
 
 TEST_F(Clipboard, GivesTextsToOtherProgramsWhileThisOneIsBusy) {
-    Set(CF_TEXT, Block(std::string("a\r\nü", 6)));
+    Set(CF_TEXT, Block(std::string("a\r\nŁ 東京 🙂").append(1, '\0')));
     // This thread fetches no messages.
-    EXPECT_EQ(fOther->ReadClipboard(kText, 2000), "a\nü");
+    EXPECT_EQ(fOther->ReadClipboard(kText, 2000), "a\nŁ 東京 🙂");
 }
 
 TEST_F(Clipboard, TakesTextsFromOtherPrograms) {
