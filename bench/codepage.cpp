@@ -9,8 +9,7 @@ namespace {
 
 const std::string kTexts[] = {
     "Customer",
-    "Gr\xF6\xDF"
-    "e in K\xF6ln",
+    "Größe in Köln",
     "Delivery within two weeks, to the address that is given in the order.",
 };
 
@@ -32,7 +31,7 @@ private:
 
 void ToWideWithIconv(benchmark::State& state) {
     const std::string& text = kTexts[state.range(0)];
-    Iconv iconv("UTF-16LE", "CP1252");
+    Iconv iconv("UTF-16LE", "UTF-8");
     char16_t wide[200];
     for (auto _ : state) {
         benchmark::DoNotOptimize(text.data());
@@ -50,7 +49,7 @@ void ToWide(benchmark::State& state) {
 
 void ToAnsiWithIconv(benchmark::State& state) {
     const std::string& text = kTexts[state.range(0)];
-    Iconv iconv("CP1252", "UTF-16LE");
+    Iconv iconv("UTF-8", "UTF-16LE");
     char16_t wide[200];
     const int length = MultiByteToWideChar(CP_ACP, 0, text.data(), text.size(), wide, 200);
     char ansi[200];

@@ -109,6 +109,11 @@ public:
     // The number of its characters.
     unsigned long GetLength(VStringType type) const;
 
+    // Whether an ANSI form of that size is known to have one byte for each character.
+    bool IsAscii(unsigned long size) const {
+        return fCounted.load(std::memory_order_relaxed) == (uint64_t{size} << 32 | size);
+    }
+
     // Goes on in that form; false without memory.
     bool SetType(VStringType type);
 
@@ -168,8 +173,8 @@ private:
     bool FillOther() const;
 
     mutable std::atomic<int> fState = 0;
-    // The characters of a long ANSI form, and above them the number of bytes that they have. What
-    // is appended leaves these as they are, and is counted when somebody asks again.
+    // The characters of the ANSI form, and above them the number of bytes that they have. What is
+    // appended leaves these as they are, and is counted when somebody asks again.
     mutable std::atomic<uint64_t> fCounted = 0;
     mutable VStringBuffer fText;
     // The other form. Most texts never need one, and there are many of them.

@@ -20,38 +20,36 @@ char16_t NextLongCode(const char*& text) {
     return 0xFFFD;  // what has no 16 bits
 }
 
-// How many characters begin among eight bytes of UTF-8.
-static unsigned long CountInBlock(const char* text) {
-    constexpr uint64_t kOnes = 0x0101010101010101;
-    uint64_t block;
-    std::memcpy(&block, text, sizeof block);
-    return 8 - ((block >> 7 & ~(block >> 6) & kOnes) * kOnes >> 56);
+// Texts in UTF-8 are counted by blocks of eight bytes.
+using Block = uint64_t;
+constexpr unsigned long kBlock = sizeof(Block);
+
+static Block ReadBlock(const char* text) {
+    Block block;
+    std::memcpy(&block, text, kBlock);
+    return block;
 }
 
-static bool IsAscii(const char* text, unsigned long size) {
-    uint64_t bits = 0, block;
-    for (unsigned long i = 0; i < size; i += sizeof block) {
-        std::memcpy(&block, text + i, sizeof block);
-        bits |= block;
+// How many of its bytes go on with a character.
+static unsigned long CountContinued(Block block) {
+    constexpr Block kOnes = 0x0101010101010101;
+    return (block >> 7 & ~(block >> 6) & kOnes) * kOnes >> 56;
+}
+
+unsigned long CountBeginnings(const char* text, unsigned long start, unsigned long end) {
+    constexpr unsigned long kLong = 8 * kBlock;
+    unsigned long count = end - start;
+    for (; start + kLong <= end; start += kLong) {
+        Block all = 0;
+        for (unsigned long i = 0; i < kLong; i += kBlock)
+            all |= ReadBlock(text + start + i);
+        for (unsigned long i = 0; all & 0x8080808080808080 && i < kLong; i += kBlock)
+            count -= CountContinued(ReadBlock(text + start + i));
     }
-    return !(bits & 0x8080808080808080);
-}
-
-unsigned long CountBeginnings(const char* text, unsigned long size) {
-    constexpr unsigned long kLongBlock = 64;
-    unsigned long count = 0, i = 0;
-    while (i + kLongBlock <= size)
-        if (IsAscii(text + i, kLongBlock)) {
-            count += kLongBlock;
-            i += kLongBlock;
-        } else {
-            for (const unsigned long end = i + kLongBlock; i < end; i += 8)
-                count += CountInBlock(text + i);
-        }
-    for (; i + 8 <= size; i += 8)
-        count += CountInBlock(text + i);
-    for (; i < size; ++i)
-        count += !ContinuesCharacter(text[i]);
+    for (; start + kBlock <= end; start += kBlock)
+        count -= CountContinued(ReadBlock(text + start));
+    for (; start < end; ++start)
+        count -= ContinuesCharacter(text[start]);
     return count;
 }
 
@@ -59,11 +57,22 @@ unsigned long CountCharacters(const char* text, unsigned long size) {
     if (!VString::OSIsMultiByte())
         return size;
     if (isAnsiUtf8)
-        return (size && ContinuesCharacter(text[0])) + CountBeginnings(text, size);
+        return (size && ContinuesCharacter(text[0])) + CountBeginnings(text, 0, size);
     unsigned long count = 0;
     for (const char* end = text + size; text < end; ++count)
         text += SizeOfCharacter(text);
     return count;
+}
+
+TextMeasures::TextMeasures(const char* text) {
+    constexpr unsigned long kShort = 32;
+    if (isAnsiUtf8 && !ContinuesCharacter(text[0]))
+        for (; size < kShort && text[size]; ++size)
+            characters += !ContinuesCharacter(text[size]);
+    if (!text[size])
+        return;
+    size = std::strlen(text);
+    characters = CountCharacters(text, size);
 }
 
 unsigned long OffsetOfCharacter(const char* text, unsigned long size, unsigned long index) {
@@ -72,8 +81,8 @@ unsigned long OffsetOfCharacter(const char* text, unsigned long size, unsigned l
     unsigned long offset = 0;
     if (isAnsiUtf8 && index) {
         unsigned long begun = size && ContinuesCharacter(text[0]);
-        for (unsigned long more; offset + 8 <= size; offset += 8, begun += more)
-            if (begun + (more = CountInBlock(text + offset)) > index)
+        for (unsigned long more; offset + kBlock <= size; offset += kBlock, begun += more)
+            if (begun + (more = kBlock - CountContinued(ReadBlock(text + offset))) > index)
                 break;
         while (offset < size && (ContinuesCharacter(text[offset]) || begun++ < index))
             ++offset;

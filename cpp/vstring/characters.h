@@ -68,8 +68,17 @@ constexpr bool MayBeCut(unsigned long size, unsigned long room) {
 
 unsigned long CountCharacters(const char* text, unsigned long size);
 
-// The characters of UTF-8 that begin there: the text may go on with one that began before.
-unsigned long CountBeginnings(const char* text, unsigned long size);
+// The characters of UTF-8 that begin in a part of a text.
+unsigned long CountBeginnings(const char* text, unsigned long start, unsigned long end);
+
+// Both numbers of a text that ends in a NUL. Most are short and have just been written: these are
+// read only once, and as they were written, byte by byte.
+struct TextMeasures {
+    explicit TextMeasures(const char* text);
+
+    unsigned long size = 0;
+    unsigned long characters = 0;
+};
 
 // Where the character at an index begins; the size of the text when there is none.
 unsigned long OffsetOfCharacter(const char* text, unsigned long size, unsigned long index);

@@ -29,7 +29,7 @@ bool VString::ConcatAnsi(const char* text) {
 
 bool VString::ConcatByte(char byte) {
     const char text[] = {byte, 0};
-    return ConcatAnsi(text);
+    return Concat(text);
 }
 
 bool VString::ConcatCode(char16_t code) {

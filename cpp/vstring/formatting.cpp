@@ -1,6 +1,7 @@
 #include <cstdio>
 
 #include "vstring.h"
+#include "vstring/characters.h"
 #include "vstring/formatted.h"
 
 void FormattedText::Format(const char* format, va_list arguments) {
@@ -23,9 +24,10 @@ unsigned long VString::Sprintf(const char* format, ...) {
         text.Format(format, arguments);
         va_end(arguments);
     } while (text.IsCut());
-    if (!text.GetText() || !CreateAnsi(text.GetText()))
+    if (!text.GetText())
         return 0;
-    return GetAnsiLength();
+    const TextMeasures measures(text.GetText());
+    return Store(VStringType::Ansi, text.GetText(), measures.size) ? measures.characters : 0;
 }
 
 unsigned long VString::Sprintf(const char16_t* format, ...) {

@@ -88,7 +88,7 @@ VString VString::Piece(const Text& text, unsigned long start, unsigned long end)
 
 char16_t VString::GetCharacter(unsigned long index) const {
     const Text text = GetText(VStringType::Ansi);
-    if (OSIsMultiByte())
+    if (OSIsMultiByte() && !(fReference && fReference->IsAscii(text.size)))
         return ReadOn(text, index);
     return index < text.size ? static_cast<BYTE>(text.data[index]) : 0;
 }

@@ -126,16 +126,15 @@ unsigned long VStringReference::GetLength(VStringType type) const {
         return 0;
     if (type == VStringType::Unicode)
         return text->GetSize() / sizeof(char16_t);
-    constexpr unsigned long kShort = 64;
     const unsigned long size = text->GetSize();
-    if (size <= kShort || size > UINT32_MAX || !isAnsiUtf8)
+    if (size > UINT32_MAX || !isAnsiUtf8)
         return CountCharacters(text->GetData(), size);
     const uint64_t counted = fCounted.load(std::memory_order_relaxed);
     const unsigned long bytes = counted >> 32;
     unsigned long characters = static_cast<uint32_t>(counted);
     if (bytes == size)
         return characters;
-    characters += bytes ? CountBeginnings(text->GetData() + bytes, size - bytes)
+    characters += bytes ? CountBeginnings(text->GetData(), bytes, size)
                         : CountCharacters(text->GetData(), size);
     fCounted.store(uint64_t{size} << 32 | characters, std::memory_order_relaxed);
     return characters;

@@ -157,6 +157,8 @@ Text TextBox::Shorten(Text line, int width) {
     Text head = line.substr(0, line.size() - tail.size());
     auto fits = [&](size_t length) {
         fShortened = head.substr(0, length);
+        if (length && fShortened.back() >> 10 == 0xD800 >> 10)
+            fShortened.pop_back();  // half a character
         fShortened += kDots;
         fShortened += tail;
         return WidthOf(fShortened) <= width;

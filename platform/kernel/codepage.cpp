@@ -38,6 +38,13 @@ bool IsAsciiBlock(const char16_t* text) {
     return !((words[0] | words[1]) & 0xFF80FF80FF80FF80);
 }
 
+bool IsPlain(const char16_t* text, size_t length) {
+    const char16_t* const end = text + length;
+    while (end - text >= kBlock && IsAsciiBlock(text))
+        text += kBlock;
+    return std::all_of(text, end, [](char16_t unit) { return unit < 0x80; });
+}
+
 template <class From, class To>
 To* CopyBlock(const From* __restrict text, To* __restrict out) {
     for (int i = 0; i < kBlock; ++i)
@@ -202,11 +209,15 @@ char16_t* CodePage::ToWide(const char* text, size_t length, char16_t* out, bool*
             continue;
         }
         if (IsUtf8()) {
-            const char* stop = std::min(text + kBlock, end);
-            std::string_view rest(text, end - text);
-            while (rest.data() < stop)
+            for (const char* stop = std::min(text + kBlock, end); text < stop;) {
+                if (static_cast<signed char>(*text) >= 0) {
+                    *out++ = *text++;
+                    continue;
+                }
+                std::string_view rest(text, end - text);
                 out = WideFrom(rest, out, failed);
-            text = rest.data();
+                text = rest.data();
+            }
             continue;
         }
         for (const char* stop = std::min(text + kBlock, end); text < stop;) {
@@ -232,11 +243,15 @@ char* CodePage::ToAnsi(const char16_t* text, size_t length, char* out, uint16_t 
             continue;
         }
         if (IsUtf8()) {
-            const char16_t* stop = std::min(text + kBlock, end);
-            std::u16string_view rest(text, end - text);
-            while (rest.data() < stop)
+            for (const char16_t* stop = std::min(text + kBlock, end); text < stop;) {
+                if (*text < 0x80) {
+                    *out++ = static_cast<char>(*text++);
+                    continue;
+                }
+                std::u16string_view rest(text, end - text);
                 out = Utf8From(rest, out, unknown, failed);
-            text = rest.data();
+                text = rest.data();
+            }
             continue;
         }
         for (const char16_t* stop = std::min(text + kBlock, end); text < stop; ++text) {
@@ -358,9 +373,13 @@ int WideCharToMultiByte(UINT codePage, DWORD, const char16_t* text, int length, 
     const CodePage* page = FindPage(codePage);
     if (!page)
         return 0;
-    uint16_t unknownCode = unknown ? page->Next(unknown, unknown + 2) : CodePage::kUnknown;
+    uint16_t unknownCode =
+        unknown ? page->Next(unknown, unknown + strlen(unknown)) : CodePage::kUnknown;
     bool failed = false;
-    int count = ConvertInto(buffer, size, page->GetMostBytes() * units, [&](char* out) {
+    size_t longest = page->GetMostBytes() * units;
+    if (longest > static_cast<size_t>(size) && platform::IsPlain(text, units))
+        longest = units;
+    int count = ConvertInto(buffer, size, longest, [&](char* out) {
         return page->ToAnsi(text, units, out, unknownCode, &failed);
     });
     if (usedUnknown)

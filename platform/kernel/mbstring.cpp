@@ -36,12 +36,13 @@ uint16_t Upper(uint16_t code) {
     return code;
 }
 
-char* Map(char* text, uint16_t (*map)(uint16_t), wint_t (*convert)(wint_t, locale_t)) {
+char* Map(char* text, bool isCapital) {
     const CodePage& ansi = CodePage::Ansi();
     if (ansi.IsUtf8()) {
-        platform::MapLetters(text, text, convert);
+        platform::ChangeCase(text, strlen(text), isCapital);
         return text;
     }
+    const auto map = isCapital ? Upper : Lower;
     const char* end = text + strlen(text);
     for (const char* next = text; next < end;) {
         auto* character = const_cast<char*>(next);
@@ -119,11 +120,11 @@ int CompareHeads(const char* a, const char* b, size_t characters, bool ignoreCas
 }  // namespace
 
 char* _mbslwr(char* text) {
-    return Map(text, Lower, towlower_l);
+    return Map(text, false);
 }
 
 char* _mbsupr(char* text) {
-    return Map(text, Upper, towupper_l);
+    return Map(text, true);
 }
 
 int _mbsncmp(const char* a, const char* b, size_t characters) {

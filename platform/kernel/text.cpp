@@ -159,16 +159,22 @@ std::u16string UpperCase(std::u16string_view text) {
     return upper;
 }
 
-void MapLetters(std::string_view text, char* out, wint_t (*convert)(wint_t, locale_t)) {
-    while (!text.empty()) {
-        const std::string_view rest = text;
-        const char32_t character = NextCharacter(text);
-        const size_t size = rest.size() - text.size();
+void ChangeCase(char* text, size_t length, bool isCapital) {
+    const auto convert = isCapital ? towupper_l : towlower_l;
+    const char first = isCapital ? 'a' : 'A';
+    for (const char* end = text + length; text < end;) {
+        if (static_cast<signed char>(*text) >= 0) {
+            *text ^= *text >= first && *text < first + 26 ? 'a' - 'A' : 0;
+            ++text;
+            continue;
+        }
+        std::string_view rest(text, end - text);
+        const char32_t letter = convert(NextCharacter(rest), GetLetters());
+        const size_t size = rest.data() - text;
         char bytes[4];
-        const char32_t other = convert(character, GetLetters());
-        if (other != character && WriteCharacter(bytes, other) == bytes + size)
-            std::memcpy(out, bytes, size);
-        out += size;
+        if (WriteCharacter(bytes, letter) == bytes + size)
+            std::memcpy(text, bytes, size);
+        text += size;
     }
 }
 
@@ -196,11 +202,12 @@ size_t CopyWhatFits(std::string_view text, char* buffer, size_t size) {
 using namespace platform;
 
 // A letter whose other form the code page lacks, or has with another size, stays as it is.
-static DWORD Convert(char* text, DWORD length, wint_t (*convert)(wint_t, locale_t)) {
+static DWORD Convert(char* text, DWORD length, bool isCapital) {
     if (CodePage::Ansi().IsUtf8()) {
-        MapLetters({text, length}, text, convert);
+        ChangeCase(text, length, isCapital);
         return length;
     }
+    const auto convert = isCapital ? towupper_l : towlower_l;
     std::u16string wide = WideFromAnsi({text, length});
     for (char16_t& c : wide)
         if (const auto other = static_cast<char16_t>(convert(c, GetLetters()));
@@ -213,9 +220,9 @@ static DWORD Convert(char* text, DWORD length, wint_t (*convert)(wint_t, locale_
 }
 
 DWORD CharUpperBuff(char* text, DWORD length) {
-    return Convert(text, length, towupper_l);
+    return Convert(text, length, true);
 }
 
 DWORD CharLowerBuff(char* text, DWORD length) {
-    return Convert(text, length, towlower_l);
+    return Convert(text, length, false);
 }

@@ -30,8 +30,8 @@ char* WriteCharacter(char* out, char32_t character);
 // What is a letter, regardless of language.
 locale_t GetLetters();
 
-// Makes the letters of a text in UTF-8 capital or small, in place, where that takes the same room.
-void MapLetters(std::string_view text, char* out, wint_t (*convert)(wint_t, locale_t));
+// Makes the letters of a text in UTF-8 capital or small, where that takes the same room.
+void ChangeCase(char* text, size_t length, bool isCapital);
 
 std::string Utf8FromAnsi(std::string_view text);
 std::string AnsiFromUtf8(std::string_view text);

@@ -382,6 +382,15 @@ TEST(DrawText, PlacesShortensAndUnderlines) {
         whole.Write(10, 5, c.shown);
         EXPECT_EQ(shortened.GetPixels(), whole.GetPixels()) << c.shown;
     }
+    // However much room there is, no character is cut.
+    Page faces;
+    const int face = faces.Measure("🙂").cx, dots = faces.Measure("...").cx;
+    for (int width = dots; width < 5 * face; ++width) {
+        area = {0, 0, width, 50};
+        DrawText(faces, "🙂🙂🙂🙂🙂", -1, &area,
+                 DT_END_ELLIPSIS | DT_SINGLELINE | DT_CALCRECT);
+        ASSERT_EQ((area.right - dots) % face, 0) << width;
+    }
 
     Page marked, plain;
     area = box;
