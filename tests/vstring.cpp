@@ -243,11 +243,17 @@ TEST(VString, CountsLettersOfAnySizeOnce) {
     EXPECT_EQ(text.Position("ODŹ", 0, false), 1);
     EXPECT_EQ(VString::Compare("łan", "ŁÓDŹ", false, 1), 0);
     EXPECT_GT(VString::Compare("łodz", "lody", false), 0);
-    // Whatever is no UTF-8 survives, also the way through UTF-16.
-    const VString old = "M\xFCller";
+    // Bytes that are no UTF-8 count as well, and survive the way through UTF-16.
+    const VString old = "M\xFCller, 20 \xB0, \xC3\xF0\x9F\x99";
     EXPECT_EQ(VString(old.GetUnicodeText()), old);
-    EXPECT_EQ(old.GetLength(), 6);
-    EXPECT_EQ(old.Substring(2), "ller");
+    EXPECT_EQ(old.GetLength(), old.GetAnsiSize());
+    EXPECT_EQ(old.Substring(11, 2), "\xB0,");
+    // As long as it grows, a text is counted where it was changed.
+    VString grown = "";
+    for (int i = 0; i < 500; ++i) {
+        grown += "\xF0\x9F\x99\x82"[i % 4];
+        EXPECT_EQ(grown.GetLength(), i / 4 + (i % 4 + 1) % 4 + (i % 4 == 3));
+    }
 }
 
 TEST(VString, IsUsedLikeAnyText) {

@@ -13,84 +13,62 @@ char16_t NextLongCode(const char*& text) {
     const char16_t code = static_cast<BYTE>(*first);
     if (!isAnsiUtf8)
         return size == 2 ? code << 8 | static_cast<BYTE>(first[1]) : code;
-    if (size == 2 && code >= 0xC2)
+    if (size == 2)
         return (code & 0x1F) << 6 | (first[1] & 0x3F);
-    if (size == 3 && code >= 0xE0)
+    if (size == 3)
         return code << 12 | (first[1] & 0x3F) << 6 | (first[2] & 0x3F);
     return 0xFFFD;  // what has no 16 bits
 }
 
-// Texts in UTF-8 are counted by blocks of eight bytes.
-using Block = uint64_t;
-constexpr unsigned long kBlock = sizeof(Block);
+constexpr unsigned long kBlock = sizeof(uint64_t);
 
-static Block ReadBlock(const char* text) {
-    Block block;
-    std::memcpy(&block, text, kBlock);
-    return block;
-}
-
-// How many of its bytes go on with a character.
-static unsigned long CountContinued(Block block) {
-    constexpr Block kOnes = 0x0101010101010101;
-    return (block >> 7 & ~(block >> 6) & kOnes) * kOnes >> 56;
-}
-
-unsigned long CountBeginnings(const char* text, unsigned long start, unsigned long end) {
-    constexpr unsigned long kLong = 8 * kBlock;
-    unsigned long count = end - start;
-    for (; start + kLong <= end; start += kLong) {
-        Block all = 0;
-        for (unsigned long i = 0; i < kLong; i += kBlock)
-            all |= ReadBlock(text + start + i);
-        for (unsigned long i = 0; all & 0x8080808080808080 && i < kLong; i += kBlock)
-            count -= CountContinued(ReadBlock(text + start + i));
+// Nearly all text is ASCII. The result is the size of whole blocks of that.
+static unsigned long PassAscii(const char* text, unsigned long size) {
+    unsigned long passed = 0;
+    for (uint64_t block; passed + kBlock <= size; passed += kBlock) {
+        std::memcpy(&block, text + passed, kBlock);
+        if (block & 0x8080808080808080)
+            break;
     }
-    for (; start + kBlock <= end; start += kBlock)
-        count -= CountContinued(ReadBlock(text + start));
-    for (; start < end; ++start)
-        count -= ContinuesCharacter(text[start]);
+    return passed;
+}
+
+// Passes at most so many characters, and returns how many there were.
+static unsigned long Pass(const char*& text, const char* end, unsigned long most) {
+    unsigned long count = 0;
+    while (text < end && count < most) {
+        const unsigned long plain =
+            PassAscii(text, std::min<unsigned long>(end - text, most - count));
+        text += plain;
+        count += plain;
+        for (const unsigned long some = std::min(count + kBlock, most); text < end && count < some;
+             ++count)
+            text += SizeOfCharacter(text);
+    }
     return count;
 }
 
 unsigned long CountCharacters(const char* text, unsigned long size) {
-    if (!VString::OSIsMultiByte())
-        return size;
-    if (isAnsiUtf8)
-        return (size && ContinuesCharacter(text[0])) + CountBeginnings(text, 0, size);
-    unsigned long count = 0;
-    for (const char* end = text + size; text < end; ++count)
-        text += SizeOfCharacter(text);
-    return count;
-}
-
-TextMeasures::TextMeasures(const char* text) {
-    constexpr unsigned long kShort = 32;
-    if (isAnsiUtf8 && !ContinuesCharacter(text[0]))
-        for (; size < kShort && text[size]; ++size)
-            characters += !ContinuesCharacter(text[size]);
-    if (!text[size])
-        return;
-    size = std::strlen(text);
-    characters = CountCharacters(text, size);
+    return VString::OSIsMultiByte() ? Pass(text, text + size, size) : size;
 }
 
 unsigned long OffsetOfCharacter(const char* text, unsigned long size, unsigned long index) {
     if (!VString::OSIsMultiByte())
         return std::min(size, index);
-    unsigned long offset = 0;
-    if (isAnsiUtf8 && index) {
-        unsigned long begun = size && ContinuesCharacter(text[0]);
-        for (unsigned long more; offset + kBlock <= size; offset += kBlock, begun += more)
-            if (begun + (more = kBlock - CountContinued(ReadBlock(text + offset))) > index)
-                break;
-        while (offset < size && (ContinuesCharacter(text[offset]) || begun++ < index))
-            ++offset;
-        return offset;
-    }
-    while (index-- && offset < size)
-        offset += SizeOfCharacter(text + offset);
-    return offset;
+    const char* character = text;
+    Pass(character, text + size, index);
+    return character - text;
+}
+
+TextMeasures::TextMeasures(const char* text) {
+    constexpr unsigned long kShort = 32;
+    for (; size < kShort && text[size]; ++characters)
+        size += SizeOfCharacter(text + size);
+    if (!text[size])
+        return;
+    const unsigned long rest = std::strlen(text + size);
+    characters += CountCharacters(text + size, rest);
+    size += rest;
 }
 
 unsigned long MeasureWholeCharacters(const char* text, unsigned long size, unsigned long room) {

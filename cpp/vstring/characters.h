@@ -18,16 +18,20 @@ inline bool ContinuesCharacter(char byte) {
     return (byte & 0xC0) == 0x80;
 }
 
-// Looks at no byte behind the character, since there may be none.
+// Bytes that are no UTF-8 are characters by themselves. Looks at no byte behind the character,
+// since there may be none.
 inline unsigned long SizeOfCharacter(const char* character) {
     const auto first = static_cast<unsigned char>(character[0]);
     if (first < 0x80)
         return 1;
     if (isAnsiUtf8) {
-        const unsigned long whole = first < 0xC0 ? 1 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : 4;
-        unsigned long size = 1;
-        while (size < whole && ContinuesCharacter(character[size]))
-            ++size;
+        const unsigned long size = first < 0xC2 || first > 0xF4 ? 1
+                                   : first < 0xE0               ? 2
+                                   : first < 0xF0               ? 3
+                                                                : 4;
+        for (unsigned long i = 1; i < size; ++i)
+            if (!ContinuesCharacter(character[i]))
+                return 1;
         return size;
     }
     return VString::OSIsMultiByte() && ::IsDBCSLeadByte(character[0]) && character[1] ? 2 : 1;
@@ -67,9 +71,6 @@ constexpr bool MayBeCut(unsigned long size, unsigned long room) {
 }
 
 unsigned long CountCharacters(const char* text, unsigned long size);
-
-// The characters of UTF-8 that begin in a part of a text.
-unsigned long CountBeginnings(const char* text, unsigned long start, unsigned long end);
 
 // Both numbers of a text that ends in a NUL. Most are short and have just been written: these are
 // read only once, and as they were written, byte by byte.

@@ -130,12 +130,13 @@ unsigned long VStringReference::GetLength(VStringType type) const {
     if (size > UINT32_MAX || !isAnsiUtf8)
         return CountCharacters(text->GetData(), size);
     const uint64_t counted = fCounted.load(std::memory_order_relaxed);
-    const unsigned long bytes = counted >> 32;
-    unsigned long characters = static_cast<uint32_t>(counted);
+    unsigned long bytes = counted >> 32, characters = static_cast<uint32_t>(counted);
     if (bytes == size)
         return characters;
-    characters += bytes ? CountBeginnings(text->GetData(), bytes, size)
-                        : CountCharacters(text->GetData(), size);
+    // A character may have been appended byte by byte.
+    if (ContinuesCharacter(text->GetData()[bytes]))
+        bytes = characters = 0;
+    characters += CountCharacters(text->GetData() + bytes, size - bytes);
     fCounted.store(uint64_t{size} << 32 | characters, std::memory_order_relaxed);
     return characters;
 }

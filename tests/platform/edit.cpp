@@ -477,8 +477,9 @@ struct Line {
 
 TEST_F(EditTest, AgreesWithAModelThroughRandomEdits) {
     constexpr int kLimit = 20;
-    const std::vector<std::string> alphabet = {"a", " ",  "é",  "ł",    "–", "…",
-                                               "’", "東", "京", "🙂", "👍"};
+    // The last two are no UTF-8, which older texts may have, and characters by themselves.
+    const std::vector<std::string> alphabet = {"a",  " ",  "é",    "ł", "–",    "…",   "’",
+                                               "東", "京", "🙂", "👍", "\xFC", "\xBD"};
     Make(0, "", 490);
     Send(EM_LIMITTEXT, kLimit, LIMIT_CHARACTERS);
     const HDC dc = GetDC(edit);

@@ -38,11 +38,6 @@ const std::array<bool, 256>& GetLetterBytes() {
     return letters;
 }
 
-// In UTF-8 these are behind the first byte of a character.
-bool IsInside(char c) {
-    return (c & 0xC0) == 0x80;
-}
-
 }  // namespace
 
 EditText::EditText() : fHasPairs(HasPairs()), fIsUtf8(GetACP() == CP_UTF8) {}
@@ -154,10 +149,11 @@ int EditText::GetNext(int place) const {
     if (place + 1 >= length)
         return length;
     if (fIsUtf8 && text[place] != '\r') {
-        do
-            ++place;
-        while (place < length && IsInside(text[place]));
-        return place;
+        if (ByteOf(text[place]) < 0x80)
+            return place + 1;
+        std::string_view rest = std::string_view(text).substr(place);
+        NextCharacter(rest);
+        return length - static_cast<int>(rest.size());
     }
     const bool isPair = text[place] == '\r' ? text[place + 1] == '\n'
                                             : fHasPairs && IsDBCSLeadByte(ByteOf(text[place])) &&
@@ -176,9 +172,10 @@ int EditText::GetStartOf(int place) const {
     if (!fHasPairs)
         return place;
     if (fIsUtf8) {
-        while (place > 0 && IsInside(text[place]))
-            --place;
-        return place;
+        int first = place;
+        while (first > 0 && place - first < 3 && (text[first] & 0xC0) == 0x80)
+            --first;
+        return GetNext(first) > place ? first : place;
     }
     int first = place;
     while (first > 0 && IsDBCSLeadByte(ByteOf(text[first - 1])))

@@ -118,8 +118,12 @@ void TextField::Type(char byte) {
 
 // What the limit counts: bytes or characters.
 int TextField::Count(std::string_view text) const {
-    const auto begins = [](char byte) { return (byte & 0xC0) != 0x80; };
-    return static_cast<int>(fLimitsCharacters ? std::ranges::count_if(text, begins) : text.size());
+    if (!fLimitsCharacters)
+        return static_cast<int>(text.size());
+    int count = 0;
+    for (; !text.empty(); ++count)
+        NextCharacter(text);
+    return count;
 }
 
 // How much there is room for in the place of the selection.
