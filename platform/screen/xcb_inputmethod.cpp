@@ -12,6 +12,8 @@
 namespace platform {
 namespace {
 
+constexpr uint32_t kEnter = 36;  // as all displays count keys
+
 // The library's functions take lists that end with a null pointer.
 constexpr void* kEnd = nullptr;
 
@@ -124,6 +126,8 @@ void XcbInputMethod::Take(const std::vector<KeyInput>& keys) {
 }
 
 void XcbInputMethod::Returned(const xcb_key_press_event_t& event) {
+    if (!fIsWaiting && fHasPressedEnter && RawOf(event) == kEnter)
+        return;
     const bool isOffered = fIsWaiting && fOffered.raw == RawOf(event);
     if (IsPress(event))
         Take(isOffered ? std::vector{fOffered} : fKeyboard.Translate(event, true));
@@ -193,16 +197,17 @@ std::vector<KeyInput> XcbInputMethod::Offer(const KeyInput& key,
 std::vector<KeyInput> XcbInputMethod::Compose(const KeyInput& key, POINT place) {
     std::unique_lock lock(fMutex);
     fPlace = {static_cast<int16_t>(place.x), static_cast<int16_t>(place.y)};
+    fHasPressedEnter = false;
     return Offer(key, lock);
 }
 
 // Enter takes what is composed. Input methods that are asked to begin anew throw it away.
 std::u16string XcbInputMethod::End() {
-    constexpr uint32_t kEnter = 36;
     std::unique_lock lock(fMutex);
     std::u16string text;
     if (!fIsComposing)
         return text;
+    fHasPressedEnter = true;
     for (bool pressed : {true, false})
         for (const KeyInput& key : Offer({.pressed = pressed, .raw = kEnter}, lock))
             text += key.text;

@@ -63,6 +63,7 @@ private:
     KeyInput fOffered;              // the key
     std::vector<KeyInput> fAnswer;  // what has come of it so far
     bool fIsComposing = false;      // it has kept a key since it was last told to end
+    bool fHasPressedEnter = false;  // to end it: the program never hears of that key
 };
 
 }  // namespace platform
