@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "commctrl.h"
+#include "deletions.h"
 #include "shown.h"
 #include "testing.h"
 #include "vstatusbar.h"
@@ -497,6 +498,37 @@ TEST_F(DockingTest, ToolbarsMayBeDeletedWhileTheyAreMeasured) {
         EXPECT_FALSE(toolbar) << last;
         EXPECT_EQ(form.GetDockedWindowCount(VDockLeft), 0);
     }
+}
+
+TEST_F(DockingTest, WindowsMayBeDeletedWhileTheyAreDocked) {
+    for (VDockPosition from : {VDockTop, VDockFloating})
+        for (VDockPosition to : {VDockLeft, VDockFloating}) {
+            SCOPED_TRACE(10 * from + to);
+            if (from == to)
+                continue;
+            const auto dock = [&](VWindow& window) {
+                window.SetDockedParent(&form);
+                window.SetDockedPosition(from);
+            };
+            const auto act = [&](VWindow& window) { window.SetDockedPosition(to); };
+            const auto makeToolbar = [&](VToolbar& toolbar) {
+                toolbar.Create(&form, VRect(0, 0, 300, 30));
+                toolbar.AddBitmap(true, false);
+                VToolbarItemInfo item;
+                toolbar.Add(item, 0);
+                toolbar.SetDockWrappable(true);
+                dock(toolbar);
+            };
+            DeleteInEachMessage<VToolbar>(makeToolbar, act);
+            const auto makeForm = [&](VForm& each) {
+                each.Create(&form, VRect(0, 0, 300, 30));
+                if (from != VDockTop)
+                    dock(each);
+                else
+                    each.SetDockedParent(&form);
+            };
+            DeleteInEachMessage<VForm>(makeForm, act);
+        }
 }
 
 // --- Split bars ---

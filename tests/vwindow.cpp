@@ -4,13 +4,16 @@
 #include <memory>
 #include <vector>
 
+#include "deletions.h"
 #include "events.h"
 #include "testing.h"
 #include "vapplication.h"
 #include "vcanvas.h"
 #include "vcolor.h"
+#include "vcombobox.h"
 #include "vdebug.h"
 #include "vfont.h"
+#include "vform.h"
 #include "vicon.h"
 #include "vmessage.h"
 #include "vstring.h"
@@ -86,6 +89,29 @@ TEST_F(VWindowTest, MayBeDeletedInItsOwnHandlers) {
             window->Destroy();
         EXPECT_EQ(window, nullptr) << id;
     }
+}
+
+TEST_F(VWindowTest, MayBeDeletedInAnyMessage) {
+    VForm form;
+    ASSERT_TRUE(form.Create(nullptr, kPlace));
+    form.Show(SW_SHOW);
+    const auto create = [&](VWindow& window) { window.Create(&form, kPlace, "short"); };
+    const auto renew = [](VWindow& window) { window.ChangeStyle(WS_BORDER, true, true); };
+    const auto end = [](VWindow& window) { window.Destroy(); };
+    DeleteInEachMessage<VWindow>(create, renew);
+    DeleteInEachMessage<VWindow>(create, end);
+    DeleteInEachMessage<VForm>(
+        [](VForm& each) {
+            each.Create(nullptr, kPlace);
+            each.Show(SW_SHOW);
+        },
+        renew);
+    const auto fill = [&](VComboBox& box) {
+        box.Create(&form, kPlace, "", CBS_DROPDOWN | WS_CHILD | WS_VISIBLE, 0);
+        box.Add("one");
+        box.SetText("typed");
+    };
+    DeleteInEachMessage<VComboBox>(fill, renew);
 }
 
 TEST_F(VWindowTest, LetsGoOfItsObjectsInAnyOrder) {

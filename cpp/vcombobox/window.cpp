@@ -143,9 +143,11 @@ bool VComboBox::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     const bool isExtended = GetExtendedUI();
     const VString text = GetText();
     const unsigned long locale = fItems->GetLocale();
-    const auto items = fItems->Take();
-
     const Guard self(*this);
+    const auto items = fItems->Take();
+    if (!self || !GetHandle())
+        return false;
+
     const DataBinding::Loading loading(fLookup.get());
     const bool isCloned = VItemBox::CloneWindow(style, extendedStyle, data);
     if (!self || !GetHandle())
@@ -154,8 +156,10 @@ bool VComboBox::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     fItems->PutBack(items);
     SetTextLimit(fTextLimit);
     fItems->Select(selected);
-    if (GetText() != text)  // typed, and no item's
+    if (self && GetText() != text)  // typed, and no item's
         VItemBox::SetText(text);
+    if (!self)
+        return false;
     SetEditSelection(marked);
     SetExtendedUI(isExtended);
     if (isDroppedDown)

@@ -238,9 +238,12 @@ std::vector<ItemList::Item> ItemList::Take() {
         items.push_back({GetText(i), GetRealUserData(i), GetHeight(i)});
         Send(fMessages.setData, i, 0);
     }
+    // A combo box tells that its field has changed.
+    const VEventGenerator::Guard lives(fControl);
     fIsDeleting = true;
     Send(fMessages.reset);
-    fIsDeleting = false;
+    if (lives)
+        fIsDeleting = false;
     return items;
 }
 

@@ -76,15 +76,18 @@ static bool IsFramed(VStyle style) {
 
 void VForm::SetDockedPosition(VDockPosition position, int index, bool shift, VWindow* neighbour,
                               bool before, bool notify) {
+    const Guard self(*this);
     if (!fWasFramed && IsFramed(GetStyle())) {
         fStyleBeforeDocking = GetStyle();
         fExtendedStyleBeforeDocking = GetExtendedStyle();
         fWasFramed = true;
         if (!GetParent())
             SetParent(GetDockedParent());
-        SetStyle((fStyleBeforeDocking | WS_CHILD) & ~(WS_CAPTION | kFrameParts), true);
+        if (self)
+            SetStyle((fStyleBeforeDocking | WS_CHILD) & ~(WS_CAPTION | kFrameParts), true);
     }
-    VWindow::SetDockedPosition(position, index, shift, neighbour, before, notify);
+    if (self)
+        VWindow::SetDockedPosition(position, index, shift, neighbour, before, notify);
 }
 
 bool VForm::AdjustFloatingFormStyle(VStyle& style, VStyle& extendedStyle) {

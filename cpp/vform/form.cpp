@@ -77,13 +77,14 @@ bool VForm::LoadWindow(VWindow* parent, const VResourceID& resource, HINSTANCE m
 bool VForm::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     if (!GetHandle())
         return false;
-    const VIcon icon = GetIcon(false);
     const Guard self(*this);
+    const VIcon icon = GetIcon(false);
     LeaveFormWindow(*this);
     if (!self || !VWindow::CloneWindow(style, extendedStyle, data))
         return false;
     SetIcon(icon, false);
-    EnterFormWindow(*this);
+    if (self)
+        EnterFormWindow(*this);
     if (!self)
         return false;
     VRect area = GetClientRectangle();

@@ -92,7 +92,8 @@ bool VToolbar::SetVisible(bool visible) {
 }
 
 bool VToolbar::Update(bool erase) {
-    return (!fBacking || fBacking->Update(erase)) && VControl::Update(erase);
+    const Guard self(*this);
+    return (!fBacking || fBacking->Update(erase)) && self && VControl::Update(erase);
 }
 
 bool VToolbar::IsUsableAt(const VPoint& point) const {

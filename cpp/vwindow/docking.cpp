@@ -135,19 +135,23 @@ void VWindow::SetDockedPosition(VDockPosition position, int index, bool shift, V
     if (docking.parent && !hadFrame)
         NeedDockedFrame(*this);
     constexpr int kLastRow = -1;
-    if (shift && docking.parent)
+    if (self && shift && docking.parent)
         docking.parent->ShiftDockedWindows(position, index, kLastRow, true);
+    if (!self)
+        return;
     docking.position = position;
     docking.index = index;
 
     if (position != former && former == VDockFloating && docking.frame)
         docking.frame->SetVisible(false);
-    if (position == VDockFloating && docking.frame) {
+    if (self && position == VDockFloating && docking.frame) {
         SetParent(docking.frame);
-        if (!hadFrame) {
-            docking.frame->SetRectangle(
-                docking.frame->CalculateSize(VRect(0, 0, kEndlessRow, 30), true));
-            docking.frame->SetVisible(GetVisible());
+        if (self && !hadFrame) {
+            const VRect place = docking.frame->CalculateSize(VRect(0, 0, kEndlessRow, 30), true);
+            if (self)
+                docking.frame->SetRectangle(place);
+            if (self)
+                docking.frame->SetVisible(GetVisible());
         }
     }
     if (!self)
@@ -161,6 +165,8 @@ void VWindow::SetDockedPosition(VDockPosition position, int index, bool shift, V
     if (VForm* form = self ? docking.parent : nullptr) {
         docking.parent = nullptr;  // so that the form doesn't undock the window
         form->RemoveDockedWindow(this);
+        if (!self)
+            return;
         docking.parent = form;
         form->AddDockedWindow(this, neighbour, before);
     }

@@ -11,9 +11,9 @@ bool VWindow::LocalProcessCreate(const VMessage& message, long& result) {
 }
 
 bool VWindow::LocalProcessDestroy(const VMessage& message, long& result) {
-    SetAcceptDropFile(false);
     const Guard self(*this);
-    const bool isTaken = FireEvent(this, DestroyEvent) || DefaultProcess(message, result);
+    SetAcceptDropFile(false);
+    const bool isTaken = !self || FireEvent(this, DestroyEvent) || DefaultProcess(message, result);
     if (self)
         fCreatingThread = 0;
     return isTaken;

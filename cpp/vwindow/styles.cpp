@@ -74,9 +74,11 @@ bool VWindow::ChangeExtendedStyle(VStyle bits, bool on, bool recreate) {
 }
 
 bool VWindow::ChangeStylesInPlace(VStyle style, VStyle extendedStyle) {
+    const Guard self(*this);
     VWindow::SetStyle(style);
-    SetExtendedStyle(extendedStyle);
-    return ::SetWindowPos(fHandle, nullptr, 0, 0, 0, 0,
+    if (self)
+        SetExtendedStyle(extendedStyle);
+    return self && ::SetWindowPos(fHandle, nullptr, 0, 0, 0, 0,
                           SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE |
                               SWP_FRAMECHANGED);
 }
