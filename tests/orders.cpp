@@ -1,7 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <filesystem>
+#include <sys/wait.h>
+#include <unistd.h>
 
+#include "child-test.h"
 #include "vbstring.h"
 #include "voleprogrammable.h"
 
@@ -36,6 +40,12 @@ private:
     long fAdd = 0;
 };
 
+TEST(Client, DISABLED_StandsStill) {
+    Customer customer;
+    EXPECT_TRUE(customer.Enter());
+    raise(SIGSTOP);
+}
+
 TEST(Orders, AreTakenFromOtherProgramsAndToldOnce) {
     const std::filesystem::path program(ORDERS), home = getenv("HOME");
     for (const char* file : {"orders", "orders.tlb"})
@@ -47,6 +57,21 @@ TEST(Orders, AreTakenFromOtherProgramsAndToldOnce) {
     const int first = customer.Order("Outer");
     EXPECT_EQ(customer.Order("Last"), first + 2);
     EXPECT_EQ(customer.heard, (std::vector{first, first + 1, first + 2}));
+
+    // One who listens and stands still keeps nobody else from ordering.
+    const pid_t idle = fork();
+    if (!idle) {
+        execl("/bin/sh", "sh", "-c", ("exec " + ChildCommand("StandsStill")).c_str(), nullptr);
+        _exit(1);
+    }
+    int state = 0;
+    ASSERT_EQ(waitpid(idle, &state, WUNTRACED), idle);
+    ASSERT_TRUE(WIFSTOPPED(state));
+    customer.Order("Another");
+    customer.Order("One more");
+    EXPECT_EQ(customer.heard.size(), 5u);
+    kill(idle, SIGKILL);
+    waitpid(idle, nullptr, 0);
     customer.Leave();
 
     const std::string all = "for i in 1 2 3 4 5; do " AUTOMATE " & all=\"$all $!\"; done; "

@@ -1,6 +1,9 @@
 #include "shop.h"
 
 #include <algorithm>
+#include <deque>
+#include <mutex>
+#include <thread>
 #include <vector>
 
 #include "company.h"
@@ -8,6 +11,8 @@
 #include "vquery.h"
 #include "vtransaction.h"
 #include "vvariant.h"
+#include "winbase.h"
+#include "winuser.h"
 
 using platform::Held;
 
@@ -82,6 +87,62 @@ HRESULT AddOrder(const DISPPARAMS& arguments, int& number, EXCEPINFO* exception,
 
 }  // namespace
 
+// A client that wants to hear of new orders. It is told on a thread of its own, which lives as long
+// as there is something to tell: so one that stands still keeps the others waiting only once, and
+// for a moment.
+class Shop::Listener : public std::enable_shared_from_this<Listener> {
+public:
+    explicit Listener(IUnknown* client) : fClient(Held<IDispatch>::From(client)) {}
+    ~Listener() { ::CloseHandle(fHasHeardAll); }
+
+    bool CanHear() const { return static_cast<bool>(fClient); }
+
+    void Tell(int number) {
+        std::lock_guard lock(fMutex);
+        fNumbers.push_back(number);
+        if (fNumbers.size() > 1)
+            return;
+        fStandsStill = false;
+        ::ResetEvent(fHasHeardAll);
+        std::thread([self = shared_from_this()] { self->TellAll(); }).detach();
+    }
+
+    // Meanwhile this thread answers calls, also those that the client makes when it hears.
+    void Await() {
+        constexpr DWORD kPatience = 1000;
+        if (fStandsStill || std::exchange(fIsAwaited, true))
+            return;
+        DWORD news;
+        MSG message;
+        while ((news = ::MsgWaitForMultipleObjects(1, &fHasHeardAll, false, kPatience,
+                                                   QS_SENDMESSAGE)) == WAIT_OBJECT_0 + 1)
+            ::PeekMessage(&message, nullptr, 0, 0, PM_NOREMOVE);
+        fStandsStill = news == WAIT_TIMEOUT;
+        fIsAwaited = false;
+    }
+
+private:
+    void TellAll() {
+        std::unique_lock lock(fMutex);
+        for (; !fNumbers.empty(); fNumbers.pop_front()) {
+            VVariant argument(fNumbers.front());
+            DISPPARAMS arguments{&argument, nullptr, 1, 0};
+            lock.unlock();
+            fClient->Invoke(kAdded, IID_NULL, 0, DISPATCH_METHOD, &arguments, nullptr, nullptr,
+                            nullptr);
+            lock.lock();
+        }
+        ::SetEvent(fHasHeardAll);
+    }
+
+    const Held<IDispatch> fClient;
+    std::mutex fMutex;
+    std::deque<int> fNumbers;  // the first is being told
+    const HANDLE fHasHeardAll = ::CreateEvent(nullptr, true, true, nullptr);
+    bool fIsAwaited = false;
+    bool fStandsStill = false;
+};
+
 void Shop::Open(VTransaction& transaction, std::function<void()> added) {
     company = &transaction;
     clientAdded = std::move(added);
@@ -155,11 +216,11 @@ HRESULT Shop::FindConnectionPoint(REFIID iid, IConnectionPoint** point) {
     return S_OK;
 }
 
-HRESULT Shop::Advise(IUnknown* listener, DWORD* cookie) {
-    const auto sink = Held<IDispatch>::From(listener);
-    if (!sink)
+HRESULT Shop::Advise(IUnknown* client, DWORD* cookie) {
+    auto listener = std::make_shared<Listener>(client);
+    if (!listener->CanHear())
         return CONNECT_E_CANNOTCONNECT;
-    fListeners[*cookie = ++fLastCookie] = sink;
+    fListeners[*cookie = ++fLastCookie] = std::move(listener);
     return S_OK;
 }
 
@@ -177,26 +238,16 @@ HRESULT Shop::GetConnectionPointContainer(IConnectionPointContainer** container)
     return S_OK;
 }
 
-// Whoever hears of an order may do anything, also let the shop go.
-void Shop::Tell(int number) {
-    const Held<IDispatch> self(this);
-    const auto listeners = fListeners;
-    for (const auto& [cookie, listener] : listeners) {
-        VVariant argument(number);
-        DISPPARAMS arguments{&argument, nullptr, 1, 0};
-        listener->Invoke(kAdded, IID_NULL, 0, DISPATCH_METHOD, &arguments, nullptr, nullptr,
-                         nullptr);
-    }
-}
-
-// Meanwhile other clients may add more, and tell of them.
 void Shop::TellNewOrders() {
     const int newest = GetNewestOrder();
-    lastOrder = std::min(lastOrder, newest);  // numbers of deleted ones are free again
-    while (lastOrder < newest) {
-        const int number = ++lastOrder;
-        for (Shop* shop : std::vector(shops))
-            if (std::ranges::find(shops, shop) != shops.end())
-                shop->Tell(number);
-    }
+    lastOrder = std::min(lastOrder, newest);      // numbers of deleted ones are free again
+    std::vector<std::shared_ptr<Listener>> told;  // some may leave while they are awaited
+    for (; lastOrder < newest; ++lastOrder)
+        for (const Shop* shop : shops)
+            for (const auto& [cookie, listener] : shop->fListeners) {
+                listener->Tell(lastOrder + 1);
+                told.push_back(listener);
+            }
+    for (const auto& listener : told)
+        listener->Await();
 }

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <map>
+#include <memory>
 
 #include "ole2.h"
 #include "oleobject.h"
@@ -50,10 +51,11 @@ public:
     HRESULT EnumConnections(IEnumConnections**) override { return E_NOTIMPL; }
 
 private:
+    class Listener;
+
     bool AskedFor(VObject*, VQueryInterfaceEventData* data);
-    void Tell(int number);
 
     VOleAutomationObject fAutomation{this};
-    std::map<DWORD, platform::Held<IDispatch>> fListeners;
+    std::map<DWORD, std::shared_ptr<Listener>> fListeners;
     DWORD fLastCookie = 0;
 };
