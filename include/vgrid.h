@@ -459,7 +459,6 @@ private:
 
     VString GetCellText(int type) const;
     bool SetCellText(const VString& text, int type);
-    bool IsCut(const VString& text, int type) const;
 
     const VLink<VGrid> fGrid;
 };

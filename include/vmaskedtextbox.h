@@ -27,6 +27,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 #include "vstring.h"
 #include "vtextbox.h"
@@ -95,8 +96,9 @@ public:
     bool GetAutoTab() const { return fAutoTab; }
     bool SetAutoTab(bool autoTab);
     // Whether a literal may be typed, too. The caret then goes behind the next one of its kind, so
-    // that numbers and dates can be typed as people write them. What should separate thousands, but
-    // has no three digits behind it, is the point then.
+    // that dates can be typed as people write them. In numbers separators always may be typed,
+    // since they would be others without them. What should separate thousands there, but has no
+    // three digits behind it, is the point.
     bool GetAcceptLiterals() const { return fAcceptLiterals; }
     bool SetAcceptLiterals(bool accept);
     // Whether what doesn't fit is answered by a sound.
@@ -243,52 +245,48 @@ public:
     bool LostFocusHandler(VMaskedTextBox* source, VEventData* data);
 
 protected:
-    // What is entered as databases have it in columns of a type: 1999-03-07, 15:04:05, or a number
+    // What the text means depends on the column that gets it.
+    void SetColumnType(int type);
+    // What is entered as databases have it in such a column: 1999-03-07, 15:04:05, or a number
     // such as -1234.50 where the mask has its separators. Where times belong to dates, days
     // are their midnights. "" when it can't be read so.
-    VString GetValue(int columnType) const;
+    VString GetValue() const;
     // The same for columns of texts: what was entered, or with the literals as a person reads it.
     VString GetColumnText(bool hasLiterals) const;
-    // False, too, for masks that have no places for such values.
-    bool SetValue(const VString& value, int columnType);
-    // Whether nothing is missing of a value that was set.
-    bool IsWhole(const VString& value, int columnType) const;
-    // The same for a text, of which only the mask's literals may be missing.
+    // False for masks that have no places for such values.
+    bool SetValue(const VString& value);
+    // Whether nothing is missing of a value or text that was set, but for the mask's literals.
     bool HasAllOf(const VString& text) const;
 
 private:
     class Binding;
+    struct Typing;
 
     VString FormatValue(const VString& value) const;
+    bool HasEntered(bool isTime) const;
     VString GetDate() const;
-    bool SetDate(const VString& date, const VString& time = "");
-    VString GetTimestamp() const;
-    bool SetTimestamp(const VString& timestamp);
+    VString FindDate(const VString& text) const;
+    VString ShowDate(const VString& date, bool hasWholeYear) const;
+    VString ShowDate(const VString& date) const;
+    VString ConvertDate(const VString& text) const;
     VString GetTime() const;
-    bool SetTime(const VString& text);
-    VString FormatDecimals(const VString& number) const;
+    VString ShowTime(const VString& time) const;
     VString GetNumber() const;
-    bool SetNumber(const VString& number);
-    VString GetAligned() const;
+    VString WriteNumber(const VString& number) const;
+    void ShowUnfitting(const VString& value);
+
     VString GetShownText() const { return VTextBox::GetText(); }
-    int CountPlaces() const;
-    int CountDatePlaces() const;
-    VDateOrder GetMaskOrder() const;
-    bool HasPlacesForDays() const;
-    bool HasPlacesForNumbers(int columnType) const;
-    bool IsFilled() const;
+    std::u32string GetMasked() const;
+    std::u32string GetAligned() const;
     bool IsShownFormatted() const;
     VString GetUnfocusedText() const;
-    void ShowUnfitting(const VString& value, int columnType);
-    void Pour(const VString& text);
     void Show(const VString& masked);
     void ShowInPlace(const VString& masked);
     void ShowForFocus();
-    void Replace(const VRange& range, const VString& text);
+    void Change(const std::u32string& shown, int caret, std::unique_ptr<Typing> typing = nullptr);
     void Empty(const VRange& range);
-    VRange GetPastePlaces(int from, const VString& text) const;
     void Erase(int position, bool backwards);
-    bool Type(char32_t character);
+    void Type(char32_t character);
     bool ProcessTyped(const VMessage& message, long& result);
     void Reject() const;
 
@@ -297,6 +295,8 @@ private:
     VString fMaskedText;  // while the window shows the formatted one
     VString fUnfitting;   // the value of a column of which the mask has only a part
     std::unique_ptr<Mask> fMask;
+    std::unique_ptr<Typing> fTyping;  // while nothing else was done
+    int fColumnType = 0;
     VDateOrder fDateOrder = VDateOrder::MonthDayYear;
     char fPromptChar = '_';
     VString fTypedBytes;  // of a character that isn't whole yet
@@ -304,8 +304,7 @@ private:
     bool fAutoTab = false;
     bool fUsePeriodDateFormat = false;
     bool fShowsFormatted = false;
-    bool fHasTypedLiterals = false;  // since anything else was done to the text
-    bool fIsSwitching = false;       // between the two, which is no change of the text
+    bool fIsSwitching = false;  // between the two, which is no change of the text
     bool fAcceptLiterals = false;
     bool fBeepOnInvalidInput = true;
     bool fEnforceDateInputOrder = false;

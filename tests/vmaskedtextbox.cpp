@@ -71,6 +71,10 @@ TEST_F(VMaskedTextBoxTest, TakesLiteralsAsPeopleTypeThem) {
         {"###,###.##", "1234.5", "__1,234.5_"},
         {"###,###.##", "1,234.56", "__1,234.56"},
         {"(###) ###-####", "555-123-4567", "(555) 123-4567"},  // the first one isn't the next here
+        {"##/##/####", "3.14-1998", "_3/14/1998"},             // dates are also written so
+        {"####.##", "12,50", "__12.50"},                       // and amounts
+        {"#####.##", "1,234.5", "_1234.5_"},
+        {"#####.##", "1,234", "1234_.__"},
     };
     box.SetAcceptLiterals(true);
     for (const auto& each : cases) {
@@ -125,7 +129,7 @@ TEST_F(VMaskedTextBoxTest, KeepsPlacesWhenTextIsDeleted) {
         {{1, 1}, VK_BACK, "_2/31", 0},   {{3, 3}, VK_BACK, "1_/31", 1},
         {{0, 0}, VK_BACK, "12/31", 0},   {{2, 2}, VK_DELETE, "12/31", 2},
         {{0, 0}, VK_DELETE, "_2/31", 0}, {{5, 5}, VK_DELETE, "12/31", 5},
-        {{0, 4}, VK_DELETE, "__/_1", 4}, {{0, 5}, VK_BACK, "__/__", 5},
+        {{0, 4}, VK_DELETE, "__/_1", 0}, {{0, 5}, VK_BACK, "__/__", 0},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(testing::Message() << each.selection.min << " " << each.key);
@@ -142,6 +146,10 @@ TEST_F(VMaskedTextBoxTest, KeepsPlacesWhenTextIsDeleted) {
     Type("4");
     EXPECT_EQ(box.GetMaskedText(), "4_/__");
     EXPECT_EQ(box.GetCaretPosition(), 1);
+    box.SetEditSelection(VRange(0, -1));
+    Press(VK_DELETE);
+    Type("12");
+    EXPECT_EQ(box.GetMaskedText(), "12/__") << "it goes on at its beginning";
 }
 
 TEST_F(VMaskedTextBoxTest, PastesIntoTheMask) {
@@ -480,6 +488,9 @@ TEST_F(VMaskedTextBoxTest, ValuesStayWhatThePersonReads) {
          "12/31/99 00:00:00"},
         {"##/##/#### ##:##", "12/31/1999 1:3", SQL_TIMESTAMP, "", "__/__/____ __:__"},
         {"##/##/#### ##:##", "12/31/1999 13:05", SQL_DATE, "", "__/__/____ __:__"},
+        {"##/##/#### ##:##", "12/31/1999", SQL_DATE, "1999-12-31", "12/31/1999 __:__"},
+        {"##:##", "13:05", SQL_DATE, "", "__:__"},
+        {"*###.##", "-12.5", SQL_DECIMAL, "-12.50", "-12_.50"},
         {"####-##-##", "1999-03-07", SQL_DATE, "1999-03-07", "1999-03-07"},
         {"##/##/####", "31121999", SQL_DATE, "1999-12-31", "12/31/1999"},
         {"##/##/####", "532001", SQL_DATE, "", "__/__/____"},
@@ -510,6 +521,29 @@ TEST_F(VMaskedTextBoxTest, ValuesStayWhatThePersonReads) {
         EXPECT_FALSE(box.GetReadOnly());
         box.SetDataSource(nullptr);
     }
+}
+
+// Half of the year would be another one.
+TEST_F(VMaskedTextBoxTest, DatesMayBeWrittenInAnotherForm) {
+    MemorySource orders{{"Day", SQL_DATE}};
+    orders.AppendRow({VDataValue()});
+    box.SetDataColumns("Day");
+    box.SetDataSource(&orders);
+    for (const char* mask : {"##/##/##", "##/##/####", "####-##-##"})
+        for (const char* written : {"11/30/2035", "30.11.2035", "2035-11-30"})
+            for (const int way : {0, 1, 2}) {
+                SCOPED_TRACE(std::string(mask) + " " + written);
+                box.SetInputMask(mask);
+                box.SetAcceptLiterals(way);
+                orders.Open();
+                orders.MoveFirst();
+                box.SetFocus();
+                VApplication::SetClipboardText(written);
+                way == 2 ? box.Paste() : Type(written);
+                orders.Update();
+                EXPECT_EQ(orders.GetRows()[0].values[0].GetCHAR(), "2035-11-30");
+                orders.Close();
+            }
 }
 
 // Databases may add decimals to whole numbers.
@@ -738,6 +772,7 @@ TEST_F(VMaskedTextBoxTest, TakesAmountsAsGermansWriteThem) {
         {"###,###.##", "5,5", "___.__5,5_"},
         {"###,###.##", "1.234,5", "__1.234,5_"},
         {"######.##", "1234,5", "__1234,5_"},
+        {"####.##", "1.234,50", "1234,50"},
     };
     box.SetAcceptLiterals(true);
     for (const auto& each : cases) {
@@ -755,7 +790,8 @@ TEST_F(VMaskedTextBoxTest, TakesAmountsAsGermansWriteThem) {
                                       {"1234.56", "__1.234,56"},
                                       {"0.05", "___.__0,05"},
                                       {".5", "___.___,5_"},
-                                      {"1.234", "__1.234,__"}}) {
+                                      {"1.234", "__1.234,__"},
+                                      {"1.500", "__1.500,__"}}) {
         VApplication::SetClipboardText(typed);
         for (const bool isPasted : {false, true}) {
             Begin("###,###.##");
@@ -786,6 +822,40 @@ TEST_F(VMaskedTextBoxTest, TakesAmountsAsGermansWriteThem) {
     other.SetFocus();
     EXPECT_EQ(box.GetMaskedText(), "__1.234,__");
 }
+
+// Every amount is stored as it was typed or pasted, with the person's own separators.
+struct AmountsTest : VMaskedTextBoxTest, testing::WithParamInterface<unsigned> {};
+
+TEST_P(AmountsTest, StayWhatTheyAre) {
+    ON_SYSTEM({.locale = GetParam()});
+    MemorySource orders{{"Amount", SQL_DECIMAL}};
+    orders.AppendRow({VDataValue()});
+    box.SetDataColumns("Amount");
+    box.SetDataSource(&orders);
+    orders.Open();
+    orders.MoveFirst();
+    std::mt19937 random(1);
+    for (int i = 0; i < 200; ++i) {
+        const int hundredths = static_cast<int>(random() % (i % 2 ? 1000000 : 1000));
+        VString amount, written;
+        amount.Sprintf("%d.%02d", hundredths / 100, hundredths % 100);
+        written.Sprintf("%de-2", hundredths);
+        written = VMaskedTextBox::FormatNumber(written, i % 3 ? "*.2R0," : "*.2R0");
+        SCOPED_TRACE(written.GetAnsiText());
+        box.SetInputMask(i % 5 ? "####.##" : "#,###.##");
+        box.SetAcceptLiterals(i % 7);
+        box.SetFocus();
+        box.SetEditSelection(VRange(0, -1));
+        VApplication::SetClipboardText(written);
+        i % 4 ? Type(written.GetAnsiText()) : box.Paste();
+        if (i % 2)
+            other.SetFocus();
+        orders.Update();
+        ASSERT_EQ(orders.GetRows()[0].values[0].GetCHAR(), amount);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(, AmountsTest, testing::Values(0x0409u, 0x0407u, 0x040Cu, 0x0411u));
 
 TEST(VMaskedTextBoxFormatTest, KnowsErasAndCharactersOfTwoBytes) {
     ON_SYSTEM({.codePage = 932, .locale = 0x0411});

@@ -43,21 +43,14 @@ unsigned long VGridMaskedTextBox::GetDialogCode(unsigned int, long) {
 VString VGridMaskedTextBox::GetCellText(int type) const {
     if (VMaskedTextBox::GetText().GetEmpty())
         return "";
-    if (const VString value = GetValue(type); !value.GetEmpty())
+    if (const VString value = GetValue(); !value.GetEmpty())
         return value;
-    return type >= SQL_DATE && type <= SQL_TIMESTAMP ? GetMaskedText() : GetColumnText(true);
+    return type >= SQL_NUMERIC && type <= SQL_TIMESTAMP ? GetMaskedText() : GetColumnText(true);
 }
 
 bool VGridMaskedTextBox::SetCellText(const VString& text, int type) {
-    return SetValue(text, type) || SetText(text);
-}
-
-bool VGridMaskedTextBox::IsCut(const VString& text, int type) const {
-    const bool isValue = !GetValue(type).GetEmpty();
-    if (isValue && IsWhole(text, type))
-        return false;
-    const bool isText = type && (type < SQL_NUMERIC || type > SQL_TIMESTAMP);
-    return isText ? !HasAllOf(text) : isValue;
+    SetColumnType(type);
+    return SetValue(text) || SetText(text);
 }
 
 // --- Lists ---
@@ -266,7 +259,7 @@ bool VGrid::ShowEditor() {
         const VString text = fData.GetText(fRows->selected, fColumns->selected);
         SetEditorText(text);
         const VGridMaskedTextBox* masked = self ? GetMaskedEditor() : nullptr;
-        if (!self || (masked && masked->IsCut(text, GetCellType())))
+        if (!self || (masked && !masked->HasAllOf(text)))
             return true;
         fIsEditorOpen = true;
     }

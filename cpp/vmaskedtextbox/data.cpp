@@ -4,284 +4,253 @@
 
 #include "mask.h"
 #include "separators.h"
-#include "sqlext.h"
-#include "vmaskedtextbox.h"
 #include "vtextbox/textbinding.h"
 
-VString VMaskedTextBox::GetAligned() const {
-    return fHasTypedLiterals ? fMask->AlignTypedNumber(GetMaskedText())
-                             : fMask->AlignNumber(GetMaskedText());
-}
-
 constexpr int kDatePlaces = 8;
+constexpr unsigned long kDateLength = 10;
 
-// Without literals the parts of a date are those that its order gives to so many places.
-static VString SeparateDate(const VString& places, VDateOrder order) {
-    const auto count = static_cast<int>(places.GetLength());
-    if (count != kDatePlaces && count != kDatePlaces - 2)
-        return places;
-    const int first = order == VDateOrder::YearMonthDay ? count - 4 : 2;
-    return places.Left(first) + "/" + places.Substring(first, 2) + "/" +
-           places.Substring(first + 2);
+void VMaskedTextBox::SetColumnType(int type) {
+    if (std::exchange(fColumnType, type) != type)
+        SetNewPromptStr(fInputMask);
 }
+
+// --- Formats ---
 
 VString VMaskedTextBox::FormatString(const VString& text) const {
     const int length = fMask->GetLength();
-    if (!length || (CountPlaces() < length && !fRemoveInputLiterals))
-        return FormatValue(fMask->DropLeadingThousands(text));
-    const VString places = fMask->GetEntered(text, true);
+    const Letters shown = ToLetters(text);
+    if (static_cast<int>(shown.size()) != length)
+        return FormatValue(text);
+    if (GetNumLiterals(VRange(0, length)) && !fRemoveInputLiterals)
+        return FormatValue(fMask->IsNumber() ? ToText(fMask->GetRead(shown)) : text);
     const bool isDate = VString::Compare(fOutputFormat.Left(2), "D:", false) == 0;
-    return FormatValue(isDate ? SeparateDate(places, GetMaskOrder()) : places);
+    Letters places;
+    for (const Mask::Field& each : fMask->GetFields()) {
+        if (isDate && !places.empty())
+            places += '/';
+        places += fMask->GetEntered(shown, VRange(each.begin, each.end), true);
+    }
+    return FormatValue(ToText(places));
 }
 
 VString VMaskedTextBox::FormatValue(const VString& value) const {
-    return FormatString(value, fOutputFormat, fUseCurrentDate, fUsePeriodDateFormat, GetMaskOrder(),
-                        true, fPromptChar, fEnforceDateInputOrder);
+    return FormatString(value, fOutputFormat, fUseCurrentDate, fUsePeriodDateFormat,
+                        fMask->GetDateOrder(), true, fPromptChar, fEnforceDateInputOrder);
 }
 
-// --- Values as databases write them ---
+// --- Dates ---
 
-constexpr unsigned long kDateLength = 10;
-
-static VString ConvertDate(const VString& text, const char* format, VDateOrder order) {
-    return VMaskedTextBox::Format(text, format, false, true, order, false);
+// Reads the parts of a date in their order alone.
+static VString ReadDate(const VString& text, const VString& pattern, VDateOrder order) {
+    return VMaskedTextBox::Format(text, "D:" + pattern, false, true, order, true);
 }
 
-static const char* GetDatePattern(VDateOrder order, bool withWholeYear) {
-    constexpr const char* kPatterns[][2] = {{"D:mm/dd/yy", "D:mm/dd/yyyy"},
-                                            {"D:dd/mm/yy", "D:dd/mm/yyyy"},
-                                            {"D:yy/mm/dd", "D:yyyy/mm/dd"}};
-    return kPatterns[static_cast<int>(order)][withWholeYear];
+// In another order where the mask's own makes no sense.
+VString VMaskedTextBox::FindDate(const VString& text) const {
+    for (const VDateOrder order : {fMask->GetDateOrder(), VDateOrder::MonthDayYear,
+                                   VDateOrder::DayMonthYear, VDateOrder::YearMonthDay})
+        if (const VString date = ReadDate(text, "yyyy-mm-dd", order); !date.GetEmpty())
+            return date;
+    return "";
 }
 
-bool VMaskedTextBox::IsFilled() const {
-    const VString masked = GetMaskedText();
-    return fMask->GetEntered(masked) == fMask->GetEntered(masked, true);
-}
-
-constexpr VDateOrder kDateOrders[] = {VDateOrder::MonthDayYear, VDateOrder::DayMonthYear,
-                                      VDateOrder::YearMonthDay};
-
-// Days and months may have one digit, and years two. One of three is still being typed.
-// Nobody has the day between year and month: 53/20/01 was meant as 5/3/2001.
+// Days and months may have one digit. Years with one or three are still being typed.
 VString VMaskedTextBox::GetDate() const {
-    const int end = fMask->GetTimeStart();
-    const VString masked = GetMaskedText().Left(end);
-    if (!fMask->HasWholeParts(masked, end))
+    const Letters masked = GetMasked();
+    const std::vector<Mask::Field> fields = fMask->GetFields(Mask::Part::Text);
+    const size_t year = fMask->GetDateOrder() == VDateOrder::YearMonthDay ? 0 : 2;
+    VString text = "";
+    for (size_t i = 0; i < fields.size(); ++i) {
+        const std::optional<Letters> part = fMask->GetPart(masked, fields[i]);
+        if (!part || part->empty() || (i == year && part->size() % 2))
+            return "";
+        text += ToText(*part) + "/";
+    }
+    return FindDate(text);
+}
+
+// What isn't written as databases do it may be half a date, which would be read as another one.
+VString VMaskedTextBox::ShowDate(const VString& date, bool hasWholeYear) const {
+    constexpr const char* kPatterns[][2] = {
+        {"mm/dd/yy", "mm/dd/yyyy"}, {"dd/mm/yy", "dd/mm/yyyy"}, {"yy/mm/dd", "yyyy/mm/dd"}};
+    const char* pattern = kPatterns[static_cast<int>(fMask->GetDateOrder())][hasWholeYear];
+    return date[4] == '-' ? ReadDate(date, pattern, VDateOrder::YearMonthDay) : VString("");
+}
+
+// A mask that has no room for whole years gets two digits of them.
+VString VMaskedTextBox::ShowDate(const VString& date) const {
+    int places = 0;
+    for (const Mask::Field& each : fMask->GetFields(Mask::Part::Text))
+        places += each.end - each.begin;
+    return ShowDate(date, places >= kDatePlaces);
+}
+
+// With its whole year, a date is understood in any form.
+VString VMaskedTextBox::ConvertDate(const VString& text) const {
+    if (!IsDateOrTime(fColumnType) || !fMask->GetFields(Mask::Part::Time).empty())
         return "";
-    const VDateOrder order = GetMaskOrder();
-    const VString text = CountDatePlaces() < end ? masked : SeparateDate(masked, order);
-    const auto read = [&](VDateOrder in, bool strictly) {
-        return FormatString(text, "D:yyyy-mm-dd", false, true, in, true, fPromptChar, strictly);
-    };
-    const VString date = read(order, false);
-    const bool isWhole = date.GetLength() == kDateLength && (IsFilled() || date[0] != '0');
-    const bool isOrdered =
-        std::ranges::any_of(kDateOrders, [&](VDateOrder each) { return read(each, true) == date; });
-    return isWhole && isOrdered ? date : VString("");
+    const VString date = FindDate(text);
+    const bool hasYear = !date.GetEmpty() && text.Position(date.Left(4)) != VString::kNotFound;
+    return hasYear ? ShowDate(date) : VString("");
 }
 
-int VMaskedTextBox::CountPlaces() const {
-    const int length = fMask->GetLength();
-    return length - GetNumLiterals(VRange(0, length));
-}
-
-int VMaskedTextBox::CountDatePlaces() const {
-    const int end = fMask->GetTimeStart();
-    return end - GetNumLiterals(VRange(0, end - 1));
-}
-
-// Four places before the first literal can only be those of a year.
-VDateOrder VMaskedTextBox::GetMaskOrder() const {
-    constexpr int kYearPlaces = 4;
-    const bool isYearFirst =
-        PositionIsLiteral(kYearPlaces) && !GetNumLiterals(VRange(0, kYearPlaces - 1));
-    return isYearFirst ? VDateOrder::YearMonthDay : fDateOrder;
-}
-
-// A mask that has no room for whole years gets two digits of them. What isn't written as databases
-// do it may be half a date, which would be read as another one.
-bool VMaskedTextBox::SetDate(const VString& date, const VString& time) {
-    constexpr int kYearEnd = 4;
-    if (date[kYearEnd] != '-')
-        return false;
-    const char* pattern = GetDatePattern(GetMaskOrder(), CountDatePlaces() >= kDatePlaces);
-    return SetText(ConvertDate(date, pattern, VDateOrder::YearMonthDay) + time);
-}
-
-static VString Exchange(const VString& text, const VString& what, const VString& by) {
-    const unsigned long place = text.Position(what);
-    return place == VString::kNotFound
-               ? text
-               : text.Left(place) + by + text.Substring(place + what.GetLength());
-}
-
-static bool IsNumeric(int columnType) {
-    return columnType >= SQL_NUMERIC && columnType <= SQL_DOUBLE;
-}
-
-// Reads a number as databases write it, and writes it so as well; "" when it is none.
-VString VMaskedTextBox::FormatDecimals(const VString& number) const {
-    const int end = fMask->GetWholeEnd(), length = fMask->GetLength();
-    const int decimals = length - end - 1 - GetNumLiterals(VRange(end + 1, length));
-    VString format;
-    format.Sprintf("*.%dR0", end < 0 ? 0 : std::max(decimals, 0));
-    const VString separator = Separators::GetDecimal();
-    return Exchange(FormatNumber(Exchange(number, ".", separator), format), separator, ".");
-}
-
-// What can't be aligned has separators at wrong places.
-VString VMaskedTextBox::GetNumber() const {
-    const int end = fMask->GetWholeEnd();
-    const VString masked = GetAligned();
-    if (GetText().GetEmpty() || fMask->AlignNumber(masked) != masked)
-        return "";
-    VString number = "";
-    for (int i = 0; i < fMask->GetLength(); ++i)
-        if (i == end)
-            number += '.';
-        else if (!PositionIsLiteral(i) && masked[i] != static_cast<unsigned char>(fPromptChar))
-            number += masked[i];
-    return FormatDecimals(number);
-}
-
-// Columns of texts may have a percentage as it shows.
-bool VMaskedTextBox::SetNumber(const VString& number) {
-    const VString shown = FormatDecimals(Exchange(number, "%", ""));
-    return !shown.GetEmpty() && SetText(Exchange(shown, ".", Separators::GetDecimal()));
-}
+// --- Times ---
 
 // The formats leave 12 am as it is.
-static bool ReadTime(const VString& text, timeInf& time) {
-    const bool isRead = VMaskedTextBox::FormatInTimeInfo(&time, text, false) && time.hoursSet;
-    if (isRead && time.hours == 12 && text.Position(u'a', 0, false) != VString::kNotFound)
+static VString ReadTime(const VString& text, const VString& pattern) {
+    timeInf time;
+    if (!VMaskedTextBox::FormatInTimeInfo(&time, text, false) || !time.hoursSet)
+        return "";
+    if (time.hours == 12 && text.Position(u'a', 0, false) != VString::kNotFound)
         time.hours = 0;
-    return isRead;
+    return VMaskedTextBox::FormatOutTimeInfo(&time, pattern);
 }
 
 // Hours may have one digit. Minutes and seconds with one are still being typed.
 VString VMaskedTextBox::GetTime() const {
-    const VString masked = GetMaskedText();
-    VString filled = "";
-    bool hasHours = false, isDigit = false;
-    for (int i = fMask->GetTimeStart(); i < fMask->GetLength(); ++i) {
-        const bool isEmpty = masked[i] == static_cast<unsigned char>(fPromptChar);
-        if (isEmpty && hasHours && isDigit)
-            return "";
-        isDigit = masked[i] >= '0' && masked[i] <= '9';
-        hasHours |= PositionIsLiteral(i);
-        if (!isEmpty)
-            filled += masked[i];
-    }
-    timeInf time;
+    const Letters masked = GetMasked();
     VString text = "";
-    if (fMask->CountSeparators(':') && ReadTime(filled, time))
-        text.Sprintf("%02d:%02d:%02d", time.hours, time.minutes, time.seconds);
-    return text;
+    for (const Mask::Field& each : fMask->GetFields(Mask::Part::Time)) {
+        const std::optional<Letters> part = fMask->GetPart(masked, each);
+        const bool isFirst = text.GetEmpty(), isNumber = fMask->GetKind(each.begin) == '#';
+        const bool isOpen = masked[each.end - 1] == static_cast<unsigned char>(fPromptChar);
+        if (!part || (isFirst ? part->empty() : isNumber && isOpen && !part->empty()))
+            return "";
+        text += (part->empty() && isNumber ? VString("0") : ToText(*part)) + ":";
+    }
+    return ReadTime(text, "tt\\:mm\\:ss");
 }
 
-bool VMaskedTextBox::SetTime(const VString& text) {
-    timeInf time;
-    return fMask->CountSeparators(':') && ReadTime(text, time) &&
-           SetText(FormatOutTimeInfo(&time, fMask->GetTimePattern()));
+// Halves of the day need letters behind the numbers.
+VString VMaskedTextBox::ShowTime(const VString& time) const {
+    const std::vector<Mask::Field> fields = fMask->GetFields(Mask::Part::Time);
+    if (fields.empty())
+        return "";
+    const char32_t last = fMask->GetKind(fields.back().begin);
+    const bool hasHalf = last == 'U' || last == 'L' || last == 'M';
+    const VString rest = fields.size() - hasHalf > 2 ? ":mm:ss" : ":mm";
+    return ReadTime(time, !hasHalf ? "tt" + rest : "hh" + rest + (last == 'L' ? " a" : " A"));
 }
 
-// Perhaps with a time behind them.
-bool VMaskedTextBox::HasPlacesForDays() const {
-    const int places = CountDatePlaces();
-    return places <= kDatePlaces && (places || !fMask->CountSeparators(':'));
+// --- Numbers ---
+
+static VString ShowNumber(const VString& number) {
+    const unsigned long point = number.Position(".");
+    return point == VString::kNotFound
+               ? number
+               : number.Left(point) + Separators::GetDecimal() + number.Substring(point + 1);
 }
 
-// Columns of numbers have whole ones where a mask has nothing but digits.
-bool VMaskedTextBox::HasPlacesForNumbers(int columnType) const {
-    return fMask->GetWholeEnd() >= 0 || (IsNumeric(columnType) && fMask->HasDigitsOnly());
+// With all decimals that a mask has; "" when they aren't enough, and for what is no number.
+static VString WriteNumber(const std::string& number, size_t decimals) {
+    const size_t point = std::min(number.find('.'), number.size());
+    std::string whole = number.substr(0, point), rest = number.substr(point).erase(0, 1);
+    const std::string sign = whole.starts_with('-') ? "-" : "";
+    whole.erase(0, sign.size());
+    if ((whole + rest).empty() || (whole + rest).find_first_not_of("0123456789") != whole.npos)
+        return "";
+    whole.erase(0, whole.find_first_not_of('0'));
+    rest.erase(rest.find_last_not_of('0') + 1);
+    if (rest.size() > decimals)
+        return "";
+    rest.resize(decimals, '0');
+    return (sign + (whole.empty() ? "0" : whole) + (decimals ? "." : "") + rest).c_str();
 }
 
-// Many databases keep days as the midnight before them.
-static bool HasTime(const VString& timestamp) {
-    const std::string time = timestamp.Substring(kDateLength).GetAnsiText();
-    return time.find_first_not_of(" 0:.") != time.npos;
+VString VMaskedTextBox::WriteNumber(const VString& number) const {
+    const std::vector<Mask::Field>& fields = fMask->GetFields();
+    const int end = fields.back().end, first = fields.back().begin;
+    const int decimals = fields.size() > 1 ? end - first - GetNumLiterals(VRange(first, end)) : 0;
+    return ::WriteNumber(number.GetAnsiText(), decimals);
+}
+
+VString VMaskedTextBox::GetNumber() const {
+    if (fTyping && fTyping->isHalf)
+        return "";
+    const Letters shown = fMask->Align(GetMasked(), true);
+    VString number = "";
+    for (const Mask::Field& each : fMask->GetFields())
+        number += (each.part == Mask::Part::Decimals ? "." : "") +
+                  ToText(fMask->GetEntered(shown, VRange(each.begin, each.end)));
+    return WriteNumber(number);
+}
+
+// --- Values as databases write them ---
+
+bool VMaskedTextBox::HasEntered(bool isTime) const {
+    const auto fields = fMask->GetFields(isTime ? Mask::Part::Time : Mask::Part::Text);
+    return std::ranges::any_of(fields, [&](const Mask::Field& each) {
+        return !fMask->GetEntered(GetMasked(), VRange(each.begin, each.end)).empty();
+    });
 }
 
 // A day alone is its midnight.
-VString VMaskedTextBox::GetTimestamp() const {
-    const VString date = HasPlacesForDays() ? GetDate() : VString("");
-    const int start = fMask->GetTimeStart();
-    const bool hasTime = GetMaskedText().Substring(start) != fMask->GetEmpty().Substring(start);
-    const VString time = hasTime ? GetTime() : VString("00:00:00");
-    return date.GetEmpty() || time.GetEmpty() ? VString("") : date + " " + time;
-}
-
-bool VMaskedTextBox::SetTimestamp(const VString& timestamp) {
-    if (!HasPlacesForDays())
-        return false;
-    timeInf time;
-    ReadTime(timestamp.Substring(kDateLength), time);
-    const bool hasTime = fMask->CountSeparators(':');
-    return SetDate(timestamp.Left(kDateLength),
-                   hasTime ? " " + FormatOutTimeInfo(&time, fMask->GetTimePattern()) : VString(""));
-}
-
-VString VMaskedTextBox::GetValue(int columnType) const {
-    switch (columnType) {
-    case SQL_DATE: return fMask->CountSeparators(':') ? VString("") : GetDate();
-    case SQL_TIMESTAMP: return GetTimestamp();
-    case SQL_TIME: return GetTime();
-    default: return HasPlacesForNumbers(columnType) ? GetNumber() : VString("");
+VString VMaskedTextBox::GetValue() const {
+    switch (fColumnType) {
+    case SQL_DATE: return HasEntered(true) ? VString("") : GetDate();
+    case SQL_TIME: return HasEntered(false) ? VString("") : GetTime();
+    case SQL_TIMESTAMP: {
+        const VString date = GetDate();
+        const VString time = HasEntered(true) ? GetTime() : VString("00:00:00");
+        return date.GetEmpty() || time.GetEmpty() ? VString("") : date + " " + time;
+    }
+    default: return fMask->IsNumber() && !GetText().GetEmpty() ? GetNumber() : VString("");
     }
 }
 
-bool VMaskedTextBox::SetValue(const VString& value, int columnType) {
-    switch (columnType) {
-    case SQL_DATE: return SetDate(value.Left(kDateLength)) && !GetText().GetEmpty();
-    case SQL_TIMESTAMP: return SetTimestamp(value) && !GetText().GetEmpty();
-    case SQL_TIME: return SetTime(value);
-    default: return HasPlacesForNumbers(columnType) && SetNumber(value);
+bool VMaskedTextBox::SetValue(const VString& value) {
+    VString shown = "";
+    if (fColumnType == SQL_TIME) {
+        shown = ShowTime(value);
+    } else if (IsDateOrTime(fColumnType)) {
+        shown = ShowDate(value.Left(kDateLength));
+        if (fColumnType == SQL_TIMESTAMP && !shown.GetEmpty())
+            shown += " " + ShowTime(value.Substring(kDateLength));
+    } else if (fMask->IsNumber()) {
+        shown = ShowNumber(WriteNumber(value));
     }
+    return !shown.GetEmpty() && SetText(shown);
 }
 
-static bool IsSameTime(const VString& one, const VString& other) {
-    timeInf a, b;
-    return ReadTime(one, a) && ReadTime(other, b) && a.hours == b.hours && a.minutes == b.minutes &&
-           a.seconds == b.seconds && a.fraction == b.fraction;
-}
-
-bool VMaskedTextBox::IsWhole(const VString& value, int columnType) const {
-    const VString shown = GetValue(columnType);
-    if (columnType == SQL_TIME)
-        return IsSameTime(value, shown);
-    if (columnType != SQL_DATE && columnType != SQL_TIMESTAMP)
-        return shown.GetDouble() == value.GetDouble();
-    return shown.Left(kDateLength) == value.Left(kDateLength) &&
-           (HasTime(value) ? IsSameTime(value.Substring(kDateLength), shown.Substring(kDateLength))
-                           : !HasTime(shown));
+// Many databases keep days as the midnight before them, and times with fractions.
+static bool IsSameTime(const std::string& one, const std::string& other) {
+    const auto [a, b] = std::ranges::mismatch(one, other);
+    const std::string rest = std::string(a, one.end()) + std::string(b, other.end());
+    return (a == one.end() || b == other.end()) && rest.find_first_not_of(" 0:.") == rest.npos;
 }
 
 bool VMaskedTextBox::HasAllOf(const VString& text) const {
-    const VString entered = GetText();
-    return text == entered || text == GetColumnText(true) || fMask->DropLiterals(text) == entered;
+    const VString value = GetValue(), entered = GetText();
+    if (!value.GetEmpty() &&
+        (fMask->IsNumber() ? WriteNumber(text) == value
+                           : IsSameTime(text.GetAnsiText(), value.GetAnsiText())))
+        return true;
+    return text == entered || text == GetMaskedText() || text == GetColumnText(true) ||
+           (!fMask->IsNumber() && ToText(fMask->DropLiterals(ToLetters(text))) == entered) ||
+           (!fColumnType && value.GetEmpty());
 }
 
 // --- The column ---
 
 // The part that fits would be another value.
-void VMaskedTextBox::ShowUnfitting(const VString& value, int columnType) {
-    fUnfitting = columnType == SQL_DATE  ? ConvertDate(value, GetDatePattern(GetMaskOrder(), true),
-                                                       VDateOrder::YearMonthDay)
-                 : IsNumeric(columnType) ? Exchange(value, ".", Separators::GetDecimal())
-                                         : value;
+void VMaskedTextBox::ShowUnfitting(const VString& value) {
+    fUnfitting = fColumnType == SQL_DATE  ? ShowDate(value, true)
+                 : IsNumeric(fColumnType) ? ShowNumber(value)
+                                          : value;
     ShowInPlace(GetMaskedText());
 }
 
 // Texts are in their columns as they were entered, without literals. These stay where the rest
 // would come back at other places.
 VString VMaskedTextBox::GetColumnText(bool hasLiterals) const {
-    const VString shown = GetAligned(), entered = fMask->GetEntered(shown);
+    const Letters shown = GetAligned(), entered = fMask->GetEntered(shown);
     if (hasLiterals)
-        return fMask->GetRead(shown);
-    if (fMask->Fill(fMask->GetEmpty(), VRange(0, fMask->GetLength()), entered).shown == shown)
-        return entered;
-    return fMask->GetPoint() < 0 ? VString(fMask->GetRead(shown)) : Exchange(GetNumber(), ".", "");
+        return ToText(fMask->GetRead(shown));
+    if (fMask->IsNumber() && !entered.empty())
+        return ToText(fMask->GetEntered(fMask->Align(shown, true)));
+    const Letters back =
+        fMask->Fill(fMask->GetEmpty(), VRange(0, fMask->GetLength()), entered).shown;
+    return ToText(back == shown ? entered : fMask->GetRead(shown));
 }
 
 class VMaskedTextBox::Binding : public TextBinding {
@@ -291,44 +260,39 @@ public:
 private:
     bool Show(const VDataValue* value) override {
         const VString text = value ? value->GetCHAR() : VString();
-        const int type = GetColumnType();
         const VEventGenerator::Guard lives(fBox);
         bool isWhole;
-        if (text.GetEmpty() || !HasValues(type)) {
+        if (!HasValues() || text.GetEmpty()) {
             isWhole = TextBinding::Show(value);
             if (!lives)
                 return true;
             fHasLiterals = !isWhole && fBox.GetColumnText(true) == text && VDVIsWhole(text);
             isWhole |= fHasLiterals;
         } else {
-            if (!fBox.SetValue(text, type) && lives)
+            if (!fBox.SetValue(text) && lives)
                 fBox.SetText("");
-            isWhole = !lives || fBox.IsWhole(text, type);
+            isWhole = !lives || fBox.HasAllOf(text);
         }
         if (!isWhole)
-            fBox.ShowUnfitting(text, type);
+            fBox.ShowUnfitting(text);
         return isWhole;
     }
 
     // What can't be read as a value of its column is none, and not an empty one.
     bool Write() override {
-        const int type = GetColumnType();
-        if (fBox.GetText().GetEmpty() || !HasValues(type))
-            return IsNumeric(type) ? TextBinding::Write()
-                                   : GetTarget().SetSourceValue(fBox.GetColumnText(fHasLiterals));
-        const VString value = fBox.GetValue(type);
-        return !value.GetEmpty() && GetTarget().SetSourceValue(value);
+        if (!HasValues())
+            return GetTarget().SetSourceValue(fBox.GetColumnText(fHasLiterals));
+        const VString value = fBox.GetValue();
+        return (!value.GetEmpty() || fBox.GetText().GetEmpty()) &&
+               GetTarget().SetSourceValue(value);
     }
 
-    int GetColumnType() {
-        const VDataSource* source = GetDataSource();
-        return source ? source->GetColumn(GetDataColumns()).GetType() : SQL_CHAR;
-    }
     // Whether the mask's text means a value, and isn't just what was entered.
-    bool HasValues(int type) const {
-        return type == SQL_DATE || (type == SQL_TIMESTAMP && fBox.HasPlacesForDays()) ||
-               (type == SQL_TIME && fBox.fMask->CountSeparators(':')) ||
-               (IsNumeric(type) && fBox.HasPlacesForNumbers(type));
+    bool HasValues() {
+        const VDataSource* source = GetDataSource();
+        const int type = source ? source->GetColumn(GetDataColumns()).GetType() : SQL_CHAR;
+        fBox.SetColumnType(type);
+        return IsDateOrTime(type) || (IsNumeric(type) && fBox.fMask->IsNumber());
     }
 
     VMaskedTextBox& fBox;

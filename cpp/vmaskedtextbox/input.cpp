@@ -1,8 +1,8 @@
 // What a masked field makes of keys, characters and the clipboard.
+#include <algorithm>
 #include <string>
 
 #include "mask.h"
-#include "separators.h"
 #include "vapplication.h"
 #include "vmaskedtextbox.h"
 #include "vmessage.h"
@@ -73,32 +73,40 @@ bool VMaskedTextBox::ProcessCharacter(int* position, int character, int step, co
     return true;
 }
 
-// Leaves the caret behind the text.
-void VMaskedTextBox::Replace(const VRange& range, const VString& text) {
-    SetEditSelectionWithDBCS(range);
+// Changes only what differs, since the field scrolls to that.
+void VMaskedTextBox::Change(const Letters& shown, int caret, std::unique_ptr<Typing> typing) {
+    const Letters before = GetMasked();
+    const auto from = std::ranges::mismatch(before, shown).in1 - before.begin();
+    auto to = static_cast<long>(before.size());
+    while (to > from && before[to - 1] == shown[to - 1])
+        --to;
+    const Guard self(*this);
+    SetEditSelectionWithDBCS(VRange(static_cast<int>(from), static_cast<int>(to)));
     fUnfitting = VString();
-    fHasTypedLiterals = false;
+    fTyping = std::move(typing);
     SetModified(true);
-    InsertText(text);
+    InsertText(ToText(shown.substr(from, to - from)));
+    if (!self)
+        return;
+    SetEditSelectionWithDBCS(VRange(caret, caret));
+    ScrollCaret();
 }
 
 void VMaskedTextBox::Empty(const VRange& range) {
-    Replace(range, fMask->GetEmpty(range));
+    Letters shown = GetMasked();
+    const Letters empty = fMask->GetEmpty(range);
+    Change(shown.replace(range.min, empty.size(), empty), range.min);
 }
 
 void VMaskedTextBox::Erase(int position, bool backwards) {
     while (backwards && PositionIsLiteral(position))
         --position;
-    if (position < 0 || position >= fMask->GetLength() || PositionIsLiteral(position))
-        return;
-    const Guard self(*this);
-    Empty(VRange(position, position + 1));
-    if (self)
-        SetEditSelectionWithDBCS(VRange(position, position));
+    if (position >= 0 && position < fMask->GetLength() && !PositionIsLiteral(position))
+        Empty(VRange(position, position + 1));
 }
 
 void VMaskedTextBox::CheckAutoTab() const {
-    if (!fAutoTab || static_cast<int>(GetText().GetLength()) != CountPlaces())
+    if (!fAutoTab || fMask->GetEntered(GetMasked()) != fMask->GetEntered(GetMasked(), true))
         return;
     const HWND next = ::GetNextDlgTabItem(::GetParent(GetHandle()), GetHandle(), FALSE);
     if (VWindow* window = VGetWindow(next))
@@ -110,34 +118,41 @@ void VMaskedTextBox::CheckAutoTab() const {
 // --- Characters ---
 
 // Puts a character into the first place that takes it from the selection on, or goes behind a
-// literal, and empties what else was selected.
-bool VMaskedTextBox::Type(char32_t character) {
-    if (GetReadOnly())
-        return false;
-    const VRange selection = GetEditSelectionWithDBCS();
-    int place = selection.min;
-    if (!ProcessCharacter(&place, character, 1))
-        return false;
-    const Guard self(*this);
-    const bool isGoingOn = fHasTypedLiterals && selection.min == selection.max;
-    if (!PositionIsLiteral(place)) {
-        Letters text = "";
-        text += character;
-        text += fMask->GetEmpty(VRange(place + 1, selection.max));
-        Replace(VRange(place, std::max(place + 1, selection.max)), text);
-    } else {
-        if (selection.min < selection.max)
-            Empty(selection);
-        if (self)
-            Replace(VRange(0, fMask->GetLength()), fMask->CloseUp(GetShownText(), place));
+// literal, and empties what else was selected. The separators of a number are a part of it.
+void VMaskedTextBox::Type(char32_t character) {
+    const VRange selection = GetEditSelectionWithDBCS(), all(0, fMask->GetLength());
+    const bool isGoingOn =
+        fTyping && selection.min == selection.max && selection.min == fTyping->next;
+    Typing typing = isGoingOn ? *fTyping : Typing{GetMasked(), selection.min};
+    if (!isGoingOn) {
+        const Letters empty = fMask->GetEmpty(selection);
+        typing.before.replace(selection.min, empty.size(), empty);
     }
-    if (!self)
-        return true;
-    fHasTypedLiterals = isGoingOn || PositionIsLiteral(place);
-    SetEditSelectionWithDBCS(VRange(place + 1, place + 1));
-    ScrollCaret();
-    CheckAutoTab();
-    return true;
+    typing.all += character;
+    const Letters text = typing.text + character;
+    const VRange places(typing.start, all.max);
+    Mask::Filling filling = fMask->IsNumber()
+                                ? fMask->TypeNumber(typing.before, places, text)
+                                : fMask->Type(typing.before, places, text, fAcceptLiterals);
+    const bool isTaken = filling.left.empty();
+    typing.isHalf = filling.isHalf || (!isTaken && typing.isHalf);
+    if (isTaken)
+        typing.text = text;
+    const Letters date =
+        typing.all == typing.text ? Letters() : ToLetters(ConvertDate(ToText(typing.all)));
+    if (!date.empty())
+        filling = {fMask->Fill(fMask->GetEmpty(), all, date).shown, all.max};
+    if (!isTaken && date.empty()) {
+        if (isGoingOn)
+            *fTyping = typing;
+        Reject();
+        return;
+    }
+    typing.next = filling.next;
+    const Guard self(*this);
+    Change(filling.shown, filling.next, std::make_unique<Typing>(typing));
+    if (self)
+        CheckAutoTab();
 }
 
 bool VMaskedTextBox::ProcessTyped(const VMessage& message, long& result) {
@@ -156,8 +171,8 @@ bool VMaskedTextBox::ProcessTyped(const VMessage& message, long& result) {
     const VString typed = std::exchange(fTypedBytes, VString());
     // Some keyboards have their third characters on Ctrl and Alt.
     const bool isCommand = IsDown(VK_CONTROL) && !IsDown(VK_MENU);
-    const char32_t character = Letters(typed)[0];
-    if (character > 0x7F || (character >= ' ' && !isCommand))
+    const char32_t character = ToLetters(typed)[0];
+    if (!GetReadOnly() && (character > 0x7F || (character >= ' ' && !isCommand)))
         Type(character);
     return true;
 }
@@ -269,50 +284,38 @@ void VMaskedTextBox::Paste() {
 }
 
 VRange VMaskedTextBox::FilterAndInsert(VRange range, VString text) {
-    const Mask::Filling filling = fMask->Fill(GetShownText(), range, text);
+    const Mask::Filling filling = fMask->Fill(GetMasked(), range, ToLetters(text));
     if (!filling.filled && !text.GetEmpty())
         Reject();
     else
-        Replace(VRange(0, fMask->GetLength()), filling.shown);
+        Change(filling.shown, range.max);
     return VRange(filling.next, range.max - 1);
 }
 
-// An amount without decimals ends at the point.
-VRange VMaskedTextBox::GetPastePlaces(int from, const VString& text) const {
-    const int point = fMask->GetPoint();
-    const bool isWhole = text.Position(Separators::GetDecimal()) == VString::kNotFound &&
-                         text.Position(".") == VString::kNotFound;
-    return {from, point > from && isWhole ? point : fMask->GetLength()};
-}
-
-// Whole numbers have no places for decimals, whose digits would make them greater. Those that are
-// 0 may be left out.
-static bool DropDecimals(VString& text) {
-    const VString separator = Separators::GetDecimal();
-    const unsigned long point = text.Position(separator);
-    if (point == VString::kNotFound || text.Position(separator, point + 1) != VString::kNotFound)
-        return true;
-    const std::string decimals = text.Substring(point + 1).GetAnsiText();
-    text = text.Left(point);
-    return decimals.find_first_of("123456789") == decimals.npos;
-}
-
+// A number is pasted whole or not at all, since a part of it would be another one.
 void VMaskedTextBox::PasteText() {
-    VString text = VApplication::GetClipboardText();
-    if (text.GetEmpty())
-        return;
-    if (fMask->IsWholeNumber() && !DropDecimals(text)) {
-        Reject();
+    Letters text = ToLetters(VApplication::GetClipboardText());
+    VRange selection = GetEditSelectionWithDBCS();
+    if (const Letters date = ToLetters(ConvertDate(ToText(text))); !date.empty()) {
+        text = date;
+        selection = VRange(0, fMask->GetLength());
+    }
+    const VRange places(selection.min, fMask->GetLength());
+    Letters shown = GetMasked();
+    const Letters empty = fMask->GetEmpty(selection);
+    shown.replace(selection.min, empty.size(), empty);
+    const bool isNumber = fMask->MeansNumber(text);
+    const Mask::Filling filling =
+        isNumber ? fMask->FillNumber(shown, places, text) : fMask->Fill(shown, places, text);
+    const Letters parts = fMask->IsNumber() ? U"0123456789.,-(" : U".,";
+    const bool isCut = isNumber && filling.left.find_first_of(parts) != Letters::npos;
+    if (!filling.filled || isCut) {
+        if (!text.empty())
+            Reject();
         return;
     }
-    const VRange selection = GetEditSelectionWithDBCS();
     const Guard self(*this);
-    Clear();
-    if (!self)
-        return;
-    FilterAndInsert(GetPastePlaces(selection.min, text), text);
-    if (!self)
-        return;
-    fHasTypedLiterals = text.Position(Separators::GetThousands()) != VString::kNotFound;
-    CheckAutoTab();
+    Change(filling.shown, fMask->GetLength());
+    if (self)
+        CheckAutoTab();
 }

@@ -71,6 +71,7 @@ bool VMaskedTextBox::SetRemoveInputLiterals(bool remove) {
 
 bool VMaskedTextBox::SetDateOrder(VDateOrder order) {
     fDateOrder = order;
+    SetNewPromptStr(fInputMask);
     if (fBinding)
         fBinding->ShowAgain();
     return true;
@@ -92,7 +93,9 @@ bool VMaskedTextBox::SetUsePeriodDateFormat(bool use) {
 }
 
 void VMaskedTextBox::SetNewPromptStr(const VString& mask) {
-    *fMask = Mask(mask, static_cast<unsigned char>(fPromptChar));
+    *fMask =
+        Mask(ToLetters(mask), static_cast<unsigned char>(fPromptChar), fDateOrder, fColumnType);
+    fTyping = nullptr;
 }
 
 bool VMaskedTextBox::SetInputMask(const VString& mask) {
@@ -131,19 +134,28 @@ VString VMaskedTextBox::GetMaskedText() const {
 }
 
 VString VMaskedTextBox::GetText() const {
-    return fMask->GetLength() ? VString(fMask->GetEntered(GetMaskedText())) : GetMaskedText();
+    return fMask->GetLength() ? ToText(fMask->GetEntered(GetMasked())) : GetMaskedText();
+}
+
+Letters VMaskedTextBox::GetMasked() const {
+    return fMask->Fit(GetMaskedText());
+}
+
+// Numbers are typed from the left, and would go on looking like others: 123,4__ for 1,234.
+Letters VMaskedTextBox::GetAligned() const {
+    return fTyping && fTyping->isHalf ? GetMasked() : fMask->Align(GetMasked());
 }
 
 VString VMaskedTextBox::GetFormattedText() const {
     const bool isEmpty = fOutputFormat.GetEmpty() || (GetText().GetEmpty() && !fUseCurrentDate);
-    return isEmpty ? VString("") : FormatString(GetAligned());
+    return isEmpty ? VString("") : FormatString(ToText(GetAligned()));
 }
 
 bool VMaskedTextBox::SetText(const VString& text) {
     const VRange all(0, fMask->GetLength());
     fUnfitting = VString();
-    fHasTypedLiterals = false;
-    Show(fMask->Fill(fMask->GetEmpty(), all, text).shown);
+    fTyping = nullptr;
+    Show(ToText(fMask->Fill(fMask->GetEmpty(), all, ToLetters(text)).shown));
     return true;
 }
 
@@ -190,9 +202,9 @@ void VMaskedTextBox::ShowForFocus() {
         ShowInPlace(GetMaskedText());
 }
 
-// Numbers are typed from the left, and would go on looking like others: 123,4__ for 1,234.
 bool VMaskedTextBox::LostFocusHandler(VMaskedTextBox*, VEventData*) {
-    const VString masked = GetMaskedText(), aligned = GetAligned();
+    const VString masked = GetMaskedText();
+    const VString aligned = fMask->GetLength() ? ToText(GetAligned()) : masked;
     if (aligned != masked || fShowsFormatted != IsShownFormatted())
         ShowInPlace(aligned);
     return false;
