@@ -102,6 +102,7 @@ protected:
 private:
     struct HelpIDs;
 
+    void FindControls();
     bool CreateFrom(const Template& found);
     bool LeavesKey(const VMessage& message) const;
     static VModelessDialog* FindDialog(HWND window);
@@ -112,6 +113,7 @@ private:
     VResourceID fResourceID{0};
     VLink<VCommandButton> fOKButton;
     VLink<VCommandButton> fCancelButton;
+    std::vector<VLink<VControl>> fTemplateControls;  // as they were added, for the next time, too
     std::unique_ptr<HelpIDs> fHelpIDs;
     bool fExpectsTrailByte = false;
 };

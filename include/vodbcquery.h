@@ -328,6 +328,9 @@ private:
         return returnCode == 0 || Check(returnCode, function);
     }
     void NoteFailure(short returnCode, int function) const;
+    // Where the query itself looks whether there is a row, handlers don't hear that there is none.
+    // The number is that of the failures before.
+    void ForgetMissingRows(size_t failures);
     // Takes a reason why something can't be done, of which handlers hear as of the driver's; false.
     bool Refuse(const VString& reason) const;
     // Whether a text can reach the driver as it is.
@@ -402,7 +405,7 @@ private:
     void CheckBeforeRollback();
     void ShowAfterRollback();
     void LoadColumnTargets(VDataTarget* only = nullptr);
-    void FindFirstRow();
+    void FindFirstRow();  // of a query that was just opened
 
     // --- Values and changes ---
 

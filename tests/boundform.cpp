@@ -13,9 +13,12 @@
 #include "vcolor.h"
 #include "vcombobox.h"
 #include "vdatanavigator.h"
+#include "vdialog.h"
 #include "vform.h"
+#include "vgrid.h"
 #include "vlistbox.h"
 #include "vlistview.h"
+#include "vmaskedtextbox.h"
 #include "vodbc.h"
 #include "vtextbox.h"
 #include "windows.h"
@@ -326,6 +329,156 @@ TEST_P(BoundForm, ShowsAndStoresEverything) {
     }
     if (HasFailure())
         std::cerr << steps << "\n" << TellErrors(orders);
+}
+
+// --- Dialogs ---
+
+struct PersonDialog : VDialog {
+    PersonDialog(VQuery& people, VQuery& towns) {
+        VControl* const controls[] = {&name, &born, &kind, &town, &list};
+        for (unsigned int id = 100; VControl * control : controls) {
+            control->SetWindowID(id++);
+            AddControl(control);
+        }
+        born.SetDataColumns("born");
+        born.SetDataSource(&people);
+        name.SetDataColumns("name");
+        name.SetDataSource(&people);
+        kind.SetDataColumns("kind");
+        kind.SetDataSource(&people);
+        town.SetDataColumns("town");
+        town.SetDataSource(&people);
+        town.SetDataLookupColumns("id name");
+        town.SetDataLookupSource(&towns);
+        list.SetDataColumns("name");
+        list.SetDataTrackRow(true);
+        list.SetDataSource(&people);
+        SetEventHandler(VEvents::CreateEvent, this, &PersonDialog::Fill);
+        SetEventHandler(OKEvent, this, &PersonDialog::Accept);
+        SetEventHandler(CancelEvent, this, &PersonDialog::Refuse);
+    }
+    bool Fill(VObject*, VEventData*) {
+        born.SetInputMask("##/##/####");
+        kind.Add("client");
+        kind.Add("friend");
+        return true;
+    }
+    bool Accept(VObject*, VEventData*) {
+        Dismiss(IDOK);
+        return true;
+    }
+    bool Refuse(VObject*, VEventData*) {
+        Dismiss(IDCANCEL);
+        return true;
+    }
+
+    std::string Tell() const {
+        std::string shown;
+        for (const VString& text :
+             {name.GetText(), born.GetMaskedText(), kind.GetText(), town.GetText()})
+            shown += std::string(text.GetAnsiText()) + " ";
+        return shown + list.GetText(list.GetSelected()).GetAnsiText();
+    }
+
+    VTextBox name;
+    VMaskedTextBox born;
+    VComboBox kind, town;
+    VListBox list;
+};
+
+class BoundDialogTest : public VODBCTest {
+protected:
+    BoundDialogTest() {
+        outsider.Run("create table t (id integer primary key, name varchar(20));"
+                     "insert into t values (1, 'Rome'), (2, 'Oslo');"
+                     "create table p (id integer primary key, name varchar(20), born date,"
+                     "                kind varchar(10), town integer);"
+                     "insert into p values (1, 'Ann', '1980-02-03', 'friend', 2),"
+                     "                     (2, 'Bob', '2001-12-24', 'client', 1)");
+        towns.SetSQL("select * from t");
+        people.SetSQL("select * from p");
+        people.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
+        people.Open();
+        people.MoveFirst();
+    }
+    ~BoundDialogTest() override { testing_platform::AnswerDialogs({}); }
+
+    // Returns what the dialog showed, after somebody has typed into one of its fields.
+    static std::string Use(PersonDialog& dialog, VWindow& field, const std::vector<int>& keys) {
+        std::string shown;
+        testing_platform::AnswerDialogs([&](const testing_platform::ModalDialog&) {
+            shown = dialog.Tell();
+            field.SetFocus();
+            testing_platform::Settle();
+            for (const int key : keys)
+                testing_platform::PressKeys({key});
+            return 0;
+        });
+        EXPECT_TRUE(dialog.Create(nullptr, VResourceID("Person")));
+        return shown;
+    }
+
+    VQuery towns{&transaction}, people{&transaction};
+};
+
+TEST_F(BoundDialogTest, LeaveWhatWasTypedInTheQuery) {
+    PersonDialog dialog(people, towns);
+    EXPECT_EQ(Use(dialog, dialog.name, {VK_END, 'A', VK_RETURN}), "Ann 02/03/1980 friend Oslo Ann");
+    ASSERT_EQ(dialog.GetReturnValue(), IDOK);
+    EXPECT_TRUE(people.Update()) << TellErrors(people);
+    EXPECT_EQ(Use(dialog, dialog.town, {VK_UP, VK_ESCAPE}), "Anna 02/03/1980 friend Oslo Anna");
+    ASSERT_EQ(dialog.GetReturnValue(), IDCANCEL);
+    EXPECT_TRUE(people.CancelUpdate());
+
+    // Whatever leaves the row stores it, too, and other dialogs show it as it was typed.
+    PersonDialog other(people, towns);
+    EXPECT_EQ(Use(dialog, dialog.town, {VK_UP, VK_RETURN}), "Anna 02/03/1980 friend Oslo Anna");
+    EXPECT_EQ(Use(other, other.kind, {VK_UP, VK_RETURN}), "Anna 02/03/1980 friend Rome Anna");
+    EXPECT_TRUE(people.MoveNext()) << TellErrors(people);
+    EXPECT_EQ(outsider.Run("select * from p"),
+              "1|Anna|1980-02-03|client|1 2|Bob|2001-12-24|client|1");
+}
+
+TEST_F(BoundDialogTest, LeaveNoHalfTypedDateBehind) {
+    PersonDialog dialog(people, towns);
+    Use(dialog, dialog.born, {VK_HOME, VK_DELETE, VK_RIGHT, VK_DELETE, VK_RETURN});
+    EXPECT_FALSE(people.Update());
+    EXPECT_EQ(TellErrors(people), " What was typed is no value for born.\n");
+    EXPECT_FALSE(people.MoveNext());
+    EXPECT_TRUE(people.CancelUpdate());
+    EXPECT_EQ(Use(dialog, dialog.born, {VK_ESCAPE}), "Ann 02/03/1980 friend Oslo Ann");
+    EXPECT_TRUE(people.MoveNext());
+}
+
+// One letter typed into them would take the place of what can't be seen.
+TEST_F(BoundDialogTest, ProtectWhatNoTextCanShow) {
+    outsider.Run("create table f (id integer primary key, data blob, text varchar(20), ok text);"
+                 "insert into f values (1, x'0010ff14', 'ab' || char(0) || 'cd', 'ok')");
+    people.SetSQL("select * from f");
+    ASSERT_TRUE(people.Open());
+    people.MoveFirst();
+    VForm form;
+    form.Create(nullptr, VRect(0, 0, 400, 300), "files");
+    VGrid grid;
+    grid.Create(&form, VRect(10, 100, 300, 100));
+    grid.SetDataColumns("data text ok");
+    grid.SetDataSource(&people);
+    for (const unsigned int column : {0, 1, 2}) {
+        const bool isText = column == 2;
+        VTextBox field;
+        field.Create(&form, VRect(10, 10, 100, 21));
+        field.SetDataColumns(grid.GetColumnTitle(column));
+        field.SetDataSource(&people);
+        EXPECT_EQ(field.GetReadOnly(), !isText);
+        grid.SetFocus();
+        grid.SetSelected(0, column);
+        for (const int key : std::initializer_list<int>{VK_F2, VK_END, 'X'})
+            testing_platform::PressKeys({key});
+        HandleMessages();
+        EXPECT_EQ(people.GetRowChanged(), isText);
+    }
+    EXPECT_TRUE(people.Update());
+    EXPECT_EQ(outsider.Run("select hex(data), hex(text), ok from f"), "0010FF14|6162006364|okx");
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, BoundForm, testing::Range(1u, 16u));

@@ -199,6 +199,35 @@ TEST_F(VDataTargetTableTest, FetchesAroundAnyRowAndGoesBack) {
     EXPECT_EQ(source.GetCurrentRow(), 13);
 }
 
+TEST(VDataTargetTable, MayLoseItsSourceBetweenTwoRows) {
+    struct Passing : MemorySource {
+        using MemorySource::MemorySource;
+        bool Move(int32_t offset, bool notify, VDSMoveType type, bool events) override {
+            const bool isRow = MemorySource::Move(offset, notify, type, events);
+            if (--moves == 0)
+                delete this;
+            return isRow;
+        }
+        int moves = 0;
+    };
+    for (const int moves : {1, 2, 3}) {
+        auto* source = new Passing{{"Id", SQL_INTEGER}};
+        for (int i = 1; i <= 50; ++i)
+            source->AppendRow({i});
+        VEventGenerator owner;
+        VDataTargetTable target(&owner);
+        target.SetDataKeptRows(10);
+        target.SetDataGuardRows(3);
+        target.SetDataColumns("Id");
+        target.SetDataSource(source);
+        source->Open();
+        target.BindToSource();
+        source->moves = moves;
+        EXPECT_EQ(target.FetchGuardRows(10, true), moves - 1);
+        EXPECT_FALSE(target.GetDataSource());
+    }
+}
+
 TEST_F(VDataTargetTableTest, TakesOnlyTheRowsOfItsWindowFromALoad) {
     SetWindow(21, 30);
     source.Move(2, false, VDSMoveType::Absolute, false);

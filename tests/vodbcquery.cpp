@@ -364,6 +364,20 @@ TEST_F(VODBCEditTest, ReportsThatSomebodyElseHasChangedTheRow) {
     EXPECT_EQ(outsider.Run("select name from customer where id = 5"), "mine");
 }
 
+// What the database computes itself is none of the copied values.
+TEST_F(VODBCEditTest, CopiesARow) {
+    outsider.Run("create table amounts (id integer primary key, net integer, "
+                 "                      gross integer generated always as (net * 2));"
+                 "insert into amounts values (1, 10)");
+    query.SetSQL("select * from amounts");
+    ASSERT_TRUE(query.Open());
+    query.MoveFirst();
+    EXPECT_TRUE(query.GetColumn("gross").GetReadOnly());
+    EXPECT_TRUE(query.Add(true));
+    EXPECT_TRUE(query.Update()) << TellErrors(query);
+    EXPECT_EQ(outsider.Run("select * from amounts"), "1|10|20 2|10|20");
+}
+
 TEST_F(VODBCEditTest, DeletesInALoop) {
     query.SetSQL("select * from customer");
     for (const char* kept : {"3,4,8", "1,9", ""})
@@ -406,7 +420,8 @@ TEST_F(VODBCEditTest, StoresNumbersWithAllTheirDigits) {
         const char* amounts[][2] = {{"1234567890123.45", "1234567890123.45000000"},
                                     {"9007199254740993", "9007199254740993.00000000"},
                                     {"0.00001", "0.00001000"},
-                                    {"0.123456789", "0.123456789"}};
+                                    {"0.123456789", "0.123456789"},
+                                    {"0.00000000012", "0.00000000012"}};
         for (const auto& [typed, shown] : amounts) {
             write(typed, "", "");
             EXPECT_EQ(query.GetValue(1).GetCHAR(), shown);
@@ -1051,6 +1066,59 @@ TEST_F(VODBCEventTest, TellWhatHappens) {
     transaction.Disconnect();
     EXPECT_EQ(events, "QueryCloseEvent DatabaseErrorEvent -1! DisconnectEvent ");
     EXPECT_EQ(TellErrors(query), "37000 [Vantrel][ODBC] near \"nothing\": syntax error\n");
+}
+
+TEST_F(VODBCEventTest, TellWhyNothingIsStored) {
+    const auto type = [this](const char* day) {
+        OpenAtFifth();
+        query.SetValue(3, day);
+        return query.Update();
+    };
+    const auto openEmpty = [this] {
+        query.SetSQL("select * from customer where id > 99");
+        return query.Open() && query.GetEmpty();
+    };
+    const struct {
+        std::function<bool()> act;
+        const char* reason;
+    } cases[] = {
+        {[&] { return type("24.12.25"); },
+         " \"24.12.25\" is no date. Dates are written as 2026-12-31.\n"},
+        {[&] { return type("26-12-24"); },
+         " \"26-12-24\" is no date. Dates are written as 2026-12-31.\n"},
+        {[&] { return type("2026-02-30"); },
+         "22008 [Vantrel][ODBC] There is no such date or time.\n"},
+        {[&] { return type("soon") || query.Delete(); },
+         " The row is being edited. That must be stored or cancelled first.\n"},
+        {[&] { return openEmpty() && query.Update(); },
+         " There is no row. A new one must be added first.\n"},
+        {[&] { return openEmpty() && query.Add() && query.CancelUpdate() && false; }, ""},
+        {[&] {
+             query.Close();
+             query.SetConcurrencyLevel(VQueryConcurrencyLevel::ReadOnly);
+             return openEmpty() && query.Add();
+         },
+         " The rows can only be read.\n"},
+    };
+    std::string reason;
+    react = [&](VEventData*) {
+        reason = TellErrors(query);
+        return false;
+    };
+    Watch(query, DatabaseErrorEvent, DatabaseErrorEvent);
+    for (const auto& [act, expected] : cases) {
+        reason = events = "";
+        EXPECT_FALSE(act()) << expected;
+        EXPECT_EQ(reason, expected);
+        EXPECT_EQ(events.empty(), reason.empty()) << events;
+    }
+}
+
+TEST_F(VODBCEventTest, DoNotKeepADestroyedQueryConnected) {
+    react = [this](VEventData*) { return !query.SetHandle(0); };
+    Watch(query, DisconnectEvent, DisconnectEvent);
+    EXPECT_TRUE(query.Destroy());
+    EXPECT_FALSE(query.GetHandle());
 }
 
 // Forms that show its details count on that.

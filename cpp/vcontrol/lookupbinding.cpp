@@ -45,6 +45,12 @@ VDataValue LookupBinding::GetValue(int index) const {
     return text.GetNull() ? VDataValue() : VDataValue(text);
 }
 
+void LookupBinding::NoteAdded(int item) {
+    if (item >= 0 && !fIsLoading && fItems.GetSelected() < 0 &&
+        GetValue(item).GetCHAR() == GetTarget().GetSourceValue().GetCHAR())
+        ShowAgain();
+}
+
 bool LookupBinding::SetValue(int index, const VDataValue& value) {
     ItemRecord* record = fItems.GetRecord(index);
     if (record) {

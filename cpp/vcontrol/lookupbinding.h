@@ -19,6 +19,8 @@ public:
     // Deletes the choices that came from the other source.
     void RemoveLookupItems();
 
+    // To be told when the program has added one, which may be that of the row.
+    void NoteAdded(int item);
     // To be told when the person has chosen one.
     void NoteChoice() { NoteEdit(fItems.GetSelected() != fShown); }
 

@@ -71,10 +71,21 @@ bool VModelessDialog::ProcessMessage(const VMessage& message, long& result) {
     return VForm::ProcessMessage(message, result);
 }
 
-bool VModelessDialog::ProcessInitDialog() {
+// A window lets its controls go when it ends, but a dialog that is opened again has the same ones.
+void VModelessDialog::FindControls() {
+    for (VControl* control : fTemplateControls)
+        if (control && !control->GetParent() && !control->GetHandle())
+            AddControl(control);
+    fTemplateControls.clear();
     for (VControl* control : GetControls())
-        if (control)
+        if (control) {
+            fTemplateControls.emplace_back(control);
             control->AttachToWindow(::GetDlgItem(GetHandle(), control->GetWindowID()), false, true);
+        }
+}
+
+bool VModelessDialog::ProcessInitDialog() {
+    FindControls();
     const Guard self(*this);
     for (VControl* control : GetControls()) {
         if (control)

@@ -44,7 +44,11 @@ int VItemBox::GetCount() const {
 
 int VItemBox::Add(const VString& text, int index, void* userData, bool sorted) {
     const int added = fItems->Add(text, index, sorted);
-    return added < 0 || SetUserData(added, userData) ? added : -1;
+    if (added >= 0 && !SetUserData(added, userData))
+        return -1;
+    if (fLookup)
+        fLookup->NoteAdded(added);
+    return added;
 }
 
 int VItemBox::Delete(int index) {
@@ -158,6 +162,7 @@ int VItemBox::DataAddLookupItem(const VDataValue& value, const VString& text, in
         return -1;
     const int added = Add(text.GetEmpty() ? value.GetCHAR() : text, index, userData, sorted);
     fLookup->SetValue(added, value);
+    fLookup->NoteAdded(added);
     return added;
 }
 

@@ -1,5 +1,6 @@
 #include "vodbcquery.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "sqlext.h"
@@ -61,6 +62,8 @@ bool VODBCQuery::Check(short returnCode, int function) const {
 }
 
 void VODBCQuery::NoteFailure(short returnCode, int function) const {
+    if (returnCode == SQL_NO_DATA_FOUND && !fReadings.empty())
+        return;  // lists that are filled read to the end
     if (!GetFacade().HasEventHandler(DatabaseErrorEvent) &&
         !VEventGeneratorSpy::CanSpy(&GetFacade()))
         return;
@@ -70,6 +73,14 @@ void VODBCQuery::NoteFailure(short returnCode, int function) const {
     failure.data.ReturnCode = returnCode;
     failure.data.Function = function;
     failure.errors = fErrors;
+}
+
+void VODBCQuery::ForgetMissingRows(size_t failures) {
+    const auto isMissingRow = [](const Failure& failure) {
+        return failure.data.ReturnCode == SQL_NO_DATA_FOUND;
+    };
+    const auto first = fFailures.begin() + std::min(failures, fFailures.size());
+    fFailures.erase(std::remove_if(first, fFailures.end(), isMissingRow), fFailures.end());
 }
 
 bool VODBCQuery::Refuse(const VString& reason) const {

@@ -16,11 +16,12 @@ bool VODBCQuery::GetEmpty() const {
     return fIsBefore && fIsAfter;
 }
 
-// Of a query that was just opened. That there is none is no failure.
 void VODBCQuery::FindFirstRow() {
+    if (!(fState & LoadsTargets))
+        return;
     const size_t failures = fFailures.size();
-    if (fState & LoadsTargets && !MoveNext(true, true) && IsOpen() && !IsOnRow() && fIsBefore)
-        fFailures.resize(std::min(failures, fFailures.size()));
+    MoveNext(true, true);
+    ForgetMissingRows(failures);
 }
 
 int32_t VODBCQuery::GetRowCount(bool count) const {

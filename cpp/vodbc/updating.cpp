@@ -74,7 +74,8 @@ bool VODBCQuery::WriteChanges(Changes& changes) {
         if (change.value.GetType() != VDataType::CHAR)
             continue;
         if (HasShortYear(*change.column, change.value))
-            return Refuse("\"" + change.value.GetCHAR() + "\" is no date with a whole year.");
+            return Refuse("\"" + change.value.GetCHAR() +
+                          "\" is no date. Dates are written as 2026-12-31.");
         if (!CanSend(change.value.GetCHAR())) {
             NoteFailure(SQL_ERROR, 0);
             return false;
@@ -258,8 +259,10 @@ bool VODBCQuery::DoDelete(Operation& operation, bool events, bool notify) {
         Operation move(this);
         return DoMove(move, row, true, type, false);
     };
+    const size_t failures = fFailures.size();
     if (notify && !goTo(fCurrentRow, VDSMoveType::Absolute))
         goTo(0, VDSMoveType::Last);
+    ForgetMissingRows(failures);
     if (notify && events)
         CallEvent(MoveCursorEvent);  // details of the row that is gone would stay otherwise
     return true;

@@ -56,7 +56,9 @@ VDataValue VODBCQuery::ReadValue(const VODBCQueryColumnInfo& column) const {
         fPositionedIndex = -1;
     if (!PositionCursor(fRowsetIndex))
         return {};
-    const int type = column.GetNativeType();
+    // As it will be read from now on, so that it looks the same to whoever has come late.
+    const bool isText = column.GetBound() && column.GetValueType() == VDataType::CHAR;
+    const int type = isText ? VDataType::CHAR : column.GetNativeType();
     if (type == VDataType::CHAR || type == VDataType::BINARY)
         return ReadBytes(column, type);
     VDataValue value;
