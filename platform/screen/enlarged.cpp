@@ -54,8 +54,9 @@ public:
                 static_cast<LONG>(r.right * step) + 2, static_cast<LONG>(r.bottom * step) + 2};
     }
 
-    // Draws a part of the result, which has the screen's pixels.
-    void Resize(const PixelRows& rows, Picture& result, const RECT& part) const {
+    // Draws a part of the result, which has the screen's pixels: smoothly, unless some of them are
+    // transparent.
+    void Resize(const PixelRows& rows, Picture& result, const RECT& part, bool isOpaque) const {
         const double step = rows.scale / fFactor;
         auto imageOf = [](const PixelRows& r) {
             return pixman_image_create_bits_no_clear(PIXMAN_a8r8g8b8, r.width, r.height,
@@ -69,7 +70,7 @@ public:
         pixman_image_set_transform(from, &transform);
         pixman_image_set_repeat(from, PIXMAN_REPEAT_PAD);
         // Each pixel gets a mixture of the four nearest ones, which are about those that it covers.
-        if (step > 1)
+        if (step > 1 && isOpaque)
             pixman_image_set_filter(from, PIXMAN_FILTER_BILINEAR, nullptr, 0);
         pixman_image_composite32(PIXMAN_OP_SRC, from, nullptr, to, part.left, part.top, 0, 0,
                                  part.left, part.top, part.right - part.left,
@@ -80,7 +81,7 @@ public:
     Picture Resize(const PixelRows& rows) const {
         const SIZE size = GetSize(rows);
         Picture result(size.cx, size.cy);
-        Resize(rows, result, {0, 0, result.width, result.height});
+        Resize(rows, result, {0, 0, result.width, result.height}, false);
         return result;
     }
 
@@ -92,8 +93,10 @@ private:
 
 class EnlargedWindow : public HostWindow {
 public:
-    EnlargedWindow(const Enlargement& enlargement, std::unique_ptr<HostWindow> window, RECT bounds)
-        : fEnlargement(enlargement), fWindow(std::move(window)), fAsked(bounds) {}
+    EnlargedWindow(const Enlargement& enlargement, std::unique_ptr<HostWindow> window,
+                   const HostWindowOptions& options)
+        : fEnlargement(enlargement), fWindow(std::move(window)), fIsShaped(options.shaped),
+          fAsked(options.bounds) {}
 
     HostWindow& GetWindow() { return *fWindow; }
 
@@ -128,7 +131,7 @@ public:
             changed = {0, 0, rows.width, rows.height};
         }
         const RECT part = Clipped(fEnlargement.PartOf(changed, rows.scale), fPicture.Rows());
-        fEnlargement.Resize(rows, fPicture, part);
+        fEnlargement.Resize(rows, fPicture, part, !fIsShaped);
         fWindow->Present(fPicture.Rows(), part);
     }
     Picture GetPicture() const override { return fWindow->GetPicture(); }
@@ -146,6 +149,7 @@ public:
 private:
     const Enlargement& fEnlargement;
     const std::unique_ptr<HostWindow> fWindow;
+    const bool fIsShaped;
     mutable std::mutex fMutex;
     RECT fAsked;
     Picture fPicture;  // what is shown, when the screen's pixels are others
@@ -173,8 +177,7 @@ public:
         HostWindowOptions larger = options;
         larger.bounds = fEnlargement.Out(options.bounds);
         larger.owner = EnlargedWindow::Unwrap(options.owner);
-        return std::make_unique<EnlargedWindow>(fEnlargement, fScreen->MakeWindow(larger),
-                                                options.bounds);
+        return std::make_unique<EnlargedWindow>(fEnlargement, fScreen->MakeWindow(larger), options);
     }
     POINT GetPointer() const override { return fEnlargement.In(fScreen->GetPointer()); }
     void MovePointer(POINT position) override { fScreen->MovePointer(fEnlargement.Out(position)); }

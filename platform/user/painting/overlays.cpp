@@ -14,6 +14,7 @@ constexpr uint32_t kOpaque = 0xFF000000;
 struct Overlays {
     std::mutex mutex;
     Picture image;
+    int imageScale = 1;  // of its pixels
     POINT imageCorner{};
     std::vector<RECT> outlines;
     std::vector<std::unique_ptr<HostWindow>> windows;  // of what the person sees
@@ -35,7 +36,8 @@ Picture MakeLine(const RECT& place) {
 
 // Shows a picture in the window at an index. Windows are used again, as moving one flickers less
 // than taking it away and making another one.
-void ShowIn(Overlays& overlays, size_t index, const RECT& place, const Picture& picture) {
+void ShowIn(Overlays& overlays, size_t index, const RECT& place, const Picture& picture,
+            int scale = 1) {
     if (index == overlays.windows.size()) {
         overlays.windows.push_back(Screen::Get().MakeWindow(
             {.bounds = place, .popup = true, .passed = true, .shaped = true}));
@@ -43,7 +45,9 @@ void ShowIn(Overlays& overlays, size_t index, const RECT& place, const Picture& 
     }
     HostWindow& window = *overlays.windows[index];
     window.SetBounds(place);
-    window.Present(picture.Rows(), {0, 0, picture.width, picture.height});
+    PixelRows rows = picture.Rows();
+    rows.scale = scale;
+    window.Present(rows, {0, 0, picture.width, picture.height});
     window.SetState(HostWindowState::Normal);
 }
 
@@ -61,10 +65,13 @@ void ToggleOutline(const RECT& outline) {
 }
 
 void FloatImage(const Icon* image, POINT corner) {
+    const int scale = Screen::Get().GetFineness();
+    const Icon* finer = image && scale > 1 ? image->GetFiner(scale) : nullptr;
     Overlays& overlays = GetOverlays();
     {
         std::lock_guard lock(overlays.mutex);
-        overlays.image = image ? PictureOf(image->GetDescription()) : Picture();
+        overlays.image = image ? PictureOf((finer ? finer : image)->GetDescription()) : Picture();
+        overlays.imageScale = finer ? scale : 1;
         overlays.imageCorner = corner;
     }
     PresentOverlaysSoon();
@@ -76,8 +83,11 @@ void PresentOverlays() {
     size_t count = 0;
     if (const Picture& image = overlays.image; image.width) {
         const POINT corner = overlays.imageCorner;
-        ShowIn(overlays, count++,
-               {corner.x, corner.y, corner.x + image.width, corner.y + image.height}, image);
+        const int scale = overlays.imageScale;
+        ShowIn(
+            overlays, count++,
+            {corner.x, corner.y, corner.x + image.width / scale, corner.y + image.height / scale},
+            image, scale);
     }
     for (const RECT& r : overlays.outlines)
         for (const RECT& side : GetSides(r))
