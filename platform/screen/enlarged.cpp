@@ -13,6 +13,48 @@
 namespace platform {
 namespace {
 
+// The same picture with twice as many pixels in each direction: its slanted edges get finer steps.
+Picture Doubled(const Picture& picture) {
+    const auto at = [&](int x, int y) {
+        const bool isInside = x >= 0 && y >= 0 && x < picture.width && y < picture.height;
+        return isInside ? picture.pixels[size_t(y) * picture.width + x] : 0;
+    };
+    Picture result(2 * picture.width, 2 * picture.height);
+    for (int y = 0; y < result.height; y++)
+        for (int x = 0; x < result.width; x++) {
+            // The neighbours at the pixel's own corner, and the opposite ones.
+            const int column = x / 2, row = y / 2, across = x % 2 ? 1 : -1, down = y % 2 ? 1 : -1;
+            const uint32_t beside = at(column + across, row), below = at(column, row + down);
+            const bool isEdge = beside == below && beside != at(column - across, row) &&
+                                below != at(column, row - down);
+            result.At(x, y) = isEdge ? beside : at(column, row);
+        }
+    return result;
+}
+
+// A picture in a smaller size, with the mean of the colours and opacities of its pixels.
+Picture Reduced(const Picture& picture, double factor) {
+    Picture result(static_cast<int>(picture.width * factor),
+                   static_cast<int>(picture.height * factor));
+    for (int y = 0; y < result.height; y++)
+        for (int x = 0; x < result.width; x++) {
+            uint32_t count = 0, opacity = 0, colors[3] = {};
+            for (int row = static_cast<int>(y / factor); row < (y + 1) / factor; row++)
+                for (int column = static_cast<int>(x / factor); column < (x + 1) / factor;
+                     column++) {
+                    const uint32_t pixel = picture.pixels[size_t(row) * picture.width + column];
+                    count++;
+                    opacity += pixel >> 24;
+                    for (int i = 0; i < 3; i++)
+                        colors[i] += (pixel >> 8 * i & 0xFF) * (pixel >> 24);
+                }
+            uint32_t& mean = result.At(x, y) = opacity / count << 24;
+            for (int i = 0; opacity && i < 3; i++)
+                mean |= colors[i] / opacity << 8 * i;
+        }
+    return result;
+}
+
 class Enlargement {
 public:
     Enlargement(double factor, POINT origin)
@@ -78,11 +120,9 @@ public:
         pixman_image_unref(from);
         pixman_image_unref(to);
     }
-    Picture Resize(const PixelRows& rows) const {
-        const SIZE size = GetSize(rows);
-        Picture result(size.cx, size.cy);
-        Resize(rows, result, {0, 0, result.width, result.height}, false);
-        return result;
+    // For pointers, which are drawn with few pixels.
+    Picture Resize(const Picture& picture) const {
+        return fFactor == 1 ? picture : Reduced(Doubled(Doubled(picture)), fFactor / 4);
     }
 
 private:
@@ -186,7 +226,7 @@ public:
         if (picture.pixels.empty())
             return fScreen->SetPointerShape(shape);
         fScreen->SetPointerShape(
-            {fEnlargement.Resize(picture.Rows()),
+            {fEnlargement.Resize(picture),
              {fEnlargement.Out(shape.hotSpot.x), fEnlargement.Out(shape.hotSpot.y)}});
     }
     void ConfinePointer(const RECT* bounds) override {
