@@ -120,13 +120,7 @@ void ComboBox::Create(const CREATESTRUCT& record) {
 
 void ComboBox::Measure() {
     constexpr int kRoom = 2;
-    const HDC dc = GetDC(window);
-    const HGDIOBJ before = SelectObject(dc, font ? font : look::GetFont());
-    TEXTMETRIC metrics{};
-    GetTextMetrics(dc, &metrics);
-    SelectObject(dc, before);
-    ReleaseDC(window, dc);
-    int height = metrics.tmHeight + kRoom;
+    int height = MeasureLine() + kRoom;
     if (IsDrawnByProgram()) {
         const UINT id = GetDlgCtrlID(window);
         MEASUREITEMSTRUCT measure{

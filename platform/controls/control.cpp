@@ -144,6 +144,16 @@ std::string Control::GetText() const {
     return text;
 }
 
+int Control::MeasureLine() const {
+    const HDC dc = GetDC(window);
+    const HGDIOBJ before = SelectObject(dc, font ? font : look::GetFont());
+    TEXTMETRIC metrics{};
+    GetTextMetrics(dc, &metrics);
+    SelectObject(dc, before);
+    ReleaseDC(window, dc);
+    return metrics.tmHeight;
+}
+
 HBRUSH Control::Paint(HDC dc) {
     RECT area;
     GetClientRect(window, &area);

@@ -61,6 +61,7 @@ protected:
     std::optional<int> FindScrolled(int bar, int code, int position, int line, int page = 0) const;
 
     std::string GetText() const;
+    int MeasureLine() const;  // the height of a line in its font
 
     const HWND window;
     HFONT font = nullptr;  // null for the system's own

@@ -63,7 +63,7 @@ namespace {
 
 constexpr int kNone = -1;
 constexpr int kMargin = 5;
-constexpr int kHeight = 22;
+constexpr int kLeastHeight = 22;
 
 class Header : public Control {
 public:
@@ -443,7 +443,9 @@ LRESULT Header::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     case HDM_LAYOUT: {
         auto& layout = *reinterpret_cast<HDLAYOUT*>(lParam);
         RECT& area = *layout.prc;
-        const int height = GetStyle() & HDS_HIDDEN ? 0 : kHeight;
+        constexpr int kRoom = 9;
+        const int height =
+            GetStyle() & HDS_HIDDEN ? 0 : std::max(MeasureLine() + kRoom, kLeastHeight);
         *layout.pwpos = {window,
                          nullptr,
                          area.left,

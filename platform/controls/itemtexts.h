@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "kernel/text.h"
+#include "user/messages/queue.h"
 #include "winnls.h"
 #include "winuser.h"
 
@@ -34,9 +35,10 @@ private:
 // The letters that a person types to find an item.
 class TypedLetters {
 public:
-    // Letters that come soon after each other are the beginning of one text; the same letter again
-    // and again goes on to the next item. Calls find(beginning, goesOn), which chooses an item and
-    // tells whether there was one, and may begin with the present one unless it goes on.
+    // Letters that come soon after each other, with nothing else in between, are the beginning of
+    // one text; the same letter again and again goes on to the next item. Calls find(beginning,
+    // goesOn), which chooses an item and tells whether there was one, and may begin with the
+    // present one unless it goes on.
     template <class Find>
     void Add(char byte, Find find) {
         if (static_cast<BYTE>(byte) < ' ')
@@ -47,6 +49,7 @@ public:
         if (!IsGoingOn())
             fLetters.clear();
         fLastTime = GetMessageTime();
+        fInterruptions = CurrentQueue().GetInput()->interruptions;
         if (fLetters.empty() && letter == " ")
             return;
         fLetters += letter;
@@ -63,13 +66,18 @@ public:
     // Whether the next letter is still one of the same text.
     bool IsGoingOn() const {
         constexpr DWORD kPatience = 1000;
-        return !fLetters.empty() && GetMessageTime() - fLastTime <= kPatience;
+        return !fLetters.empty() && GetMessageTime() - fLastTime <= kPatience &&
+               fInterruptions == CurrentQueue().GetInput()->interruptions;
     }
+
+    // To be called when something else has chosen an item, or the list opens or closes.
+    void End() { fLetters.clear(); }
 
 private:
     CharacterBytes fBytes;
     std::string fLetters;
     DWORD fLastTime = 0;
+    unsigned fInterruptions = 0;  // when the last one came
 };
 
 }  // namespace platform

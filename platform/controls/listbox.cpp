@@ -332,14 +332,8 @@ LRESULT ListBox::CopySelection(int most, int* indexes) {
 // --- Place ---
 
 void ListBox::Measure() {
-    const HDC dc = GetDC(window);
-    const HGDIOBJ before = SelectObject(dc, font ? font : look::GetFont());
-    TEXTMETRIC metrics{};
-    GetTextMetrics(dc, &metrics);
-    SelectObject(dc, before);
-    ReleaseDC(window, dc);
     constexpr int kRoom = 5;
-    fTextHeight = metrics.tmHeight;
+    fTextHeight = MeasureLine();
     if (!IsDrawnByProgram())
         fItemHeight = fTextHeight + kRoom;
 }
@@ -713,8 +707,10 @@ void ListBox::DragTo(POINT place) {
     } else {
         KillTimer(window, 1);
     }
+    if (!fItems.GetCount())
+        return;
     index = std::clamp(index, 0, fItems.GetCount() - 1);
-    if (!IsItem(index) || index == fCaret)
+    if (index == fCaret)
         return;
     if (!IsMultiple())
         return Select(index);
@@ -830,6 +826,8 @@ LRESULT ListBox::HandleSelection(UINT message, WPARAM wParam, LPARAM lParam) {
     case LB_SETCURSEL:
         if (IsMultiple() || (index != kNone && !IsItem(index)))
             return LB_ERR;
+        if (index != fSelected)
+            fTyped.End();
         Select(index);
         return index;
     case LB_SELECTSTRING: {
@@ -950,6 +948,7 @@ LRESULT ListBox::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         UpdateBars();
         Redraw();
         return 0;
+    case WM_SHOWWINDOW: fTyped.End(); break;
     case WM_SETFONT:
         Control::Handle(message, wParam, lParam);
         Measure();

@@ -81,13 +81,7 @@ void StatusBar::FitParent() {
     RECT area;
     if (GetStyle() & CCS_NORESIZE || !GetClientRect(GetParent(window), &area))
         return;
-    const HDC dc = GetDC(window);
-    const HGDIOBJ before = SelectObject(dc, font ? font : look::GetFont());
-    TEXTMETRIC metrics{};
-    GetTextMetrics(dc, &metrics);
-    SelectObject(dc, before);
-    ReleaseDC(window, dc);
-    const int height = std::max<int>(metrics.tmHeight + kRoom, fLeastHeight);
+    const int height = std::max(MeasureLine() + kRoom, fLeastHeight);
     SetWindowPos(window, nullptr, 0, area.bottom - height, area.right, height,
                  SWP_NOZORDER | SWP_NOACTIVATE);
 }

@@ -158,13 +158,7 @@ void TabControl::Change() {
 }
 
 int TabControl::GetAutomaticHeight() const {
-    const HDC dc = GetDC(window);
-    const HGDIOBJ before = SelectObject(dc, font ? font : look::GetFont());
-    TEXTMETRIC metrics{};
-    GetTextMetrics(dc, &metrics);
-    SelectObject(dc, before);
-    ReleaseDC(window, dc);
-    return std::max(metrics.tmHeight, GetImageSize().cy) + 2 * fPadding.cy + kLine;
+    return std::max<int>(MeasureLine(), GetImageSize().cy) + 2 * fPadding.cy + kLine;
 }
 
 SIZE TabControl::GetImageSize() const {

@@ -360,6 +360,13 @@ LRESULT Trackbar::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_MOUSELEAVE: PointAt(false); return 0;
     case WM_LBUTTONUP:
     case WM_CAPTURECHANGED: Release(); return 0;
+    // A value should not change because somebody scrolls the form.
+    case WM_MOUSEWHEEL:
+        if (!HasFocus())
+            break;
+        Step(static_cast<SHORT>(HIWORD(wParam)) > 0 ? SB_LINEUP : SB_LINEDOWN);
+        Tell(SB_ENDSCROLL);
+        return 0;
     case WM_TIMER:
         SetTimer(window, 1, kRepeat, nullptr);
         PageToPointer();
@@ -367,8 +374,9 @@ LRESULT Trackbar::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     // What the library passes on after it has told its handlers.
     case WM_HSCROLL:
     case WM_VSCROLL: return 0;
-    default: return HandleNumbers(message, wParam, lParam);
+    default: break;
     }
+    return HandleNumbers(message, wParam, lParam);
 }
 
 }  // namespace

@@ -152,6 +152,20 @@ TEST_F(HeaderTest, PlacesAreTold) {
     }
 }
 
+TEST_F(HeaderTest, HasRoomForItsFont) {
+    const HFONT large = CreateFont(40, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, "");
+    for (const HFONT font : {HFONT(), large}) {
+        SendMessage(header, WM_SETFONT, reinterpret_cast<WPARAM>(font), 0);
+        RECT area{0, 0, 300, 100};
+        WINDOWPOS place{};
+        HDLAYOUT layout{&area, &place};
+        SendMessage(header, HDM_LAYOUT, 0, ToLong(&layout));
+        EXPECT_EQ(place.cy, font ? 49 : 22);
+        EXPECT_EQ(area.top, place.cy);
+    }
+    DeleteObject(large);
+}
+
 TEST_F(HeaderTest, OneClickIsToldOnce) {
     Click(At(120));
     EXPECT_EQ(Take(), "click 1;");

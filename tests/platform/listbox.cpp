@@ -192,11 +192,39 @@ TEST_F(ListBoxTest, KeysAndLettersChooseOne) {
     EXPECT_EQ(type("b"), "Banana");
     EXPECT_EQ(type("lu"), "Blueberry") << "letters add up";
     Send(LB_SETCURSEL, 0);
-    Sleep(1100);
-    EXPECT_EQ(type("b"), "Banana");
+    EXPECT_EQ(type("b"), "Banana") << "the program has chosen, too";
     EXPECT_EQ(type("b"), "Blackberry") << "the same letter goes on";
     EXPECT_EQ(type("b"), "Blueberry");
     EXPECT_EQ(type("b"), "Banana");
+}
+
+TEST_F(ListBoxTest, LettersAreOneTextUntilSomethingElseIsDone) {
+    Make(0, {"Bee", "Lion", "Blackbird"});
+    SetFocus(list);
+    const struct {
+        std::function<void()> step;
+        const char* chosen;
+    } cases[] = {
+        {[] {}, "Blackbird"},
+        {[] { PressKeys({VK_SHIFT}); }, "Blackbird"},
+        {[] { PressKeys({VK_RETURN}); }, "Lion"},
+        {[] { PressKeys({VK_INSERT}); }, "Lion"},
+        {[&] {
+             SetFocus(parent);
+             SetFocus(list);
+         },
+         "Lion"},
+        {[&] { Send(LB_SETCURSEL, 0); }, "Lion"},
+    };
+    for (size_t i = 0; i < std::size(cases); ++i) {
+        PressKeys({VK_HOME});
+        Type("b");
+        Settle();
+        cases[i].step();
+        Type("l");
+        Settle();
+        EXPECT_EQ(GetText(static_cast<int>(Send(LB_GETCURSEL))), cases[i].chosen) << i;
+    }
 }
 
 TEST_F(ListBoxTest, ItemsAddedWithoutPaintingCanBeScrolled) {
@@ -246,6 +274,17 @@ TEST_F(ListBoxTest, ThePointerChoosesDragsAndScrolls) {
     Take();
     Click(At(5));
     EXPECT_EQ(Take(), Numbers());
+
+    // The program may empty the list under the pointer.
+    MovePointer(At(1).x, At(1).y);
+    PressButton(VK_LBUTTON);
+    Settle();
+    Send(LB_RESETCONTENT);
+    MovePointer(At(2).x, At(2).y);
+    Settle();
+    ReleaseButton(VK_LBUTTON);
+    Take();
+    EXPECT_EQ(Send(LB_GETCURSEL), LB_ERR);
 }
 
 TEST_F(ListBoxTest, ManyAreSelectedByShiftAndControl) {

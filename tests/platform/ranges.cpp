@@ -66,6 +66,20 @@ TEST_F(SliderTest, IsMovedByKeys) {
     }
 }
 
+// Its value doesn't change when somebody only scrolls the form.
+TEST_F(SliderTest, TheWheelMovesTheOneThatIsUsed) {
+    MakeSlider();
+    MovePointer(GetKnob().x, GetKnob().y);
+    TurnWheel(-1);
+    EXPECT_EQ(Take(), "");
+    SetFocus(control);
+    TurnWheel(-1);
+    EXPECT_EQ(Take(), "across1:0 across8:0");
+    TurnWheel(1);
+    EXPECT_EQ(Take(), "across0:0 across8:0");
+    EXPECT_EQ(GetPosition(), 0);
+}
+
 TEST_F(SliderTest, IsDraggedAndPaged) {
     for (DWORD style : {TBS_HORZ, TBS_VERT}) {
         MakeSlider(style);

@@ -204,6 +204,11 @@ TEST_F(TreeViewTest, KeysMoveOpenAndClose) {
         {{VK_SHIFT, VK_F10}, "Customers", "menu"},
         {{'B'}, "Baker", "choosing chosen"},
         {{'I'}, "Baker", ""},  // nothing begins with "bi"
+        {{VK_HOME}, "Customers", "choosing chosen"},
+        {{'C'}, "Customers", ""},
+        {{VK_SUBTRACT}, "Customers", "opening opened"},  // and is no part of a text
+        {{VK_ADD}, "Customers", "opening opened"},
+        {{VK_DOWN}, "Baker", "choosing chosen"},
         {{VK_BACK}, "Customers", "choosing chosen"},
     };
     Take();

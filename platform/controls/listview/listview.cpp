@@ -78,6 +78,8 @@ LRESULT ListView::HandleItems(UINT message, WPARAM wParam, LPARAM lParam) {
     case LVM_GETITEMSTATE:
         return Has(index) ? Show(index, 0, LVIF_STATE).state & static_cast<UINT>(lParam) : 0;
     case LVM_SETITEMSTATE:
+        if (index != fFocus && item->state & item->stateMask & LVIS_FOCUSED)
+            fLetters.End();
         return index == kNoItem ? SetAllStates(item->state, item->stateMask)
                                 : SetState(index, item->state, item->stateMask);
     case LVM_GETCALLBACKMASK: return fAsked;

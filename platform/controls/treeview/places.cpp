@@ -54,9 +54,7 @@ void TreeView::Measure() {
     constexpr int kRoom = 5, kImageRoom = 2;
     if (fBold)
         DeleteObject(std::exchange(fBold, nullptr));
-    TEXTMETRIC metrics{};
-    GetTextMetrics(Ruler(window, font).dc, &metrics);
-    fTextHeight = metrics.tmHeight;
+    fTextHeight = MeasureLine();
     const int imageHeight =
         std::max(GetImageSize(fImages).cy, GetImageSize(fStateImages).cy) + kImageRoom;
     fRowHeight = std::max(fTextHeight + kRoom, imageHeight);

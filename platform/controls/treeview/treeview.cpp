@@ -386,6 +386,8 @@ LRESULT TreeView::HandleItems(UINT message, WPARAM wParam, LPARAM lParam) {
     case TVM_GETNEXTITEM: return reinterpret_cast<LRESULT>(GetNeighbour(wParam, item));
     case TVM_EXPAND: return Expand(item, static_cast<UINT>(wParam));
     case TVM_SELECTITEM:
+        if (wParam == TVGN_CARET && item != fCaret)
+            fTyped.End();
         return wParam == TVGN_CARET          ? Select(item)
                : wParam == TVGN_DROPHILITE   ? Mark(item)
                : wParam == TVGN_FIRSTVISIBLE ? ShowFirst(item)

@@ -153,6 +153,7 @@ void Focus(Window* window) {
     const HWND before = input.focus.exchange(next);
     if (before == next)
         return;
+    ++input.interruptions;
     if (window)
         RedrawBordersAround(*window);
     if (Ref<Window> loser = before ? FindWindowOf(before) : nullptr) {

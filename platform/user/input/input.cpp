@@ -42,6 +42,12 @@ void Apply(const RawInput& input, KeyTable& keys) {
         set(KeyOf(change->button), change->pressed);
 }
 
+// Whether a key is pressed to do something, and not as a part of a text.
+bool IsCommand(int key) {
+    return (key >= VK_BACK && key <= VK_RETURN) || key == VK_ESCAPE ||
+           (key >= VK_PRIOR && key <= VK_HELP) || (key >= VK_F1 && key <= VK_F24) || key == VK_APPS;
+}
+
 DWORD BitsOf(const RawInput& input) {
     constexpr DWORD kBits[] = {QS_MOUSEMOVE, QS_MOUSEBUTTON, QS_MOUSEBUTTON, QS_KEY};
     return kBits[input.what.index()];
@@ -169,6 +175,7 @@ bool InputState::Remove(const RawInput& input) {
     Apply(input, fKeys);
     if (auto* key = std::get_if<KeyInput>(&input.what)) {
         fLastKey = *key;
+        interruptions += key->pressed && IsCommand(key->virtualKey);
         const int other = key->virtualKey == VK_MENU ? VK_CONTROL : VK_SHIFT;
         if (key->pressed)
             isMenuKeyAlone =
@@ -177,6 +184,7 @@ bool InputState::Remove(const RawInput& input) {
             isMenuKeyAlone = false;
     } else if (std::holds_alternative<ButtonChange>(input.what)) {
         isMenuKeyAlone = false;
+        ++interruptions;
     }
     return true;
 }

@@ -83,6 +83,10 @@ public:
     // Whether Alt or F10 has been pressed and nothing else since: its release opens the menu.
     std::atomic<bool> isMenuKeyAlone = false;
 
+    // Counts what ends a text that is being typed: keys that aren't part of one, clicks, and a
+    // change of the focus.
+    std::atomic<unsigned> interruptions = 0;
+
     // What the pointer was over when the thread last took a message of it, and whether the window
     // wants to hear that it has left.
     struct Pointed {
