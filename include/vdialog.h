@@ -80,6 +80,10 @@ public:
     // What closing does unless a handler returns true.
     virtual bool DialogCloseEventHandler(VModelessDialog* source, VEventData* data);
 
+    // For controls that want all keys, of one that neither they nor their handlers take: does what
+    // it does elsewhere in the dialog around them. False where there is none.
+    static bool HandleKey(const VWindow& control, unsigned int key);
+
     // The procedure of all dialogs of the library.
     static long DialogProcedure(HWND handle, UINT message, WPARAM wParam, LPARAM lParam);
 
@@ -106,6 +110,7 @@ private:
     bool CreateFrom(const Template& found);
     bool LeavesKey(const VMessage& message) const;
     static VModelessDialog* FindDialog(HWND window);
+    static VModelessDialog* FindDialogFor(const VMessage& message);
     bool ProcessInitDialog();
     bool ProcessDialogCommand(const VMessage& message, long& result);
     bool Choose(VCommandButton* button, VEventID event, const VMessage& message, long& result);

@@ -172,13 +172,18 @@ TEST_F(DialogTest, ClosesUnlessAHandlerMinds) {
 
 TEST_F(DialogTest, KnowsItsOwnClassesByTheNamesOfOtherProcesses) {
     VModelessDialog dialog(&owner);
-    VWindow::GetRegisteredClassName("VWindow");
     ASSERT_TRUE(dialog.Create(&owner, VResourceID("Foreign")));
     char name[100] = "";
     GetClassName(GetDlgItem(dialog.GetHandle(), 100), name, sizeof name);
     EXPECT_EQ(VWindow::GetRegisteredClassName("VWindow"), name);
     VWindow text(&dialog, 102);
     EXPECT_EQ(text.GetHelpID(), 702);
+}
+
+TEST(FirstDialogTest, HasWindowsOfTheLibraryBeforeTheProgram) {
+    ON_SYSTEM({.locale = 0x0409});
+    VModelessDialog dialog;
+    EXPECT_TRUE(dialog.Create(nullptr, VResourceID("Foreign")));
 }
 
 // --- Modal ones ---

@@ -202,6 +202,26 @@ TEST_F(BoundListBoxTest, GoesAlongWithTheCurrentRow) {
     EXPECT_EQ(name.GetText(), "one");
 }
 
+TEST_F(BoundListBoxTest, MayEndWhenItsRowIsShownElsewhere) {
+    auto doomed = std::make_unique<VListBox>();
+    doomed->Create(&form, VRect(10, 150, 100, 60));
+    doomed->SetDataColumns("Name Id");
+    doomed->SetDataTrackRow(true);
+    doomed->SetDataSource(&rows);
+    rows.Close();
+    rows.Open();
+    rows.MoveFirst();
+    Events events;
+    events.On(name, DataAvailableEvent, [&](auto&) {
+        doomed.reset();
+        return false;
+    });
+    doomed->SetFocus();
+    testing_platform::PressKeys({VK_DOWN});
+    HandleMessages();
+    EXPECT_FALSE(doomed);
+}
+
 TEST_F(BoundListBoxTest, ShowsNewAndDeletedRows) {
     rows.Add();
     EXPECT_EQ(box.GetCount(), 5);

@@ -221,6 +221,17 @@ TEST_F(BoundListViewTest, ShowsRowsAndGoesAlongWithTheCurrentOne) {
     EXPECT_EQ(Join(view), "n1 n2 n3");
 }
 
+TEST_F(BoundListViewTest, IsBoundBeforeItHasAWindow) {
+    VListView early;
+    EXPECT_TRUE(early.SetDataColumns("Name Id"));
+    EXPECT_TRUE(early.SetDataTrackRow(true));
+    EXPECT_TRUE(early.SetDataSource(&rows));
+    early.Create(&form, VRect(10, 10, 400, 200), "", view.GetStyle(), 0);
+    Open(3);
+    EXPECT_EQ(Join(early), "n1 n2 n3");
+    EXPECT_EQ(early.GetColumnText(1), "Id");
+}
+
 TEST_F(BoundListViewTest, ItemsKeepTheirRowsWhenTheyAreSorted) {
     Open(5);
     for (long i = 0; i < view.GetCount(); ++i)

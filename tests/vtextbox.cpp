@@ -33,6 +33,15 @@ struct VTextBoxTest : testing::Test {
     VTextBox box;
 };
 
+// The display may tell of a fast one by a single move.
+TEST_F(VTextBoxTest, ADragSelects) {
+    box.SetText("oranges");
+    const VRect place = box.GetClientRectangle(true);
+    testing_platform::Drag({place.x + 1, place.y + 8}, {place.x + 150, place.y + 8});
+    HandleMessages();
+    EXPECT_EQ(box.GetEditSelection().max, 7);
+}
+
 TEST_F(VTextBoxTest, TellsAndChangesItsText) {
     VTextBox notes;
     ASSERT_TRUE(notes.Create(&form, VRect(10, 40, 200, 100), "", kLines, 0));

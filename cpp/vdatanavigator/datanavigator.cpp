@@ -60,7 +60,7 @@ VStyle VDataNavigator::GetDefaultExtendedStyle() const {
 }
 
 const char* VDataNavigator::InitializeClass() {
-    return RegisterWindowClass("VDNav", CS_VREDRAW | CS_HREDRAW | CS_DBLCLKS | CS_GLOBALCLASS);
+    return RegisterWindowClass("VDNav");
 }
 
 unsigned long VDataNavigator::GetDialogCode(unsigned int, long) {

@@ -197,6 +197,26 @@ VModelessDialog* VModelessDialog::FindDialog(HWND window) {
     return nullptr;
 }
 
+// The one that a message leads through, or whose buttons it chooses.
+VModelessDialog* VModelessDialog::FindDialogFor(const VMessage& message) {
+    VModelessDialog* dialog = FindDialog(message.window);
+    while (dialog && dialog->LeavesKey(message))
+        dialog = FindDialog(::GetParent(dialog->GetHandle()));
+    return dialog;
+}
+
+// The dialog's own window leaves it all keys.
+bool VModelessDialog::HandleKey(const VWindow& control, unsigned int key) {
+    VMessage message(WM_KEYDOWN, key, 0);
+    message.window = control.GetHandle();
+    const VModelessDialog* dialog = FindDialogFor(message);
+    if (!dialog)
+        return false;
+    message.window = dialog->GetHandle();
+    MSG offered = message.GetMSG();
+    return ::IsDialogMessage(dialog->GetHandle(), &offered);
+}
+
 // Characters of two bytes come in two messages, and neither may be taken for a shortcut.
 bool VModelessDialog::DialogFilter(VMessageFilterData* message) {
     const UINT number = message->message;
@@ -204,10 +224,7 @@ bool VModelessDialog::DialogFilter(VMessageFilterData* message) {
     const bool isMouse = number >= WM_MOUSEFIRST && number <= WM_MBUTTONDBLCLK;
     if ((!isKey && !isMouse) || !GetHandle() || ::GetCapture())
         return false;
-    const VModelessDialog* responsible = FindDialog(message->window);
-    while (responsible && responsible->LeavesKey(*message))
-        responsible = FindDialog(::GetParent(responsible->GetHandle()));
-    if (responsible != this)
+    if (FindDialogFor(*message) != this)
         return false;
     if (number == WM_CHAR) {
         if (std::exchange(fExpectsTrailByte, false))

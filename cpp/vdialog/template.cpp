@@ -4,6 +4,7 @@
 
 #include "vapplication/system.h"
 #include "vresourceid/reader.h"
+#include "vwindow/classes.h"
 #include "winuser.h"
 
 namespace {
@@ -192,13 +193,13 @@ bool IsHexDigit(char16_t unit) {
 }
 
 // Names of the library's classes end with the numbers of a process and a module. Whether it was
-// one.
+// one. The first window of that class may be the one in the dialog.
 bool UseOwnClass(Name& name) {
     if (name.front() == kIsNumber || name.size() <= kDigits + 1 ||
         !std::all_of(name.end() - 1 - kDigits, name.end() - 1, IsHexDigit))
         return false;
     const VString logicalName(name.data(), name.size() - 1 - kDigits);
-    name = VWindow::GetRegisteredClassName(logicalName).GetUnicodeText();
+    name = VString(RegisterWindowClass(logicalName.GetAnsiText())).GetUnicodeText();
     name += u'\0';
     return true;
 }

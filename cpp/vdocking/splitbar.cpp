@@ -97,7 +97,7 @@ bool VSplitBar::SetDrawEnds(bool draw) {
 // --- Its window ---
 
 const char* VSplitBar::InitializeClass() {
-    return RegisterWindowClass("VSplit", CS_VREDRAW | CS_HREDRAW | CS_DBLCLKS | CS_GLOBALCLASS);
+    return RegisterWindowClass("VSplit");
 }
 
 static VPoint CornerOf(const VRect& rectangle) {

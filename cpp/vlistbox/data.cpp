@@ -15,11 +15,12 @@ void VListBox::Rows::Replace(int item) {
     fBox.SetUserData(item, reinterpret_cast<void*>(number.GetULONG()));
 }
 
+// It has rows or choices, but not both.
 void VListBox::NoteChoice() {
-    if (fRows)
-        fRows->NoteChoice(GetSelected());
     if (fLookup)
         fLookup->NoteChoice();
+    else if (fRows)
+        fRows->NoteChoice(GetSelected());
 }
 
 bool VListBox::SetDataBindAsLookup(bool lookup) {

@@ -103,8 +103,8 @@ bool VListView::Rows::ShowData(VDataAvailableEventData& data) {
 // --- What the application sets ---
 
 bool VListView::AllocDTTable() {
-    const bool isReport = GetStyle() & 1;
-    if (!fRows && isReport) {
+    const bool canShowRows = !GetHandle() || GetStyle() & LVS_REPORT;
+    if (!fRows && canShowRows) {
         fRows = std::make_unique<Rows>(*this);
         IndirectUserData(true);
     }
@@ -132,7 +132,7 @@ bool VListView::GetDataTrackRow() const {
 }
 
 bool VListView::SetDataTrackRow(bool trackRow) {
-    const bool canTrack = !trackRow || GetStyle() & LVS_SINGLESEL;
+    const bool canTrack = !trackRow || !GetHandle() || GetStyle() & LVS_SINGLESEL;
     return AllocDTTable() && canTrack && fRows->GetTarget().SetDataTrackRow(trackRow);
 }
 

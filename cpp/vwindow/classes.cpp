@@ -48,14 +48,15 @@ constexpr char kPlainWindows[] = "VWindow";
 
 }  // namespace
 
-const char* RegisterWindowClass(const char* logicalName, unsigned int style) {
+const char* RegisterWindowClass(const char* logicalName) {
     WindowClasses& known = GetClasses();
     std::lock_guard lock(known.mutex);
     WindowClass& entry = GetClass(known, logicalName);
     const char* name = entry.registeredName.GetAnsiText();
     if (!entry.isRegistered) {
         WNDCLASS window = {};
-        window.style = style;
+        window.style = CS_GLOBALCLASS | CS_DBLCLKS |
+                       (entry.logicalName == kPlainWindows ? 0 : CS_VREDRAW | CS_HREDRAW);
         window.lpfnWndProc = VWindow::WindowProcedure;
         window.hInstance = VApplication::GetLibraryModule().GetHandle();
         window.hIcon = ::LoadIcon(nullptr, IDI_APPLICATION);
@@ -97,7 +98,7 @@ bool VWindow::SetDefaultWindowClassName(const VString& name) {
 }
 
 const char* VWindow::InitializeClass() {
-    return RegisterWindowClass(kPlainWindows, CS_GLOBALCLASS | CS_DBLCLKS);
+    return RegisterWindowClass(kPlainWindows);
 }
 
 const char* VWindow::GetRegisteredClass() {

@@ -5,8 +5,9 @@
 #include "vstring.h"
 
 // Registers a class with the library's window procedure, unless that has been done, and returns its
-// name in this process. When the system refuses it, the next call tries again.
-const char* RegisterWindowClass(const char* logicalName, unsigned int style);
+// name in this process. When the system refuses it, the next call tries again. All but plain
+// windows are drawn anew when their size changes.
+const char* RegisterWindowClass(const char* logicalName);
 
 // Whether windows of a class run the library's procedure by themselves.
 bool IsLibraryClass(const char* registeredName);
