@@ -334,6 +334,7 @@ private:
     class Axis;
     class Painter;
     class Rows;
+    struct CellEdit;
     struct Sizing;
 
     // What decides where the cells lie and which ones are selected.
@@ -367,7 +368,6 @@ private:
     bool SetEnd(uint32_t row, uint32_t column, uint32_t changed, bool update);
     bool MoveBy(Axis& axis, int64_t distance, bool extends);
     void ExtendTo(uint32_t row, uint32_t column);
-    void GoToNextControl(bool back);
 
     template <class Editor>
     Editor* MakeEditor(const VRect& place, VStyle style);
@@ -383,14 +383,16 @@ private:
     int GetCellType() const;
     VString GetEditorText() const;
     void SetEditorText(const VString& text);
+    bool IsCut(const VString& text) const;
     void SelectEditorText(const VRange& characters);
     void KeepCaret();
     bool BeginEdit();
+    bool OpenEdit();
     void TellOfEditor(bool isOpening);
     void PlaceEditor();
     void RefreshEditor();
     void StoreEdit();
-    void GiveUpEdit();
+    bool GiveUpEdit();
 
     Axis* FindSizedEdge(const VPoint& point, uint32_t& index) const;
     void MoveSizedEdge(const VPoint& point);
@@ -407,8 +409,8 @@ private:
     std::unique_ptr<ItemRecords> fRecords;  // stand for the cells' user data, if there are any
     std::unique_ptr<Rows> fSource;
     VLink<VWindow> fEditor;
-    VString fShownText;              // in the editor, before the person has changed it
-    VRange fEditorSelection{0, -1};  // when it opens
+    std::unique_ptr<CellEdit> fEdit;  // of the current cell, also while that can't be seen
+    VRange fEditorSelection{0, -1};   // when it opens
     std::unique_ptr<Sizing> fSizing;
     std::unique_ptr<VTimer> fDragTimer;
 
@@ -419,14 +421,9 @@ private:
     bool fFullRowSelection = false;
     bool fUseTabs = true;
     bool fCancelsOnLostFocus = false;
-    bool fIsEditing = false;     // the editor follows the current cell
-    bool fIsEditorOpen = false;  // also while the cell can't be seen
+    bool fIsEditing = false;  // the editor follows the current cell
     bool fIsTellingOfBegin = false;
     bool fIsTellingOfEnd = false;
-    bool fIsShowingText = false;  // in the editor, which isn't the person's doing
-    bool fIsEditNoted = false;    // by the source
-    bool fHasBegunEdit = false;   // of the source's row, by typing
-    bool fIsRefused = false;      // the source has kept the person in the row
     bool fIsButtonDown = false;
     bool fIsSelecting = false;  // by dragging
 };

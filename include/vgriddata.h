@@ -101,6 +101,7 @@ public:
     VString GetTitle(uint32_t index) const;  // the number where none was set
     bool HasTitle(uint32_t index) const { return fTitles.contains(index); }
     void SetTitle(uint32_t index, const VString& title) { fTitles[index] = title; }
+    void DeleteTitle(uint32_t index) { fTitles.erase(index); }
 
     uint32_t first = 0;  // that is shown
 

@@ -319,6 +319,40 @@ TEST_F(VGridTest, TabLeavesAGridThatDoesNotUseIt) {
     EXPECT_TRUE(behind.GetFocus());
 }
 
+// What neither the grid nor its handlers want does to the dialog what it does elsewhere.
+TEST_F(VGridTest, EnterAndEscapeReachTheButtonsOfADialog) {
+    VModelessDialog dialog;
+    dialog.Create(nullptr, VRect(100, 80, 400, 300), "dialog");
+    VGrid table;
+    table.Create(&dialog, VRect(0, 0, 200, 100));
+    table.SetColumnCount(2);
+    table.SetRowCount(2);
+    table.SetFocus();
+    std::string chosen;
+    bool isWanted = false;
+    Events events;
+    events.On(dialog, OKEvent, [&](auto&) { return !(chosen += "ok ").empty(); });
+    events.On(dialog, CancelEvent, [&](auto&) { return !(chosen += "cancel ").empty(); });
+    events.On(table, KeyDownEvent, [&](auto&) { return isWanted; });
+    Press({VK_RETURN, 'A', VK_RETURN, VK_ESCAPE});
+    EXPECT_EQ(table.GetText(0, 0), "a");
+    EXPECT_EQ(chosen, "");
+    Press({VK_ESCAPE});
+    table.SetReadOnly(true);
+    Press({VK_RETURN});
+    EXPECT_EQ(std::exchange(chosen, {}), "cancel ok ");
+    table.SetReadOnly(false);
+    table.SetLiveEditMode(true);
+    Press({'B', VK_ESCAPE});
+    EXPECT_EQ(chosen, "");
+    Press({VK_ESCAPE});
+    EXPECT_EQ(std::exchange(chosen, {}), "cancel ");
+    table.SetLiveEditMode(false);
+    isWanted = true;
+    Press({VK_ESCAPE, VK_RETURN});
+    EXPECT_EQ(chosen, "");
+}
+
 TEST_F(VGridTest, StoresWhatIsTypedAndTellsOfIt) {
     Fill(5, 3);
     grid.SetFocus();
@@ -364,6 +398,36 @@ TEST_F(VGridTest, StoresWhatIsTypedAndTellsOfIt) {
     Click(3, 0);
     EXPECT_FALSE(grid.GetEditor()->GetVisible());
     ExpectPainted();
+}
+
+// One letter would delete all lines but the first.
+TEST_F(VGridTest, AFieldOfOneLineOpensNoTextsOfMore) {
+    Fill(2, 2);
+    grid.SetText(0, 0, "first\r\nsecond");
+    grid.SetFocus();
+    Press({VK_F2});
+    Type("x");
+    EXPECT_EQ(TextAt(0, 0), "first\r\nsecond");
+    grid.GetEditor()->ChangeStyle(ES_MULTILINE, true, true);
+    Press({VK_F2});
+    Type("x");
+    Press({VK_TAB});
+    EXPECT_EQ(TextAt(0, 0), "x");
+}
+
+TEST_F(VGridTest, RowsThatAreCutOffComeBackEmpty) {
+    for (const bool isArray : {false, true}) {
+        grid.SetUseArray(isArray);
+        Fill(4, 2);
+        grid.SetUserData(3, 1, &grid);
+        grid.SetReadOnly(3, 1, true);
+        grid.SetRowCount(2);
+        grid.AddRow();
+        grid.AddRow();
+        EXPECT_EQ(TextAt(1, 1) + TextAt(2, 1) + TextAt(3, 1), "b1");
+        EXPECT_EQ(grid.GetUserData(3, 1), nullptr);
+        EXPECT_FALSE(grid.GetReadOnly(3, 1));
+    }
 }
 
 // It is hidden then, and what is typed brings it back.
@@ -502,6 +566,28 @@ TEST_F(VGridTest, HandlersMayDeleteTheGrid) {
         doOn([&] { grid.SetFocus(); });
         EXPECT_FALSE(doomed);
     }
+}
+
+TEST_F(VGridTest, MayEndWhileItsCellsAreSelected) {
+    auto doomed = std::make_unique<VGrid>();
+    doomed->SetColumnCount(3);
+    doomed->SetRowCount(30);
+    doomed->Create(&form, VRect(10, 300, 300, 120));
+    HandleMessages();
+    VPoint from(20, 40);
+    VWindow::MapWindowPoint(doomed.get(), nullptr, from);
+    testing_platform::MovePointer(from.x, from.y);
+    testing_platform::PressButton(VK_LBUTTON);
+    HandleMessages();
+    Events events;
+    events.On(*doomed, DrawItemEvent, [&](auto&) {
+        doomed.reset();
+        return false;
+    });
+    testing_platform::MovePointer(from.x, from.y + 400);
+    testing_platform::ReleaseButton(VK_LBUTTON);
+    HandleMessages();
+    EXPECT_FALSE(doomed);
 }
 
 TEST_F(VGridTest, AHandlerOfTheEditorMayReplaceIt) {
@@ -754,6 +840,22 @@ TEST_F(BoundGridTest, ShowsRowsAndGoesAlongWithTheCurrentOne) {
     EXPECT_EQ(TellColumn(1), "n1 n2 n3 new");
     EXPECT_EQ(outsider.Run("select name from o"), "n1 n2 n3 new");
     ExpectPainted();
+}
+
+TEST_F(BoundGridTest, ColumnsKeepTheTitlesThatTheProgramHasSet) {
+    grid.SetColumnTitle(1, "Name");
+    Open(4, true);
+    grid.SetColumnTitle(2, "Amount");
+    for (const char* search : {"select * from o where id = 2", "select * from o"}) {
+        query.Close();
+        query.SetSQL(search);
+        query.Open();
+        EXPECT_EQ(grid.GetColumnTitle(0), "id");
+        EXPECT_EQ(grid.GetColumnTitle(1), "Name");
+        EXPECT_EQ(grid.GetColumnTitle(2), "Amount");
+    }
+    grid.SetDataColumns("id amount");
+    EXPECT_EQ(grid.GetColumnTitle(1), "amount");
 }
 
 // Also where several cells can be selected, so that the source stays where it is otherwise.

@@ -50,20 +50,41 @@ void RowsBinding::NoteSort() {
             fNewItem = i;
 }
 
+// --- Who leads ---
+
+// The source stays where it is when it refuses what was changed, and handlers may take it
+// elsewhere.
 void RowsBinding::NoteChoice(int item) {
     const ItemRecord* record = GetRecord(item);
-    VDataSource* source = GetDataSource();
-    if (fIsLoading || fIsMoving || !record || !source || !TracksRow() || item == fNewItem)
+    if (fIsLoading || fIsMoving || !record || !GetDataSource() || !TracksRow() || item == fNewItem)
         return;
     const VEventGenerator::Guard lives(fControl);
-    fIsMoving = true;
-    source->Move(record->row, true, VDSMoveType::Absolute, true);
-    if (!lives)
+    MoveSource(record->row);
+    if (lives)
+        FollowSource();
+}
+
+bool RowsBinding::MoveSource(int32_t row) {
+    const VEventGenerator::Guard lives(fControl);
+    const bool wasMoving = std::exchange(fIsMoving, true);
+    const bool isMoved = GetDataSource()->Move(row, true, VDSMoveType::Absolute, true);
+    if (lives)
+        fIsMoving = wasMoving;
+    return isMoved;
+}
+
+void RowsBinding::Follow(int item) {
+    if (!fIsMoving)
+        Select(item);
+}
+
+// Where it is now counts, and not what it tells: handlers may have moved it meanwhile.
+void RowsBinding::FollowSource() {
+    const VDataSource* source = GetDataSource();
+    if (!source || !source->GetOpened() || !TracksRow())
         return;
-    fIsMoving = false;
-    // It may have stayed where it was, or have numbered its rows anew.
-    if (source == GetDataSource())
-        ShowRow(VDataAction::Moved, source->GetCurrentRow());
+    const Loading loading(this);
+    Follow(fNewItem >= 0 ? fNewItem : FindRow(source->GetCurrentRow()));
 }
 
 // --- What the source tells ---
@@ -108,8 +129,8 @@ bool RowsBinding::ShowData(VDataAvailableEventData& data) {
     case VDataReason::LoadBegins: BeginLoad(); return true;
     case VDataReason::LoadEnds: EndLoad(); return true;
     case VDataReason::NoRow:
-        if (TracksRow() && !fIsMoving)
-            Select(-1);
+        if (TracksRow())
+            Follow(-1);
         return true;
     case VDataReason::RowsRenumbered: Renumber(); return true;
     default: return false;
@@ -136,7 +157,7 @@ void RowsBinding::EndLoad() {
     if (!lives)
         return;
     if (const int item = fSelectedRow ? FindRow(fSelectedRow) : -1; item >= 0)
-        Select(item);
+        Follow(item);
     if (lives)
         SetTopItem(fTopItem);
     if (lives)
@@ -147,8 +168,7 @@ bool RowsBinding::ShowRow(VDataAction action, int32_t row) {
     const VEventGenerator::Guard lives(fControl);
     const Loading loading(this);
     if (action == VDataAction::Moved || action == VDataAction::None) {
-        if (!fIsMoving && TracksRow())
-            Follow(row);
+        FollowSource();
         return true;
     }
     if (action == VDataAction::Adding) {
@@ -167,27 +187,6 @@ bool RowsBinding::ShowRow(VDataAction action, int32_t row) {
     if (lives)
         ShowChange(action, row);
     return true;
-}
-
-// Handlers of the selection may move the source, or have the control make its window anew.
-void RowsBinding::Follow(int32_t row) {
-    const VEventGenerator::Guard lives(fControl);
-    const Loading loading(this);
-    constexpr int kMostTries = 3;
-    for (int i = 0; i < kMostTries; ++i) {
-        const int item = fNewItem >= 0 ? fNewItem : FindRow(row);
-        Select(item);
-        const VDataSource* source = lives ? GetDataSource() : nullptr;
-        const int32_t asked = std::exchange(row, source ? source->GetCurrentRow() : row);
-        if (!source || (row == asked && GetSelected() == item))
-            return;
-    }
-}
-
-void RowsBinding::FollowSource() {
-    const VDataSource* source = GetDataSource();
-    if (source && source->GetOpened() && TracksRow() && !fIsMoving)
-        Follow(source->GetCurrentRow());
 }
 
 void RowsBinding::ShowChange(VDataAction action, int32_t row) {
@@ -209,7 +208,7 @@ void RowsBinding::ShowChange(VDataAction action, int32_t row) {
         if (item >= 0)
             Replace(item);
         if (lives && action == VDataAction::Canceled && TracksRow())
-            Select(item);
+            Follow(item);
         break;
     default: break;
     }
@@ -223,5 +222,5 @@ void RowsBinding::BeginNewRow(int32_t current) {
     if (!AddRow(0, item) || !lives)
         return;
     fNewItem = item;
-    Select(item);
+    Follow(item);
 }

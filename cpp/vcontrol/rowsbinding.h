@@ -58,6 +58,12 @@ protected:
     virtual void EndLoading() {}
     virtual void GiveUpSeries();
 
+    // The control leads while it takes the source to a row that the person has chosen; false when
+    // that can't be reached. At all other times it selects what belongs to the source's row.
+    bool MoveSource(int32_t row);
+    void Follow(int item);
+    bool IsLeading() const { return fIsMoving; }
+
     // Stands for a row that is being added; -1 for none.
     int GetNewItem() const { return fNewItem; }
 
@@ -67,14 +73,13 @@ protected:
     bool Close(VDataCloseEventData& data) override;
 
 private:
-    void Follow(int32_t row);
     void ShowChange(VDataAction action, int32_t row);
     void BeginNewRow(int32_t current);
     void BeginLoad();
     void EndLoad();
 
     int fNewItem = -1;
-    bool fIsMoving = false;  // the source, to the row of the chosen item
+    bool fIsMoving = false;  // the source
     bool fAreMany = false;   // rows are coming in a series
     int fTopItem = 0;
     int32_t fSelectedRow = 0;

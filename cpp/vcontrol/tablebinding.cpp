@@ -151,7 +151,7 @@ int TableBinding::GoTo(int item) {
     const bool isThere =
         source->GetCurrentRow() == row && source->GetEditMode() != VDSEditMode::Adding;
     const VEventGenerator::Guard lives(fControl);
-    if (!isThere && !source->Move(row, true, VDSMoveType::Absolute, true))
+    if (!isThere && !MoveSource(row))
         return -1;
     return lives && source == GetDataSource() && source->GetCurrentRow() == row ? FindRow(row) : -1;
 }

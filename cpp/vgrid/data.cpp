@@ -1,25 +1,22 @@
 #include "vgrid/data.h"
 
 #include "vgrid/axis.h"
+#include "vgrid/celledit.h"
 
 // --- The source's row and the current cell ---
 
 bool VGrid::Rows::GoTo(uint32_t& row) {
     const ItemRecord* record = GetRecord(static_cast<int>(row));
     VDataSource* source = GetDataSource();
-    if (fIsLoading || fIsGoing || row == fGrid.fRows->selected || !record || !source)
+    if (fIsLoading || IsLeading() || row == fGrid.fRows->selected || !record || !source)
         return true;
     const VEventGenerator::Guard lives(fGrid);
     const int32_t before = source->GetCurrentRow();
     const bool isEdited = source->GetRowChanged() || source->GetEditMode() != VDSEditMode::None;
     int item;
     if (TracksRow() || fGrid.IsEditing() || isEdited) {
-        fIsGoing = true;
         item = TableBinding::GoTo(static_cast<int>(row));
-        if (!lives)
-            return true;
-        fIsGoing = false;
-        if (source != GetDataSource())
+        if (!lives || source != GetDataSource())
             return true;
         if (item < 0 && source->GetCurrentRow() == before)
             return false;
@@ -41,15 +38,11 @@ bool VGrid::Rows::PrepareEdit() {
     if (fIsLoading)  // the source is busy; typing will ask again
         return true;
     const VEventGenerator::Guard lives(fGrid);
-    const bool wasGoing = std::exchange(fIsGoing, true);
     const int item = TableBinding::PrepareEdit(static_cast<int>(fGrid.fRows->selected),
                                                static_cast<short>(fGrid.fColumns->selected));
-    if (!lives)
-        return false;
-    fIsGoing = wasGoing;
-    if (item >= 0)
+    if (lives && item >= 0)
         fGrid.fRows->Select(static_cast<uint32_t>(item));
-    return item >= 0;
+    return lives && item >= 0;
 }
 
 // The source may have gone elsewhere since the editor was opened. Other rows may come then, in
@@ -58,7 +51,7 @@ bool VGrid::Rows::NoteEdit(uint32_t column) {
     if (fIsLoading)
         return true;
     const VEventGenerator::Guard lives(fGrid);
-    if (!PrepareEdit() || !lives || !fGrid.fIsEditorOpen)
+    if (!PrepareEdit() || !lives || !fGrid.fEdit)
         return false;
     TableBinding::NoteEdit(static_cast<short>(column));
     return true;
@@ -83,8 +76,6 @@ int VGrid::Rows::GetSelected() const {
 }
 
 void VGrid::Rows::Select(int item) {
-    if (fIsGoing)
-        return;
     fSelectedRow = 0;
     if (item >= 0) {
         fGrid.SetSelected(static_cast<uint32_t>(item), fGrid.fColumns->selected);
@@ -199,10 +190,13 @@ bool VGrid::Rows::Bind(const VDataOpenEventData& data) {
         return false;
     for (const uint32_t column : std::exchange(fLockedColumns, {}))
         fGrid.SetReadOnly(column, false);
+    fNames.resize(std::max(fNames.size(), size_t{fGrid.GetColumnCount()}));
     for (short i = 0; i < GetTarget().GetColumnCount(); ++i) {
         const uint32_t column = i;
-        if (!data.Flag)
-            fGrid.SetColumnTitle(column, GetTarget().GetColumnName(i), false);
+        const VString name = GetTarget().GetColumnName(i);
+        if (const VString before = std::exchange(fNames[column], name);
+            !before.GetNull() && before != name)
+            fGrid.fData.GetColumns().DeleteTitle(column);
         if (!GetTarget().GetColumn(i).GetReadOnly() || fGrid.fData.GetReadOnly(column))
             continue;
         fLockedColumns.push_back(column);
@@ -315,7 +309,7 @@ void VGrid::Rows::Fill(int item) {
         cell.SetText(GetTarget().GetSourceValue(i).GetCHAR());
         fGrid.fData.SetValue(row, column, cell);
         const bool isCurrent = row == fGrid.fRows->selected && column == fGrid.fColumns->selected;
-        if (isCurrent && fGrid.fIsEditorOpen)
+        if (isCurrent && fGrid.fEdit)
             fGrid.SetEditorText(cell.GetText());
         if (lives && wasEmpty && fGrid.HasEventHandler(InsertItemEvent))
             fGrid.FireCellEvent(InsertItemEvent, row, column);
@@ -336,6 +330,16 @@ void VGrid::Rows::SetTopItem(int item) {
 
 int VGrid::Rows::GetVisibleCount() const {
     return static_cast<int>(fGrid.GetVisibleRowCount());
+}
+
+VString VGrid::Rows::GetColumnName(uint32_t column) const {
+    return column < fNames.size() ? fNames[column] : VString();
+}
+
+void VGrid::Rows::ForgetColumns() {
+    for (uint32_t column = 0; column < fNames.size(); ++column)
+        fGrid.fData.GetColumns().DeleteTitle(column);
+    fNames.clear();
 }
 
 // --- What the application sets ---
@@ -364,6 +368,8 @@ VString VGrid::GetDataColumns() const {
 }
 
 bool VGrid::SetDataColumns(const VString& columns) {
+    if (fSource && columns != fSource->GetDataColumns())
+        fSource->ForgetColumns();
     return AllocDTTable() && fSource->SetDataColumns(columns);
 }
 

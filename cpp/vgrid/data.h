@@ -33,6 +33,10 @@ public:
     void CountAllRows(int64_t& place, int64_t& last);
     // What a row is counted as, which stays the same while others come and go.
     uint32_t GetNumber(uint32_t row) const;
+    // What the source calls a column; null where it has none. Titles that the program has set go
+    // with the column.
+    VString GetColumnName(uint32_t column) const;
+    void ForgetColumns();
 
 private:
     bool Bind(const VDataOpenEventData& data) override;
@@ -60,6 +64,6 @@ private:
 
     VGrid& fGrid;
     std::vector<uint32_t> fLockedColumns;  // that the source can't write
-    int32_t fSelectedRow = 0;              // of the source, while it isn't kept
-    bool fIsGoing = false;                 // the source, to a row that the person has chosen
+    std::vector<VString> fNames;
+    int32_t fSelectedRow = 0;  // of the source, while it isn't kept
 };

@@ -1,12 +1,15 @@
 // The windows that cells are edited in.
 
 #include <algorithm>
+#include <cstring>
 #include <string>
 
 #include "sqlext.h"
 #include "vcolor.h"
+#include "vdialog.h"
 #include "vfont.h"
 #include "vgrid/axis.h"
+#include "vgrid/celledit.h"
 #include "vgrid/data.h"
 #include "vmessage.h"
 #include "vwindowevent.h"
@@ -138,7 +141,7 @@ VGridComboBox* VGrid::CreateComboBoxEditor(bool install) {
 // Handlers may choose one when a cell is about to be edited.
 bool VGrid::SetEditor(VWindow* editor, bool deleteOld) {
     const Guard self(*this);
-    const bool wasOpen = fIsEditorOpen;
+    const bool wasOpen = fEdit != nullptr;
     if (editor != fEditor) {
         HideEditor();
         if (!self)
@@ -157,12 +160,13 @@ bool VGrid::SetEditor(VWindow* editor, bool deleteOld) {
 // --- Its text ---
 
 bool VGrid::IsEditorVisible() const {
-    return fIsEditorOpen && fEditor && fEditor->GetVisible();
+    return fEdit && fEditor && fEditor->GetVisible();
 }
 
 // Whether the person has changed what the editor showed. A list may not have what is in the cell.
 bool VGrid::HasEdit() const {
-    return fIsEditorOpen && fEditor && fEditor->GetHandle() && GetEditorText() != fShownText;
+    return fEdit && fEdit->shown && fEditor && fEditor->GetHandle() &&
+           GetEditorText() != *fEdit->shown;
 }
 
 VGridMaskedTextBox* VGrid::GetMaskedEditor() const {
@@ -179,22 +183,28 @@ VString VGrid::GetEditorText() const {
     return masked ? masked->GetCellText(GetCellType()) : fEditor->GetText();
 }
 
+// What was typed before is gone, and the edit begins anew.
 void VGrid::SetEditorText(const VString& text) {
     if (!fEditor || !fEditor->GetHandle())
         return;
     const Guard self(*this);
-    const bool wasShowing = std::exchange(fIsShowingText, true);
     VGridMaskedTextBox* masked = GetMaskedEditor();
-    const bool isOther = !fIsEditorOpen || GetEditorText() != text;
+    const bool isOther = !fEdit->shown || GetEditorText() != text;
+    *fEdit = {};
     if (isOther && masked)
         masked->SetCellText(text, GetCellType());
     else if (isOther)
         fEditor->SetText(text);
-    if (!self)
-        return;
-    fIsShowingText = wasShowing;
-    fShownText = fEditor ? GetEditorText() : VString();
-    fIsEditNoted = fHasBegunEdit = false;
+    if (self && fEdit && fEditor)
+        fEdit->shown = GetEditorText();
+}
+
+// Whoever changes a letter of what the editor shows of such a text would lose the rest.
+bool VGrid::IsCut(const VString& text) const {
+    if (const VGridMaskedTextBox* masked = GetMaskedEditor())
+        return !masked->HasAllOf(text);
+    return fEditor->IsDerivedFrom(VGridTextBox::ClassID()) &&
+           !(fEditor->GetStyle() & ES_MULTILINE) && std::strpbrk(text.GetAnsiText(), "\r\n");
 }
 
 void VGrid::SelectEditorText(const VRange& characters) {
@@ -206,7 +216,7 @@ void VGrid::SelectEditorText(const VRange& characters) {
 
 // For the time when the row comes back that is being edited.
 void VGrid::KeepCaret() {
-    if (fIsEditorOpen && fEditor && fEditor->IsDerivedFrom(VTextBox::ClassID()))
+    if (fEdit && fEditor && fEditor->IsDerivedFrom(VTextBox::ClassID()))
         fEditorSelection = static_cast<VTextBox*>(GetEditor())->GetEditSelection();
 }
 
@@ -217,7 +227,7 @@ void VGrid::StoreEdit() {
     const uint32_t row = fRows->selected, column = fColumns->selected;
     const VString text = GetEditorText();
     const Guard self(*this);
-    if (fSource && !fIsEditNoted)  // otherwise it would count as typed just now
+    if (fSource && !fEdit->isNoted)  // otherwise it would count as typed just now
         fSource->NoteEdit(column);
     if (self)
         HideEditor();
@@ -251,20 +261,11 @@ bool VGrid::ShowEditor() {
     if (!fEditor || !fEditor->GetHandle())
         return true;
     const Guard self(*this);
-    const bool wasOpen = fIsEditorOpen;
-    if (!wasOpen) {
-        const bool canEdit = !fSource || fSource->PrepareEdit();
-        if (!self || !canEdit || !fEditor)
-            return true;
-        const VString text = fData.GetText(fRows->selected, fColumns->selected);
-        SetEditorText(text);
-        const VGridMaskedTextBox* masked = self ? GetMaskedEditor() : nullptr;
-        if (!self || (masked && !masked->HasAllOf(text)))
-            return true;
-        fIsEditorOpen = true;
-    }
+    const bool wasOpen = fEdit != nullptr;
+    if (!wasOpen && !OpenEdit())
+        return true;
     PlaceEditor();
-    if (!self || !fIsEditorOpen || !fEditor)
+    if (!self || !fEdit || !fEditor)
         return true;
     if (!wasOpen)
         SelectEditorText(std::exchange(fEditorSelection, VRange(0, -1)));
@@ -272,6 +273,23 @@ bool VGrid::ShowEditor() {
     if (!fSource || !fSource->IsShowing() || HasFocusInside())
         fEditor->SetFocus(true);
     return true;
+}
+
+// False when the cell can't be edited, or not with this editor.
+bool VGrid::OpenEdit() {
+    const Guard self(*this);
+    const bool canEdit = !fSource || fSource->PrepareEdit();
+    if (!self || !canEdit || !fEditor)
+        return false;
+    const VString text = fData.GetText(fRows->selected, fColumns->selected);
+    fEdit = std::make_unique<CellEdit>();
+    SetEditorText(text);
+    if (!self || !fEdit)
+        return false;
+    fEdit->isOfRow = fLiveEditMode;
+    if (!fEditor || IsCut(text))
+        fEdit.reset();
+    return fEdit != nullptr;
 }
 
 // Handlers may choose another editor, or another cell. They don't hear of the same again meanwhile.
@@ -289,7 +307,7 @@ void VGrid::TellOfEditor(bool isOpening) {
 
 // While its cell can't be seen, the editor is hidden with what was typed, and keeps the focus.
 void VGrid::PlaceEditor() {
-    if (!fIsEditorOpen || !fEditor || !fEditor->GetHandle())
+    if (!fEdit || !fEditor || !fEditor->GetHandle())
         return;
     const auto isCellInView = [this] {
         return fRows->IsVisible(fRows->selected) && fColumns->IsVisible(fColumns->selected);
@@ -302,7 +320,7 @@ void VGrid::PlaceEditor() {
     if (!self || isInView == fEditor->GetVisible())
         return;
     TellOfEditor(isInView);
-    if (!self || !fEditor || !fIsEditorOpen)
+    if (!self || !fEditor || !fEdit)
         return;
     const bool hasFocus = HasFocusInside() && !GetFocus();
     fEditor->SetVisible(isCellInView());
@@ -313,14 +331,14 @@ void VGrid::PlaceEditor() {
 }
 
 bool VGrid::HideEditor() {
-    if (!fIsEditorOpen)
+    if (!fEdit)
         return true;
     const Guard self(*this);
     if (IsEditorVisible())
         TellOfEditor(false);
     if (!self)
         return true;
-    fIsEditorOpen = false;
+    fEdit.reset();
     if (HasFocusInside() && !GetFocus())
         SetFocus(true);
     if (self && fEditor)
@@ -331,7 +349,7 @@ bool VGrid::HideEditor() {
 }
 
 bool VGrid::BeginEdit() {
-    if (fReadOnly || fIsEditorOpen)
+    if (fReadOnly || fEdit)
         return false;
     const Guard self(*this);
     ShowEditor();
@@ -340,20 +358,21 @@ bool VGrid::BeginEdit() {
     return true;
 }
 
-// First what was typed into the cell, and the row is as before if that was all. What Enter has
-// stored stays, unless it keeps the person in the row or the editor never closes; otherwise Escape
-// gives it up once the editor is closed.
-void VGrid::GiveUpEdit() {
+// What Enter has stored stays, and Escape gives it up once the editor is closed. False when there
+// is nothing, and the editor never closes.
+bool VGrid::GiveUpEdit() {
+    if (fLiveEditMode && !HasEdit() && !(fSource && fSource->IsEdited()))
+        return false;
     const Guard self(*this);
-    if (fSource && (fHasBegunEdit || (!HasEdit() && (fIsRefused || fLiveEditMode))))
+    if (fSource && fEdit->isOfRow)
         fSource->CancelEdit();
+    if (self)
+        HideEditor();
     if (!self)
-        return;
-    HideEditor();
-    if (!self)
-        return;
+        return true;
     fIsEditing = false;
     SetSelected(fRows->selected, fColumns->selected);
+    return true;
 }
 
 // --- What happens in the editor ---
@@ -371,13 +390,13 @@ bool VGrid::TextBoxKeyDownEvent(VWindow*, VKeyPressEventData* data) {
 
 bool VGrid::TextBoxCharacterPressEvent(VWindow*, VCharacterPressEventData* data) {
     const bool isEnd = data->character == VK_RETURN || data->character == VK_ESCAPE;
-    if (data->character != VK_TAB && !(isEnd && fIsEditorOpen))
+    if (data->character != VK_TAB && !(isEnd && fEdit))
         return false;
     data->result = 0;
     if (data->character == VK_RETURN)
         SetSelected(fRows->selected, fColumns->selected);
-    if (data->character == VK_ESCAPE)
-        GiveUpEdit();
+    if (data->character == VK_ESCAPE && !GiveUpEdit())
+        VModelessDialog::HandleKey(*this, VK_ESCAPE);
     return true;
 }
 
@@ -387,15 +406,16 @@ bool VGrid::TextBoxLeftButtonUpEvent(VWindow*, VMouseEventData*) {
     return false;
 }
 
+// The program's changes aren't the person's.
 bool VGrid::TextBoxChangeEvent(VWindow*, VEventData*) {
-    if (fIsShowingText || !fIsEditorOpen)
+    if (!fEdit || !fEdit->shown)
         return true;
     const Guard self(*this);
-    if (fSource && !fIsEditNoted)
-        fHasBegunEdit = !fSource->IsEdited();
+    if (fSource && !fEdit->isNoted)
+        fEdit->isOfRow = !fSource->IsEdited();
     const bool isTaken = !fSource || fSource->NoteEdit(fColumns->selected);
-    if (self)
-        fIsEditNoted = isTaken;
+    if (self && fEdit)
+        fEdit->isNoted = isTaken;
     if (self && !isTaken)
         HideEditor();
     else if (self && !IsEditorVisible())
@@ -414,7 +434,7 @@ bool VGrid::HasFocusInside() const {
 // closed by now.
 bool VGrid::GotFocusEvent(VWindow* source, VEventData*) {
     InvalidateSelection();
-    if (source != this && !fIsEditorOpen)
+    if (source != this && !fEdit)
         SetFocus(true);
     else if (source == this && IsEditorVisible())
         fEditor->SetFocus(true);
@@ -423,7 +443,7 @@ bool VGrid::GotFocusEvent(VWindow* source, VEventData*) {
 
 bool VGrid::LostFocusEvent(VWindow*, VEventData*) {
     InvalidateSelection();
-    if (!HasFocusInside() && !fLiveEditMode && fCancelsOnLostFocus && fIsEditorOpen) {
+    if (!HasFocusInside() && !fLiveEditMode && fCancelsOnLostFocus && fEdit) {
         fIsEditing = false;
         HideEditor();
     }

@@ -2,6 +2,7 @@
 #include "vcontrol/fields.h"
 #include "vcontrol/itemlist.h"
 #include "vgrid/axis.h"
+#include "vgrid/celledit.h"
 #include "vgrid/data.h"
 #include "vgrid/sizing.h"
 #include "vtimer.h"
@@ -81,8 +82,10 @@ bool VGrid::LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE module)
 void VGrid::BeginShowing() {
     const Guard self(*this);
     const bool isNew = !fEditor || !fEditor->GetHandle();  // it has ended with the last window
-    if (isNew)
-        fIsEditorOpen = fIsEditing = false;
+    if (isNew) {
+        fEdit.reset();
+        fIsEditing = false;
+    }
     if (!fEditor)
         CreateTextBoxEditor(true);
     else if (isNew)
@@ -150,7 +153,12 @@ uint32_t VGrid::GetColumnCount() const {
     return fColumns->count;
 }
 
+// Rows that are cut off don't come back with what they had.
 bool VGrid::SetRowCount(uint32_t count) {
+    for (int32_t last = 0; (last = fData.GetMaximumRowNumber()) != -1 && uint32_t(last) >= count;) {
+        DeleteRecords(last);
+        fData.DeleteRow(last);
+    }
     fData.SetMaximumRowNumber(static_cast<int32_t>(count - 1));
     return SetCount(*fRows, count);
 }
@@ -357,7 +365,9 @@ bool VGrid::ChangeSize(Axis& axis, int size, uint32_t index) {
 }
 
 VString VGrid::GetColumnTitle(uint32_t column) const {
-    return fData.GetColumnTitle(column);
+    const VString name = fSource ? fSource->GetColumnName(column) : VString();
+    const bool isNamed = !name.GetNull() && !fData.GetColumns().HasTitle(column);
+    return isNamed ? name : fData.GetColumnTitle(column);
 }
 
 bool VGrid::SetColumnTitle(uint32_t column, const VString& title, bool repaint) {
@@ -397,7 +407,7 @@ bool VGrid::SetText(uint32_t row, uint32_t column, const VString& text, bool, bo
     if (GetUseArray() && GetRowCount() <= row)
         SetCount(*fRows, fData.GetMaximumRowNumber() + 1);
     const Guard self(*this);
-    if (row == fRows->selected && column == fColumns->selected && fIsEditorOpen)
+    if (row == fRows->selected && column == fColumns->selected && fEdit)
         SetEditorText(text);
     if (self && repaint)
         InvalidateCell(row, column);

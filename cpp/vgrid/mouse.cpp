@@ -189,6 +189,8 @@ void VGrid::DragSelection(const VPoint& point) {
     fColumns->selectedEnd = findEnd(*fColumns, point.x, aside);
     if (before.endRow != fRows->selectedEnd || before.endColumn != fColumns->selectedEnd)
         ShowChange(before, true);
+    if (!self)
+        return;
 
     constexpr int kInterval = 50;
     if (!fDragTimer) {
@@ -226,8 +228,8 @@ bool VGrid::LeftButtonUpEvent(VGrid*, VMouseEventData* data) {
     if (!self)
         return true;
     SetCapture(false);
-    if (!IsEditorVisible())
-        return false;
+    if (!self || !IsEditorVisible())
+        return !self;
     PassToEditor(WM_LBUTTONUP, point);
     return true;
 }

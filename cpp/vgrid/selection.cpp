@@ -2,6 +2,7 @@
 
 #include "vdialog.h"
 #include "vgrid/axis.h"
+#include "vgrid/celledit.h"
 #include "vgrid/data.h"
 #include "vwindowevent.h"
 #include "winuser.h"
@@ -72,13 +73,14 @@ bool VGrid::SetSelected(uint32_t row, uint32_t column, bool repaint, bool ensure
     const bool mayLeave = !fSource || fSource->GoTo(row);
     if (!self)
         return true;
-    fIsRefused = !mayLeave;
     if (!mayLeave) {
         fSource->FetchAround(fRows->selected, 0);  // it may have been scrolled far away
         if (self)
             ScrollToSelected();
         if (self)
             RefreshEditor();
+        if (self && fEdit)
+            fEdit->isOfRow = true;
         return false;
     }
 
@@ -139,7 +141,7 @@ bool VGrid::KeyDownEvent(VWindow*, VKeyPressEventData* data) {
     case VK_TAB:
         if (fUseTabs && MoveBy(*fColumns, isShifted ? -1 : 1, false))
             return true;
-        GoToNextControl(isShifted);
+        VModelessDialog::HandleKey(*this, VK_TAB);
         return fUseTabs && isShifted;
     }
     if (isShifted && !fMultipleSelection)
@@ -150,8 +152,10 @@ bool VGrid::KeyDownEvent(VWindow*, VKeyPressEventData* data) {
         if (fColumns->IsBounded())
             MoveBy(*fColumns, kNone, false);
         return true;
-    case VK_ESCAPE: return fSource && !fIsEditorOpen && fSource->CancelEdit();
-    case VK_RETURN:
+    case VK_ESCAPE:
+        return (fSource && !fEdit && fSource->CancelEdit()) ||
+               VModelessDialog::HandleKey(*this, VK_ESCAPE);
+    case VK_RETURN: return BeginEdit() || VModelessDialog::HandleKey(*this, VK_RETURN);
     case VK_F2: return BeginEdit();
     default: return false;
     }
@@ -188,19 +192,4 @@ void VGrid::ExtendTo(uint32_t row, uint32_t column) {
     fRows->ScrollTo(row);
     fColumns->ScrollTo(column);
     ShowChange(before, true);
-}
-
-// A dialog's pages are part of it.
-void VGrid::GoToNextControl(bool back) {
-    const auto isDialog = [](const VWindow* window) {
-        return window && window->IsDerivedFrom(VModelessDialog::ClassID());
-    };
-    const VWindow* dialog = GetParent();
-    if (!isDialog(dialog))
-        return;
-    while (dialog->GetExtendedStyle() & WS_EX_CONTROLPARENT && isDialog(dialog->GetParent()))
-        dialog = dialog->GetParent();
-    const HWND next = ::GetNextDlgTabItem(dialog->GetHandle(), GetHandle(), back);
-    if (next && next != GetHandle())
-        SetFocusWindowHandle(next);
 }

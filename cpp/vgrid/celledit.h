@@ -1,0 +1,18 @@
+// A cell that is being edited, from the moment when its editor opens until that closes.
+#pragma once
+
+#include <optional>
+
+#include "vgrid.h"
+
+struct VGrid::CellEdit {
+    // What the editor showed before the person has changed it; none while it is getting that.
+    std::optional<VString> shown;
+
+    // Whether the source knows that the cell has changed.
+    bool isNoted = false;
+
+    // Whether Escape gives up all that was changed in the source's row: when nothing was but this
+    // cell, and when the source keeps the person here or the editor never closes.
+    bool isOfRow = false;
+};
