@@ -75,6 +75,24 @@ TEST_F(ContainerTest, PaintsWhatBelongsToDesigningAndToTypes) {
     EXPECT_EQ(GetPixel(12, 12), RGB(255, 255, 255));
 }
 
+TEST_F(ContainerTest, WindowsOfObjectsCoverEachOtherAsTheObjectsDo) {
+    Hosted::next.status = OLEMISC_INSIDEOUT | OLEMISC_ACTIVATEWHENVISIBLE;
+    const auto first = Add(VRect(10, 10, 100, 60)), second = Add(VRect(200, 10, 100, 60));
+    const auto findOwner = [&](int x, int y) -> const VOleObject* {
+        tp::Settle();
+        const HWND found = ::WindowFromPoint(At(x, y));
+        for (const auto* object : {first.get(), second.get()})
+            if (const HWND window = object->GetInplaceWindowHandle();
+                found == window || ::IsChild(window, found))
+                return object;
+        return nullptr;
+    };
+    second->Move(VPoint(60, 30));
+    EXPECT_EQ(findOwner(80, 50), second.get());
+    first->Select(true);
+    EXPECT_EQ(findOwner(80, 50), first.get());
+}
+
 // Its remains would be seen, and clicks would miss it.
 TEST_F(ContainerTest, ScrollsWithTheForm) {
     form.ChangeStyle(WS_VSCROLL, true, true);

@@ -245,7 +245,10 @@ LRESULT VOleIContainer::ProcessHiddenMessage(HWND window, UINT message, WPARAM w
     const HWND form = document ? document->GetFormWindow() : nullptr;
     switch (form ? message : 0) {
     case WM_SETFOCUS: ::SetFocus(form); return 0;
-    case kPaintForm: ::UpdateWindow(form); return 0;
+    case kPaintForm:
+        document->OrderWindows();
+        ::UpdateWindow(form);
+        return 0;
     case kUpdateHostNames: document->UpdateHostNames(); return 0;
     }
     return ::DefWindowProc(window, message, wParam, lParam);

@@ -80,6 +80,8 @@ public:
 
     // Has the form painted as soon as messages are handled.
     void PostUpdate();
+    // Has windows of objects cover each other as the objects do.
+    void OrderWindows();
     // Takes the objects along with a form that has scrolled.
     void FollowScrolling();
     const VPoint& GetScrolled() const { return fScrolled; }

@@ -168,6 +168,34 @@ bool VOleContainer::OlePaint(VDisplayCanvas& canvas) {
     return true;
 }
 
+static bool IsAbove(HWND window, HWND other) {
+    while (other && other != window)
+        other = ::GetWindow(other, GW_HWNDPREV);
+    return other;
+}
+
+// Those that don't touch stay where they are among the form's controls, since Tab goes that way.
+void VOleIContainer::OrderWindows() {
+    struct Place {
+        HWND window;
+        RECT rect;
+    };
+    std::vector<Place> places;
+    ForEachObject([&](VOleEmbeddedObject& object) {
+        if (const HWND window = object.GetOwner().GetInplaceWindowHandle())
+            places.push_back({window, object.GetRect()});
+    });
+    for (size_t upper = places.size(); upper-- > 0;)
+        for (size_t lower = upper + 1; lower < places.size(); ++lower) {
+            const HWND window = places[upper].window, covered = places[lower].window;
+            RECT common;
+            if (::IntersectRect(&common, &places[upper].rect, &places[lower].rect) &&
+                IsAbove(covered, window))
+                ::SetWindowPos(window, ::GetWindow(covered, GW_HWNDPREV), 0, 0, 0, 0,
+                               SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+        }
+}
+
 void VOleIContainer::FollowScrolling() {
     VPoint scrolled;
     if (fForm && fForm->GetValid() && fForm->GetAutomaticScrolling())

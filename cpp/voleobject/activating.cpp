@@ -76,6 +76,7 @@ void VOleEmbeddedObject::BeginInplace() {
         frame.GetOwner().InstallMsgFilter();
     if (fIsClipping)
         frame.ClipChildren(true);
+    fDocument->PostUpdate();
 }
 
 void VOleEmbeddedObject::EndInplace() {
