@@ -45,13 +45,15 @@ TEST_F(Planner, ChangesAppointmentsByItsCalendar) {
     EXPECT_EQ(distances, "0 1 5 ");
 }
 
-// The copy of the note, which was dragged, and what it was copied from.
+// The note, which was changed by keys, the calendar, and the note's copy, which was dragged.
 TEST_F(Planner, KeepsItsBoardInOneFile) {
     const struct {
         const char* name;
         int x, y;
-    } expected[] = {
-        {"Planner.Note.1", 100, 240}, {"Planner.Note.1", 16, 16}, {"Planner.Calendar.1", 216, 16}};
+        const char* text;
+    } expected[] = {{"Planner.Note.1", 24, 16, "Ask Anna for the key of the back door!"},
+                    {"Planner.Calendar.1", 216, 16, ""},
+                    {"Planner.Note.1", 100, 240, "Ask Anna for the key of the back door"}};
     VForm form;
     form.Create(nullptr, VRect(0, 0, 640, 480), "Board");
     VOleContainer board(&form);
@@ -59,17 +61,15 @@ TEST_F(Planner, KeepsItsBoardInOneFile) {
     ASSERT_TRUE(board.InitializeContainer(&file));
     ASSERT_EQ(board.GetOleObjectCount(), std::size(expected));
     for (unsigned int i = 0; i < std::size(expected); ++i) {
-        const VOleObject& object = *board.GetOleObject(i);
+        VOleObject& object = *board.GetOleObject(i);
         EXPECT_EQ(object.GetClass(), expected[i].name);
         EXPECT_NEAR(object.GetRectangle().x, expected[i].x, 1);
         EXPECT_NEAR(object.GetRectangle().y, expected[i].y, 1);
+        ASSERT_TRUE(object.DoVerb(VOleObjectVerb::InplaceActivate));
+        char text[50] = "";
+        ::GetWindowText(::GetWindow(object.GetInplaceWindowHandle(), GW_CHILD), text, sizeof text);
+        EXPECT_STREQ(text, expected[i].text);
     }
-
-    VOleObject& copy = *board.GetOleObject(0);
-    ASSERT_TRUE(copy.DoVerb(VOleObjectVerb::Show));
-    char text[50] = "";
-    ::GetWindowText(::GetWindow(copy.GetInplaceWindowHandle(), GW_CHILD), text, sizeof text);
-    EXPECT_STREQ(text, "Ask Anna for the key of the back door");
 }
 
 // By its cells, and by keys. Saturday is refused.

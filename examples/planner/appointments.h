@@ -4,7 +4,7 @@
 
 #include "vcheckbox.h"
 #include "vdatanavigator.h"
-#include "vdialog.h"
+#include "vform.h"
 #include "vlabel.h"
 #include "vlistview.h"
 #include "volecontainer.h"
@@ -13,8 +13,8 @@
 #include "vtextbox.h"
 #include "vtransaction.h"
 
-class Appointments final : public VModelessDialog {
-    VCLASS(Appointments, VModelessDialog)
+class Appointments final : public VForm {
+    VCLASS(Appointments, VForm)
 public:
     static constexpr int kWidth = 248;
 

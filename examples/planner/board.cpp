@@ -48,6 +48,7 @@ bool Board::Can(int command) const {
     case kDelete:
     case kConvert: return current;
     case kPaste: return fObjects.GetPasteValid();
+    case kNext: return fObjects.GetFirstObject();
     default: return true;
     }
 }
@@ -81,6 +82,10 @@ void Board::Do(int command) {
         Insert([&](VOleObject& object) { return object.Create(&fObjects); });
         break;
     case kInsertFile: InsertFile(); break;
+    case kNext:  // the one that was chosen longest ago lies at the bottom
+        SetFocus();
+        fObjects.GetOleObject(fObjects.GetOleObjectCount() - 1)->Select(true);
+        break;
     case kArrange: fObjects.SetAllowInplaceActive(IsArranged()); break;
     }
 }
@@ -224,9 +229,25 @@ bool Board::Released(VWindow*, VMouseEventData* data) {
     return SetCapture(false);
 }
 
+unsigned long Board::GetDialogCode(unsigned int key, long) {
+    return key == VK_RETURN ? DLGC_WANTALLKEYS : DLGC_WANTARROWS;
+}
+
+// What the mouse does with the selected object. Escape ends its editing.
 bool Board::KeyPressed(VWindow*, VKeyPressEventData* data) {
-    if (data->key != VK_DELETE || !Can(kDelete))
+    constexpr int kStep = 8;
+    VOleObject* current = fObjects.GetCurrentObject();
+    if (!current)
         return false;
-    Do(kDelete);
+    const VRect place = current->GetRectangle();
+    switch (data->key) {
+    case VK_DELETE: Do(kDelete); break;
+    case VK_RETURN: current->DoVerb(VOleObjectVerb::Primary); break;
+    case VK_LEFT: current->Move(VPoint(place.x - kStep, place.y)); break;
+    case VK_RIGHT: current->Move(VPoint(place.x + kStep, place.y)); break;
+    case VK_UP: current->Move(VPoint(place.x, place.y - kStep)); break;
+    case VK_DOWN: current->Move(VPoint(place.x, place.y + kStep)); break;
+    default: return false;
+    }
     return true;
 }

@@ -25,6 +25,8 @@ public:
     // While it is arranged, objects can only be moved, and get no clicks.
     bool IsArranged() const { return !fObjects.GetAllowInplaceActive(); }
 
+    unsigned long GetDialogCode(unsigned int key, long message) override;
+
 private:
     static void Prepare(VOleObject& object);
     static void TakeOwnSize(VOleObject& object);

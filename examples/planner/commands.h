@@ -13,3 +13,4 @@ constexpr int kInsertFile = 122;
 constexpr int kInsertOther = 123;
 constexpr int kConvert = 130;
 constexpr int kArrange = 131;
+constexpr int kNext = 132;

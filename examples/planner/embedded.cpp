@@ -447,7 +447,11 @@ HRESULT Embedded::SetObjectRects(const RECT* place, const RECT*) {
     return S_OK;
 }
 
+// Escape leaves those that aren't always open.
 HRESULT Embedded::TranslateAccelerator(MSG* message) {
+    if (message->message == WM_KEYDOWN && message->wParam == VK_ESCAPE &&
+        !(fDescription.status & OLEMISC_ACTIVATEWHENVISIBLE))
+        return UIDeactivate();
     VPopupMenu* menu = GetMenu();
     const HACCEL keys = menu ? menu->GetAcceleratorTable().GetHandle() : nullptr;
     return keys && fWindow && ::TranslateAccelerator(fWindow->GetHandle(), keys, message) ? S_OK

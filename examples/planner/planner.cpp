@@ -7,6 +7,7 @@
 #include "testing.h"
 #include "tour.h"
 #include "vapplication.h"
+#include "vdialog.h"
 #include "vicon.h"
 #include "vmenu.h"
 #include "vmessagebox.h"
@@ -19,15 +20,16 @@
 
 using namespace testing_platform;
 
-class MainForm final : public VForm {
-    VCLASS(MainForm, VForm)
+// A dialog, so that keys lead everywhere.
+class MainForm final : public VModelessDialog {
+    VCLASS(MainForm, VModelessDialog)
 public:
     explicit MainForm(const VString& files) : fMenu(VResourceID("Planner"), nullptr, true, false) {
         SetEventHandler(ResizeEvent, this, &MainForm::Resized);
         SetEventHandler(CloseEvent, this, &MainForm::Closing);
         SetEventHandler(DestroyEvent, this, &MainForm::Ended);
-        Create(nullptr, VRect(40, 40, 880, 580), "Planner", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN,
-               0);
+        Create(nullptr, VRect(), "Planner", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN, 0);
+        Move(VRect(40, 40, 880, 580));  // with its frame, other than dialogs are created
         SetIcon(VIcon(VStockIcon::Application));
         PrepareMenu();
         fFrame.InitializeContainer();
@@ -84,7 +86,7 @@ private:
     }
 
     bool Opened(VObject*, VEventData*) {
-        for (int command : {kSave, kCut, kCopy, kPaste, kDelete, kConvert})
+        for (int command : {kSave, kCut, kCopy, kPaste, kDelete, kConvert, kNext})
             fMenu.GetItem(VResourceID(command), true)->SetGrayed(!Can(command));
         fMenu.GetItem(VResourceID(kArrange), true)->SetChecked(fBoard.IsArranged());
         return false;
@@ -200,6 +202,15 @@ private:
             {"9-dragged",
              [=] {
                  DragSlowly({420, 220}, {480, 420});
+             }},
+            {"10-by-keys",
+             [] {
+                 PressKeys({VK_F6});  // the calendar, and behind it the first note
+                 PressKeys({VK_F6});
+                 PressKeys({VK_RETURN});
+                 Type("!");
+                 PressKeys({VK_ESCAPE});
+                 PressKeys({VK_RIGHT});
                  PressKeys({VK_CONTROL, 'S'});
              }},
         };
