@@ -8,24 +8,23 @@ namespace platform {
 
 constexpr SIZE kOffscreenSize = {1024, 768};
 
+// On a desktop in memory the program would wait for somebody who can't see it.
+static std::unique_ptr<Screen> OpenOrEnd(const char* display) {
+    std::unique_ptr<Screen> screen = Screen::OpenDisplay();
+    if (!screen) {
+        std::fprintf(stderr, "The display %s can't be opened.\n", display);
+        std::_Exit(EXIT_FAILURE);
+    }
+    return screen;
+}
+
 static Screen* Choose() {
     const char* display = std::getenv("DISPLAY");
-    std::unique_ptr<Screen> screen;
-    if (display && *display) {
-        screen = Screen::OpenDisplay();
-        // On a desktop in memory the program would wait for somebody who can't see it.
-        if (!screen) {
-            std::fprintf(stderr, "The display %s can't be opened.\n", display);
-            std::_Exit(EXIT_FAILURE);
-        }
-    }
-    double factor = screen ? screen->GetWantedFactor() : 1;
-    if (!screen) {
-        const int percent = static_cast<int>(testing_platform::GetSystem().percent);
-        factor = percent / 100.0;
-        screen = Screen::MakeOffscreen(
-            {kOffscreenSize.cx * percent / 100, kOffscreenSize.cy * percent / 100});
-    }
+    const bool isNamed = display && *display;
+    const int percent = static_cast<int>(testing_platform::GetSystem().percent);
+    const SIZE size{kOffscreenSize.cx * percent / 100, kOffscreenSize.cy * percent / 100};
+    std::unique_ptr<Screen> screen = isNamed ? OpenOrEnd(display) : Screen::MakeOffscreen(size);
+    const double factor = isNamed ? screen->GetWantedFactor() : percent / 100.0;
     const RECT primary = screen->GetMonitors().front().bounds;
     if (factor > 1 || primary.left || primary.top)
         screen = Screen::Enlarge(std::move(screen), factor);

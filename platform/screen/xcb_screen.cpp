@@ -56,9 +56,17 @@ XcbScreen::XcbScreen(std::unique_ptr<XcbConnection> connection)
       fClipboard(*fConnection), fSize{fConnection->Screen().width_in_pixels,
                                       fConnection->Screen().height_in_pixels},
       fEnding(xcb_generate_id(fConnection->Get())) {
-    const uint32_t events = XCB_EVENT_MASK_STRUCTURE_NOTIFY;
+    const uint32_t events = XCB_EVENT_MASK_STRUCTURE_NOTIFY | XCB_EVENT_MASK_PROPERTY_CHANGE;
     xcb_change_window_attributes(fConnection->Get(), fConnection->Root(), XCB_CW_EVENT_MASK,
                                  &events);
+    const auto* monitors = xcb_get_extension_data(fConnection->Get(), &xcb_randr_id);
+    if (monitors && monitors->present) {
+        fMonitorEvent = monitors->first_event;
+        xcb_randr_select_input(fConnection->Get(), fConnection->Root(),
+                               XCB_RANDR_NOTIFY_MASK_SCREEN_CHANGE |
+                                   XCB_RANDR_NOTIFY_MASK_CRTC_CHANGE |
+                                   XCB_RANDR_NOTIFY_MASK_OUTPUT_CHANGE);
+    }
     xcb_create_window(fConnection->Get(), XCB_COPY_FROM_PARENT, fEnding, fConnection->Root(), 0, 0,
                       1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, 0, nullptr);
     xcb_flush(fConnection->Get());
@@ -115,9 +123,29 @@ RECT XcbScreen::GetWorkArea() const {
 }
 
 std::vector<Monitor> XcbScreen::GetMonitors() const {
+    int change;
+    {
+        std::lock_guard lock(fMutex);
+        if (!fMonitors.empty())
+            return fMonitors;
+        change = fMonitorChanges;
+    }
+    std::vector<Monitor> monitors = ReadMonitors();
+    std::lock_guard lock(fMutex);
+    if (change == fMonitorChanges)
+        fMonitors = monitors;
+    return monitors;
+}
+
+void XcbScreen::ForgetMonitors() {
+    std::lock_guard lock(fMutex);
+    fMonitors.clear();
+    fMonitorChanges++;
+}
+
+std::vector<Monitor> XcbScreen::ReadMonitors() const {
     xcb_connection_t* connection = fConnection->Get();
-    const auto* extension = xcb_get_extension_data(connection, &xcb_randr_id);
-    if (!extension || !extension->present)
+    if (!fMonitorEvent)
         return Screen::GetMonitors();
     XcbOwned<xcb_randr_get_monitors_reply_t> reply(xcb_randr_get_monitors_reply(
         connection, xcb_randr_get_monitors(connection, fConnection->Root(), true), nullptr));
@@ -339,6 +367,8 @@ void XcbScreen::HandleEvent(xcb_generic_event_t& event) {
     const uint8_t type = event.response_type & 0x7F;
     if (type == fKeyboard.GetEventType())
         return fKeyboard.HandleEvent(event);
+    if (fMonitorEvent && (type == fMonitorEvent || type == fMonitorEvent + XCB_RANDR_NOTIFY))
+        return ForgetMonitors();
 
     bool wasTaken;
     if (fInputMethod.HandleEvent(event) || fDropping.HandleEvent(event) ||
@@ -418,6 +448,7 @@ void XcbScreen::HandleEvent(xcb_generic_event_t& event) {
                 std::lock_guard lock(fMutex);
                 fSize = size;
             }
+            ForgetMonitors();
             Tell([&](ScreenListener& listener) { listener.ScreenResized(size); });
             break;
         }
@@ -431,6 +462,8 @@ void XcbScreen::HandleEvent(xcb_generic_event_t& event) {
         break;
     case XCB_PROPERTY_NOTIFY: {
         auto& property = reinterpret_cast<const xcb_property_notify_event_t&>(event);
+        if (property.atom == fConnection->Atom("_NET_WORKAREA"))
+            ForgetMonitors();
         if (property.atom != fConnection->Atom("_NET_WM_STATE"))
             break;
         std::optional<HostWindowState> state;

@@ -90,6 +90,8 @@ public:
     }
 
 private:
+    std::vector<Monitor> ReadMonitors() const;
+    void ForgetMonitors();
     void ReadEvents();
     void HandleEvent(xcb_generic_event_t& event);
     void UpdateBounds(xcb_window_t id, const xcb_configure_notify_event_t* event = nullptr);
@@ -104,6 +106,7 @@ private:
     HWND WithWindow(xcb_window_t id, Use use);
 
     const std::unique_ptr<XcbConnection> fConnection;
+    uint8_t fMonitorEvent = 0;  // the number of the first kind; 0 without the extension
     XcbChannel fChannel{*fConnection};
     XcbKeyboard fKeyboard;
     XcbClipboard fClipboard;
@@ -114,7 +117,9 @@ private:
     std::atomic<ScreenListener*> fListener = nullptr;
     std::atomic<xcb_window_t> fMoving = XCB_NONE;  // by the window manager
 
-    mutable std::recursive_mutex fMutex;  // guards the fields below
+    mutable std::recursive_mutex fMutex;     // guards the fields below
+    mutable std::vector<Monitor> fMonitors;  // none when they have to be read anew
+    int fMonitorChanges = 0;
     SIZE fSize;
     std::map<xcb_window_t, XcbWindow*> fWindows;
     xcb_cursor_t fCursor = XCB_NONE;

@@ -22,25 +22,35 @@ protected:
         static VirtualDisplay display("1600x600x24");
         ASSERT_TRUE(display.IsThere());
         person = xcb_connect(nullptr, nullptr);
-        const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(person)).data->root;
-        for (int16_t x : {0, kWidth}) {
-            auto* name = xcb_intern_atom_reply(
-                person, xcb_intern_atom(person, false, 4, x ? "main" : "left"), nullptr);
-            // The library's own function for this request sends a wrong length.
-            struct {
-                uint8_t major = 0, minor = 0;
-                uint16_t length = 0;
-                xcb_window_t window;
-                xcb_randr_monitor_info_t monitor;
-            } request{.window = root,
-                      .monitor = {name->atom, x > 0, false, 0, x, 0, kWidth, kHeight}};
-            std::free(name);
-            iovec parts[4] = {{}, {}, {&request, sizeof request}, {}};
-            const xcb_protocol_request_t protocol{2, &xcb_randr_id, XCB_RANDR_SET_MONITOR, 1};
-            const xcb_void_cookie_t cookie{
-                xcb_send_request(person, XCB_REQUEST_CHECKED, parts + 2, &protocol)};
-            EXPECT_FALSE(xcb_request_check(person, cookie));
-        }
+        SetMonitor("left", 0);
+        SetMonitor("main", kWidth);
+    }
+
+    static xcb_window_t GetRoot() {
+        return xcb_setup_roots_iterator(xcb_get_setup(person)).data->root;
+    }
+    static xcb_atom_t GetAtom(const std::string& name) {
+        auto* reply = xcb_intern_atom_reply(
+            person, xcb_intern_atom(person, false, name.size(), name.data()), nullptr);
+        const xcb_atom_t atom = reply->atom;
+        std::free(reply);
+        return atom;
+    }
+
+    static void SetMonitor(const std::string& name, int16_t x) {
+        // The library's own function for this request sends a wrong length.
+        struct {
+            uint8_t major = 0, minor = 0;
+            uint16_t length = 0;
+            xcb_window_t window;
+            xcb_randr_monitor_info_t monitor;
+        } request{.window = GetRoot(),
+                  .monitor = {GetAtom(name), x > 0, false, 0, x, 0, kWidth, kHeight}};
+        iovec parts[4] = {{}, {}, {&request, sizeof request}, {}};
+        const xcb_protocol_request_t protocol{2, &xcb_randr_id, XCB_RANDR_SET_MONITOR, 1};
+        const xcb_void_cookie_t cookie{
+            xcb_send_request(person, XCB_REQUEST_CHECKED, parts + 2, &protocol)};
+        EXPECT_FALSE(xcb_request_check(person, cookie));
     }
 
     static inline xcb_connection_t* person;
@@ -84,6 +94,23 @@ TEST_F(Monitors, KeepWhatBelongsToAWindow) {
     EXPECT_LT(popup.left, -20);
     EXPECT_EQ(popup.right, 0);
     DestroyMenu(menu);
+}
+
+TEST_F(Monitors, LeaveRoomForDocks) {
+    const auto getEnd = [] {
+        const RECT left{-500, 10, -400, 20};
+        MONITORINFO info{.cbSize = sizeof info};
+        EXPECT_TRUE(GetMonitorInfo(MonitorFromRect(&left, MONITOR_DEFAULTTONULL), &info));
+        return info.rcWork.bottom;
+    };
+    EXPECT_EQ(getEnd(), kHeight);
+    const uint32_t area[] = {0, 0, 2 * kWidth, 500};
+    xcb_change_property(person, XCB_PROP_MODE_REPLACE, GetRoot(), GetAtom("_NET_WORKAREA"),
+                        XCB_ATOM_CARDINAL, 32, 4, area);
+    xcb_flush(person);
+    for (int tries = 0; tries < 200 && getEnd() != 500; tries++)
+        usleep(10000);
+    EXPECT_EQ(getEnd(), 500);
 }
 
 }  // namespace
