@@ -14,8 +14,8 @@
 // In a mask, these characters are places for one character each:
 //
 //     #  a digit             L  a letter from a to z        *  any character
-//     ?  a letter or digit   U  a letter from A to Z
-//                            M  a letter
+//     ?  a digit, L or U     U  a letter from A to Z
+//                            M  L or U
 //
 // "," "." "/" and ":" show the person's separators of thousands, decimals, dates and times. All
 // others show themselves, as does what stands behind a backslash. They are literals, which the

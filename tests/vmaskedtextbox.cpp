@@ -724,6 +724,7 @@ TEST(VMaskedTextBoxFormatTest, WritesWhatItHasRead) {
         {"hELLO", "U1L*", "Hello"},
         {"5551234567", "S:(M3) M3-M4", "(555) 123-4567"},
         {"abc", "X:U*", "ABC"},
+        {"ab🙂cd", "S:U2M*🙂", "AB🙂cd🙂"},
         {"1234.5", "N:5.2", "1234.5"},
         {"1234.5", "N:5.2R0,", "1,234.50"},
         {"-12", "N:3.0()", "(12)"},

@@ -686,7 +686,7 @@ TEST_P(VODBCTargetTest, LeaveColumnsAloneThatWereOnlyShown) {
         EXPECT_TRUE(query.SetValue(6, unknown));
         EXPECT_FALSE(query.Update());
         EXPECT_EQ(query.GetErrorList()[0].GetErrorMessage(),
-                  VString("The ANSI code page lacks characters of \"") + unknown + "\".");
+                  "\"" + unknown + "\" has characters that can't be stored.");
         query.CancelUpdate();
         outsider.Run("update place set name = 'old'");
     }

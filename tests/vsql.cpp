@@ -189,8 +189,9 @@ TEST(VSQLNames, AreQuotedWhereTheyNeedIt) {
         const char* name;
         const char* text;
     } cases[] = {
-        {"plain_1", "plain_1"}, {"Order", "\"Order\""}, {"two words", "\"two words\""},
-        {"1st", "\"1st\""},     {"a\"b", "\"a\"\"b\""}, {"", "\"\""},
+        {"plain_1", "plain_1"}, {"Order", "\"Order\""},   {"two words", "\"two words\""},
+        {"1st", "\"1st\""},     {"a\"b", "\"a\"\"b\""},   {"", "\"\""},
+        {"größe", "größe"},     {"a 🙂", "\"a 🙂\""},
     };
     for (auto& c : cases) {
         EXPECT_EQ(Text(VSQLNameText(c.name)), c.text);

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "letters.h"
 #include "names.h"
 #include "separators.h"
 #include "vmaskedtextbox.h"
@@ -14,11 +15,14 @@ namespace {
 // Reads a pattern character by character; 0 stands behind its end.
 class Pattern {
 public:
-    explicit Pattern(const VString& text, unsigned long place = 0) : fText(text), fPlace(place) {}
+    explicit Pattern(const VString& text, unsigned long place = 0)
+        : fText(ToLetters(text)), fPlace(place) {}
 
-    char16_t Peek(int ahead = 0) const { return fText[fPlace + ahead]; }
-    char16_t Take() {
-        const char16_t character = Peek();
+    char32_t Peek(int ahead = 0) const {
+        return fPlace + ahead < fText.size() ? fText[fPlace + ahead] : 0;
+    }
+    char32_t Take() {
+        const char32_t character = Peek();
         fPlace += character != 0;
         return character;
     }
@@ -26,23 +30,23 @@ public:
     int GetPlace() const { return static_cast<int>(fPlace); }
 
     // How often a letter follows, at most so many times; in capitals, too.
-    int CountRun(char letter, int most) const {
+    int CountRun(char32_t letter, int most) const {
         int count = 0;
         while (count < most && ToSmall(Peek(count)) == letter)
             ++count;
         return count;
     }
-    int TakeRun(char letter, int most) {
+    int TakeRun(char32_t letter, int most) {
         const int count = CountRun(letter, most);
         Skip(count);
         return count;
     }
 
-    static char16_t ToSmall(char16_t c) { return c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c; }
-    static bool IsDigit(char16_t c) { return c >= '0' && c <= '9'; }
+    static char32_t ToSmall(char32_t c) { return c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c; }
+    static bool IsDigit(char32_t c) { return c >= '0' && c <= '9'; }
 
 private:
-    const VString fText;
+    const Letters fText;
     unsigned long fPlace;
 };
 
@@ -53,7 +57,7 @@ public:
     virtual ~PatternWriter() = default;
 
     VString Write() {
-        while (const char16_t c = fCodes.Take())
+        while (const char32_t c = fCodes.Take())
             if (!WriteCode(c))
                 break;
         return fResult;
@@ -61,7 +65,7 @@ public:
 
 protected:
     // Writes a code that begins with this character; false when its value is missing.
-    virtual bool WriteCode(char16_t c) = 0;
+    virtual bool WriteCode(char32_t c) = 0;
 
     template <class Text>
     bool Copy(const Text& text) {
@@ -89,7 +93,7 @@ static VString FindPattern(const VString& pattern, const auto& names) {
 
 // --- Texts ---
 
-static char16_t Convert(char16_t kind, char16_t c) {
+static char32_t Convert(char32_t kind, char32_t c) {
     if (kind == 'u' && c >= 'a' && c <= 'z')
         return c - 'a' + 'A';
     return kind == 'l' ? Pattern::ToSmall(c) : c;
@@ -100,8 +104,8 @@ VString VMaskedTextBox::FormatOutString(const VString& text, const VString& patt
         return VString::GetNullString();
     VString result = "";
     Pattern codes(pattern), source(text);
-    while (const char16_t c = codes.Take()) {
-        const char16_t kind = Pattern::ToSmall(c);
+    while (const char32_t c = codes.Take()) {
+        const char32_t kind = Pattern::ToSmall(c);
         if (kind != 'u' && kind != 'l' && kind != 'm') {
             result += c == '\\' ? codes.Take() : c;
             continue;
@@ -111,7 +115,7 @@ VString VMaskedTextBox::FormatOutString(const VString& text, const VString& patt
         if (codes.Peek() == '*')
             codes.Skip(1), count = length;
         while (Pattern::IsDigit(codes.Peek()))
-            count = std::min(count * 10 + codes.Take() - '0', length);
+            count = std::min<int>(count * 10 + codes.Take() - '0', length);
         for (; count > 0 && source.Peek(); --count)
             result += Convert(kind, source.Take());
     }
@@ -145,8 +149,8 @@ public:
         : PatternWriter(pattern), fDate(date), fUsePeriods(usePeriods) {}
 
 private:
-    bool WriteCode(char16_t c) override {
-        switch (const char16_t letter = Pattern::ToSmall(c)) {
+    bool WriteCode(char32_t c) override {
+        switch (const char32_t letter = Pattern::ToSmall(c)) {
         case 'd': return fDate.daySet && WriteDay(fCodes.TakeRun('d', 3));
         case 'm': return fDate.monthSet && WriteMonth(fCodes.TakeRun('m', 3));
         case 'y': return WriteYear(c);
@@ -183,7 +187,7 @@ private:
         }
     }
 
-    bool WriteYear(char16_t c) {
+    bool WriteYear(char32_t c) {
         const int more = fCodes.CountRun('y', 3);
         if (more == 0)
             return Copy(c);
@@ -192,7 +196,7 @@ private:
                (more == 3 ? Number("%04lu", fDate.year) : Number("%02lu", fDate.year % 100));
     }
 
-    bool WriteWeekday(char16_t c) {
+    bool WriteWeekday(char32_t c) {
         const int more = fCodes.CountRun('w', 3);
         if (more < 2)
             return Copy(c);
@@ -203,7 +207,7 @@ private:
         return more == 2 ? Copy(VString(name, 3)) : Copy(name);
     }
 
-    bool WriteEra(char16_t letter, char16_t c) {
+    bool WriteEra(char32_t letter, char32_t c) {
         const int more = fCodes.TakeRun(static_cast<char>(letter), 1);
         if (letter == 'g' && !more)
             return Copy(c);
@@ -250,7 +254,7 @@ public:
     TimeWriter(const timeInf& time, const VString& pattern) : PatternWriter(pattern), fTime(time) {}
 
 private:
-    bool WriteCode(char16_t c) override {
+    bool WriteCode(char32_t c) override {
         const int minutes = fTime.hours * 60 + fTime.minutes;
         const bool isAfternoon = fTime.hours >= 12;
         switch (c) {
@@ -330,8 +334,8 @@ struct NumberFormat {
     std::optional<int> width = 0;     // before the point; without a value, as many as there are
     std::optional<int> fraction = 0;  // behind it
     int exponent = 0;
-    char16_t exponentLetter = 0;
-    char16_t fill = 0, fractionFill = 0, exponentFill = 0;
+    char32_t exponentLetter = 0;
+    char32_t fill = 0, fractionFill = 0, exponentFill = 0;
     bool hasThousands = false;
     bool isPercent = false;
     bool hasBrackets = false;
@@ -369,7 +373,7 @@ private:
         codes.Skip(length);
         return option = true;
     }
-    static bool TakeFill(Pattern& codes, char16_t& filler) {
+    static bool TakeFill(Pattern& codes, char32_t& filler) {
         if (!codes.Peek(1))
             return false;
         codes.Skip(1);
@@ -473,7 +477,7 @@ private:
         if (fWidth == 0)
             result += '0';
         for (int i = 0; i < fWidth; ++i) {
-            result += i < GetCount() ? static_cast<char16_t>(fDigits[i]) : u'0';
+            result += i < GetCount() ? static_cast<char32_t>(fDigits[i]) : U'0';
             WriteSeparator(result, fWidth - i);
         }
         fRest = GetCount() - std::min(fWidth, GetCount());
@@ -534,7 +538,7 @@ VString VMaskedTextBox::FormatOutNumberInfo(const numInf* number, const VString&
             isWritten = true;
             continue;
         }
-        const char16_t c = codes.Take();
+        const char32_t c = codes.Take();
         if (c == '\\')
             result += codes.Take();
         else if (isWritten || !(c == '*' || Pattern::IsDigit(c)))
@@ -575,9 +579,9 @@ VString VMaskedTextBox::FormatString(const VString& text, const VString& format,
                                      VDateOrder order, bool stripPrompt, char promptChar,
                                      bool enforceDateInputOrder) {
     VString stripped = "";
-    for (unsigned long i = 0; i < text.GetLength(); ++i)
-        if (!stripPrompt || text[i] != static_cast<unsigned char>(promptChar))
-            stripped += text[i];
+    for (const char32_t letter : ToLetters(text))
+        if (!stripPrompt || letter != static_cast<unsigned char>(promptChar))
+            stripped += letter;
     return Format(stripped, format, useCurrentDate, usePeriodDateFormat, order,
                   enforceDateInputOrder);
 }

@@ -27,3 +27,9 @@ inline VString ToText(const Letters& letters) {
     }
     return VString(units.c_str());
 }
+
+// Appends a character of any size.
+inline VString& operator+=(VString& text, char32_t letter) {
+    text.Concat(ToText({letter}));
+    return text;
+}

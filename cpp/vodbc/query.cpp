@@ -94,7 +94,7 @@ bool VODBCQuery::CanSend(const VString& text) const {
     const bool isText =
         ::MultiByteToWideChar(CP_ACP, MB_ERR_INVALID_CHARS, text.GetAnsiText(), -1, nullptr, 0) > 0;
     return (isText && VDVFitsCodePage(text) && VDVIsWhole(text)) ||
-           fErrors.Fail("The ANSI code page lacks characters of \"" + text + "\".");
+           fErrors.Fail("\"" + text + "\" has characters that can't be stored.");
 }
 
 // Most events have no handlers, and some happen with every row.

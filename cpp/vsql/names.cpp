@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cstring>
 #include <iterator>
+#include <string_view>
 
 #include "vsql.h"
 #include "vsql/tokenizer.h"
@@ -313,10 +314,10 @@ int VSQLFindReservedWord(const char* word) {
 
 VString VSQLQuoteName(const VString& name) {
     VString quoted = "\"";
-    for (unsigned long i = 0; i < name.GetLength(); i++) {
-        if (name[i] == '"')
+    for (const char* byte = name.GetAnsiText(); *byte; ++byte) {
+        if (*byte == '"')
             quoted += '"';
-        quoted += name[i];
+        quoted += *byte;
     }
     return quoted + "\"";
 }
@@ -331,15 +332,12 @@ VString VSQLNameText(const VString& name) {
 }
 
 VString VSQLUnquoteName(const VString& name) {
-    const unsigned long length = name.GetLength();
-    if (length < 2 || name[0] != '"' || name[length - 1] != '"')
+    const std::string_view quoted = name.GetAnsiText();
+    if (quoted.size() < 2 || !quoted.starts_with('"') || !quoted.ends_with('"'))
         return name;
     VString plain("");
-    for (unsigned long i = 1; i < length - 1; i++) {
-        plain += name[i];
-        if (name[i] == '"')
-            i++;
-    }
+    for (size_t i = 1; i < quoted.size() - 1; i += quoted[i] == '"' ? 2 : 1)
+        plain += quoted[i];
     return plain;
 }
 

@@ -132,6 +132,14 @@ public:
         const auto [found, isNew] = fOthers.try_emplace({&wanted, character}, &wanted);
         if (!isNew)
             return *found->second;
+        // Where many fonts are installed, a search takes milliseconds. Neighbours go together.
+        auto near = fOthers.lower_bound({&wanted, character & ~0xFF});
+        if (near == found)
+            ++near;
+        if (near != fOthers.end() && near->first.first == &wanted &&
+            near->first.second >> 8 == character >> 8 &&
+            FT_Get_Char_Index(near->second->face, character))
+            return *(found->second = near->second);
         FcPattern* pattern = Describe(Utf8FromAnsi(wanted.family).c_str(),
                                       wanted.bold ? FW_BOLD : FW_NORMAL, wanted.italic);
         FcCharSet* characters = FcCharSetCreate();
