@@ -5,6 +5,10 @@
 # target's other libraries, whose static objects belong to the module as well.
 function(vantrel_module target)
     target_link_libraries(${target} PRIVATE VANRTL::startup VANRTL::platform)
+    # Installed programs find the libraries in the folder "lib" beside their own, and shared objects
+    # beside themselves.
+    set_property(TARGET ${target} APPEND PROPERTY INSTALL_RPATH $ORIGIN $ORIGIN/../lib)
+    set_property(TARGET ${target} PROPERTY VANTREL_MODULE TRUE)
     # Otherwise a shared object with a static object in an inline function would never be unloaded.
     target_compile_options(${target} PRIVATE $<$<CXX_COMPILER_ID:GNU>:-fno-gnu-unique>)
 endfunction()
@@ -33,6 +37,16 @@ function(vantrel_resources target)
     if(type STREQUAL "STATIC_LIBRARY")
         # Nothing in the object is called, so the linker would leave it in the library.
         target_link_libraries(${target} INTERFACE $<BUILD_INTERFACE:${object}>)
+    else()
+        cmake_language(EVAL CODE "cmake_language(DEFER CALL vantrel_need_module ${target})")
+    endif()
+endfunction()
+
+# Only modules that the layer knows have resources.
+function(vantrel_need_module target)
+    get_target_property(is_module ${target} VANTREL_MODULE)
+    if(NOT is_module)
+        message(FATAL_ERROR "${target} has resources, so it needs vantrel_module(${target}), too")
     endif()
 endfunction()
 

@@ -20,6 +20,8 @@
 //     if (dialog.GetReturnValue() == IDOK)
 //         SaveAddress();
 //
+// Controls of the resource that have no object stay where they are when the dialog is sized.
+//
 // Controls may show a row of a query. What was typed into them stays in the query when the dialog
 // closes, until the program stores it or gives it up:
 //

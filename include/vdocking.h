@@ -57,9 +57,9 @@ private:
     int fIndex = -1;
 };
 
-// The frame in which a docked window floats. It has the size that the window wants, and closing it
-// closes the window. While the window is dragged, the frame knows where it would land; it is hidden
-// when the window is docked at an edge.
+// The frame in which a docked window floats. A click in it takes the focus, as in any window. It
+// has the size that the window wants, and closing it closes the window. While the window is
+// dragged, the frame knows where it would land; it is hidden when the window is docked at an edge.
 //
 // Widths and heights of -1 stand for sizes that nobody has asked for yet.
 class VDockFloatingForm : public VForm {

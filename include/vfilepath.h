@@ -4,6 +4,10 @@
 //     report.SetExtension("bak");
 //     if (report.Exists())
 //         ...
+//
+// Drive C is the root of the file system. Code that knows nothing of that, such as std::ofstream,
+// takes ::GetHostPath(report.GetAnsiText()) of winbase.h: "/orders/march.bak". It is also what to
+// show people.
 #pragma once
 
 #include "vstring.h"

@@ -154,7 +154,8 @@ public:
     virtual void AddDockedWindow(VWindow* window, VWindow* neighbour = nullptr, bool before = true);
 
     // Does what the person does by closing the form, once messages are handled. QueryCloseEvent,
-    // and then CloseEvent, keep it open when a handler returns true.
+    // and then CloseEvent, keep it open when a handler returns true. The first is where to save
+    // what was typed.
     virtual bool Close();
 
     // Primitives are drawn at each paint, and deleted with the form unless they were removed.

@@ -26,7 +26,9 @@ public:
 
     template <class Target, class... Actual>
     VMemberFunction(Result (Target::*function)(Actual...)) {
-        static_assert(sizeof...(Actual) == sizeof...(Arguments));
+        static_assert(sizeof...(Actual) == sizeof...(Arguments),
+                      "This function has other parameters than its callers pass. Handlers of "
+                      "events are: bool Name(VObject* source, VEventData* data)");
         if (!function)
             return;
         fWords = std::bit_cast<Words>(function);

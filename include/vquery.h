@@ -40,6 +40,8 @@
 //     while (isRow)
 //         isRow = IsPaid(orders) ? orders.Delete() && !orders.GetEmpty() : orders.MoveNext();
 //
+// Controls show what the program has set after RefreshTargets.
+//
 // What others have changed since is shown by Refresh. Rows that they have added to an ordered or
 // filtered result come with Resubmit, which runs the statement again.
 //
@@ -115,6 +117,11 @@ struct VQueryOpenEventData : VEventData {
 //
 //     lines.SetParameter(1, orders["Number"].GetValue());
 //     lines.Resubmit();
+
+// Lines that were being typed are lost that way unless the orders stay until they are stored, which
+// the orders' ValidateDataEvent sees to:
+//
+//     change->Cancel = lines.GetRowChanged() && !lines.Update();
 
 // DatabaseErrorEvent: a function of the database's driver didn't do all that it was asked for. It
 // comes when the operation is over that called the function, so that handlers may do anything to

@@ -5,7 +5,8 @@
 //     items[0].imageIndex = 6;  // a new page, of the system's pictures
 //     items[0].toolTipText = "New order";
 //     ...
-//     toolbar.Create(&form);
+//     const VStyle style = toolbar.GetDefaultStyle() | TBSTYLE_TOOLTIPS;  // of commctrl.h
+//     toolbar.Create(&form, VRect(), nullptr, style, 0);
 //     toolbar.AddBitmap(true, false);
 //     toolbar.Add(items);  // each item now has its handle
 #pragma once

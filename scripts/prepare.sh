@@ -9,7 +9,8 @@ install_packages() {
         dpkg-query --show --showformat='${db:Status-Status}' "$package" 2>/dev/null |
             grep -qx installed || echo "$package"
     done)
-    [ -z "$missing" ] && return
+    # Elsewhere they have other names; CMake tells what it doesn't find.
+    [ -z "$missing" ] || ! command -v apt-get >/dev/null && return
 
     local as_root=()
     if [ "$(id -u)" -ne 0 ]; then

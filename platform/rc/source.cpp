@@ -102,19 +102,26 @@ Source::Source(const std::string& preprocessed) {
 }
 
 void Source::ReadConstants(const std::string& headers) {
-    constexpr char kKeyword[] = "constexpr ";
-    for (size_t place = 0; (place = headers.find(kKeyword, place)) != headers.npos;) {
-        size_t equals = headers.find_first_of("=;({", place);
-        place += sizeof kKeyword;
-        if (equals == headers.npos || headers[equals] != '=')
-            continue;
-        size_t end = headers.find_last_not_of(" \n", equals - 1) + 1;
-        size_t begin = end;
-        while (IsNameCharacter(headers[begin - 1]))
-            --begin;
-        fConstants[headers.substr(begin, end - begin)] =
-            headers.substr(equals + 1, headers.find(';', equals) - equals - 1);
-    }
+    for (const std::string_view keyword : {"constexpr ", "const "})
+        for (size_t place = 0; (place = headers.find(keyword, place)) != headers.npos;) {
+            const size_t begin = place;
+            place += keyword.size();
+            const size_t mark = headers.find_first_of("=;({)", place);
+            if (!IsWordAt(headers, begin, keyword.size() - 1) || mark == headers.npos ||
+                headers[mark] != '=')
+                continue;
+            // One declaration can have several.
+            for (const std::string& item :
+                 Split(headers.substr(place, headers.find(';', mark) - place))) {
+                const size_t equals = std::min(item.find('='), item.size());
+                const size_t end = item.find_last_not_of(" \n", equals - 1) + 1;
+                size_t name = end;
+                while (name && IsNameCharacter(item[name - 1]))
+                    --name;
+                if (equals < item.size())
+                    fConstants.emplace(item.substr(name, end - name), item.substr(equals + 1));
+            }
+        }
 }
 
 // Those of an "enum class" are written with its name, as in Command::kOpen.
@@ -379,6 +386,8 @@ uint32_t Source::TakeOperand() {
         Advance();
         return TakeOperand();
     }
+    if (fNext.kind == Token::kName)
+        throw Mistake(fNext.place, fNext.spelling + " isn't known");
     if (fNext.kind != Token::kNumber)
         Refuse("a number");
     fWasLong |= fNext.isLong;

@@ -261,7 +261,7 @@ TEST_F(ResourceCompiler, SaysWhereAMistakeIs) {
         {"1 RCDATA { 1\n\n", "test.rc:2: Expected a number instead of the end\n"},
         {"1 RCDATA { \"one\n }", "test.rc:1: This text has no end\n"},
         {"1 RCDATA { 1 / 0 }", "test.rc:1: Division by zero\n"},
-        {"1 RCDATA { UNKNOWN }", "test.rc:1: Expected a number instead of UNKNOWN\n"},
+        {"1 RCDATA { UNKNOWN }", "test.rc:1: UNKNOWN isn't known\n"},
         {"1 RCDATA { \"\xFF\" }", "test.rc:1: This text isn't UTF-8\n"},
         {"1 RCDATA {}\n1 RCDATA {}", "test.rc:2: There is a resource #1 of this type already\n"},
         {"STRINGTABLE { 1 \"a\"\n1 \"b\" }", "test.rc:2: There is a string 1 already\n"},
