@@ -171,6 +171,7 @@ bool VDataSource::DataOpen(bool sameColumns) {
     return TellTargets(fTargets, [=, this, opening = ++fOpenings](VTargetEntry& entry) {
         if (opening != fOpenings)
             return true;
+        entry.firstColumn = -1;
         auto data = MakeRecord<VDataOpenEventData>(this, entry);
         data.Flag = sameColumns;
         return entry.target->DataOpen(&data);

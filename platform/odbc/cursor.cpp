@@ -106,6 +106,9 @@ bool Cursor::FindTarget(UWORD direction, SDWORD offset, uint32_t size, int64_t& 
             target = AtLeastFirst(first + offset, -int64_t{offset}, size);
         break;
     case SQL_FETCH_BOOKMARK:
+        // The row may be one that wasn't read yet.
+        if (uint32_t count; offset > 0 && !fResult->Count(offset, count, diagnostics))
+            return false;
         if (offset < 1 || !fResult->Has(offset - 1))
             return diagnostics.Fail("S1111", "The bookmark's row is not in the result.");
         target = fResult->GetPosition(offset - 1);

@@ -40,8 +40,14 @@ public:
     // Whether running it may change the database.
     virtual bool IsChange() const = 0;
 
-    // Runs a statement without a result, and tells how many rows it has changed.
-    virtual bool Run(const Rows& parameters, SDWORD& count, Diagnostics& diagnostics) = 0;
+    struct Outcome {
+        SDWORD changed = 0;  // rows
+        // What a procedure has returned, which nobody could describe before.
+        std::unique_ptr<Result> result;
+        std::vector<Column> columns;
+    };
+    // Runs a statement without a result.
+    virtual bool Run(const Rows& parameters, Outcome& outcome, Diagnostics& diagnostics) = 0;
 
     struct Wish {
         bool isStatic;      // rather than one that shows what others change

@@ -37,7 +37,7 @@ std::vector<Column> FileCommand::Describe() {
     return columns;
 }
 
-bool FileCommand::Run(const Rows& parameters, SDWORD& count, Diagnostics& diagnostics) {
+bool FileCommand::Run(const Rows& parameters, Outcome& outcome, Diagnostics& diagnostics) {
     fQuery.Bind(parameters);
     sqlite3* database = fFile.GetDatabase();
     int64_t changesBefore = sqlite3_total_changes64(database);
@@ -45,7 +45,7 @@ bool FileCommand::Run(const Rows& parameters, SDWORD& count, Diagnostics& diagno
     run.Next();
     // What is no insert, update or delete leaves the database's count as it was.
     bool hasChanges = sqlite3_total_changes64(database) != changesBefore;
-    count = hasChanges ? sqlite3_changes(database) : 0;
+    outcome.changed = hasChanges ? sqlite3_changes(database) : 0;
     return !run.HasFailed() || fFile.Fail(diagnostics);
 }
 

@@ -12,7 +12,7 @@ public:
 
     std::vector<Column> Describe() override;
     bool IsChange() const override { return !sqlite3_stmt_readonly(fQuery.Get()); }
-    bool Run(const Rows& parameters, SDWORD& count, Diagnostics& diagnostics) override;
+    bool Run(const Rows& parameters, Outcome& outcome, Diagnostics& diagnostics) override;
     std::unique_ptr<Result> Open(const Rows& parameters, const Wish& wish,
                                  std::vector<Column>& columns, Diagnostics& diagnostics) override;
 

@@ -30,6 +30,7 @@ const ServerKind kKinds[] = {
      .readWrite = "set default_transaction_read_only = off",
      .emptyRow = " default values",
      .version = {"xmin::text", "ctid::text"},
+     .comparesRows = true,
      .exactly = "::text || ''",  // a cast alone would keep the name, which the order could mean
      .hasRealTexts = true,
      .updatesReturnRows = true,
@@ -40,6 +41,8 @@ const ServerKind kKinds[] = {
      .readOnly = "set session transaction read only",
      .readWrite = "set session transaction read write",
      .emptyRow = " () values ()",
+     .unordered = {"show columns from ",
+                   " where \"Key\" = 'PRI' and Type regexp '^(enum|set|bit)'"},
      .keepsSavepoints = true,
      .lockError = 1205,
      .rollbackError = 1213,
@@ -192,10 +195,10 @@ std::vector<std::string> Server::FindKey(const std::string& catalog, const std::
                                          static_cast<short>(wideSchema.size()), wideTable.c_str(),
                                          static_cast<short>(wideTable.size()));
     while (result == SQL_SUCCESS && fManager->Fetch(statement) == SQL_SUCCESS) {
-        char name[256];
+        char16_t name[256] = u"";
         Manager::Length length;
-        fManager->GetData(statement, kColumnName, SQL_C_CHAR, name, sizeof name, &length);
-        names.push_back(name);
+        fManager->GetData(statement, kColumnName, Manager::kWideText, name, sizeof name, &length);
+        names.push_back(Utf8FromWide(name));
     }
     fManager->FreeHandle(Manager::kStatement, statement);
     return names;
@@ -214,10 +217,12 @@ Failure Server::Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& di
     int32_t native;
     short length;
     bool isRolledBack = false;
-    for (short i = 1; fManager->GetDiagRec(kind, handle, i, state, &native, message,
-                                           std::size(message), &length) < SQL_NO_DATA_FOUND &&
-                      i < 10;
-         ++i) {
+    auto read = [&](short number) {
+        short result = fManager->GetDiagRec(kind, handle, number, state, &native, message,
+                                            std::size(message), &length);
+        return result == SQL_SUCCESS || result == SQL_SUCCESS_WITH_INFO;
+    };
+    for (short i = 1; i < 10 && read(i); ++i) {
         const char* ours = isDead                                ? "08S01"
                            : fKind && native == fKind->lockError ? "S1T00"
                                                                  : StateOf(AnsiFromWide(state));

@@ -25,6 +25,11 @@ struct ServerKind {
     // What a row's version is made of, each part behind the row's name; none when the columns have
     // to be compared.
     std::vector<std::string_view> version = {};
+    // Asks, with a table's name between, for parts of its key whose order isn't that in which they
+    // compare with texts; none where there are none.
+    std::pair<const char*, const char*> unordered = {};
+    // Whether an index serves conditions for several columns at once, "(a, b) > (1, 2)".
+    bool comparesRows = false;
     // Makes a text of a value that the driver can't read exactly; none when there is no such text.
     const char* exactly = nullptr;
     // Whether savepoints of programs last; a driver may end them with its own.
@@ -163,6 +168,7 @@ private:
     std::vector<size_t> fOrder;  // the parameter that each marker stands for
     std::vector<Column> fColumns;
     std::vector<Field> fFields;
+    std::string fText;  // for a value that is read
     uint64_t fFetched = 0;
     uint64_t fRow = 0;  // the next one of those
     bool fIsOpen = false;

@@ -101,6 +101,18 @@ bool ServerCommand::IsReadExactly(const std::string& table, const std::string& c
            IsExact(query.GetColumns()[0]);
 }
 
+bool ServerCommand::IsOrdered(const std::string& table) {
+    const auto& [before, behind] = fServer.GetKind().unordered;
+    if (!before)
+        return true;
+    ServerQuery query(fServer);
+    Diagnostics ignored;
+    if (!query.Prepare(before + table + behind, ignored) || !query.Run({}, ignored))
+        return false;
+    Rows found(query.GetColumns().size());
+    return !query.Next(found, ignored) && !query.HasFailed();
+}
+
 void ServerCommand::FindSource(const SqlText& text) {
     std::optional<TableSelect> select = FindTableSelect(text.text);
     if (!select || !fServer.GetKind().emptyRow ||
@@ -147,19 +159,22 @@ void ServerCommand::FindSource(const SqlText& text) {
             expression += (expression.empty() ? "" : " || ") + row + std::string(part);
         if (!expression.empty())
             return expression;
+        // The columns may have character sets that don't mix, and more bytes together than a value
+        // may have. Of a real number the text alone would lack digits.
         for (const Column& column : fColumns)
             if (!column.origin.empty())
-                expression += ", ifnull(" + row + Quoted(column.origin) + ", 'null')";
+                expression += ", ifnull(md5(" + row + Quoted(column.origin) +
+                              (column.type == SQL_DOUBLE ? " + 0e0" : "") + "), '')";
         return "md5(concat_ws('|'" + expression + "))";
     };
+    source->isOrdered = IsOrdered(source->table);
     source->version = version("");
     source->selectedVersion = version(row);
     source->select = std::move(*select);
     fSource = std::move(source);
 }
 
-bool ServerCommand::Run(const Rows& parameters, SDWORD& count, Diagnostics& diagnostics) {
-    count = 0;
+bool ServerCommand::Run(const Rows& parameters, Outcome& outcome, Diagnostics& diagnostics) {
     if (IsAny(fWord, {"begin", "start"}))
         return fServer.IsInTransaction() || fServer.Begin(diagnostics);
     if (IsAny(fWord, {"commit", "end", "rollback", "abort"}) && !fEndsSavepoint)
@@ -170,8 +185,20 @@ bool ServerCommand::Run(const Rows& parameters, SDWORD& count, Diagnostics& diag
         return diagnostics.Fail("S1C00", "The server's driver can't keep savepoints of programs.");
     if (!fQuery->Run(ValuesOf(parameters), diagnostics))
         return false;
-    count = fIsChange ? fQuery->GetCount() : 0;
-    return true;
+    outcome.columns = fQuery->GetColumns();
+    if (outcome.columns.empty()) {
+        outcome.changed = fIsChange ? fQuery->GetCount() : 0;
+        fQuery->End();
+        return true;
+    }
+    auto copy = std::make_unique<CopiedResult>(outcome.columns.size());
+    bool isCopied = CopyRows(
+        [&](const std::function<bool(Rows&)>& next) {
+            return copy->Copy(next, outcome.columns, 0, diagnostics);
+        },
+        diagnostics);
+    outcome.result = std::move(copy);
+    return isCopied;
 }
 
 std::unique_ptr<Result> ServerCommand::Open(const Rows& parameters, const Wish& wish,
@@ -195,12 +222,14 @@ std::unique_ptr<Result> ServerCommand::Open(const Rows& parameters, const Wish& 
     return isCopied ? std::move(copy) : nullptr;
 }
 
-bool ServerCommand::CopyAtOnce(const Rows& parameters, const Take& take, Diagnostics& diagnostics) {
-    if (!fQuery->Run(ValuesOf(parameters), diagnostics))
-        return false;
+bool ServerCommand::CopyRows(const Take& take, Diagnostics& diagnostics) {
     bool isCopied = take([&](Rows& rows) { return fQuery->Next(rows, diagnostics); });
     fQuery->End();
     return isCopied && !fQuery->HasFailed();
+}
+
+bool ServerCommand::CopyAtOnce(const Rows& parameters, const Take& take, Diagnostics& diagnostics) {
+    return fQuery->Run(ValuesOf(parameters), diagnostics) && CopyRows(take, diagnostics);
 }
 
 // Part by part, so that no more is in memory at a time.

@@ -11,6 +11,7 @@ struct ServerSource {
     std::string table;                 // the same as SQL has it
     std::vector<std::string> keys;     // names, as SQL has them
     std::vector<std::string> exactly;  // what makes their values exact ones, behind the names
+    bool isOrdered = true;             // by them as they compare, so that they can be read on
     std::string version;               // an expression for a row of the table alone
     std::string selectedVersion;       // the same within the select
     // What the rows have behind the columns of the select: what these lack of the key, and the
@@ -28,7 +29,7 @@ public:
 
     std::vector<Column> Describe() override { return fColumns; }
     bool IsChange() const override { return fIsChange; }
-    bool Run(const Rows& parameters, SDWORD& count, Diagnostics& diagnostics) override;
+    bool Run(const Rows& parameters, Outcome& outcome, Diagnostics& diagnostics) override;
     std::unique_ptr<Result> Open(const Rows& parameters, const Wish& wish,
                                  std::vector<Column>& columns, Diagnostics& diagnostics) override;
 
@@ -37,7 +38,9 @@ private:
     using Take = std::function<bool(const std::function<bool(Rows&)>&)>;
 
     void FindSource(const SqlText& text);
+    bool IsOrdered(const std::string& table);
     bool IsReadExactly(const std::string& table, const std::string& column);
+    bool CopyRows(const Take& take, Diagnostics& diagnostics);
     bool CopyAtOnce(const Rows& parameters, const Take& take, Diagnostics& diagnostics);
     bool CopyByCursor(const Rows& parameters, const Take& take, Diagnostics& diagnostics);
 
@@ -59,7 +62,7 @@ public:
 
     std::vector<Column> Describe() override { return {}; }
     bool IsChange() const override { return false; }
-    bool Run(const Rows&, SDWORD&, Diagnostics&) override { return true; }
+    bool Run(const Rows&, Outcome&, Diagnostics&) override { return true; }
     std::unique_ptr<Result> Open(const Rows& parameters, const Wish& wish,
                                  std::vector<Column>& columns, Diagnostics& diagnostics) override;
 

@@ -24,7 +24,7 @@ constexpr uint16_t kIsUnsigned = 8;
 
 constexpr uint64_t kRowsAtATime = 256;
 // Longer values are read singly.
-constexpr size_t kLongestBound = 256;
+constexpr size_t kLongestBound = 512;
 constexpr size_t kLongestReal = 32;
 
 bool IsWhole(SWORD type) {
@@ -32,26 +32,54 @@ bool IsWhole(SWORD type) {
            type == SQL_BIGINT;
 }
 
+// The driver has these as bytes, from the highest on.
+bool AreBits(const Column& column) {
+    return column.type == SQL_BIGINT && column.typeName == "bit";
+}
+
 bool IsReal(SWORD type) {
     return type == SQL_DOUBLE || type == SQL_FLOAT || type == SQL_REAL;
 }
 
-double RealFrom(std::string_view text) {
+// What is no number stays a text.
+Value RealFrom(std::string_view text) {
     double number = 0;
     const char* end = std::from_chars(text.data(), text.data() + text.size(), number).ptr;
-    if (end == text.data() + text.size() || *end != ',')
-        return number;
+    if (end == text.data() + text.size())
+        return Value::Real(number);
+    if (*end != ',' || end == text.data())
+        return Value::Text(text);
     // The driver writes it as the program's locale does.
     std::string plain(text);
     plain[end - text.data()] = '.';
-    return RealFrom(plain);
+    const Value value = RealFrom(plain);
+    return value.type == Value::kReal ? value : Value::Text(text);
+}
+
+// The text that such bytes are, in UTF-8. Most have nothing but ASCII.
+std::string_view TextFrom(std::string_view bytes, std::string& scratch) {
+    const size_t count = bytes.size() / sizeof(char16_t);
+    scratch.resize(count);
+    char16_t all = 0;
+    for (size_t i = 0; i < count; ++i) {
+        char16_t unit;
+        std::memcpy(&unit, bytes.data() + i * sizeof unit, sizeof unit);
+        scratch[i] = static_cast<char>(unit);
+        all |= unit;
+    }
+    if (all > 0x7F) {
+        std::u16string wide(count, 0);
+        std::memcpy(wide.data(), bytes.data(), count * sizeof(char16_t));
+        scratch = Utf8FromWide(wide);
+    }
+    return scratch;
 }
 
 // Of the memory for a value.
 size_t SizeOf(const Column& column) {
     if (IsWhole(column.type) || IsReal(column.type))
         return 8;
-    // A character may have four bytes.
+    // A character may have four bytes, in UTF-16 as well.
     return std::min<size_t>(4 * size_t{column.precision} + 8, kLongestBound);
 }
 
@@ -140,7 +168,12 @@ Column ServerQuery::DescribeColumn(uint16_t index) const {
         column.type = column.IsText() ? SQL_LONGVARCHAR : SQL_LONGVARBINARY;
         column.precision = std::max<UDWORD>(column.precision, 65535);
     }
-    column.isUnsigned = IsWhole(column.type) && number(kIsUnsigned);
+    // Amounts come with the sign of their money, and bits are compared as numbers.
+    if (column.typeName == "money")
+        column.type = SQL_VARCHAR;
+    if (column.typeName == "bit" && column.IsBinary())
+        column.type = SQL_BIGINT;
+    column.isUnsigned = AreBits(column) || (IsWhole(column.type) && number(kIsUnsigned));
     column.isAutoIncrement = number(kIsAutomatic);
     column.isCaseSensitive = number(kIsCaseSensitive);
     return column;
@@ -160,11 +193,11 @@ bool ServerQuery::Run(const std::vector<Value>& parameters, Diagnostics& diagnos
     End();
     fHasFailed = false;
 
-    std::vector<std::string> texts(fOrder.size());
+    std::vector<std::u16string> texts(fOrder.size());
     std::vector<Manager::Length> lengths(fOrder.size());
     for (size_t i = 0; i < fOrder.size(); ++i) {
         const Value& value = parameters[fOrder[i]];
-        short type = SQL_C_CHAR, sqlType = SQL_VARCHAR;
+        short type = Manager::kWideText, sqlType = SQL_VARCHAR;
         const void* buffer = value.bytes.data();
         lengths[i] = static_cast<Manager::Length>(value.bytes.size());
         switch (value.type) {
@@ -180,7 +213,11 @@ bool ServerQuery::Run(const std::vector<Value>& parameters, Diagnostics& diagnos
             buffer = &value.real;
             lengths[i] = sizeof value.real;
             break;
-        case Value::kText: break;
+        case Value::kText:
+            texts[i] = WideFromUtf8(value.bytes);
+            buffer = texts[i].data();
+            lengths[i] = static_cast<Manager::Length>(texts[i].size() * sizeof(char16_t));
+            break;
         case Value::kBinary:
             type = SQL_C_BINARY;
             sqlType = SQL_LONGVARBINARY;
@@ -219,7 +256,7 @@ bool ServerQuery::Run(const std::vector<Value>& parameters, Diagnostics& diagnos
     // Some servers only know now what a changed row returns.
     if (fColumns.empty() && count && !Describe(diagnostics))
         return false;
-    fIsOpen = !fColumns.empty();
+    fIsOpen = true;
     return static_cast<size_t>(count) == fColumns.size() || FailForColumns(diagnostics);
 }
 
@@ -242,10 +279,12 @@ void ServerQuery::BindColumns() {
         Field& field = fFields.emplace_back();
         field.isReal = IsReal(column.type);
         bool isText = fServer.GetKind().hasRealTexts && field.isReal;
-        field.type = IsWhole(column.type)      ? kBigInteger
+        field.type = AreBits(column)           ? SQL_C_BINARY
+                     : IsWhole(column.type)    ? kBigInteger
                      : field.isReal && !isText ? SQL_C_DOUBLE
+                     : isText                  ? SQL_C_CHAR
                      : column.IsBinary()       ? SQL_C_BINARY
-                                               : SQL_C_CHAR;
+                                               : Manager::kWideText;
         field.size = isText ? kLongestReal : SizeOf(column);
         // Some drivers fill only the first byte of a truth value.
         field.values = std::make_unique<char[]>(field.size * rows);
@@ -303,30 +342,40 @@ bool ServerQuery::AddValue(Rows& rows, size_t column, Diagnostics& diagnostics) 
     } else if (field.type == kBigInteger) {
         int64_t number;
         std::memcpy(&number, bytes, sizeof number);
-        rows.Set(row, column, Value::Integer(number));
+        // Half of these have no number here.
+        if (fColumns[column].type == SQL_BIGINT && fColumns[column].isUnsigned)
+            rows.Set(row, column, Value::Text(std::to_string(static_cast<uint64_t>(number))));
+        else
+            rows.Set(row, column, Value::Integer(number));
+    } else if (AreBits(fColumns[column])) {
+        uint64_t bits = 0;
+        for (Manager::Length i = 0; i < length; ++i)
+            bits = bits << 8 | static_cast<unsigned char>(bytes[i]);
+        rows.Set(row, column, Value::Integer(static_cast<int64_t>(bits)));
     } else if (field.type == SQL_C_DOUBLE) {
         double number;
         std::memcpy(&number, bytes, sizeof number);
         rows.Set(row, column, Value::Real(number));
     } else if (field.isReal) {
-        rows.Set(row, column, Value::Real(RealFrom({bytes, static_cast<size_t>(length)})));
+        rows.Set(row, column, RealFrom({bytes, static_cast<size_t>(length)}));
     } else {
-        bool isText = field.type == SQL_C_CHAR;
+        const size_t terminator = field.type == Manager::kWideText ? sizeof(char16_t) : 0;
         std::string whole;
         std::string_view value(bytes, std::max<Manager::Length>(length, 0));
-        if (length < 0 || static_cast<size_t>(length) + isText > field.size) {
+        if (length < 0 || static_cast<size_t>(length) + terminator > field.size) {
             if (!ReadLong(column, whole, diagnostics))
                 return false;
             value = whole;
         }
-        rows.Set(row, column, isText ? Value::Text(value) : Value::Binary(value));
+        rows.Set(row, column,
+                 terminator ? Value::Text(TextFrom(value, fText)) : Value::Binary(value));
     }
     return true;
 }
 
 bool ServerQuery::ReadLong(size_t column, std::string& bytes, Diagnostics& diagnostics) {
     const Manager& manager = fServer.GetManager();
-    bool isText = fFields[column].type == SQL_C_CHAR;
+    const size_t terminator = fFields[column].type == Manager::kWideText ? sizeof(char16_t) : 0;
     if (fServer.GetKind().readsAnyRow &&
         !Check(manager.SetPos(fHandle, fRow + 1, SQL_POSITION, SQL_LOCK_NO_CHANGE), diagnostics))
         return false;
@@ -339,7 +388,7 @@ bool ServerQuery::ReadLong(size_t column, std::string& bytes, Diagnostics& diagn
             return false;
         if (result == SQL_NO_DATA_FOUND)
             break;
-        size_t room = sizeof piece - isText;
+        const size_t room = sizeof piece - terminator;
         bytes.append(piece, length < 0 ? room : std::min<size_t>(length, room));
     }
     return true;

@@ -61,7 +61,22 @@ std::string ServerTable::ListMarkers(size_t first) const {
 
 std::string ServerTable::CompareKey(const std::string& row, const char* comparison,
                                     size_t first) const {
-    return "(" + ListKeys(row) + ") " + comparison + " (" + ListMarkers(first) + ")";
+    if (fServer.GetKind().comparesRows)
+        return "(" + ListKeys(row) + ") " + comparison + " (" + ListMarkers(first) + ")";
+    // Later columns only count where the ones before are equal.
+    const bool isEqual = comparison[0] == '=';
+    std::string condition;
+    for (size_t i = fSource->keys.size(); i-- > 0;) {
+        const std::string key = row + fSource->keys[i], marker = Marker(first + i);
+        if (condition.empty())
+            condition = key + " " + comparison + " " + marker;
+        else if (isEqual)
+            condition = key + " = " + marker + " and " + condition;
+        else
+            condition = "(" + key + " " + comparison[0] + " " + marker + " or (" + key + " = " +
+                        marker + " and " + condition + "))";
+    }
+    return condition;
 }
 
 ServerQuery* ServerTable::Prepare(Prepared& prepared, const std::string& sql,
@@ -248,9 +263,9 @@ bool ServerTable::ReadAgain(uint32_t position, uint32_t least, uint32_t most, Ro
 // Reads rows by their keys.
 bool ServerTable::Find(uint32_t position, uint32_t count, Diagnostics& diagnostics) {
     uint32_t bookmark = fKeys.GetBookmark(position);
-    if (count == 1 && fReturned.GetCount() && fReturnedBookmark == bookmark &&
-        fReturnedChanges == fConnection.GetChanges() && fReturnedTime == time(nullptr)) {
+    if (count == 1 && fReturned.GetCount() && fReturnedBookmark == bookmark) {
         fFound = fReturned;
+        fReturned.Clear();
         fPlaces = {0};
         return true;
     }
@@ -330,7 +345,6 @@ bool ServerTable::RunChange(Function function, Diagnostics& diagnostics) {
         return false;
     bool isDone = function();
     fConnection.NoteChanges(isDone);
-    fReturnedChanges = fConnection.GetChanges();
     return isDone;
 }
 
@@ -374,7 +388,6 @@ Value ServerTable::ValueFor(const Assignment& assignment, std::vector<std::strin
 // Keeps the row as the statement has returned it, with its key.
 void ServerTable::TakeReturned(uint32_t bookmark) {
     fReturnedBookmark = bookmark;
-    fReturnedTime = time(nullptr);
     NoteKey(bookmark, fReturned, fSource->places);
 }
 
@@ -421,7 +434,7 @@ bool ServerTable::Update(const Shown& shown, const std::vector<Assignment>& valu
                 // Some servers count no row that was given the values that it had.
                 if (!query->GetCount() && !IsAsShown(shown, diagnostics))
                     return false;
-                return !changesKey || MoveKey(shown.bookmark, values);
+                return !changesKey || MoveKey(shown.bookmark, values, diagnostics);
             }
             bool isChanged = query->Next(fReturned, diagnostics);
             query->End();
@@ -433,21 +446,25 @@ bool ServerTable::Update(const Shown& shown, const std::vector<Assignment>& valu
         diagnostics);
 }
 
-// Gives a row the key that was assigned to it.
-bool ServerTable::MoveKey(uint32_t bookmark, const std::vector<Assignment>& values) {
-    std::vector<Value> old;
-    AppendKey(bookmark, old);
-    Rows key(old.size());
-    key.AddMissing();
-    for (size_t i = 0; i < old.size(); ++i) {
-        Value value = old[i];
+// Gives a row the key that was assigned to it, as the server has stored it.
+bool ServerTable::MoveKey(uint32_t bookmark, const std::vector<Assignment>& values,
+                          Diagnostics& diagnostics) {
+    std::vector<Value> key;
+    AppendKey(bookmark, key);
+    for (size_t i = 0; i < key.size(); ++i)
         for (const auto& [column, assigned] : values)
             if (Quoted(column->origin) == fSource->keys[i])
-                value = assigned;
-        key.Set(0, i, value);
-    }
-    NoteKey(bookmark, key, fAlone);
-    return true;
+                key[i] = assigned;
+    ServerQuery query(fServer);
+    Rows stored(key.size());
+    if (!query.Prepare("select " + ReadKeys("") + " from " + fSource->table + " where " +
+                           CompareKey("", "=", 1),
+                       diagnostics) ||
+        !query.Run(key, diagnostics))
+        return false;
+    if (query.Next(stored, diagnostics))
+        NoteKey(bookmark, stored, fAlone);
+    return !query.HasFailed();
 }
 
 bool ServerTable::Delete(const Shown& shown, Diagnostics& diagnostics) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <ctime>
 #include <memory>
 #include <set>
 #include <string>
@@ -48,7 +47,8 @@ private:
         std::unique_ptr<ServerQuery> query;
     };
 
-    bool IsWhole() const { return fSource->select.rest.empty(); }
+    // Whether its keys are read on as they are wanted, rather than all at once.
+    bool IsWhole() const { return fSource->isOrdered && fSource->select.rest.empty(); }
     size_t GetVersion() const { return fColumns.size() + fSource->hiddenColumns - 1; }
 
     // Texts for statements. Those with markers are for the parameters from a number on.
@@ -85,7 +85,8 @@ private:
     Value ValueFor(const Assignment& assignment, std::vector<std::string>& texts) const;
     void TakeReturned(uint32_t bookmark);
     void NoteKey(uint32_t bookmark, const Rows& row, const Places& places);
-    bool MoveKey(uint32_t bookmark, const std::vector<Assignment>& values);
+    bool MoveKey(uint32_t bookmark, const std::vector<Assignment>& values,
+                 Diagnostics& diagnostics);
 
     Connection& fConnection;
     Server& fServer;
@@ -105,10 +106,8 @@ private:
     Prepared fOn, fKeysOn, fOne, fMany, fUpdate;
     Rows fFound;
     std::vector<int64_t> fPlaces;  // in those, of the rows that were looked for; -1 for none
-    Rows fReturned;                // by the last update, in place of reading the row again
+    Rows fReturned;                // by the last update, for whoever reads the row next
     uint32_t fReturnedBookmark = 0;
-    uint64_t fReturnedChanges = 0;
-    time_t fReturnedTime = 0;
 };
 
 }  // namespace platform::odbc

@@ -112,9 +112,16 @@ RETCODE Statement::RunPositioned() {
 RETCODE Statement::RunChange() {
     if (fCommand->IsChange() && !fConnection->PrepareChange(fDiagnostics))
         return SQL_ERROR;
-    bool isDone = fCommand->Run(fInputs.GetValues(), fRowCount, fDiagnostics);
+    Command::Outcome outcome;
+    bool isDone = fCommand->Run(fInputs.GetValues(), outcome, fDiagnostics);
     fConnection->NoteChanges(isDone);
-    return isDone ? SQL_SUCCESS : SQL_ERROR;
+    if (!isDone)
+        return SQL_ERROR;
+    fRowCount = outcome.changed;
+    if (!outcome.result)
+        return SQL_SUCCESS;
+    fColumns = std::move(outcome.columns);
+    return OpenCursor(std::move(outcome.result));
 }
 
 RETCODE Statement::Open() {
