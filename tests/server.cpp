@@ -13,6 +13,9 @@
 
 namespace {
 
+// As in services and containers, which have no other locale.
+const int isPlain = setenv("LC_ALL", "C", true);
+
 std::string ConnectText(const std::string& login = "UID=owner") {
     return "DRIVER={PostgreSQL Unicode};SERVERNAME=" + std::string(std::getenv("SERVER")) +
            ";DATABASE=postgres;" + login;
@@ -127,20 +130,22 @@ TEST_F(ServerTest, PassesValuesOfAllTypes) {
 TEST_F(ServerTest, StoresWhatWasTypedOrTellsWhyNot) {
     other.Run("drop table if exists typed");
     other.Run("create table typed (id integer primary key, flag bit, flags bit(4), at "
-              "timestamptz)");
-    other.Run("insert into typed values (1, '0', '0000', '2024-01-01 12:00')");
+              "timestamptz, paid money)");
+    other.Run("insert into typed values (1, '0', '0000', '2024-01-01 12:00', 1234.5)");
     query.SetSQL("select *, id + 1 as more from typed");
     ASSERT_TRUE(query.Open()) << TellErrors(query);
     EXPECT_TRUE(query.MoveFirst());
-    EXPECT_FALSE(query.SetValue(5, 7));
+    EXPECT_FALSE(query.SetValue(6, 7));
     EXPECT_EQ(TellErrors(query), " The column can only be read.\n");
     query.SetSQL("select * from typed");
     ASSERT_TRUE(query.Open()) << TellErrors(query);
     EXPECT_TRUE(query.MoveFirst());
     EXPECT_TRUE(query.SetValue(2, "1")) << TellErrors(query);
     EXPECT_TRUE(query.SetValue(3, "1010")) << TellErrors(query);
+    EXPECT_EQ(TextOf(query.GetValue(5)), "$1,234.50");
+    EXPECT_TRUE(query.SetValue(5, 12.5));
     EXPECT_TRUE(query.Update()) << TellErrors(query);
-    EXPECT_EQ(other.Run("select flag, flags from typed"), "1|1010");
+    EXPECT_EQ(other.Run("select flag, flags, paid from typed"), "1|1010|$12.50");
     for (const char* typed :
          {"2024-02-29 23:59:59+05", "2024-02-29 23:59-05", "2024-02-29 23:59:59.5 +05:30"}) {
         EXPECT_TRUE(query.SetValue(4, typed));
@@ -176,6 +181,9 @@ TEST_F(ServerTest, ChangesARowOnlyWhileItIsAsShown) {
         query.SetValue(1, 5);
         EXPECT_TRUE(query.Update()) << TellErrors(query);
         EXPECT_EQ(TextOf(query.GetValue(2)), "mine");
+        other.Run("update t set name = 'theirs' where id = 5");
+        EXPECT_TRUE(query.Refresh());
+        EXPECT_EQ(TextOf(query.GetValue(2)), "theirs");
         other.Run("delete from t where id = 5");
         query.SetValue(2, "nobody's");
         EXPECT_FALSE(query.Update());
@@ -403,6 +411,10 @@ TEST_F(ServerTest, ShowsAllOtherResultsToRead) {
     };
     for (const auto& [sql, rows] : cases)
         EXPECT_EQ(program.Run(sql), rows);
+    other.Run(
+        "create or replace procedure double(inout number integer) language sql as 'select 2 * "
+        "number'");
+    EXPECT_EQ(program.Run("call double(21)"), "42");
     EXPECT_FALSE(query.Execute("select * from nowhere"));
     EXPECT_EQ(TellErrors(query).substr(0, 5), "S0002");
 }
@@ -437,12 +449,26 @@ TEST_F(ServerTest, ComesBackAfterTheServerWasAway) {
     EXPECT_EQ(std::system((control + " -m fast restart").c_str()), 0);
     query.SetValue(2, "too late");
     EXPECT_FALSE(query.Update());
-    EXPECT_EQ(TellErrors(query).substr(0, 5), "08S01") << TellErrors(query);
+    const std::string errors = TellErrors(query);
+    EXPECT_EQ(errors.substr(0, 5), "08S01") << errors;
+    EXPECT_EQ(std::ranges::count(errors, '\n'), 1) << errors;
     EXPECT_TRUE(program.transaction.Connect()) << TellErrors(program.transaction);
     EXPECT_TRUE(query.Open()) << TellErrors(query);
     EXPECT_TRUE(query.MoveFirst());
     EXPECT_EQ(TextOf(query.GetValue(2)), "one");
     EXPECT_TRUE(other.transaction.Connect());
+}
+
+TEST_F(ServerTest, ShowsOnlyWhatOneMayRead) {
+    other.Run("drop role if exists visitor");
+    other.Run("create role visitor");
+    program.Run("set role visitor");
+    for (const char* sql :
+         {"select * from t", "select * from t order by id", "select max(id) from t"}) {
+        EXPECT_FALSE(query.Execute(sql));
+        EXPECT_EQ(TellErrors(query),
+                  "42000 [Vantrel][ODBC] ERROR: permission denied for table t\n");
+    }
 }
 
 TEST_F(ServerTest, TellsAWrongPasswordButNotWhichOne) {

@@ -67,6 +67,34 @@ TEST(VDataSource, ShowsAndStoresTheValuesOfAForm) {
     EXPECT_EQ(amount.GetText(), "7");
 }
 
+TEST(VDataSource, NamesTheColumnThatRefusesWhatWasTyped) {
+    struct Picky : VEventGenerator {
+        explicit Picky(VDataSource& source) {
+            SetEventHandler(DataOpenEvent, this, &Picky::Bind);
+            SetEventHandler(DataRequestEvent, this, &Picky::Refuse);
+            target.SetDataSource(&source);
+        }
+        bool Bind(VObject*, VDataOpenEventData* data) {
+            return data->Source->BindTarget(&target, column, VDataType::CHAR);
+        }
+        bool Refuse(VObject*, VDataRequestEventData* data) {
+            data->result = 0;
+            return true;
+        }
+        short column = 1;
+        VDataTargetCell target{this};
+    };
+    MemorySource source{{"A"}, {"B"}};
+    Picky box(source);
+    for (box.column = 1; box.column <= 2; ++box.column) {
+        source.Open();
+        box.target.SetDataChanged(true);
+        source.DataRequest(VDataAction::None, VDataReason::None, false);
+        EXPECT_EQ(source.GetRefusedColumn(), box.column);
+        source.Close();
+    }
+}
+
 struct Listener : VEventGenerator {
     explicit Listener(VDataTargetType type) : target(this, type) {
         SetEventHandler(DataAvailableEvent, this, &Listener::Available);

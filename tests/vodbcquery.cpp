@@ -59,9 +59,12 @@ TEST_P(VODBCMoveTest, GoesBackToSavedPlaces) {
     EXPECT_TRUE(query.SetUseBookmarks(true));
     query.Open();
     query.Move(8, true, VDSMoveType::Absolute, true);
+    const uint32_t bookmark = query.GetBookmark();
+    query.Close();
+    query.Open();
+    EXPECT_TRUE(query.MoveBookmark(bookmark));  // nothing else has been read
     void *eighth, *outside, *closed;
     EXPECT_TRUE(query.SaveState(eighth));
-    const uint32_t bookmark = query.GetBookmark();
     query.MoveLast();
     query.MoveNext();
     EXPECT_TRUE(query.SaveState(outside));

@@ -185,9 +185,11 @@ std::optional<Value> TextFor(SWORD sqlType, std::string_view text, std::string& 
                              Diagnostics& diagnostics) {
     if (IsNumeric(sqlType)) {
         if (auto number = NumberFrom(text)) {
-            // A real number may not have all the digits of a decimal one.
-            bool isDecimal = sqlType == SQL_DECIMAL || sqlType == SQL_NUMERIC;
-            return isDecimal && number->type == Value::kReal ? Value::Text(text) : number;
+            // A real number may not have all the digits of a decimal one, or of a huge whole one.
+            bool needsDigits =
+                sqlType == SQL_DECIMAL || sqlType == SQL_NUMERIC ||
+                (sqlType == SQL_BIGINT && text.find_first_not_of("-0123456789") == text.npos);
+            return needsDigits && number->type == Value::kReal ? Value::Text(text) : number;
         }
         diagnostics.Add("22005", "\"" + std::string(text) + "\" is not a number.");
         return {};

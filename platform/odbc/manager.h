@@ -15,9 +15,7 @@ public:
 
     using Handle = void*;
     using Length = int64_t;
-    // A buffer for UTF-16. Drivers convert other texts by the process's locale, which may have no
-    // letters but ASCII.
-    static constexpr short kWideText = -8;
+    static constexpr short kWideText = -8;  // a buffer for UTF-16
     enum Kind : short { kEnvironment = 1, kConnection, kStatement };
 
     short (*AllocHandle)(short kind, Handle parent, Handle* handle);

@@ -46,7 +46,8 @@ const ServerKind kKinds[] = {
      .keepsSavepoints = true,
      .lockError = 1205,
      .rollbackError = 1213,
-     .warnsOfErrors = true},
+     .warnsOfErrors = true,
+     .passesUtf8 = true},
     // What others show can only be read.
     {.product = ""},
 };

@@ -43,6 +43,9 @@ struct ServerKind {
     // Whether the driver gets real numbers as texts, all of whose digits it passes on. It takes
     // much longer to convert them.
     bool hasRealTexts = false;
+    // Whether the driver passes UTF-8 on as it is. Others convert it by the process's locale, which
+    // may have no letters but ASCII, and get UTF-16. That takes this one longer.
+    bool passesUtf8 = false;
     bool updatesReturnRows = false;
     // Whether a long value can be read of each row of those that came together.
     bool readsAnyRow = false;

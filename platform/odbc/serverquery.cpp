@@ -56,7 +56,11 @@ Value RealFrom(std::string_view text) {
     return value.type == Value::kReal ? value : Value::Text(text);
 }
 
-// The text that such bytes are, in UTF-8. Most have nothing but ASCII.
+size_t TerminatorOf(short type) {
+    return type == Manager::kWideText ? sizeof(char16_t) : type == SQL_C_CHAR;
+}
+
+// The text that bytes of UTF-16 are. Most have nothing but ASCII.
 std::string_view TextFrom(std::string_view bytes, std::string& scratch) {
     const size_t count = bytes.size() / sizeof(char16_t);
     scratch.resize(count);
@@ -197,7 +201,7 @@ bool ServerQuery::Run(const std::vector<Value>& parameters, Diagnostics& diagnos
     std::vector<Manager::Length> lengths(fOrder.size());
     for (size_t i = 0; i < fOrder.size(); ++i) {
         const Value& value = parameters[fOrder[i]];
-        short type = Manager::kWideText, sqlType = SQL_VARCHAR;
+        short type = SQL_C_CHAR, sqlType = SQL_VARCHAR;
         const void* buffer = value.bytes.data();
         lengths[i] = static_cast<Manager::Length>(value.bytes.size());
         switch (value.type) {
@@ -214,6 +218,9 @@ bool ServerQuery::Run(const std::vector<Value>& parameters, Diagnostics& diagnos
             lengths[i] = sizeof value.real;
             break;
         case Value::kText:
+            if (fServer.GetKind().passesUtf8)
+                break;
+            type = Manager::kWideText;
             texts[i] = WideFromUtf8(value.bytes);
             buffer = texts[i].data();
             lengths[i] = static_cast<Manager::Length>(texts[i].size() * sizeof(char16_t));
@@ -270,21 +277,21 @@ SDWORD ServerQuery::GetCount() const {
 
 void ServerQuery::BindColumns() {
     const Manager& manager = fServer.GetManager();
+    const ServerKind& kind = fServer.GetKind();
     bool isShort = std::all_of(fColumns.begin(), fColumns.end(),
                                [](const Column& column) { return SizeOf(column) < kLongestBound; });
-    uint64_t rows = isShort || fServer.GetKind().readsAnyRow ? kRowsAtATime : 1;
+    uint64_t rows = isShort || kind.readsAnyRow ? kRowsAtATime : 1;
     manager.SetStmtAttr(fHandle, kRowsetSize, reinterpret_cast<void*>(rows), 0);
     manager.SetStmtAttr(fHandle, kFetchedRows, &fFetched, 0);
     for (const Column& column : fColumns) {
         Field& field = fFields.emplace_back();
         field.isReal = IsReal(column.type);
-        bool isText = fServer.GetKind().hasRealTexts && field.isReal;
-        field.type = AreBits(column)           ? SQL_C_BINARY
-                     : IsWhole(column.type)    ? kBigInteger
-                     : field.isReal && !isText ? SQL_C_DOUBLE
-                     : isText                  ? SQL_C_CHAR
-                     : column.IsBinary()       ? SQL_C_BINARY
-                                               : Manager::kWideText;
+        bool isText = kind.hasRealTexts && field.isReal;
+        field.type = AreBits(column) || column.IsBinary() ? SQL_C_BINARY
+                     : IsWhole(column.type)               ? kBigInteger
+                     : field.isReal && !isText            ? SQL_C_DOUBLE
+                     : isText || kind.passesUtf8          ? SQL_C_CHAR
+                                                          : Manager::kWideText;
         field.size = isText ? kLongestReal : SizeOf(column);
         // Some drivers fill only the first byte of a truth value.
         field.values = std::make_unique<char[]>(field.size * rows);
@@ -359,7 +366,7 @@ bool ServerQuery::AddValue(Rows& rows, size_t column, Diagnostics& diagnostics) 
     } else if (field.isReal) {
         rows.Set(row, column, RealFrom({bytes, static_cast<size_t>(length)}));
     } else {
-        const size_t terminator = field.type == Manager::kWideText ? sizeof(char16_t) : 0;
+        const size_t terminator = TerminatorOf(field.type);
         std::string whole;
         std::string_view value(bytes, std::max<Manager::Length>(length, 0));
         if (length < 0 || static_cast<size_t>(length) + terminator > field.size) {
@@ -367,15 +374,16 @@ bool ServerQuery::AddValue(Rows& rows, size_t column, Diagnostics& diagnostics) 
                 return false;
             value = whole;
         }
-        rows.Set(row, column,
-                 terminator ? Value::Text(TextFrom(value, fText)) : Value::Binary(value));
+        if (field.type == Manager::kWideText)
+            value = TextFrom(value, fText);
+        rows.Set(row, column, terminator ? Value::Text(value) : Value::Binary(value));
     }
     return true;
 }
 
 bool ServerQuery::ReadLong(size_t column, std::string& bytes, Diagnostics& diagnostics) {
     const Manager& manager = fServer.GetManager();
-    const size_t terminator = fFields[column].type == Manager::kWideText ? sizeof(char16_t) : 0;
+    const size_t terminator = TerminatorOf(fFields[column].type);
     if (fServer.GetKind().readsAnyRow &&
         !Check(manager.SetPos(fHandle, fRow + 1, SQL_POSITION, SQL_LOCK_NO_CHANGE), diagnostics))
         return false;

@@ -170,6 +170,10 @@ bool ServerTable::Open(Diagnostics& diagnostics) {
         }
         if (query.HasFailed())
             return false;
+    } else if (ServerQuery* query = RunOn(fOn, select.list + fHidden, 0, diagnostics)) {
+        query->End();
+    } else {
+        return false;  // the person may not read the table
     }
     BeginTransaction();
     return true;

@@ -20,7 +20,7 @@ public:
                 const std::vector<Column>& columns, const Rows& parameters,
                 const Command::Wish& wish);
 
-    // Collects the keys, unless it is a whole table.
+    // Collects the keys, unless it is a whole table. Fails where the rows can't be read.
     bool Open(Diagnostics& diagnostics);
 
     bool Count(uint32_t limit, uint32_t& count, Diagnostics& diagnostics) override;
