@@ -4,6 +4,7 @@
 #include <sstream>
 #include <string>
 
+#include "on-system.h"
 #include "pictures.h"
 
 namespace {
@@ -64,6 +65,33 @@ TEST_F(Printing, HasAllLetters) {
     EXPECT_GT(EndPage(dc), 0);
     EXPECT_GT(EndDoc(dc), 0);
     EXPECT_EQ(OutputOf(std::string("pdftotext ") + kFile + " -"), text + "\n\n\f");
+}
+
+// Some fonts have none of the names that programs ask for.
+TEST_F(Printing, TakesFontsWithoutNames) {
+    std::ostringstream file;
+    file << std::ifstream(OutputOf("fc-match -f %{file} 'Liberation Sans'")).rdbuf();
+    std::string font = file.str();
+    const size_t names = font.find("name");
+    ASSERT_LT(names, 500) << "in the list of its tables";
+    font[names] = 'N';
+    const std::filesystem::path folder = std::string(std::getenv("HOME")) + "/.fonts";
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder / "nameless.ttf") << font;
+    ON_SYSTEM({.locale = 0x0409});  // this process has looked for fonts already
+
+    ASSERT_GT(Start(kFile), 0);
+    EXPECT_GT(StartPage(dc), 0);
+    HFONT nameless = CreateFont(-100, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, "nameless");
+    SelectObject(dc, nameless);
+    char face[LF_FACESIZE];
+    EXPECT_GT(GetTextFace(dc, sizeof face, face), 0);
+    EXPECT_STREQ(face, "nameless");
+    TextOut(dc, 0, 0, "Invoice", 7);
+    EXPECT_GT(EndPage(dc), 0);
+    EXPECT_GT(EndDoc(dc), 0);
+    DeleteObject(nameless);
+    EXPECT_EQ(OutputOf(std::string("pdftotext ") + kFile + " -"), "Invoice\n\n\f");
 }
 
 TEST_F(Printing, ShowsTextShapesAndPictures) {
