@@ -54,7 +54,7 @@ public:
 
     bool IsStoredAs(const std::string& name) const {
         const auto stored = std::filesystem::path(PICTURES) / (name + ".png");
-        if (Load(stored) == GetPixels())
+        if (Load(stored, fWidth, fHeight) == GetPixels())
             return true;
         const auto drawn = std::filesystem::absolute(name + ".png");
         Save(drawn);
@@ -74,9 +74,8 @@ public:
         png_image_write_to_file(&image, path.c_str(), 0, components.data(), 0, nullptr);
     }
 
-private:
-    // The pixels of a file, if it has the drawing's size.
-    std::vector<uint32_t> Load(const std::filesystem::path& path) const {
+    // The pixels of a file, if it has that size.
+    static std::vector<uint32_t> Load(const std::filesystem::path& path, int width, int height) {
         png_image image{.version = PNG_IMAGE_VERSION};
         if (!png_image_begin_read_from_file(&image, path.c_str()))
             return {};
@@ -84,12 +83,13 @@ private:
         std::vector<png_byte> components(PNG_IMAGE_SIZE(image));
         png_image_finish_read(&image, nullptr, components.data(), 0, nullptr);
         std::vector<uint32_t> pixels;
-        if (image.width == png_uint_32(fWidth) && image.height == png_uint_32(fHeight))
+        if (image.width == png_uint_32(width) && image.height == png_uint_32(height))
             for (size_t i = 0; i < components.size(); i += 3)
                 pixels.push_back(components[i] << 16 | components[i + 1] << 8 | components[i + 2]);
         return pixels;
     }
 
+private:
     const int fWidth;
     const int fHeight;
     const HBITMAP fBitmap;

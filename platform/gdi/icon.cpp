@@ -53,6 +53,48 @@ void Shrink(const Icon::Description& icon, Surface& picture, Surface& mask) {
         }
 }
 
+// The same icon with more pixels, each a mixture of the nearest ones, so that edges aren't steps.
+Ref<Icon> Smoothed(const Icon::Description& icon, int scale) {
+    const int width = icon.mask.GetWidth(), height = icon.mask.GetHeight();
+    if (icon.picture.IsMonochrome())
+        return {};
+    Icon::Description result{icon.isCursor,
+                             {icon.hotSpot.x * scale, icon.hotSpot.y * scale},
+                             Surface(width * scale, height * scale, true),
+                             Surface(width * scale, height * scale),
+                             icon.depth};
+    if (!result.mask || !result.picture)
+        return {};
+    for (int y = 0; y < height * scale; ++y)
+        for (int x = 0; x < width * scale; ++x) {
+            // In halves of the finer pixels: from the middle of the first to that of this one.
+            const int across = 2 * x + 1 - scale, down = 2 * y + 1 - scale, unit = 2 * scale;
+            const int left = across < 0 ? -1 : across / unit, top = down < 0 ? -1 : down / unit;
+            int opacity = 0, colors[3] = {};
+            for (int row = top; row <= top + 1; ++row)
+                for (int column = left; column <= left + 1; ++column) {
+                    const int i = std::clamp(column, 0, width - 1);
+                    const int j = std::clamp(row, 0, height - 1);
+                    const int part = (unit - std::abs(across - column * unit)) *
+                                     (unit - std::abs(down - row * unit));
+                    if (icon.mask.GetRow(j)[i] & icon.picture.GetRow(j)[i] & kColorMask)
+                        return {};  // it inverts what lies beneath
+                    if (icon.mask.GetRow(j)[i] & kColorMask)
+                        continue;
+                    opacity += part;
+                    for (int shift = 0; shift < 3; ++shift)
+                        colors[shift] += part * (icon.picture.GetRow(j)[i] >> 8 * shift & 0xFF);
+                }
+            const bool isOpaque = 2 * opacity >= unit * unit;
+            uint32_t color = 0;
+            for (int shift = 0; isOpaque && shift < 3; ++shift)
+                color |= static_cast<uint32_t>(colors[shift] / opacity) << 8 * shift;
+            result.mask.GetRow(y)[x] = isOpaque ? kBlack : kWhite;
+            result.picture.GetRow(y)[x] = color;
+        }
+    return new Icon(std::move(result));
+}
+
 }  // namespace
 
 Icon::Description Resized(const Icon::Description& icon, SIZE size) {
@@ -72,6 +114,8 @@ const Icon* Icon::GetFiner(int scale) const {
     std::call_once(fIsAsked, [&] {
         if (makeFiner)
             fFiner = makeFiner(scale);
+        if (!fFiner)
+            fFiner = Smoothed(fDescription, scale);
     });
     return fFiner.Get();
 }
@@ -79,9 +123,9 @@ const Icon* Icon::GetFiner(int scale) const {
 bool Icon::Draw(DeviceContext& context, const RECT& place, UINT flags) const {
     const SIZE size = GetSize(), wanted{place.right - place.left, place.bottom - place.top};
     const int scale = context.GetFineness();
-    if (const Icon* finer = scale > 1 ? GetFiner(scale) : nullptr)
-        return finer->Draw(context, place, flags);
     const SIZE pixels{wanted.cx * scale, wanted.cy * scale};
+    if (const Icon* finer = scale > 1 && IsSmaller(size, pixels) ? GetFiner(scale) : nullptr)
+        return finer->Draw(context, place, flags);
     if (IsSmaller(pixels, size) && wanted.cx > 0 && wanted.cy > 0)
         return Icon(Resized(fDescription, pixels)).Draw(context, place, flags);
     const RECT all{0, 0, size.cx, size.cy};

@@ -28,8 +28,8 @@ public:
     bool Draw(DeviceContext& context, const RECT& place, UINT flags) const;
 
     // The same icon with as many pixels as surfaces have whose scale is above 1 (surface.h); null
-    // when it has no others. It is made when it is first asked for, since programs load icons
-    // before they need the screen.
+    // when there is none. It is made when it is first asked for, since programs load icons before
+    // they need the screen: of a larger picture, if makeFiner has one.
     const Icon* GetFiner(int scale) const;
     std::function<Ref<Icon>(int scale)> makeFiner;
 

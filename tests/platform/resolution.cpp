@@ -153,12 +153,13 @@ TEST(Resolution, ShowsFinerLettersCurvesAndMarks) {
     add("COMBOBOX", "", CBS_DROPDOWNLIST, 110, 60, 105);
     Settle();
 
-    const Drawing seen(2 * kFormWidth, 2 * kFormHeight);
-    const HDC dc = GetDC(form);
-    StretchBlt(seen, 0, 0, 2 * kFormWidth, 2 * kFormHeight, dc, 0, 0, kFormWidth, kFormHeight,
-               SRCCOPY);
-    ReleaseDC(form, dc);
-    EXPECT_TRUE(seen.IsStoredAs("fine"));
+    const std::filesystem::path seen = "fine.png", stored = PICTURES "/fine.png";
+    EXPECT_TRUE(SaveWindow(form, seen));
+    const auto load = [](const std::filesystem::path& path) {
+        return Drawing::Load(path, 2 * kFormWidth, 2 * kFormHeight);
+    };
+    EXPECT_TRUE(load(seen) == load(stored))
+        << std::filesystem::absolute(seen) << " differs from " << stored;
     DestroyWindow(form);
 }
 
