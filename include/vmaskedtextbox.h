@@ -253,6 +253,8 @@ protected:
     VString GetValue() const;
     // The same for columns of texts: what was entered, or with the literals as a person reads it.
     VString GetColumnText(bool hasLiterals) const;
+    // As it shows, but so that no column takes it for a value.
+    VString GetRefusedText() const;
     // False for masks that have no places for such values.
     bool SetValue(const VString& value);
     // Whether nothing is missing of a value or text that was set, but for the mask's literals.
@@ -263,18 +265,6 @@ private:
     struct Typing;
 
     VString FormatValue(const VString& value) const;
-    bool HasEntered(bool isTime) const;
-    VString GetDate() const;
-    VString FindDate(const VString& text) const;
-    VString ShowDate(const VString& date, bool hasWholeYear) const;
-    VString ShowDate(const VString& date) const;
-    VString ConvertDate(const VString& text) const;
-    VString GetTime() const;
-    VString ShowTime(const VString& time) const;
-    VString GetNumber() const;
-    VString WriteNumber(const VString& number) const;
-    void ShowUnfitting(const VString& value);
-
     VString GetShownText() const { return VTextBox::GetText(); }
     std::u32string GetMasked() const;
     std::u32string GetAligned() const;
@@ -284,7 +274,7 @@ private:
     void ShowInPlace(const VString& masked);
     void ShowForFocus();
     void Change(const std::u32string& shown, int caret, std::unique_ptr<Typing> typing = nullptr);
-    void Empty(const VRange& range);
+    void Empty(const VRange& places);
     void Erase(int position, bool backwards);
     void Type(char32_t character);
     bool ProcessTyped(const VMessage& message, long& result);

@@ -1180,6 +1180,30 @@ TEST_F(BoundGridTest, MasksOpenNoTextsThatTheyCut) {
     }
 }
 
+// What the mask has no place for would make another number.
+TEST_F(BoundGridTest, StoresNoOtherNumberThanWasTyped) {
+    outsider.Run("create table v (id integer primary key, amount decimal(8, 2), pieces integer);"
+                 "insert into v values (1, 5, 6), (2, 7, 8)");
+    VGridMaskedTextBox* box = grid.CreateMaskedTextBoxEditor();
+    Open("select * from v", "amount pieces");
+    for (const char prompt : {'_', ' '})
+        for (const auto& [mask, column, typed] : {std::tuple("####.##", 0, "-7"),
+                                                  {"####", 1, "-7"},
+                                                  {"####", 1, "12,50"},
+                                                  {"####", 1, "12.50"}}) {
+            SCOPED_TRACE(typed);
+            box->SetPromptChar(prompt);
+            box->SetInputMask(mask);
+            grid.SetSelected(0, column);
+            Press({VK_F2});
+            Type(typed);
+            Press({VK_DOWN});
+            EXPECT_EQ(grid.GetSelectedRowNumber(), 0);
+            EXPECT_EQ(outsider.Run("select amount, pieces from v where id = 1"), "5|6");
+            Press({VK_ESCAPE, VK_ESCAPE});
+        }
+}
+
 TEST_F(VGridTest, NumbersStandAtTheirMasksPoint) {
     grid.SetColumnCount(1);
     grid.SetRowCount(2);

@@ -42,13 +42,13 @@ unsigned long VGridMaskedTextBox::GetDialogCode(unsigned int, long) {
     return GetEditorDialogCode(fGrid);
 }
 
-// What is no date or time stays as it is, with its empty places, so that the source refuses it.
+// What is no date, time or number stays as it is, with its empty places.
 VString VGridMaskedTextBox::GetCellText(int type) const {
     if (VMaskedTextBox::GetText().GetEmpty())
         return "";
     if (const VString value = GetValue(); !value.GetEmpty())
         return value;
-    return type >= SQL_NUMERIC && type <= SQL_TIMESTAMP ? GetMaskedText() : GetColumnText(true);
+    return type >= SQL_NUMERIC && type <= SQL_TIMESTAMP ? GetRefusedText() : GetColumnText(true);
 }
 
 bool VGridMaskedTextBox::SetCellText(const VString& text, int type) {

@@ -92,10 +92,8 @@ void VMaskedTextBox::Change(const Letters& shown, int caret, std::unique_ptr<Typ
     ScrollCaret();
 }
 
-void VMaskedTextBox::Empty(const VRange& range) {
-    Letters shown = GetMasked();
-    const Letters empty = fMask->GetEmpty(range);
-    Change(shown.replace(range.min, empty.size(), empty), range.min);
+void VMaskedTextBox::Empty(const VRange& places) {
+    Change(fMask->Clear(GetMasked(), places), places.min);
 }
 
 void VMaskedTextBox::Erase(int position, bool backwards) {
@@ -118,39 +116,28 @@ void VMaskedTextBox::CheckAutoTab() const {
 // --- Characters ---
 
 // Puts a character into the first place that takes it from the selection on, or goes behind a
-// literal, and empties what else was selected. The separators of a number are a part of it.
+// literal, and empties what else was selected.
 void VMaskedTextBox::Type(char32_t character) {
-    const VRange selection = GetEditSelectionWithDBCS(), all(0, fMask->GetLength());
-    const bool isGoingOn =
-        fTyping && selection.min == selection.max && selection.min == fTyping->next;
-    Typing typing = isGoingOn ? *fTyping : Typing{GetMasked(), selection.min};
-    if (!isGoingOn) {
-        const Letters empty = fMask->GetEmpty(selection);
-        typing.before.replace(selection.min, empty.size(), empty);
-    }
-    typing.all += character;
-    const Letters text = typing.text + character;
-    const VRange places(typing.start, all.max);
-    Mask::Filling filling = fMask->IsNumber()
-                                ? fMask->TypeNumber(typing.before, places, text)
-                                : fMask->Type(typing.before, places, text, fAcceptLiterals);
-    const bool isTaken = filling.left.empty();
-    typing.isHalf = filling.isHalf || (!isTaken && typing.isHalf);
-    if (isTaken)
-        typing.text = text;
-    const Letters date =
-        typing.all == typing.text ? Letters() : ToLetters(ConvertDate(ToText(typing.all)));
-    if (!date.empty())
-        filling = {fMask->Fill(fMask->GetEmpty(), all, date).shown, all.max};
-    if (!isTaken && date.empty()) {
-        if (isGoingOn)
-            *fTyping = typing;
+    const VRange selection = GetEditSelectionWithDBCS();
+    const bool isGoingOn = fTyping && selection.min == fTyping->selection.min &&
+                           selection.max == fTyping->selection.max;
+    auto typing = std::make_unique<Typing>(
+        isGoingOn ? *fTyping
+                  : Typing{fMask->Clear(GetMasked(), selection), selection, selection.min});
+    typing->text += character;
+    const size_t left = std::exchange(typing->filling, fMask->Type(typing->before, typing->start,
+                                                                   typing->text, fAcceptLiterals))
+                            .left.size();
+    const Mask::Filling& filling = typing->filling;
+    if (filling.left.size() > left) {
+        fTyping = std::move(typing);
         Reject();
         return;
     }
-    typing.next = filling.next;
+    typing->selection = VRange(filling.next, filling.next);
     const Guard self(*this);
-    Change(filling.shown, filling.next, std::make_unique<Typing>(typing));
+    const Letters shown = filling.shown;
+    Change(shown, filling.next, std::move(typing));
     if (self)
         CheckAutoTab();
 }
@@ -294,28 +281,16 @@ VRange VMaskedTextBox::FilterAndInsert(VRange range, VString text) {
 
 // A number is pasted whole or not at all, since a part of it would be another one.
 void VMaskedTextBox::PasteText() {
-    Letters text = ToLetters(VApplication::GetClipboardText());
-    VRange selection = GetEditSelectionWithDBCS();
-    if (const Letters date = ToLetters(ConvertDate(ToText(text))); !date.empty()) {
-        text = date;
-        selection = VRange(0, fMask->GetLength());
-    }
-    const VRange places(selection.min, fMask->GetLength());
-    Letters shown = GetMasked();
-    const Letters empty = fMask->GetEmpty(selection);
-    shown.replace(selection.min, empty.size(), empty);
-    const bool isNumber = fMask->MeansNumber(text);
+    const Letters text = ToLetters(VApplication::GetClipboardText());
+    const VRange selection = GetEditSelectionWithDBCS();
     const Mask::Filling filling =
-        isNumber ? fMask->FillNumber(shown, places, text) : fMask->Fill(shown, places, text);
-    const Letters parts = fMask->IsNumber() ? U"0123456789.,-(" : U".,";
-    const bool isCut = isNumber && filling.left.find_first_of(parts) != Letters::npos;
-    if (!filling.filled || isCut) {
-        if (!text.empty())
-            Reject();
-        return;
+        fMask->Paste(fMask->Clear(GetMasked(), selection), selection.min, text);
+    if (filling.filled && !filling.isOther) {
+        const Guard self(*this);
+        Change(filling.shown, fMask->GetLength());
+        if (self)
+            CheckAutoTab();
+    } else if (!text.empty()) {
+        Reject();
     }
-    const Guard self(*this);
-    Change(filling.shown, fMask->GetLength());
-    if (self)
-        CheckAutoTab();
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "separators.h"
+#include "sqlext.h"
 
 static bool IsDigit(char32_t c) {
     return c >= '0' && c <= '9';
@@ -16,11 +17,22 @@ static bool IsCapital(char32_t c) {
     return c >= 'A' && c <= 'Z';
 }
 
+bool IsNumeric(int columnType) {
+    return (columnType >= SQL_NUMERIC && columnType <= SQL_DOUBLE) || columnType == SQL_BIGINT ||
+           columnType == SQL_TINYINT;
+}
+
+bool IsDateOrTime(int columnType) {
+    return columnType >= SQL_DATE && columnType <= SQL_TIMESTAMP;
+}
+
+// --- Reading ---
+
 Mask::Mask(const Letters& mask, char32_t prompt, VDateOrder order, int columnType)
-    : fOrder(order), fPrompt(prompt) {
-    const auto add = [&](char32_t kind, const VString& literals) {
-        for (const char32_t literal : ToLetters(literals))
-            fPlaces.push_back({kind, literal, true});
+    : fOrder(order), fColumnType(columnType), fPrompt(prompt) {
+    const auto add = [this](char32_t kind, const Letters& shown) {
+        fKinds.append(shown.size(), kind);
+        fEmpty += shown;
     };
     for (size_t i = 0; i < mask.size(); ++i) {
         const char32_t c = mask[i];
@@ -30,27 +42,30 @@ Mask::Mask(const Letters& mask, char32_t prompt, VDateOrder order, int columnTyp
         case '?':
         case 'L':
         case 'M':
-        case 'U': fPlaces.push_back({c, prompt, false}); break;
-        case ',': add(c, Separators::GetThousands()); break;
-        case '.': add(c, Separators::GetDecimal()); break;
-        case '/': add(c, Separators::GetDate()); break;
-        case ':': add(c, Separators::GetTime()); break;
-        case '\\':
-            if (++i < mask.size())
-                fPlaces.push_back({0, mask[i], true});
-            break;
-        default: fPlaces.push_back({c, c, true});
+        case 'U': add(c, Letters(1, prompt)); break;
+        case ',': add(c, ToLetters(Separators::GetThousands())); break;
+        case '.': add(c, ToLetters(Separators::GetDecimal())); break;
+        case '/': add(c, ToLetters(Separators::GetDate())); break;
+        case ':': add(c, ToLetters(Separators::GetTime())); break;
+        case '\\': add(0, mask.substr(++i, 1)); break;
+        default: add(c, Letters(1, c));
         }
     }
-    FindFields(columnType);
+    FindFields();
+    if (fTakesNumbers) {
+        fPoint = ToLetters(Separators::GetDecimal())[0];
+        fThousands = ToLetters(Separators::GetThousands())[0];
+    }
 }
 
-int Mask::Find(char32_t kind) const {
-    return static_cast<int>(std::ranges::find(fPlaces, kind, &Place::kind) - fPlaces.begin());
+bool Mask::IsLiteral(int place) const {
+    constexpr std::u32string_view kPlaces = U"#*?LMU";
+    return place >= 0 && place < GetLength() && kPlaces.find(fKinds[place]) == kPlaces.npos;
 }
 
-// A number's first place may take a sign, as any character.
-void Mask::FindFields(int columnType) {
+// Digits alone are a number for some columns only. A number's first place may take a sign, as any
+// character.
+void Mask::FindFields() {
     for (int i = 0; i < GetLength(); ++i) {
         if (IsLiteral(i))
             continue;
@@ -62,25 +77,12 @@ void Mask::FindFields(int columnType) {
         if (Has(':') && each.end >= Find(':'))
             each.part = Part::Time;
 
-    const auto isYear = [&](size_t i) {
-        return fFields.size() > i && fFields[i].end - fFields[i].begin == 4;
-    };
-    if (isYear(0) && fFields.size() > 1)
-        fOrder = VDateOrder::YearMonthDay;
-    else if (isYear(2) && fOrder == VDateOrder::YearMonthDay)
-        fOrder = VDateOrder::MonthDayYear;
-
-    const bool hasDigits = std::ranges::all_of(fPlaces, [&](const Place& each) {
-        return each.isLiteral || each.kind == '#' || (each.kind == '*' && &each == &fPlaces[0]);
-    });
-    const auto points = std::ranges::count(fPlaces, U'.', &Place::kind);
-    if (fFields.empty() || !hasDigits || points > 1)
-        return;
-    fPoint = ToLetters(Separators::GetDecimal())[0];
-    fThousands = ToLetters(Separators::GetThousands())[0];
-    const bool isNumber = points || Has(',') || Has('%') || IsNumeric(columnType);
-    fTakesNumbers = !IsDateOrTime(columnType) && (isNumber || fFields.size() == 1);
-    if (!fTakesNumbers || !isNumber) {
+    const auto points = std::ranges::count(fKinds, U'.');
+    const bool hasSeparators = points || Has(',') || Has('%');
+    const bool hasDigits = !fFields.empty() && fKinds.find('*', 1) == fKinds.npos &&
+                           fKinds.find_first_of(U"?LMU") == fKinds.npos;
+    fTakesNumbers = hasDigits && points < 2 && !IsDateOrTime(fColumnType);
+    if (!fTakesNumbers || (!hasSeparators && !IsNumeric(fColumnType))) {
         SeparateDate();
         return;
     }
@@ -89,74 +91,43 @@ void Mask::FindFields(int columnType) {
         fFields.push_back({Part::Decimals, Find('.') + 1, GetLength()});
 }
 
-// Without literals the parts of a date are those that its order gives to so many places.
+// Four places are those of a year, in any order. Without literals the parts of a date are those
+// that its order gives to so many places.
 void Mask::SeparateDate() {
-    const auto [part, begin, end] = fFields[0];
-    if (part != Part::Text || (end - begin != 6 && end - begin != 8) || GetFields(part).size() > 1)
+    const auto count = [this](size_t i) {
+        return i < fFields.size() ? fFields[i].end - fFields[i].begin : 0;
+    };
+    if (count(0) == 4 && fFields.size() > 1)
+        fOrder = VDateOrder::YearMonthDay;
+    else if (count(2) == 4 && fOrder == VDateOrder::YearMonthDay)
+        fOrder = VDateOrder::MonthDayYear;
+    const bool isAlone = count(0) && fFields[0].part == Part::Text &&
+                         (fFields.size() == 1 || fFields[1].part == Part::Time);
+    if (!isAlone || fKinds[fFields[0].begin] != '#' || (count(0) != 6 && count(0) != 8))
         return;
+    const auto [part, begin, end] = fFields[0];
     const int first = fOrder == VDateOrder::YearMonthDay ? end - 4 : begin + 2;
     fFields[0].end = first;
     fFields.insert(fFields.begin() + 1, {{part, first, first + 2}, {part, first + 2, end}});
 }
 
-bool Mask::IsLiteral(int place) const {
-    return place >= 0 && place < GetLength() && fPlaces[place].isLiteral;
-}
-
-std::vector<Mask::Field> Mask::GetFields(Part part) const {
-    std::vector<Field> fields;
-    std::ranges::copy_if(fFields, std::back_inserter(fields),
-                         [=](const Field& each) { return each.part == part; });
-    return fields;
-}
-
-bool Mask::Fits(int place, char32_t c) const {
-    if (place < 0 || place >= GetLength() || fPlaces[place].isLiteral)
-        return false;
-    switch (fPlaces[place].kind) {
-    case '#': return IsDigit(c);
-    case '?': return IsDigit(c) || IsSmall(c) || IsCapital(c);
-    case 'L': return IsSmall(c);
-    case 'M': return IsSmall(c) || IsCapital(c);
-    case 'U': return IsCapital(c);
-    default: return c >= ' ' && !(IsNumber() && IsPoint(c));
-    }
-}
-
-// --- What is there ---
-
-Letters Mask::GetEmpty(const VRange& places) const {
-    Letters text;
-    for (int i = std::max(places.min, 0); i < std::min(places.max, GetLength()); ++i)
-        text += fPlaces[i].shown;
-    return text;
-}
+// --- What a field shows ---
 
 Letters Mask::Fit(const VString& text) const {
-    Letters shown = ToLetters(text), empty = GetEmpty();
-    shown.resize(std::min(shown.size(), empty.size()));
-    return shown + empty.substr(shown.size());
+    const Letters shown = ToLetters(text).substr(0, fEmpty.size());
+    return shown + fEmpty.substr(shown.size());
 }
 
-Letters Mask::GetEntered(const Letters& shown, const VRange& places, bool withEmpty) const {
+Letters Mask::Clear(Letters shown, const VRange& places) const {
+    const Letters empty = fEmpty.substr(places.min, places.max - places.min);
+    return shown.replace(places.min, empty.size(), empty);
+}
+
+Letters Mask::GetEntered(const Letters& shown, bool withEmpty) const {
     Letters text;
-    for (int i = places.min; i < places.max; ++i)
+    for (int i = 0; i < GetLength(); ++i)
         if (!IsLiteral(i) && (withEmpty || shown[i] != fPrompt))
             text += shown[i];
-    return text;
-}
-
-std::optional<Letters> Mask::GetPart(const Letters& shown, const Field& field) const {
-    const Letters entered = GetEntered(shown, VRange(field.begin, field.end));
-    const bool isWhole = shown.substr(0, field.end).find(entered, field.begin) != shown.npos;
-    return isWhole ? std::optional(entered) : std::nullopt;
-}
-
-Letters Mask::DropLiterals(Letters text) const {
-    std::erase_if(text, [&](char32_t c) {
-        return std::ranges::any_of(
-            fPlaces, [=](const Place& each) { return each.isLiteral && each.shown == c; });
-    });
     return text;
 }
 
@@ -172,7 +143,7 @@ Letters Mask::GetRead(const Letters& shown) const {
         } else {
             if (!text.empty() || !isBehindEmpty)
                 text += literals;
-            else if (IsNumber() && fPlaces[i - 1].kind == '.')
+            else if (IsNumber() && fKinds[i - 1] == '.')
                 text += shown[i - 1];
             text += shown[i];
             literals.clear();
@@ -181,22 +152,53 @@ Letters Mask::GetRead(const Letters& shown) const {
     }
     if (!isBehindEmpty)
         text += literals;
-    else if (Fill(GetEmpty(), VRange(0, GetLength()), text).shown != shown)
+    else if (Fill(fEmpty, VRange(0, GetLength()), text).shown != shown)
         text += literals.substr(0, 1);
     return text;
 }
 
-// --- Putting texts in ---
+Letters Mask::GetStored(const Letters& shown) const {
+    const Letters entered = GetEntered(shown);
+    if (IsNumber() && !entered.empty())
+        return GetEntered(Align(shown, true));
+    const bool isSame = Fill(fEmpty, VRange(0, GetLength()), entered).shown == shown;
+    return isSame ? entered : GetRead(shown);
+}
+
+Letters Mask::Align(Letters shown, bool fillsDecimals) const {
+    if (!IsNumber())
+        return shown;
+    const int end = fFields[0].end;
+    shown = CloseUp(shown, end);
+    for (int i = GetLength() - 1; i > end; --i) {
+        if (fillsDecimals && !IsLiteral(i) && shown[i] == fPrompt)
+            shown[i] = '0';
+        fillsDecimals |= !IsLiteral(i) && shown[i] != fPrompt;
+    }
+    return shown;
+}
+
+// --- Finding places ---
+
+bool Mask::Fits(int place, char32_t c) const {
+    switch (fKinds[place]) {
+    case '#': return IsDigit(c);
+    case '?': return IsDigit(c) || IsSmall(c) || IsCapital(c);
+    case 'L': return IsSmall(c);
+    case 'M': return IsSmall(c) || IsCapital(c);
+    case 'U': return IsCapital(c);
+    default: return c >= ' ' && !(IsNumber() && IsPoint(c));
+    }
+}
 
 // Also one that is written otherwise elsewhere, unless that stands for another literal here.
 bool Mask::IsLiteral(int place, char32_t typed) const {
-    const auto shows = [=](const Place& each) { return each.isLiteral && each.shown == typed; };
-    if (!IsLiteral(place) || shows(fPlaces[place]))
+    if (!IsLiteral(place) || fEmpty[place] == typed)
         return IsLiteral(place);
-    const auto isDateSeparator = [](char32_t c) { return c == '/' || c == '.' || c == '-'; };
-    const bool isDate = isDateSeparator(typed) && isDateSeparator(fPlaces[place].shown);
-    return !IsNumber() && (isDate || fPlaces[place].kind == typed) &&
-           std::ranges::none_of(fPlaces, shows);
+    constexpr std::u32string_view kDateSeparators = U"/.-";
+    const bool isDate = kDateSeparators.find(typed) != kDateSeparators.npos &&
+                        kDateSeparators.find(fEmpty[place]) != kDateSeparators.npos;
+    return !IsNumber() && (isDate || fKinds[place] == typed) && fEmpty.find(typed) == fEmpty.npos;
 }
 
 // The next one of its kind, unless others end the part before. Those of thousands don't.
@@ -204,7 +206,7 @@ std::optional<int> Mask::FindLiteral(int place, char32_t typed, int end) const {
     for (bool isEnded = false; place < end && !(isEnded && !IsLiteral(place)); ++place) {
         if (IsLiteral(place, typed))
             return place;
-        isEnded |= IsLiteral(place) && fPlaces[place].kind != ',';
+        isEnded |= IsLiteral(place) && fKinds[place] != ',';
     }
     return std::nullopt;
 }
@@ -216,12 +218,14 @@ std::optional<int> Mask::FindPlace(int place, char32_t character, int step, cons
         return place;
     while (place >= places.min && place < places.max && IsLiteral(place))
         place += step;
-    if (place < places.min || place >= places.max)
+    if (place < std::max(places.min, 0) || place >= std::min(places.max, GetLength()))
         return std::nullopt;
     if (Fits(place, character))
         return place;
     return acceptsLiterals ? FindLiteral(from, character, places.max) : std::nullopt;
 }
+
+// --- Putting texts in ---
 
 // Moves what stands before a literal up to it. Decimals stay next to the point.
 Letters Mask::CloseUp(Letters shown, int literal) const {
@@ -229,18 +233,18 @@ Letters Mask::CloseUp(Letters shown, int literal) const {
         std::ranges::find_if(fFields, [=](const Field& each) { return each.begin >= literal; });
     if (next == fFields.begin() || next[-1].part == Part::Decimals)
         return shown;
-    const VRange places(next[-1].begin, std::min(next[-1].end, literal));
-    const Letters entered = GetEntered(shown, places);
-    shown.replace(places.min, places.max - places.min, GetEmpty(places));
-    return Fill(shown, places, entered).shown;
+    const Field before{next[-1].part, next[-1].begin, std::min(next[-1].end, literal)};
+    const VRange places(before.begin, before.end);
+    return Fill(Clear(shown, places), places, GetEntered(shown, before)).shown;
 }
 
-Mask::Filling Mask::Type(Letters shown, const VRange& places, const Letters& text,
-                         bool acceptsLiterals) const {
-    Filling filling{std::move(shown), places.min};
-    for (const char32_t character : text) {
+Mask::Filling Mask::Put(Letters shown, const VRange& places, const Letters& text, int step,
+                        bool acceptsLiterals) const {
+    Filling filling{std::move(shown), step > 0 ? places.min : places.max - 1};
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char32_t character = text[step > 0 ? i : text.size() - 1 - i];
         const std::optional<int> place =
-            FindPlace(filling.next, character, 1, places, acceptsLiterals);
+            FindPlace(filling.next, character, step, places, acceptsLiterals);
         if (!place) {
             filling.left += character;
             continue;
@@ -252,36 +256,49 @@ Mask::Filling Mask::Type(Letters shown, const VRange& places, const Letters& tex
             filling.shown[*place] = character;
             ++filling.filled;
         }
-        filling.next = *place + 1;
-    }
-    return filling;
-}
-
-Mask::Filling Mask::FillFromRight(Letters shown, const VRange& places, const Letters& text) const {
-    Filling filling{std::move(shown), places.max - 1};
-    for (size_t i = text.size(); i-- > 0;) {
-        const std::optional<int> place = FindPlace(filling.next, text[i], -1, places, false);
-        if (!place) {
-            filling.left += text[i];
-            continue;
-        }
-        filling.shown[*place] = text[i];
-        filling.next = *place - 1;
-        ++filling.filled;
+        filling.next = *place + step;
     }
     return filling;
 }
 
 Mask::Filling Mask::Fill(const Letters& shown, const VRange& places, const Letters& text) const {
-    if (IsNumber() && std::ranges::any_of(text, [&](char32_t c) { return IsPoint(c); }))
-        return FillNumber(shown, places, text);
-    Filling whole = FillFromRight(shown, places, text);
+    if (IsNumber() && std::ranges::any_of(text, [this](char32_t c) { return IsPoint(c); }))
+        return PutNumber(shown, places.min, text, true);
+    Filling whole = Put(shown, places, text, -1, false);
     if (whole.left.empty())
         return whole;
-    Filling fromLeft = Type(shown, places, text, false), inParts = Type(shown, places, text, true);
+    Filling fromLeft = Put(shown, places, text, 1, false);
+    Filling inParts = Put(shown, places, text, 1, true);
     if (fromLeft.filled > whole.filled)
         whole = std::move(fromLeft);
     return inParts.hasParts && inParts.filled >= whole.filled ? inParts : whole;
+}
+
+Mask::Filling Mask::Type(const Letters& shown, int start, const Letters& text,
+                         bool acceptsLiterals) const {
+    const VRange all(0, GetLength());
+    if (IsNumber())
+        return PutNumber(shown, start, text, false);
+    const Filling typed = Put(shown, VRange(start, all.max), text, 1, acceptsLiterals);
+    const Letters date = typed.left.empty() ? Letters() : ConvertDate(text);
+    return date.empty() ? typed : Filling{Fill(fEmpty, all, date).shown, all.max};
+}
+
+// Decimals would make a whole number greater. Other texts of digits have several points.
+Mask::Filling Mask::Paste(const Letters& shown, int start, const Letters& text) const {
+    const VRange all(0, GetLength()), places(start, all.max);
+    if (const Letters date = ConvertDate(text); !date.empty())
+        return Fill(fEmpty, all, date);
+    if (IsNumber())
+        return PutNumber(shown, start, text, true);
+    if (!fTakesNumbers || fFields.size() > 1)
+        return Fill(shown, places, text);
+    bool isOther = false;
+    const Letters number = ReadNumber(text, isOther);
+    const auto points = std::ranges::count(number, fPoint);
+    Filling filling = Fill(shown, places, points ? text : number);
+    filling.isOther = points == 1;
+    return filling;
 }
 
 // --- Numbers ---
@@ -296,11 +313,11 @@ bool Mask::IsThousands(char32_t c) const {
     return c == fThousands || (c == ' ' && fThousands >= kFirstOtherSpace);
 }
 
-// A number with the separators of the mask. Without a place for the point, what has no three digits
-// behind it may still get them.
-Letters Mask::ReadNumber(const Letters& text, bool& isHalf) const {
+// A number with the separators of the mask. Where that has no place for the point, what has no
+// three digits behind it may still get them; until then it is another number.
+Letters Mask::ReadNumber(const Letters& text, bool& isOther) const {
     constexpr int kGroup = 3;
-    const auto isSeparator = [this](char32_t c) { return IsSeparator(c); };
+    const auto isSeparator = [this](char32_t c) { return IsPoint(c) || IsThousands(c); };
     Letters number;
     long before = 0;
     for (auto each = text.begin(); each != text.end(); ++each) {
@@ -310,19 +327,16 @@ Letters Mask::ReadNumber(const Letters& text, bool& isHalf) const {
             continue;
         }
         const auto end = std::find_if(each + 1, text.end(), isSeparator);
-        const bool isLast = end == text.end(), isThousands = IsThousands(*each);
         const long behind = std::count_if(each + 1, end, IsDigit);
+        const bool isLast = end == text.end();
         const bool isGroup = before ? before <= kGroup && behind == kGroup : !isLast;
-        const bool dividesThousands = isGroup && (isThousands || !isLast);
-        const bool isOpen = !dividesThousands && isThousands && !Has('.');
+        const bool mayBeGroup = IsThousands(*each) && (!IsPoint(*each) || !Has('.'));
         before = 0;
-        if (isOpen && !behind)
-            continue;
-        if (IsPoint(*each) && !dividesThousands && !isOpen)
+        if (!mayBeGroup && !(isGroup && (IsThousands(*each) || !isLast)))
             number += fPoint;
-        else if (Has(','))
+        else if (behind && Has(','))
             number += fThousands;
-        isHalf |= isOpen && IsPoint(*each);
+        isOther |= mayBeGroup && !isGroup && behind && IsPoint(*each);
     }
     // Zeros at the end of the decimals need no places.
     const size_t point = number.find(fPoint);
@@ -333,47 +347,26 @@ Letters Mask::ReadNumber(const Letters& text, bool& isHalf) const {
     return number;
 }
 
-bool Mask::MeansNumber(const Letters& text) const {
-    bool isHalf = false;
-    return IsNumber() ||
-           (fTakesNumbers && std::ranges::count(ReadNumber(text, isHalf), fPoint) < 2);
-}
-
-// Digits alone go on behind the point.
-Mask::Filling Mask::TypeNumber(const Letters& shown, VRange places, const Letters& text) const {
-    bool isHalf = false;
-    const Letters number = ReadNumber(text, isHalf);
-    const bool isWhole = number.find(fPoint) == number.npos &&
-                         std::ranges::any_of(text, [this](char32_t c) { return IsSeparator(c); });
+// Digits that are typed alone go on behind the point.
+Mask::Filling Mask::PutNumber(const Letters& shown, int start, const Letters& text,
+                              bool isPasted) const {
+    bool isOther = false;
+    Letters number = ReadNumber(text, isOther), decimals;
+    const size_t point = std::min(number.find(fPoint), number.size());
     const int end = fFields[0].end;
-    if (isWhole && places.min < end)
-        places.max = std::min(places.max, end);
-    Filling filling = Type(shown, places, number, true);
-    filling.isHalf = isHalf || (isWhole && !filling.left.empty());
-    return filling;
-}
-
-Mask::Filling Mask::FillNumber(const Letters& shown, VRange places, const Letters& text) const {
-    bool isHalf = false;
-    const Letters number = ReadNumber(text, isHalf);
-    if (!IsNumber())
-        return Fill(shown, places, number);
-    if (number.find(fPoint) == number.npos && places.min < fFields[0].end)
-        places.max = std::min(places.max, fFields[0].end);
-    Filling filling = Type(shown, places, number, true);
-    filling.shown = Align(filling.shown);
-    return filling;
-}
-
-Letters Mask::Align(Letters shown, bool fillsDecimals) const {
-    if (!IsNumber())
-        return shown;
-    const int end = fFields[0].end;
-    shown = CloseUp(shown, end);
-    for (int i = GetLength() - 1; i > end; --i) {
-        if (fillsDecimals && Fits(i, '0') && shown[i] == fPrompt)
-            shown[i] = '0';
-        fillsDecimals |= !IsLiteral(i) && shown[i] != fPrompt;
+    const bool isDigits = std::ranges::all_of(text, IsDigit);
+    const bool isWhole = point == number.size() && (isPasted || !isDigits);
+    if (!Has('.')) {
+        decimals = number.substr(point);
+        number.erase(point);
     }
-    return shown;
+    const VRange places(start, isWhole && start < end ? end : GetLength());
+    Filling filling = Put(shown, places, number, 1, true);
+    filling.left += decimals;
+    const bool isStrict = isPasted || isWhole || !Has('.');
+    const Letters parts = isStrict ? U"0123456789.,-(" : U"-(";
+    filling.isOther = isOther || filling.left.find_first_of(parts) != Letters::npos;
+    if (isPasted)
+        filling.shown = Align(filling.shown);
+    return filling;
 }

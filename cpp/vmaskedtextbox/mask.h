@@ -1,71 +1,45 @@
-// An input mask, read once: what may stand at each of its places, and which of them belong
-// together. Texts are filled in without a window.
+// An input mask, read once for the column that gets its text: what may stand at each place, and
+// which places belong together. What is shown, typed and stored are conversions of these, without a
+// window.
 #pragma once
 
 #include <optional>
 #include <vector>
 
 #include "letters.h"
-#include "sqlext.h"
 #include "vmaskedtextbox.h"
 #include "vvalues.h"
 
-inline bool IsNumeric(int columnType) {
-    return (columnType >= SQL_NUMERIC && columnType <= SQL_DOUBLE) || columnType == SQL_BIGINT ||
-           columnType == SQL_TINYINT;
-}
-
-inline bool IsDateOrTime(int columnType) {
-    return columnType >= SQL_DATE && columnType <= SQL_TIMESTAMP;
-}
-
 class Mask {
 public:
-    // A run of places between literals, which is a part of a date, a time or another text. Numbers
-    // have two, whose literals only separate digits.
-    enum class Part { Text, Time, Whole, Decimals };
-    struct Field {
-        Part part;
-        int begin;
-        int end;
-    };
-
     Mask() = default;
-    // The type is that of the column that gets the text: digits alone are a number in some only.
     Mask(const Letters& mask, char32_t prompt, VDateOrder order, int columnType);
 
-    int GetLength() const { return static_cast<int>(fPlaces.size()); }
+    int GetLength() const { return static_cast<int>(fKinds.size()); }
     bool IsLiteral(int place) const;
-    const std::vector<Field>& GetFields() const { return fFields; }
-    std::vector<Field> GetFields(Part part) const;
     bool IsNumber() const { return !fFields.empty() && fFields[0].part == Part::Whole; }
-    // The parts of a date. Four places before the first literal can only be those of a year.
     VDateOrder GetDateOrder() const { return fOrder; }
-    // The mask's character at a place.
-    char32_t GetKind(int place) const { return fPlaces[place].kind; }
 
-    // How an empty field shows, or some places of it.
-    Letters GetEmpty() const { return GetEmpty(VRange(0, GetLength())); }
-    Letters GetEmpty(const VRange& places) const;
+    // --- What a field shows, with all places of the mask ---
 
-    // What a window shows, with all places of the mask.
+    const Letters& GetEmpty() const { return fEmpty; }
+    // What a window has.
     Letters Fit(const VString& text) const;
-
+    Letters Clear(Letters shown, const VRange& places) const;
     // What stands at places that aren't literals, with or without the empty ones.
-    Letters GetEntered(const Letters& shown, bool withEmpty = false) const {
-        return GetEntered(shown, VRange(0, GetLength()), withEmpty);
-    }
-    Letters GetEntered(const Letters& shown, const VRange& places, bool withEmpty = false) const;
-    // The same of a field; nothing when it has gaps, since it is still being typed then.
-    std::optional<Letters> GetPart(const Letters& shown, const Field& field) const;
+    Letters GetEntered(const Letters& shown, bool withEmpty = false) const;
+    // The same with something between the parts of a date.
+    Letters GetParts(const Letters& shown, char32_t between) const;
     // What a person reads: without empty places, and without literals that nothing stands beside.
     Letters GetRead(const Letters& shown) const;
-    // A text without the characters that are literals here.
-    Letters DropLiterals(Letters text) const;
-
+    // What columns of texts get: what was entered, with literals only where it would come back at
+    // other places without them.
+    Letters GetStored(const Letters& shown) const;
     // A number whose digits stand where they belong: next to the point, and with 0 for gaps behind
     // it, or for all places there. Other texts stay as they are.
     Letters Align(Letters shown, bool fillsDecimals = false) const;
+
+    // --- Putting texts in ---
 
     // Where a character goes that is put at a place: there, or past literals in steps of 1 or -1.
     // What is a literal itself may go to the next one of its kind.
@@ -78,58 +52,90 @@ public:
         int filled = 0;     // so many characters found a place,
         Letters left = {};  // and these none
         bool hasParts = false;
-        bool isHalf = false;  // which is no number yet, or none that has room
+        bool isOther = false;  // a number that isn't the one that was put in
     };
-    // Puts a text into places of a shown one as if it was typed. Literals end the part before them.
-    Filling Type(Letters shown, const VRange& places, const Letters& text,
-                 bool acceptsLiterals) const;
-    // Its last character stands as far to the right as possible, or its first one to the left if
+    // What was typed at one go, from a place on. Literals end the part before them. In numbers
+    // anybody's separators are understood: what should separate thousands, but has no three digits
+    // behind it, is the point. Dates with a whole year may have any form.
+    Filling Type(const Letters& shown, int start, const Letters& text, bool acceptsLiterals) const;
+    Filling Paste(const Letters& shown, int start, const Letters& text) const;
+    // The last character stands as far to the right as possible, or the first one to the left if
     // characters would be lost otherwise. Texts with separators are put in as if they were typed.
     Filling Fill(const Letters& shown, const VRange& places, const Letters& text) const;
 
-    // Whether a text is to be read as a number here.
-    bool MeansNumber(const Letters& text) const;
-    // The same for a number, in which anybody's separators are understood. What should separate
-    // thousands, but has no three digits behind it, is the point.
-    Filling TypeNumber(const Letters& shown, VRange places, const Letters& text) const;
-    Filling FillNumber(const Letters& shown, VRange places, const Letters& text) const;
+    // --- Values as databases write them ---
+
+    // "" for what isn't one of the column's type, or is still being typed.
+    VString GetValue(const Letters& shown) const;
+    // The text, but so that no column takes it for a value.
+    VString GetRefusedText(Letters shown) const;
+    // "" when there are no places for such a value.
+    VString ShowValue(const VString& value) const;
+    // As the person writes it, whatever the places.
+    VString ShowWhole(const VString& value) const;
+    // Whether nothing is missing of a value or text that was put in, but for literals.
+    bool HasAllOf(const VString& text, const Letters& shown) const;
 
 private:
-    struct Place {
-        char32_t kind;   // the mask's character
-        char32_t shown;  // in an empty field
-        bool isLiteral;
+    // A run of places between literals, which is a part of a date, a time or another text. Numbers
+    // have two, whose literals only separate digits.
+    enum class Part { Text, Time, Whole, Decimals };
+    struct Field {
+        Part part;
+        int begin;
+        int end;
     };
 
-    int Find(char32_t kind) const;
-    bool Has(char32_t kind) const { return Find(kind) < GetLength(); }
-    void FindFields(int columnType);
+    bool Has(char32_t kind) const { return fKinds.find(kind) != fKinds.npos; }
+    int Find(char32_t kind) const {
+        return static_cast<int>(std::min(fKinds.find(kind), fKinds.size()));
+    }
+    void FindFields();
     void SeparateDate();
+
     bool IsLiteral(int place, char32_t typed) const;
+    std::optional<int> FindLiteral(int place, char32_t typed, int end) const;
+    bool Fits(int place, char32_t character) const;
+    Letters CloseUp(Letters shown, int literal) const;
+    Filling Put(Letters shown, const VRange& places, const Letters& text, int step,
+                bool acceptsLiterals) const;
+
     bool IsPoint(char32_t typed) const;
     bool IsThousands(char32_t typed) const;
-    bool IsSeparator(char32_t typed) const { return IsPoint(typed) || IsThousands(typed); }
-    Letters ReadNumber(const Letters& text, bool& isHalf) const;
-    bool Fits(int place, char32_t character) const;
-    std::optional<int> FindLiteral(int place, char32_t typed, int end) const;
-    Filling FillFromRight(Letters shown, const VRange& places, const Letters& text) const;
-    Letters CloseUp(Letters shown, int literal) const;
+    Letters ReadNumber(const Letters& text, bool& isOther) const;
+    Filling PutNumber(const Letters& shown, int start, const Letters& text, bool isPasted) const;
 
-    std::vector<Place> fPlaces;
+    Letters GetEntered(const Letters& shown, const Field& field) const;
+    std::optional<Letters> GetPart(const Letters& shown, const Field& field) const;
+    bool HasPart(const Letters& shown, Part part) const;
+    VString FindDate(const VString& text) const;
+    VString ShowDate(const VString& date, bool hasWholeYear) const;
+    Letters ConvertDate(const Letters& text) const;
+    VString GetDate(const Letters& shown) const;
+    VString GetTime(const Letters& shown) const;
+    VString ShowTime(const VString& time) const;
+    VString WriteNumber(const std::string& number) const;
+    VString GetNumber(const Letters& shown) const;
+
+    Letters fKinds;  // the mask's characters; 0 for those behind a backslash
+    Letters fEmpty;  // what an empty field shows
     std::vector<Field> fFields;
     VDateOrder fOrder = VDateOrder::MonthDayYear;
+    int fColumnType = 0;
     bool fTakesNumbers = false;
     char32_t fPrompt = '_';
     char32_t fPoint = '.', fThousands = ',';  // as the person writes numbers
 };
 
-// What was typed into a field since anything else was done there. With each character it is put in
-// anew, since only the next ones tell separators of thousands from the point.
+// What was typed into a field since anything else was done there. It is put in anew with each
+// character, since only the next ones tell separators of thousands from the point.
 struct VMaskedTextBox::Typing {
-    Letters before;  // in the field
-    int start = 0;   // the place where it began,
-    int next = 0;    // and where it goes on
+    Letters before;    // in the field
+    VRange selection;  // where the next character goes on
+    int start = 0;
     Letters text = {};
-    Letters all = {};     // with what found no place
-    bool isHalf = false;  // no number yet, or one that has no room
+    Mask::Filling filling = {};
 };
+
+bool IsNumeric(int columnType);
+bool IsDateOrTime(int columnType);

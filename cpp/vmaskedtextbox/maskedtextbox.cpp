@@ -143,7 +143,24 @@ Letters VMaskedTextBox::GetMasked() const {
 
 // Numbers are typed from the left, and would go on looking like others: 123,4__ for 1,234.
 Letters VMaskedTextBox::GetAligned() const {
-    return fTyping && fTyping->isHalf ? GetMasked() : fMask->Align(GetMasked());
+    return fTyping && fTyping->filling.isOther ? GetMasked() : fMask->Align(GetMasked());
+}
+
+VString VMaskedTextBox::FormatString(const VString& text) const {
+    const Letters shown = ToLetters(text);
+    const bool isShown = static_cast<int>(shown.size()) == fMask->GetLength();
+    if (isShown && fMask->IsNumber() && !fRemoveInputLiterals)
+        return FormatValue(ToText(fMask->GetRead(shown)));
+    const bool hasLiterals = GetNumLiterals(VRange(0, fMask->GetLength())) > 0;
+    if (!isShown || (hasLiterals && !fRemoveInputLiterals))
+        return FormatValue(text);
+    const bool isDate = VString::Compare(fOutputFormat.Left(2), "D:", false) == 0;
+    return FormatValue(ToText(isDate ? fMask->GetParts(shown, '/') : fMask->GetEntered(shown)));
+}
+
+VString VMaskedTextBox::FormatValue(const VString& value) const {
+    return FormatString(value, fOutputFormat, fUseCurrentDate, fUsePeriodDateFormat,
+                        fMask->GetDateOrder(), true, fPromptChar, fEnforceDateInputOrder);
 }
 
 VString VMaskedTextBox::GetFormattedText() const {
