@@ -51,9 +51,9 @@ TEST_F(Planner, KeepsItsBoardInOneFile) {
         const char* name;
         int x, y;
         const char* text;
-    } expected[] = {{"Planner.Note.1", 24, 16, "Ask Anna for the key of the back door!"},
+    } expected[] = {{"Planner.Note.1", 24, 16, "Ask Jörg for the key of the back door!"},
                     {"Planner.Calendar.1", 216, 16, ""},
-                    {"Planner.Note.1", 100, 240, "Ask Anna for the key of the back door"}};
+                    {"Planner.Note.1", 100, 240, "Ask Jörg for the key of the back door"}};
     VForm form;
     form.Create(nullptr, VRect(0, 0, 640, 480), "Board");
     VOleContainer board(&form);

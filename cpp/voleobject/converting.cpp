@@ -36,7 +36,7 @@ static bool TreatAs(REFCLSID clsid, REFCLSID newClass, const VString& type) {
     if (!VOleWGUIDManager::GUIDToVString(clsid, id) ||
         ::RegCreateKey(HKEY_CLASSES_ROOT, ("CLSID\\" + id).GetAnsiText(), &key) != ERROR_SUCCESS)
         return false;
-    ::RegSetValueEx(key, nullptr, 0, REG_SZ, type.GetAnsiText(), type.GetLength() + 1);
+    ::RegSetValueEx(key, nullptr, 0, REG_SZ, type.GetAnsiText(), type.GetAnsiSize() + 1);
     ::RegCloseKey(key);
     return SUCCEEDED(::CoTreatAsClass(clsid, newClass));
 }

@@ -218,7 +218,7 @@ HRESULT Embedded::Save(IStorage* storage, BOOL sameAsLoad) {
     HRESULT result = storage->CreateStream(
         kContents, STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, 0, 0, stream.Receive());
     if (SUCCEEDED(result))
-        result = stream->Write(contents.GetAnsiText(), static_cast<ULONG>(contents.GetAnsiLength()),
+        result = stream->Write(contents.GetAnsiText(), static_cast<ULONG>(contents.GetAnsiSize()),
                                nullptr);
     if (SUCCEEDED(result))
         result = AskPictures<IPersistStorage>()->Save(storage, sameAsLoad);

@@ -120,8 +120,7 @@ std::unique_ptr<VWindow> Note::MakeEditor(VWindow& parent) {
     box->SetBackColor(kPapers[fPaper].color);
     box->Create(&parent, VRect(), fText.GetAnsiText(),
                 WS_CHILD | WS_VISIBLE | ES_MULTILINE | ES_AUTOVSCROLL | ES_WANTRETURN, 0);
-    const int end = static_cast<int>(fText.GetAnsiLength());
-    box->SetEditSelection(VRange(end, end));
+    box->SetCaretPosition(static_cast<int>(box->GetTextLength()));
     box->SetEventHandler(ChangeEvent, this, &Note::Typed);
     return box;
 }

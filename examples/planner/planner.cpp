@@ -180,7 +180,7 @@ private:
                  putOff();
                  Click(kStore);
                  PressKeys({VK_CONTROL, 'N'});
-                 Type("Ask Anna for the key of the back door");
+                 Type("Ask Jörg for the key of the back door");
              }},
             {"5-menus",
              [] {
