@@ -4,6 +4,7 @@
 #include <fstream>
 #include <gtest/gtest.h>
 #include <iterator>
+#include <random>
 
 #include "commctrl.h"
 #include "deletions.h"
@@ -531,6 +532,100 @@ TEST_F(DockingTest, WindowsMayBeDeletedWhileTheyAreDocked) {
         }
 }
 
+// A toolbar of a few buttons, and what it takes in rows that are long enough.
+struct Buttons : VToolbar {
+    Buttons(VForm& form, int count) {
+        Create(&form, VRect(0, 0, 300, 30));
+        AddBitmap(true, false);
+        VToolbarItemInfo item;
+        for (int i = 0; i < count; i++)
+            Add(item, i);
+        SetDockWrappable(true);
+        SetDockedParent(&form);
+        level = CalculateSize(VRect(0, 0, 10000, 0), false);
+        upright = CalculateSize(VRect(0, 0, 0, 10000), false);
+    }
+    bool IsLevel() const {
+        return GetDockedPosition() == VDockTop || GetDockedPosition() == VDockBottom;
+    }
+    int GetWholeLength() const { return IsLevel() ? level.width : upright.height; }
+
+    VRect level, upright;
+};
+
+// Whatever the person and the program do to toolbars.
+TEST_F(DockingTest, WhatHasRoomInItsRowShowsAndComesBack) {
+    Buttons bars[] = {{form, 5}, {form, 3}, {form, 6}, {form, 2}};
+    VForm second;
+    second.Create(nullptr, VRect(0, 0, 600, 400), "", WS_OVERLAPPEDWINDOW, 0);
+    Buttons copies[] = {{second, 5}, {second, 3}, {second, 6}, {second, 2}};
+    for (Buttons& bar : bars)
+        bar.SetDockedPosition(VDockTop);
+    LayOut();
+    std::minstd_rand random(5);
+    const auto below = [&](int limit) { return static_cast<int>(random() % limit); };
+    const VRect first = form.GetRectangle();
+    for (int step = 0; step < 300 && !HasFailure(); step++) {
+        SCOPED_TRACE(step);
+        Buttons& bar = bars[below(4)];
+        const VRect client = form.GetClientRectangle(true);
+        const int right = client.x + client.width, bottom = client.y + client.height;
+        const int x = client.x + below(client.width), y = client.y + below(client.height);
+        const VPoint places[] = {{x, client.y + below(60)},
+                                 {x, bottom - below(60)},
+                                 {client.x + below(60), y},
+                                 {right - below(60), y}};
+        const int action = below(8);
+        if (action == 0)
+            form.SetRectangle(VRect(first.x, first.y, 300 + below(400), 300));
+        else if (action == 1 || !bar.GetVisible())
+            bar.SetVisible(!bar.GetVisible());
+        else if (bar.GetDockedPosition() == VDockFloating)
+            bar.SetDockedPosition(VDockLeft, below(3), below(2));
+        else
+            Drag(bar, places[below(4)]);
+        LayOut();
+
+        for (const Buttons& each : bars) {
+            if (!each.GetVisible() || each.GetDockedPosition() == VDockFloating)
+                continue;
+            int length = 0;
+            for (const Buttons& other : bars) {
+                if (!other.GetVisible() || other.GetParent() != each.GetParent())
+                    continue;
+                EXPECT_EQ(other.GetDockedIndex(), each.GetDockedIndex());
+                length += other.GetWholeLength();
+            }
+            const VRect row = GetBar(each), place = each.GetRectangle();
+            if (each.IsLevel() && length <= row.width) {
+                EXPECT_EQ(place.height, each.level.height);
+                EXPECT_LE(place.x + place.width, row.width);
+            } else if (!each.IsLevel() && length <= row.height) {
+                EXPECT_EQ(place.width, each.upright.width);
+                EXPECT_LE(place.y + place.height, row.height);
+            }
+        }
+        // What a program saves of them is all that it needs to have them back.
+        second.SetRectangle(form.GetRectangle());
+        int order[] = {0, 1, 2, 3};
+        std::ranges::shuffle(order, random);
+        for (const int i : order) {
+            copies[i].SetVisible(bars[i].GetVisible());
+            copies[i].SetDockedOffset(bars[i].GetDockedOffset());
+            copies[i].SetDockedPosition(bars[i].GetDockedPosition(), bars[i].GetDockedIndex());
+        }
+        VRect area = second.GetClientRectangle();
+        second.AdjustClientRectangle(area, true);
+        EXPECT_EQ(area, rest.GetRectangle());
+        for (const int i : order) {
+            if (!bars[i].GetVisible() || bars[i].GetDockedPosition() == VDockFloating)
+                continue;
+            EXPECT_EQ(copies[i].GetRectangle(), bars[i].GetRectangle());
+            EXPECT_EQ(GetBar(copies[i]), GetBar(bars[i]));
+        }
+    }
+}
+
 // --- Split bars ---
 
 struct SplitTest : DockingTest {
@@ -617,6 +712,15 @@ TEST_F(SplitTest, BarsStayWithinTheirMargins) {
     second.Create(&form, VRect(350, 0, 6, 300));
     DragBar(upright, {250, 0});
     EXPECT_EQ(upright.GetLeft(), 344);
+}
+
+TEST_F(SplitTest, ClosedPanesStayBesideTheirBars) {
+    level.SetTopOffset(0);
+    DragBar(level, {0, -200});
+    EXPECT_EQ(upper.GetHeight(), 0);
+    DragBar(upright, {50, 0});
+    DragBar(level, {0, 100});
+    EXPECT_EQ(upper.GetRectangle(), VRect(256, 0, 244, 100));
 }
 
 TEST_F(SplitTest, CancelledDragsLeaveNoTrace) {

@@ -269,7 +269,11 @@ struct Reach {
           end(start + (isVertical ? place.width : place.height)),
           top(isVertical ? place.y : place.x),
           bottom(top + (isVertical ? place.height : place.width)) {}
-    bool IsBeside(const Reach& bar) const { return top < bar.bottom && bottom > bar.top; }
+    // Also a pane that another bar has closed.
+    bool IsBeside(const Reach& bar) const {
+        return top == bottom ? start < end && top >= bar.top && top <= bar.bottom
+                             : top < bar.bottom && bottom > bar.top;
+    }
 
     int start, end, top, bottom;
 };

@@ -1,5 +1,8 @@
 // The windows that are docked in the form, and what they leave of it.
 #include <algorithm>
+#include <ranges>
+#include <span>
+#include <utility>
 
 #include "vdocking.h"
 #include "vstatusbar.h"
@@ -28,9 +31,7 @@ void VForm::AddDockedWindow(VWindow* window, VWindow* neighbour, bool before) {
     if (neighbour)
         index = index < 0 ? count : index + !before;
     else
-        while (index < count &&
-               !(fDockedWindows[index]->GetHandle() && fDockedWindows[index]->GetVisible() &&
-                 ComesBehind(*fDockedWindows[index], *window)))
+        while (index < count && !ComesBehind(*fDockedWindows[index], *window))
             index++;
     fDockedWindows.Insert(index, window);
     if (window->GetDockedParent() != this)
@@ -118,12 +119,24 @@ bool IsPlaced(const VWindow& window) {
     return window.GetHandle() && window.GetVisible() && window.GetDockedPosition() >= VDockTop;
 }
 
-// Those that take part in the layout, in their order. Handlers of its events may delete some.
-std::vector<VLink<VWindow>> GetPlacedWindows(const VVector<VWindow>& docked, bool statusBars) {
-    std::vector<VLink<VWindow>> placed;
+// A window that takes part in the layout. Handlers of its events may delete it.
+struct Placed {
+    explicit Placed(VWindow* window)
+        : window(window), row(window->GetDockedPosition(), window->GetDockedIndex()) {}
+
+    VLink<VWindow> window;
+    std::pair<VDockPosition, int> row;
+    VRect size;
+    int start = 0;  // in its row
+};
+
+// Row by row.
+std::vector<Placed> GetPlacedWindows(const VVector<VWindow>& docked, bool statusBars) {
+    std::vector<Placed> placed;
     for (VWindow* window : docked)
         if (IsPlaced(*window) && window->IsDerivedFrom(VStatusBar::ClassID()) == statusBars)
-            placed.push_back(window);
+            placed.emplace_back(window);
+    std::ranges::stable_sort(placed, {}, &Placed::row);
     return placed;
 }
 
@@ -166,24 +179,39 @@ VRect GetOffer(const VWindow& window, int room) {
                : VRect(place.x, place.y, 0, std::max(length, least.height));
 }
 
+// How long a window is along its row, and how thick it makes that.
+int GetLength(const VRect& size, bool isLevel) {
+    return isLevel ? size.width : size.height;
+}
+
+int GetThickness(const VRect& size, bool isLevel) {
+    return isLevel ? size.height : size.width;
+}
+
+// A window that would have to wrap at the end of its row is measured as it is in a longer one.
+VRect MeasureUnwrapped(VWindow& window, bool isLevel, int room) {
+    const VEventGenerator::Guard lives(window);
+    const VRect size = window.CalculateSize(GetOffer(window, room), false);
+    if (!lives || !window.GetDockWrappable())
+        return size;
+    const VRect whole = window.CalculateSize(GetOffer(window, 0), false);
+    return GetThickness(size, isLevel) > GetThickness(whole, isLevel) ? whole : size;
+}
+
 // A column that is too long for its row is asked to become two or more. Where hardly any room is
 // left, a window would pile up and cover the form; then its end is cut off instead.
-VRect AskForSize(VWindow& window, const VRect& area, int offset) {
-    const bool isLevel = IsLevel(window.GetDockedPosition());
+VRect Wrap(VWindow& window, const VRect& area, bool isLevel, int room) {
     const VEventGenerator::Guard lives(window);
-    const int room = (isLevel ? area.width : area.height) - offset;
     const VRect first = window.CalculateSize(GetOffer(window, room), false);
     if (!lives || !window.GetDockWrappable())
         return first;
     VRect size = first;
-    const auto isPile = [&] {
-        return isLevel ? size.height > area.height / 2 : size.width > area.width / 2;
-    };
     for (int width = 0; lives && !isLevel && size.height > room && size.width > width;) {
         width = size.width;
         size = window.CalculateSize(VRect(first.x, first.y, width + first.width, 0), false);
     }
-    return lives && isPile() ? window.CalculateSize(GetOffer(window, 0), false) : size;
+    const bool isPile = GetThickness(size, isLevel) > GetThickness(area, isLevel) / 2;
+    return lives && isPile ? window.CalculateSize(GetOffer(window, 0), false) : size;
 }
 
 // Sizes are asked for while the form counts as being resized, so that an answer that moves windows
@@ -211,6 +239,50 @@ void Place(VWindow& window, const VRect& place) {
         window.Move(place);
 }
 
+// Lays out the windows of a row, and tells the strip that it takes of the area.
+VRect PlaceRow(std::span<Placed> row, const VLink<VDockFixedForm>& bar, VRect& area, bool move) {
+    constexpr int kInset = 2;  // between the edges of a bar and its windows
+    const VDockPosition position = bar->GetFixedDockPosition();
+    const bool isLevel = IsLevel(position);
+    const int whole = GetLength(area, isLevel);
+    const auto lives = [&](const Placed& each) { return bar && each.window; };
+
+    // They keep their order, and don't lie on one another.
+    int end = 0;
+    for (Placed& each : row) {
+        if (!lives(each))
+            continue;
+        each.start = std::max(each.window->GetDockedOffset(), end);
+        each.window->SetDockedOffset(each.start);
+        if (each.window->GetParent() != bar)
+            each.window->SetParent(bar);
+        if (lives(each))
+            each.size = MeasureUnwrapped(*each.window, isLevel, whole - each.start);
+        end = each.start + GetLength(each.size, isLevel);
+    }
+    // Where the form has become too short for the gaps between them, these wait for more room.
+    for (int limit = whole; Placed & each : std::views::reverse(row))
+        limit = each.start = std::min(each.start, limit - GetLength(each.size, isLevel));
+
+    VRect strip = BeginStrip(area, position, kInset);
+    end = 0;
+    for (Placed& each : row) {
+        each.start = std::max(each.start, end);
+        const int room = whole - each.start;
+        if (lives(each) && GetLength(each.size, isLevel) > room)
+            each.size = Wrap(*each.window, area, isLevel, room);
+        if (!lives(each))
+            continue;
+        const VRect& size = each.size;
+        Thicken(strip, area, position, GetThickness(size, isLevel) + 2 * kInset);
+        end = each.start + GetLength(size, isLevel);
+        if (move)
+            Place(*each.window, isLevel ? VRect(each.start, kInset, size.width, size.height)
+                                        : VRect(kInset, each.start, size.width, size.height));
+    }
+    return strip;
+}
+
 }  // namespace
 
 void VForm::AdjustClientRectangle(VRect& area, bool move) {
@@ -235,7 +307,8 @@ void VForm::PlaceStatusBars(VRect& area, bool move) {
             ::SendMessage(fStatusBar->GetHandle(), WM_SIZE, 0, 0);  // it places itself
     }
     const Guard self(*this);
-    for (const VLink<VWindow>& window : GetPlacedWindows(fDockedWindows, true)) {
+    for (const Placed& each : GetPlacedWindows(fDockedWindows, true)) {
+        const VLink<VWindow>& window = each.window;
         if (self && window && window->GetParent() != this)
             window->SetParent(this);
         if (!self || !window)
@@ -273,46 +346,20 @@ VDockFixedForm& VForm::GetDockBar(int index, VDockPosition position) {
 }
 
 void VForm::PlaceDockedWindows(VRect& area, bool move, void*& moves) {
-    constexpr int kInset = 2;  // between the edges of a bar and its windows
     const Guard self(*this);
-    const std::vector<VLink<VWindow>> windows = GetPlacedWindows(fDockedWindows, false);
-    VDockPosition position = VDockNone;
-    int index = 0, end = 0, count = 0;
-    VRect strip;
-    VLink<VDockFixedForm> bar;
-    auto finishRow = [&] {
+    std::vector<Placed> windows = GetPlacedWindows(fDockedWindows, false);
+    int count = 0;
+    for (auto first = windows.begin(); self && first != windows.end();) {
+        const auto [position, index] = first->row;
+        const auto end = std::ranges::find_if(
+            first, windows.end(), [&](const Placed& each) { return each.row != first->row; });
+        const VLink<VDockFixedForm> bar = &GetDockBar(count++, position);
+        bar->SetFixedDockedIndex(index);
+        const VRect strip = PlaceRow({first, end}, bar, area, move);
         if (move && bar && bar->GetRectangle() != strip)
             bar->Move(strip, moves);
-    };
-    for (const VLink<VWindow>& window : windows) {
-        if (!self || !window)
-            continue;
-        const bool isSameEdge = window->GetDockedPosition() == position;
-        if (!isSameEdge || window->GetDockedIndex() > index) {
-            finishRow();
-            position = window->GetDockedPosition();
-            index = window->GetDockedIndex();
-            strip = BeginStrip(area, position, kInset);
-            end = 0;
-            bar = &GetDockBar(count++, position);
-            bar->SetFixedDockedIndex(index);
-        }
-        // Windows of a row keep their order, and don't lie on one another.
-        const int offset = std::max(window->GetDockedOffset(), end);
-        window->SetDockedOffset(offset);
-        if (window->GetParent() != bar)
-            window->SetParent(bar);
-        const VRect size = window ? AskForSize(*window, area, offset) : VRect();
-        if (!self || !window)
-            continue;
-        const bool isLevel = IsLevel(position);
-        Thicken(strip, area, position, (isLevel ? size.height : size.width) + 2 * kInset);
-        end = offset + (isLevel ? size.width : size.height);
-        if (move)
-            Place(*window, isLevel ? VRect(offset, kInset, size.width, size.height)
-                                   : VRect(kInset, offset, size.width, size.height));
+        first = end;
     }
-    finishRow();
     for (size_t i = count; self && i < fDockBars.size(); i++)
         if (fDockBars[i]->GetVisible())
             fDockBars[i]->SetVisible(false);

@@ -180,14 +180,19 @@ static VDockPosition Drop(VWindow& window, VDockFloatingForm& frame, VWindow* hi
     };
     VRect room = row ? row->GetRectangle() : VRect(0, 0, client.width, client.height);
     place(room);
+    // Those that it joins are where the person sees them, which may not be their place in a longer
+    // row.
+    const bool joins = row && insert == VDockInsertInto;
+    for (int i = 0; VWindow* other = joins ? form->GetDockedWindow(i, position) : nullptr; i++)
+        if (other != &window && other->GetVisible() && other->GetParent() == row)
+            other->SetDockedOffset(isLevel ? other->GetLeft() : other->GetTop());
 
     // Rows are counted from the edge.
     const bool countsOn = position == VDockTop || position == VDockLeft;
     const bool isBehind = insert == (countsOn ? VDockInsertAfter : VDockInsertBefore);
     const int index = row ? row->GetFixedDockedIndex() + isBehind : 0;
     const VEventGenerator::Guard lives(window);
-    window.SetDockedPosition(position, index, !row || insert != VDockInsertInto, nullptr, true,
-                             false);
+    window.SetDockedPosition(position, index, !joins, nullptr, true, false);
     // A new row at a side lies between those above and below, as they are now.
     if (!row && !isLevel && lives) {
         form->AdjustClientRectangle(room, false);
