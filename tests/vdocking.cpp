@@ -542,6 +542,7 @@ struct Buttons : VToolbar {
             Add(item, i);
         SetDockWrappable(true);
         SetDockedParent(&form);
+        SetDockableAtPosition(false, VDockFloating);
         level = CalculateSize(VRect(0, 0, 10000, 0), false);
         upright = CalculateSize(VRect(0, 0, 0, 10000), false);
     }
@@ -580,14 +581,12 @@ TEST_F(DockingTest, WhatHasRoomInItsRowShowsAndComesBack) {
             form.SetRectangle(VRect(first.x, first.y, 300 + below(400), 300));
         else if (action == 1 || !bar.GetVisible())
             bar.SetVisible(!bar.GetVisible());
-        else if (bar.GetDockedPosition() == VDockFloating)
-            bar.SetDockedPosition(VDockLeft, below(3), below(2));
         else
             Drag(bar, places[below(4)]);
         LayOut();
 
         for (const Buttons& each : bars) {
-            if (!each.GetVisible() || each.GetDockedPosition() == VDockFloating)
+            if (!each.GetVisible())
                 continue;
             int length = 0;
             for (const Buttons& other : bars) {
@@ -618,7 +617,7 @@ TEST_F(DockingTest, WhatHasRoomInItsRowShowsAndComesBack) {
         second.AdjustClientRectangle(area, true);
         EXPECT_EQ(area, rest.GetRectangle());
         for (const int i : order) {
-            if (!bars[i].GetVisible() || bars[i].GetDockedPosition() == VDockFloating)
+            if (!bars[i].GetVisible())
                 continue;
             EXPECT_EQ(copies[i].GetRectangle(), bars[i].GetRectangle());
             EXPECT_EQ(GetBar(copies[i]), GetBar(bars[i]));
