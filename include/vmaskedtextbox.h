@@ -268,6 +268,7 @@ private:
     VString GetShownText() const { return VTextBox::GetText(); }
     std::u32string GetMasked() const;
     std::u32string GetAligned() const;
+    bool IsOther() const;  // than the number that was typed
     bool IsShownFormatted() const;
     VString GetUnfocusedText() const;
     void Show(const VString& masked);

@@ -231,7 +231,7 @@ TEST_F(VMaskedTextBoxTest, MovesOnWhenAllPlacesAreFilled) {
 TEST_F(VMaskedTextBoxTest, AlwaysFitsItsMask) {
     std::mt19937 random(1);
     const auto below = [&](int count) { return static_cast<int>(random() % count); };
-    for (const std::string mask : {"##/##/####", "(UU) ##-??", "-#-"}) {
+    for (const std::string mask : {"##/##/####", "(UU) ##-??", "-#-", "##,###.##"}) {
         Begin(mask.c_str());
         const VString empty = box.GetMaskedText();
         for (int i = 0; i < 300; ++i) {
@@ -379,6 +379,16 @@ TEST_F(VMaskedTextBoxTest, ExchangesNumbersWithTheirColumn) {
     Press(VK_DELETE);
     orders.Update();
     EXPECT_EQ(orders.GetRows()[2].values[0].GetCHAR(), "12.05");
+    box.SetEditSelection(VRange(0, -1));
+    Type("-7");
+    other.SetFocus();
+    EXPECT_EQ(box.VWindow::GetText(), "-7") << "the person sees why it is refused";
+    orders.Update();
+    EXPECT_EQ(orders.GetRows()[2].values[0].GetCHAR(), "12.05");
+    box.SetFocus();
+    Type("7");
+    orders.Update();
+    EXPECT_EQ(orders.GetRows()[2].values[0].GetCHAR(), "7.00");
 }
 
 // What isn't there, and what the mask has only a part of, doesn't look like another value.
@@ -490,6 +500,7 @@ TEST_F(VMaskedTextBoxTest, ValuesStayWhatThePersonReads) {
         {"##/##/#### ##:##", "12/31/1999 13:05", SQL_DATE, "", "__/__/____ __:__"},
         {"##/##/#### ##:##", "12/31/1999", SQL_DATE, "1999-12-31", "12/31/1999 __:__"},
         {"##:##", "13:05", SQL_DATE, "", "__:__"},
+        {":", "1", SQL_TIME, "", ":"},
         {"*###.##", "-12.5", SQL_DECIMAL, "-12.50", "-12_.50"},
         {"####-##-##", "1999-03-07", SQL_DATE, "1999-03-07", "1999-03-07"},
         {"##/##/####", "31121999", SQL_DATE, "1999-12-31", "12/31/1999"},

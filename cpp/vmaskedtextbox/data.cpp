@@ -9,7 +9,7 @@ void VMaskedTextBox::SetColumnType(int type) {
 }
 
 VString VMaskedTextBox::GetValue() const {
-    return fTyping && fTyping->filling.isOther ? VString("") : fMask->GetValue(GetMasked());
+    return IsOther() ? VString("") : fMask->GetValue(GetMasked());
 }
 
 VString VMaskedTextBox::GetRefusedText() const {

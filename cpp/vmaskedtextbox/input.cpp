@@ -81,10 +81,14 @@ void VMaskedTextBox::Change(const Letters& shown, int caret, std::unique_ptr<Typ
     while (to > from && before[to - 1] == shown[to - 1])
         --to;
     const Guard self(*this);
-    SetEditSelectionWithDBCS(VRange(static_cast<int>(from), static_cast<int>(to)));
     fUnfitting = VString();
     fTyping = std::move(typing);
     SetModified(true);
+    if (fShowsFormatted) {
+        Show(ToText(shown));
+        return;
+    }
+    SetEditSelectionWithDBCS(VRange(static_cast<int>(from), static_cast<int>(to)));
     InsertText(ToText(shown.substr(from, to - from)));
     if (!self)
         return;

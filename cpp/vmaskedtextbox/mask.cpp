@@ -119,8 +119,9 @@ Letters Mask::Fit(const VString& text) const {
 }
 
 Letters Mask::Clear(Letters shown, const VRange& places) const {
-    const Letters empty = fEmpty.substr(places.min, places.max - places.min);
-    return shown.replace(places.min, empty.size(), empty);
+    for (int i = std::max(places.min, 0); i < std::min(places.max, GetLength()); ++i)
+        shown[i] = fEmpty[i];
+    return shown;
 }
 
 Letters Mask::GetEntered(const Letters& shown, bool withEmpty) const {

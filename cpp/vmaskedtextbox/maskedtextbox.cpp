@@ -141,9 +141,13 @@ Letters VMaskedTextBox::GetMasked() const {
     return fMask->Fit(GetMaskedText());
 }
 
+bool VMaskedTextBox::IsOther() const {
+    return fTyping && fTyping->filling.isOther;
+}
+
 // Numbers are typed from the left, and would go on looking like others: 123,4__ for 1,234.
 Letters VMaskedTextBox::GetAligned() const {
-    return fTyping && fTyping->filling.isOther ? GetMasked() : fMask->Align(GetMasked());
+    return IsOther() ? GetMasked() : fMask->Align(GetMasked());
 }
 
 VString VMaskedTextBox::FormatString(const VString& text) const {
@@ -177,11 +181,14 @@ bool VMaskedTextBox::SetText(const VString& text) {
 }
 
 bool VMaskedTextBox::IsShownFormatted() const {
-    return (!fOutputFormat.GetEmpty() || !fUnfitting.GetEmpty()) &&
+    return (!fOutputFormat.GetEmpty() || !fUnfitting.GetEmpty() || (fBinding && IsOther())) &&
            (GetReadOnly() || GetFocusWindow() != this);
 }
 
+// What the column doesn't take shows as it was typed, so that the person sees why.
 VString VMaskedTextBox::GetUnfocusedText() const {
+    if (fBinding && IsOther())
+        return ToText(fTyping->text);
     if (fUnfitting.GetEmpty())
         return GetFormattedText();
     const VString formatted = fOutputFormat.GetEmpty() ? VString("") : FormatValue(fUnfitting);

@@ -113,7 +113,7 @@ VString Mask::GetTime(const Letters& shown) const {
 
 // Halves of the day need letters behind the numbers.
 VString Mask::ShowTime(const VString& time) const {
-    if (!Has(':'))
+    if (!Has(':') || fFields.empty())
         return "";
     const char32_t last = fKinds[fFields.back().begin];
     const bool hasHalf = last == 'U' || last == 'L' || last == 'M';
