@@ -51,6 +51,11 @@ public:
     virtual VDataSource* GetDataSource() const { return fDataSource; }
     virtual bool SetDataSource(VDataSource* source);
 
+    // Whether the control can show anything, as it can't without a window. Sources don't read their
+    // many rows for others; a control that gets a window is attached anew.
+    bool GetDataVisible() const { return fDataVisible; }
+    void SetDataVisible(bool visible) { fDataVisible = visible; }
+
     // Whether the user has given the value, so that a search can look for it.
     virtual bool GetDataTouched() const { return fDataTouched; }
     virtual bool SetDataTouched(bool touched);
@@ -83,6 +88,7 @@ private:
 
     bool fDataChanged = false;
     bool fDataTouched = false;
+    bool fDataVisible = true;
     bool fIsRequested = false;  // since a row was shown
     bool fIsLost = false;       // the control no longer has what was edited, and was no value
     long fTyping = 0;           // the last one

@@ -269,10 +269,11 @@ protected:
 
     // A new window takes over all that the old one had.
     std::string MakeAnew() {
-        VControl* const controls[] = {&name, &amount, &paid, &customer, &list, &view, &navigator};
-        VControl& control = *controls[Pick(std::size(controls))];
-        EXPECT_TRUE(control.ChangeStyle(WS_CLIPSIBLINGS, Pick(2), true));
-        return std::string(control.GetClassName()) + " anew";
+        VWindow* const windows[] = {&form,     &name, &amount, &paid,
+                                    &customer, &list, &view,   &navigator};
+        VWindow& window = *windows[Pick(std::size(windows))];
+        EXPECT_TRUE(window.ChangeStyle(WS_CLIPSIBLINGS, Pick(2), true));
+        return std::string(window.GetClassName()) + " anew";
     }
 
     // What was typed waits in the query for the next form.

@@ -18,15 +18,23 @@ DataBinding::~DataBinding() {
 
 void DataBinding::NoteWindow(VControl& control) {
     DataBinding* binding = control.GetHandle() ? control.fDataBinding : nullptr;
-    if (binding && !std::exchange(binding->fHasWindow, true))
-        binding->ShowSource();
+    if (!binding || std::exchange(binding->fHasWindow, true))
+        return;
+    binding->GetTarget().SetDataVisible(true);
+    binding->ShowSource();
 }
 
 void DataBinding::NoteEnd(VControl& control) {
     if (DataBinding* binding = control.fDataBinding) {
         binding->fHasWindow = false;
+        binding->GetTarget().SetDataVisible(false);
         binding->GetTarget().GiveEdit();
     }
+}
+
+bool DataBinding::SetDataSource(VDataSource* source) {
+    GetTarget().SetDataVisible(fHasWindow);
+    return GetTarget().SetDataSource(source);
 }
 
 bool DataBinding::SetDataColumns(const VString& columns) {

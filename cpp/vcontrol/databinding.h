@@ -44,7 +44,7 @@ public:
 
     VDataSource* GetDataSource() { return GetTarget().GetDataSource(); }
     // Another source, or none.
-    virtual bool SetDataSource(VDataSource* source) { return GetTarget().SetDataSource(source); }
+    virtual bool SetDataSource(VDataSource* source);
     VString GetDataColumns() { return GetTarget().GetDataColumns(); }
     bool SetDataColumns(const VString& columns);
 

@@ -115,7 +115,7 @@ void RowsBinding::GiveUpSeries() {
 
 bool RowsBinding::SetDataSource(VDataSource* source) {
     GiveUpSeries();
-    return GetTarget().SetDataSource(source);
+    return DataBinding::SetDataSource(source);
 }
 
 bool RowsBinding::ShowData(VDataAvailableEventData& data) {

@@ -27,7 +27,8 @@ bool TellTargets(VDataSource::VTargetList& targets, Function tell) {
 }
 
 bool ShowsManyRows(const VDataSource::VTargetEntry& entry) {
-    return entry.type == VDataTargetType::Column || entry.type == VDataTargetType::Table;
+    return (entry.type == VDataTargetType::Column || entry.type == VDataTargetType::Table) &&
+           entry.target->GetDataVisible();
 }
 
 }  // namespace
@@ -102,15 +103,13 @@ bool VDataSource::GetTargetRowExtents(int32_t& top, int32_t& bottom,
                                       const VDataTarget* only) const {
     bool isFound = false;
     for (VTargetEntry* entry = fTargets.First(); entry; entry = VTargetList::After(entry)) {
-        if (only && entry->target != only)
+        if ((only && entry->target != only) || !ShowsManyRows(*entry))
             continue;
         if (entry->type == VDataTargetType::Column) {
             top = 1;
             bottom = 0;
             return true;
         }
-        if (entry->type != VDataTargetType::Table)
-            continue;
         auto* table = static_cast<const VDataTargetTable*>(entry->target);
         int32_t last = table->GetBottomRow();
         top = isFound ? std::min(top, table->GetTopRow()) : table->GetTopRow();

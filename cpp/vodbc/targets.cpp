@@ -124,8 +124,8 @@ bool VODBCQuery::LateBindTarget(VQuery* facade, VDataTarget* target) {
         AutoBind();
     if (fState & LoadsTargets)
         return true;
-    if (target->GetType() == VDataTargetType::Column ||
-        target->GetType() == VDataTargetType::Table) {
+    int32_t top, bottom;
+    if (facade->GetTargetRowExtents(top, bottom, target)) {
         LoadColumnTargets(target);
         if (!IsOpen() || !facade->FindTarget(target))
             return true;
