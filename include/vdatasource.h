@@ -251,6 +251,7 @@ public:
     virtual bool GetRowTargetChanged() const { return fRowTargetChanged; }
     virtual bool SetRowTargetChanged(bool changed);
 
+    // Targets that aren't enabled are told of nothing. Afterwards they show the current row.
     virtual bool GetTargetsEnabled() const { return fTargetsEnabled; }
     virtual bool SetTargetsEnabled(bool enabled);
     virtual bool GetThreadSafe() const { return false; }
@@ -285,7 +286,9 @@ public:
     // Reads the rows again, and goes back to the same one. What was changed is written first, as by
     // a move.
     virtual bool Refresh();
-    // Makes the targets show the current row again; with `requery` after a refresh.
+    // Makes the targets show the current row again, with what was typed and what the program has
+    // set since; with `requery` after a refresh. False while something typed is no value for its
+    // column.
     virtual bool RefreshTargets(bool requery = false);
 
     // Go back to a position that was saved. The state belongs to the source. Targets aren't told:
@@ -295,7 +298,8 @@ public:
 
     // Between these two somebody reads other rows in passing, to fill a list for example. Nothing
     // is written then, rows have the values that are stored, and none can be edited. At the end the
-    // source returns to its row, where what was being edited goes on. No target is told of it.
+    // source returns to its row, where what was being edited goes on. No target is told of it, and
+    // no handler.
     virtual bool BeginReading();
     virtual bool EndReading();
 

@@ -123,9 +123,10 @@ struct VQueryOpenEventData : VEventData {
 //
 //     change->Cancel = lines.GetRowChanged() && !lines.Update();
 
-// DatabaseErrorEvent: a function of the database's driver didn't do all that it was asked for. It
-// comes when the operation is over that called the function, so that handlers may do anything to
-// the query; GetErrorList tells them what was wrong.
+// DatabaseErrorEvent: a function of the database's driver didn't do all that it was asked for, or
+// the query itself has a reason not to store a row; the function is 0 then. It comes when the
+// operation is over, so that handlers may do anything to the query; GetErrorList tells them what
+// was wrong.
 struct VDatabaseErrorEventData : VEventData {
     bool Warning = false;  // or there are no more rows
     int ReturnCode = 0;
