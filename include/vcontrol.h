@@ -72,6 +72,9 @@ public:
     bool DestroyEventHandler(VControl* source, VEventData* data);
 
 protected:
+    // For the destructors of controls in which data are edited: their source keeps what was typed.
+    void EndEdit();
+
     // For controls whose items their owner draws: tells when that begins and ends.
     bool ProcessDrawnByOwner(const VMessage& message, long& result, bool isDrawnByOwner);
 

@@ -451,6 +451,34 @@ TEST_F(BoundDialogTest, LeaveNoHalfTypedDateBehind) {
     EXPECT_TRUE(people.MoveNext());
 }
 
+// As they are when somebody deletes a form that is still open.
+TEST_F(BoundDialogTest, LeaveWhatWasTypedAlsoWhenTheirControlsAreDeleted) {
+    VForm form;
+    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
+    const auto use = [&]<class Control>(const char* column, const std::vector<int>& keys,
+                                        Control* control) {
+        const std::unique_ptr<Control> owner(control);
+        control->Create(&form, VRect(10, 10, 200, 80));
+        if constexpr (std::is_same_v<Control, VMaskedTextBox>)
+            control->SetInputMask("##/##/####");
+        control->SetDataColumns(column);
+        control->SetDataSource(&people);
+        control->SetFocus();
+        for (const int key : keys)
+            testing_platform::PressKeys({key});
+        HandleMessages();
+    };
+    use("name", {VK_END, 'A'}, new VTextBox);
+    use("born", {VK_HOME, '1'}, new VMaskedTextBox);
+    use("town", {VK_SPACE}, new VCheckBox);
+    use("kind", {VK_HOME, 'A'}, new VComboBox);
+    EXPECT_TRUE(people.Update()) << TellErrors(people);
+    EXPECT_EQ(outsider.Run("select * from p where id = 1"), "1|Anna|1980-12-03|afriend|1");
+    use("name", {VK_F2, VK_END, 'S'}, new VGrid);
+    EXPECT_TRUE(people.Update()) << TellErrors(people);
+    EXPECT_EQ(outsider.Run("select name from p where id = 1"), "Annas");
+}
+
 // One letter typed into them would take the place of what can't be seen.
 TEST_F(BoundDialogTest, ProtectWhatNoTextCanShow) {
     outsider.Run("create table f (id integer primary key, data blob, text varchar(20), ok text);"

@@ -72,7 +72,9 @@ private:
 };
 
 VStateButton::VStateButton() = default;
-VStateButton::~VStateButton() = default;
+VStateButton::~VStateButton() {
+    EndEdit();
+}
 
 bool VStateButton::AllocDTCell() {
     if (!fBinding)

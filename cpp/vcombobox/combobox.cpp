@@ -9,6 +9,7 @@
 VComboBox::VComboBox() : VItemBox(Kind::ComboBox) {}
 
 VComboBox::~VComboBox() {
+    EndEdit();
     ReleaseChildren();
 }
 

@@ -117,6 +117,11 @@ bool VControl::MakeWindow(VWindow* parent, unsigned int id, const char* classNam
     return isMade;
 }
 
+void VControl::EndEdit() {
+    RemoveOwnEventHandlers();
+    DataBinding::NoteEnd(*this);
+}
+
 bool VControl::ProcessMessage(const VMessage& message, long& result) {
     if (message.message == WM_DESTROY) {
         const Guard self(*this);

@@ -39,7 +39,7 @@ VGrid::VGrid()
 }
 
 VGrid::~VGrid() {
-    RemoveOwnEventHandlers();
+    EndEdit();
     VWindow* const editor = std::exchange(fEditor, nullptr);
     delete editor;
 }

@@ -22,7 +22,9 @@ VListBox::VListBox() : VItemBox(Kind::ListBox) {
     SetEventHandlerList(GetDefaultHandlers());
 }
 
-VListBox::~VListBox() = default;
+VListBox::~VListBox() {
+    EndEdit();
+}
 
 const char* VListBox::InitializeClass() {
     return "LISTBOX";

@@ -37,7 +37,7 @@ VListView::VListView() : fItems(std::make_unique<Items>()) {
 }
 
 VListView::~VListView() {
-    RemoveOwnEventHandlers();
+    EndEdit();
     DestroyEventHandler(this, nullptr);
     if (VWindow* parent = GetParent())
         parent->RemoveEventHandler(ContextMenuEvent, this, &VListView::ContextMenuEventHandler);

@@ -21,7 +21,9 @@ VMaskedTextBox::VMaskedTextBox() : fMask(std::make_unique<Mask>()) {
     fUsePeriodDateFormat = ::GetACP() == 932;
 }
 
-VMaskedTextBox::~VMaskedTextBox() = default;
+VMaskedTextBox::~VMaskedTextBox() {
+    EndEdit();
+}
 
 // The field's own handlers come first from then on, whatever was registered before.
 bool VMaskedTextBox::CreateEventHandler(VMaskedTextBox*, VEventData*) {

@@ -24,7 +24,9 @@ VTextBox::VTextBox() {
     SetEventHandlerList(GetDefaultHandlers());
 }
 
-VTextBox::~VTextBox() = default;
+VTextBox::~VTextBox() {
+    EndEdit();
+}
 
 const char* VTextBox::InitializeClass() {
     return "EDIT";
