@@ -275,6 +275,10 @@ TEST_F(EditTest, PasswordsGiveNothingAway) {
     EXPECT_EQ(Show(), "[my secret word]");
     EXPECT_FALSE(Send(WM_COPY));
     EXPECT_EQ(Press({kControl, 'X'}), "[my secret word]");
+    const int stars = At(14).x - At(0).x;
+    Send(EM_SETPASSWORDCHAR, u'東');
+    EXPECT_EQ(Send(EM_GETPASSWORDCHAR), u'東');
+    EXPECT_GT(At(14).x - At(0).x, stars);
     Send(EM_SETPASSWORDCHAR, 0);
     EXPECT_TRUE(Send(WM_COPY));
 }
