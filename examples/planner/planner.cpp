@@ -14,6 +14,7 @@
 #include "vmodule.h"
 #include "voleapplication.h"
 #include "vresourceid.h"
+#include "vsemaphore.h"
 #include "vthread.h"
 #include "vwindowevent.h"
 #include "windows.h"
@@ -231,6 +232,13 @@ private:
         if (isForTour)  // which begins with the same things each time
             for (const char* ending : {".db", ".board"})
                 ::DeleteFile((files + ending).GetAnsiText());
+        // Two of them would overwrite each other's board.
+        VMutexSemaphore lock(("Planner " + files).GetAnsiText(), false);
+        if (!lock.Lock(0)) {
+            VMessageBox::Message(nullptr, VMessageBoxLevel::Information, VMessageBoxButton::OK,
+                                 "Planner", "The planner is open already.");
+            return true;
+        }
         MainForm form(files);
         Tour tour(GetSteps());
         data->exitCode = tour.Run();
