@@ -254,7 +254,8 @@ public:
     bool GetAutoVerbMenu() const;
     bool SetAutoVerbMenu(bool show);  // a click of the right button shows its menu
 
-    // Copies it to the clipboard; with `cut` it is destroyed when the clipboard has taken it.
+    // Copies it to the clipboard. With `cut` it goes as when the person deletes it, once the
+    // clipboard has taken it.
     bool Clip(bool cut);
 
     // Drags it, as if the buttons were held. The other settings of a window's drag don't apply.

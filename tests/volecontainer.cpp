@@ -13,6 +13,7 @@
 #include "events.h"
 #include "hosted.h"
 #include "testing.h"
+#include "vapplication.h"
 #include "vdragdrop.h"
 #include "vform.h"
 #include "voleobject.h"
@@ -326,6 +327,19 @@ TEST(HandlersOfTheMouse, MayDoAnything) {
         for (const VEventID event : ofForms)
             tryIt(event, true, deed);
     }
+}
+
+// Nobody else could delete what the container has made.
+TEST_F(ContainerTest, DeletesItsOwnObjectsWhenTheyAreCut) {
+    const auto object = Add(VRect(10, 10, 190, 30));
+    ASSERT_TRUE(object->Clip(true));
+    EXPECT_FALSE(object->GetOpened());
+    ASSERT_TRUE(container->Paste());
+    const VLink<VOleObject> pasted = container->GetFirstObject();
+    ASSERT_TRUE(pasted->Clip(true));
+    VApplication::ForceDelete();
+    EXPECT_FALSE(pasted);
+    EXPECT_TRUE(container->GetPasteValid());
 }
 
 // The person chooses from the object's menu.

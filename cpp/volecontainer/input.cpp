@@ -196,14 +196,8 @@ bool VOleIContainer::ShowObjectMenu(VOleObject& object, const VPoint& screenPoin
         return true;
     switch (chosen) {
     case kCopy: target->Clip(false); break;
-    case kCut:
-        if (!target->Clip(true))
-            break;
-        [[fallthrough]];
-    case kDelete:
-        if (self && target)
-            Discard(*target);
-        break;
+    case kCut: target->Clip(true); break;
+    case kDelete: Discard(*target); break;
     default:
         if (VMenuItem* verb = menu.GetItem(VResourceID(chosen), true))
             verb->OnClick();

@@ -186,8 +186,8 @@ bool VOleObject::Clip(bool cut) {
     const Held<IDataObject> data = GetClippable() ? fObject->CreateDataTransfer(nullptr) : nullptr;
     if (!data || FAILED(::OleSetClipboard(data.Get())))
         return false;
-    if (cut && self)
-        Destroy();
+    if (VOleIContainer* document = cut && self ? fObject->GetDocument() : nullptr)
+        document->Discard(*this);
     return true;
 }
 

@@ -62,10 +62,7 @@ void Board::Do(int command) {
                                  "The board can't be saved. The file is as it was.");
         break;
     case kCopy: current->Clip(false); break;
-    case kCut:
-        if (current->Clip(false))
-            LeaveAway(*current);
-        break;
+    case kCut: current->Clip(true); break;
     case kPaste: Paste(); break;
     case kDelete: LeaveAway(*current); break;
     case kConvert:
