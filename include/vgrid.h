@@ -385,7 +385,7 @@ private:
     void SetEditorText(const VString& text);
     bool IsCut(const VString& text) const;
     void SelectEditorText(const VRange& characters);
-    void KeepCaret();
+    void NoteStoredText();
     bool BeginEdit();
     bool OpenEdit();
     void TellOfEditor(bool isOpening);
@@ -410,7 +410,6 @@ private:
     std::unique_ptr<Rows> fSource;
     VLink<VWindow> fEditor;
     std::unique_ptr<CellEdit> fEdit;  // of the current cell, also while that can't be seen
-    VRange fEditorSelection{0, -1};   // when it opens
     std::unique_ptr<Sizing> fSizing;
     std::unique_ptr<VTimer> fDragTimer;
 

@@ -1389,4 +1389,75 @@ TEST_P(WindowGridTest, EachEditIsInItsRow) {
 
 INSTANTIATE_TEST_SUITE_P(, WindowGridTest, testing::Range(0u, 6u));
 
+// Whatever the program, the view and others do between two letters.
+struct TypingGridTest : BoundGridTest, testing::WithParamInterface<unsigned> {
+    int Pick(int count) { return static_cast<int>(random() % count); }
+    std::string Disturb(int id) {
+        switch (Pick(10)) {
+        case 0: query.Refresh(); return " refreshed";
+        case 1: query.RefreshTargets(); return " shown again";
+        case 2: Scroll(SB_PAGEDOWN); return " down";
+        case 3: Scroll(SB_PAGEUP); return " up";
+        case 4: Scroll(SB_BOTTOM); return " to the end";
+        case 5:
+            query.BeginReading();
+            query.MoveFirst();
+            query.MoveNext();
+            query.EndReading();
+            return " read in passing";
+        case 6: {
+            const int other = id % kRows + 1;
+            names[other] = "others" + std::to_string(Pick(100));
+            outsider.Run("update o set name = '" + names[other] +
+                         "' where id = " + std::to_string(other));
+            return " others changed " + std::to_string(other);
+        }
+        default: return "";
+        }
+    }
+
+    static constexpr int kRows = 100;
+    std::mt19937 random{GetParam()};
+    std::map<int, std::string> names;
+};
+
+TEST_P(TypingGridTest, LettersStandWhereTheyWereTyped) {
+    Open(kRows, Pick(2), Pick(2) * 40);
+    query.SetAutoRefresh(Pick(2));
+    const bool isLive = Pick(2);
+    grid.SetLiveEditMode(isLive);
+    for (int id = 1; id <= kRows; ++id)
+        names[id] = "n" + std::to_string(id);
+    std::string steps;
+    for (int round = 0; round < 25 && !HasFailure(); ++round) {
+        const uint32_t row = grid.GetTopRowNumber() + static_cast<uint32_t>(Pick(8));
+        const int id = std::atoi(TextAt(row, 0).c_str());
+        steps += "\nrow " + std::to_string(id);
+        Click(row, 1);
+        if (!isLive)
+            Press({VK_F2});
+        PressTogether({VK_CONTROL, 'A'});
+        std::string& typed = names[id];
+        typed.clear();
+        for (int i = 0; i < 4; ++i) {
+            typed += static_cast<char>('a' + Pick(26));
+            Type(typed.substr(i));
+            steps += Disturb(id);
+            EXPECT_EQ(grid.GetEditor()->GetText(), typed.c_str()) << steps;
+        }
+        if (Pick(2))
+            Press({VK_RETURN});
+        EXPECT_TRUE(query.GetEditMode() == VDSEditMode::None || query.Update())
+            << steps << TellErrors(query);
+        if (!isLive)
+            Press({VK_ESCAPE});
+    }
+    std::string all;
+    for (const auto& [id, name] : names)
+        all += (id > 1 ? " " : "") + name;
+    EXPECT_EQ(outsider.Run("select name from o order by id"), all) << steps;
+}
+
+INSTANTIATE_TEST_SUITE_P(, TypingGridTest, testing::Range(0u, 6u));
+
 }  // namespace

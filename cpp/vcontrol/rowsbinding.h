@@ -64,6 +64,9 @@ protected:
     void Follow(int item);
     bool IsLeading() const { return fIsMoving; }
 
+    // Whether all rows are coming.
+    bool AreMany() const { return fAreMany; }
+
     // Stands for a row that is being added; -1 for none.
     int GetNewItem() const { return fNewItem; }
 

@@ -89,11 +89,10 @@ bool TableBinding::Fetch(int32_t row) {
     const int edited = FindRow(source->GetCurrentRow());
     if (!StoreEdits(edited) || !lives || !fTable.FetchGuardRows(row, true))
         return false;
-    const bool isEditing =
-        lives && source == GetDataSource() && source->GetEditMode() == VDSEditMode::Editing;
-    if (const int item = isEditing ? FindRow(source->GetCurrentRow()) : -1; item >= 0) {
+    const bool isBound = lives && source == GetDataSource();
+    if (const int item = isBound ? FindRow(source->GetCurrentRow()) : -1; item >= 0) {
         const Loading loading(this);
-        Replace(item);  // others come with the values that are stored
+        Replace(item);  // it has come with the values that are stored
     }
     return true;
 }

@@ -75,8 +75,11 @@ int VGrid::Rows::GetSelected() const {
     return static_cast<int>(fGrid.fRows->selected);
 }
 
+// A cell that is being edited stays so, with its caret, when its row is only shown again.
 void VGrid::Rows::Select(int item) {
     fSelectedRow = 0;
+    if (item >= 0 && item == GetSelected() && fGrid.fEdit)
+        return;
     if (item >= 0) {
         fGrid.SetSelected(static_cast<uint32_t>(item), fGrid.fColumns->selected);
         return;
@@ -124,8 +127,6 @@ int64_t VGrid::Rows::FetchView(int64_t distance) {
         return 0;
     if (wasPainting)
         fGrid.SetPainting(true, isFetched, false);
-    if (isFetched && lives)
-        ReopenEditor();
     if (!lives)
         return 0;
     int item = 0;  // others may have deleted the one that is wanted
@@ -155,23 +156,23 @@ uint32_t VGrid::Rows::GetNumber(uint32_t row) const {
     return number > 0 ? static_cast<uint32_t>(number) - 1 : row;
 }
 
-// The current row is the same one as before, also if it was away for some time.
+// The current row is the same one as before, also if it was away for some time. What was typed
+// there comes back with it.
 void VGrid::Rows::EndLoading() {
+    const VEventGenerator::Guard lives(fGrid);
     TableBinding::EndLoading();
     if (fSelectedRow) {
         const int item = FindRow(fSelectedRow);
         fGrid.fRows->Select(item < 0 ? kNone : static_cast<uint32_t>(item));
         if (item >= 0)
             fSelectedRow = 0;
+        if (item < 0 && !IsFetching())
+            fGrid.HideEditor();
+        else if (!IsFetching())
+            fGrid.NoteStoredText();
     }
-    fGrid.NoteSizes();
-}
-
-// The editor was closed when its row went away.
-void VGrid::Rows::ReopenEditor() {
-    VDataSource* source = GetDataSource();
-    if (source && fGrid.IsEditing() && GetRowAt(GetSelected()) == source->GetCurrentRow())
-        fGrid.ShowEditor();
+    if (lives)
+        fGrid.NoteSizes();
 }
 
 // --- Rows and columns ---
@@ -223,8 +224,9 @@ bool VGrid::Rows::ShowData(VDataAvailableEventData& data) {
         fGrid.fIsEditing = false;
         fGrid.HideEditor();
     }
-    if (lives && isRow && data.Action == VDataAction::Moved)
-        ReopenEditor();
+    const bool isBack = isRow && data.Action == VDataAction::Moved;
+    if (lives && isBack && fGrid.IsEditing() && GetRowAt(GetSelected()) == data.Row)
+        fGrid.ShowEditor();
     return isShown;
 }
 
@@ -272,11 +274,10 @@ void VGrid::Rows::Delete(int item) {
     const auto place = static_cast<uint32_t>(item);
     const VEventGenerator::Guard lives(fGrid);
     if (place == rows.selected) {
-        if (IsFetching()) {
+        if (IsFetching())
             fSelectedRow = GetRowAt(item);
-            fGrid.KeepCaret();
-        }
-        fGrid.HideEditor();
+        else
+            fGrid.HideEditor();
         if (!lives)
             return;
     }
@@ -291,11 +292,19 @@ void VGrid::Rows::Delete(int item) {
             --*index;
 }
 
+// Where they come again at once, the editor waits for its row.
 void VGrid::Rows::DeleteAll() {
     if (!fSelectedRow)
         fSelectedRow = GetRowAt(GetSelected());
-    fGrid.KeepCaret();
-    fGrid.DeleteAllRows();
+    if (!fSelectedRow || !(AreMany() || IsFetching())) {
+        fGrid.DeleteAllRows();
+        return;
+    }
+    Axis& rows = *fGrid.fRows;
+    fGrid.fData.DeleteAllRows();
+    fGrid.fRecords = std::make_unique<ItemRecords>();
+    rows.count = rows.lines.first = 0;
+    rows.Select(kNone);
 }
 
 void VGrid::Rows::Fill(int item) {

@@ -58,7 +58,6 @@ private:
     int GetVisibleCount() const override;
 
     void Fill(int item);
-    void ReopenEditor();
     int32_t GetRowAt(int item) const;
     int64_t FindLastRow(bool countsAll);
 

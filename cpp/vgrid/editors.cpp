@@ -190,7 +190,7 @@ void VGrid::SetEditorText(const VString& text) {
     const Guard self(*this);
     VGridMaskedTextBox* masked = GetMaskedEditor();
     const bool isOther = !fEdit->shown || GetEditorText() != text;
-    *fEdit = {};
+    *fEdit = {.isOfRow = fLiveEditMode};
     if (isOther && masked)
         masked->SetCellText(text, GetCellType());
     else if (isOther)
@@ -214,15 +214,16 @@ void VGrid::SelectEditorText(const VRange& characters) {
         static_cast<VComboBox*>(GetEditor())->SetEditSelection(characters);
 }
 
-// For the time when the row comes back that is being edited.
-void VGrid::KeepCaret() {
-    if (fEdit && fEditor && fEditor->IsDerivedFrom(VTextBox::ClassID()))
-        fEditorSelection = static_cast<VTextBox*>(GetEditor())->GetEditSelection();
+// To be called when the source has shown the row again that is being edited.
+void VGrid::NoteStoredText() {
+    const VString text = fData.GetText(fRows->selected, fColumns->selected);
+    if (fEdit && fEditor && GetEditorText() != text)
+        SetEditorText(text);
 }
 
 // The editor comes back over the same cell: what was typed stands there until it may be left.
 void VGrid::StoreEdit() {
-    if (!HasEdit())
+    if (!HasEdit() || fRows->selected == kNone)  // the source has what was typed in a row far away
         return;
     const uint32_t row = fRows->selected, column = fColumns->selected;
     const VString text = GetEditorText();
@@ -268,7 +269,7 @@ bool VGrid::ShowEditor() {
     if (!self || !fEdit || !fEditor)
         return true;
     if (!wasOpen)
-        SelectEditorText(std::exchange(fEditorSelection, VRange(0, -1)));
+        SelectEditorText(VRange(0, -1));
     // Somebody who works in another control goes on there while the source brings other rows.
     if (!fSource || !fSource->IsShowing() || HasFocusInside())
         fEditor->SetFocus(true);
@@ -284,12 +285,9 @@ bool VGrid::OpenEdit() {
     const VString text = fData.GetText(fRows->selected, fColumns->selected);
     fEdit = std::make_unique<CellEdit>();
     SetEditorText(text);
-    if (!self || !fEdit)
-        return false;
-    fEdit->isOfRow = fLiveEditMode;
-    if (!fEditor || IsCut(text))
+    if (self && (!fEditor || IsCut(text)))
         fEdit.reset();
-    return fEdit != nullptr;
+    return self && fEdit;
 }
 
 // Handlers may choose another editor, or another cell. They don't hear of the same again meanwhile.
@@ -388,7 +386,13 @@ bool VGrid::TextBoxKeyDownEvent(VWindow*, VKeyPressEventData* data) {
     }
 }
 
+// What is typed into a row far away brings it back.
 bool VGrid::TextBoxCharacterPressEvent(VWindow*, VCharacterPressEventData* data) {
+    const Guard self(*this);
+    if (fEdit && fSource && fRows->selected == kNone)
+        fSource->FetchAround(kNone, 0);
+    if (!self)
+        return true;
     const bool isEnd = data->character == VK_RETURN || data->character == VK_ESCAPE;
     if (data->character != VK_TAB && !(isEnd && fEdit))
         return false;

@@ -89,7 +89,6 @@ bool VGrid::SetSelected(uint32_t row, uint32_t column, bool repaint, bool ensure
     HideEditor();
     if (!self)
         return true;
-    fEditorSelection = VRange(0, -1);
     fRows->Select(fRows->Limit(row));  // handlers may have deleted it
     fColumns->Select(fColumns->Limit(column));
     if (ensureVisible)
