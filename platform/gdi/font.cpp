@@ -29,7 +29,12 @@ Ref<Font> Font::Get(LOGFONT description) {
 
 StrikeDescription Font::At(double scaleX, double scaleY, int pixelsPerInch) const {
     const Typeface& typeface = GetTypeface();
-    const double scaled = fDescription.lfHeight * std::abs(scaleY);
+    // Stock fonts are made for the screen. Those who print with them want to read it, too.
+    constexpr double kScreenPixelsPerInch = 96;
+    const double least = isPermanent && pixelsPerInch > kScreenPixelsPerInch
+                             ? pixelsPerInch / kScreenPixelsPerInch
+                             : 0;
+    const double scaled = fDescription.lfHeight * std::max(std::abs(scaleY), least);
     const int height =
         static_cast<int>(std::lround(std::clamp<double>(scaled, -kLargestEm, kLargestEm)));
     int em = height < 0 ? -height : EmFromLineHeight(typeface, height);

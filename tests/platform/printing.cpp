@@ -56,6 +56,19 @@ TEST_F(Printing, TellsAboutThePaper) {
     EXPECT_FALSE(CreateDC("WINSPOOL", "Another", nullptr, nullptr));
 }
 
+TEST_F(Printing, HasReadableLettersWithoutAChosenFont) {
+    for (const int mode : {MM_TEXT, MM_LOMETRIC}) {
+        SetMapMode(dc, mode);
+        TEXTMETRIC metrics;
+        GetTextMetrics(dc, &metrics);
+        POINT height[] = {{0, 0}, {0, metrics.tmHeight - metrics.tmInternalLeading}};
+        LPtoDP(dc, height, 2);
+        EXPECT_NEAR(std::abs(height[1].y - height[0].y) * 72.0 / GetDeviceCaps(dc, LOGPIXELSY), 8,
+                    0.5)
+            << mode;
+    }
+}
+
 // The printed text can be searched and copied, whichever fonts its letters come from.
 TEST_F(Printing, HasAllLetters) {
     ASSERT_GT(Start(kFile), 0);
