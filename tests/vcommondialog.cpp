@@ -593,7 +593,10 @@ TEST_F(VPrintingDialogTest, OpensThePrinterForPagesAndCopies) {
     constexpr int kSomePages = 485, kFrom = 486, kTo = 487, kCopies = 488, kCollate = 489;
     const fs::path programs = fs::path(std::getenv("HOME")) / "bin";
     fs::create_directories(programs);
-    std::ofstream(programs / "lpstat") << "#!/bin/sh\necho printer Office is idle.\n";
+    const auto setPrinters = [&](const char* script) {
+        std::ofstream(programs / "lpstat") << "#!/bin/sh\n" << script;
+    };
+    setPrinters("echo printer Office is idle.\n");
     fs::permissions(programs / "lpstat", fs::perms::owner_all);
     const std::string path = std::getenv("PATH");
     setenv("PATH", (programs.native() + ":" + path).c_str(), true);
@@ -647,6 +650,23 @@ TEST_F(VPrintingDialogTest, OpensThePrinterForPagesAndCopies) {
     EXPECT_TRUE(dialog.GetInfoCanvas().GetHandle());
     EXPECT_FALSE(dialog.GetPrinterCanvas().GetHandle());
     EXPECT_STREQ(dialog.GetPrinterData().GetDeviceName().GetAnsiText(), "Office");
+
+    // A printer that has gone is replaced by the person only, the usual one is for new programs.
+    setPrinters("echo printer Home is idle.\necho system default destination: Home/quick\n");
+    refused.clear();
+    Then([&](HWND window) {
+        Press(window, IDOK);
+        Choose(window, kPrinters, "PDF");
+        Press(window, IDOK);
+    });
+    Start();
+    EXPECT_TRUE(dialog.Prompt());
+    EXPECT_EQ(refused, "The printer Office can't be found. Choose another one.\n");
+    EXPECT_STREQ(dialog.GetPrinterData().GetDeviceName().GetAnsiText(), "PDF");
+    VPrintDialog fresh;
+    fresh.SetStyle(PD_RETURNDEFAULT);
+    EXPECT_TRUE(fresh.Prompt());
+    EXPECT_STREQ(fresh.GetPrinterData().GetDeviceName().GetAnsiText(), "Home");
     setenv("PATH", path.c_str(), true);
 }
 

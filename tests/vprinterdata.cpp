@@ -70,7 +70,7 @@ TEST(VPrinterData, IsSharedOrCopiedAndOpensThePrinter) {
 
     const HGLOBAL cut = ::GlobalAlloc(GHND, sizeof(DEVMODE) / 2);
     const VPrinterData damaged(cut, MakeNames({8, 20, 40, 0}), true);
-    EXPECT_EQ(VPrinterCanvas(damaged).QueryCapability(HORZSIZE), 210);
+    EXPECT_EQ(VPrinterCanvas(damaged).QueryCapability(HORZSIZE), 216);
 }
 
 }  // namespace

@@ -38,8 +38,10 @@ private:
     }
     int GetCopies() const { return GetNumber(kCopies, std::max<int>(fStructure.nCopies, 1)); }
     int GetFrom() const { return GetNumber(kFromPage, fStructure.nFromPage); }
+    bool HasPrinter() const { return std::ranges::count(fPrinters, fChoice.device) > 0; }
     int GetTo() const { return GetNumber(kToPage, fStructure.nToPage); }
     void ShowPrinter();
+    std::string GetLoss() const;
     bool Check();
     void TakeAnswers();
     bool Finish();
@@ -87,7 +89,8 @@ void PrintDialog::Begin() {
 
 // A program that leaves the copies to the printer gets one from a printer of files.
 void PrintDialog::ShowPrinter() {
-    SetWindowText(GetPart(kPrinterPlace), DescribePrinter(fChoice.device));
+    SetWindowText(GetPart(kPrinterPlace),
+                  HasPrinter() ? DescribePrinter(fChoice.device) : GetLoss().c_str());
     const bool hasCopies = !Has(PD_USEDEVMODECOPIES) || fChoice.device != kFilePrinter;
     for (const int part : {kCopies, kCollate})
         EnableWindow(GetPart(part), hasCopies);
@@ -95,7 +98,13 @@ void PrintDialog::ShowPrinter() {
         SetWindowText(GetPart(kCopies), "1");
 }
 
+std::string PrintDialog::GetLoss() const {
+    return "The printer " + fChoice.device + " can't be found. Choose another one.";
+}
+
 bool PrintDialog::Check() {
+    if (!HasPrinter())
+        return Refuse(kPrinters, GetLoss());
     const int copies = GetCopies();
     if (copies < 1 || copies > 9999)
         return Refuse(kCopies, "The number of copies has to be between 1 and 9999.");

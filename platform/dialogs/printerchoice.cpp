@@ -49,7 +49,7 @@ PrinterChoice ReadPrinter(HGLOBAL mode, HGLOBAL names, const std::vector<std::st
         std::memcpy(&places, texts.data(), sizeof places);
     if (places.wDeviceOffset && places.wDeviceOffset < texts.size())
         choice.device = texts.substr(places.wDeviceOffset).c_str();
-    if (std::ranges::count(printers, choice.device) == 0)
+    if (choice.device.empty())
         choice.device = printers[0];
     return choice;
 }

@@ -13,14 +13,15 @@ struct PrinterChoice {
     DEVMODE mode{};
 };
 
-// Without blocks, or for a printer that isn't there any more, it is the first one.
+// Without a choice of the program it is the first one. That of the program may not be there any
+// more.
 PrinterChoice ReadPrinter(HGLOBAL mode, HGLOBAL names, const std::vector<std::string>& printers);
 
 // Changes the program's blocks where they are, since it frees them by their handles, and makes
 // those that it hasn't got. False without memory.
 bool WritePrinter(const PrinterChoice& choice, HGLOBAL& mode, HGLOBAL& names);
 
-// Fills a combo box with the printers and selects the chosen one.
+// Fills a combo box with the printers and selects the chosen one, if it is there.
 void ShowPrinters(HWND list, const std::vector<std::string>& printers, const std::string& chosen);
 
 // What becomes of the pages, in words for the person.

@@ -16,6 +16,7 @@
 #include "kernel/replacement.h"
 #include "kernel/text.h"
 #include "winbase.h"
+#include "winnls.h"
 
 namespace platform {
 namespace {
@@ -172,15 +173,21 @@ bool PrinterContext::Abort() {
 
 }  // namespace
 
-std::span<const Paper> ListPapers() {
-    return kPapers;
+std::vector<Paper> ListPapers() {
+    std::vector<Paper> papers(std::begin(kPapers), std::end(kPapers));
+    char usual[4] = "";
+    GetLocaleInfo(LOCALE_USER_DEFAULT, LOCALE_IPAPERSIZE, usual, sizeof usual);
+    std::ranges::stable_partition(
+        papers, [&](const Paper& paper) { return std::to_string(paper.number) == usual; });
+    return papers;
 }
 
 SIZE GetPaperSize(const DEVMODE* mode) {
-    SIZE size = kPapers[0].size;
+    const std::vector<Paper> papers = ListPapers();
+    SIZE size = papers[0].size;
     if (!mode)
         return size;
-    for (const Paper& known : kPapers)
+    for (const Paper& known : papers)
         if (mode->dmFields & DM_PAPERSIZE && mode->dmPaperSize == known.number)
             size = known.size;
     if (mode->dmFields & DM_PAPERWIDTH && mode->dmPaperWidth > 0)
@@ -194,9 +201,11 @@ SIZE GetPaperSize(const DEVMODE* mode) {
 
 std::vector<std::string> ListPrinters() {
     std::vector<std::string> printers{kFilePrinter};
-    for (const std::string& name : ListSystemPrinters())
+    const SystemPrinters system = ListSystemPrinters();
+    for (const std::string& name : system.names)
         if (strcasecmp(name.c_str(), kFilePrinter) != 0)
-            printers.push_back(AnsiFromUtf8(name));
+            printers.insert(name == system.usual ? printers.begin() : printers.end(),
+                            AnsiFromUtf8(name));
     return printers;
 }
 
@@ -206,7 +215,7 @@ HDC OpenPrinter(const char* driver, const char* device, const char* output, cons
     PrintJob job;
     if (device && strcasecmp(device, kFilePrinter) != 0) {
         job.printer = Utf8FromAnsi(device);
-        if (std::ranges::count(ListSystemPrinters(), job.printer) == 0)
+        if (std::ranges::count(ListSystemPrinters().names, job.printer) == 0)
             return Fail<HDC>(ERROR_INVALID_PARAMETER);
     }
     if (mode && mode->dmFields & DM_COPIES)

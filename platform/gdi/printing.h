@@ -1,6 +1,5 @@
 #pragma once
 
-#include <span>
 #include <string>
 #include <vector>
 
@@ -11,8 +10,8 @@ namespace platform {
 // A context of the printer, as CreateDC is asked for it.
 HDC OpenPrinter(const char* driver, const char* device, const char* output, const DEVMODE* mode);
 
-// The devices that one can be opened for: that whose documents stay files, and those of the system,
-// which also make copies.
+// The devices that one can be opened for, the usual one first: that whose documents stay files, and
+// those of the system, which also make copies.
 constexpr char kFilePrinter[] = "PDF";
 std::vector<std::string> ListPrinters();
 
@@ -22,7 +21,7 @@ struct Paper {
     const char* name;
     SIZE size;
 };
-std::span<const Paper> ListPapers();
+std::vector<Paper> ListPapers();
 
 // The size of a page with these settings, in its orientation.
 SIZE GetPaperSize(const DEVMODE* mode);

@@ -79,15 +79,19 @@ std::optional<std::string> Run(std::vector<std::string> words, std::chrono::seco
 
 }  // namespace
 
-std::vector<std::string> ListSystemPrinters() {
-    std::vector<std::string> printers;
-    std::istringstream lines(Run({"lpstat", "-p"}, std::chrono::seconds(3)).value_or(""));
-    // "printer Office is idle. ..."; what follows a printer is indented.
+SystemPrinters ListSystemPrinters() {
+    SystemPrinters printers;
+    std::istringstream lines(Run({"lpstat", "-p", "-d"}, std::chrono::seconds(3)).value_or(""));
+    // "printer Office is idle. ..."; what follows a printer is indented. The usual one may have a
+    // set of options behind its name: "system default destination: Office/quick".
+    constexpr std::string_view kUsual = "system default destination: ";
     for (std::string line; std::getline(lines, line);) {
         std::istringstream words(line);
         std::string kind, name;
         if (line.starts_with("printer ") && words >> kind >> name)
-            printers.push_back(name);
+            printers.names.push_back(name);
+        else if (line.starts_with(kUsual))
+            printers.usual = line.substr(kUsual.size(), line.find('/') - kUsual.size());
     }
     return printers;
 }

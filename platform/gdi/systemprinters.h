@@ -6,7 +6,11 @@
 
 namespace platform {
 
-std::vector<std::string> ListSystemPrinters();
+struct SystemPrinters {
+    std::vector<std::string> names;
+    std::string usual;  // that the person prints on without a choice; empty for none
+};
+SystemPrinters ListSystemPrinters();
 
 struct PrintJob {
     std::string printer;

@@ -154,6 +154,10 @@ private:
         UErrorCode error = U_ZERO_ERROR;
         const auto measures = ICU(ulocdata_getMeasurementSystem)(fLocale.c_str(), &error);
         texts[LOCALE_IMEASURE] = measures == UMS_US ? "1" : "0";
+        int32_t height = 0, width = 0;
+        ICU(ulocdata_getPaperSize)(fLocale.c_str(), &height, &width, &error);
+        constexpr int32_t kLetterWidth = 216;
+        texts[LOCALE_IPAPERSIZE] = width == kLetterWidth ? "1" : "9";
     }
 
     void AddMoney() {

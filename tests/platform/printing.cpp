@@ -51,7 +51,7 @@ TEST_F(Printing, TellsAboutThePaper) {
     EXPECT_EQ(GetDeviceCaps(dc, VERTSIZE), 40);
     EXPECT_EQ(GetDeviceCaps(dc, PHYSICALWIDTH), 60 * GetDeviceCaps(dc, LOGPIXELSX) * 10 / 254);
     HDC usual = CreateDC("WINSPOOL", "PDF", nullptr, nullptr);
-    EXPECT_EQ(GetDeviceCaps(usual, VERTSIZE), 297);
+    EXPECT_EQ(GetDeviceCaps(usual, VERTSIZE), 279) << "as paper is in America";
     DeleteDC(usual);
     EXPECT_FALSE(CreateDC("WINSPOOL", "Another", nullptr, nullptr));
 }
@@ -193,7 +193,7 @@ TEST_F(Printing, SendsPagesToThePrintersOfTheSystem) {
     const fs::path home = getenv("HOME"), programs = home / "bin";
     fs::create_directories(programs);
     std::ofstream(programs / "lpstat")
-        << "#!/bin/sh\n[ \"$LC_ALL $*\" = 'C -p' ] || exit 1\n"
+        << "#!/bin/sh\n[ \"$LC_ALL $*\" = 'C -p -d' ] || exit 1\n"
            "echo 'printer Office is idle.  enabled since today'\n"
            "echo '\tprinter is ready'\necho 'printer Broken disabled since today'\n";
     std::ofstream(programs / "lp")
