@@ -186,10 +186,17 @@ void ToolTip::PointAt(const Tool* tool) {
         SetTimer(window, kTimer, isReading ? fReshow : fInitial, nullptr);
 }
 
+// Forms take no input while a dialog is open.
+static bool IsFormEnabled(HWND window) {
+    while (GetWindowLong(window, GWL_STYLE) & WS_CHILD)
+        window = GetParent(window);
+    return IsWindowEnabled(window);
+}
+
 bool ToolTip::IsPointedAt() {
     POINT place;
     GetCursorPos(&place);
-    if (WindowFromPoint(place) != fOver)
+    if (WindowFromPoint(place) != fOver || !IsFormEnabled(fOver))
         return false;
     const HWND active = GetActiveWindow();
     if (!(GetStyle() & TTS_ALWAYSTIP) && active != fOver && !IsChild(active, fOver))

@@ -362,6 +362,9 @@ void FileDialog::ShowParents() {
 }
 
 void FileDialog::ShowFiles() {
+    if (fOrder != FolderOrder::Name)
+        for (FolderEntry& entry : fEntries)
+            entry.Inspect(fFolder);
     std::ranges::sort(fEntries, [this](const FolderEntry& a, const FolderEntry& b) {
         return IsBefore(a, b, fOrder, fIsReverse);
     });
@@ -674,9 +677,12 @@ bool FileDialog::HandleFiles(const NMHDR& report) {
     }
     case LVN_GETDISPINFO: {
         const LVITEM& item = reinterpret_cast<const NMLVDISPINFO&>(report).item;
-        if (const FolderEntry* entry = GetEntry(item.iItem))
-            CopyToCaller(item.iSubItem == 1 ? entry->GetShownSize() : entry->GetShownTime(),
+        if (GetEntry(item.iItem)) {
+            FolderEntry& entry = fEntries[item.iItem];
+            entry.Inspect(fFolder);
+            CopyToCaller(item.iSubItem == 1 ? entry.GetShownSize() : entry.GetShownTime(),
                          item.pszText, item.cchTextMax);
+        }
         return true;
     }
     case LVN_ENDLABELEDIT: {

@@ -9,7 +9,9 @@
 #include <algorithm>
 #include <cwctype>
 #include <memory>
+#include <utility>
 
+#include "kernel/localtime.h"
 #include "kernel/text.h"
 #include "winbase.h"
 #include "winnls.h"
@@ -58,6 +60,14 @@ int CompareNames(const std::string& a, const std::string& b) {
 
 }  // namespace
 
+void FolderEntry::Inspect(const std::string& folder) {
+    struct stat about {};
+    if (std::exchange(isKnown, true) || stat((folder + "/" + name).c_str(), &about) != 0)
+        return;
+    size = static_cast<uint64_t>(about.st_size);
+    changed = about.st_mtime;
+}
+
 std::string FolderEntry::GetShownName() const {
     return AnsiFromUtf8(name);
 }
@@ -80,8 +90,7 @@ std::string FolderEntry::GetShownSize() const {
 }
 
 std::string FolderEntry::GetShownTime() const {
-    tm parts{};
-    localtime_r(&changed, &parts);
+    const tm parts = SplitLocalTime(changed);
     SYSTEMTIME time{};
     time.wYear = static_cast<WORD>(parts.tm_year + 1900);
     time.wMonth = static_cast<WORD>(parts.tm_mon + 1);
@@ -103,11 +112,13 @@ bool ReadFolder(const std::string& path, const std::string& patterns,
     while (const dirent* found = readdir(folder.get())) {
         if (found->d_name[0] == '.')
             continue;
-        struct stat about;
-        if (fstatat(dirfd(folder.get()), found->d_name, &about, 0) != 0)
-            continue;
-        FolderEntry entry{found->d_name, S_ISDIR(about.st_mode) != 0,
-                          static_cast<uint64_t>(about.st_size), about.st_mtime};
+        FolderEntry entry{found->d_name, found->d_type == DT_DIR};
+        if (found->d_type == DT_LNK || found->d_type == DT_UNKNOWN) {
+            struct stat about;
+            if (fstatat(dirfd(folder.get()), found->d_name, &about, 0) != 0)
+                continue;
+            entry.isFolder = S_ISDIR(about.st_mode);
+        }
         if (entry.isFolder || Fits(entry.name, patterns))
             entries.push_back(std::move(entry));
     }

@@ -11,8 +11,13 @@ namespace platform {
 struct FolderEntry {
     std::string name;  // of the file system
     bool isFolder = false;
+
+    // What only the file itself tells. On a disk far away that takes long for many of them, so it
+    // is asked when somebody wants to see it.
     uint64_t size = 0;
     time_t changed = 0;
+    bool isKnown = false;
+    void Inspect(const std::string& folder);
 
     // As people see it.
     std::string GetShownName() const;

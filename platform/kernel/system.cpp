@@ -2,6 +2,7 @@
 #include <ctime>
 
 #include "kernel/error.h"
+#include "kernel/localtime.h"
 #include "testing.h"
 
 using platform::Fail;
@@ -19,11 +20,10 @@ BOOL GetVersionEx(OSVERSIONINFO* info) {
     return TRUE;
 }
 
-static void GetTime(SYSTEMTIME* time, tm* (*split)(const time_t*, tm*)) {
+static void GetTime(SYSTEMTIME* time, tm (*split)(time_t)) {
     timespec now;
     clock_gettime(CLOCK_REALTIME, &now);
-    tm parts;
-    split(&now.tv_sec, &parts);
+    const tm parts = split(now.tv_sec);
     *time = {.wYear = static_cast<WORD>(parts.tm_year + 1900),
              .wMonth = static_cast<WORD>(parts.tm_mon + 1),
              .wDayOfWeek = static_cast<WORD>(parts.tm_wday),
@@ -35,11 +35,14 @@ static void GetTime(SYSTEMTIME* time, tm* (*split)(const time_t*, tm*)) {
 }
 
 void GetLocalTime(SYSTEMTIME* time) {
-    GetTime(time, localtime_r);
+    GetTime(time, platform::SplitLocalTime);
 }
 
 void GetSystemTime(SYSTEMTIME* time) {
-    GetTime(time, gmtime_r);
+    GetTime(time, [](time_t seconds) {
+        tm parts{};
+        return *gmtime_r(&seconds, &parts);
+    });
 }
 
 int MulDiv(int a, int b, int c) {

@@ -145,6 +145,9 @@ locale_t GetLetters() {
     return locale;
 }
 
+// Its file is opened at the start: later, all of the process's descriptors may be in use.
+[[maybe_unused]] static const locale_t loaded = GetLetters();
+
 std::u16string Folded(std::string_view text) {
     std::u16string folded = WideFromAnsi(text);
     for (char16_t& c : folded)

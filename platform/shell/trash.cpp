@@ -10,6 +10,7 @@
 #include <ctime>
 
 #include "kernel/error.h"
+#include "kernel/localtime.h"
 #include "kernel/paths.h"
 
 namespace platform {
@@ -51,9 +52,8 @@ std::string Encode(const std::string& path) {
 
 std::string Describe(const std::string& path) {
     char time[32];
-    const std::time_t now = std::time(nullptr);
-    std::tm local;
-    std::strftime(time, sizeof time, "%Y-%m-%dT%H:%M:%S", localtime_r(&now, &local));
+    const std::tm now = SplitLocalTime(std::time(nullptr));
+    std::strftime(time, sizeof time, "%Y-%m-%dT%H:%M:%S", &now);
     return "[Trash Info]\nPath=" + Encode(path) + "\nDeletionDate=" + time + "\n";
 }
 

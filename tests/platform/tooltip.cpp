@@ -121,6 +121,11 @@ TEST_F(ToolTipTest, ShowWhereThePointerRestsAndLeaveWithIt) {
     }
     PointAt(25, 20);
     EXPECT_EQ(After(2 * kWait), "") << "the same tool";
+    EnableWindow(window, false);
+    EXPECT_EQ(Await("-"), "-") << "a key has opened a dialog";
+    EnableWindow(window, true);
+    PointAt(20, 20);
+    EXPECT_EQ(Await("+First"), "+First");
     SendMessage(tip, TTM_SETDELAYTIME, TTDT_AUTOPOP, 0);
     EXPECT_EQ(Await("-"), "-") << "there was enough time to read it";
 }
