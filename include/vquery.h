@@ -45,6 +45,14 @@
 // What others have changed since is shown by Refresh. Rows that they have added to an ordered or
 // filtered result come with Resubmit, which runs the statement again.
 //
+// When a connection is lost, the state of the error begins with "08". Connecting again closes the
+// queries, so the program takes what was typed, and sets it again in the row with that key. Open
+// then shows all rows again:
+//
+//     const VDataValue number = orders["Number"].GetValue(), note = orders["Note"].GetValue();
+//     if (company.Connect() && orders.Search("Number", number) && orders["Note"].SetValue(note))
+//         orders.Update();
+//
 // A query's work is done by an implementation, which is chosen by the DBMS name of its transaction.
 // Without a transaction it has no rows, and its operations answer false unless told otherwise.
 #pragma once

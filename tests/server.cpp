@@ -447,16 +447,21 @@ TEST_F(ServerTest, ComesBackAfterTheServerWasAway) {
     OpenAtSecond();
     const std::string control = std::getenv("SERVER_CONTROL");
     EXPECT_EQ(std::system((control + " -m fast restart").c_str()), 0);
-    query.SetValue(2, "too late");
+    query.SetValue(2, "in time");
     EXPECT_FALSE(query.Update());
     const std::string errors = TellErrors(query);
     EXPECT_EQ(errors.substr(0, 5), "08S01") << errors;
     EXPECT_EQ(std::ranges::count(errors, '\n'), 1) << errors;
+    const VDataValue id = query["id"].GetValue(), name = query["name"].GetValue();
     EXPECT_TRUE(program.transaction.Connect()) << TellErrors(program.transaction);
+    EXPECT_TRUE(query.Search("id", id)) << TellErrors(query);
+    EXPECT_TRUE(query["name"].SetValue(name));
+    EXPECT_TRUE(query.Update()) << TellErrors(query);
     EXPECT_TRUE(query.Open()) << TellErrors(query);
     EXPECT_TRUE(query.MoveFirst());
     EXPECT_EQ(TextOf(query.GetValue(2)), "one");
     EXPECT_TRUE(other.transaction.Connect());
+    EXPECT_EQ(other.Run("select name from t where id = 2"), "in time");
 }
 
 TEST_F(ServerTest, ShowsOnlyWhatOneMayRead) {
