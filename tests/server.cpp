@@ -444,24 +444,34 @@ TEST_F(ServerTest, ListsWhatThereIs) {
 }
 
 TEST_F(ServerTest, ComesBackAfterTheServerWasAway) {
-    OpenAtSecond();
     const std::string control = std::getenv("SERVER_CONTROL");
-    EXPECT_EQ(std::system((control + " -m fast restart").c_str()), 0);
-    query.SetValue(2, "in time");
-    EXPECT_FALSE(query.Update());
-    const std::string errors = TellErrors(query);
-    EXPECT_EQ(errors.substr(0, 5), "08S01") << errors;
-    EXPECT_EQ(std::ranges::count(errors, '\n'), 1) << errors;
-    const VDataValue id = query["id"].GetValue(), name = query["name"].GetValue();
-    EXPECT_TRUE(program.transaction.Connect()) << TellErrors(program.transaction);
-    EXPECT_TRUE(query.Search("id", id)) << TellErrors(query);
-    EXPECT_TRUE(query["name"].SetValue(name));
-    EXPECT_TRUE(query.Update()) << TellErrors(query);
-    EXPECT_TRUE(query.Open()) << TellErrors(query);
-    EXPECT_TRUE(query.MoveFirst());
-    EXPECT_EQ(TextOf(query.GetValue(2)), "one");
-    EXPECT_TRUE(other.transaction.Connect());
-    EXPECT_EQ(other.Run("select name from t where id = 2"), "in time");
+    for (bool commits : {true, false}) {
+        OpenAtSecond();
+        program.transaction.SetAutoCommit(commits);
+        query.SetValue(3, 21);
+        EXPECT_TRUE(query.Update()) << TellErrors(query);
+        EXPECT_EQ(std::system((control + " -m fast restart").c_str()), 0);
+        query.SetValue(2, "in time");
+        EXPECT_FALSE(query.Update());
+        const std::string errors = TellErrors(query);
+        EXPECT_EQ(errors.substr(0, 5), "08S01") << errors;
+        EXPECT_EQ(std::ranges::count(errors, '\n'), 1) << errors;
+        EXPECT_FALSE(query.Update());
+        EXPECT_EQ(TellErrors(query).find("deleted"), std::string::npos) << TellErrors(query);
+
+        const VDataValue id = query["id"].GetValue(), name = query["name"].GetValue();
+        EXPECT_TRUE(program.transaction.Connect()) << TellErrors(program.transaction);
+        EXPECT_TRUE(query.Search("id", id)) << TellErrors(query);
+        EXPECT_TRUE(query["name"].SetValue(name));
+        EXPECT_TRUE(query.Update()) << TellErrors(query);
+        EXPECT_TRUE(program.transaction.Commit());
+        EXPECT_TRUE(query.Open()) << TellErrors(query);
+        EXPECT_TRUE(query.MoveFirst());
+        EXPECT_EQ(TextOf(query.GetValue(2)), "one");
+        EXPECT_TRUE(other.transaction.Connect());
+        EXPECT_EQ(other.Run("select name, amount from t where id = 2"),
+                  commits ? "in time|21.000000" : "in time|20.000000");
+    }
 }
 
 TEST_F(ServerTest, ShowsOnlyWhatOneMayRead) {

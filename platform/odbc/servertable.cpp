@@ -326,17 +326,22 @@ void ServerTable::EndTransaction(bool wasRolledBack) {
     for (uint32_t bookmark = fKeys.GetMarked(); bookmark < fKeys.GetEnd(); ++bookmark)
         added.emplace(TextOfKey(bookmark), fKeys.Get(bookmark));
     std::vector<int64_t> present;
-    Diagnostics ignored;
-    Prepared range;
-    Rows row(fSource->keys.size());
-    ServerQuery* query = IsWhole() && last.GetCount()
-                             ? RunOn(range, "select " + ReadKeys(fSource->select.alias + "."),
-                                     INT32_MAX, ignored, &last)
-                             : nullptr;
-    for (; query && query->Next(row, ignored); row.Clear()) {
-        auto found = added.find(TextOfKey(row, 0, fAlone));
-        present.push_back(found == added.end() ? StoreKey(row, 0, fAlone) : found->second);
-        fLast = row;
+    if (IsWhole() && last.GetCount()) {
+        Diagnostics ignored;
+        Prepared range;
+        Rows row(fSource->keys.size());
+        ServerQuery* query = RunOn(range, "select " + ReadKeys(fSource->select.alias + "."),
+                                   INT32_MAX, ignored, &last);
+        for (; query && query->Next(row, ignored); row.Clear()) {
+            auto found = added.find(TextOfKey(row, 0, fAlone));
+            present.push_back(found == added.end() ? StoreKey(row, 0, fAlone) : found->second);
+            fLast = row;
+        }
+        // With a lost connection nobody can tell that rows are gone.
+        if (!query || query->HasFailed()) {
+            fLast = last;
+            return;
+        }
     }
     fKeys.KeepAdded(present);
 }
