@@ -28,7 +28,8 @@ struct ServerKind {
     // Asks, with a table's name between, for parts of its key whose order isn't that in which they
     // compare with texts; none where there are none.
     std::pair<const char*, const char*> unordered = {};
-    // Whether an index serves conditions for several columns at once, "(a, b) > (1, 2)".
+    // Whether an index serves conditions for several columns at once, "(a, b) > (1, 2)", whatever
+    // their character sets are.
     bool comparesRows = false;
     // Makes a text of a value that the driver can't read exactly; none when there is no such text.
     const char* exactly = nullptr;

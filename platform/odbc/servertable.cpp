@@ -278,12 +278,17 @@ bool ServerTable::Find(uint32_t position, uint32_t count, Diagnostics& diagnosti
     std::string row = select.alias + ".";
     uint32_t asked = count == 1 ? 1 : kManyRows;
     std::vector<Value> values = fValues;
-    std::string sql =
-        select.list + fHidden + " from " + select.source + " where (" + ListKeys(row) + ") in (";
+    const bool isList = fServer.GetKind().comparesRows;
+    std::string sql = select.list + fHidden + " from " + select.source + " where " +
+                      (isList ? "(" + ListKeys(row) + ") in (" : "(");
     bool isPrepared = (count == 1 ? fOne : fMany).query != nullptr;
     for (uint32_t i = 0; i < asked; ++i) {
+        const size_t first = values.size() + 1;
         if (!isPrepared)
-            sql += std::string(i ? ", " : "") + "(" + ListMarkers(values.size() + 1) + ")";
+            sql += (i == 0   ? "("
+                    : isList ? ", ("
+                             : " or (") +
+                   (isList ? ListMarkers(first) : CompareKey(row, "=", first)) + ")";
         AppendKey(fKeys.GetBookmark(position + std::min(i, count - 1)), values);
     }
     Prepared& prepared = count == 1 ? fOne : fMany;
