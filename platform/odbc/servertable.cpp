@@ -79,6 +79,30 @@ std::string ServerTable::CompareKey(const std::string& row, const char* comparis
     return condition;
 }
 
+std::string ServerTable::CompareKeys(const std::string& row, size_t first, uint32_t count) const {
+    if (count == 1)
+        return CompareKey(row, "=", first);
+    const bool isList = fServer.GetKind().comparesRows;
+    std::string list;
+    for (uint32_t i = 0; i < count; ++i, first += fSource->keys.size())
+        list += (i == 0   ? "("
+                 : isList ? ", ("
+                          : " or (") +
+                (isList ? ListMarkers(first) : CompareKey(row, "=", first)) + ")";
+    if (!isList)
+        return "(" + list + ")";
+    // So many conditions take the server long to plan when they have several columns; a table of
+    // keys doesn't. Its first row equals none, and has the types of the columns.
+    if (fSource->keys.size() > 1) {
+        std::string types;
+        for (const std::string& key : fSource->keys)
+            types += (types.empty() ? "(select " : ", (select ") + key + " from " + fSource->table +
+                     " where false)";
+        list = "values (" + types + "), " + list;
+    }
+    return "(" + ListKeys(row) + ") in (" + list + ")";
+}
+
 ServerQuery* ServerTable::Prepare(Prepared& prepared, const std::string& sql,
                                   Diagnostics& diagnostics) {
     if (prepared.query && prepared.sql == sql)
@@ -275,24 +299,16 @@ bool ServerTable::Find(uint32_t position, uint32_t count, Diagnostics& diagnosti
     }
 
     const TableSelect& select = fSource->select;
-    std::string row = select.alias + ".";
     uint32_t asked = count == 1 ? 1 : kManyRows;
-    std::vector<Value> values = fValues;
-    const bool isList = fServer.GetKind().comparesRows;
-    std::string sql = select.list + fHidden + " from " + select.source + " where " +
-                      (isList ? "(" + ListKeys(row) + ") in (" : "(");
-    bool isPrepared = (count == 1 ? fOne : fMany).query != nullptr;
-    for (uint32_t i = 0; i < asked; ++i) {
-        const size_t first = values.size() + 1;
-        if (!isPrepared)
-            sql += (i == 0   ? "("
-                    : isList ? ", ("
-                             : " or (") +
-                   (isList ? ListMarkers(first) : CompareKey(row, "=", first)) + ")";
-        AppendKey(fKeys.GetBookmark(position + std::min(i, count - 1)), values);
-    }
     Prepared& prepared = count == 1 ? fOne : fMany;
-    ServerQuery* query = Prepare(prepared, isPrepared ? prepared.sql : sql + ")", diagnostics);
+    std::vector<Value> values = fValues;
+    const std::string sql = prepared.query
+                                ? prepared.sql
+                                : select.list + fHidden + " from " + select.source + " where " +
+                                      CompareKeys(select.alias + ".", values.size() + 1, asked);
+    for (uint32_t i = 0; i < asked; ++i)
+        AppendKey(fKeys.GetBookmark(position + std::min(i, count - 1)), values);
+    ServerQuery* query = Prepare(prepared, sql, diagnostics);
     if (!query || !query->Run(values, diagnostics))
         return false;
     fFound.Clear();

@@ -56,6 +56,8 @@ private:
     std::string ReadKeys(const std::string& row) const;
     std::string ListMarkers(size_t first) const;
     std::string CompareKey(const std::string& row, const char* comparison, size_t first) const;
+    // Finds several rows.
+    std::string CompareKeys(const std::string& row, size_t first, uint32_t count) const;
 
     ServerQuery* Prepare(Prepared& prepared, const std::string& sql, Diagnostics& diagnostics);
     // The rows after the last one that was seen, perhaps up to a certain one: with all their
