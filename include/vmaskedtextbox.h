@@ -253,6 +253,9 @@ protected:
     VString GetValue() const;
     // The same for columns of texts: what was entered, or with the literals as a person reads it.
     VString GetColumnText(bool hasLiterals) const;
+    // Whether the mask has no place for a part of the number that was typed. No column gets the
+    // rest.
+    bool IsOther() const;
     // As it shows, but so that no column takes it for a value.
     VString GetRefusedText() const;
     // False for masks that have no places for such values.
@@ -268,7 +271,6 @@ private:
     VString GetShownText() const { return VTextBox::GetText(); }
     std::u32string GetMasked() const;
     std::u32string GetAligned() const;
-    bool IsOther() const;  // than the number that was typed
     bool IsShownFormatted() const;
     VString GetUnfocusedText() const;
     void Show(const VString& masked);

@@ -1190,6 +1190,7 @@ TEST_F(BoundGridTest, StoresNoOtherNumberThanWasTyped) {
         for (const auto& [mask, column, typed] : {std::tuple("####.##", 0, "-7"),
                                                   {"####", 1, "-7"},
                                                   {"####", 1, "12,50"},
+                                                  {"####", 1, ".5"},
                                                   {"####", 1, "12.50"}}) {
             SCOPED_TRACE(typed);
             box->SetPromptChar(prompt);

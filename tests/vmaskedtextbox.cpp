@@ -74,7 +74,7 @@ TEST_F(VMaskedTextBoxTest, TakesLiteralsAsPeopleTypeThem) {
         {"##/##/####", "3.14-1998", "_3/14/1998"},             // dates are also written so
         {"####.##", "12,50", "__12.50"},                       // and amounts
         {"#####.##", "1,234.5", "_1234.5_"},
-        {"#####.##", "1,234", "1234_.__"},
+        {"#####.##", "1,234", "_1234.__"},
     };
     box.SetAcceptLiterals(true);
     for (const auto& each : cases) {

@@ -44,11 +44,12 @@ unsigned long VGridMaskedTextBox::GetDialogCode(unsigned int, long) {
 
 // What is no date, time or number stays as it is, with its empty places.
 VString VGridMaskedTextBox::GetCellText(int type) const {
-    if (VMaskedTextBox::GetText().GetEmpty())
+    if (VMaskedTextBox::GetText().GetEmpty() && !IsOther())
         return "";
     if (const VString value = GetValue(); !value.GetEmpty())
         return value;
-    return type >= SQL_NUMERIC && type <= SQL_TIMESTAMP ? GetRefusedText() : GetColumnText(true);
+    const bool isNone = IsOther() || (type >= SQL_NUMERIC && type <= SQL_TIMESTAMP);
+    return isNone ? GetRefusedText() : GetColumnText(true);
 }
 
 bool VGridMaskedTextBox::SetCellText(const VString& text, int type) {

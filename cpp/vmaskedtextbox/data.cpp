@@ -60,11 +60,11 @@ private:
 
     // What can't be read as a value of its column is none, and not an empty one.
     bool Write() override {
-        if (!HasValues())
-            return GetTarget().SetSourceValue(fBox.GetColumnText(fHasLiterals));
-        const VString value = fBox.GetValue();
-        return (!value.GetEmpty() || fBox.GetText().GetEmpty()) &&
-               GetTarget().SetSourceValue(value);
+        const bool hasValues = HasValues();
+        const VString value = hasValues ? fBox.GetValue() : fBox.GetColumnText(fHasLiterals);
+        const bool isRefused =
+            fBox.IsOther() || (hasValues && value.GetEmpty() && !fBox.GetText().GetEmpty());
+        return !isRefused && GetTarget().SetSourceValue(value);
     }
 
     // Whether the mask's text means a value, and isn't just what was entered.

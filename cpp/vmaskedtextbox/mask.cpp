@@ -5,6 +5,9 @@
 #include "separators.h"
 #include "sqlext.h"
 
+constexpr const char32_t* kDigits = U"0123456789";
+constexpr const char32_t* kGreaterDigits = kDigits + 1;
+
 static bool IsDigit(char32_t c) {
     return c >= '0' && c <= '9';
 }
@@ -52,10 +55,13 @@ Mask::Mask(const Letters& mask, char32_t prompt, VDateOrder order, int columnTyp
         }
     }
     FindFields();
-    if (fTakesNumbers) {
-        fPoint = ToLetters(Separators::GetDecimal())[0];
-        fThousands = ToLetters(Separators::GetThousands())[0];
-    }
+    if (!fTakesNumbers)
+        return;
+    fPoint = ToLetters(Separators::GetDecimal())[0];
+    fThousands = ToLetters(Separators::GetThousands())[0];
+    fSeparators = {fPoint, fThousands, '.', ','};
+    if (constexpr char32_t kNoBreakSpace = 0xA0; fThousands >= kNoBreakSpace)
+        fSeparators += ' ';  // which keyboards have
 }
 
 bool Mask::IsLiteral(int place) const {
@@ -188,7 +194,7 @@ bool Mask::Fits(int place, char32_t c) const {
     case 'L': return IsSmall(c);
     case 'M': return IsSmall(c) || IsCapital(c);
     case 'U': return IsCapital(c);
-    default: return c >= ' ' && !(IsNumber() && IsPoint(c));
+    default: return c >= ' ' && !(IsNumber() && fSeparators.find(c) != fSeparators.npos);
     }
 }
 
@@ -263,7 +269,7 @@ Mask::Filling Mask::Put(Letters shown, const VRange& places, const Letters& text
 }
 
 Mask::Filling Mask::Fill(const Letters& shown, const VRange& places, const Letters& text) const {
-    if (IsNumber() && std::ranges::any_of(text, [this](char32_t c) { return IsPoint(c); }))
+    if (IsNumber() && text.find_first_of(fSeparators) != text.npos)
         return PutNumber(shown, places.min, text, true);
     Filling whole = Put(shown, places, text, -1, false);
     if (whole.left.empty())
@@ -285,89 +291,69 @@ Mask::Filling Mask::Type(const Letters& shown, int start, const Letters& text,
     return date.empty() ? typed : Filling{Fill(fEmpty, all, date).shown, all.max};
 }
 
-// Decimals would make a whole number greater. Other texts of digits have several points.
 Mask::Filling Mask::Paste(const Letters& shown, int start, const Letters& text) const {
     const VRange all(0, GetLength()), places(start, all.max);
     if (const Letters date = ConvertDate(text); !date.empty())
         return Fill(fEmpty, all, date);
     if (IsNumber())
         return PutNumber(shown, start, text, true);
-    if (!fTakesNumbers || fFields.size() > 1)
+    const auto [whole, decimals] = ReadNumber(text);
+    const bool isWhole = decimals.find_first_of(fSeparators, 1) == decimals.npos;
+    if (!fTakesNumbers || fFields.size() > 1 || !isWhole)
         return Fill(shown, places, text);
-    bool isOther = false;
-    const Letters number = ReadNumber(text, isOther);
-    const auto points = std::ranges::count(number, fPoint);
-    Filling filling = Fill(shown, places, points ? text : number);
-    filling.isOther = points == 1;
+    Filling filling = Fill(shown, places, whole);
+    filling.isOther = decimals.find_first_of(kGreaterDigits) != decimals.npos;
     return filling;
 }
 
 // --- Numbers ---
 
-bool Mask::IsPoint(char32_t c) const {
-    return c == fPoint || c == '.' || c == ',';
+// Three digits stand behind a separator of thousands. The last one must be that of the person.
+bool Mask::DividesThousands(const Letters& text, size_t place) const {
+    constexpr size_t kGroup = 3;
+    const size_t before = place - (text.substr(0, place).find_last_not_of(kDigits) + 1);
+    const size_t end = std::min(text.find_first_not_of(kDigits, place + 1), text.size());
+    const bool isLast = text.find_first_of(fSeparators, place + 1) == text.npos;
+    if (before == 0)
+        return !isLast;
+    return before <= kGroup && end - place - 1 == kGroup &&
+           (!isLast || text[place] == fThousands || text[place] == ' ');
 }
 
-// Some have a space for it that no keyboard has.
-bool Mask::IsThousands(char32_t c) const {
-    constexpr char32_t kFirstOtherSpace = 0xA0;
-    return c == fThousands || (c == ' ' && fThousands >= kFirstOtherSpace);
+// The whole part without separators, and the rest from the point on: the first separator that can't
+// be one of thousands.
+std::pair<Letters, Letters> Mask::ReadNumber(const Letters& text) const {
+    Letters whole;
+    for (size_t i = 0; i < text.size(); ++i)
+        if (fSeparators.find(text[i]) == fSeparators.npos)
+            whole += text[i];
+        else if (!DividesThousands(text, i))
+            return {whole, fPoint + text.substr(i + 1)};
+    return {whole, {}};
 }
 
-// A number with the separators of the mask. Where that has no place for the point, what has no
-// three digits behind it may still get them; until then it is another number.
-Letters Mask::ReadNumber(const Letters& text, bool& isOther) const {
-    constexpr int kGroup = 3;
-    const auto isSeparator = [this](char32_t c) { return IsPoint(c) || IsThousands(c); };
-    Letters number;
-    long before = 0;
-    for (auto each = text.begin(); each != text.end(); ++each) {
-        if (!isSeparator(*each)) {
-            before += IsDigit(*each);
-            number += *each;
-            continue;
-        }
-        const auto end = std::find_if(each + 1, text.end(), isSeparator);
-        const long behind = std::count_if(each + 1, end, IsDigit);
-        const bool isLast = end == text.end();
-        const bool isGroup = before ? before <= kGroup && behind == kGroup : !isLast;
-        const bool mayBeGroup = IsThousands(*each) && (!IsPoint(*each) || !Has('.'));
-        before = 0;
-        if (!mayBeGroup && !(isGroup && (IsThousands(*each) || !isLast)))
-            number += fPoint;
-        else if (behind && Has(','))
-            number += fThousands;
-        isOther |= mayBeGroup && !isGroup && behind && IsPoint(*each);
-    }
-    // Zeros at the end of the decimals need no places.
-    const size_t point = number.find(fPoint);
-    const size_t places = Has('.') ? GetLength() - Find('.') : 0;
-    while (point != number.npos && number.size() > point + places &&
-           (number.back() == '0' || number.size() == point + 1))
-        number.pop_back();
-    return number;
-}
-
-// Digits that are typed alone go on behind the point.
+// Digits that are typed alone go on behind the point. What is lost makes another number, but for
+// the last decimals that are typed.
 Mask::Filling Mask::PutNumber(const Letters& shown, int start, const Letters& text,
                               bool isPasted) const {
-    bool isOther = false;
-    Letters number = ReadNumber(text, isOther), decimals;
-    const size_t point = std::min(number.find(fPoint), number.size());
+    const auto [whole, decimals] = ReadNumber(text);
+    const bool hasSeparators = text.find_first_of(fSeparators) != text.npos;
+    const bool isWhole = decimals.empty() && (isPasted || hasSeparators);
     const int end = fFields[0].end;
-    const bool isDigits = std::ranges::all_of(text, IsDigit);
-    const bool isWhole = point == number.size() && (isPasted || !isDigits);
-    if (!Has('.')) {
-        decimals = number.substr(point);
-        number.erase(point);
-    }
     const VRange places(start, isWhole && start < end ? end : GetLength());
-    Filling filling = Put(shown, places, number, 1, true);
-    filling.left += decimals;
-    const bool isStrict = isPasted || isWhole || !Has('.');
-    const Letters parts = isStrict ? U"0123456789.,-(" : U"-(";
-    filling.isOther = isOther || filling.left.find_first_of(parts) != Letters::npos;
-    if (isPasted)
+    Filling filling = Put(shown, places, Has('.') ? whole + decimals : whole, 1, true);
+
+    const Letters lost = Has('.') ? filling.left : filling.left + decimals;
+    Letters parts = U"-(";
+    if (isPasted || isWhole || !Has('.'))
+        parts += decimals.empty() ? kDigits : kGreaterDigits;
+    if (isPasted && Has('.'))
+        parts += fPoint;
+    filling.isOther = lost.find_first_of(parts) != lost.npos;
+
+    if (isPasted || isWhole)
         filling.shown = Align(filling.shown);
+    if (isWhole)
+        filling.next = end;
     return filling;
 }

@@ -100,9 +100,8 @@ private:
     Filling Put(Letters shown, const VRange& places, const Letters& text, int step,
                 bool acceptsLiterals) const;
 
-    bool IsPoint(char32_t typed) const;
-    bool IsThousands(char32_t typed) const;
-    Letters ReadNumber(const Letters& text, bool& isOther) const;
+    bool DividesThousands(const Letters& text, size_t place) const;
+    std::pair<Letters, Letters> ReadNumber(const Letters& text) const;
     Filling PutNumber(const Letters& shown, int start, const Letters& text, bool isPasted) const;
 
     Letters GetEntered(const Letters& shown, const Field& field) const;
@@ -125,6 +124,7 @@ private:
     bool fTakesNumbers = false;
     char32_t fPrompt = '_';
     char32_t fPoint = '.', fThousands = ',';  // as the person writes numbers
+    Letters fSeparators;                      // and others do
 };
 
 // What was typed into a field since anything else was done there. It is put in anew with each
