@@ -106,7 +106,7 @@ public:
     bool SetBeepOnInvalidInput(bool beep);
 
     // How dates are read: with the month first until a program says so, whatever the locale.
-    // Masks that begin with four places have the year there in any order.
+    // Masks that begin or end with four places have the year there in any order.
     // Strictly: by numbers in the order alone, or a month's name in its place.
     VDateOrder GetDateOrder() const { return fDateOrder; }
     bool SetDateOrder(VDateOrder order);
@@ -237,7 +237,8 @@ public:
     void Cut() override;
     void Paste() override;
     // Dates, times and numbers with decimals go to and come from columns of their kind as such. A
-    // value that doesn't fit the mask shows as it is, and can't be changed.
+    // value that doesn't fit the mask shows as it is, and can't be changed. Numbers that were typed
+    // are refused then: places for digits take no sign, but *###.## has one for it.
     bool AllocDTCell() override;
 
     bool CreateEventHandler(VMaskedTextBox* source, VEventData* data);

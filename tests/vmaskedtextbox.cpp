@@ -389,6 +389,10 @@ TEST_F(VMaskedTextBoxTest, ExchangesNumbersWithTheirColumn) {
     Type("7");
     orders.Update();
     EXPECT_EQ(orders.GetRows()[2].values[0].GetCHAR(), "7.00");
+    box.SetEditSelection(VRange(0, -1));
+    Type("-");
+    other.SetFocus();
+    EXPECT_EQ(box.VWindow::GetText(), "____7.00") << "nothing has changed";
 }
 
 // What isn't there, and what the mask has only a part of, doesn't look like another value.

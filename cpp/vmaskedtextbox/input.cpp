@@ -125,23 +125,23 @@ void VMaskedTextBox::Type(char32_t character) {
     const VRange selection = GetEditSelectionWithDBCS();
     const bool isGoingOn = fTyping && selection.min == fTyping->selection.min &&
                            selection.max == fTyping->selection.max;
-    auto typing = std::make_unique<Typing>(
-        isGoingOn ? *fTyping
-                  : Typing{fMask->Clear(GetMasked(), selection), selection, selection.min});
-    typing->text += character;
-    const size_t left = std::exchange(typing->filling, fMask->Type(typing->before, typing->start,
-                                                                   typing->text, fAcceptLiterals))
-                            .left.size();
-    const Mask::Filling& filling = typing->filling;
-    if (filling.left.size() > left) {
-        fTyping = std::move(typing);
+    Typing typing = isGoingOn
+                        ? *fTyping
+                        : Typing{fMask->Clear(GetMasked(), selection), selection, selection.min};
+    typing.text += character;
+    const Mask::Filling filling =
+        fMask->Type(typing.before, typing.start, typing.text, fAcceptLiterals);
+    const bool isTaken = filling.left.size() <= typing.filling.left.size();
+    typing.filling = filling;
+    typing.hasChanged |= isTaken;
+    if (!isTaken) {
+        fTyping = std::make_unique<Typing>(typing);
         Reject();
         return;
     }
-    typing->selection = VRange(filling.next, filling.next);
+    typing.selection = VRange(filling.next, filling.next);
     const Guard self(*this);
-    const Letters shown = filling.shown;
-    Change(shown, filling.next, std::move(typing));
+    Change(filling.shown, filling.next, std::make_unique<Typing>(typing));
     if (self)
         CheckAutoTab();
 }

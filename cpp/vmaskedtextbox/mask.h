@@ -23,7 +23,7 @@ public:
     // --- What a field shows, with all places of the mask ---
 
     const Letters& GetEmpty() const { return fEmpty; }
-    // What a window has.
+    // The text of a window.
     Letters Fit(const VString& text) const;
     Letters Clear(Letters shown, const VRange& places) const;
     // What stands at places that aren't literals, with or without the empty ones.
@@ -48,11 +48,11 @@ public:
 
     struct Filling {
         Letters shown;
-        int next = 0;       // the place that would have been filled next
-        int filled = 0;     // so many characters found a place,
-        Letters left = {};  // and these none
-        bool hasParts = false;
-        bool isOther = false;  // a number that isn't the one that was put in
+        int next = 0;           // the place that would have been filled next
+        int filled = 0;         // so many characters found a place,
+        Letters left = {};      // and these none
+        bool hasParts = false;  // which literals have ended
+        bool isOther = false;   // a number that isn't the one that was put in
     };
     // What was typed at one go, from a place on. Literals end the part before them. In numbers
     // anybody's separators are understood: what should separate thousands, but has no three digits
@@ -135,6 +135,7 @@ struct VMaskedTextBox::Typing {
     int start = 0;
     Letters text = {};
     Mask::Filling filling = {};
+    bool hasChanged = false;  // the field
 };
 
 bool IsNumeric(int columnType);

@@ -144,7 +144,7 @@ Letters VMaskedTextBox::GetMasked() const {
 }
 
 bool VMaskedTextBox::IsOther() const {
-    return fTyping && fTyping->filling.isOther;
+    return fTyping && fTyping->hasChanged && fTyping->filling.isOther;
 }
 
 // Numbers are typed from the left, and would go on looking like others: 123,4__ for 1,234.
