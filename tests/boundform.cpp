@@ -404,6 +404,12 @@ protected:
     }
     ~BoundDialogTest() override { testing_platform::AnswerDialogs({}); }
 
+    template <class Control>
+    void Bind(Control& control, const char* columns) {
+        control.SetDataColumns(columns);
+        EXPECT_TRUE(control.SetDataSource(&people));
+    }
+
     // Returns what the dialog showed, after somebody has typed into one of its fields.
     static std::string Use(PersonDialog& dialog, VWindow& field, const std::vector<int>& keys) {
         std::string shown;
@@ -451,6 +457,69 @@ TEST_F(BoundDialogTest, LeaveNoHalfTypedDateBehind) {
     EXPECT_TRUE(people.MoveNext());
 }
 
+// The program does something after each key.
+TEST_F(BoundDialogTest, LetThePersonGoOnTyping) {
+    VForm form;
+    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
+    VTextBox name;
+    VMaskedTextBox born;
+    VComboBox kind;
+    VGrid grid;
+    name.Create(&form, VRect(10, 10, 100, 21));
+    born.Create(&form, VRect(10, 40, 100, 21));
+    born.SetInputMask("##/##/####");
+    kind.Create(&form, VRect(10, 70, 100, 100), "", WS_CHILD | WS_VISIBLE | CBS_DROPDOWN, 0);
+    grid.Create(&form, VRect(120, 10, 200, 200));
+    grid.SetDataTrackRow(true);
+    Bind(name, "name");
+    Bind(born, "born");
+    Bind(kind, "kind");
+    Bind(grid, "name");
+
+    const auto readAll = [this] {
+        people.BeginReading();
+        for (bool isRow = people.MoveFirst(); isRow;)
+            isRow = people.MoveNext();
+        people.EndReading();
+    };
+    const std::function<void()> programs[] = {
+        readAll,
+        [&] { EXPECT_TRUE(people.RefreshTargets()); },
+        [&] {
+            people.SetValue(5, people.GetValue(5).GetSLONG() + 1);
+            EXPECT_TRUE(people.RefreshTargets());
+        },
+        [&] {
+            people.SetTargetsEnabled(false);
+            readAll();
+            people.SetTargetsEnabled(true);
+        },
+    };
+    const struct {
+        VWindow& field;
+        std::vector<int> keys;
+        const char* stored;
+    } cases[] = {{name, {VK_HOME, VK_RIGHT, 'X', 'Y', 'Z'}, "Axyznn|1980-02-03|friend"},
+                 {born, {VK_HOME, '0', '4', '1', '2'}, "Ann|1980-04-12|friend"},
+                 {kind, {VK_HOME, VK_RIGHT, 'X', 'Y', 'Z'}, "Ann|1980-02-03|fxyzriend"},
+                 {grid, {VK_F2, VK_HOME, VK_RIGHT, 'X', 'Y', 'Z'}, "Axyznn|1980-02-03|friend"}};
+    for (const auto& program : programs)
+        for (const auto& [field, keys, stored] : cases) {
+            field.SetFocus();
+            HandleMessages();
+            for (const int key : keys) {
+                testing_platform::PressKeys({key});
+                HandleMessages();
+                program();
+            }
+            EXPECT_TRUE(people.Update()) << TellErrors(people);
+            EXPECT_EQ(outsider.Run("select name, born, kind from p where id = 1"), stored)
+                << &program - programs << " " << field.GetClassName();
+            outsider.Run("update p set name = 'Ann', born = '1980-02-03', kind = 'friend'");
+            people.Refresh();
+        }
+}
+
 // As they are when somebody deletes a form that is still open.
 TEST_F(BoundDialogTest, LeaveWhatWasTypedAlsoWhenTheirControlsAreDeleted) {
     VForm form;
@@ -461,8 +530,7 @@ TEST_F(BoundDialogTest, LeaveWhatWasTypedAlsoWhenTheirControlsAreDeleted) {
         control->Create(&form, VRect(10, 10, 200, 80));
         if constexpr (std::is_same_v<Control, VMaskedTextBox>)
             control->SetInputMask("##/##/####");
-        control->SetDataColumns(column);
-        control->SetDataSource(&people);
+        Bind(*control, column);
         control->SetFocus();
         for (const int key : keys)
             testing_platform::PressKeys({key});

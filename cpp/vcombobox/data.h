@@ -11,6 +11,8 @@ public:
 private:
     bool Show(const VDataValue* value) override;
     bool Write() override;
+    VRange GetSelection() const override { return fBox.GetEditSelection(); }
+    void SetSelection(const VRange& selection) override { fBox.SetEditSelection(selection); }
 
     VComboBox& fBox;
 };

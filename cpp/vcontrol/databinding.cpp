@@ -1,5 +1,7 @@
 #include "vcontrol/databinding.h"
 
+#include "winuser.h"
+
 DataBinding::DataBinding(VControl& control)
     : fControl(control), fHasWindow(control.GetHandle() != nullptr) {
     control.fDataBinding = this;
@@ -101,11 +103,15 @@ void ValueBinding::Unlock(bool& lock) {
 
 bool ValueBinding::ShowRow(const VDataValue* value) {
     const VEventGenerator::Guard lives(fControl);
+    const VString before = fControl.GetText();
+    const VRange selection = GetSelection();
     bool isWhole;
     {
         const Loading loading(this);
         isWhole = Show(value);
     }
+    if (lives && fControl.GetText() == before)
+        SetSelection(selection);
     if (!lives)
         return true;
     fCell->SetDataChanged(false);
@@ -144,8 +150,8 @@ bool ValueBinding::ShowData(VDataAvailableEventData& data) {
         return ShowRow(&value);
     }
     case VDataReason::NoRow: return ShowRow(nullptr);
-    case VDataReason::TargetsEnabled: Enable(); return true;
-    case VDataReason::TargetsDisabled: fControl.SetEnabled(false); return true;
+    case VDataReason::TargetsEnabled: EnableAgain(); return true;
+    case VDataReason::TargetsDisabled: Disable(); return true;
     case VDataReason::TargetsWritable: SetWritable(true); return true;
     case VDataReason::TargetsFollowSource:
         if (fCell->GetReadOnly())
@@ -153,6 +159,25 @@ bool ValueBinding::ShowData(VDataAvailableEventData& data) {
         return true;
     default: return false;
     }
+}
+
+// The person may be typing while the program reads other rows.
+void ValueBinding::Disable() {
+    const HWND focused = VWindow::GetFocusWindowHandle();
+    const HWND window = fControl.GetHandle();
+    fHadFocus = focused && (focused == window || ::IsChild(window, focused));
+    fSelection = GetSelection();
+    fControl.SetEnabled(false);
+}
+
+void ValueBinding::EnableAgain() {
+    const VEventGenerator::Guard lives(fControl);
+    Enable();
+    if (!lives || !std::exchange(fHadFocus, false) || VWindow::GetFocusWindowHandle())
+        return;
+    fControl.SetFocus();
+    if (lives)
+        SetSelection(fSelection);
 }
 
 bool ValueBinding::Request(VDataRequestEventData& data) {

@@ -105,6 +105,10 @@ protected:
     // source keeps the edit, and the person corrects it.
     virtual bool Write() = 0;
 
+    // What is selected of a text. Whoever is typing goes on there when the same value is shown.
+    virtual VRange GetSelection() const { return {}; }
+    virtual void SetSelection(const VRange&) {}
+
     // Whether the person may change the value. Most controls are disabled otherwise.
     virtual bool GetWritable() const { return fControl.GetEnabled(); }
     virtual void SetWritable(bool writable) { fControl.SetEnabled(writable); }
@@ -123,10 +127,14 @@ private:
     bool ShowRow(const VDataValue* value);
     void Lock(bool& lock);
     void Unlock(bool& lock);
+    void EnableAgain();
+    void Disable();
 
     const std::unique_ptr<VDataTargetCell> fCell;
     bool fIsLocked = false;     // by the binding, since the source has opened,
     bool fIsRowLocked = false;  // and since the row is shown
+    bool fHadFocus = false;     // when it was disabled
+    VRange fSelection;          // likewise
 };
 
 // Of a control that only shows its column, and so has nothing to lock.

@@ -225,8 +225,10 @@ bool VGrid::Rows::ShowData(VDataAvailableEventData& data) {
         fGrid.HideEditor();
     }
     const bool isBack = isRow && data.Action == VDataAction::Moved;
-    if (lives && isBack && fGrid.IsEditing() && GetRowAt(GetSelected()) == data.Row)
+    if (lives && isBack && fGrid.IsEditing() && GetRowAt(GetSelected()) == data.Row) {
+        const Loading loading(this);  // who works elsewhere keeps the focus
         fGrid.ShowEditor();
+    }
     return isShown;
 }
 

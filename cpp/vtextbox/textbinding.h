@@ -16,15 +16,13 @@ protected:
     bool Show(const VDataValue* value) override {
         const VString text = value ? value->GetCHAR() : VString();
         const VEventGenerator::Guard lives(fBox);
-        // Who has stored the row while typing goes on at the same place.
-        const bool isSame = fBox.GetText() == text;
-        const VRange selection = fBox.GetEditSelection();
         fBox.SetText(text);
-        if (lives && isSame)
-            fBox.SetEditSelection(selection);
         return !lives || (fBox.GetText() == text && VDVIsWhole(text));
     }
     bool Write() override { return GetTarget().SetSourceValue(fBox.GetText()); }
+
+    VRange GetSelection() const override { return fBox.GetEditSelection(); }
+    void SetSelection(const VRange& selection) override { fBox.SetEditSelection(selection); }
 
     bool GetWritable() const override { return !fBox.GetReadOnly(); }
     void SetWritable(bool writable) override { fBox.SetReadOnly(!writable); }
