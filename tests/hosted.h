@@ -452,7 +452,10 @@ private:
         Note("site.GetWindowContext");
         place->GetWindowContext(fFrame.Receive(), fDocument.Receive(), &bounds, &clip, &info);
         place->GetWindow(&parent);
-        MakeWindow(parent, bounds);
+        if (!GoesOn(isActive))
+            return false;
+        if (!window)  // otherwise it was activated once more by whoever was told
+            MakeWindow(parent, bounds);
         return true;
     }
 

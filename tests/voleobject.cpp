@@ -698,4 +698,49 @@ TEST(HandlersOfObjects, MayDoAnything) {
             }
 }
 
+// Controls can fire events whenever they are called.
+TEST(CallsToObjects, MayEndEverything) {
+    struct Stage {
+        VForm form;
+        std::unique_ptr<VOleContainer> container = std::make_unique<VOleContainer>(&form);
+        std::unique_ptr<VOleObject> object = std::make_unique<VOleObject>();
+    };
+    const struct {
+        const char* name;
+        void (*act)(Stage& stage);
+    } deeds[] = {
+        {"nothing", [](Stage&) {}},
+        {"delete the object", [](Stage& stage) { std::exchange(stage.object, nullptr); }},
+        {"destroy it", [](Stage& stage) { stage.object->Destroy(); }},
+        {"delete the container", [](Stage& stage) { stage.container.reset(); }},
+        {"open another document", [](Stage& stage) { stage.container->InitializeContainer(); }},
+    };
+    const HostedClass offered, other(1, "Test.Other");
+    int count = 1;
+    for (const auto& deed : deeds)
+        for (int chosen = 0, calls = 1; chosen < count; ++chosen) {
+            SCOPED_TRACE(std::string(deed.name) + " in call " + std::to_string(chosen));
+            Stage stage;
+            stage.form.Create(nullptr, VRect(20, 20, 420, 260), "Form");
+            stage.container->InitializeContainer();
+            calls = 0;
+            Hosted::next.during = [&](const std::string&) {
+                if (calls++ == chosen)
+                    deed.act(stage);
+            };
+            stage.object->Create(stage.container.get(), "Test.Hosted");
+            if (stage.object)
+                stage.object->SetClass("Test.Other");
+            if (stage.object)
+                stage.object->DoVerb(VOleObjectVerb::Primary);
+            tp::Settle();
+            if (stage.object)
+                stage.object->Destroy();
+            count = std::max(count, calls);
+            Hosted::next.during = nullptr;
+            stage.object.reset();
+            EXPECT_TRUE(Hosted::all.empty());
+        }
+}
+
 }  // namespace

@@ -18,6 +18,7 @@ static Held<IConnectionPoint> FindPropertyPoint(IUnknown* object) {
 
 void VOleEmbeddedObject::ConnectControl() {
     const Held<IUnknown> object = fObject;
+    const Held<Site> site = fSite;
     const VEventGenerator::Guard self(fOwner);
     fControl = Held<IOleControl>::From(object.Get());
     if (!fControl)
@@ -25,8 +26,8 @@ void VOleEmbeddedObject::ConnectControl() {
     UpdateControlInfo();
     const Held<IConnectionPoint> point = FindPropertyPoint(object.Get());
     DWORD advice = 0;
-    if (self && point)
-        point->Advise(static_cast<IPropertyNotifySink*>(fSite.Get()), &advice);
+    if (self && object == fObject && point)
+        point->Advise(static_cast<IPropertyNotifySink*>(site.Get()), &advice);
     if (!self || object != fObject)
         return;
     fPropertyAdvice = advice;
@@ -49,7 +50,7 @@ void VOleEmbeddedObject::UpdateControlInfo() {
     info.cb = sizeof info;
     const Held<IOleControl> control = fControl;
     const bool isKnown = control && SUCCEEDED(control->GetControlInfo(&info));
-    if (self)
+    if (self && control == fControl)
         fControlInfo = isKnown ? info : CONTROLINFO{};
 }
 

@@ -57,10 +57,11 @@ bool VOleObject::SetClass(const VString& className, VOleContainer* container) {
     CLSID clsid;
     if (!container)
         container = GetOleContainer();
-    if (!container || !FindClass(name, clsid) || !self)
+    const VLink<VOleIContainer> document = container ? container->IContainer() : nullptr;
+    if (!document || !FindClass(name, clsid) || !self)
         return false;
     Destroy();
-    return self && Create(container, name);
+    return self && document && Create(container, name);
 }
 
 // --- From files ---
