@@ -109,7 +109,7 @@ public:
 
     // Meanwhile this thread answers calls, also those that the client makes when it hears.
     void Await() {
-        constexpr DWORD kPatience = 1000;
+        constexpr DWORD kPatience = 5000;
         if (fStandsStill || std::exchange(fIsAwaited, true))
             return;
         DWORD news;
