@@ -114,6 +114,8 @@ public:
     bool SetWindowID(unsigned int id) override;
     bool AdjustFloatingFormStyle(VStyle& style, VStyle& extendedStyle) override;
     VRect CalculateSize(const VRect& proposed, bool apply) override;
+    // With automatic scrolling: the positions that there are, without what shows at the last one.
+    VRange GetScrollRange(VScrollDir direction) const override;
     bool ProcessMessage(const VMessage& message, long& result) override;
     bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
     bool LoadWindow(VWindow* parent, const VResourceID& resource, HINSTANCE module) override;

@@ -282,6 +282,8 @@ TEST_F(VFormTest, ScrollsWhatIsLargerThanItself) {
     EXPECT_TRUE(scrolled.SetAutomaticScrolling(true));
     const int height = scrolled.GetClientRectangle().height;
     scrolled.SetVirtualClientRectangle(VRect(0, 0, 100, height + 100));
+    EXPECT_TRUE(scrolled.SetAutomaticScrolling(true));
+    EXPECT_EQ(scrolled.GetScrollPageSize(VScrollDir::Vertical), height) << "the thumb's length";
     EXPECT_EQ(scrolled.GetScrollRange(VScrollDir::Vertical).max, 100);
     scrolled.SendMessage(VMessage(WM_VSCROLL, SB_BOTTOM));
     EXPECT_EQ(scrolled.GetScrollPosition(VScrollDir::Vertical), 100);

@@ -1,4 +1,6 @@
 // Showing a part of something larger.
+#include <algorithm>
+
 #include "vform.h"
 #include "vwindowevent.h"
 #include "winuser.h"
@@ -10,6 +12,23 @@ VRect VForm::GetVirtualClientRectangle() const {
 bool VForm::SetVirtualClientRectangle(const VRect& rectangle) {
     fVirtualClientRectangle = rectangle;
     return true;
+}
+
+VRange VForm::GetScrollRange(VScrollDir direction) const {
+    VRange range = VWindow::GetScrollRange(direction);
+    if (fAutomaticScrolling)
+        range.max -= std::max(GetScrollPageSize(direction) - 1, 0);
+    return range;
+}
+
+// The thumb is as long as what shows of the whole.
+static void SetSizes(const VForm& form, VScrollDir direction, int whole, int shown) {
+    SCROLLINFO info = {};
+    info.cbSize = sizeof info;
+    info.fMask = SIF_RANGE | SIF_PAGE;
+    info.nMax = whole - 1;
+    info.nPage = shown;
+    ::SetScrollInfo(form.GetHandle(), static_cast<int>(direction), &info, true);
 }
 
 static VPoint Distance(VScrollDir direction, int distance) {
@@ -32,7 +51,7 @@ static void AdjustBar(VForm& form, VScrollDir direction, int whole, int shown) {
     const int before = form.GetScrollRange(direction).max;
     const int range = whole - shown;
     form.EnableScrollBar(direction, true);
-    form.SetScrollRange(direction, VRange(0, range));
+    SetSizes(form, direction, whole, shown);
     if (before && before != range) {
         const auto next = static_cast<int>(static_cast<long>(position) * range / before);
         form.Scroll(Distance(direction, position - next));
