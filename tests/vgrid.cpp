@@ -972,6 +972,28 @@ TEST_F(BoundGridTest, WhatWasTypedLastIsStored) {
     EXPECT_EQ(TextAt(0, 1), "last");
 }
 
+// The grid was being edited before, and the form for searches reads its rows at each letter.
+TEST_F(BoundGridTest, LeavesTheKeysToAControlThatSearches) {
+    for (const bool tracksRow : {false, true}) {
+        query.Close();
+        Open(4, tracksRow);
+        Click(1, 1);
+        Press({VK_F2});
+        VTextBox name;
+        name.Create(&form, VRect(10, 320, 100, 21));
+        name.SetFocus();
+        Events events;
+        events.On(name, ChangeEvent, [&](auto&) {
+            query.Close();
+            query.Open();
+            return !query.MoveFirst();
+        });
+        Type("n2");
+        EXPECT_EQ(name.GetText(), "n2");
+        EXPECT_FALSE(grid.GetEditor()->GetVisible());
+    }
+}
+
 TEST_F(BoundGridTest, KeysGoOnWhereOthersHaveDeletedTheRow) {
     Open(4, false);
     Click(2, 1);

@@ -184,6 +184,7 @@ bool VGrid::Rows::Bind(const VDataOpenEventData& data) {
     if (!lives || !source)
         return false;
     fSelectedRow = 0;
+    fGrid.fIsEditing = false;  // whatever is found is only looked at
     fGrid.SetReadOnly(source->GetReadOnly());
     if (lives)
         fGrid.SetColumnCount(GetTarget().GetColumnCount());
@@ -226,7 +227,7 @@ bool VGrid::Rows::ShowData(VDataAvailableEventData& data) {
     }
     const bool isBack = isRow && data.Action == VDataAction::Moved;
     if (lives && isBack && fGrid.IsEditing() && GetRowAt(GetSelected()) == data.Row) {
-        const Loading loading(this);  // who works elsewhere keeps the focus
+        const Loading loading(this);  // somebody who works elsewhere keeps the focus
         fGrid.ShowEditor();
     }
     return isShown;

@@ -111,6 +111,14 @@ void OrderLines::HoldOrder() {
     fOrders.SetRowTargetChanged(false);  // until somebody types into the order itself
 }
 
+bool OrderLines::HasArticle() const {
+    return !fLines["Article"].GetValue().GetCHAR().GetEmpty();
+}
+
+bool OrderLines::HasQuantity() const {
+    return fLines["Quantity"].GetValue().GetSLONG() >= 1;
+}
+
 bool OrderLines::OrderLeft(VObject*, VValidateDataEventData* data) {
     const bool wasLeaving = std::exchange(fIsLeaving, true);
     data->Cancel = !Store(fLines);
@@ -118,8 +126,9 @@ bool OrderLines::OrderLeft(VObject*, VValidateDataEventData* data) {
     return data->Cancel;
 }
 
+// What is missing is asked for when the line is left.
 bool OrderLines::LineTyped(VObject*, VEventData*) {
-    if (!fLines["Article"].GetValue().GetCHAR().GetEmpty())
+    if (HasArticle() && HasQuantity())
         Store(fLines);
     return true;
 }
@@ -128,8 +137,8 @@ bool OrderLines::LineTyped(VObject*, VEventData*) {
 bool OrderLines::LineLeft(VObject*, VValidateDataEventData* data) {
     if (!data->Perform || data->Kind == data->kDelete)
         return false;
-    data->Perform = !fLines["Article"].GetValue().GetCHAR().GetEmpty();
-    data->Cancel = data->Perform && fLines["Quantity"].GetValue().GetSLONG() < 1;
+    data->Perform = HasArticle();
+    data->Cancel = data->Perform && !HasQuantity();
     if (data->Cancel)
         VMessageBox::Message(this, VMessageBoxLevel::Warning, VMessageBoxButton::OK, "Orders",
                              "How many are wanted?");

@@ -23,6 +23,8 @@ private:
     bool Bind(VWindow*, VEventData*);
     bool StateChanged(VObject*, VDataAvailableEventData* data);
     bool OrderLeft(VObject*, VValidateDataEventData* data);
+    bool HasArticle() const;
+    bool HasQuantity() const;
     bool LineLeft(VObject*, VValidateDataEventData* data);
     bool LineChosen(VObject*, VEventData*);
     bool LineTyped(VObject*, VEventData*);

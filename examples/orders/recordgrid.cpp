@@ -153,9 +153,10 @@ bool RecordGrid::KeyPressed(VWindow*, VKeyPressEventData* data) {
         if (data->key == VK_TAB)
             return EditNext(data->shiftFlags & kShiftDown ? -1 : 1);
         const bool isEnd = data->key == VK_RETURN && !fChoices->GetDroppedDown();
-        if (isEnd)
-            EndEdit();
-        return isEnd;
+        if (!isEnd && data->key != VK_INSERT)
+            return false;
+        EndEdit();
+        return isEnd || CallEventHandler(::KeyDownEvent, this, data);  // which adds the next record
     }
     const uint32_t column = GetSelectedColumnNumber();
     const bool ticks =
