@@ -163,6 +163,19 @@ TEST_F(ServerTest, StoresWhatWasTypedOrTellsWhyNot) {
     EXPECT_EQ(TextOf(query.GetValue(4)), "value");
 }
 
+TEST_F(ServerTest, CopiesARow) {
+    other.Run("drop table if exists amounts");
+    other.Run("create table amounts (id serial primary key, net integer, "
+              "gross integer generated always as (net * 2) stored)");
+    other.Run("insert into amounts (net) values (10)");
+    query.SetSQL("select * from amounts");
+    ASSERT_TRUE(query.Open()) << TellErrors(query);
+    EXPECT_TRUE(query.MoveFirst());
+    EXPECT_TRUE(query.Add(true));
+    EXPECT_TRUE(query.Update()) << TellErrors(query);
+    EXPECT_EQ(other.Run("select * from amounts order by id"), "1|10|20 2|10|20");
+}
+
 TEST_F(ServerTest, ChangesARowOnlyWhileItIsAsShown) {
     for (auto policy : {VQueryUpdatePolicy::Cursor, VQueryUpdatePolicy::Statement}) {
         query.SetUpdatePolicy(policy);

@@ -30,6 +30,9 @@ const ServerKind kKinds[] = {
      .readWrite = "set default_transaction_read_only = off",
      .emptyRow = " default values",
      .version = {"xmin::text", "ctid::text"},
+     // Older servers don't know the attribute.
+     .generated = {"select attname from pg_attribute a where attrelid = $$",
+                   "$$::regclass and to_jsonb(a) ->> 'attgenerated' <> ''"},
      .comparesRows = true,
      .exactly = "::text || ''",  // a cast alone would keep the name, which the order could mean
      .hasRealTexts = true,
@@ -43,6 +46,7 @@ const ServerKind kKinds[] = {
      .emptyRow = " () values ()",
      .unordered = {"show columns from ",
                    " where \"Key\" = 'PRI' and Type regexp '^(enum|set|bit)'"},
+     .generated = {"show columns from ", " where Extra like '%GENERATED%'"},
      .keepsSavepoints = true,
      .lockError = 1205,
      .rollbackError = 1213,

@@ -28,6 +28,8 @@ struct ServerKind {
     // Asks, with a table's name between, for parts of its key whose order isn't that in which they
     // compare with texts; none where there are none.
     std::pair<const char*, const char*> unordered = {};
+    // The same for columns whose values the server computes.
+    std::pair<const char*, const char*> generated = {};
     // Whether an index serves conditions for several columns at once, "(a, b) > (1, 2)", whatever
     // their character sets are.
     bool comparesRows = false;

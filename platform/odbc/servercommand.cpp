@@ -87,9 +87,14 @@ ServerCommand::ServerCommand(Connection& connection, Server& server, const SqlTe
                 CallsFunctions(text.text)),
       fEndsSavepoint(strcasestr(text.text.c_str(), " to ")), fColumns(fQuery->GetColumns()) {
     FindSource(text);
+    if (!fSource)
+        return;
+    const auto generated = FindColumns(fServer.GetKind().generated, fSource->table)
+                               .value_or(std::vector<std::string>());
     for (Column& column : fColumns)
         column.isUpdatable =
-            fSource && !column.origin.empty() &&
+            !column.origin.empty() &&
+            std::ranges::find(generated, column.origin) == generated.end() &&
             strcasecmp(column.table.c_str(), AnsiFromUtf8(fSource->name).c_str()) == 0;
 }
 
@@ -101,16 +106,22 @@ bool ServerCommand::IsReadExactly(const std::string& table, const std::string& c
            IsExact(query.GetColumns()[0]);
 }
 
-bool ServerCommand::IsOrdered(const std::string& table) {
-    const auto& [before, behind] = fServer.GetKind().unordered;
-    if (!before)
-        return true;
+std::optional<std::vector<std::string>>
+ServerCommand::FindColumns(const std::pair<const char*, const char*>& question,
+                           const std::string& table) {
+    std::vector<std::string> names;
+    if (!question.first)
+        return names;
     ServerQuery query(fServer);
     Diagnostics ignored;
-    if (!query.Prepare(before + table + behind, ignored) || !query.Run({}, ignored))
-        return false;
-    Rows found(query.GetColumns().size());
-    return !query.Next(found, ignored) && !query.HasFailed();
+    if (!query.Prepare(question.first + table + question.second, ignored) ||
+        !query.Run({}, ignored))
+        return {};
+    for (Rows found(query.GetColumns().size()); query.Next(found, ignored); found.Clear())
+        names.emplace_back(found.Get(0, 0).bytes);
+    if (query.HasFailed())
+        return {};
+    return names;
 }
 
 void ServerCommand::FindSource(const SqlText& text) {
@@ -167,7 +178,8 @@ void ServerCommand::FindSource(const SqlText& text) {
                               (column.type == SQL_DOUBLE ? " + 0e0" : "") + "), '')";
         return "md5(concat_ws('|'" + expression + "))";
     };
-    source->isOrdered = IsOrdered(source->table);
+    const auto unordered = FindColumns(fServer.GetKind().unordered, source->table);
+    source->isOrdered = unordered && unordered->empty();
     source->version = version("");
     source->selectedVersion = version(row);
     source->select = std::move(*select);
