@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include "child-test.h"
+#include "events.h"
 #include "vbstring.h"
 #include "voleprogrammable.h"
 
@@ -25,6 +26,15 @@ public:
         int number = 0;
         EXPECT_TRUE(fShop.Method(fAdd, 2, kTypes, VT_I4, &number, &customer, 120.0));
         return number;
+    }
+
+    // Waits until it knows of so many orders.
+    void Hear(size_t count) {
+        for (int i = 0; i < 2000 && heard.size() < count; ++i) {
+            usleep(10'000);
+            HandleMessages();
+        }
+        EXPECT_EQ(heard.size(), count);
     }
 
     std::vector<int> heard;
@@ -55,7 +65,9 @@ TEST(Orders, AreTakenFromOtherProgramsAndToldOnce) {
     Customer customer;
     ASSERT_TRUE(customer.Enter());
     const int first = customer.Order("Outer");
+    customer.Hear(2);
     EXPECT_EQ(customer.Order("Last"), first + 2);
+    customer.Hear(3);
     EXPECT_EQ(customer.heard, (std::vector{first, first + 1, first + 2}));
 
     // One who listens and stands still keeps nobody else from ordering.
@@ -68,8 +80,9 @@ TEST(Orders, AreTakenFromOtherProgramsAndToldOnce) {
     ASSERT_EQ(waitpid(idle, &state, WUNTRACED), idle);
     ASSERT_TRUE(WIFSTOPPED(state));
     customer.Order("Another");
+    customer.Hear(4);
     customer.Order("One more");
-    EXPECT_EQ(customer.heard.size(), 5u);
+    customer.Hear(5);
     kill(idle, SIGKILL);
     waitpid(idle, nullptr, 0);
     customer.Leave();

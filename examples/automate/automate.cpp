@@ -7,6 +7,8 @@
 #include "vapplication.h"
 #include "vbstring.h"
 #include "voleprogrammable.h"
+#include "vthread.h"
+#include "vtimer.h"
 
 class Customer : public VObject {
 public:
@@ -24,19 +26,37 @@ public:
             !fShop.PropertyGet(count, VT_I4, &orders))
             return false;
         std::printf("%s has order %d, one of %d.\n", name, number, orders);
-        return std::ranges::find(fHeard, number) != fHeard.end();
+        return HasHeard(number);
     }
 
 private:
     static constexpr long kAdded = 1;
 
+    // The news of an order may come after the answer, while messages are fetched.
+    bool HasHeard(int number) {
+        constexpr unsigned long kPatience = 30'000;
+        fAwaited = number;
+        VTimer patience;
+        patience.SetEventHandler(TimerEvent, this, &Customer::LosePatience);
+        patience.Start(kPatience);
+        if (!IsKnown(number))
+            VCurrentThread::ProcessMessages();
+        return IsKnown(number);
+    }
+    bool IsKnown(int number) const { return std::ranges::find(fHeard, number) != fHeard.end(); }
+
+    bool LosePatience(VObject*, VTimerEventData*) { return VCurrentThread::PostQuitMessage(1); }
+
     void OrderAdded(unsigned int, long, VVariant* arguments, int) {
         fHeard.push_back(arguments[0]);
         std::printf("There is a new order: %d\n", fHeard.back());
+        if (fHeard.back() == fAwaited)
+            VCurrentThread::PostQuitMessage(0);
     }
 
     VOleProgrammableObject fShop;
     std::vector<int> fHeard;  // the orders of other customers as well
+    int fAwaited = 0;
 };
 
 class Automate : public VExeApplication {

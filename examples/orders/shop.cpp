@@ -11,8 +11,6 @@
 #include "vquery.h"
 #include "vtransaction.h"
 #include "vvariant.h"
-#include "winbase.h"
-#include "winuser.h"
 
 using platform::Held;
 
@@ -87,38 +85,19 @@ HRESULT AddOrder(const DISPPARAMS& arguments, int& number, EXCEPINFO* exception,
 
 }  // namespace
 
-// A client that wants to hear of new orders. It is told on a thread of its own, which lives as long
-// as there is something to tell: so one that stands still keeps the others waiting only once, and
-// for a moment.
+// A client that wants to hear of new orders. It does so on a thread of its own, which lives as long
+// as there is something to tell: one that stands still keeps nobody else waiting.
 class Shop::Listener : public std::enable_shared_from_this<Listener> {
 public:
     explicit Listener(IUnknown* client) : fClient(Held<IDispatch>::From(client)) {}
-    ~Listener() { ::CloseHandle(fHasHeardAll); }
 
     bool CanHear() const { return static_cast<bool>(fClient); }
 
     void Tell(int number) {
         std::lock_guard lock(fMutex);
         fNumbers.push_back(number);
-        if (fNumbers.size() > 1)
-            return;
-        fStandsStill = false;
-        ::ResetEvent(fHasHeardAll);
-        std::thread([self = shared_from_this()] { self->TellAll(); }).detach();
-    }
-
-    // Meanwhile this thread answers calls, also those that the client makes when it hears.
-    void Await() {
-        constexpr DWORD kPatience = 5000;
-        if (fStandsStill || std::exchange(fIsAwaited, true))
-            return;
-        DWORD news;
-        MSG message;
-        while ((news = ::MsgWaitForMultipleObjects(1, &fHasHeardAll, false, kPatience,
-                                                   QS_SENDMESSAGE)) == WAIT_OBJECT_0 + 1)
-            ::PeekMessage(&message, nullptr, 0, 0, PM_NOREMOVE);
-        fStandsStill = news == WAIT_TIMEOUT;
-        fIsAwaited = false;
+        if (fNumbers.size() == 1)
+            std::thread([self = shared_from_this()] { self->TellAll(); }).detach();
     }
 
 private:
@@ -132,15 +111,11 @@ private:
                             nullptr);
             lock.lock();
         }
-        ::SetEvent(fHasHeardAll);
     }
 
     const Held<IDispatch> fClient;
     std::mutex fMutex;
     std::deque<int> fNumbers;  // the first is being told
-    const HANDLE fHasHeardAll = ::CreateEvent(nullptr, true, true, nullptr);
-    bool fIsAwaited = false;
-    bool fStandsStill = false;
 };
 
 void Shop::Open(VTransaction& transaction, std::function<void()> added) {
@@ -240,14 +215,11 @@ HRESULT Shop::GetConnectionPointContainer(IConnectionPointContainer** container)
 
 void Shop::TellNewOrders() {
     const int newest = GetNewestOrder();
-    lastOrder = std::min(lastOrder, newest);      // numbers of deleted ones are free again
-    std::vector<std::shared_ptr<Listener>> told;  // some may leave while they are awaited
-    for (; lastOrder < newest; ++lastOrder)
+    lastOrder = std::min(lastOrder, newest);  // numbers of deleted ones are free again
+    while (lastOrder < newest) {
+        ++lastOrder;
         for (const Shop* shop : shops)
-            for (const auto& [cookie, listener] : shop->fListeners) {
-                listener->Tell(lastOrder + 1);
-                told.push_back(listener);
-            }
-    for (const auto& listener : told)
-        listener->Await();
+            for (const auto& [cookie, listener] : shop->fListeners)
+                listener->Tell(lastOrder);
+    }
 }
