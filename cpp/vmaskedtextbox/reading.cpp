@@ -398,69 +398,66 @@ public:
         for (const char c : text)
             if (!(IsDigit(c) ? TakeDigit(c) : TakeSign(ToSmall(c))))
                 return false;
-        fNumber.exponent = (fIsExponentNegative ? -fExponent : fExponent) + fShift;
+        fNumber.exponent = (Has(kNegativeExponent) ? -fExponent : fExponent) + fShift;
         fNumber.digits = fDigits.c_str();
         return true;
     }
 
 private:
-    static bool Once(bool& isSeen) { return !std::exchange(isSeen, true); }
+    static constexpr char kDigit = '0', kExponentDigit = '1', kNegativeExponent = 'n';
+
+    bool Has(char c) const { return fSeen.find(c) != fSeen.npos; }
+    bool Once(char c) {
+        const bool isFirst = !Has(c);
+        fSeen += c;
+        return isFirst;
+    }
+    // Zeros before the others don't count.
+    bool IsSignificant() const { return !fDigits.empty() || Has('.'); }
+    bool IsEnded() const { return fSeen.find_first_of("e)%") != fSeen.npos; }
 
     bool TakeDigit(char c) {
-        if (fInExponent) {
+        if (Has('e')) {
             constexpr int kMost = 9999;
+            Once(kExponentDigit);
             fExponent = fExponent * 10 + c - '0';
-            fHasExponentDigit = true;
             return fExponent <= kMost;
         }
-        if (fIsEnded)
+        if (IsEnded())
             return false;
-        fHasDigit = true;
-        fIsSignificant |= c != '0';
-        if (fIsSignificant)
+        Once(kDigit);
+        if (c != '0' || IsSignificant())
             fDigits += c;
-        fShift -= fHasPoint;
+        fShift -= Has('.');
         return true;
     }
 
     bool TakeSign(char c) {
-        const bool isBefore = fInExponent ? !fHasExponentDigit : !fIsSignificant;
+        const bool isBefore = Has('e') ? !Has(kExponentDigit) : !IsSignificant();
         switch (c) {
         case ' ': return true;
-        case 'e': return fHasDigit && Once(fInExponent) && (fIsEnded = true);
-        case '.': return !fIsEnded && Once(fHasPoint) && (fIsSignificant = true);
-        case ',': return !fIsEnded && fIsSignificant;
+        case 'e': return Has(kDigit) && Once(c);
+        case '.': return !IsEnded() && Once(c);
+        case ',': return !IsEnded() && IsSignificant();
         case '+': return isBefore;
         case '-':
-            if (fInExponent)
-                return isBefore && Once(fIsExponentNegative);
+            if (Has('e'))
+                return isBefore && Once(kNegativeExponent);
             fNumber.negative = !fNumber.negative;
             return isBefore;
-        case '(': return !fIsSignificant && Once(fHasOpened);
-        case ')':
-            fNumber.negative = !fNumber.negative;
-            return fHasOpened && Once(fHasClosed) && (fIsEnded = true);
-        case '$': return !fIsSignificant && Once(fHasCurrency);
-        case '%': fShift -= 2; return fIsSignificant && Once(fHasPercent) && (fIsEnded = true);
+        case '(':
+        case '$': return !IsSignificant() && Once(c);
+        case ')': fNumber.negative = !fNumber.negative; return Has('(') && Once(c);
+        case '%': fShift -= 2; return IsSignificant() && Once(c);
         default: return false;
         }
     }
 
     numInf& fNumber;
     std::string fDigits;
+    std::string fSeen;  // what may stand there only once, or in an order
     int fExponent = 0;
     int fShift = 0;  // of the exponent, by the point and by percent
-    bool fHasDigit = false;
-    bool fIsSignificant = false;  // a digit but 0, or the point, has been there
-    bool fHasPoint = false;
-    bool fInExponent = false;
-    bool fHasExponentDigit = false;
-    bool fIsExponentNegative = false;
-    bool fIsEnded = false;  // the digits before the exponent
-    bool fHasOpened = false;
-    bool fHasClosed = false;
-    bool fHasCurrency = false;
-    bool fHasPercent = false;
 };
 
 }  // namespace
