@@ -201,6 +201,7 @@ static bool IsSameTime(const std::string& one, const std::string& other) {
     return (a == one.end() || b == other.end()) && rest.find_first_not_of(" 0:.") == rest.npos;
 }
 
+// Without a column, only numbers can't be another text.
 bool Mask::HasAllOf(const VString& text, const Letters& shown) const {
     const VString value = GetValue(shown),
                   number = IsNumber() ? WriteNumber(text.GetAnsiText()) : VString("");
