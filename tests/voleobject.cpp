@@ -698,6 +698,21 @@ TEST(HandlersOfObjects, MayDoAnything) {
             }
 }
 
+// It is in its container for some of its last calls.
+TEST_F(ObjectTest, IsDeletedOnceAndForAll) {
+    auto own = std::make_unique<VOleObject>();
+    ASSERT_TRUE(own->Create(&container, "Test.Hosted"));
+    Hosted::all.back()->behaviour.during = [&, ending = own.get()](const std::string& call) {
+        if (call == "Close")
+            container.DestroyObjects(true);
+        else if (call == "SetAdvise(null)")
+            ending->Create(&container, "Test.Hosted");
+    };
+    own.reset();
+    EXPECT_EQ(container.GetOleObjectCount(), 0);
+    EXPECT_TRUE(Hosted::all.empty());
+}
+
 // Controls can fire events whenever they are called.
 TEST(CallsToObjects, MayEndEverything) {
     struct Stage {

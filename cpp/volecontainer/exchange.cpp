@@ -101,7 +101,11 @@ bool VOleIContainer::CreateFromData(IDataObject* data, const Offer& offer, const
     const ObjectKind kind = !own || offer.kind != ObjectKind::FromData ? offer.kind
                             : own->kind == ObjectKind::Picture         ? ObjectKind::Picture
                                                                        : ObjectKind::FromData;
-    VOleObject* object = self ? NewObject() : nullptr;
+    if (!self) {
+        ::ReleaseStgMedium(&picture);
+        return false;
+    }
+    VOleObject* object = NewObject();
     const VLink<VOleObject> made(object);
     object->SetUseObjectExtents(true);
     const bool isMade = object->EObject()->CreateFromData(kind, data, format,

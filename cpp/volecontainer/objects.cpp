@@ -114,7 +114,7 @@ void VOleContainer::DestroyObjects(bool deletePublic) {
     const VEventGenerator::Guard self(document);
     const VOleIContainer::Objects objects = document.fObjects;
     for (auto object = objects.rbegin(); self && object != objects.rend(); ++object) {
-        if (!document.Contains(*object))
+        if (!document.Contains(*object) || (*object)->EObject()->IsEnding())
             continue;
         if (deletePublic)
             delete static_cast<VOleObject*>(*object);

@@ -11,7 +11,7 @@ static constexpr char kTitle[] = "Vantrel Create OLE Object";
 
 bool VOleEmbeddedObject::Attach(VOleContainer* container, const VRect* place) {
     VOleIContainer* document = container ? container->IContainer() : nullptr;
-    if (IsOpen() || !document || !document->IsOpen())
+    if (fIsEnding || IsOpen() || !document || !document->IsOpen())
         return false;
     fDocument = document;
     if (place)

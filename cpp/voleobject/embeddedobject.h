@@ -70,6 +70,12 @@ public:
                const Placement* place, HGLOBAL icon, bool isNew);
     // Lets the object go, and takes it out of the document.
     void Close(bool save);
+    // The same when its owner is being deleted. Handlers can't do that once more, or reopen it.
+    void End() {
+        fIsEnding = true;
+        Close(true);
+    }
+    bool IsEnding() const { return fIsEnding; }
 
     void SetHostNames();
     void SetContainerMoniker(IMoniker* moniker);  // the document's name
@@ -213,6 +219,7 @@ private:
     DWORD fCacheConnection = 0;
     DWORD fAdvice = 0;
 
+    bool fIsEnding = false;
     bool fIsSetUp = false;
     bool fIsStored = false;  // there is something to load it from
     bool fIsOpenInServer = false;

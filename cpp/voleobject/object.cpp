@@ -16,7 +16,7 @@ VOleObject::VOleObject() : fObject(new VOleEmbeddedObject(*this)) {
 
 VOleObject::~VOleObject() {
     RemoveOwnEventHandlers();
-    Destroy();
+    fObject->End();
     VOleApplicationObject::OleApplicationUnInitialize();
     VOleUnInitialize();
 }
