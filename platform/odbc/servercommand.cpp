@@ -98,12 +98,12 @@ ServerCommand::ServerCommand(Connection& connection, Server& server, const SqlTe
             strcasecmp(column.table.c_str(), AnsiFromUtf8(fSource->name).c_str()) == 0;
 }
 
-// Tells it of a column that the select doesn't list.
-bool ServerCommand::IsReadExactly(const std::string& table, const std::string& column) {
+// For one that the select doesn't list.
+Column ServerCommand::DescribeColumn(const std::string& table, const std::string& column) {
     ServerQuery query(fServer);
     Diagnostics ignored;
-    return query.Prepare("select " + column + " from " + table, ignored) &&
-           IsExact(query.GetColumns()[0]);
+    return query.Prepare("select " + column + " from " + table, ignored) ? query.GetColumns()[0]
+                                                                         : Column("", "");
 }
 
 std::optional<std::vector<std::string>>
@@ -147,15 +147,18 @@ void ServerCommand::FindSource(const SqlText& text) {
     std::string schema = shown->owner.empty() ? select->schema : Utf8FromAnsi(shown->owner);
     source->table = (schema.empty() ? "" : Quoted(schema) + ".") + Quoted(source->name);
     std::string row = select->alias + ".";
+    bool mayBeUnordered = false;
     for (const std::string& name : fServer.FindKey(schema, source->name)) {
         source->keys.push_back(Quoted(name));
         auto listed = std::find_if(fColumns.begin(), fColumns.end(),
                                    [&](const Column& column) { return column.origin == name; });
         size_t place = listed - fColumns.begin();
-        bool isExact = listed == fColumns.end() ? IsReadExactly(source->table, source->keys.back())
-                                                : IsExact(*listed);
+        const Column key =
+            listed == fColumns.end() ? DescribeColumn(source->table, source->keys.back()) : *listed;
+        // Drivers take enumerations for texts.
+        mayBeUnordered |= key.IsText() || key.typeName == "bit";
         const char* exactly = fServer.GetKind().exactly;
-        source->exactly.push_back(isExact || !exactly ? "" : exactly);
+        source->exactly.push_back(IsExact(key) || !exactly ? "" : exactly);
         if (listed == fColumns.end() || !source->exactly.back().empty()) {
             source->hidden += ", " + row + source->keys.back() + source->exactly.back();
             place = fColumns.size() + source->hiddenColumns++ - 1;
@@ -178,7 +181,8 @@ void ServerCommand::FindSource(const SqlText& text) {
                               (column.type == SQL_DOUBLE ? " + 0e0" : "") + "), '')";
         return "md5(concat_ws('|'" + expression + "))";
     };
-    const auto unordered = FindColumns(fServer.GetKind().unordered, source->table);
+    const auto unordered = mayBeUnordered ? FindColumns(fServer.GetKind().unordered, source->table)
+                                          : std::vector<std::string>();
     source->isOrdered = unordered && unordered->empty();
     source->version = version("");
     source->selectedVersion = version(row);

@@ -41,7 +41,7 @@ private:
     // What the server answers to a question about the columns of a table; none when it fails.
     std::optional<std::vector<std::string>>
     FindColumns(const std::pair<const char*, const char*>& question, const std::string& table);
-    bool IsReadExactly(const std::string& table, const std::string& column);
+    Column DescribeColumn(const std::string& table, const std::string& column);
     bool CopyRows(const Take& take, Diagnostics& diagnostics);
     bool CopyAtOnce(const Rows& parameters, const Take& take, Diagnostics& diagnostics);
     bool CopyByCursor(const Rows& parameters, const Take& take, Diagnostics& diagnostics);
