@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "deletions.h"
@@ -481,6 +482,21 @@ TEST_F(VWindowTest, GetsOneNewWindowWhateverItsHandlersDo) {
             window.reset();
             EXPECT_EQ(FindWindow(nullptr, "w"), nullptr) << id << ' ' << action;
         }
+}
+
+TEST_F(VWindowTest, AsksForNoOtherWindowWhileItGetsOne) {
+    VWindow window;
+    Create(window, "w");
+    std::set<HWND> handles{window.GetHandle()};
+    events.On(window, ResizeEvent, [&](VEventData&) {
+        handles.insert(window.GetHandle());
+        if (handles.size() < 10)
+            window.ChangeStyle(WS_MAXIMIZEBOX, false, true);
+        return false;
+    });
+    window.ChangeStyle(WS_THICKFRAME, false, true);
+    EXPECT_EQ(handles.size(), 2u);
+    EXPECT_FALSE(window.GetStyle() & (WS_MAXIMIZEBOX | WS_THICKFRAME));
 }
 
 // --- Painting ---

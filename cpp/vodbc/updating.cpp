@@ -14,7 +14,7 @@ static bool HasTimeZone(std::string_view text) {
     return text.find_first_of("+-", text.find(':')) != text.npos;
 }
 
-// Nobody who leaves the century out means the year 25.
+// As typed by somebody who leaves the century out, and doesn't mean the year 25.
 static bool HasShortYear(const VODBCQueryColumnInfo& column, const VDataValue& value) {
     if (column.GetType() != SQL_DATE && column.GetType() != SQL_TIMESTAMP)
         return false;

@@ -79,8 +79,8 @@ bool VWindow::ChangeStylesInPlace(VStyle style, VStyle extendedStyle) {
     if (self)
         SetExtendedStyle(extendedStyle);
     return self && ::SetWindowPos(fHandle, nullptr, 0, 0, 0, 0,
-                          SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE |
-                              SWP_FRAMECHANGED);
+                                  SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE |
+                                      SWP_FRAMECHANGED);
 }
 
 // --- A new window ---
@@ -100,7 +100,9 @@ struct Contents {
     // Handlers hear of much of it, and may delete the window's object.
     void Restore(VWindow& window) const {
         const VEventGenerator::Guard lives(window);
-        auto inTurn = [&](auto... setters) { (void)((setters(), static_cast<bool>(lives)) && ...); };
+        auto inTurn = [&](auto... setters) {
+            (void)((setters(), static_cast<bool>(lives)) && ...);
+        };
         inTurn([&] { window.SetAcceptDropFile(acceptsFiles); },
                [&] { isTopmost&& window.SetTopmost(true); },
                [&] { IsSet(backColor) && window.SetBackColor(backColor); },
@@ -173,8 +175,8 @@ bool VWindow::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     const bool ownsWindow = fOwnsWindow;
     const bool isForm = IsDerivedFrom(VForm::ClassID());
     const Guard self(*this);
-    fDetails->isBeingCloned = true;
     const HWND old = DetachFromWindow();
+    fDetails->isBeingCloned = true;  // which detaching would end
 
     // The application has seen the object's window being created already.
     SetEventHandler(CreateEvent, this, &VWindow::DummyEventHandler);
