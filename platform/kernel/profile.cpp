@@ -1,6 +1,7 @@
 // INI files: lines of "key=value" below lines of "[section]". Everything else in them stays.
 #include <algorithm>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -40,7 +41,10 @@ public:
     using Line = std::vector<std::string>::iterator;
 
     explicit Profile(const char* file) : fPath(FindProfile(file)) {
-        const std::string bytes = ReadWholeFile(fPath).value_or("");
+        const std::optional<std::string> text = ReadWholeFile(fPath);
+        fIsComplete = text || GetLastError() == ERROR_FILE_NOT_FOUND ||
+                      GetLastError() == ERROR_PATH_NOT_FOUND;
+        const std::string bytes = text.value_or("");
         for (size_t start = 0; start < bytes.size();) {
             const size_t end = std::min(bytes.find('\n', start), bytes.size());
             const bool hasReturn = end > start && bytes[end - 1] == '\r';
@@ -49,7 +53,10 @@ public:
         }
     }
 
+    // What couldn't be read would be lost.
     bool Write() const {
+        if (!fIsComplete)
+            return false;
         std::string bytes;
         for (const std::string& line : fLines)
             bytes += line + "\r\n";
@@ -110,6 +117,7 @@ public:
 
 private:
     const std::string fPath;
+    bool fIsComplete = false;
     std::vector<std::string> fLines;
 };
 
