@@ -13,13 +13,19 @@
 //     orders.SetDataKeptRows(200);  // at a time, of any number
 //     orders.SetDataSource(&query);
 //
+// In a dialog's resource it is a window of the library, with any 16 digits behind that name, and
+// its object takes that place as vdialog.h shows:
+//
+//     CONTROL "", kPrices, "VWindow0000000000000000", WS_TABSTOP | WS_VSCROLL, 8, 8, 160, 90
+//
 // Rows and columns are counted from 0, and kNone stands for none. As a count it stands for no end:
 // such a grid scrolls on and on.
 //
 // One cell is the current one. It can be edited after Enter, F2 or a double click, until Escape
 // gives up what was typed, or always in live edit mode. What was typed goes into the cell when
 // another one becomes the current one, or by Enter. Escape in a cell that isn't edited gives up
-// what was changed in the row of a data source.
+// what was changed in the row of a data source. Where there is nothing to do for them, Enter and
+// Escape choose the buttons of the dialog around the grid.
 //
 // Handlers of SelectEvent may give the cell's column an editor or a mask of its own:
 //
@@ -77,6 +83,7 @@ public:
 
     // --- Rows and columns ---
 
+    // Rows that are cut off lose all that they had.
     uint32_t GetRowCount() const;
     bool SetRowCount(uint32_t count);
     uint32_t GetColumnCount() const;
@@ -113,6 +120,7 @@ public:
     short GetVerticalHeaderWidth() const;
     bool SetVerticalHeaderWidth(short width);
     // Their numbers, where none was set. Those of rows that a data source has are counted there.
+    // Its columns have their names, and what is set instead stays for as long as the column.
     VString GetColumnTitle(uint32_t column) const;
     bool SetColumnTitle(uint32_t column, const VString& title, bool repaint = true);
     VString GetRowTitle(uint32_t row) const;
@@ -198,7 +206,8 @@ public:
 
     // A child window that is moved over the current cell, whose text it gets and gives. The grid
     // owns it, but the program may delete it earlier; it starts with a text box. A handler of the
-    // old one may set another, too.
+    // old one may set another, too. The grid's own ones don't open where they would cut the text: a
+    // text box of one line doesn't for several.
     VWindow* GetEditor() const { return fEditor; }
     bool SetEditor(VWindow* editor, bool deleteOld = true);
     // Make a text box, one with a mask, or a list to choose from; to it the program adds the
@@ -250,6 +259,8 @@ public:
     VDataTargetTable* GetDataTargetTable() const;
     // The row of the grid that shows one of the source; kNone when that isn't kept.
     uint32_t FindDataRow(int32_t row) const;
+
+    // --- For handlers and derived classes that do a part of its work themselves ---
 
     // For handlers of data events that show rows in their own way. Puts the source's current row,
     // which has that number, into the grid: before another one, or at the end.

@@ -910,6 +910,10 @@ TEST_F(BoundGridTest, AnEditComesBackFromFarAway) {
     EXPECT_EQ(grid.GetEditor()->GetText(), "many!");
     EXPECT_TRUE(grid.GetEditor()->GetFocus());
     ExpectPainted();
+    Scroll(SB_BOTTOM);
+    PressTogether({VK_SHIFT, VK_TAB});
+    EXPECT_EQ(grid.GetEditor()->GetText(), "n2");
+    EXPECT_TRUE(grid.GetEditor()->GetVisible());
 }
 
 TEST_F(BoundGridTest, RowsKeepTheirNumbersAndHeightsWhileOthersComeAndGo) {

@@ -14,5 +14,5 @@ struct VGrid::CellEdit {
 
     // Whether Escape gives up all that was changed in the source's row: when nothing was but this
     // cell, and when the source keeps the person here or the editor never closes.
-    bool isOfRow = false;
+    bool givesUpRow = false;
 };

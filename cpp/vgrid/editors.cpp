@@ -191,7 +191,7 @@ void VGrid::SetEditorText(const VString& text) {
     const Guard self(*this);
     VGridMaskedTextBox* masked = GetMaskedEditor();
     const bool isOther = !fEdit->shown || GetEditorText() != text;
-    *fEdit = {.isOfRow = fLiveEditMode};
+    *fEdit = {.givesUpRow = fLiveEditMode};
     if (isOther && masked)
         masked->SetCellText(text, GetCellType());
     else if (isOther)
@@ -363,7 +363,7 @@ bool VGrid::GiveUpEdit() {
     if (fLiveEditMode && !HasEdit() && !(fSource && fSource->IsEdited()))
         return false;
     const Guard self(*this);
-    if (fSource && fEdit->isOfRow)
+    if (fSource && fEdit->givesUpRow)
         fSource->CancelEdit();
     if (self)
         HideEditor();
@@ -417,7 +417,7 @@ bool VGrid::TextBoxChangeEvent(VWindow*, VEventData*) {
         return true;
     const Guard self(*this);
     if (fSource && !fEdit->isNoted)
-        fEdit->isOfRow = !fSource->IsEdited();
+        fEdit->givesUpRow = !fSource->IsEdited();
     const bool isTaken = !fSource || fSource->NoteEdit(fColumns->selected);
     if (self && fEdit)
         fEdit->isNoted = isTaken;

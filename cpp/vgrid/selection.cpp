@@ -80,7 +80,7 @@ bool VGrid::SetSelected(uint32_t row, uint32_t column, bool repaint, bool ensure
         if (self)
             RefreshEditor();
         if (self && fEdit)
-            fEdit->isOfRow = true;
+            fEdit->givesUpRow = true;
         return false;
     }
 
@@ -164,8 +164,8 @@ bool VGrid::KeyDownEvent(VWindow*, VKeyPressEventData* data) {
 bool VGrid::MoveBy(Axis& axis, int64_t distance, bool extends) {
     const bool isRow = &axis == fRows.get();
     uint32_t from = extends ? axis.selectedEnd : axis.selected;
-    if (isRow && fSource)
-        fSource->FetchAround(from, distance);
+    if (fSource && (isRow || fRows->selected == kNone))  // the current row may be far away
+        fSource->FetchAround(isRow ? from : kNone, isRow ? distance : 0);
     from = extends ? axis.selectedEnd : axis.selected;
     uint32_t to = axis.FindFrom(from, distance);
     if (isRow && fSource && from == kNone)  // others have deleted the current one

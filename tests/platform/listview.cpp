@@ -380,6 +380,21 @@ TEST_F(ListViewTest, KeysSelectAndScroll) {
     EXPECT_EQ(GetSelected(), Numbers{9});
 }
 
+TEST_F(ListViewTest, HeadingsGrowWithTheFont) {
+    Make(LVS_REPORT, 2);
+    const HFONT large = CreateFont(40, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, "");
+    Send(WM_SETFONT, reinterpret_cast<WPARAM>(large));
+    Settle();
+    RECT heading;
+    GetClientRect(reinterpret_cast<HWND>(Send(LVM_GETHEADER)), &heading);
+    EXPECT_GE(heading.bottom, 40);
+    RECT first{LVIR_BOUNDS};
+    Send(LVM_GETITEMRECT, 0, &first);
+    EXPECT_EQ(first.top, heading.bottom);
+    DestroyWindow(view);
+    DeleteObject(large);
+}
+
 TEST_F(ListViewTest, ColumnsKeepTheirTexts) {
     Make(LVS_REPORT, 2);
     const HWND header = reinterpret_cast<HWND>(Send(LVM_GETHEADER));
