@@ -2,6 +2,9 @@
 // bits.
 #pragma once
 
+constexpr int kCutText = 32641;  // the menu of an object in a form
+constexpr int kCopyText = 32642;
+constexpr int kDeleteText = 32643;
 constexpr int kFirstNavigatorTip = 32645;  // one for each button of the data navigator
 constexpr int kFinishText = 32656;
 constexpr int kFirstKeyName = 32657;  // those of the keys in the order of their codes

@@ -557,8 +557,8 @@ TEST_F(VPrintingDialogTest, SetsUpPages) {
     });
     Start();
     EXPECT_TRUE(dialog.Prompt());
-    EXPECT_EQ(refused, "The left margin has to be at least 5.\n"
-                       "The left margin has to be a number.\n"
+    EXPECT_EQ(refused, "The margin has to be at least 5.\n"
+                       "The margin has to be a number.\n"
                        "The margins leave no room on the paper.\n");
     EXPECT_EQ(dialog.GetPageMargins(), VPageMargins(2540, 0, 2000, 1050));
     EXPECT_EQ(dialog.GetPageSize(), VRect(0, 0, 21000, 14800));

@@ -2,6 +2,8 @@
 // their menu.
 #include <cstdlib>
 
+#include "resourceids.h"
+#include "vapplication.h"
 #include "vmenu.h"
 #include "volecontainer/document.h"
 #include "vthread/filters.h"
@@ -180,9 +182,12 @@ bool VOleIContainer::ShowObjectMenu(VOleObject& object, const VPoint& screenPoin
     if (!object.GetAutoVerbMenu())
         return false;
     VPopupMenu menu;
-    VMenuItem cut(kCut, "&Cut"), copy(kCopy, "C&opy"), remove(kDelete, "&Delete");
-    for (VMenuItem* item : {&cut, &copy, &remove})
+    VMenuItem cut(kCut), copy(kCopy), remove(kDelete);
+    for (auto [item, text] :
+         {std::pair{&cut, kCutText}, {&copy, kCopyText}, {&remove, kDeleteText}}) {
+        item->SetText(VString(VResourceID(text), VApplication::GetLibraryModule().GetHandle()));
         menu.AddItem(item);
+    }
     menu.AddSeparator();
     object.AppendVerbMenu(&menu, kConvert, kLastVerb, true, true);
     cut.SetGrayed(!object.GetClippable());

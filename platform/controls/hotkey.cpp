@@ -4,7 +4,9 @@
 
 #include "commctrl.h"
 #include "controls/control.h"
+#include "kernel/resources.h"
 #include "kernel/text.h"
+#include "res/texts.h"
 #include "user/input/input.h"
 
 namespace platform {
@@ -13,22 +15,24 @@ namespace {
 constexpr BYTE kModifiers = HOTKEYF_SHIFT | HOTKEYF_CONTROL | HOTKEYF_ALT;
 
 std::string GetKeyName(BYTE key) {
-    constexpr std::pair<int, const char*> kNames[] = {
-        {VK_PAUSE, "Pause"},  {VK_SPACE, "Space"},   {VK_PRIOR, "Page Up"},  {VK_NEXT, "Page Down"},
-        {VK_END, "End"},      {VK_HOME, "Home"},     {VK_LEFT, "Left"},      {VK_UP, "Up"},
-        {VK_RIGHT, "Right"},  {VK_DOWN, "Down"},     {VK_SNAPSHOT, "Print"}, {VK_INSERT, "Ins"},
-        {VK_DELETE, "Del"},   {VK_SCROLL, "Scroll"}, {VK_BACK, "Backspace"}, {VK_TAB, "Tab"},
-        {VK_RETURN, "Enter"}, {VK_ESCAPE, "Esc"},
+    constexpr std::pair<int, UINT> kNames[] = {
+        {VK_PAUSE, kPauseKeyText},   {VK_SPACE, kSpaceKeyText},    {VK_PRIOR, kPageUpKeyText},
+        {VK_NEXT, kPageDownKeyText}, {VK_END, kEndKeyText},        {VK_HOME, kHomeKeyText},
+        {VK_LEFT, kLeftKeyText},     {VK_UP, kUpKeyText},          {VK_RIGHT, kRightKeyText},
+        {VK_DOWN, kDownKeyText},     {VK_SNAPSHOT, kPrintKeyText}, {VK_INSERT, kInsertKeyText},
+        {VK_DELETE, kDeleteKeyText}, {VK_SCROLL, kScrollKeyText},  {VK_BACK, kBackKeyText},
+        {VK_TAB, kTabKeyText},       {VK_RETURN, kEnterKeyText},   {VK_ESCAPE, kEscapeKeyText},
     };
     for (auto [each, name] : kNames)
         if (each == key)
-            return name;
+            return SystemText(name);
     if (key >= VK_F1 && key <= VK_F24)
         return "F" + std::to_string(key - VK_F1 + 1);
     const bool isOnPad = key >= VK_NUMPAD0 && key <= VK_DIVIDE;
     KeyTable keys{};
     keys[VK_CAPITAL] = 1;
-    return (isOnPad ? "Num " : "") + AnsiFromWide(TextOfKey(key, keys));
+    const std::string text = AnsiFromWide(TextOfKey(key, keys));
+    return isOnPad ? SystemText(kPadKeyText, {text}) : text;
 }
 
 class HotKeyField : public Control {
@@ -58,12 +62,12 @@ private:
 
 std::string HotKeyField::Describe() const {
     std::string text;
-    for (auto [flag, name] : {std::pair{HOTKEYF_CONTROL, "Ctrl + "},
-                              {HOTKEYF_SHIFT, "Shift + "},
-                              {HOTKEYF_ALT, "Alt + "}})
+    for (auto [flag, name] : {std::pair{HOTKEYF_CONTROL, kControlKeyText},
+                              {HOTKEYF_SHIFT, kShiftKeyText},
+                              {HOTKEYF_ALT, kAltKeyText}})
         if (fModifiers & flag)
-            text += name;
-    return fKey ? text + GetKeyName(fKey) : text.empty() ? "None" : text;
+            text += SystemText(name) + " + ";
+    return fKey ? text + GetKeyName(fKey) : text.empty() ? SystemText(kNoKeyText) : text;
 }
 
 void HotKeyField::Draw(HDC dc, const RECT& area) {

@@ -6,6 +6,7 @@
 #include "dialogs/colorparts.h"
 #include "dialogs/commondialog.h"
 #include "res/commondialogs.h"
+#include "res/texts.h"
 #include "winctl.h"
 
 namespace platform {
@@ -24,7 +25,7 @@ public:
 
     bool Run() {
         RegisterColorParts();
-        return CommonDialog::Run("ColorDialog");
+        return CommonDialog::Run("ColorDialog", kColorText);
     }
 
 private:

@@ -1,6 +1,5 @@
 #include "dialogs/commondialog.h"
 
-#include "kernel/resources.h"
 #include "user/dialogs/dialogs.h"
 
 namespace platform {
@@ -8,22 +7,19 @@ namespace {
 
 thread_local DWORD lastDialogError = 0;
 
-std::optional<DialogTemplate> FindPattern(HINSTANCE module, const char* own, const char* name) {
-    if (own)
-        return LoadPattern(module, own);
-    const Resource* resource =
-        GetSystemResources().Find(ResourceName(RT_DIALOG), ResourceName(name));
-    return ReadDialogTemplate({resource->data.data(), resource->data.size()});
-}
-
 }  // namespace
 
 void SetDialogError(DWORD error) {
     lastDialogError = error;
 }
 
-bool CommonDialog::Run(const char* name) {
-    const auto pattern = FindPattern(fProgram.module, fProgram.pattern, name);
+std::optional<DialogTemplate> CommonDialog::FindPattern(const char* name, UINT title) const {
+    return fProgram.pattern ? LoadPattern(fProgram.module, fProgram.pattern)
+                            : LoadSystemPattern(name, title);
+}
+
+bool CommonDialog::Run(const char* name, UINT title) {
+    const auto pattern = FindPattern(name, title);
     SetDialogError(pattern ? 0 : CDERR_FINDRESFAILURE);
     if (!pattern)
         return false;
@@ -34,8 +30,8 @@ bool CommonDialog::Run(const char* name) {
     return result == TRUE;
 }
 
-HWND CommonDialog::Open(const char* name) {
-    const auto pattern = FindPattern(fProgram.module, fProgram.pattern, name);
+HWND CommonDialog::Open(const char* name, UINT title) {
+    const auto pattern = FindPattern(name, title);
     SetDialogError(pattern ? 0 : CDERR_FINDRESFAILURE);
     if (!pattern)
         return nullptr;

@@ -2,9 +2,11 @@
 // template may take the place of theirs.
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "commdlg.h"
+#include "user/dialogs/templates.h"
 
 namespace platform {
 
@@ -25,9 +27,10 @@ protected:
     explicit CommonDialog(const Program& program) : fProgram(program) {}
 
     // Shows the system's dialog of that name until End is called; whether that was with success.
-    bool Run(const char* name);
+    // The title is the number of a text.
+    bool Run(const char* name, UINT title);
     // The same for one that stays open. Who opens it deletes the object when its window has gone.
-    HWND Open(const char* name);
+    HWND Open(const char* name, UINT title);
     void End(bool success);
 
     virtual void Begin() = 0;
@@ -48,6 +51,7 @@ protected:
     const Program fProgram;
 
 private:
+    std::optional<DialogTemplate> FindPattern(const char* name, UINT title) const;
     static INT_PTR Follow(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
     bool fIsModal = true;

@@ -2,6 +2,7 @@
 #include "kernel/text.h"
 #include "ole/identifiers.h"
 #include "res/objectdialogs.h"
+#include "res/texts.h"
 #include "winbase.h"
 #include "winctl.h"
 
@@ -33,7 +34,7 @@ public:
         : ObjectDialog(structure), fStructure(structure) {}
 
     bool Run() {
-        const bool isDone = CommonDialog::Run("ConvertObjectDialog");
+        const bool isDone = CommonDialog::Run("ConvertObjectDialog", kConvertObjectText);
         fStructure.hMetaPict = TakeIcon();
         return isDone;
     }

@@ -3,7 +3,9 @@
 
 #include "commctrl.h"
 #include "dialogs/objectdialog.h"
+#include "kernel/resources.h"
 #include "res/objectdialogs.h"
+#include "res/texts.h"
 #include "winbase.h"
 #include "winctl.h"
 
@@ -37,7 +39,7 @@ public:
         : ObjectDialog(structure), fLinks(*structure.lpOleUILinkContainer) {}
 
     void Run() {
-        CommonDialog::Run("EditLinksDialog");
+        CommonDialog::Run("EditLinksDialog", kLinksText);
         if (fToOpen)  // its window can't be used before
             fLinks.OpenLinkSource(fToOpen);
     }
@@ -59,11 +61,12 @@ private:
 
 void LinksDialog::Begin() {
     ObjectDialog::Begin();
-    char titles[][10] = {"Source", "Type", "Update"};
-    const int widths[] = {200, 100, 78};
-    for (int i = 0; i < 3; ++i) {
-        LVCOLUMN column = {.mask = LVCF_TEXT | LVCF_WIDTH, .cx = widths[i], .pszText = titles[i]};
-        Ask(kLinkList, LVM_INSERTCOLUMN, i, reinterpret_cast<LPARAM>(&column));
+    constexpr std::pair<UINT, int> kColumns[] = {
+        {kPasteSourceText, 200}, {kTypeColumnText, 100}, {kUpdateLinksText, 78}};
+    for (int i = 0; auto [title, width] : kColumns) {
+        std::string text = SystemText(title);
+        LVCOLUMN column = {.mask = LVCF_TEXT | LVCF_WIDTH, .cx = width, .pszText = text.data()};
+        Ask(kLinkList, LVM_INSERTCOLUMN, i++, reinterpret_cast<LPARAM>(&column));
     }
     std::vector<DWORD> selected;
     for (DWORD link = fLinks.GetNextLink(0); link; link = fLinks.GetNextLink(link))
@@ -82,9 +85,9 @@ std::vector<DWORD> LinksDialog::GetSelected() const {
 
 void LinksDialog::AddRow(int row, const Link& link, bool isSelected) {
     std::string texts[] = {link.source, link.type,
-                           !link.isAvailable                  ? "Unavailable"
-                           : link.options == OLEUPDATE_ALWAYS ? "Automatic"
-                                                              : "When told to"};
+                           SystemText(!link.isAvailable                  ? kUnavailableText
+                                      : link.options == OLEUPDATE_ALWAYS ? kAutomaticText
+                                                                         : kWhenToldToText)};
     LVITEM item = {.mask = LVIF_TEXT | LVIF_STATE,
                    .iItem = row,
                    .state = isSelected ? LVIS_SELECTED : 0,
@@ -133,7 +136,8 @@ void LinksDialog::ChangeSource(DWORD link) {
     dialog.hwndOwner = fWindow;
     dialog.lpstrFile = file;
     dialog.nMaxFile = sizeof file;
-    dialog.lpstrTitle = "Change Source";
+    const std::string title = SystemText(kChooseSourceText);
+    dialog.lpstrTitle = title.c_str();
     dialog.Flags = OFN_FILEMUSTEXIST | OFN_HIDEREADONLY | OFN_NOCHANGEDIR;
     if (!GetOpenFileName(&dialog))
         return;
@@ -180,7 +184,7 @@ public:
         constexpr DWORD kPatience = 500;
         ++fDone;
         if (!fWindow && !fIsStopped && GetTickCount() - fStart > kPatience) {
-            Open("UpdateLinksDialog");
+            Open("UpdateLinksDialog", kUpdatingLinksText);
             fWasEnabled = !EnableWindow(fProgram.owner, FALSE);
         }
         if (fWindow)
@@ -225,7 +229,7 @@ public:
     explicit BrokenLinksDialog(const OLEUIDIALOG& structure) : ObjectDialog(structure) {}
 
     int Run() {
-        CommonDialog::Run("BrokenLinksDialog");
+        CommonDialog::Run("BrokenLinksDialog", kLinksText);
         return fAnswer;
     }
 

@@ -15,6 +15,7 @@
 #include "kernel/resources.h"
 #include "kernel/text.h"
 #include "res/commondialogs.h"
+#include "res/texts.h"
 #include "user/dialogs/dialogs.h"
 #include "user/painting/look.h"
 #include "winbase.h"
@@ -70,7 +71,8 @@ private:
     bool Complete(std::string& path) const;
     bool Check(const std::string& path) const;
     bool Store(const std::vector<std::string>& paths);
-    bool Refuse(const std::string& path, const char* reason) const;
+    int Tell(UINT text, const std::string& path, UINT style) const;
+    bool Refuse(const std::string& path, UINT reason) const;
 
     LRESULT Notify(UINT code) const;
 
@@ -135,7 +137,7 @@ bool FileDialog::Run() {
         SetDialogError(CDERR_FINDRESFAILURE);
         return false;
     }
-    const bool isChosen = CommonDialog::Run("FileDialog");
+    const bool isChosen = CommonDialog::Run("FileDialog", fIsSaving ? kSaveAsText : kOpenText);
     ImageList_Destroy(fIcons);
     return isChosen;
 }
@@ -240,10 +242,10 @@ void FileDialog::GrowBy(int height) const {
 }
 
 void FileDialog::Begin() {
-    SetWindowText(fWindow, fStructure.lpstrTitle ? fStructure.lpstrTitle
-                           : fIsSaving           ? "Save As"
-                                                 : "Open");
-    SetWindowText(GetPart(IDOK), fIsSaving ? "&Save" : "&Open");
+    if (fStructure.lpstrTitle)
+        SetWindowText(fWindow, fStructure.lpstrTitle);
+    if (fIsSaving)
+        SetWindowText(GetPart(IDOK), SystemText(kSaveFileText).c_str());
     ShowWindow(GetPart(IDHELP), Has(OFN_SHOWHELP) ? SW_SHOW : SW_HIDE);
     ShowWindow(GetPart(kOpenReadOnly), Has(OFN_HIDEREADONLY) ? SW_HIDE : SW_SHOW);
     Ask(kOpenReadOnly, BM_SETCHECK, Has(OFN_READONLY));
@@ -259,14 +261,15 @@ void FileDialog::Begin() {
     RECT area;
     GetClientRect(files, &area);
     const struct {
-        const char* title;
+        UINT title;
         int width, format;
-    } columns[] = {{"Name", area.right - 90 - 140 - 20, LVCFMT_LEFT},
-                   {"Size", 90, LVCFMT_RIGHT},
-                   {"Changed", 140, LVCFMT_LEFT}};
+    } columns[] = {{kNameColumnText, area.right - 90 - 140 - 20, LVCFMT_LEFT},
+                   {kSizeColumnText, 90, LVCFMT_RIGHT},
+                   {kChangedColumnText, 140, LVCFMT_LEFT}};
     for (int i = 0; i < 3; ++i) {
         LVCOLUMN column{LVCF_TEXT | LVCF_WIDTH | LVCF_FMT};
-        column.pszText = const_cast<char*>(columns[i].title);
+        std::string title = SystemText(columns[i].title);
+        column.pszText = title.data();
         column.cx = columns[i].width;
         column.fmt = columns[i].format;
         Ask(kFiles, LVM_INSERTCOLUMN, i, reinterpret_cast<LPARAM>(&column));
@@ -276,13 +279,9 @@ void FileDialog::Begin() {
     SetFocus(GetPart(kFileName));
     fHasFocus = true;
     if (Has(OFN_EXPLORER) && Has(OFN_ENABLEHOOK | OFN_ENABLETEMPLATE)) {
-        const auto pattern =
-            Has(OFN_ENABLETEMPLATE)
-                ? LoadPattern(fStructure.hInstance, fStructure.lpTemplateName)
-                : ReadPattern(reinterpret_cast<const DLGTEMPLATE*>(
-                      GetSystemResources()
-                          .Find(ResourceName(RT_DIALOG), ResourceName("FileDialogHook"))
-                          ->data.data()));
+        const auto pattern = Has(OFN_ENABLETEMPLATE)
+                                 ? LoadPattern(fStructure.hInstance, fStructure.lpTemplateName)
+                                 : LoadSystemPattern("FileDialogHook");
         if (pattern) {
             DialogTemplate child = *pattern;
             child.style = (child.style & ~(WS_POPUP | WS_CAPTION)) | WS_CHILD | WS_VISIBLE;
@@ -330,7 +329,7 @@ void FileDialog::ShowFolder(const std::string& path) {
     const std::string folder = std::filesystem::canonical(path, error);
     std::vector<FolderEntry> entries;
     if (error || !ReadFolder(folder, fPatterns, entries)) {
-        Refuse(path, "can't be read.");
+        Refuse(path, kNotReadableText);
         return;
     }
     // A file of another folder isn't meant any more, but it may give its name to a new one.
@@ -462,11 +461,12 @@ void FileDialog::ShowSelected() {
 }
 
 void FileDialog::MakeFolder() {
-    std::string name = "New folder";
+    const std::string first = Utf8FromAnsi(SystemText(kNewFolderNameText));
+    std::string name = first;
     for (int i = 2; Exists(JoinPath(name)); ++i)
-        name = "New folder " + std::to_string(i);
+        name = first + " " + std::to_string(i);
     if (mkdir(JoinPath(name).c_str(), 0777) != 0) {
-        Refuse(fFolder, "can't be written to.");
+        Refuse(fFolder, kNotWritableText);
         return;
     }
     ShowFolder(fFolder);
@@ -493,9 +493,13 @@ bool FileDialog::Rename(int item, const char* name) {
 
 // --- What was chosen ---
 
-bool FileDialog::Refuse(const std::string& path, const char* reason) const {
-    MessageBox(fWindow, (AnsiFromUtf8(path) + " " + reason).c_str(), fIsSaving ? "Save As" : "Open",
-               MB_OK | MB_ICONEXCLAMATION);
+int FileDialog::Tell(UINT text, const std::string& path, UINT style) const {
+    return MessageBox(fWindow, SystemText(text, {AnsiFromUtf8(path)}).c_str(),
+                      SystemText(fIsSaving ? kSaveAsText : kOpenText).c_str(), style);
+}
+
+bool FileDialog::Refuse(const std::string& path, UINT reason) const {
+    Tell(reason, path, MB_OK | MB_ICONEXCLAMATION);
     return false;
 }
 
@@ -553,23 +557,20 @@ bool FileDialog::Check(const std::string& path) const {
     const std::string folder = path.substr(0, path.rfind('/') + 1);
     const bool exists = Exists(path);
     if (Utf8FromAnsi(AnsiFromUtf8(path)) != path || path.find('\\') != path.npos)
-        return Refuse(path, "has characters in its name that this program doesn't know. Rename it "
-                            "or choose another file.");
+        return Refuse(path, kUnknownCharactersText);
     if (!IsFolder(folder) && (Has(OFN_PATHMUSTEXIST) || fIsSaving))
-        return Refuse(folder, "doesn't exist.");
+        return Refuse(folder, kNotThereText);
     if (!exists && Has(OFN_FILEMUSTEXIST))
-        return Refuse(path, "doesn't exist.");
-    const auto agrees = [&](const char* question) {
-        return MessageBox(fWindow, (AnsiFromUtf8(NameOf(path)) + " " + question).c_str(),
-                          fIsSaving ? "Save As" : "Open",
-                          MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
+        return Refuse(path, kNotThereText);
+    const auto agrees = [&](UINT question) {
+        return Tell(question, NameOf(path), MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
     };
     if (fIsSaving && !Has(OFN_NOTESTFILECREATE) &&
         access((exists ? path : folder).c_str(), W_OK) != 0)
-        return Refuse(exists ? path : folder, "can't be written to.");
+        return Refuse(exists ? path : folder, kNotWritableText);
     if (exists && fIsSaving && Has(OFN_OVERWRITEPROMPT))
-        return agrees("exists already. Do you want to replace it?");
-    return exists || !Has(OFN_CREATEPROMPT) || agrees("doesn't exist. Do you want to create it?");
+        return agrees(kAskReplaceText);
+    return exists || !Has(OFN_CREATEPROMPT) || agrees(kAskCreateText);
 }
 
 // One file with its path; several as their folder and their names.
@@ -585,8 +586,7 @@ bool FileDialog::Store(const std::vector<std::string>& paths) {
         text = OutwardPath(paths[0]);
     }
     if (text.size() >= fStructure.nMaxFile)
-        return Refuse(paths[0], paths.size() > 1 ? "and the others are too many files at a time."
-                                                 : "has too long a path for this program.");
+        return Refuse(paths[0], paths.size() > 1 ? kTooManyFilesText : kTooLongPathText);
     fStructure.lpstrFile[text.copy(fStructure.lpstrFile, text.size())] = '\0';
     const size_t name =
         paths.size() > 1 ? folder.size() + 1 : text.size() - AnsiFromUtf8(NameOf(paths[0])).size();
@@ -624,7 +624,7 @@ void FileDialog::Accept() {
     for (std::string& path : paths) {
         const std::string typed = path;
         if (!Complete(path)) {
-            Refuse(typed, "can't be the name of a file.");
+            Refuse(typed, kBadFileNameText);
             return;
         }
         if (IsFolder(path)) {
@@ -637,9 +637,7 @@ void FileDialog::Accept() {
     const std::string folder = FolderOf(paths[0]);
     for (const std::string& path : paths)
         if (&path != &paths[0] && (!Has(OFN_ALLOWMULTISELECT) || FolderOf(path) != folder)) {
-            Refuse(path, Has(OFN_ALLOWMULTISELECT)
-                             ? "can't be chosen as well: it lies in another folder."
-                             : "can't be chosen as well: only one file can.");
+            Refuse(path, Has(OFN_ALLOWMULTISELECT) ? kInAnotherFolderText : kOnlyOneFileText);
             return;
         }
     const std::string before(fStructure.lpstrFile, fStructure.nMaxFile);

@@ -4,6 +4,7 @@
 #include "dialogs/commondialog.h"
 #include "kernel/text.h"
 #include "res/commondialogs.h"
+#include "res/texts.h"
 #include "winctl.h"
 
 namespace platform {
@@ -123,7 +124,8 @@ HWND FindDialog::Show(FINDREPLACE* structure, bool replaces) {
         return nullptr;
     }
     const auto dialog = std::make_shared<FindDialog>(*structure, replaces);
-    return dialog->Open(replaces ? "ReplaceDialog" : "FindDialog");
+    return replaces ? dialog->Open("ReplaceDialog", kReplaceText)
+                    : dialog->Open("FindDialog", kFindText);
 }
 
 }  // namespace

@@ -6,8 +6,10 @@
 
 #include "dialogs/commondialog.h"
 #include "gdi/typeface.h"
+#include "kernel/resources.h"
 #include "kernel/text.h"
 #include "res/commondialogs.h"
+#include "res/texts.h"
 #include "winbase.h"
 #include "winctl.h"
 #include "winnls.h"
@@ -18,14 +20,14 @@ namespace {
 constexpr int kPointsPerInch = 72, kUnitsPerPoint = 10;
 
 struct Style {
-    const char* name;
+    UINT name;
     LONG weight;
     bool isItalic;
 };
-constexpr Style kStyles[] = {{"Regular", FW_NORMAL, false},
-                             {"Italic", FW_NORMAL, true},
-                             {"Bold", FW_BOLD, false},
-                             {"Bold Italic", FW_BOLD, true}};
+constexpr Style kStyles[] = {{kRegularText, FW_NORMAL, false},
+                             {kItalicText, FW_NORMAL, true},
+                             {kBoldText, FW_BOLD, false},
+                             {kBoldItalicText, FW_BOLD, true}};
 
 constexpr int kScreen = 96;  // pixels in an inch
 
@@ -80,7 +82,7 @@ bool FontDialog::Run() {
         SetDialogError(CFERR_NOFONTS);
         return false;
     }
-    const bool isChosen = CommonDialog::Run("FontDialog");
+    const bool isChosen = CommonDialog::Run("FontDialog", kFontText);
     DeleteObject(fSample);
     return isChosen;
 }
@@ -104,7 +106,7 @@ void FontDialog::Fill() {
     for (const std::string& face : fFaces)
         add(kFontFaces, face.c_str());
     for (const Style& style : kStyles)
-        add(kFontStyles, style.name);
+        add(kFontStyles, SystemText(style.name).c_str());
     for (const int size : {8, 9, 10, 11, 12, 14, 16, 18, 20, 22, 24, 26, 28, 36, 48, 72})
         if (!Has(CF_LIMITSIZE) || (size >= fStructure.nSizeMin && size <= fStructure.nSizeMax))
             add(kFontSizes, std::to_string(size).c_str());
@@ -129,7 +131,7 @@ void FontDialog::Begin() {
     // The font that stands in for one that isn't there.
     if (std::ranges::find(fFaces, fFace) == fFaces.end())
         fFace = MatchFont(font).typeface->family;
-    fStyle = style->name;
+    fStyle = SystemText(style->name);
     fSize = std::to_string(points);
     Ask(kFontStrikeOut, BM_SETCHECK, font.lfStrikeOut != 0);
     Ask(kFontUnderline, BM_SETCHECK, font.lfUnderline != 0);
@@ -174,8 +176,9 @@ std::string FontDialog::GetChosen(int list, int notice) const {
 }
 
 const Style* FontDialog::FindStyle() const {
-    const auto found = std::ranges::find(kStyles, ToLower(fStyle),
-                                         [](const Style& style) { return ToLower(style.name); });
+    const auto found = std::ranges::find(kStyles, ToLower(fStyle), [](const Style& style) {
+        return ToLower(SystemText(style.name));
+    });
     return found == std::end(kStyles) ? nullptr : found;
 }
 
@@ -211,15 +214,15 @@ void FontDialog::ShowSample(int list, int notice) {
 bool FontDialog::Check() const {
     const double points = std::atof(fSize.c_str());
     if (Has(CF_FORCEFONTEXIST) && std::ranges::find(fFaces, fFace) == fFaces.end())
-        return Refuse(kFontFaces, "There is no font with that name.");
+        return Refuse(kFontFaces, SystemText(kNoSuchFontText));
     if (!FindStyle())
-        return Refuse(kFontStyles, "There is no font style with that name.");
+        return Refuse(kFontStyles, SystemText(kNoSuchStyleText));
     if (!Has(CF_NOSIZESEL) && (points < 1 || points > 999))
-        return Refuse(kFontSizes, "The size has to be a number of points.");
+        return Refuse(kFontSizes, SystemText(kNoFontSizeText));
     if (Has(CF_LIMITSIZE) && (points < fStructure.nSizeMin || points > fStructure.nSizeMax))
-        return Refuse(kFontSizes, "The size has to be between " +
-                                      std::to_string(fStructure.nSizeMin) + " and " +
-                                      std::to_string(fStructure.nSizeMax) + " points.");
+        return Refuse(kFontSizes,
+                      SystemText(kBadFontSizeText, {std::to_string(fStructure.nSizeMin),
+                                                    std::to_string(fStructure.nSizeMax)}));
     return true;
 }
 

@@ -1,7 +1,9 @@
 #include "dialogs/objectdialog.h"
+#include "kernel/resources.h"
 #include "kernel/text.h"
 #include "ole/identifiers.h"
 #include "res/objectdialogs.h"
+#include "res/texts.h"
 #include "winctl.h"
 
 namespace platform {
@@ -12,7 +14,7 @@ public:
     explicit InsertDialog(OLEUIINSERTOBJECT& structure)
         : ObjectDialog(structure), fStructure(structure) {}
 
-    bool Run() { return CommonDialog::Run("InsertObjectDialog"); }
+    bool Run() { return CommonDialog::Run("InsertObjectDialog", kInsertObjectText); }
 
 private:
     void Begin() override;
@@ -94,7 +96,7 @@ void InsertDialog::Accept() {
         const std::string file = GetTextOf(kObjectFile);
         CLSID clsid;
         if (GetClassFile(WideFromAnsi(file).c_str(), &clsid) == MK_E_CANTOPENFILE) {
-            Refuse(kObjectFile, "There is no file \"" + file + "\".");
+            Refuse(kObjectFile, SystemText(kNoSuchFileText, {file}));
             return;
         }
         CopyToCaller(file, fStructure.lpszFile, fStructure.cchFile);

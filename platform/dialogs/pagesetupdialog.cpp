@@ -8,7 +8,9 @@
 #include "dialogs/commondialog.h"
 #include "dialogs/printerchoice.h"
 #include "gdi/printing.h"
+#include "kernel/resources.h"
 #include "res/commondialogs.h"
+#include "res/texts.h"
 #include "user/painting/look.h"
 #include "winbase.h"
 #include "winctl.h"
@@ -20,12 +22,11 @@ namespace {
 struct Margin {
     int part;
     LONG RECT::*side;
-    const char* name;
 };
-constexpr Margin kMargins[] = {{kLeftMargin, &RECT::left, "left"},
-                               {kTopMargin, &RECT::top, "upper"},
-                               {kRightMargin, &RECT::right, "right"},
-                               {kBottomMargin, &RECT::bottom, "lower"}};
+constexpr Margin kMargins[] = {{kLeftMargin, &RECT::left},
+                               {kTopMargin, &RECT::top},
+                               {kRightMargin, &RECT::right},
+                               {kBottomMargin, &RECT::bottom}};
 
 class PageSetupDialog : public CommonDialog {
 public:
@@ -76,7 +77,7 @@ bool PageSetupDialog::Run() {
     const LONG usual = IsMetric() ? 2540 : 1000;
     fMargins = Has(PSD_MARGINS) ? fStructure.rtMargin : RECT{usual, usual, usual, usual};
     if (!Has(PSD_RETURNDEFAULT))
-        return CommonDialog::Run("PageSetupDialog");
+        return CommonDialog::Run("PageSetupDialog", kPageSetupText);
     SetDialogError(fStructure.hDevMode || fStructure.hDevNames ? PDERR_RETDEFFAILURE : 0);
     return !fStructure.hDevMode && !fStructure.hDevNames && Finish();
 }
@@ -115,7 +116,8 @@ void PageSetupDialog::ShowPapers() {
     for (const Paper& paper : papers)
         Ask(kPapers, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(paper.name));
     if (fOwnSize)
-        Ask(kPapers, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>("Another size"));
+        Ask(kPapers, CB_ADDSTRING, 0,
+            reinterpret_cast<LPARAM>(SystemText(kAnotherSizeText).c_str()));
     const DEVMODE& mode = fChoice.mode;
     const auto known = std::ranges::find(papers, mode.dmPaperSize, &Paper::number);
     const bool isKnown = mode.dmFields & DM_PAPERSIZE && known != papers.end();
@@ -132,8 +134,9 @@ void PageSetupDialog::Begin() {
         SetWindowText(GetPart(margin.part), Format(fMargins.*margin.side).c_str());
         EnableWindow(GetPart(margin.part), !Has(PSD_DISABLEMARGINS));
     }
-    SetWindowText(GetPart(kMarginGroup),
-                  IsMetric() ? "Margins in millimeters" : "Margins in inches");
+    SetWindowText(
+        GetPart(kMarginGroup),
+        SystemText(IsMetric() ? kMarginsInMillimetersText : kMarginsInInchesText).c_str());
     EnableWindow(GetPart(kPapers), !Has(PSD_DISABLEPAPER));
     EnableWindow(GetPart(kPortrait), !Has(PSD_DISABLEORIENTATION));
     EnableWindow(GetPart(kLandscape), !Has(PSD_DISABLEORIENTATION));
@@ -190,17 +193,16 @@ bool PageSetupDialog::Check() {
             continue;
         const std::optional<LONG> value = Parse(margin.part);
         const LONG least = Has(PSD_MINMARGINS) ? fStructure.rtMinMargin.*margin.side : 0;
-        const std::string name = std::string("The ") + margin.name + " margin has to be ";
         if (!value)
-            return Refuse(margin.part, name + "a number.");
+            return Refuse(margin.part, SystemText(kMarginIsNoNumberText));
         if (*value < least)
-            return Refuse(margin.part, name + "at least " + Format(least) + ".");
+            return Refuse(margin.part, SystemText(kMarginTooSmallText, {Format(least)}));
         fMargins.*margin.side = *value;
     }
     const SIZE paper = GetPaper();
     if (fMargins.left + fMargins.right >= paper.cx || fMargins.top + fMargins.bottom >= paper.cy)
         return Refuse(fMargins.left + fMargins.right >= paper.cx ? kLeftMargin : kTopMargin,
-                      "The margins leave no room on the paper.");
+                      SystemText(kMarginsTooLargeText));
     return true;
 }
 

@@ -1,9 +1,11 @@
 #include <cstring>
 
 #include "dialogs/objectdialog.h"
+#include "kernel/resources.h"
 #include "kernel/text.h"
 #include "oleobject.h"
 #include "res/objectdialogs.h"
+#include "res/texts.h"
 #include "winctl.h"
 
 namespace platform {
@@ -47,7 +49,7 @@ public:
           fObject(ReadDescription(data, "Object Descriptor")),
           fSource(ReadDescription(data, "Link Source Descriptor")) {}
 
-    bool Run() { return CommonDialog::Run("PasteSpecialDialog"); }
+    bool Run() { return CommonDialog::Run("PasteSpecialDialog", kPasteSpecialText); }
 
 private:
     void Begin() override;
@@ -86,7 +88,8 @@ void PasteDialog::Begin() {
     const bool hasLinks = !FindEntries(true).empty(), hasOthers = !FindEntries(false).empty();
     const bool isLink = hasLinks && (fStructure.dwFlags & PSF_SELECTPASTELINK || !hasOthers);
     const std::string& source = fObject.source.empty() ? fSource.source : fObject.source;
-    SetWindowText(GetPart(kPasteSource), source.empty() ? "Unknown" : source.c_str());
+    SetWindowText(GetPart(kPasteSource),
+                  (source.empty() ? SystemText(kUnknownSourceText) : source).c_str());
     EnableWindow(GetPart(kPaste), hasOthers);
     EnableWindow(GetPart(kPasteLink), hasLinks);
     Ask(isLink ? kPasteLink : kPaste, BM_SETCHECK, BST_CHECKED);
@@ -132,7 +135,7 @@ void PasteDialog::ShowResult() {
     EnableWindow(GetPart(IDOK), entry != nullptr);
     const std::string result = entry ? Complete(entry->lpstrResultText) : "";
     SetWindowText(GetPart(kPasteResult),
-                  (result + (entry && IsLink() ? ", which follows its source" : "")).c_str());
+                  (entry && IsLink() ? SystemText(kFollowsSourceText, {result}) : result).c_str());
 }
 
 void PasteDialog::Accept() {

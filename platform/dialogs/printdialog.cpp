@@ -7,7 +7,9 @@
 #include "dialogs/commondialog.h"
 #include "dialogs/printerchoice.h"
 #include "gdi/printing.h"
+#include "kernel/resources.h"
 #include "res/commondialogs.h"
+#include "res/texts.h"
 #include "winctl.h"
 
 namespace platform {
@@ -57,7 +59,7 @@ bool PrintDialog::Run() {
         return false;
     }
     if (!Has(PD_RETURNDEFAULT))
-        return CommonDialog::Run("PrintDialog");
+        return CommonDialog::Run("PrintDialog", kPrintText);
     SetDialogError(fStructure.hDevMode || fStructure.hDevNames ? PDERR_RETDEFFAILURE : 0);
     return !fStructure.hDevMode && !fStructure.hDevNames && Finish();
 }
@@ -89,8 +91,8 @@ void PrintDialog::Begin() {
 
 // A program that leaves the copies to the printer gets one from a printer of files.
 void PrintDialog::ShowPrinter() {
-    SetWindowText(GetPart(kPrinterPlace),
-                  HasPrinter() ? DescribePrinter(fChoice.device) : GetLoss().c_str());
+    const UINT kind = fChoice.device == kFilePrinter ? kWritesPdfText : kPrintsOnPaperText;
+    SetWindowText(GetPart(kPrinterPlace), (HasPrinter() ? SystemText(kind) : GetLoss()).c_str());
     const bool hasCopies = !Has(PD_USEDEVMODECOPIES) || fChoice.device != kFilePrinter;
     for (const int part : {kCopies, kCollate})
         EnableWindow(GetPart(part), hasCopies);
@@ -99,7 +101,7 @@ void PrintDialog::ShowPrinter() {
 }
 
 std::string PrintDialog::GetLoss() const {
-    return "The printer " + fChoice.device + " can't be found. Choose another one.";
+    return SystemText(kNoSuchPrinterText, {fChoice.device});
 }
 
 bool PrintDialog::Check() {
@@ -107,15 +109,15 @@ bool PrintDialog::Check() {
         return Refuse(kPrinters, GetLoss());
     const int copies = GetCopies();
     if (copies < 1 || copies > 9999)
-        return Refuse(kCopies, "The number of copies has to be between 1 and 9999.");
+        return Refuse(kCopies, SystemText(kBadCopiesText));
     if (!IsChecked(kSomePages))
         return true;
     const int from = GetFrom(), to = GetTo();
     if (from >= fStructure.nMinPage && from <= to && to <= fStructure.nMaxPage)
         return true;
     return Refuse(from < fStructure.nMinPage || from > fStructure.nMaxPage ? kFromPage : kToPage,
-                  "There are the pages " + std::to_string(fStructure.nMinPage) + " to " +
-                      std::to_string(fStructure.nMaxPage) + ", and the first has to come first.");
+                  SystemText(kBadPagesText, {std::to_string(fStructure.nMinPage),
+                                             std::to_string(fStructure.nMaxPage)}));
 }
 
 // Either the program makes the copies, or the printer does: the other number is 1.

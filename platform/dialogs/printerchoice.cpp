@@ -79,10 +79,4 @@ void ShowPrinters(HWND list, const std::vector<std::string>& printers, const std
     SendMessage(list, CB_SETCURSEL, std::ranges::find(printers, chosen) - printers.begin(), 0);
 }
 
-const char* DescribePrinter(const std::string& device) {
-    return device == kFilePrinter
-               ? "Writes a PDF file, usually into the folder PDF of your home folder."
-               : "Prints on paper.";
-}
-
 }  // namespace platform

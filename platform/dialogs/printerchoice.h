@@ -25,6 +25,5 @@ bool WritePrinter(const PrinterChoice& choice, HGLOBAL& mode, HGLOBAL& names);
 void ShowPrinters(HWND list, const std::vector<std::string>& printers, const std::string& chosen);
 
 // What becomes of the pages, in words for the person.
-const char* DescribePrinter(const std::string& device);
 
 }  // namespace platform

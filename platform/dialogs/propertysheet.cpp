@@ -11,6 +11,7 @@
 #include "kernel/handles.h"
 #include "kernel/resources.h"
 #include "res/propertysheet.h"
+#include "res/texts.h"
 #include "user/desktop/monitors.h"
 #include "user/dialogs/dialogs.h"
 #include "user/windows/frame.h"
@@ -144,13 +145,10 @@ Sheet::Sheet(const PROPSHEETHEADER& header)
 }
 
 INT_PTR Sheet::Show() {
-    const Resource* resource = GetSystemResources().Find(
-        ResourceName(RT_DIALOG), ResourceName(IsWizard() ? "Wizard" : "PropertySheet"));
-    std::optional<DialogTemplate> pattern =
-        ReadPattern(reinterpret_cast<const DLGTEMPLATE*>(resource->data.data()));
+    DialogTemplate pattern = LoadSystemPattern(IsWizard() ? "Wizard" : "PropertySheet");
     if (fIcon)
-        pattern->style &= ~DS_MODALFRAME;  // which has no place for it
-    DialogPlan plan{*pattern, nullptr, fOwner, Handle, reinterpret_cast<LPARAM>(this)};
+        pattern.style &= ~DS_MODALFRAME;  // which has no place for it
+    DialogPlan plan{pattern, nullptr, fOwner, Handle, reinterpret_cast<LPARAM>(this)};
     plan.takes = TakeKey;
     if (!(fFlags & PSH_MODELESS))
         return RunDialog(plan);
@@ -515,7 +513,7 @@ void Sheet::ShowButtons(LPARAM which) const {
 
 void Sheet::SetTitle(DWORD flags, const char* title) const {
     SetWindowText(fWindow,
-                  (title + std::string(flags & PSH_PROPTITLE ? " Properties" : "")).c_str());
+                  (flags & PSH_PROPTITLE ? SystemText(kPropertiesText, {title}) : title).c_str());
 }
 
 // --- Messages ---
@@ -560,7 +558,7 @@ INT_PTR Sheet::HandleOwn(UINT message, WPARAM wParam, LPARAM lParam) {
         return TRUE;
     case PSM_REBOOTSYSTEM: fSystemEnd = ID_PSREBOOTSYSTEM; return TRUE;
     case PSM_CANCELTOCLOSE:
-        SetWindowText(GetPart(IDOK), "Close");
+        SetWindowText(GetPart(IDOK), SystemText(kCloseText).c_str());
         EnableWindow(GetPart(IDCANCEL), false);
         return TRUE;
     case PSM_QUERYSIBLINGS:

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "winbase.h"
 #include "winerror.h"
 
@@ -15,7 +17,7 @@ Result Fail(DWORD error, Result result = {}) {
 // The platform's number for an errno value.
 DWORD ErrorFromErrno(int number);
 
-// What an error code means, in a sentence; null for an unknown one.
-const char* ErrorText(DWORD code);
+// What an error code means, in a sentence; empty for an unknown one.
+std::string ErrorText(DWORD code);
 
 }  // namespace platform

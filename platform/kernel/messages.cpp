@@ -259,12 +259,12 @@ std::optional<std::string> ModuleMessage(HMODULE handle, DWORD message, DWORD la
 }
 
 std::optional<std::string> SystemMessage(DWORD message, DWORD language) {
-    // The system's texts are English everywhere, also for those who ask in the person's language.
+    // The system has its texts in the person's language or in English, whichever is asked for.
     if (PrimaryLanguage(language) && PrimaryLanguage(language) != LANG_ENGLISH &&
         language != GetSystemDefaultLangID())
         return Fail<std::optional<std::string>>(ERROR_RESOURCE_LANG_NOT_FOUND);
-    if (const char* text = ErrorText(message))
-        return text + std::string(kLineEnd);
+    if (const std::string text = ErrorText(message); !text.empty())
+        return text + kLineEnd;
     return Fail<std::optional<std::string>>(ERROR_MR_MID_NOT_FOUND);
 }
 

@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "kernel/error.h"
 #include "kernel/localename.h"
 #include "kernel/modules.h"
 #include "kernel/reader.h"
@@ -151,6 +152,29 @@ bool ResourceTable::HasType(const ResourceName& type) const {
     return std::ranges::find(fResources, type, &Resource::type) != fResources.end();
 }
 
+// Sixteen texts stand together in one resource, each with its length before it. Empty ones are
+// missing.
+static std::u16string ReadText(Bytes block, UINT place) {
+    Reader reader(block);
+    for (; place; --place)
+        reader.Read(reader.ReadWord() * sizeof(char16_t));
+    std::u16string text(reader.ReadWord(), 0);
+    for (char16_t& unit : text)
+        unit = reader.ReadWord();
+    return reader.HasFailed() ? Fail<std::u16string>(ERROR_INVALID_DATA) : text;
+}
+
+std::string ResourceTable::GetText(UINT id) const {
+    const std::vector<const Resource*> blocks =
+        FindAll(ResourceName(RT_STRING), ResourceName(MAKEINTRESOURCE(id / 16 + 1)));
+    if (blocks.empty())
+        return Fail<std::string>(ERROR_RESOURCE_NAME_NOT_FOUND);
+    std::u16string text;
+    for (size_t i = 0; i < blocks.size() && text.empty(); ++i)
+        text = ReadText(blocks[i]->data, id % 16);
+    return AnsiFromWide(text);
+}
+
 void SortByLanguage(std::vector<const Resource*>& resources, LANGID language) {
     auto primary = [](LANGID id) { return id & 0x3FF; };
     std::ranges::stable_sort(resources, {}, [&](const Resource* resource) {
@@ -164,6 +188,20 @@ void SortByLanguage(std::vector<const Resource*>& resources, LANGID language) {
 const ResourceTable& GetSystemResources() {
     static const auto& table = *new ResourceTable({__start_vresources, __stop_vresources});
     return table;
+}
+
+std::string SystemText(UINT id, const std::vector<std::string>& values) {
+    const std::string pattern = GetSystemResources().GetText(id);
+    std::string text;
+    for (size_t i = 0; i < pattern.size(); ++i) {
+        const size_t value =
+            pattern[i] == '%' && i + 1 < pattern.size() ? pattern[i + 1] - '1' : -1;
+        if (value < values.size())
+            text += values[value], ++i;
+        else
+            text += pattern[i];
+    }
+    return text;
 }
 
 }  // namespace platform
@@ -209,4 +247,12 @@ DWORD SizeofResource(HMODULE module, HRSRC handle) {
 
 BOOL FreeResource(HGLOBAL) {
     return FALSE;
+}
+
+int LoadString(HINSTANCE handle, UINT id, char* buffer, int size) {
+    if (!buffer || size <= 0)
+        return 0;
+    buffer[0] = 0;
+    const Ref<Module> module = FindModule(handle);
+    return module ? CopyWhatFits(module->resources.GetText(id), buffer, size) : 0;
 }

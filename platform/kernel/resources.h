@@ -53,6 +53,10 @@ public:
 
     bool HasType(const ResourceName& type) const;
 
+    // A text of STRINGTABLE. What one language lacks is taken from the next. Empty, with an error,
+    // when there is none.
+    std::string GetText(UINT id) const;
+
 private:
     std::shared_ptr<void> fFile;  // what the data lie in, when read from one
     std::vector<Resource> fResources;
@@ -62,7 +66,10 @@ private:
 // neutral ones, then any.
 void SortByLanguage(std::vector<const Resource*>& resources, LANGID language);
 
-// The system's own: its icons, cursors, bitmaps and dialogs.
+// The system's own: its icons, cursors, bitmaps, dialogs and texts.
 const ResourceTable& GetSystemResources();
+
+// One of the texts that res/texts.h numbers, with values in the places of %1, %2 and so on.
+std::string SystemText(UINT id, const std::vector<std::string>& values = {});
 
 }  // namespace platform

@@ -7,6 +7,8 @@
 #include "ole/link.h"
 #include "oledlg.h"
 #include "res/busydialog.h"
+#include "res/texts.h"
+#include "user/dialogs/dialogs.h"
 #include "winuser.h"
 
 using namespace platform;
@@ -26,12 +28,11 @@ static INT_PTR HandleBusyDialog(HWND dialog, UINT message, WPARAM wParam, LPARAM
         return FALSE;
     const OLEUIBUSY& busy = *reinterpret_cast<const OLEUIBUSY*>(lParam);
     const std::string name = busy.hTask ? NameOf(busy.hTask) : "";
-    const std::string program = name.empty() ? "Another program" : "The program \"" + name + "\"";
     const bool isSilent = busy.dwFlags & BZ_NOTRESPONDINGDIALOG;
-    SetDlgItemText(dialog, kBusyText,
-                   (program + (isSilent ? " doesn't respond. You can wait for it."
-                                        : " is busy with something else. You can try again."))
-                       .c_str());
+    const UINT text = name.empty() ? isSilent ? kOtherNotRespondingText : kOtherBusyWithElseText
+                      : isSilent   ? kNotRespondingText
+                                   : kBusyWithElseText;
+    SetDlgItemText(dialog, kBusyText, SystemText(text, {name}).c_str());
     if (busy.lpszCaption)
         SetWindowText(dialog, busy.lpszCaption);
     EnableWindow(GetDlgItem(dialog, IDCANCEL),
@@ -47,11 +48,9 @@ static INT_PTR HandleBusyDialog(HWND dialog, UINT message, WPARAM wParam, LPARAM
 UINT OleUIBusy(OLEUIBUSY* busy) {
     if (busy->hTask && NameOf(busy->hTask).empty())
         return OLEUI_BZERR_HTASKINVALID;
-    const Resource* pattern =
-        GetSystemResources().Find(ResourceName(RT_DIALOG), ResourceName("BusyDialog"));
     const INT_PTR answer =
-        DialogBoxIndirectParam(nullptr, reinterpret_cast<const DLGTEMPLATE*>(pattern->data.data()),
-                               busy->hWndOwner, HandleBusyDialog, reinterpret_cast<LPARAM>(busy));
+        RunDialog({LoadSystemPattern("BusyDialog", kBusyProgramText), nullptr, busy->hWndOwner,
+                   HandleBusyDialog, reinterpret_cast<LPARAM>(busy)});
     if (Awaited* const wait = CurrentApartment().questioned)
         wait->SetDialog(nullptr);
     return answer > 0 ? static_cast<UINT>(answer) : OLEUI_CANCEL;

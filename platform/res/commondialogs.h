@@ -30,6 +30,10 @@ constexpr int kSearchDown = 447;
 constexpr int kReplace = 448;
 constexpr int kReplaceAll = 449;
 
+constexpr int kLoginReason = 451;
+constexpr int kDatabaseFile = 452;
+constexpr int kMovedFile = 453;
+
 constexpr int kFontFaces = 461;
 constexpr int kFontStyles = 462;
 constexpr int kFontSizes = 463;

@@ -6,6 +6,7 @@
 #include "kernel/paths.h"
 #include "kernel/resources.h"
 #include "kernel/text.h"
+#include "res/texts.h"
 #include "shell/documents.h"
 #include "shellapi.h"
 #include "winnls.h"
@@ -32,10 +33,10 @@ std::string GetTypeName(const std::string& name) {
     }
     const size_t dot = name.rfind('.');
     if (dot == name.npos || dot + 1 == name.size())
-        return "File";
+        return SystemText(kFileKindText);
     std::string end = name.substr(dot + 1);
     CharUpperBuff(end.data(), static_cast<DWORD>(end.size()));
-    return end + " File";
+    return SystemText(kFileKindOfText, {end});
 }
 
 // --- Kinds of programs ---
@@ -94,9 +95,10 @@ DWORD_PTR SHGetFileInfo(const char* name, DWORD attributes, SHFILEINFO* info, UI
     if (flags & SHGFI_DISPLAYNAME)
         CopyWhatFits(shown, info->szDisplayName, sizeof info->szDisplayName);
     if (flags & SHGFI_TYPENAME)
-        CopyWhatFits(attributes & FILE_ATTRIBUTE_DIRECTORY                   ? "File Folder"
-                     : !(flags & SHGFI_USEFILEATTRIBUTES) && IsProgram(path) ? "Application"
-                                                                             : GetTypeName(shown),
+        CopyWhatFits(attributes & FILE_ATTRIBUTE_DIRECTORY ? SystemText(kFolderKindText)
+                     : !(flags & SHGFI_USEFILEATTRIBUTES) && IsProgram(path)
+                         ? SystemText(kProgramKindText)
+                         : GetTypeName(shown),
                      info->szTypeName, sizeof info->szTypeName);
     return 1;
 }

@@ -8,7 +8,9 @@
 
 #include "kernel/error.h"
 #include "kernel/paths.h"
+#include "kernel/resources.h"
 #include "kernel/text.h"
+#include "res/texts.h"
 #include "shell/copying.h"
 #include "shell/progress.h"
 #include "shell/trash.h"
@@ -55,10 +57,6 @@ fs::path Resolved(const fs::path& path) {
     return error ? path : resolved;
 }
 
-std::string Quoted(const fs::path& path) {
-    return '"' + OutwardPath(path.native()) + '"';
-}
-
 std::vector<fs::path> GetEntries(const fs::path& folder, std::error_code& error) {
     std::vector<fs::path> entries;
     for (fs::directory_iterator each(folder, error), end; !error && each != end;
@@ -77,7 +75,8 @@ public:
 
 private:
     bool Has(WORD flag) const { return fWanted.fFlags & flag; }
-    bool Ask(const std::string& question);
+    // What it is about is a path or a number.
+    bool Ask(UINT question, const std::string& subject);
     DWORD Delete(const fs::path& file);
     DWORD DeleteAll();
     fs::path ChooseTarget(size_t index, const fs::path& source) const;
@@ -93,9 +92,10 @@ private:
 };
 
 // A refusal is no error by itself, but the caller doesn't get what it wanted.
-bool Operation::Ask(const std::string& question) {
+bool Operation::Ask(UINT question, const std::string& subject) {
     if (Has(FOF_NOCONFIRMATION) ||
-        MessageBox(fWanted.hwnd, question.c_str(), "Files", MB_YESNO | MB_ICONQUESTION) == IDYES)
+        MessageBox(fWanted.hwnd, SystemText(question, {subject}).c_str(),
+                   SystemText(kFilesText).c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES)
         return true;
     fWanted.fAnyOperationsAborted = true;
     return false;
@@ -131,12 +131,13 @@ DWORD Operation::DeleteAll() {
         if (!Exists(files.back()))
             return ERROR_FILE_NOT_FOUND;
     }
-    const std::string what = files.size() > 1 ? "these " + std::to_string(files.size()) + " files"
-                             : IsFolder(files[0])
-                                 ? "the folder " + Quoted(files[0]) + " and all that is in it"
-                                 : Quoted(files[0]);
-    if (!Ask(Has(FOF_ALLOWUNDO) ? "Do you want to move " + what + " to the trash?"
-                                : "Do you want to delete " + what + "?"))
+    const bool isUndoable = Has(FOF_ALLOWUNDO), areSeveral = files.size() > 1;
+    const UINT question = areSeveral ? isUndoable ? kAskTrashFilesText : kAskDeleteFilesText
+                          : IsFolder(files[0])
+                              ? isUndoable ? kAskTrashFolderText : kAskDeleteFolderText
+                          : isUndoable ? kAskTrashText
+                                       : kAskDeleteText;
+    if (!Ask(question, areSeveral ? std::to_string(files.size()) : OutwardPath(files[0].native())))
         return ERROR_CANCELLED;
     for (const fs::path& file : files)
         if (const DWORD error = Has(FOF_ALLOWUNDO) ? MoveToTrash(file) : Delete(file))
@@ -178,9 +179,9 @@ fs::path Operation::ChooseTarget(size_t index, const fs::path& source) const {
 
 fs::path FindFreeName(const fs::path& taken) {
     for (int number = 1;; ++number) {
-        const std::string start =
-            number == 1 ? "Copy of " : "Copy (" + std::to_string(number) + ") of ";
-        fs::path name = taken.parent_path() / (start + taken.filename().native());
+        const std::string copy = SystemText(number == 1 ? kCopyOfText : kNextCopyOfText,
+                                            {taken.filename().native(), std::to_string(number)});
+        fs::path name = taken.parent_path() / copy;
         if (!Exists(name))
             return name;
     }
@@ -196,8 +197,7 @@ DWORD Operation::Send(const fs::path& source, fs::path target) {
 
     const fs::path folder = target.parent_path();
     if (!folder.empty() && !Exists(folder)) {
-        if (!Has(FOF_NOCONFIRMMKDIR) &&
-            !Ask("The folder " + Quoted(folder) + " does not exist. Do you want to make it?"))
+        if (!Has(FOF_NOCONFIRMMKDIR) && !Ask(kAskMakeFolderText, OutwardPath(folder.native())))
             return NO_ERROR;
         fs::create_directories(folder, error);
         if (error)
@@ -216,8 +216,7 @@ DWORD Operation::Send(const fs::path& source, fs::path target) {
             return ERROR_ALREADY_EXISTS;
         } else if (IsFolder(source)) {
             return Merge(source, taken);
-        } else if (!fIsMerging && !Ask("The file " + Quoted(taken) +
-                                       " exists already. Do you want to replace it?")) {
+        } else if (!fIsMerging && !Ask(kAskReplaceFileText, OutwardPath(taken.native()))) {
             return NO_ERROR;
         } else {
             target = taken;
@@ -228,9 +227,7 @@ DWORD Operation::Send(const fs::path& source, fs::path target) {
 }
 
 DWORD Operation::Merge(const fs::path& source, const fs::path& target) {
-    if (!fIsMerging &&
-        !Ask("The folder " + Quoted(target) +
-             " exists already. Do you want to replace files of the same names in it?"))
+    if (!fIsMerging && !Ask(kAskMergeText, OutwardPath(target.native())))
         return NO_ERROR;
     const bool wasMerging = std::exchange(fIsMerging, true);
     std::error_code error;
@@ -278,12 +275,12 @@ DWORD Operation::Copy(const fs::path& source, const fs::path& target) {
     return ErrorFromErrno(error.value());
 }
 
-const char* GetVerb(UINT operation) {
+UINT GetFailure(UINT operation) {
     switch (operation) {
-    case FO_MOVE: return "moved";
-    case FO_COPY: return "copied";
-    case FO_DELETE: return "deleted";
-    default: return "renamed";
+    case FO_MOVE: return kNotMovedText;
+    case FO_COPY: return kNotCopiedText;
+    case FO_DELETE: return kNotDeletedText;
+    default: return kNotRenamedText;
     }
 }
 
@@ -294,12 +291,9 @@ int SHFileOperation(SHFILEOPSTRUCT* wanted) {
     const DWORD error = Operation(*wanted).Run();
     if (error && error != ERROR_CANCELLED && !(wanted->fFlags & FOF_NOERRORUI)) {
         const std::string name = wanted->pFrom ? wanted->pFrom : "";
-        const char* reason = ErrorText(error);
         MessageBox(wanted->hwnd,
-                   ('"' + name + "\" could not be " + GetVerb(wanted->wFunc) + ". " +
-                    (reason ? reason : ""))
-                       .c_str(),
-                   "Files", MB_ICONHAND);
+                   (SystemText(GetFailure(wanted->wFunc), {name}) + ' ' + ErrorText(error)).c_str(),
+                   SystemText(kFilesText).c_str(), MB_ICONHAND);
     }
     return static_cast<int>(error);
 }

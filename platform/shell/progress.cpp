@@ -1,6 +1,9 @@
 #include "shell/progress.h"
 
 #include "kernel/paths.h"
+#include "kernel/resources.h"
+#include "res/commondialogs.h"
+#include "res/texts.h"
 #include "user/dialogs/dialogs.h"
 #include "user/dialogs/modal.h"
 #include "winbase.h"
@@ -9,33 +12,22 @@ namespace platform {
 namespace {
 
 constexpr DWORD kPause = 1000;  // before a window is worth it, in milliseconds
-constexpr int kText = 1;
 
-const char* GetTitle(UINT operation) {
+UINT GetTitle(UINT operation) {
     switch (operation) {
-    case FO_MOVE: return "Moving";
-    case FO_COPY: return "Copying";
-    case FO_DELETE: return "Deleting";
-    default: return "Renaming";
+    case FO_MOVE: return kMovingText;
+    case FO_COPY: return kCopyingText;
+    case FO_DELETE: return kDeletingText;
+    default: return kRenamingText;
     }
-}
-
-ControlTemplate MakeControl(const char* type, const char* text, DWORD style, TemplateArea area,
-                            DWORD id) {
-    ControlTemplate control;
-    control.type.text = type;
-    control.title.text = text;
-    control.style = style | WS_CHILD | WS_VISIBLE;
-    control.area = area;
-    control.id = id;
-    return control;
 }
 
 }  // namespace
 
 FileProgress::FileProgress(const SHFILEOPSTRUCT& work)
-    : fTitle(work.fFlags & FOF_SIMPLEPROGRESS && work.lpszProgressTitle ? work.lpszProgressTitle
-                                                                        : GetTitle(work.wFunc)) {
+    : fTitle(work.fFlags & FOF_SIMPLEPROGRESS && work.lpszProgressTitle
+                 ? work.lpszProgressTitle
+                 : SystemText(GetTitle(work.wFunc))) {
     if (work.fFlags & FOF_SILENT || !CanAnswer())
         return;
     fEnd = CreateEvent(nullptr, true, false, nullptr);
@@ -71,14 +63,8 @@ DWORD FileProgress::Run(void* context) {
     auto& progress = *static_cast<FileProgress*>(context);
     if (WaitForSingleObject(progress.fEnd, kPause) != WAIT_TIMEOUT)
         return 0;
-    DialogTemplate pattern;
+    DialogTemplate pattern = LoadSystemPattern("FileProgress");
     pattern.title = progress.fTitle;
-    pattern.style = WS_POPUP | WS_CAPTION | WS_VISIBLE | DS_MODALFRAME | DS_CENTER;
-    pattern.area = {0, 0, 240, 60};
-    pattern.controls = {
-        MakeControl("STATIC", "", SS_NOPREFIX, {10, 10, 220, 20}, kText),
-        MakeControl("BUTTON", "Cancel", WS_TABSTOP | BS_DEFPUSHBUTTON, {180, 38, 50, 14}, IDCANCEL),
-    };
     RunDialog({pattern, nullptr, nullptr, Handle, reinterpret_cast<LPARAM>(&progress)});
     return 0;
 }
@@ -93,7 +79,7 @@ INT_PTR FileProgress::Handle(HWND dialog, UINT message, WPARAM wParam, LPARAM lP
     switch (message) {
     case WM_INITDIALOG:
     case WM_TIMER:
-        SetDlgItemText(dialog, kText, progress->GetText().c_str());
+        SetDlgItemText(dialog, kMovedFile, progress->GetText().c_str());
         if (WaitForSingleObject(progress->fEnd, 0) == WAIT_OBJECT_0)
             EndDialog(dialog, 0);
         return TRUE;

@@ -1,8 +1,11 @@
 // Templates of dialogs as the layer reads them.
 #include "user/dialogs/templates.h"
 
+#include <cctype>
 #include <gtest/gtest.h>
+#include <set>
 
+#include "on-system.h"
 #include "windows.h"
 
 using namespace platform;
@@ -100,5 +103,61 @@ TEST(DialogTemplates, ThatAreCutAreRefused) {
         }
     }
 }
+
+// --- The system's own dialogs in each language ---
+
+SIZE Measure(const std::string& text, int width) {
+    const HDC dc = CreateCompatibleDC(nullptr);
+    SelectObject(dc, GetStockObject(DEFAULT_GUI_FONT));
+    RECT area{0, 0, width, 0};
+    DrawText(dc, text.c_str(), -1, &area, DT_CALCRECT | DT_WORDBREAK);
+    DeleteDC(dc);
+    return {area.right, area.bottom};
+}
+
+// What a control has beside its text, in pixels.
+int GetMargin(const ControlTemplate& control) {
+    if (control.type.text != "BUTTON")
+        return 0;
+    switch (control.style & BS_TYPEMASK) {
+    case BS_PUSHBUTTON:
+    case BS_DEFPUSHBUTTON: return 8;
+    default: return 18;
+    }
+}
+
+class SystemDialogs : public testing::TestWithParam<LCID> {};
+
+TEST_P(SystemDialogs, HaveRoomForTheirTextsAndALetterForEach) {
+    ON_SYSTEM({.locale = GetParam()});
+    const LONG units = GetDialogBaseUnits();
+    for (const char* name :
+         {"CustomizeToolbar", "PropertySheet", "Wizard", "FileDialog", "ColorDialog", "FindDialog",
+          "ReplaceDialog", "BusyDialog", "FontDialog", "PrintDialog", "PageSetupDialog",
+          "InsertObjectDialog", "PasteSpecialDialog", "ConvertObjectDialog", "EditLinksDialog",
+          "UpdateLinksDialog", "BrokenLinksDialog", "FileProgress", "OpenDatabase"}) {
+        std::set<std::string> letters;
+        for (const ControlTemplate& control : LoadSystemPattern(name).controls) {
+            const std::string& text = control.title.text;
+            if (text.empty())
+                continue;
+            const int width = MulDiv(control.area.width, LOWORD(units), 4);
+            const SIZE size = Measure(text, width - GetMargin(control));
+            EXPECT_LE(size.cx + GetMargin(control), width) << name << ": " << text;
+            EXPECT_LE(size.cy, MulDiv(control.area.height, HIWORD(units), 8))
+                << name << ": " << text;
+            const size_t mark = text.find('&');
+            if (mark == text.npos)
+                continue;
+            std::string letter = text.substr(mark + 1, text[mark + 1] & 0x80 ? 2 : 1);
+            CharLowerBuff(letter.data(), static_cast<DWORD>(letter.size()));
+            EXPECT_TRUE(letters.insert(letter).second) << name << ": " << text;
+        }
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Languages, SystemDialogs,
+                         testing::Values(0x0409, 0x0407, 0x040C, 0x0C0A, 0x0410, 0x0413, 0x0416,
+                                         0x0415));
 
 }  // namespace

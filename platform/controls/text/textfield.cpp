@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cstring>
 
+#include "kernel/resources.h"
 #include "kernel/text.h"
+#include "res/texts.h"
 #include "textclipboard.h"
 #include "winbase.h"
 #include "winnls.h"
@@ -307,22 +309,22 @@ void TextField::OpenContextMenu(LPARAM where) {
     const bool canWrite = !IsReadOnly(), canCopy = HasSelection() && GetMask().empty();
     struct {
         int id;
-        const char* text;
+        UINT text;
         bool isPossible;
     } const items[] = {
-        {kUndo, "&Undo\tCtrl+Z", canWrite && fText.CanUndo()},
-        {0, nullptr, false},
-        {kCut, "Cu&t\tCtrl+X", canWrite && canCopy},
-        {kCopy, "&Copy\tCtrl+C", canCopy},
-        {kPaste, "&Paste\tCtrl+V", canWrite && HasText()},
-        {kDelete, "&Delete\tDel", canWrite && HasSelection()},
-        {0, nullptr, false},
-        {kSelectAll, "Select &All\tCtrl+A", fText.GetLength() > 0},
+        {kUndo, kUndoText, canWrite && fText.CanUndo()},
+        {0, 0, false},
+        {kCut, kCutText, canWrite && canCopy},
+        {kCopy, kCopyText, canCopy},
+        {kPaste, kPasteText, canWrite && HasText()},
+        {kDelete, kDeleteText, canWrite && HasSelection()},
+        {0, 0, false},
+        {kSelectAll, kSelectAllText, fText.GetLength() > 0},
     };
     const HMENU menu = CreatePopupMenu();
     for (auto& item : items)
         AppendMenu(menu, item.text ? item.isPossible ? MF_ENABLED : MF_GRAYED : MF_SEPARATOR,
-                   item.id, item.text);
+                   item.id, item.text ? SystemText(item.text).c_str() : nullptr);
     POINT place = PointOf(where);
     if (place.x == -1 && place.y == -1) {
         place = GetPointOf(fCaret);

@@ -5,14 +5,14 @@
 #include <vector>
 
 #include "kernel/resources.h"
+#include "res/texts.h"
 #include "res/toolbar.h"
 #include "toolbar.h"
 #include "user/desktop/monitors.h"
+#include "user/dialogs/dialogs.h"
 
 namespace platform {
 namespace {
-
-constexpr const char* kSeparatorName = "Separator";
 
 class ToolbarDialog {
 public:
@@ -89,8 +89,9 @@ void ToolbarDialog::ReadKnown() {
 void ToolbarDialog::ShowLists(int current) {
     AskList(kAvailableButtons, LB_RESETCONTENT);
     AskList(kCurrentButtons, LB_RESETCONTENT);
+    const std::string separator = SystemText(kSeparatorText);
     // What is on the toolbar isn't offered once more, but separators always are.
-    AskList(kAvailableButtons, LB_ADDSTRING, 0, kSeparatorName);
+    AskList(kAvailableButtons, LB_ADDSTRING, 0, separator.c_str());
     for (size_t i = 0; i < fKnown.size(); i++) {
         const auto& [info, text] = fKnown[i];
         if (info.fsStyle & TBSTYLE_SEP || Ask(TB_COMMANDTOINDEX, info.idCommand) >= 0)
@@ -104,7 +105,7 @@ void ToolbarDialog::ShowLists(int current) {
         auto known = std::ranges::find(fKnown, button.idCommand,
                                        [](const Known& each) { return each.info.idCommand; });
         AskList(kCurrentButtons, LB_ADDSTRING, 0,
-                button.fsStyle & TBSTYLE_SEP ? kSeparatorName
+                button.fsStyle & TBSTYLE_SEP ? separator.c_str()
                 : known != fKnown.end()      ? known->text.c_str()
                                              : "");
     }
@@ -221,11 +222,9 @@ void CustomizeToolbar(HWND toolbar, HWND parent) {
     AskAboutButton(toolbar, parent, TBN_BEGINADJUST, -1);
     if (!IsWindow(toolbar))
         return;
-    const Resource* pattern =
-        GetSystemResources().Find(ResourceName(RT_DIALOG), ResourceName("CustomizeToolbar"));
     ToolbarDialog dialog(toolbar, parent);
-    DialogBoxIndirectParam(nullptr, reinterpret_cast<const DLGTEMPLATE*>(pattern->data.data()),
-                           toolbar, ToolbarDialog::Handle, reinterpret_cast<LPARAM>(&dialog));
+    RunDialog({LoadSystemPattern("CustomizeToolbar", kCustomizeToolbarText), nullptr, toolbar,
+               ToolbarDialog::Handle, reinterpret_cast<LPARAM>(&dialog)});
     AskAboutButton(toolbar, parent, TBN_ENDADJUST, -1);
 }
 

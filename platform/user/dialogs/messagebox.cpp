@@ -9,8 +9,10 @@
 
 #include "dialogs.h"
 #include "kernel/error.h"
+#include "kernel/resources.h"
 #include "kernel/text.h"
 #include "modal.h"
+#include "res/texts.h"
 #include "user/painting/look.h"
 #include "winuser.h"
 
@@ -21,18 +23,24 @@ namespace {
 
 struct Button {
     int id;
-    const char* name;
+    UINT text;
 };
 
 // By the last digit of the style.
 constexpr Button kButtons[][3] = {
-    {{IDOK, "OK"}},
-    {{IDOK, "OK"}, {IDCANCEL, "Cancel"}},
-    {{IDABORT, "Abort"}, {IDRETRY, "Retry"}, {IDIGNORE, "Ignore"}},
-    {{IDYES, "Yes"}, {IDNO, "No"}, {IDCANCEL, "Cancel"}},
-    {{IDYES, "Yes"}, {IDNO, "No"}},
-    {{IDRETRY, "Retry"}, {IDCANCEL, "Cancel"}},
+    {{IDOK, kOKText}},
+    {{IDOK, kOKText}, {IDCANCEL, kCancelText}},
+    {{IDABORT, kAbortText}, {IDRETRY, kRetryText}, {IDIGNORE, kIgnoreText}},
+    {{IDYES, kYesText}, {IDNO, kNoText}, {IDCANCEL, kCancelText}},
+    {{IDYES, kYesText}, {IDNO, kNoText}},
+    {{IDRETRY, kRetryText}, {IDCANCEL, kCancelText}},
 };
+
+std::string NameOf(const Button& button) {
+    std::string name = SystemText(button.text);
+    std::erase(name, '&');
+    return name;
+}
 
 // The button whose name begins with what was typed; the default one for an empty line or none.
 int AskOnTerminal(const Button (&buttons)[3], const Button& byDefault) {
@@ -40,13 +48,14 @@ int AskOnTerminal(const Button (&buttons)[3], const Button& byDefault) {
         const char* separator = "";
         for (const Button& button : buttons)
             if (button.id)
-                std::cerr << std::exchange(separator, " / ") << button.name;
-        std::cerr << " [" << byDefault.name << "]: ";
+                std::cerr << std::exchange(separator, " / ") << Utf8FromAnsi(NameOf(button));
+        std::cerr << " [" << Utf8FromAnsi(NameOf(byDefault)) << "]: ";
         std::string line;
         if (!std::getline(std::cin, line) || line.empty())
             return byDefault.id;
         for (const Button& button : buttons)
-            if (button.id && strncasecmp(button.name, line.c_str(), line.size()) == 0)
+            if (button.id &&
+                strncasecmp(Utf8FromAnsi(NameOf(button)).c_str(), line.c_str(), line.size()) == 0)
                 return button.id;
     }
 }
@@ -189,10 +198,8 @@ int ShowBox(HWND owner, const ModalDialog& box, const Button (&buttons)[3], int 
     for (const Button& button : buttons) {
         if (!button.id)
             continue;
-        const std::string name =
-            (button.id == IDOK || button.id == IDCANCEL ? "" : "&") + std::string(button.name);
         pattern.controls.push_back(MakeControl(
-            "BUTTON", {.text = name},
+            "BUTTON", {.text = SystemText(button.text)},
             WS_TABSTOP | (button.id == byDefault ? BS_DEFPUSHBUTTON : BS_PUSHBUTTON),
             {left, buttonTop, left + kButtonWidth, buttonTop + kButtonHeight}, button.id));
         left += kButtonWidth + kGap;
@@ -214,8 +221,9 @@ int MessageBox(HWND owner, const char* text, const char* caption, UINT style) {
     if (!byDefault->id)
         byDefault = &buttons[0];
 
-    const ModalDialog box = {
-        .caption = caption ? caption : "Error", .text = text ? text : "", .style = style};
+    const ModalDialog box = {.caption = caption ? caption : SystemText(kErrorText),
+                             .text = text ? text : "",
+                             .style = style};
     if (std::optional<int> answer = AnswerOfTest(box))
         return *answer ? *answer : byDefault->id;
 
@@ -227,6 +235,7 @@ int MessageBox(HWND owner, const char* text, const char* caption, UINT style) {
     std::cerr << Utf8FromAnsi(box.caption) << "\n\n" << Utf8FromAnsi(box.text) << "\n\n";
     if (isatty(STDIN_FILENO) && isatty(STDERR_FILENO))
         return AskOnTerminal(buttons, *byDefault);
-    std::cerr << "There is nobody to answer: " << byDefault->name << " was chosen.\n";
+    std::cerr << "There is nobody to answer: " << Utf8FromAnsi(NameOf(*byDefault))
+              << " was chosen.\n";
     return byDefault->id;
 }

@@ -3,6 +3,7 @@
 #include <iterator>
 
 #include "kernel/error.h"
+#include "kernel/resources.h"
 #include "kernel/text.h"
 
 namespace platform {
@@ -106,6 +107,21 @@ std::optional<DialogTemplate> ReadDialogTemplate(Bytes bytes) {
     if (reader.HasFailed())
         return Fail<std::optional<DialogTemplate>>(ERROR_INVALID_DATA);
     return dialog;
+}
+
+DialogTemplate LoadSystemPattern(const char* name, UINT title) {
+    const Resource* resource =
+        GetSystemResources().Find(ResourceName(RT_DIALOG), ResourceName(name));
+    DialogTemplate pattern = *ReadDialogTemplate(resource->data);
+    if (title)
+        pattern.title = SystemText(title);
+    for (ControlTemplate& control : pattern.controls) {
+        const bool isPicture =
+            control.type.text == "STATIC" && (control.style & SS_TYPEMASK) == SS_ICON;
+        if (control.title.number && !isPicture)
+            control.title = {.text = SystemText(control.title.number)};
+    }
+    return pattern;
 }
 
 }  // namespace platform

@@ -68,4 +68,7 @@ struct DialogTemplate {
 // doesn't know how many they are trusts the template and gives more.
 [[gnu::visibility("default")]] std::optional<DialogTemplate> ReadDialogTemplate(Bytes bytes);
 
+// One of the system's own dialogs, in the person's language. All its titles are numbers of texts.
+[[gnu::visibility("default")]] DialogTemplate LoadSystemPattern(const char* name, UINT title = 0);
+
 }  // namespace platform

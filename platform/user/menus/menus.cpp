@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cstring>
 
+#include "kernel/resources.h"
 #include "kernel/text.h"
+#include "res/texts.h"
 #include "user/dialogs/templates.h"
 #include "user/messages/sending.h"
 #include "user/windows/frame.h"
@@ -165,18 +167,22 @@ Ref<Menu> MakeSystemMenu(bool isDocument) {
     Ref<Menu> menu = MakeMenu(true);
     struct {
         WPARAM command;
-        const char* text;
+        UINT text;
     } constexpr kItems[] = {
-        {SC_RESTORE, "&Restore"},   {SC_MOVE, "&Move"},         {SC_SIZE, "&Size"},
-        {SC_MINIMIZE, "Mi&nimize"}, {SC_MAXIMIZE, "Ma&ximize"}, {0, nullptr},
+        {SC_RESTORE, kRestoreText},   {SC_MOVE, kMoveText},         {SC_SIZE, kSizeText},
+        {SC_MINIMIZE, kMinimizeText}, {SC_MAXIMIZE, kMaximizeText},
+    };
+    const auto add = [&](WPARAM command, UINT text) {
+        menu->items.push_back(MakeItem(0, command, SystemText(text).c_str()));
     };
     for (auto& [command, text] : kItems)
-        menu->items.push_back(MakeItem(text ? 0 : MF_SEPARATOR, command, text));
-    menu->items.push_back(MakeItem(0, SC_CLOSE, isDocument ? "&Close\tCtrl+F4" : "&Close\tAlt+F4"));
+        add(command, text);
+    menu->items.push_back(MakeItem(MF_SEPARATOR, 0, nullptr));
+    add(SC_CLOSE, isDocument ? kCloseDocumentText : kCloseWindowText);
     menu->items.back().state |= MFS_DEFAULT;
     if (isDocument) {
         menu->items.push_back(MakeItem(MF_SEPARATOR, 0, nullptr));
-        menu->items.push_back(MakeItem(0, SC_NEXTWINDOW, "Nex&t\tCtrl+F6"));
+        add(SC_NEXTWINDOW, kNextDocumentText);
     }
     return menu;
 }
