@@ -98,7 +98,12 @@ TEST_F(VFormTest, TakesItsContentsToANewWindow) {
     VForm owned;
     ASSERT_TRUE(owned.Create(&form, kPlace, "owned"));
     const HWND old = form.GetHandle();
+    const HWND button = ::CreateWindowEx(0, "BUTTON", "", kChild, 0, 0, 9, 9, form.GetHandle(),
+                                         nullptr, nullptr, nullptr);
+    VWindow attached;
+    ASSERT_TRUE(attached.AttachToWindow(button, false, true));
     EXPECT_TRUE(form.ChangeStyle(WS_THICKFRAME, false, true));
+    EXPECT_EQ(::GetParent(button), form.GetHandle()) << "windows of others move into the new one";
     EXPECT_NE(form.GetHandle(), old);
     EXPECT_EQ(owned.GetOwner(), &form);
     EXPECT_TRUE(form.GetVisible());

@@ -136,8 +136,10 @@ void MoveChildren(HWND from, HWND to) {
     for (const HWND child : children) {
         if (::GetParent(child) != from || !::IsWindow(to))
             continue;
-        VWindow* object = VGetWindow(child);
-        if (!object || !object->CloneWindow(object->GetStyle(), object->GetExtendedStyle())) {
+        if (VWindow* object = VGetWindow(child))
+            object->CloneWindow(object->GetStyle(), object->GetExtendedStyle());
+        // Dialogs and windows of others stay the same ones.
+        if (::GetParent(child) == from && ::IsWindow(to)) {
             ::SetParent(child, to);
             ::SetWindowPos(child, HWND_BOTTOM, 0, 0, 0, 0,
                            SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
