@@ -67,12 +67,10 @@ private:
         return !isRefused && GetTarget().SetSourceValue(value);
     }
 
-    // Whether the mask's text means a value, and isn't just what was entered.
     bool HasValues() {
         const VDataSource* source = GetDataSource();
-        const int type = source ? source->GetColumn(GetDataColumns()).GetType() : SQL_CHAR;
-        fBox.SetColumnType(type);
-        return IsDateOrTime(type) || (IsNumeric(type) && fBox.fMask->IsNumber());
+        fBox.SetColumnType(source ? source->GetColumn(GetDataColumns()).GetType() : SQL_CHAR);
+        return fBox.fMask->HasValues();
     }
 
     VMaskedTextBox& fBox;

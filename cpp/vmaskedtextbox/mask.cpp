@@ -64,6 +64,10 @@ Mask::Mask(const Letters& mask, char32_t prompt, VDateOrder order, int columnTyp
         fSeparators += ' ';  // which keyboards have
 }
 
+bool Mask::HasValues() const {
+    return IsDateOrTime(fColumnType) || (IsNumeric(fColumnType) && IsNumber());
+}
+
 bool Mask::IsLiteral(int place) const {
     constexpr std::u32string_view kPlaces = U"#*?LMU";
     return place >= 0 && place < GetLength() && kPlaces.find(fKinds[place]) == kPlaces.npos;
@@ -82,6 +86,12 @@ void Mask::FindFields() {
     for (Field& each : fFields)
         if (Has(':') && each.end >= Find(':'))
             each.part = Part::Time;
+
+    // What is longer than a date is whatever the column makes of it.
+    constexpr int kDateLength = 10;
+    if (fColumnType == SQL_TIMESTAMP && fFields.size() == 1 &&
+        fFields[0].end - fFields[0].begin > kDateLength)
+        fColumnType = SQL_CHAR;
 
     const auto points = std::ranges::count(fKinds, U'.');
     const bool hasSeparators = points || Has(',') || Has('%');
