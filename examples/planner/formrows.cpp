@@ -12,8 +12,9 @@ static double ToDate(Day day) {
     return (day - kFirst).count();
 }
 
+// New appointments have none yet.
 static Day ToDay(double date) {
-    return kFirst + std::chrono::days(static_cast<int>(date));
+    return date ? kFirst + std::chrono::days(static_cast<int>(date)) : GetToday();
 }
 
 // --- Columns ---
