@@ -17,6 +17,12 @@
 //     frame->Move(frame->CalculateSize(VRect(600, 200, 10000, 0), true));  // in one row
 //     frame->Show(SW_SHOWNA);
 //     LayOut();
+//
+// GetDockedPosition, GetDockedIndex and GetDockedOffset tell where the person has put a window. A
+// program that stores them brings it back there, whatever size the form has by then:
+//
+//     toolbar.SetDockedOffset(offset);  // first
+//     toolbar.SetDockedPosition(position, index);
 #pragma once
 
 #include <optional>

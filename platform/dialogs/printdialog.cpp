@@ -40,8 +40,8 @@ private:
     }
     int GetCopies() const { return GetNumber(kCopies, std::max<int>(fStructure.nCopies, 1)); }
     int GetFrom() const { return GetNumber(kFromPage, fStructure.nFromPage); }
-    bool HasPrinter() const { return std::ranges::count(fPrinters, fChoice.device) > 0; }
     int GetTo() const { return GetNumber(kToPage, fStructure.nToPage); }
+    bool HasPrinter() const { return std::ranges::count(fPrinters, fChoice.device) > 0; }
     void ShowPrinter();
     std::string GetLoss() const;
     bool Check();
