@@ -1434,8 +1434,8 @@ struct TypingGridTest : BoundGridTest, testing::WithParamInterface<unsigned> {
             return " read in passing";
         case 6: {
             const int other = id % kRows + 1;
-            names[other] = "others" + std::to_string(Pick(100));
-            outsider.Run("update o set name = '" + names[other] +
+            texts[other] = std::to_string(Pick(100));
+            outsider.Run("update o set " + column + " = '" + texts[other] +
                          "' where id = " + std::to_string(other));
             return " others changed " + std::to_string(other);
         }
@@ -1445,7 +1445,8 @@ struct TypingGridTest : BoundGridTest, testing::WithParamInterface<unsigned> {
 
     static constexpr int kRows = 100;
     std::mt19937 random{GetParam()};
-    std::map<int, std::string> names;
+    std::string column = "name";
+    std::map<int, std::string> texts;
 };
 
 TEST_P(TypingGridTest, LettersStandWhereTheyWereTyped) {
@@ -1453,21 +1454,26 @@ TEST_P(TypingGridTest, LettersStandWhereTheyWereTyped) {
     query.SetAutoRefresh(Pick(2));
     const bool isLive = Pick(2);
     grid.SetLiveEditMode(isLive);
+    const bool isMasked = Pick(2);
+    if (isMasked) {
+        grid.CreateMaskedTextBoxEditor()->SetInputMask("#####");
+        column = "amount";
+    }
     for (int id = 1; id <= kRows; ++id)
-        names[id] = "n" + std::to_string(id);
+        texts[id] = isMasked ? std::to_string(10 * id) : "n" + std::to_string(id);
     std::string steps;
     for (int round = 0; round < 25 && !HasFailure(); ++round) {
         const uint32_t row = grid.GetTopRowNumber() + static_cast<uint32_t>(Pick(8));
         const int id = std::atoi(TextAt(row, 0).c_str());
         steps += "\nrow " + std::to_string(id);
-        Click(row, 1);
+        Click(row, 1 + isMasked);
         if (!isLive)
             Press({VK_F2});
         PressTogether({VK_CONTROL, 'A'});
-        std::string& typed = names[id];
+        std::string& typed = texts[id];
         typed.clear();
         for (int i = 0; i < 4; ++i) {
-            typed += static_cast<char>('a' + Pick(26));
+            typed += static_cast<char>((isMasked ? '1' : 'a') + Pick(9));
             Type(typed.substr(i));
             steps += Disturb(id);
             EXPECT_EQ(grid.GetEditor()->GetText(), typed.c_str()) << steps;
@@ -1480,11 +1486,11 @@ TEST_P(TypingGridTest, LettersStandWhereTheyWereTyped) {
             Press({VK_ESCAPE});
     }
     std::string all;
-    for (const auto& [id, name] : names)
-        all += (id > 1 ? " " : "") + name;
-    EXPECT_EQ(outsider.Run("select name from o order by id"), all) << steps;
+    for (const auto& [id, text] : texts)
+        all += (id > 1 ? " " : "") + text;
+    EXPECT_EQ(outsider.Run("select " + column + " from o order by id"), all) << steps;
 }
 
-INSTANTIATE_TEST_SUITE_P(, TypingGridTest, testing::Range(0u, 6u));
+INSTANTIATE_TEST_SUITE_P(, TypingGridTest, testing::Range(0u, 8u));
 
 }  // namespace

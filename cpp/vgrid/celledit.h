@@ -12,6 +12,10 @@ struct VGrid::CellEdit {
     // Whether the source knows that the cell has changed.
     bool isNoted = false;
 
+    // While the editor disappears or comes back with its cell. It gets the focus again at once, so
+    // that a mask need not end what is half typed.
+    bool keepsFocus = false;
+
     // Whether Escape gives up all that was changed in the source's row: when nothing was but this
     // cell, and when the source keeps the person here or the editor never closes.
     bool givesUpRow = false;

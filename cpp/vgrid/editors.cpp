@@ -322,9 +322,12 @@ void VGrid::PlaceEditor() {
     if (!self || !fEditor || !fEdit)
         return;
     const bool hasFocus = HasFocusInside() && !GetFocus();
+    fEdit->keepsFocus = hasFocus;
     fEditor->SetVisible(isCellInView());
     if (self && fEditor && hasFocus && !fEditor->GetFocus())
         fEditor->SetFocus(true);
+    if (self && fEdit)
+        fEdit->keepsFocus = false;
     if (self)
         InvalidateSelection();
 }
@@ -438,21 +441,23 @@ bool VGrid::HasFocusInside() const {
 // Who had the focus before gets it back from dialogs and documents: that may be an editor which is
 // closed by now.
 bool VGrid::GotFocusEvent(VWindow* source, VEventData*) {
+    const Guard self(*this);
     InvalidateSelection();
     if (source != this && !fEdit)
         SetFocus(true);
     else if (source == this && IsEditorVisible())
         fEditor->SetFocus(true);
-    return false;
+    return self && fEdit && fEdit->keepsFocus;
 }
 
 bool VGrid::LostFocusEvent(VWindow*, VEventData*) {
+    const Guard self(*this);
     InvalidateSelection();
     if (!HasFocusInside() && !fLiveEditMode && fCancelsOnLostFocus && fEdit) {
         fIsEditing = false;
         HideEditor();
     }
-    return false;
+    return self && fEdit && fEdit->keepsFocus;
 }
 
 bool VGrid::SetCancelEdittingOnLostFocus(bool cancel) {
