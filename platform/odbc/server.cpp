@@ -44,6 +44,7 @@ const ServerKind kKinds[] = {
      .readOnly = "set session transaction read only",
      .readWrite = "set session transaction read write",
      .emptyRow = " () values ()",
+     .timeout = "set session max_statement_time = ",
      .unordered = {"show columns from ",
                    " where \"Key\" = 'PRI' and Type regexp '^(enum|set|bit)'"},
      .generated = {"show columns from ", " where Extra like '%GENERATED%'"},
@@ -65,11 +66,11 @@ constexpr State kStates[] = {
     {"42P01", "S0002"}, {"42S02", "S0002"}, {"42703", "S0022"}, {"42S22", "S0022"},
     {"42P07", "S0001"}, {"42S01", "S0001"}, {"42501", "42000"}, {"25006", "42000"},
     {"42", "37000"},    {"23", "23000"},    {"55P03", "S1T00"}, {"HYT0", "S1T00"},
-    {"S1T0", "S1T00"},  {"57014", "S1008"}, {"22P02", "22005"}, {"22007", "22008"},
-    {"22008", "22008"}, {"22001", "22001"}, {"22003", "22003"}, {"40", "40001"},
-    {"08001", "08001"}, {"08", "08S01"},    {"57P0", "08S01"},  {"28", "28000"},
-    {"S0002", "S0002"}, {"S0022", "S0022"}, {"S0001", "S0001"}, {"37000", "37000"},
-    {"IM002", "IM002"}, {"IM00", "IM003"},  {"01004", "01004"},
+    {"S1T0", "S1T00"},  {"57014", "S1008"}, {"70100", "S1008"}, {"22P02", "22005"},
+    {"22007", "22008"}, {"22008", "22008"}, {"22001", "22001"}, {"22003", "22003"},
+    {"40", "40001"},    {"08001", "08001"}, {"08", "08S01"},    {"57P0", "08S01"},
+    {"28", "28000"},    {"S0002", "S0002"}, {"S0022", "S0022"}, {"S0001", "S0001"},
+    {"37000", "37000"}, {"IM002", "IM002"}, {"IM00", "IM003"},  {"01004", "01004"},
 };
 
 const char* StateOf(std::string_view theirs) {
@@ -255,6 +256,7 @@ bool Server::Begin(Diagnostics& diagnostics) {
 }
 
 bool Server::Commit(Diagnostics& diagnostics) {
+    SetTimeout(0);
     // A server may answer to the commit of a transaction that it has given up by rolling back, as
     // if that were right. Any other statement tells.
     if (fHadError && !Run("select 1", diagnostics))
@@ -292,6 +294,13 @@ void Server::LeaveTransaction(bool wasRolledBack) {
 void Server::SetRunning(Manager::Handle statement) {
     std::lock_guard lock(fRunningMutex);
     fRunning = statement;
+}
+
+void Server::SetTimeout(uint64_t seconds) {
+    Diagnostics ignored;
+    if (fKind->timeout && seconds != fTimeout &&
+        Run(fKind->timeout + std::to_string(seconds), ignored))
+        fTimeout = seconds;
 }
 
 void Server::Interrupt() {

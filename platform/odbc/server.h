@@ -22,6 +22,8 @@ struct ServerKind {
     const char* readOnly = nullptr;
     const char* readWrite = nullptr;
     const char* emptyRow = nullptr;  // what an insert without values says
+    // Limits the seconds of statements, where the driver doesn't.
+    const char* timeout = nullptr;
     // What a row's version is made of, each part behind the row's name; none when the columns have
     // to be compared.
     std::vector<std::string_view> version = {};
@@ -98,6 +100,8 @@ public:
     Failure Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& diagnostics);
     // What Interrupt stops; null for nothing.
     void SetRunning(Manager::Handle statement);
+    // The seconds that the next statement has; 0 for any time.
+    void SetTimeout(uint64_t seconds);
 
 private:
     bool Commit(Diagnostics& diagnostics);
@@ -117,6 +121,7 @@ private:
     bool fIsInTransaction = false;
     bool fHadError = false;  // in the transaction
     bool fWasRolledBack = false;
+    uint64_t fTimeout = 0;
 
     std::mutex fRunningMutex;
     Manager::Handle fRunning = nullptr;

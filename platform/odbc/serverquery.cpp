@@ -250,6 +250,7 @@ bool ServerQuery::Run(const std::vector<Value>& parameters, Diagnostics& diagnos
         seconds = std::max<int64_t>(
             1, std::chrono::ceil<std::chrono::seconds>(work.deadline - Work::Clock::now()).count());
     manager.SetStmtAttr(fHandle, kQueryTimeout, reinterpret_cast<void*>(seconds), 0);
+    fServer.SetTimeout(seconds);
 
     fServer.SetRunning(fHandle);
     short result = manager.Execute(fHandle);
