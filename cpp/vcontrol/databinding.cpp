@@ -103,14 +103,15 @@ void ValueBinding::Unlock(bool& lock) {
 
 bool ValueBinding::ShowRow(const VDataValue* value) {
     const VEventGenerator::Guard lives(fControl);
-    const VString before = fControl.GetText();
+    const bool isUsed = HasFocus();
+    const VString before = isUsed ? fControl.GetText() : VString();
     const VRange selection = GetSelection();
     bool isWhole;
     {
         const Loading loading(this);
         isWhole = Show(value);
     }
-    if (lives && fControl.GetText() == before)
+    if (lives && isUsed && fControl.GetText() == before)
         SetSelection(selection);
     if (!lives)
         return true;
@@ -161,11 +162,15 @@ bool ValueBinding::ShowData(VDataAvailableEventData& data) {
     }
 }
 
-// The person may be typing while the program reads other rows.
-void ValueBinding::Disable() {
+bool ValueBinding::HasFocus() const {
     const HWND focused = VWindow::GetFocusWindowHandle();
     const HWND window = fControl.GetHandle();
-    fHadFocus = focused && (focused == window || ::IsChild(window, focused));
+    return focused && (focused == window || ::IsChild(window, focused));
+}
+
+// The person may be typing while the program reads other rows.
+void ValueBinding::Disable() {
+    fHadFocus = HasFocus();
     fSelection = GetSelection();
     fControl.SetEnabled(false);
 }

@@ -105,7 +105,7 @@ protected:
     // source keeps the edit, and the person corrects it.
     virtual bool Write() = 0;
 
-    // What is selected of a text. Whoever is typing goes on there when the same value is shown.
+    // What is selected of a text. Typing goes on there when the same value is shown again.
     virtual VRange GetSelection() const { return {}; }
     virtual void SetSelection(const VRange&) {}
 
@@ -127,6 +127,7 @@ private:
     bool ShowRow(const VDataValue* value);
     void Lock(bool& lock);
     void Unlock(bool& lock);
+    bool HasFocus() const;
     void EnableAgain();
     void Disable();
 
