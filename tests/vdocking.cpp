@@ -89,7 +89,7 @@ struct DockingTest : testing::Test {
     // Equal numbers stand for equal desktops.
     static size_t GetPicture() {
         Settle();
-        const std::string file = testing::TempDir() + "desktop.png";
+        const std::string file = getenv("HOME") + std::string("/desktop.png");
         EXPECT_TRUE(SaveDesktop(file));
         std::ifstream in(file, std::ios::binary);
         return std::hash<std::string>()({std::istreambuf_iterator<char>(in), {}});

@@ -131,8 +131,9 @@ TEST_F(QueryCursorTest, Moves) {
                               : id == "refused" ? DB_E_BADBOOKMARK
                                                 : S_OK)
                 << int(start[0]) << " " << offset;
-            if (result == S_OK)
+            if (result == S_OK) {
                 EXPECT_EQ(cursor.Read().values[0], id);
+            }
         }
 }
 

@@ -55,7 +55,7 @@ std::string Read(const char* section, const char* key, const char* file) {
 }
 
 TEST(IniFiles, KeepWhatTheyDontKnow) {
-    const std::string file = testing::TempDir() + "orders.ini";
+    const std::string file = getenv("HOME") + std::string("/orders.ini");
     std::ofstream(file)
         << "; Orders\r\n[Window]\r\nLeft = 10 \r\nTitle=\" All \"\r\n\r\n[Files]\r\na=b=c";
     EXPECT_EQ(Read("window", "LEFT", file.c_str()), "10");
@@ -78,7 +78,7 @@ TEST(IniFiles, KeepWhatTheyDontKnow) {
 // They were in the code page of the person's language, and other programs may still read them so.
 TEST(IniFiles, MayBeOlderThanUtf8) {
     ON_SYSTEM({.locale = 0x0415});
-    const std::string file = testing::TempDir() + "older.ini";
+    const std::string file = getenv("HOME") + std::string("/older.ini");
     std::ofstream(file) << "[Miasta]\r\n\xA3\xF3"
                            "d\x9F=\xBF\xF3\xB3ty\r\n";
     EXPECT_EQ(Read("miasta", "łódź", file.c_str()), "żółty");
