@@ -90,8 +90,8 @@ public:
     // --- The document ---
 
     // Open a document in place of the one before: a new one for null, otherwise a file's, whose
-    // name the first call also makes the form's caption. The form needs its window. What can't be
-    // read is told to the person, and leaves out of the document what is wrong with it.
+    // name the first call also makes the form's caption. The form needs its window. The person is
+    // told when there is no such file yet, or what can't be read of it; the document has the rest.
     bool InitializeContainer(const VString* file = nullptr);
     bool LoadContainer(const VString& file);
 

@@ -182,8 +182,9 @@ void VOleIContainer::OrderWindows() {
     };
     std::vector<Place> places;
     ForEachObject([&](VOleEmbeddedObject& object) {
+        const RECT rect = object.GetRect();
         if (const HWND window = object.GetOwner().GetInplaceWindowHandle())
-            places.push_back({window, object.GetRect()});
+            places.push_back({window, rect});
     });
     for (size_t upper = places.size(); upper-- > 0;)
         for (size_t lower = upper + 1; lower < places.size(); ++lower) {

@@ -447,7 +447,7 @@ HRESULT Embedded::SetObjectRects(const RECT* place, const RECT*) {
     return S_OK;
 }
 
-// Escape leaves those that aren't always open.
+// Escape ends the editing of those that aren't always active.
 HRESULT Embedded::TranslateAccelerator(MSG* message) {
     if (message->message == WM_KEYDOWN && message->wParam == VK_ESCAPE &&
         !(fDescription.status & OLEMISC_ACTIVATEWHENVISIBLE))

@@ -30,7 +30,7 @@ public:
         SetEventHandler(CloseEvent, this, &MainForm::Closing);
         SetEventHandler(DestroyEvent, this, &MainForm::Ended);
         Create(nullptr, VRect(), "Planner", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN, 0);
-        Move(VRect(40, 40, 880, 580));  // with its frame, other than dialogs are created
+        Move(VRect(40, 40, 880, 580));  // dialogs are created by the size inside of their frame
         SetIcon(VIcon(VStockIcon::Application));
         PrepareMenu();
         fFrame.InitializeContainer();
