@@ -375,8 +375,12 @@ bool ServerQuery::AddValue(Rows& rows, size_t column, Diagnostics& diagnostics) 
                 return false;
             value = whole;
         }
-        if (field.type == Manager::kWideText)
+        if (field.type == Manager::kWideText) {
             value = TextFrom(value, fText);
+            // The driver writes amounts as the program's locale does.
+            if (fColumns[column].type == SQL_NUMERIC || fColumns[column].type == SQL_DECIMAL)
+                std::ranges::replace(fText, ',', '.');
+        }
         rows.Set(row, column, terminator ? Value::Text(value) : Value::Binary(value));
     }
     return true;
