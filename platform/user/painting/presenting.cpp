@@ -29,9 +29,14 @@ public:
         fNews.notify_one();
     }
 
-    std::vector<Ref<TopLevel>> Take() {
-        std::lock_guard lock(fMutex);
-        return std::exchange(fChanged, {});
+    // Shows what has changed until then; what still waits to be painted comes later.
+    void Present(Clock::time_point now) {
+        std::lock_guard round(fRound);
+        if (HaveOverlaysChanged())
+            PresentOverlays();
+        for (const Ref<TopLevel>& top : Take())
+            if (top->Present(now))
+                Add(*top);
     }
 
 private:
@@ -52,13 +57,13 @@ private:
                     continue;
             }
             std::this_thread::sleep_for(kPatience);
-            if (HaveOverlaysChanged())
-                PresentOverlays();
-            const Clock::time_point now = Clock::now();
-            for (const Ref<TopLevel>& top : Take())
-                if (top->Present(now))
-                    Add(*top);
+            Present(Clock::now());
         }
+    }
+
+    std::vector<Ref<TopLevel>> Take() {
+        std::lock_guard lock(fMutex);
+        return std::exchange(fChanged, {});
     }
 
     bool HaveOverlaysChanged() {
@@ -66,6 +71,7 @@ private:
         return std::exchange(fHaveOverlaysChanged, false);
     }
 
+    std::mutex fRound;  // held while anything is presented
     std::mutex fMutex;  // guards the fields below
     std::condition_variable fNews;
     std::vector<Ref<TopLevel>> fChanged;
@@ -98,9 +104,7 @@ void PresentOverlaysSoon() {
 }
 
 void PresentAll() {
-    PresentOverlays();
-    for (const Ref<TopLevel>& top : GetPresenter().Take())
-        top->Present(Clock::time_point::max());
+    GetPresenter().Present(Clock::time_point::max());
 }
 
 }  // namespace platform
