@@ -137,8 +137,8 @@ struct VDataGuardRowEventData : VDataEventData {
 // A row is changed by Edit, SetValue for its new values, and Update; a new one begins with Add
 // instead. CancelUpdate gives them up.
 //
-// Whoever is told of something may attach and detach targets, destroy them, move the source or
-// destroy it. All that happens on one thread.
+// Handlers and targets that are told of something may attach and detach targets, destroy them, move
+// the source or destroy it. All that happens on one thread.
 class VDataSource : public VEventGenerator {
     VCLASS(VDataSource, VEventGenerator)
 public:
@@ -187,7 +187,7 @@ public:
 
     // The entry of a target; null when it isn't attached.
     VTargetEntry* FindTarget(const VDataTarget* target) const;
-    // Whoever tells the targets something itself walks this list.
+    // Code that tells the targets something itself walks this list.
     VTargetList& GetTargetListHeader() { return fTargets; }
 
     // The columns that the targets need, those of the same number together.
@@ -292,7 +292,7 @@ public:
     virtual bool RefreshTargets(bool requery = false);
 
     // Go back to a position that was saved. The state belongs to the source. Targets aren't told:
-    // who has shown other rows meanwhile calls RefreshTargets.
+    // after showing them other rows, call RefreshTargets.
     virtual bool RestoreState(const void* state, bool reposition);
     virtual bool SaveState(void*& state);
 

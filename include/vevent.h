@@ -68,8 +68,8 @@ public:
         const event_data* const replaced;  // the shared record in whose place this one stands
     };
 
-    // Tells whether a generator still exists after calls that may have deleted it. Whoever fires an
-    // event, or calls what does, and then goes on with the object, asks first:
+    // Tells whether a generator still exists after calls that may have deleted it. Code that fires
+    // an event, or calls what does, and then goes on with the object, asks first:
     //
     //     Guard self(*this);
     //     CallEventHandler(ClickEvent, this);
@@ -236,7 +236,7 @@ struct VSpyEventData : VEventData {
     VEventData* const event;
 };
 
-// Watches all events of the process. Whoever registers a handler for NotifyEvent with GetSpy() is
+// Watches all events of the process. A handler for NotifyEvent that is registered with GetSpy() is
 // told of each one before and after its handlers run, on the thread that it happens on.
 class VEventGeneratorSpy : public VEventGenerator {
 public:

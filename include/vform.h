@@ -1,6 +1,6 @@
-// VForm, a window of the program: with menu, status bar, controls and whatever is docked in it. Who
-// comes back to a form finds the focus where it was. Tab and underlined letters lead from one
-// control to the next in dialogs (vdialog.h), which may be the program's main window, too.
+// VForm, a window of the program: with menu, status bar, controls and whatever is docked in it. A
+// form that becomes active again has the focus where it was. Tab and underlined letters lead from
+// one control to the next in dialogs (vdialog.h), which may be the program's main window, too.
 //
 //     class OrderForm : public VForm {
 //     public:

@@ -36,8 +36,8 @@ inline bool operator==(const VGUID& a, const GUID& b) {
     return std::memcmp(&a, &b, sizeof a) == 0;
 }
 
-// Both forms of an ID, its text in braces, and a class's ProgID, such as "Orders.Application".
-// Whoever gets false has an unchanged result.
+// Both forms of an ID, its text in braces, and a class's ProgID, such as "Orders.Application". When
+// one of these returns false, the result is unchanged.
 class __attribute__((visibility("default"))) VOleWGUIDManager {
 public:
     static void VGUIDToGUID(const VGUID& from, GUID& to) { std::memcpy(&to, &from, sizeof to); }

@@ -1,5 +1,5 @@
 // Member functions as values. A class registers one of its own for an event, a filter or a thread;
-// whoever calls it knows nothing of that class.
+// the caller knows nothing of that class.
 #pragma once
 
 #include <bit>

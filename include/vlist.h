@@ -52,7 +52,7 @@ struct VListenerWalk {
     [[gnu::tls_model("initial-exec")]] static constinit thread_local VListenerWalk* innermost;
 };
 
-// A list of records that stand for somebody who wants to be called. Whoever is called may add
+// A list of records that stand for somebody who wants to be called. Those that are called may add
 // records, remove any of them, walk the list again or destroy it. The list owns its records: when
 // one is no longer needed it goes to Record::Dispose(record).
 //

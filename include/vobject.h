@@ -119,8 +119,8 @@ private:
     volatile unsigned int fVerification = kAlive;
 };
 
-// What several objects share, such as the text of strings. Whoever makes one references it at once;
-// it deletes itself when the last holder lets go. Counting is safe on all threads.
+// What several objects share, such as the text of strings. Its maker references it at once; it
+// deletes itself when the last holder lets go.
 class VReferenceObject : public VObject {
     VCLASS(VReferenceObject, VObject)
 public:

@@ -229,7 +229,7 @@ private:
     };
 
     // A change that the cursors of others hear of: the row is about to be left or written. They may
-    // refuse it, and are told in the end whether it was done. Who reads in passing tells nobody.
+    // refuse it, and are told in the end whether it was done. Reading in passing tells nobody.
     class Announcement {
     public:
         Announcement(VODBCQuery& query, int kind, int32_t row = 0)
@@ -336,7 +336,7 @@ private:
     // Whether a text can reach the driver as it is.
     bool CanSend(const VString& text) const;
     VODBCErrors::Source GetErrorSource() const;
-    // Whose handlers and targets are those of the query: the query itself when it has no facade.
+    // The one whose handlers and targets are told: the query itself when it has no facade.
     VQuery& GetFacade() const { return fFacade ? *fFacade : const_cast<VODBCQuery&>(*this); }
     void AdjustEventMask();
     bool CallEvent(VEventID id, VEventData* data = nullptr) const;

@@ -112,7 +112,7 @@ public:
               const VTListSource* second, unsigned long flags) override;
 
 private:
-    // Keeps the transaction while handlers are called, who may destroy its facade's.
+    // Keeps the transaction while handlers are called, since they may destroy its facade's.
     class Operation {
     public:
         explicit Operation(VODBCTransaction& transaction) : fTransaction(transaction) {

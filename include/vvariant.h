@@ -79,7 +79,7 @@ public:
     // An array with copies of the elements.
     explicit VVariant(const VArray<VVariant>& array);
 
-    // A variable of the caller's, which whoever is called may change. Its type is VT_BYREF with one
+    // A variable of the caller's, which the called object may change. Its type is VT_BYREF with one
     // of the above.
     template <class T>
     requires(VVariableType<T> != VT_EMPTY) VVariant(T* variable)

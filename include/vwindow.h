@@ -194,7 +194,7 @@ public:
 
     static VWindow* GetFocusWindow();
     static VWindow* GetActiveWindow();
-    // Setters answer who had it before.
+    // Setters return the window that had it before.
     static HWND GetFocusWindowHandle();
     static HWND SetFocusWindowHandle(HWND handle);
     static HWND GetActiveWindowHandle();

@@ -1178,7 +1178,7 @@ TEST_F(VGridTest, MaskedCellsHaveAllThatWasTyped) {
     }
 }
 
-// Who changes a digit of what is left of such a text would lose the rest.
+// Storing what is left of such a text would lose the rest.
 TEST_F(BoundGridTest, MasksOpenNoTextsThatTheyCut) {
     outsider.Run("create table n (id integer primary key, text varchar(20)); insert into n (id) "
                  "values (1)");

@@ -803,7 +803,7 @@ TEST_F(VMaskedTextBoxTest, TakesAmountsAsGermansWriteThem) {
         box.Paste();
         EXPECT_EQ(box.GetMaskedText(), each.masked);
     }
-    // Whose point is the other one still means it.
+    // Numbers that were written with the other point are understood as well.
     for (const auto& [typed, left] : {std::pair("12.50", "___._12,50"),
                                       {"1234.56", "__1.234,56"},
                                       {"0.05", "___.__0,05"},

@@ -481,7 +481,7 @@ protected:
         isOutdated |= std::exchange(seen, shown) != shown;
     }
 
-    // The program reads all rows or shows the current one again, which nobody notices who types.
+    // The program reads all rows or shows the current one again, which doesn't disturb typing.
     void ReadInPassing() {
         const bool isHidden = Pick(2);
         query.SetTargetsEnabled(!isHidden);

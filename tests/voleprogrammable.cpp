@@ -384,7 +384,7 @@ TEST_F(VOleProgrammableObjectTest, NamesItsClassAsItWasCreated) {
     EXPECT_EQ(id, kSell);
     EXPECT_FALSE(shop.GetHasICursor() || shop.GetModified() || shop.UpdateLink());
 
-    // Who takes an object over releases it.
+    // An object that was taken over is released in the end.
     IUnknown* object = shop;
     ASSERT_TRUE(shop.Create(object, true));
     int count = -1;
@@ -454,7 +454,7 @@ TEST_F(VOleDistantObjectTest, HasThePersonToldThatItDoesntRespond) {
     testing_platform::AnswerDialogs([&](const testing_platform::ModalDialog&) {
         return ++boxes, 0;  // it closes by itself when the answer comes
     });
-    // Who has typed once waits to see it.
+    // Only a person who does something is told.
     testing_platform::PressKey('A');
     testing_platform::ReleaseKey('A');
     EXPECT_TRUE(customer.shop->Method(kClose, 0, nullptr, 0, nullptr));

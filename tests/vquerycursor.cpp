@@ -160,7 +160,8 @@ TEST_F(QueryCursorTest, ScrollsToFractions) {
     EXPECT_EQ(query.GetCurrentRow(), 1);
 }
 
-// Whoever has deleted it. A query that is open already knows its rows by their numbers only.
+// It doesn't matter which cursor or query deleted them. A query that is open already knows its rows
+// by their numbers only.
 TEST_F(QueryCursorTest, RefusesBookmarksOfDeletedRows) {
     for (const bool hasBookmarks : {false, true}) {
         Open();
@@ -176,7 +177,7 @@ TEST_F(QueryCursorTest, RefusesBookmarksOfDeletedRows) {
         ASSERT_TRUE(query.Delete()) << TellErrors(query);
         EXPECT_EQ(other.Move(third, 0), DB_E_BADBOOKMARK);
         EXPECT_EQ(cursor.Move(third, 0), DB_E_BADBOOKMARK);
-        // Who stood there goes on with the row that followed.
+        // A cursor that stood there goes on with the row that followed.
         Rows rows;
         EXPECT_EQ(other.Next(1, &rows), S_OK);
         EXPECT_EQ(rows.at(0).values[0], hasBookmarks ? "6" : "4");

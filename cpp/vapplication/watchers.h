@@ -2,8 +2,8 @@
 
 #include <atomic>
 
-// Who has ever listened to BeforeProcessingEvent and AfterProcessingEvent, so that messages cost
-// nothing more as long as nobody does.
+// Whether BeforeProcessingEvent and AfterProcessingEvent have ever had handlers, so that messages
+// cost nothing more until then.
 enum MessageWatcher : unsigned int {
     kApplicationBefore = 1,
     kApplicationAfter = 2,

@@ -99,7 +99,7 @@ bool VBuffer::GrowTo(unsigned long size) {
     size = std::max({size, GetSize(), 1ul});
     if (fReference && !fReference->IsShared() && fReference->SetSize(size))
         return true;
-    // Who grows a buffer often goes on with that. With room to spare not each piece copies all.
+    // A buffer that has grown will often grow again. With room to spare not each piece copies all.
     const unsigned long room = size > GetSize() ? std::max(size, GetSize() / 2 * 3) : size;
     VBufferReference* made = VBufferReference::Allocate(room);
     if (!made)

@@ -42,8 +42,7 @@ HWND VComboBox::DetachFromWindow() {
     return VItemBox::DetachFromWindow();
 }
 
-// Whoever asks for the combo box's menu or hears of its right button doesn't care in which of its
-// parts that was.
+// The menu and the right button belong to the combo box as a whole.
 long VComboBox::ChildProcedure(HWND child, UINT message, WPARAM wParam, LPARAM lParam) {
     const HWND parent = ::GetParent(child);
     VWindow* object = VGetWindow(parent);

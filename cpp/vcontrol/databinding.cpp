@@ -47,7 +47,7 @@ bool DataBinding::SetDataColumns(const VString& columns) {
     return isSet;
 }
 
-// A source tells whoever is attached while it is open what the others know already.
+// A target that is attached while the source is open is told what the others know already.
 void DataBinding::ShowSource() {
     VDataSource* source = GetDataSource();
     if (source && source->GetOpened())

@@ -60,7 +60,7 @@ bool LookupBinding::SetValue(int index, const VDataValue& value) {
     return record;
 }
 
-// Whoever moves through rows needs many values and hardly changes the choices, so their places are
+// Moving through rows asks for many values while the choices hardly change, so their places are
 // kept as long as they hold.
 int LookupBinding::Find(const VDataValue& value) {
     const VString text = value.GetCHAR();

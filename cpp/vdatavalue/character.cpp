@@ -108,7 +108,7 @@ bool VDVCharRef::Store(const char* text, unsigned long length) {
 // --- Text and bytes ---
 
 bool VDVCharRef::GetCHAR(VString& result, VDataValue* value) const {
-    // Whoever has the memory may have written something else there.
+    // The owner of the memory may have written something else there.
     if (!fOriginal.GetNull() && !std::strcmp(fOriginal.GetAnsiText(), GetText()))
         result = fOriginal;
     else

@@ -166,7 +166,7 @@ bool VSplitBar::PaintHandler(VWindow*, VPaintEventData* data) {
 
 // --- Dragging it ---
 
-// Whoever is asked may leave it to the window around it.
+// Each window may leave the answer to the one around it.
 VWindow* VSplitBar::FindDragged(VDragEventData& data) {
     for (VWindow* window = this; window; window = window->GetParent()) {
         long answer = kDragStart;

@@ -4,7 +4,7 @@
 
 #include "vevent/defaults.h"
 
-// Whoever comes first makes them. Two threads at once may both do, which does no harm.
+// Made when they are first asked for. Two threads at once may both do, which does no harm.
 const VEventGenerator::Defaults* VEventGenerator::Defaults::Find(const Defaults* base,
                                                                  const VEventHandlerList* table) {
     static constinit std::atomic<const Defaults*> latest = nullptr;
@@ -79,7 +79,7 @@ void VEventGenerator::ReplaceDefaults(VEventID id) {
 void VEventGenerator::ReplaceAllDefaults() {
     if (!fDefaults)
         return;
-    // Who is being called needs his place among the others.
+    // A handler that is being called needs its place among the others.
     if (IsInUse())
         for (const event_data& shared : fDefaults->records)
             ReplaceDefaults(shared.eventID);

@@ -196,7 +196,7 @@ bool VGridData::SetReadOnly(uint32_t column, bool readOnly) {
 
 // --- Finding rows ---
 
-// Who asks for a row has mostly asked for one nearby.
+// Rows that are asked for in turn are mostly neighbours.
 VGridDataRow* VGridData::FindRowBefore(uint32_t row) const {
     VGridDataRow* found = fRecentRow ? fRecentRow : fFirstRow;
     if (fLastRow && fLastRow->GetRowNumber() <= row)

@@ -227,7 +227,7 @@ bool VGrid::Rows::ShowData(VDataAvailableEventData& data) {
     }
     const bool isBack = isRow && data.Action == VDataAction::Moved;
     if (lives && isBack && fGrid.IsEditing() && GetRowAt(GetSelected()) == data.Row) {
-        const Loading loading(this);  // somebody who works elsewhere keeps the focus
+        const Loading loading(this);  // another control keeps the focus
         fGrid.ShowEditor();
     }
     return isShown;

@@ -200,7 +200,8 @@ void VGrid::SetEditorText(const VString& text) {
         fEdit->shown = GetEditorText();
 }
 
-// Whoever changes a letter of what the editor shows of such a text would lose the rest.
+// Whether the editor shows only a part of the text, so that the rest would be lost with the first
+// change.
 bool VGrid::IsCut(const VString& text) const {
     if (const VGridMaskedTextBox* masked = GetMaskedEditor())
         return !masked->HasAllOf(text);
@@ -438,8 +439,8 @@ bool VGrid::HasFocusInside() const {
     return focused && (focused == GetHandle() || ::IsChild(GetHandle(), focused));
 }
 
-// Who had the focus before gets it back from dialogs and documents: that may be an editor which is
-// closed by now.
+// Dialogs and documents give the focus back to the window that had it: that may be an editor which
+// is closed by now.
 bool VGrid::GotFocusEvent(VWindow* source, VEventData*) {
     const Guard self(*this);
     InvalidateSelection();

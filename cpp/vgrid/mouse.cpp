@@ -258,8 +258,8 @@ bool VGrid::RightButtonDownEvent(VGrid*, VMouseEventData* data) {
     return false;
 }
 
-// Who asks for the menu by keys gets it below the current cell, if that is in sight. A list
-// in the cell asks here, too.
+// Asked for by keys, the menu opens below the current cell, if that is in sight. A list in the cell
+// asks here, too.
 bool VGrid::ContextMenuEvent(VWindow*, VContextMenuEventData* data) {
     const bool isByKeys = data->x == 0xFFFF && data->y == 0xFFFF;
     const VRect cell = GetRectangle(GetSelectedRowNumber(), GetSelectedColumnNumber());

@@ -49,7 +49,7 @@ void VListView::HighlightDrop(int item, VDragEventData& data) {
     data.image.DragShow(true);
 }
 
-// Who drops at once means the item under the pointer, too.
+// A drop that follows at once means the item under the pointer, too.
 bool VListView::DragEnterHandler(VListView*, VDragEventData* data) {
     fDropItem = -1;
     return DragOverHandler(this, data);

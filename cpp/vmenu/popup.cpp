@@ -132,7 +132,7 @@ bool VPopupMenu::Track(VWindow* owner, const VPoint* point, short* selected, VWi
         if (selected)
             *selected = chosen;
     } else {
-        // The menu posts its command. Whoever waits for an answer from this thread mustn't wait as
+        // The menu posts its command. A thread that waits for this one's answer mustn't wait as
         // long as it is open, and no older command may be taken for the chosen one.
         if (::InSendMessage())
             ::ReplyMessage(true);

@@ -213,8 +213,8 @@ bool VODBCQuery::FlushUnboundValues() {
     return true;
 }
 
-// Who has asked for a value in one row will do so in the next ones, and a bound value comes several
-// times as fast. One that was cut gets more memory.
+// A value that was asked for in one row will be wanted in the next ones, too, and a bound one comes
+// several times as fast. One that was cut gets more memory.
 void VODBCQuery::BindReadColumns() {
     for (VODBCQueryColumnInfo* column : fColumnInfo) {
         if (!column->isRead || column->IsLong())

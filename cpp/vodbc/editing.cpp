@@ -86,7 +86,7 @@ bool VODBCQuery::MarkColumnForUpdate(short column, bool mark) {
 
 // --- Editing ---
 
-// Nothing else would tell who has forgotten the concurrency level; false.
+// A forgotten concurrency level wouldn't be noticed otherwise; false.
 bool VODBCQuery::RefuseChange(bool tellsHandlers) {
     const VString reason = "The rows can only be read.";
     return tellsHandlers ? Refuse(reason) : fErrors.Fail(reason);

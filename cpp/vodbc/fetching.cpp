@@ -185,13 +185,13 @@ bool VODBCQuery::PositionCursor(int32_t index) const {
     return isDone;
 }
 
-// Whoever wants to come back can't use numbers from the end, where others may add rows.
+// Numbers from the end don't lead back to a row, since others may add rows there.
 void VODBCQuery::CountFromStart() {
     if (fFirstRow < 0)
         TakeRowNumber();
 }
 
-// Asks the driver for it, who may not know either.
+// Asks the driver for it, which may not know either.
 void VODBCQuery::TakeRowNumber() {
     UDWORD number = 0;
     if (!PositionCursor(fRowsetIndex) ||

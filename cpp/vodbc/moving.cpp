@@ -99,7 +99,8 @@ bool VODBCQuery::GoToRow(int32_t row, bool events) {
             return true;
         }
     }
-    // Who steps back will probably go on, and finds the rows before this one fetched as well.
+    // After one step back others will probably follow, so the rows before this one are fetched as
+    // well.
     const bool stepsBack = row > 0 && row == fFirstRow - 1;
     const int32_t first = stepsBack ? std::max(row - fRowsetSize + 1, 1) : row;
     if (!FetchFrom(first, events))

@@ -56,7 +56,7 @@ VDataValue VODBCQuery::ReadValue(const VODBCQueryColumnInfo& column) const {
         fPositionedIndex = -1;
     if (!PositionCursor(fRowsetIndex))
         return {};
-    // As it will be read from now on, so that it looks the same to whoever has come late.
+    // As it will be read from now on, so that it looks the same to targets that come late.
     const bool isText = column.GetBound() && column.GetValueType() == VDataType::CHAR;
     const int type = isText ? VDataType::CHAR : column.GetNativeType();
     if (type == VDataType::CHAR || type == VDataType::BINARY)

@@ -1,6 +1,6 @@
 // The interfaces that the library hands to the objects and containers of others. Each base answers
-// all methods of one interface, most of them with "not here"; who derives from it writes only those
-// that do something.
+// all methods of one interface, most of them with "not here"; derived classes have only those that
+// do something.
 #pragma once
 
 #include "databind.h"

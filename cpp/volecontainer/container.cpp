@@ -195,7 +195,7 @@ void VOleIContainer::Close() {
         fForm->Invalidate(true);
 }
 
-// The document stays for who saves it afterwards.
+// The document stays, to be saved afterwards.
 bool VOleIContainer::HandleDestroy(VWindow*, VEventData*) {
     LeaveWindow();
     return false;

@@ -16,7 +16,7 @@
 #include "voleobject/embeddedobject.h"
 
 // Events and calls to objects may close the document, and delete it together with its container:
-// who goes on afterwards holds a Guard on it, and walks a copy of the list.
+// code that goes on afterwards holds a Guard on it, and walks a copy of the list.
 class VOleIContainer : public VEventGenerator {
 public:
     using Objects = std::vector<VLink<VOleObject>>;

@@ -103,7 +103,7 @@ public:
         if (drag)
             drag->movedTo.reset();
         if (drag && chosen == DROPEFFECT_MOVE) {
-            // Whoever drags it moves it.
+            // The source of the drag moves it.
             drag->movedTo = VPoint(place) - fPlace.grab;
             *effect = chosen;
             return S_OK;

@@ -8,8 +8,8 @@
 #include "voledispatch.h"
 #include "winnls.h"
 
-// Whoever may end the helper while a call runs, in a handler of an event or a message, keeps it
-// until that is over.
+// Handlers of events and messages may end the helper's owner while a call runs, so each call keeps
+// the helper until it is over.
 class VOleInvokeHelper {
 public:
     VOleInvokeHelper();
@@ -74,7 +74,7 @@ private:
     bool Begin(Error::Code code);
     bool End(bool called, unsigned short resultType, void* result);
 
-    // Whoever calls it holds it once more, since it may be let go meanwhile.
+    // Each call holds it once more, since it may be let go meanwhile.
     platform::Held<IDispatch> fObject;
     const LCID fLocale = ::GetUserDefaultLCID();
     std::map<DISPID, Method> fMethods;

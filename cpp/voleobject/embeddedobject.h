@@ -19,7 +19,7 @@
 struct VOleCreateData;
 
 // Whatever calls the object, or fires events, may end or delete the VOleObject, and this one with
-// it: who goes on afterwards holds a Guard on the owner.
+// it: code that goes on afterwards holds a Guard on the owner.
 class VOleEmbeddedObject {
 public:
     explicit VOleEmbeddedObject(VOleObject& owner) : fOwner(owner) {}

@@ -101,7 +101,7 @@ unsigned long VOleServerObject::Release() {
     if (fReferences > 1)
         return --fReferences;
     // The last reference stays until the end, for handlers and destructors that take and release
-    // interfaces. Who keeps one keeps the object.
+    // interfaces. An interface that is kept keeps the object.
     Destroy();
     if (fReferences > 1)
         return --fReferences;

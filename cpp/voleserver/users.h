@@ -6,8 +6,8 @@
 class VOleClassManager;
 
 // What keeps a program or shared object: its objects, the locks of clients that want it to run, and
-// for shared objects also the factories that clients hold. Whoever uses a shared object has others
-// of its own, and each of its threads makes and ends some, perhaps after the manager.
+// for shared objects also the factories that clients hold. Several threads count them, perhaps
+// after the manager has gone.
 struct VOleServerUsers {
     std::atomic<VOleClassManager*> manager;
     std::atomic<uint32_t> objects = 0;

@@ -39,7 +39,7 @@ bool VQuery::SetTransactionObject(VTransaction* transaction) {
 }
 
 bool VQuery::Destroy() {
-    // Whoever is told of this may do it, too, or end the query.
+    // Handlers that are told of this may do it, too, or end the query.
     Guard self(*this);
     Close(true, false);
     if (self && fImplementation)

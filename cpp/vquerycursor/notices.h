@@ -1,4 +1,4 @@
-// Who hears of the changes that cursors make or see: sinks, which controls and their sites connect.
+// The listeners to changes that cursors make or see: sinks, which controls and their sites connect.
 #pragma once
 
 #include <vector>

@@ -340,7 +340,7 @@ void VTabControl::AdjustRect(bool toDisplay, VRect& rectangle) const {
 }
 
 VSize VTabControl::GetTabSize() const {
-    // Only who sets the size is told the old one.
+    // The size is only told when another one is set.
     const LRESULT size = ::SendMessage(GetHandle(), TCM_SETITEMSIZE, 0, 0);
     ::SendMessage(GetHandle(), TCM_SETITEMSIZE, 0, size);
     return {LOWORD(size), HIWORD(size)};

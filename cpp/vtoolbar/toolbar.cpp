@@ -107,7 +107,7 @@ bool VToolbar::IsUsableAt(const VPoint& point) const {
     return false;
 }
 
-// Whose hand shakes while a button is held still wants to click it, and not to move the toolbar.
+// Small moves while a button is held belong to the click, and don't drag the toolbar.
 bool VToolbar::OnMouseMessage(const VMessage& message) {
     const VPoint point(static_cast<SHORT>(LOWORD(message.lParam)),
                        static_cast<SHORT>(HIWORD(message.lParam)));

@@ -51,7 +51,7 @@ void VTransaction::Replace(VTransaction* implementation) {
             replaced->DeleteSelf();
         return;
     }
-    // Whoever is told that a query closes may end this one or another.
+    // Handlers that are told that a query closes may end this one or another.
     VEventGenerator::Guard query(*last);
     last->SetTransactionObject(nullptr);
     Replace(implementation);

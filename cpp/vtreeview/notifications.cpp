@@ -204,7 +204,7 @@ bool VTreeView::FillDragEventData(VDragEventData& data) const {
     return true;
 }
 
-// Who drops at once means the item under the pointer, too.
+// A drop that follows at once means the item under the pointer, too.
 bool VTreeView::DragEnterHandler(VTreeView*, VDragEventData* data) {
     if (!VWindow::DragEnterHandler(this, data) || data->effect == kDragNone)
         return true;

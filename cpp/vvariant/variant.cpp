@@ -70,7 +70,7 @@ VVariant::VVariant(const VArray<VVariant>& array) : VARIANT{.vt = VT_ARRAY | VT_
 VVariant::VVariant(int type, void* variable)
     : VARIANT{.vt = static_cast<VARTYPE>(type), .byref = variable} {}
 
-// Whoever is called may free the text that the variable has.
+// The called object may free the variable's text, which therefore becomes one of the system's.
 VVariant::VVariant(VVariant* variable) : VVariant(VT_BYREF | VT_VARIANT, variable) {
     if (variable)
         variable->VBStringToBStr();

@@ -126,7 +126,7 @@ HWND VWindow::DetachFromWindow() {
     if (GetValid()) {
         if (fOwnsProperty)
             ::RemoveProp(fHandle, GetPropertyName());
-        // Whoever has put a procedure on top of ours still calls it.
+        // A procedure that others have put on top of ours still calls it.
         if (fReplacedProcedure && ::GetWindowLong(fHandle, fInstalledOffset) ==
                                       reinterpret_cast<long>(fInstalledProcedure))
             ::SetWindowLong(fHandle, fInstalledOffset, reinterpret_cast<long>(fReplacedProcedure));

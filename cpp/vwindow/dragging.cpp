@@ -151,7 +151,7 @@ namespace {
 
 constexpr DWORD kScrollInterval = 50;
 
-// Whose drag state a record has for the time of one drag.
+// The drag state that a record has for the time of one drag.
 class UsedInfo {
 public:
     UsedInfo(VDragEventData& data, VDragInfo* given, VWindow* source) : fData(data) {

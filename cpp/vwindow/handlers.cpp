@@ -1,4 +1,4 @@
-// Who listens to a window.
+// How handlers of a window's events are registered, and those that it has by itself.
 #include "vapplication/watchers.h"
 #include "vmessage.h"
 #include "vwindow.h"

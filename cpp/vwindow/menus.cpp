@@ -32,7 +32,7 @@ bool VWindow::SetPopup(VPopupMenu* menu) {
 bool VWindow::ContextMenuHandler(VWindow*, VContextMenuEventData* data) {
     if (!fHandle || !GetEnabled() || !fPopup)
         return false;
-    // Who asks by keys looks at the window, and not for the pointer.
+    // With keys, the pointer may be anywhere.
     const bool isByKeys = data->x == 0xFFFF && data->y == 0xFFFF;
     const VRect area = GetClientRectangle(true);
     const VPoint middle(area.x + area.width / 2, area.y + area.height / 2);

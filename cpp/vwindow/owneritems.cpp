@@ -1,5 +1,5 @@
-// Items that their owner draws. Whoever the item belongs to is asked first: the control or the menu
-// item, then the menus around that, and the window last.
+// Items that their owner draws. The control or the menu item itself is asked first, then the menus
+// around that, and the window last.
 #include "vcanvas.h"
 #include "vform.h"
 #include "vmenu.h"

@@ -22,7 +22,7 @@ constexpr const char* kTables[] = {
     "create table if not exists articles (name varchar(40) primary key, price decimal(10,2), "
     "picture blob)",
 
-    // Whoever orders is a customer, and keeps the orders under a new name.
+    // The customer of an order is added to the customers, and keeps the orders under a new name.
     "create trigger if not exists ordertaken after insert on orders begin "
     "insert or ignore into customers (name) values (new.customer); end",
     "create trigger if not exists orderpassed after update of customer on orders begin "

@@ -1,4 +1,4 @@
-// The articles of an order, with their quantities and prices. Who chooses an article gets its
+// The articles of an order, with their quantities and prices. An article that is chosen brings its
 // price. UserEvent tells that a line has another value.
 #pragma once
 

@@ -13,8 +13,8 @@ NotesBox::NotesBox() {
     SetEventHandler(KeyDownEvent, this, &NotesBox::ChangeFormat);
 }
 
-// Everything but a row with notes is left to the box. Who goes on typing after the row was stored
-// does so at the same place.
+// Everything but a row with notes is left to the box. After the row is stored, typing goes on at
+// the same place.
 bool NotesBox::ShowNotes(VObject*, VDataAvailableEventData* data) {
     const VString notes = static_cast<VDataTargetCell*>(data->Target)->GetSourceValue().GetCHAR();
     const VString before = GetText();

@@ -18,7 +18,7 @@ public:
     // Shows all orders, or those of one customer.
     explicit OrderDocument(MainForm& frame, const VString& customer = VString());
 
-    // Whose orders it shows; empty when these are others.
+    // The customer whose orders it shows; empty when it shows others.
     VString GetCustomer() const { return fCustomers.GetCustomer(); }
 
     bool Can(int command) const override;

@@ -53,7 +53,7 @@ bool OrderLines::StateChanged(VObject*, VDataAvailableEventData* data) {
 
 // --- What is shown ---
 
-// Whoever gives up what was changed in the order means its lines, too.
+// Giving up the changes of an order gives up those of its lines, too.
 void OrderLines::OrderChanged() {
     if (fIsEditing && fOrders.GetEditMode() == VDSEditMode::None)
         fLines.CancelUpdate();

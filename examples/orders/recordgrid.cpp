@@ -174,7 +174,7 @@ void RecordGrid::EndEdit() {
         SetText(row, column, text);
 }
 
-// Who goes on in another control of the window has finished here. Messages only interrupt.
+// An edit ends when another control of the window gets the focus. Message boxes only interrupt it.
 bool RecordGrid::FocusLeft(VWindow*, VFocusEventData* data) {
     const VWindow* frame = this;
     while (frame->GetParent())

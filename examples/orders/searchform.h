@@ -1,5 +1,5 @@
 // Finds orders while one types what they are to have. It closes by OKEvent and by CancelEvent, when
-// whoever has opened it may show all orders again.
+// all orders may be shown again.
 #pragma once
 
 #include "vdialog.h"

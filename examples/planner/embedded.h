@@ -121,8 +121,8 @@ protected:
 
     // --- What they call ---
 
-    // After each change, and when that was saved elsewhere than in a form. Whoever hears of it may
-    // let the object go.
+    // After each change, and when that was saved elsewhere than in a form. The form may let the
+    // object go when it hears of it.
     void Changed();
     void Saved() { fIsChanged = false; }
 

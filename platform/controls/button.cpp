@@ -251,7 +251,8 @@ LRESULT Button::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         if (message == WM_LBUTTONDBLCLK && (fCheck || GetType() != BS_AUTORADIOBUTTON) &&
             (IsOption() || GetType() == BS_OWNERDRAW || GetStyle() & BS_NOTIFY))
             return Notify(BN_DOUBLECLICKED), 0;
-        // Who loses the focus may want it back, and show a message that the person clicks away.
+        // The control that loses the focus may take it back, and show a message that the person
+        // clicks away.
         if (!HasFocus())
             SetFocus(window);
         if (!HasFocus())

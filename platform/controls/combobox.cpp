@@ -275,7 +275,7 @@ void ComboBox::Open() {
     Redraw();
 }
 
-// Escape gives up also what the keys have chosen; who only leaves keeps that.
+// Escape gives up also what the keys have chosen; other ways to leave keep that.
 void ComboBox::Close(End end, bool byPointer) {
     if (!fIsOpen)
         return;

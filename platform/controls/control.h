@@ -27,7 +27,7 @@ protected:
     // Which of the WM_CTLCOLOR messages asks the parent for colours.
     virtual UINT GetColorMessage() const { return WM_CTLCOLORSTATIC; }
 
-    // Who hears of the control and is asked for its colours.
+    // The window that hears of the control and is asked for its colours.
     virtual HWND GetListener() const { return GetParent(window); }
 
     DWORD GetStyle() const { return static_cast<DWORD>(GetWindowLong(window, GWL_STYLE)); }

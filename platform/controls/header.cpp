@@ -303,7 +303,7 @@ void Header::Draw(HDC dc, const RECT& area) {
     const std::vector<int> order = headings->GetOrder();
     int left = 0;
     for (int index : order) {
-        // Who draws a heading may change them all.
+        // An owner that draws a heading may change them all.
         if (!headings->Has(index))
             break;
         const int width = (*headings)[index].width;
@@ -476,7 +476,7 @@ LRESULT Header::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
             Report(NM_DBLCLK);
         else if (HasButtons())
             Tell(HDN_ITEMDBLCLICK, found);
-        // Who clicks fast still clicks twice.
+        // A double click is also two clicks.
         return IsWindow(window) ? (Press(place.x), 0) : 0;
     }
     case WM_LBUTTONDOWN: return Press(place.x), 0;

@@ -89,7 +89,7 @@ void HotKeyField::Draw(HDC dc, const RECT& area) {
     SetCaretPos(place.left + measured.right, (area.top + area.bottom - measured.bottom) / 2);
 }
 
-// Who types modifiers that aren't allowed gets others.
+// Modifiers that aren't allowed are replaced by others.
 BYTE HotKeyField::Allow(BYTE modifiers) const {
     constexpr WPARAM kCombinations[] = {HKCOMB_NONE, HKCOMB_S,  HKCOMB_C,  HKCOMB_SC,
                                         HKCOMB_A,    HKCOMB_SA, HKCOMB_CA, HKCOMB_SCA};

@@ -11,7 +11,7 @@ public:
     LRESULT Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
 
 private:
-    // Whoever is asked for the colours may have closed the form.
+    // The parent may close the form when it is asked for the colours.
     void Draw(HDC dc, const RECT&) override {
         if (const Ref<Window> found = FindWindowOf(window))
             DrawScrollBarControl(dc, *found);
@@ -43,7 +43,7 @@ LRESULT ScrollBar::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         ClientToScreen(window, &place);
         if (GetStyle() & WS_TABSTOP)
             SetFocus(window);
-        // Who leaves the field before may close the form.
+        // The control that loses the focus may close the form.
         if (const Ref<Window> found = FindWindowOf(window))
             PressScrollBar(*found, SB_CTL, MAKELONG(place.x, place.y));
         return 0;

@@ -305,7 +305,7 @@ void TabControl::UpdateTips() {
 LRESULT TabControl::SetSize(int width, int height) {
     const LRESULT before = static_cast<DWORD>(MAKELONG(fWidth, GetRowHeight()));
     fWidth = width;
-    // Who only puts back what was there leaves it to the font.
+    // Putting back the height that was there leaves it to the font.
     fHeight = height == GetAutomaticHeight() ? 0 : height;
     Change();
     return before;

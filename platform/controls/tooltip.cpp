@@ -166,14 +166,14 @@ void ToolTip::Hear(const MSG& message) {
                                       static_cast<SHORT>(HIWORD(message.lParam))});
     if (tool != FindPointed() || !tool)
         return PointAt(tool);
-    // Who comes back to a tool has been away for a while.
+    // After a rest, the tool's text may be wanted once more.
     fIsDone &= !hasRested;
     if (!IsShown() && !fIsDone)
         SetTimer(window, kTimer, fInitial, nullptr);
 }
 
 void ToolTip::PointAt(const Tool* tool) {
-    // Whoever reads one text after the other doesn't wait again for each.
+    // While texts are read one after the other, the next one comes without the wait.
     const bool isReading =
         IsShown() || (fShownAt && GetTickCount() - fHiddenAt <= static_cast<DWORD>(fInitial));
     const HWND owner = tool ? tool->owner : nullptr;

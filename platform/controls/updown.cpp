@@ -84,7 +84,7 @@ void UpDown::TakeKeys(bool takes) const {
     if (GetProp(fBuddy, kButtons) != window)
         return;
     RemoveProp(fBuddy, kButtons);
-    // Whoever has put a procedure on top of ours still calls it.
+    // A procedure that others have put on top of ours still calls it.
     if (GetWindowLong(fBuddy, GWL_WNDPROC) == reinterpret_cast<LONG_PTR>(HandleBuddy))
         SetWindowLong(fBuddy, GWL_WNDPROC,
                       reinterpret_cast<LONG_PTR>(RemoveProp(fBuddy, kProcedure)));

@@ -29,7 +29,7 @@ protected:
     // Shows the system's dialog of that name until End is called; whether that was with success.
     // The title is the number of a text.
     bool Run(const char* name, UINT title);
-    // The same for one that stays open. Who opens it deletes the object when its window has gone.
+    // The same for one that stays open. The caller deletes the object when its window has gone.
     HWND Open(const char* name, UINT title);
     void End(bool success);
 

@@ -176,7 +176,7 @@ bool PrintDialog::Handle(UINT message, WPARAM wParam, LPARAM) {
             ShowPrinter();
         }
         return true;
-    // Whoever types pages wants those.
+    // Typing pages chooses them.
     case kFromPage:
     case kToPage:
         if (notice == EN_CHANGE && GetFocus() == GetPart(id))

@@ -60,7 +60,7 @@ public:
     INT_PTR Show();
 
 private:
-    // Whoever is called with the window holds the sheet, since pages may destroy it meanwhile.
+    // Callers hold the sheet, since pages may destroy it meanwhile.
     static std::shared_ptr<Sheet> Find(HWND window);
     static INT_PTR Handle(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
     static BOOL TakeKey(HWND window, MSG* message);
@@ -375,7 +375,7 @@ void Sheet::Enter(int index, int step) {
 void Sheet::ShowPage(HWND former) {
     const Ref<Page> page = fPages[fCurrent];
     const HWND window = page->window;
-    // Whoever is at the tabs may want to see more of the pages.
+    // Tabs keep the focus, so that keys lead on to the next page.
     const HWND focus = GetFocus(), tabs = GetPart(kSheetTabs);
     const bool takesFocus = !IsChild(fWindow, focus) || (window != former && focus != tabs);
     SendMessage(tabs, TCM_SETCURSEL, fCurrent, 0);

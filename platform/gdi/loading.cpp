@@ -242,7 +242,7 @@ Ref<Object> ReadFromResources(HINSTANCE handle, const char* name, UINT type, SIZ
     return ReadIcon(find, type == IMAGE_CURSOR, wanted, flags);
 }
 
-// Whoever asks for the same icon gets the same handle, which stays for ever.
+// The same icon has the same handle each time, which stays for ever.
 HICON LoadShared(HINSTANCE module, const char* name, UINT type, SIZE size, UINT flags) {
     struct Entry {
         HINSTANCE module;

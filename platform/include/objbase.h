@@ -2,8 +2,8 @@
 // are found.
 //
 // An interface is a table of functions in a fixed order, so here it is a struct without data. It
-// names its own ID and the interface that it extends. Who gets an interface pointer releases it;
-// who keeps one that was passed in calls AddRef. All failures are HRESULTs.
+// names its own ID and the interface that it extends. A caller releases the interface pointers that
+// it gets; to keep one that was passed in, call AddRef. All failures are HRESULTs.
 #pragma once
 
 #include <cstring>

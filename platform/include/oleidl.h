@@ -115,7 +115,7 @@ constexpr LONG OLEIVERB_DISCARDUNDOSTATE = -6;
 constexpr DWORD OLEVERBATTRIB_NEVERDIRTIES = 1;
 constexpr DWORD OLEVERBATTRIB_ONCONTAINERMENU = 2;
 
-// Something that an object can be told to do. Whoever gets one frees its name.
+// Something that an object can be told to do. The caller frees its name.
 struct OLEVERB {
     LONG lVerb;
     OLECHAR* lpszVerbName;
@@ -167,7 +167,8 @@ struct IOleObject : IUnknown {
 };
 inline constexpr const IID& IID_IOleObject = IOleObject::kIid;
 
-// Whom an object tells that it was saved, renamed or closed; it passes its own Advise calls on.
+// Keeps the listeners that an object tells when it was saved, renamed or closed; the object passes
+// its own Advise calls on.
 struct IOleAdviseHolder : IUnknown {
     using Base = IUnknown;
     static constexpr IID kIid = OleGuid(0x00000111);

@@ -70,8 +70,8 @@ INT_PTR DialogBoxIndirectParam(HINSTANCE module, const DLGTEMPLATE* pattern, HWN
 BOOL EndDialog(HWND dialog, INT_PTR result);
 LRESULT DefDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
 
-// Moves the focus and presses buttons as the keys of a message say. Whoever gets true doesn't
-// dispatch the message.
+// Moves the focus and presses buttons as the keys of a message say. A message that it returns true
+// for isn't to be dispatched.
 BOOL IsDialogMessage(HWND dialog, MSG* message);
 HWND GetNextDlgTabItem(HWND dialog, HWND control, BOOL previous);
 HWND GetNextDlgGroupItem(HWND dialog, HWND control, BOOL previous);

@@ -586,7 +586,7 @@ BOOL PlayEnhMetaFile(HDC dc, HENHMETAFILE metafile, const RECT* destination);
 // Files stay.
 BOOL DeleteEnhMetaFile(HENHMETAFILE metafile);
 
-// The older kind has no frame: whoever plays it sets up the context's viewport.
+// The older kind has no frame: set up the context's viewport before it is played.
 HDC CreateMetaFile(const char* file);
 HMETAFILE CloseMetaFile(HDC dc);
 BOOL PlayMetaFile(HDC dc, HMETAFILE metafile);

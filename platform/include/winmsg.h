@@ -270,7 +270,7 @@ constexpr LRESULT DLGC_WANTCHARS = 0x0080;
 constexpr LRESULT DLGC_STATIC = 0x0100;
 constexpr LRESULT DLGC_BUTTON = 0x2000;
 
-// Who is idle, in WM_ENTERIDLE's wParam.
+// What is open while the thread is idle, in WM_ENTERIDLE's wParam.
 constexpr WPARAM MSGF_DIALOGBOX = 0;
 constexpr WPARAM MSGF_MENU = 2;
 

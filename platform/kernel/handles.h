@@ -110,7 +110,7 @@ public:
         return *this;
     }
 
-    // The same reference for who knows what the object is, which leaves this one null.
+    // The same reference where it is known what the object is; this one becomes null.
     template <class Derived>
     Ref<Derived> As() && {
         Ref<Derived> derived;
@@ -137,8 +137,8 @@ HANDLE MakeHandle(const Ref<Object>& object);
 // What the handle stands for; null with ERROR_INVALID_HANDLE when it is stale or was never made.
 Ref<Object> ObjectFromHandle(HANDLE handle);
 
-// Takes the handle out of the table and returns what it stood for; null as above. Whoever closes
-// a handle of a certain kind looks it up first.
+// Takes the handle out of the table and returns what it stood for; null as above. To close a handle
+// of a certain kind, look it up first.
 Ref<Object> TakeHandle(HANDLE handle);
 
 // The object behind a handle, when it is a T: its class names its kind as kKind, or accepts

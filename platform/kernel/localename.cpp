@@ -49,7 +49,7 @@ std::string FindName(const char* category) {
 std::string FindSystemLocale() {
     if (const LCID chosen = testing_platform::GetSystem().locale)
         return NameOfLocale(chosen);
-    // Who wants the numbers of C still writes in a language.
+    // Where numbers are written as in C, texts may still have a language.
     for (const char* category : {"LC_NUMERIC", "LC_CTYPE"})
         if (std::string name = FindName(category); !name.empty())
             return name;

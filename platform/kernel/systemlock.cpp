@@ -27,7 +27,7 @@ int OpenFile() {
     const std::string path =
         folder.empty() ? "/dev/shm/vantrel-" + std::to_string(geteuid()) : folder + "/locks";
     int file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
-    // Whoever owns the file can hold our locks.
+    // Another user who owns the file could hold our locks.
     struct stat status;
     if (file >= 0 && (fstat(file, &status) != 0 || status.st_uid != geteuid())) {
         close(file);

@@ -10,7 +10,7 @@
 
 namespace platform {
 
-// A thread that waits. Who admits it wakes it later, so it stays until then.
+// A thread that waits. It is first admitted and then woken, so it stays until then.
 struct Waiter {
     static constexpr DWORD kWaiting = WAIT_TIMEOUT;
 

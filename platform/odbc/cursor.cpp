@@ -39,7 +39,7 @@ RETCODE Cursor::Move(UWORD direction, SDWORD offset, uint32_t size, bool readsVa
     auto position = static_cast<uint32_t>(target);
     uint32_t count;
     if (readsValues) {
-        // Who goes to a row that is shown already wants to see it as it is now.
+        // A row that is shown already is read again, as it is now.
         bool isAgain = (direction == SQL_FETCH_RELATIVE && offset == 0) ||
                        (direction == SQL_FETCH_ABSOLUTE && position >= fPosition &&
                         position - fPosition < GetRowCount());

@@ -96,7 +96,7 @@ private:
     const std::vector<Column>& fColumns;
     const Rows fParameters;
     const std::vector<Value> fValues;  // of the parameters
-    const std::string fHidden;  // what the select lists for this; who only reads needs no version
+    const std::string fHidden;  // what the select lists for this; reading alone needs no version
 
     Rows fKeyValues;  // whole numbers are their own keys, others have their place in these
     Rows fLast;       // the last key that was read on to; none at first

@@ -36,7 +36,7 @@ OwnClasses& GetOwnClasses() {
     return classes;
 }
 
-// The entry of a class, for who holds the lock.
+// The entry of a class, while the lock is held.
 OwnClass* FindEntry(REFCLSID clsid) {
     std::list<OwnClass>& list = GetOwnClasses().list;
     const auto found = std::find_if(list.begin(), list.end(),
@@ -139,7 +139,7 @@ HRESULT CoRegisterClassObject(REFCLSID clsid, IUnknown* factory, DWORD context, 
     std::lock_guard lock(classes.mutex);
     *cookie = entry.cookie = ++classes.lastCookie;
     if (context & CLSCTX_LOCAL_SERVER)
-        entry.offer = std::make_unique<Offer>(clsid);  // who comes at once waits for the lock
+        entry.offer = std::make_unique<Offer>(clsid);  // an early caller waits for the lock
     classes.list.push_back(std::move(entry));
     return S_OK;
 }

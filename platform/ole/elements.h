@@ -1,5 +1,5 @@
-// Storages and streams as values. Versions of a document share all that they have in common: who
-// changes an element or a piece that others hold as well makes a copy first.
+// Storages and streams as values. Versions of a document share all that they have in common: before
+// one changes an element or a piece that others hold as well, it makes a copy.
 #pragma once
 
 #include <map>

@@ -130,7 +130,7 @@ private:
     HRESULT Change(bool& field, BOOL value) { return Change(field, value != 0); }
     HRESULT Change(SHORT& field, int value) { return Change(field, static_cast<SHORT>(value)); }
 
-    // Who has asked for it to stay gets it until the release.
+    // A font with uses stays until the last one is released.
     void DropFont() {
         if (fFont && !fUses.count(fFont))
             DeleteObject(fFont);

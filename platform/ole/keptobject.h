@@ -7,7 +7,7 @@
 namespace platform {
 
 // An object in a document that has no server, or none at the moment: it can be shown, copied and
-// saved with its pictures, and knows nothing else. Who derives from it adds the rest.
+// saved with its pictures, and knows nothing else. Derived classes add the rest.
 class KeptObject
     : public Implements<IOleObject, IViewObject2, IOleCache, IPersistStorage, IDataObject> {
 public:

@@ -153,7 +153,7 @@ void Awaited::SetDialog(HWND dialog) {
 // Serves what others send, and paints the thread's windows, as long as the wait goes on. False when
 // the program is to end, and nothing more is painted.
 static bool ServeAndPaint(Awaited& awaited, Queue& queue) {
-    // Who paints may call as well, and would have to paint again within that, without end.
+    // Painting may make calls as well, which would paint again within that, without end.
     bool& isPainting = CurrentApartment().isPainting;
     const bool wasPainting = isPainting;
     const MessageFilter paint = {nullptr, WM_PAINT, wasPainting ? 0 : WM_PAINT};
@@ -269,8 +269,7 @@ bool Link::Send(const Message::Header& header, const Parcel* parcel) {
     written->size = bytes.size() - sizeof header;
     written->passengers = parcel ? parcel->tickets.size() : 0;
 
-    // Whoever sends never waits: the other program may stand still, or its reader wait for this
-    // one.
+    // Sending never waits: the other program may stand still, or its reader wait for this one.
     std::lock_guard lock(fSending);
     const bool isWriting = !fUnsent.empty();
     bytes.erase(0, isWriting ? 0 : Write(fSocket, bytes, false));

@@ -19,8 +19,8 @@ class Queue;
 class RemoteObject;
 struct LocalInterfaces;
 
-// An object of this program that the other one refers to. Whoever drops the last reference, the
-// object is released on its own thread.
+// An object of this program that the other one refers to. It is released on its own thread,
+// whichever drops the last reference.
 class LocalObject final : public Object {
 public:
     // For an object of the calling thread.

@@ -57,7 +57,7 @@ public:
     void Commit();
     void Revert();
 
-    // Whoever opened it has let it go, and all that is open within goes with it. A root that is
+    // Called when its user has let it go; all that is open within goes with it. A root that is
     // direct is committed, and its file is free for others.
     void Close();
 

@@ -142,13 +142,13 @@ void Unpacker::TakeValue(VARIANT& target) {
 
 void Unpacker::TakeSoundValue(VARIANT& target) {
     const auto type = Take<VARTYPE>();
-    // Who gets an answer keeps it.
+    // The caller keeps what an answer brings.
     if (type & VT_BYREF && fMessage.header.kind == Message::Answer)
         return TakeValue(target);
     if (type & VT_BYREF) {
         Variant& referenced = fReferenced.emplace_back();
         TakeValue(referenced);
-        // Whoever reads it believes the type.
+        // Readers rely on the type.
         if (type != (VT_BYREF | VT_VARIANT) && referenced.vt != (type & ~VT_BYREF))
             return;
         target.vt = type;

@@ -193,7 +193,7 @@ public:
     // By how much the person wants programs to be larger than at 96 pixels per inch.
     virtual double GetWantedFactor() const { return 1; }
 
-    // Whoever listens stays for ever; null for nobody.
+    // The listener stays for ever; null for none.
     virtual void SetListener(ScreenListener* listener) = 0;
 
     // The scale of the pixels that show best.

@@ -419,7 +419,7 @@ void XcbWindow::Present(const PixelRows& rows, RECT changed) {
     if (fShown.cx != rows.width || fShown.cy != rows.height) {
         fShown = {rows.width, rows.height};
         changed = {0, 0, rows.width, rows.height};
-        // Who sizes a window goes on for a while: there is some room, and it is kept.
+        // A window that gets larger is often being sized: there is some room, and it is kept.
         constexpr int kRoom = 128;
         if (!fPixels)
             fPixels = std::make_unique<XcbPixels>(fConnection, rows.width, rows.height);

@@ -184,7 +184,8 @@ TEST_F(ButtonTest, PressesThatDontEndOnItAreNoClicks) {
     EXPECT_EQ(Take(), Codes());
     EXPECT_EQ(Send(button, BM_GETSTATE) & BST_PUSHED, 0);
 
-    // Who loses the focus refuses to, and the person has clicked a message away meanwhile.
+    // The control that loses the focus takes it back, and the person has clicked a message away
+    // meanwhile.
     SetFocus(other);
     EnableWindow(button, true);
     Take();

@@ -210,7 +210,7 @@ TEST_F(Keyboards, ComposeTextWithAnInputMethod) {
     ASSERT_TRUE(method.isUsed);
     EXPECT_EQ(TextAfter({{kE}, {kX}, {kX}, {kEnter}, {kE}}), "e字字e");
 
-    // Whoever goes on elsewhere leaves it where it was composed.
+    // When the focus goes elsewhere, the text stays where it was composed.
     const HWND secret = CreateWindowEx(0, "EDIT", "", WS_CHILD | WS_VISIBLE | ES_PASSWORD, 0, 50,
                                        200, 25, GetParent(field), nullptr, nullptr, nullptr);
     EXPECT_EQ(TextAfter({{kE}, {kX}}), "e");

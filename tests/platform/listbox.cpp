@@ -416,7 +416,7 @@ TEST_F(ListBoxTest, ItemsAreDragged) {
     EXPECT_EQ(heard, (Numbers{DL_BEGINDRAG, DL_DROPPED}));
     EXPECT_EQ(items.back(), 4);
     EXPECT_FALSE(GetCapture());
-    // Who runs a drag of its own says so.
+    // A parent that runs a drag of its own says so.
     dragsItself = FALSE;
     heard.clear();
     Drag(At(3), At(5));

@@ -223,7 +223,7 @@ TEST_F(ListViewTest, ItemsComeChangeAndGo) {
     EXPECT_FALSE(Send(LVM_SETITEM, 0, &item));
     EXPECT_FALSE(Send(LVM_GETITEM, 0, &item));
 
-    // Who hears of a deletion can still read the item.
+    // The item can still be read while its deletion is told.
     answers[LVN_DELETEITEM] = [&](LPARAM lParam) {
         const int index = reinterpret_cast<const NMLISTVIEW*>(lParam)->iItem;
         heard += GetText(index) + ";";
@@ -502,7 +502,7 @@ TEST_F(ListViewTest, LabelsAreEdited) {
     EXPECT_EQ(Take(), "click;");
     Sleep(GetDoubleClickTime() + 50);
     EXPECT_EQ(Take(), "begin 3 Item 3;");
-    // Who refuses a text may let the person go on.
+    // After a refusal, the person may go on with the text.
     answers[LVN_ENDLABELEDIT] = [&](LPARAM) {
         Send(LVM_EDITLABEL, 3);
         return 0;

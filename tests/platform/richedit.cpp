@@ -412,7 +412,7 @@ TEST_F(RichEditTest, FormatsFollowAnyEdit) {
             bold.replace(start, end - start, end - start, on ? 'b' : '.');
         } else {
             steps.emplace_back(text, bold);
-            // Who deletes all of a text leaves its look behind, which the model doesn't know.
+            // Deleting all of a text leaves its look behind, which the model doesn't know.
             const int least = end - start == static_cast<int>(text.size());
             const std::string inserted(least + upTo(4), static_cast<char>('a' + i % 26));
             const char look = bold.empty() ? '.' : bold[std::max(start - 1, 0)];

@@ -144,7 +144,7 @@ TEST_F(ToolTipTest, AreInNobodysWay) {
     EXPECT_EQ(Await("-"), "-");
     EXPECT_EQ(presses, 1);
 
-    // Who has pressed a tool knows it, but may have forgotten it after a while.
+    // The text of a pressed tool doesn't come again at once, but after a while.
     PointAt(30, 11);
     EXPECT_EQ(Await("+First"), "+First");
     Click({130, 112});

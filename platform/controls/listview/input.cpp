@@ -386,7 +386,7 @@ void ListView::EndEdit(const char* text) {
     const int edited = std::exchange(fEdited, kNoItem);
     if (!isTaken || !text || !Has(edited))
         return;
-    // Who keeps the text is told to keep this one.
+    // An owner that keeps the texts itself is told to keep this one.
     if (fItems[edited].label.asksForText) {
         item.iItem = edited;
         Report(LVN_SETDISPINFO, record.hdr);

@@ -19,7 +19,7 @@ void ListView::Follow(int index, int by) {
     for (int* each : {&fFocus, &fAnchor, &fPointedAt, &fEdited, &fPress.item})
         if (*each >= first)
             *each += by;
-    // Who has scrolled goes on to see the same rows.
+    // A view that was scrolled goes on to show the same rows.
     const int row = fOrigin.y / fRowHeight;
     if (IsReport() && index < row)
         fOrigin.y = std::max(row + by, 0) * fRowHeight;

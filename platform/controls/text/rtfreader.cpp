@@ -216,7 +216,7 @@ void Reader::ReadControl() {
     case '\r':
     case '\n': return EndLine();
     case '*': {
-        // What follows may be left out by who doesn't know it.
+        // What follows may be left out by readers that don't know it.
         const Word word =
             fPlace < fFile.size() && fFile[fPlace] == '\\' ? (++fPlace, ReadWord()) : Word{};
         fState.place = word.name == "pn" ? Place::List : Place::Nowhere;

@@ -103,7 +103,8 @@ void TextField::ShowCaretPlace() {
     const int x = GetCaretX(), width = area.right - area.left - 1;
     int left = fLeft;
     const bool scrolls = !IsMultiline() || GetStyle() & (ES_AUTOHSCROLL | WS_HSCROLL);
-    // Who types or goes on sees a little of the text beyond, too; who drags decides how far.
+    // Typing and moving the caret bring a little of the text beyond into sight, too; a drag decides
+    // itself how far it goes.
     const int beyond = fDrag ? 0 : width / 4;
     if (!scrolls || (x <= width && fLayout.GetRight(line) <= width))
         left = 0;

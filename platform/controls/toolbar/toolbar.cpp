@@ -433,7 +433,7 @@ void Toolbar::Click(int index) {
                 reinterpret_cast<LPARAM>(window));
 }
 
-// Whoever drops a button beside the toolbar takes it off.
+// A button that is dropped beside the toolbar is taken off.
 void Toolbar::Drop(POINT place) {
     const int from = fDragged;
     int to = FindGap(place);

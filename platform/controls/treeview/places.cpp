@@ -374,7 +374,8 @@ void TreeView::Draw(HDC dc, const RECT&) {
             break;
         const HTREEITEM handle = item->handle;
         const Contents contents = GetContents(*item, kAllParts);
-        // Whoever was asked may have changed the tree, which is painted once more then.
+        // The owner may have changed the tree when it was asked for the contents. It is painted
+        // once more then.
         if (fIsOld || fItems.Find(handle) != item)
             return;
         if (item->asksForText && item->text != contents.text) {

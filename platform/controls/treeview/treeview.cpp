@@ -216,7 +216,7 @@ bool TreeView::Delete(HTREEITEM handle) {
     return true;
 }
 
-// Whoever hears of an item may delete any others, and those around it.
+// The owner is told of each item, and may then delete any others, also those around it.
 void TreeView::DeleteBranch(TreeItem& branch) {
     const HTREEITEM handle = branch.handle;
     TreeItem& root = fItems.GetRoot();

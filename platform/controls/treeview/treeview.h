@@ -1,5 +1,5 @@
 // A tree of items that open and close. Its parent hears of all that happens, and may delete items,
-// branches or the whole control whenever it does: whoever goes on afterwards looks items up again
+// branches or the whole control whenever it does: code that goes on afterwards looks items up again
 // by their handles.
 #pragma once
 

@@ -221,7 +221,7 @@ void RegisterDialogClass() {
     (void)registered;
 }
 
-// Disables windows while a modal dialog is up. Whoever was disabled before stays so, and where
+// Disables windows while a modal dialog is up. Those that were disabled before stay so, and where
 // several threads have dialogs for a window, it waits for the last one.
 class Hold {
 public:

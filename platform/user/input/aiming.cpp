@@ -48,8 +48,8 @@ bool IsDoubleClick(InputState& input, const MSG& message) {
     return isSecond;
 }
 
-// Notes what the pointer is over. Buttons of captions show it, and who has asked for that hears
-// that the pointer has left.
+// Notes what the pointer is over. Buttons of captions show it, and a window that has asked for that
+// hears that the pointer has left.
 void PointAt(InputState& input, HWND window, LRESULT part) {
     const InputState::Pointed before = input.pointed;
     if (before.window == window && before.part == part)

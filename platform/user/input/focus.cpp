@@ -333,7 +333,7 @@ BOOL EnableWindow(HWND handle, BOOL enable) {
     const bool wasDisabled = window->style & WS_DISABLED;
     if (wasDisabled == !enable)
         return wasDisabled;
-    // Who ends a dialog doesn't know of those that other threads have open.
+    // The thread that ends a dialog doesn't know of those that others have open.
     if (enable && window->otherDialogs) {
         window->isToEnable = true;
         return wasDisabled;
@@ -350,7 +350,7 @@ BOOL EnableWindow(HWND handle, BOOL enable) {
             LeaveWithPointer(*window);
     }
     Send(*window, WM_ENABLE, static_cast<WPARAM>(enable != 0));
-    // Who is still active goes on where it was disabled.
+    // A window that stayed active while it was disabled gets the focus back.
     if (enable && window->IsOwn() && GetActiveWindow() == handle && !GetFocus())
         SetFocus(handle);
     return wasDisabled;

@@ -1,4 +1,4 @@
-// Who gets the keys: activation, focus and capture.
+// Where keys go: activation, focus and capture.
 #pragma once
 
 #include "user/windows/window.h"

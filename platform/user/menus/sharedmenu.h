@@ -5,7 +5,8 @@
 
 namespace platform {
 
-// Who hears of an entry of the window's bar and of all below it: the object, or the window itself.
+// The window that hears of an entry of its bar and of all below it: the object, or the window
+// itself.
 HWND GetMenuListener(HWND window, const MenuItem& entry);
 
 // The entry with a command that is the window's own: the object's may have the same numbers.

@@ -14,8 +14,8 @@ struct ModalLoop {
     // Takes a message, so that it isn't dispatched. May be empty.
     std::function<bool(MSG&)> takes;
 
-    // Who gets WM_ENTERIDLE each time the queue runs empty, with the reason and the window that is
-    // up. May be null.
+    // The window that gets WM_ENTERIDLE each time the queue runs empty, with the reason and the
+    // window that is up. May be null.
     HWND idle = nullptr;
     WPARAM reason = MSGF_DIALOGBOX;
     HWND shown = nullptr;

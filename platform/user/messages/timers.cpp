@@ -62,7 +62,7 @@ bool TakeTimer(const Queue& queue, const MessageFilter& filter, bool remove, MSG
     message = {first->window,  WM_TIMER,
                first->id,      reinterpret_cast<LPARAM>(first->procedure),
                GetTickCount(), GetPointerPosition()};
-    // Whoever comes late gets one message, not all that were missed.
+    // A thread that comes late gets one message, not all that were missed.
     if (remove)
         first->due = now + first->period;
     return true;

@@ -85,7 +85,7 @@ void LayOut(Window& window) {
             return;
         }
     }
-    // Whoever was asked has shown, moved or filled it already.
+    // The window's procedure has shown, moved or filled it when it was asked.
     Place(window, {nullptr, nullptr, 0, 0, 0, 0,
                    SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED});
 }
@@ -281,7 +281,8 @@ void Destroy(Window& window) {
     if (window.isDestroyed)
         return;
     TellParent(window, WM_DESTROY);
-    // Whoever destroys it once more when it is asked about its hiding isn't asked again.
+    // A handler that is asked about its hiding may destroy it once more, and isn't asked again
+    // then.
     const UINT asks = std::exchange(window.isEnding, true) ? SWP_NOSENDCHANGING : 0;
     if (window.style & WS_VISIBLE)
         Place(window,

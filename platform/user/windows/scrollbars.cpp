@@ -140,8 +140,8 @@ void Redraw(Window& window, int bar) {
         RedrawFrame(window);
 }
 
-// Tells the window, or that around a bar of its own. The position has 16 bits here; whoever needs
-// all of it asks GetScrollInfo.
+// Tells the window, or that around a bar of its own. The position has 16 bits here; GetScrollInfo
+// has all of it.
 void Tell(Window& window, int bar, int code, int position = 0) {
     const UINT message = IsUpright(window, bar) ? WM_VSCROLL : WM_HSCROLL;
     const WPARAM what = static_cast<DWORD>(MAKELONG(code, position));

@@ -56,7 +56,7 @@ HWND SetParent(HWND handle, HWND newParent) {
     RECT place;
     {
         Change change(*window);  // since a handler may have shown it again
-        // Whoever was told may have ended one of the two, or moved them. What has heard of its end
+        // Handlers may have ended one of the two, or moved them. A window that has heard of its end
         // stays where that finds it.
         if (!window->parent || window->isDestroyed || (!parent->parent && !parent->IsDesktop()) ||
             IsInside(*parent, *window))

@@ -2,7 +2,7 @@
 //
 // The tree has one lock. It guards what any thread may read: places, order and rectangles; what is
 // read all the time is atomic. All else in a window belongs to the window's thread. Nobody holds
-// the lock while a window procedure, a hook or a function of Screen runs. Whoever also needs the
+// the lock while a window procedure, a hook or a function of Screen runs. Code that also needs the
 // pixels of a top-level window locks them first (toplevel.h).
 #pragma once
 
