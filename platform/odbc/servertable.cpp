@@ -83,11 +83,10 @@ std::string ServerTable::CompareKeys(const std::string& row, size_t first, uint3
     if (count == 1)
         return CompareKey(row, "=", first);
     const bool isList = fServer.GetKind().comparesRows;
+    const char* separator = isList ? ", (" : " or (";
     std::string list;
     for (uint32_t i = 0; i < count; ++i, first += fSource->keys.size())
-        list += (i == 0   ? "("
-                 : isList ? ", ("
-                          : " or (") +
+        list += (i ? separator : "(") +
                 (isList ? ListMarkers(first) : CompareKey(row, "=", first)) + ")";
     if (!isList)
         return "(" + list + ")";

@@ -120,13 +120,14 @@ TEST_F(OdbcConnectTest, FindsFilesAndDataSources) {
 }
 
 TEST_F(OdbcConnectTest, AsksThePersonForTheFile) {
+    constexpr int kFile = 452;
     std::string asked, named;
     testing_platform::AnswerDialogs([&](const testing_platform::ModalDialog& dialog) {
         char text[300];
-        GetDlgItemText(dialog.window, 100, text, sizeof text);
+        GetDlgItemText(dialog.window, kFile, text, sizeof text);
         asked +=
             std::string(text) + (IsWindowEnabled(GetDlgItem(dialog.window, IDOK)) ? "! " : "? ");
-        SetDlgItemText(dialog.window, 100, named.c_str());
+        SetDlgItemText(dialog.window, kFile, named.c_str());
         return named.empty() ? IDCANCEL : IDOK;
     });
     auto connect = [&](const std::string& text, UWORD prompt) {
