@@ -125,7 +125,7 @@ class VReferenceObject : public VObject {
     VCLASS(VReferenceObject, VObject)
 public:
     VReferenceObject() = default;
-    ~VReferenceObject() override;
+    ~VReferenceObject() override { fReferenceCount.store(0, std::memory_order_relaxed); }
 
     // Whether there are several holders, so that a change by one would show to others.
     bool IsShared() const { return fReferenceCount.load(std::memory_order_acquire) > 1; }

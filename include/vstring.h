@@ -381,7 +381,10 @@ private:
     }
     Text GetUnownedText(VStringType type) const;
     char16_t ReadOn(const Text& text, unsigned long index) const;
-    unsigned long GetLength(VStringType type) const;
+    unsigned long GetLength(VStringType type) const {
+        return fReference ? fReference->GetLength(type) : GetUnownedLength(type);
+    }
+    unsigned long GetUnownedLength(VStringType type) const;
     static unsigned long Skip(const Text& text, unsigned long start, unsigned long count);
     VString Piece(const Text& text, unsigned long start, unsigned long end) const;
 

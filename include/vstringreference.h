@@ -93,17 +93,16 @@ private:
 class VStringReference final : public VReferenceObject {
     VCLASS(VStringReference, VReferenceObject)
 public:
-    // An empty text for its first holder; null without memory.
-    static VStringReference* Allocate();
+    // A text for its first holder; null without memory.
+    static VStringReference* Allocate(VStringType type, const void* text, unsigned long size);
 
     // The form that the text is written in.
-    VStringType GetType() const {
-        return fState & kUnicode ? VStringType::Unicode : VStringType::Ansi;
-    }
+    VStringType GetType() const { return TypeIn(fState); }
 
     // The text in one form; null without memory.
     const VStringBuffer* GetText(VStringType type) const {
-        return type == GetType() || fState & kConverted ? &BufferOf(type) : Convert(type);
+        const int state = fState;
+        return type == TypeIn(state) || state & kConverted ? &BufferOf(type, state) : Convert(type);
     }
 
     // The number of its characters.
@@ -129,7 +128,8 @@ public:
 
     // Null for a text in UTF-16.
     const VStringBuffer* GetAnsiOnly() const {
-        return GetType() == VStringType::Ansi ? &BufferOf(VStringType::Ansi) : nullptr;
+        const int state = fState;
+        return state & kUnicode ? nullptr : &BufferOf(VStringType::Ansi, state);
     }
 
     // Appends a text of a certain size, or a character, to one that is nothing but ANSI. False when
@@ -164,10 +164,14 @@ private:
         fState.store(state, std::memory_order_relaxed);
         fCounted.store(0, std::memory_order_relaxed);
     }
-    VStringBuffer& BufferOf(VStringType type) const {
-        const bool isInText = !(fState & kUnicodeInText) == (type == VStringType::Ansi);
+    static VStringType TypeIn(int state) {
+        return state & kUnicode ? VStringType::Unicode : VStringType::Ansi;
+    }
+    VStringBuffer& BufferOf(VStringType type, int state) const {
+        const bool isInText = !(state & kUnicodeInText) == (type == VStringType::Ansi);
         return isInText ? fText : *fOther;
     }
+    VStringBuffer& BufferOf(VStringType type) const { return BufferOf(type, fState); }
     bool AssignOther(VStringType type, const void* text, unsigned long size);
     const VStringBuffer* Convert(VStringType type) const;
     bool FillOther() const;

@@ -1,9 +1,5 @@
 #include "vobject.h"
 
-VReferenceObject::~VReferenceObject() {
-    fReferenceCount.store(0, std::memory_order_relaxed);
-}
-
 long VReferenceObject::GetReferenceCount() const {
     return fReferenceCount;
 }

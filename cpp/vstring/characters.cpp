@@ -49,7 +49,9 @@ static unsigned long Pass(const char*& text, const char* end, unsigned long most
 }
 
 unsigned long CountCharacters(const char* text, unsigned long size) {
-    return VString::OSIsMultiByte() ? Pass(text, text + size, size) : size;
+    const unsigned long plain = VString::OSIsMultiByte() ? PassAscii(text, size) : size;
+    const char* rest = text + plain;
+    return plain == size ? size : plain + Pass(rest, text + size, size);
 }
 
 unsigned long OffsetOfCharacter(const char* text, unsigned long size, unsigned long index) {

@@ -15,13 +15,9 @@ VString::Text VString::GetUnownedText(VStringType type) const {
     return GetText(type);
 }
 
-unsigned long VString::GetLength(VStringType type) const {
-    if (!fReference) {
-        const Text text = GetText(type);
-        if (!fReference)
-            return CountCharacters(text.data, text.size);
-    }
-    return fReference->GetLength(type);
+unsigned long VString::GetUnownedLength(VStringType type) const {
+    const Text text = GetUnownedText(type);
+    return fReference ? fReference->GetLength(type) : CountCharacters(text.data, text.size);
 }
 
 bool VString::GetNull() const {
@@ -152,9 +148,8 @@ int VString::Compare(const VString& a, const VString& b, bool caseSensitive,
         return 0;
     if (!maxLength)
         maxLength = kToEnd;
-    const Text textA = a.GetText(), textB = b.GetText();
-    if (textA.type == VStringType::Ansi && textB.type == VStringType::Ansi)
-        return CompareAnsi(textA.data, textB.data, caseSensitive, maxLength);
+    if (a.GetType() == VStringType::Ansi && b.GetType() == VStringType::Ansi)
+        return CompareAnsi(a.GetAnsiText(), b.GetAnsiText(), caseSensitive, maxLength);
     return CompareUnicode(a.GetUnicodeText(), b.GetUnicodeText(), caseSensitive, maxLength);
 }
 

@@ -48,15 +48,20 @@ void VStringBuffer::FreeData() {
     fRoom = kShortText;
 }
 
-VStringReference* VStringReference::Allocate() {
+VStringReference* VStringReference::Allocate(VStringType type, const void* text,
+                                             unsigned long size) {
     // Read once: another thread may turn the cache off at any time.
     const auto remove = VString::_cacheRemove;
     VStringReference* reference = remove ? remove() : nullptr;
     if (!reference)
         reference = new VStringReference;
-    if (reference)
-        reference->Reference();
-    return reference;
+    if (!reference)
+        return nullptr;
+    reference->Reference();
+    if (reference->Assign(type, text, size))
+        return reference;
+    reference->Unreference();
+    return nullptr;
 }
 
 const VStringBuffer* VStringReference::Convert(VStringType type) const {
@@ -121,23 +126,24 @@ bool VStringReference::FillOther() const {
 }
 
 unsigned long VStringReference::GetLength(VStringType type) const {
-    const VStringBuffer* text = GetText(type);
+    if (type == VStringType::Unicode) {
+        const VStringBuffer* text = GetText(VStringType::Unicode);
+        return text ? text->GetSize() / sizeof(char16_t) : 0;
+    }
+    const VStringBuffer* text = GetText(VStringType::Ansi);
     if (!text)
         return 0;
-    if (type == VStringType::Unicode)
-        return text->GetSize() / sizeof(char16_t);
     const unsigned long size = text->GetSize();
-    if (size > UINT32_MAX || !isAnsiUtf8)
-        return CountCharacters(text->GetData(), size);
     const uint64_t counted = fCounted.load(std::memory_order_relaxed);
     unsigned long bytes = counted >> 32, characters = static_cast<uint32_t>(counted);
     if (bytes == size)
         return characters;
     // A character may have been appended byte by byte.
-    if (ContinuesCharacter(text->GetData()[bytes]))
+    if (!isAnsiUtf8 || ContinuesCharacter(text->GetData()[bytes]))
         bytes = characters = 0;
     characters += CountCharacters(text->GetData() + bytes, size - bytes);
-    fCounted.store(uint64_t{size} << 32 | characters, std::memory_order_relaxed);
+    if (size <= UINT32_MAX)
+        fCounted.store(uint64_t{size} << 32 | characters, std::memory_order_relaxed);
     return characters;
 }
 
@@ -164,5 +170,5 @@ void VStringReference::DeleteSelf() {
         if (add(this))
             return;
     }
-    VReferenceObject::DeleteSelf();
+    delete this;
 }

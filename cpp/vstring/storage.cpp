@@ -6,7 +6,7 @@
 
 // All empty texts are this one. It is never freed, since strings are used after main as well.
 static VStringReference* GetEmptyText() {
-    static VStringReference* const text = VStringReference::Allocate();
+    static VStringReference* const text = VStringReference::Allocate(VStringType::Ansi, "", 0);
     return text;
 }
 
@@ -158,16 +158,16 @@ bool VString::Own(VStringType type) const {
 
 // The text may be this string's own: what it shared is let go only then.
 bool VString::Store(VStringType type, const void* text, unsigned long size) {
-    const bool reuse = fReference && !fReference->IsShared();
-    VStringReference* reference = reuse ? fReference : VStringReference::Allocate();
-    const bool stored = reference && reference->Assign(type, text, size);
-    if (reuse)
-        Changed();
-    else
-        Take(reference);
-    if (!stored)
+    if (!fReference || fReference->IsShared()) {
+        Take(VStringReference::Allocate(type, text, size));
+        return fReference;
+    }
+    if (!fReference->Assign(type, text, size)) {
         Clear();
-    return stored;
+        return false;
+    }
+    Changed();
+    return true;
 }
 
 bool VString::Share(VStringReference* reference) {
