@@ -49,6 +49,13 @@ TEST(VModule, FreesItsModuleOnlyWhenAsked) {
     EXPECT_FALSE(second.Unload());
 }
 
+TEST(VModule, FindsProceduresOfWhatTheProgramWasLinkedWith) {
+    const VModule& library = VApplication::GetLibraryModule();
+    EXPECT_EQ(reinterpret_cast<void*>(library.FindProcedure("_Z11VGetClassIDPKc")),
+              reinterpret_cast<void*>(&VGetClassID));
+    EXPECT_FALSE(library.FindProcedure("malloc"));
+}
+
 // The system's loader knows it by this name; nothing else is installed with programs.
 TEST(VModule, LoadsTheSystemsLibrariesByTheirFullNames) {
     VModule library;

@@ -41,17 +41,15 @@ std::string GetProgramPath() {
     return std::string(path, std::max<ssize_t>(length, 0));
 }
 
-std::string GetLayerPath() {
-    Dl_info info;
-    dladdr(reinterpret_cast<void*>(&::AnnounceModule), &info);
-    return info.dli_fname;
+// What the system's loader has loaded there; null when it was nothing. Unlike dladdr, this looks
+// for no name, for which it would read all that the object has.
+link_map* FindObjectAt(const void* address) {
+    dl_find_object found;
+    return _dl_find_object(const_cast<void*>(address), &found) ? nullptr : found.dlfo_link_map;
 }
 
-// What the system's loader has loaded there; null when it was nothing.
-link_map* FindObjectAt(const void* address) {
-    Dl_info info;
-    link_map* map = nullptr;
-    return dladdr1(address, &info, reinterpret_cast<void**>(&map), RTLD_DL_LINKMAP) ? map : nullptr;
+link_map* GetLayer() {
+    return FindObjectAt(reinterpret_cast<void*>(&::AnnounceModule));
 }
 
 std::string FullPath(const std::string& name) {
@@ -103,7 +101,7 @@ Ref<Module> FindByName(const std::string& name) {  // with the table locked
     for (const char* own : kOwnLibraries)
         if (wanted == own) {
             Ref<Module> module = Add(own);
-            module->code = dlopen(GetLayerPath().c_str(), RTLD_NOW);
+            module->code = GetLayer();
             return module;
         }
     return {};
@@ -134,7 +132,7 @@ std::string FindFile(const std::string& name) {
     }
 
     const std::string base = name.substr(0, name.find_last_of('.'));
-    const std::string folders = FolderOf(GetProgramPath()) + ';' + FolderOf(GetLayerPath());
+    const std::string folders = FolderOf(GetProgramPath()) + ';' + FolderOf(GetLayer()->l_name);
     for (const std::string& each : {name, base + ".so", "lib" + base + ".so"}) {
         char path[4096];
         const DWORD length =
@@ -325,15 +323,29 @@ static std::string Undecorated(const std::string& name) {
     return name.starts_with('_') && mark != name.npos ? name.substr(1, mark - 1) : name;
 }
 
+static void* FindSymbol(const Module& module, const std::string& name) {
+    if (!module.code)
+        return nullptr;
+    // What was loaded along with the program or another module can't be searched before it is
+    // opened itself.
+    const char* path = static_cast<link_map*>(module.code)->l_name;
+    void* opened = dlopen(path, RTLD_NOW | RTLD_NOLOAD);
+    if (!opened)
+        return nullptr;
+    void* address = dlsym(opened, name.c_str());
+    dlclose(opened);
+    return address;
+}
+
 FARPROC GetProcAddress(HMODULE handle, const char* decorated) {
     const Ref<Module> module = FindModule(handle);
     if (!module)
         return nullptr;
     const std::string name = Undecorated(decorated);
-    void* address = module->code ? dlsym(module->code, name.c_str()) : nullptr;
+    void* address = FindSymbol(*module, name);
     // Functions whose names others have as well are called otherwise here.
     if (!address && module->IsOwnLibrary())
-        address = dlsym(module->code, ("vantrel_" + name).c_str());
+        address = FindSymbol(*module, "vantrel_" + name);
     // Only the module's own functions count, not those of the objects that it uses.
     if (!address || FindObjectAt(address) != module->code)
         return Fail<FARPROC>(ERROR_PROC_NOT_FOUND);
