@@ -81,6 +81,7 @@ Painter::Painter(Surface& surface, POINT origin, const Region& visible, const Re
       fScale(surface.GetScale()), fFineOrigin{origin.x * fScale, origin.y * fScale},
       fVisible(visible.GetRectangles()),
       fClip(clip ? clip->GetRectangles() : std::span<const RECT>()), fHasClip(clip),
+      fIsRectangle(fVisible.size() == 1 && (!clip || fClip.size() == 1)),
       fBounds(visible.GetBounds()) {
     if (clip)
         fBounds = Intersection(fBounds, clip->GetBounds());

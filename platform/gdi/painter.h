@@ -69,6 +69,8 @@ public:
         RECT within = Intersection(area, fBounds);
         if (IsEmpty(within))
             return;
+        if (fIsRectangle)
+            return visit(within);
         ForEachPart(fVisible, within, [&](const RECT& part) {
             if (fHasClip)
                 ForEachPart(fClip, part, visit);
@@ -104,6 +106,7 @@ private:
     const std::span<const RECT> fVisible;
     const std::span<const RECT> fClip;
     const bool fHasClip;
+    const bool fIsRectangle;  // all that may change, mostly; then the bounds tell everything
     RECT fBounds;
 };
 
