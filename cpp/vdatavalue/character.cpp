@@ -1,6 +1,5 @@
 #include "vdatavalue/character.h"
 
-#include <algorithm>
 #include <cstring>
 #include <string_view>
 #include <utility>
@@ -16,7 +15,9 @@ bool VDVIsWhole(const VString& text) {
 }
 
 void VDVMarkZeros(std::span<char> text) {
-    std::ranges::replace(text, '\0', kSubstitute);
+    char* const end = text.data() + text.size();
+    for (char* next = text.data(); (next = static_cast<char*>(std::memchr(next, 0, end - next)));)
+        *next = kSubstitute;
 }
 
 bool VDVFitsCodePage(const VString& text) {

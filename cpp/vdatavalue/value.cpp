@@ -23,17 +23,15 @@ VDataValue& VDataValue::operator=(const VDataValue& other) {
 }
 
 bool VDataValue::Create(VDataValueReference* reference, bool hold) {
-    // It may be the one that the value holds already.
-    if (reference)
-        reference->Reference();
-    Clear();
-    if (!reference)
-        return true;
-    fReference = reference;
-    reference->Reference(this);
-    if (!hold)
+    if (reference != fReference) {
+        Clear();
+        fReference = reference;
+        if (reference)
+            reference->Reference(this);
+    }
+    if (reference && !hold)
         reference->Unreference();
-    reference->Unreference();
+    fError = NoError;
     return true;
 }
 
