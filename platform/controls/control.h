@@ -1,6 +1,10 @@
 // What the system's controls have in common. A control's state hangs on its window, so that the
-// window may get another procedure at any time. Controls are written on the platform's public
-// calls, on user/look.h and on this header alone.
+// window may get another procedure at any time.
+//
+// Controls are written on the platform's public calls and this header. Of the layer's inside they
+// may also use the texts, languages and resources of kernel/, what user/painting/ draws for all,
+// user/desktop/monitors.h to place what pops up, and user/messages/queue.h and user/input/input.h
+// for what was typed. Pictures also need gdi/ and the screen's fineness.
 #pragma once
 
 #include <functional>

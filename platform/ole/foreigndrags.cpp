@@ -4,6 +4,7 @@
 
 #include "ole/hovering.h"
 #include "shell/droppedfiles.h"
+#include "user/desktop/listening.h"
 #include "winuser.h"
 
 namespace platform {

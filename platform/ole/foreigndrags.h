@@ -7,13 +7,6 @@
 
 namespace platform {
 
-// Data that another program drags over a top-level window of the calling thread, or drops there:
-// what its target does with it.
-DragAction TakeDragged(HWND window, POINT place, DragAction proposed, bool isDropped);
-
-// It isn't over the thread's windows any more.
-void ForgetDragged();
-
 // Data that this program drags to others. It is copied when the first of them asks.
 class DragSource final : public ClipboardSource {
 public:

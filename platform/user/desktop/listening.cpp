@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "clipboard.h"
-#include "ole/foreigndrags.h"
 #include "user/input/focus.h"
 #include "user/messages/sending.h"
 #include "user/windows/geometry.h"

@@ -1,8 +1,17 @@
 #pragma once
 
+#include "screen/screen.h"
+
 namespace platform {
 
 // From now on the layer hears what the person and the desktop do.
 void ListenToScreen();
+
+// What the folders above make of data that another program drags over a top-level window of the
+// calling thread, or drops there: what is done with it. They are written in ole/foreigndrags.cpp.
+DragAction TakeDragged(HWND window, POINT place, DragAction proposed, bool isDropped);
+
+// It isn't over the thread's windows any more.
+void ForgetDragged();
 
 }  // namespace platform
