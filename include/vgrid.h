@@ -253,14 +253,15 @@ public:
     bool SetDataKeptRows(int32_t rows);
     int32_t GetDataGuardRows() const;
     bool SetDataGuardRows(int32_t rows);
-    bool AllocDTTable();
-    // What attaches the grid to its source; null until something of that is set. Texts that a
-    // program puts into the current row are stored once the table knows of the change.
-    VDataTargetTable* GetDataTargetTable() const;
     // The row of the grid that shows one of the source; kNone when that isn't kept.
     uint32_t FindDataRow(int32_t row) const;
 
     // --- For handlers and derived classes that do a part of its work themselves ---
+
+    bool AllocDTTable();
+    // What attaches the grid to its source; null until something of that is set. Texts that a
+    // program puts into the current row are stored once the table knows of the change.
+    VDataTargetTable* GetDataTargetTable() const;
 
     // For handlers of data events that show rows in their own way. Puts the source's current row,
     // which has that number, into the grid: before another one, or at the end.

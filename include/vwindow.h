@@ -102,209 +102,14 @@ public:
 
     // As VGetWindow.
     static VWindow* FindWindow(HWND handle);
-    static HWND FindWindowByName(const char* className, const char* windowName,
-                                 HWND parent = nullptr, HWND childAfter = nullptr);
-
-    // The system's name for a window class of the library, different in every process, and for the
-    // class that plain windows and forms have; the latter can be changed for windows to come.
-    static VString GetRegisteredClassName(const VString& logicalName);
-    static VString GetDefaultWindowClassName();
-    static bool SetDefaultWindowClassName(const VString& name);
-
-    // --- Messages ---
-
-    // The answer to a sent message; 0 when posting fails.
-    long SendMessage(const VMessage& message) const;
-    long PostMessage(const VMessage& message) const;
-    // Sends a message to the control that lies beneath the object, without any events.
-    long FastSendMessage(unsigned int message, unsigned long wParam, long lParam) const;
-    bool GetFastSend() const { return fFastSend; }
-    void SetFastSend(bool fast) { fFastSend = fast; }
 
     // Makes UserEvent happen to a window when its thread fetches messages. Any thread may call it.
     static bool PostUserEvent(VWindow* target, unsigned long value);
 
-    // --- Place and state ---
+    // --- What it shows, and how it behaves ---
 
-    VRect GetClientRectangle(bool screen = false) const;
-    // From one window's client area to another's; null is the screen.
-    static bool MapWindowPoint(const VWindow* from, const VWindow* to, VPoint& point);
-
-    // Moves of several windows at once: give the result to each Move, and then to EndDeferMove.
-    static void* BeginDeferMove(int count);
-    static bool EndDeferMove(void* moves);
-
-    // All fields are -1 without a window.
-    VWindowPlacement GetWindowPlacement() const;
-    bool SetWindowPlacement(const VWindowPlacement& placement, bool restoreMaximized = false,
-                            bool setMinimizedPosition = false);
-
-    // Whether the window can be seen and used, its parents included.
-    bool IsVisible() const;
-    bool IsEnabled() const;
-
-    // Stays above its visible siblings from its next move on.
-    bool GetAlwaysOnTop() const;
-    bool SetAlwaysOnTop(bool on);
-    // Stays above the windows of all programs.
-    bool GetTopmost() const;
-    bool SetTopmost(bool on);
-
-    // The object of the window that it belongs to.
-    VWindow* GetOwner() const;
-
-    static bool IsMinimized(HWND handle);
-    static bool IsMaximized(HWND handle);
-    static bool ShowWindow(HWND handle, VShowStyle style);
-    static bool BringWindowToTop(HWND handle);
-    static HWND GetLastActivePopupWindow(HWND handle);
-
-    // Shows the window of another instance of the program, to which this one leaves the work.
-    static bool ActivatePreviousInstance(HWND handle, bool foreground);
-
-    // --- Styles ---
-
-    // Those of the window, or those that it will be created with.
-    VStyle GetStyle() const;
-    VStyle GetExtendedStyle() const;
-    // Set or clear some bits. Many only count when a window is created: with `recreate` it gets a
-    // new one, which keeps all else.
-    bool ChangeStyle(VStyle bits, bool on, bool recreate = false);
-    bool ChangeExtendedStyle(VStyle bits, bool on, bool recreate = false);
-    bool SetExtendedStyle(VStyle style, bool recreate = false);
-    // Reads both from the window again.
-    void ResetWindowStyles();
-
-    // --- Painting ---
-
-    // What is invalid is painted when there is nothing else to do.
-    bool Invalidate(bool erase = true);
-    bool Invalidate(const VRect& area, bool erase = true);
-    bool Invalidate(const VRegion& area, bool erase = true);
-    bool Validate();
-    bool Validate(const VRect& area);
-    bool Validate(const VRegion& area);
-
-    // --- Focus, mouse and keys ---
-
-    bool GetFocus() const;
-    bool SetFocus(bool focus = true);  // false takes it from every window
-    bool GetCapture() const;
-    bool SetCapture(bool capture = true);
-
-    static VWindow* GetFocusWindow();
-    static VWindow* GetActiveWindow();
-    // Setters return the window that had it before.
-    static HWND GetFocusWindowHandle();
-    static HWND SetFocusWindowHandle(HWND handle);
-    static HWND GetActiveWindowHandle();
-    static HWND SetActiveWindowHandle(HWND handle);
-    static HWND GetForegroundWindowHandle();
-    static bool SetForegroundWindowHandle(HWND handle);
-
-    // Keeps the pointer in an area of the window or of the screen.
-    bool ClipMouse(const VRect& area, bool screen = false) const;
-    static bool UnClipMouse();
-
-    // Shows a cursor now, and whenever the pointer is over the window if it shall remember it. The
-    // result is the one that was shown before.
-    VCursor SetCursor(const VCursor& cursor, bool remember = true);
-
-    // The key that brings the window to the front from everywhere; null for none.
-    bool SetHotKey(const VHotKeyInfo& hotKey);
-    bool SetHotKey(const VHotKey* control);
-    VHotKeyInfo GetHotKey() const;
-
-    // --- Menus, tool tips and help ---
-
-    // The menu that is open for the window, whose commands it passes on.
-    VPopupMenu* GetCurrentPopupMenu() const;
-    bool SetCurrentPopupMenu(VPopupMenu* menu);
-
-    VString GetToolTipText() const;
-    // Makes a tool tip for the client area, or for the whole window, whose text
-    // NeedToolTipTextEvent gives. True when there is one.
-    bool CreateToolTip(bool clientArea = true, long toolID = 0);
-    // Whether the tool tip is deleted with the window.
-    bool GetToolTipDelete() const;
-    bool SetToolTipDelete(bool owned);
-
-    // Does what the person does by pressing F1 in the window.
-    bool InvokeHelp() const;
-
-    // --- Dragging, see vdragdrop.h ---
-
-    VDragMode GetDragMode() const { return fDragMode; }
-    VString GetDragSourceTag() const;
-    bool SetDragSourceTag(const VString& tag);
-    // "*" accepts every tag, and several are separated by semicolons.
-    VString GetDragTargetTag() const;
-    bool SetDragTargetTag(const VString& tag);
-
-    // The window that wants to be dragged, this one or one of its parents.
-    VWindow* FindDragSource(VDragEventData& data, VDragInfo* info = nullptr);
-
-    // Lets the person drag from this window, and returns when that has ended. Those who shall be
-    // notified get the events that tell how it goes. Buttons are 1 left, 2 right, 16 middle.
-    bool StartDrag(VDragEventData& data, unsigned long button, VDragInfo* info = nullptr,
-                   bool notifySource = false, bool notifyTarget = true);
-    bool StartDrag(unsigned long button, VDragInfo* info = nullptr, bool notifySource = false,
-                   bool notifyTarget = true);
-    // Drops on a window without the person. The error code tells what failed.
-    bool StartFakeDrag(VWindow* target, VDragEventData& data, unsigned long button = 1,
-                       VDragInfo* info = nullptr, bool notifySource = false,
-                       bool notifyTarget = true);
-    bool StartFakeDrag(VWindow* target, unsigned long button = 1, VDragInfo* info = nullptr,
-                       bool notifySource = false, bool notifyTarget = true);
-
-    // The window that files dropped on another one go to, that one or one of its parents.
-    static HWND AcceptsDropFile(HWND handle);
-    static VHitTestCode HitTest(HWND handle, const VPoint& screenPoint);
-    // Drops files on a window of any program: where the pointer is, or at a place of its client
-    // area or, with `nonClient`, of the screen.
-    static bool DropFile(HWND handle, const VArray<VString>& files);
-    static bool DropFile(HWND handle, const VArray<VString>& files, const VPoint& point,
-                         bool nonClient, bool wide);
-
-    // --- Docking ---
-
-    // Whether the person may move the window around in its form, and where to.
-    bool GetDockable() const;
-    bool SetDockable(bool dockable);
-    bool GetDockableAtPosition(VDockPosition position) const;
-    bool SetDockableAtPosition(bool allowed, VDockPosition position);
-    // Whether it arranges its contents anew for the edge that it is docked at.
-    bool GetDockWrappable() const;
-    bool SetDockWrappable(bool wrappable);
-
-    // Its row, and the place in it. The form's next layout moves the window.
-    int GetDockedIndex() const;
-    bool SetDockedIndex(int index);
-    int GetDockedOffset() const;
-    bool SetDockedOffset(int offset);
-
-    // The frame that it floats in, made when it is first needed. It ends with the window.
-    VDockFloatingForm* GetDockedFrame() const;
-    bool SetDockedFrame(VDockFloatingForm* frame);
-
-    bool GetDockDragging() const;
-    bool SetDockDragging(bool dragging);
-    bool GetDockDragStarting() const;
-    bool SetDockDragStarting(bool starting);
-
-    // --- Values that anyone may attach to a window, by name ---
-
-    static bool AddWindowProperty(HWND handle, const char* name, long value);
-    static long FindWindowProperty(HWND handle, const char* name);  // 0 when there is none
-    static long DeleteWindowProperty(HWND handle, const char* name);
-
-    bool EnableScrollBar(VScrollDir direction, bool enable);
-
-    bool SetEventHandler(VEventID id, VObject* target, VEventHandler handler,
-                         void* userData = nullptr, const int* position = nullptr) override;
-    void EventNotice(VEventID id, VEventNotice notice) override;
-
-    // --- What classes of windows override ---
+    // The order of virtual operations is fixed, so that some are among these which only derived
+    // classes need.
 
     virtual bool GetAcceptDropFile() const;
     virtual bool SetAcceptDropFile(bool accept);
@@ -410,6 +215,8 @@ public:
     virtual unsigned int GetZOrder() const;
     virtual bool SetZOrder(unsigned int position);
 
+    // --- Moving, painting and scrolling ---
+
     // May change the styles of the frame that the window is about to float in.
     virtual bool AdjustFloatingFormStyle(VStyle& style, VStyle& extendedStyle);
 
@@ -456,6 +263,159 @@ public:
     virtual bool SetScrollStep(VScrollDir direction, long step);
     virtual bool SetScrollPageSize(VScrollDir direction, int size);
     virtual int GetScrollPageSize(VScrollDir direction) const;
+
+    bool EnableScrollBar(VScrollDir direction, bool enable);
+
+    // --- Place and state ---
+
+    VRect GetClientRectangle(bool screen = false) const;
+    // From one window's client area to another's; null is the screen.
+    static bool MapWindowPoint(const VWindow* from, const VWindow* to, VPoint& point);
+
+    // Moves of several windows at once: give the result to each Move, and then to EndDeferMove.
+    static void* BeginDeferMove(int count);
+    static bool EndDeferMove(void* moves);
+
+    // All fields are -1 without a window.
+    VWindowPlacement GetWindowPlacement() const;
+    bool SetWindowPlacement(const VWindowPlacement& placement, bool restoreMaximized = false,
+                            bool setMinimizedPosition = false);
+
+    // Whether the window can be seen and used, its parents included.
+    bool IsVisible() const;
+    bool IsEnabled() const;
+
+    // Stays above its visible siblings from its next move on.
+    bool GetAlwaysOnTop() const;
+    bool SetAlwaysOnTop(bool on);
+    // Stays above the windows of all programs.
+    bool GetTopmost() const;
+    bool SetTopmost(bool on);
+
+    // The object of the window that it belongs to.
+    VWindow* GetOwner() const;
+
+    // --- Styles ---
+
+    // Those of the window, or those that it will be created with.
+    VStyle GetStyle() const;
+    VStyle GetExtendedStyle() const;
+    // Set or clear some bits. Many only count when a window is created: with `recreate` it gets a
+    // new one, which keeps all else.
+    bool ChangeStyle(VStyle bits, bool on, bool recreate = false);
+    bool ChangeExtendedStyle(VStyle bits, bool on, bool recreate = false);
+    bool SetExtendedStyle(VStyle style, bool recreate = false);
+    // Reads both from the window again.
+    void ResetWindowStyles();
+
+    // --- Painting ---
+
+    // What is invalid is painted when there is nothing else to do.
+    bool Invalidate(bool erase = true);
+    bool Invalidate(const VRect& area, bool erase = true);
+    bool Invalidate(const VRegion& area, bool erase = true);
+    bool Validate();
+    bool Validate(const VRect& area);
+    bool Validate(const VRegion& area);
+
+    // --- Focus, mouse and keys ---
+
+    bool GetFocus() const;
+    bool SetFocus(bool focus = true);  // false takes it from every window
+    bool GetCapture() const;
+    bool SetCapture(bool capture = true);
+
+    static VWindow* GetFocusWindow();
+    static VWindow* GetActiveWindow();
+
+    // Keeps the pointer in an area of the window or of the screen.
+    bool ClipMouse(const VRect& area, bool screen = false) const;
+    static bool UnClipMouse();
+
+    // Shows a cursor now, and whenever the pointer is over the window if it shall remember it. The
+    // result is the one that was shown before.
+    VCursor SetCursor(const VCursor& cursor, bool remember = true);
+
+    // The key that brings the window to the front from everywhere; null for none.
+    bool SetHotKey(const VHotKeyInfo& hotKey);
+    bool SetHotKey(const VHotKey* control);
+    VHotKeyInfo GetHotKey() const;
+
+    // --- Menus, tool tips and help ---
+
+    // The menu that is open for the window, whose commands it passes on.
+    VPopupMenu* GetCurrentPopupMenu() const;
+    bool SetCurrentPopupMenu(VPopupMenu* menu);
+
+    VString GetToolTipText() const;
+    // Makes a tool tip for the client area, or for the whole window, whose text
+    // NeedToolTipTextEvent gives. True when there is one.
+    bool CreateToolTip(bool clientArea = true, long toolID = 0);
+    // Whether the tool tip is deleted with the window.
+    bool GetToolTipDelete() const;
+    bool SetToolTipDelete(bool owned);
+
+    // Does what the person does by pressing F1 in the window.
+    bool InvokeHelp() const;
+
+    // --- Dragging, see vdragdrop.h ---
+
+    VDragMode GetDragMode() const { return fDragMode; }
+    VString GetDragSourceTag() const;
+    bool SetDragSourceTag(const VString& tag);
+    // "*" accepts every tag, and several are separated by semicolons.
+    VString GetDragTargetTag() const;
+    bool SetDragTargetTag(const VString& tag);
+
+    // Lets the person drag from this window, and returns when that has ended. Those who shall be
+    // notified get the events that tell how it goes. Buttons are 1 left, 2 right, 16 middle.
+    bool StartDrag(VDragEventData& data, unsigned long button, VDragInfo* info = nullptr,
+                   bool notifySource = false, bool notifyTarget = true);
+    bool StartDrag(unsigned long button, VDragInfo* info = nullptr, bool notifySource = false,
+                   bool notifyTarget = true);
+    // Drops on a window without the person. The error code tells what failed.
+    bool StartFakeDrag(VWindow* target, VDragEventData& data, unsigned long button = 1,
+                       VDragInfo* info = nullptr, bool notifySource = false,
+                       bool notifyTarget = true);
+    bool StartFakeDrag(VWindow* target, unsigned long button = 1, VDragInfo* info = nullptr,
+                       bool notifySource = false, bool notifyTarget = true);
+
+    // --- Docking ---
+
+    // Whether the person may move the window around in its form, and where to.
+    bool GetDockable() const;
+    bool SetDockable(bool dockable);
+    bool GetDockableAtPosition(VDockPosition position) const;
+    bool SetDockableAtPosition(bool allowed, VDockPosition position);
+    // Whether it arranges its contents anew for the edge that it is docked at.
+    bool GetDockWrappable() const;
+    bool SetDockWrappable(bool wrappable);
+
+    // Its row, and the place in it. The form's next layout moves the window.
+    int GetDockedIndex() const;
+    bool SetDockedIndex(int index);
+    int GetDockedOffset() const;
+    bool SetDockedOffset(int offset);
+
+    // The frame that it floats in, made when it is first needed. It ends with the window.
+    VDockFloatingForm* GetDockedFrame() const;
+    bool SetDockedFrame(VDockFloatingForm* frame);
+
+    // === What follows is for classes of windows and for windows without an object ===
+
+    // --- Messages ---
+
+    // The answer to a sent message; 0 when posting fails.
+    long SendMessage(const VMessage& message) const;
+    long PostMessage(const VMessage& message) const;
+    // Sends a message to the control that lies beneath the object, without any events.
+    long FastSendMessage(unsigned int message, unsigned long wParam, long lParam) const;
+    bool GetFastSend() const { return fFastSend; }
+    void SetFastSend(bool fast) { fFastSend = fast; }
+
+    bool SetEventHandler(VEventID id, VObject* target, VEventHandler handler,
+                         void* userData = nullptr, const int* position = nullptr) override;
+    void EventNotice(VEventID id, VEventNotice notice) override;
 
     // Every message of the window comes here and becomes an event. True when the message has been
     // processed; the result is what the system is answered.
@@ -522,6 +482,58 @@ public:
     virtual bool IgnoreDeleteItem() const;
     // What the application has given an item, by what the system keeps for it.
     virtual unsigned long GetItemUserData(unsigned long itemData) const;
+
+    // --- Windows without an object ---
+
+    static HWND FindWindowByName(const char* className, const char* windowName,
+                                 HWND parent = nullptr, HWND childAfter = nullptr);
+
+    static bool IsMinimized(HWND handle);
+    static bool IsMaximized(HWND handle);
+    static bool ShowWindow(HWND handle, VShowStyle style);
+    static bool BringWindowToTop(HWND handle);
+    static HWND GetLastActivePopupWindow(HWND handle);
+
+    // Shows the window of another instance of the program, to which this one leaves the work.
+    static bool ActivatePreviousInstance(HWND handle, bool foreground);
+
+    // Setters return the window that had it before.
+    static HWND GetFocusWindowHandle();
+    static HWND SetFocusWindowHandle(HWND handle);
+    static HWND GetActiveWindowHandle();
+    static HWND SetActiveWindowHandle(HWND handle);
+    static HWND GetForegroundWindowHandle();
+    static bool SetForegroundWindowHandle(HWND handle);
+
+    // The window that files dropped on another one go to, that one or one of its parents.
+    static HWND AcceptsDropFile(HWND handle);
+    static VHitTestCode HitTest(HWND handle, const VPoint& screenPoint);
+    // Drops files on a window of any program: where the pointer is, or at a place of its client
+    // area or, with `nonClient`, of the screen.
+    static bool DropFile(HWND handle, const VArray<VString>& files);
+    static bool DropFile(HWND handle, const VArray<VString>& files, const VPoint& point,
+                         bool nonClient, bool wide);
+
+    // Values that anyone may attach to a window, by name.
+    static bool AddWindowProperty(HWND handle, const char* name, long value);
+    static long FindWindowProperty(HWND handle, const char* name);  // 0 when there is none
+    static long DeleteWindowProperty(HWND handle, const char* name);
+
+    // --- Window classes, dragging and docking ---
+
+    // The system's name for a window class of the library, different in every process, and for the
+    // class that plain windows and forms have; the latter can be changed for windows to come.
+    static VString GetRegisteredClassName(const VString& logicalName);
+    static VString GetDefaultWindowClassName();
+    static bool SetDefaultWindowClassName(const VString& name);
+
+    // The window that wants to be dragged, this one or one of its parents.
+    VWindow* FindDragSource(VDragEventData& data, VDragInfo* info = nullptr);
+
+    bool GetDockDragging() const;
+    bool SetDockDragging(bool dragging);
+    bool GetDockDragStarting() const;
+    bool SetDockDragStarting(bool starting);
 
     // --- Handlers that every window has, behind those of the application ---
 
