@@ -16,12 +16,13 @@ FileCommand::FileCommand(Connection& connection, File& file, const SqlText& text
 // The columns of a table whose values the database computes.
 static std::vector<std::string> FindGenerated(File& file, const std::string& table) {
     Diagnostics ignored;
-    Query query =
-        file.Compile("select name from pragma_table_xinfo(?1) where hidden in (2, 3)", ignored);
-    query.Bind(1, Value::Text(table));
+    Query query = file.Compile("pragma table_xinfo(" + Quoted(table) + ")", ignored);
     std::vector<std::string> names;
+    constexpr int kName = 1, kHidden = 6;  // which is 2 or 3 for these
     for (Run run(query); run.Next();)
-        names.emplace_back(reinterpret_cast<const char*>(sqlite3_column_text(query.Get(), 0)));
+        if (sqlite3_column_int(query.Get(), kHidden) >= 2)
+            names.emplace_back(
+                reinterpret_cast<const char*>(sqlite3_column_text(query.Get(), kName)));
     return names;
 }
 
@@ -29,6 +30,7 @@ std::vector<Column> FileCommand::Describe() {
     const std::vector<std::string> generated =
         fSource ? FindGenerated(fFile, fSource->name) : std::vector<std::string>();
     std::vector<Column> columns;
+    columns.reserve(fQuery.GetColumnCount());
     for (int i = 0; i < fQuery.GetColumnCount(); ++i) {
         Column& column = columns.emplace_back(fFile.GetDatabase(), fQuery.Get(), i);
         column.isUpdatable = fSource && !column.origin.empty() &&
