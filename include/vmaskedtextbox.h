@@ -105,8 +105,8 @@ public:
     bool GetBeepOnInvalidInput() const { return fBeepOnInvalidInput; }
     bool SetBeepOnInvalidInput(bool beep);
 
-    // How dates are read: with the month first until a program says so, whatever the locale.
-    // Masks that begin or end with four places have the year there in any order.
+    // How dates are read: as the person writes them, until a program wants another order. Masks
+    // that begin or end with four places have the year there in any order.
     // Strictly: by numbers in the order alone, or a month's name in its place.
     VDateOrder GetDateOrder() const { return fDateOrder; }
     bool SetDateOrder(VDateOrder order);
@@ -291,7 +291,7 @@ private:
     std::unique_ptr<Mask> fMask;
     std::unique_ptr<Typing> fTyping;  // while nothing else was done
     int fColumnType = 0;
-    VDateOrder fDateOrder = VDateOrder::MonthDayYear;
+    VDateOrder fDateOrder;
     char fPromptChar = '_';
     VString fTypedBytes;  // of a character that isn't whole yet
     bool fUseCurrentDate = false;

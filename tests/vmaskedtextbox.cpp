@@ -260,6 +260,38 @@ TEST_F(VMaskedTextBoxTest, AlwaysFitsItsMask) {
 
 // --- Data ---
 
+// In every country a day is stored that was typed as people write it there.
+struct Day {
+    unsigned locale;
+    const char *mask, *typed, *shown;
+};
+struct DaysTest : VMaskedTextBoxTest, testing::WithParamInterface<Day> {};
+
+TEST_P(DaysTest, StayWhatTheyAre) {
+    ON_SYSTEM({.locale = GetParam().locale});
+    MemorySource visits{{"Day", SQL_DATE}};
+    visits.AppendRow({"1999-12-31"});
+    box.SetInputMask(GetParam().mask);
+    box.SetAcceptLiterals(true);
+    box.SetDataColumns("Day");
+    box.SetDataSource(&visits);
+    visits.Open();
+    visits.MoveFirst();
+    box.SetFocus();
+    box.SetEditSelection(VRange(0, -1));
+    Type(GetParam().typed);
+    visits.Update();
+    EXPECT_EQ(visits.GetRows()[0].values[0].GetCHAR(), "2018-03-04");
+    visits.MoveFirst();
+    EXPECT_EQ(box.GetMaskedText(), GetParam().shown);
+}
+
+INSTANTIATE_TEST_SUITE_P(, DaysTest,
+                         testing::Values(Day{0x0409, "##/##/####", "3/4/2018", "03/04/2018"},
+                                         Day{0x0407, "##/##/####", "4.3.2018", "04.03.2018"},
+                                         Day{0x0809, "##/##/##", "4/3/18", "04/03/18"},
+                                         Day{0x0411, "####/##/##", "2018/3/4", "2018/03/04"}));
+
 TEST_F(VMaskedTextBoxTest, ExchangesDatesWithTheirColumn) {
     MemorySource orders{{"Day", SQL_DATE}, {"Code"}};
     const auto date = [](short year, unsigned short month, unsigned short day) {

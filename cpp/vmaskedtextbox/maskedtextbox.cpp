@@ -2,6 +2,7 @@
 
 #include "mask.h"
 #include "vcontrol/databinding.h"
+#include "vlocale.h"
 #include "vwindowevent.h"
 #include "winnls.h"
 #include "winuser.h"
@@ -16,7 +17,9 @@ static const VEventHandlerList* GetDefaultHandlers() {
     return handlers;
 }
 
-VMaskedTextBox::VMaskedTextBox() : fMask(std::make_unique<Mask>()) {
+VMaskedTextBox::VMaskedTextBox()
+    : fMask(std::make_unique<Mask>()),
+      fDateOrder(static_cast<VDateOrder>(VLocaleID().GetInfo(LOCALE_IDATE).GetLong())) {
     SetEventHandlerList(GetDefaultHandlers());
     fUsePeriodDateFormat = ::GetACP() == 932;
 }
