@@ -842,6 +842,25 @@ TEST_F(BoundGridTest, ShowsRowsAndGoesAlongWithTheCurrentOne) {
     ExpectPainted();
 }
 
+// The next key would otherwise change a cell of it.
+TEST_F(BoundGridTest, ARowThatWasFilledInElsewhereIsntEditedOnceItIsStored) {
+    Open(4, true);
+    VTextBox name;
+    name.Create(&form, VRect(10, 310, 100, 21));
+    name.SetDataColumns("Name");
+    name.SetDataSource(&query);
+    query.Add();
+    EXPECT_TRUE(grid.GetEditor()->GetVisible());
+    name.SetFocus();
+    Type("new");
+    query.Update();
+    EXPECT_FALSE(grid.GetEditor()->GetVisible());
+    grid.SetFocus();
+    Press({VK_UP, VK_DOWN});
+    EXPECT_FALSE(grid.GetEditor()->GetVisible());
+    EXPECT_EQ(outsider.Run("select name from o"), "n1 n2 n3 n4 new");
+}
+
 TEST_F(BoundGridTest, ColumnsKeepTheTitlesThatTheProgramHasSet) {
     grid.SetColumnTitle(1, "Name");
     Open(4, true);

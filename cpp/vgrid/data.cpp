@@ -221,7 +221,10 @@ bool VGrid::Rows::ShowData(VDataAvailableEventData& data) {
         fGrid.NoteSizes();
     if (lives && isRow && data.Action == VDataAction::Adding)
         fGrid.BeginEdit();
-    if (lives && isRow && data.Action == VDataAction::Canceled && !fGrid.fLiveEditMode) {
+    // A new row that was filled in elsewhere, as in a dialog, is left alone once it is stored.
+    const bool isOver = data.Action == VDataAction::Canceled ||
+                        (data.Action == VDataAction::Inserted && !fGrid.HasFocusInside());
+    if (lives && isRow && isOver && !fGrid.fLiveEditMode) {
         fGrid.fIsEditing = false;
         fGrid.HideEditor();
     }
