@@ -56,6 +56,9 @@ TEST(VODBCDriver, ShowsErrorsUntilThePersonHasSeenEnough) {
     EXPECT_TRUE(VODBCDriver::DisplayErrors(errors));
     EXPECT_EQ(shown, "ODBC Error|SQLExecDirect returned SQL_ERROR\r\n\r\n"
                      " State S0002 Native Code 1\r\nNo such table.");
+    errors[1] = VDataError("The rows can only be read.");  // which no driver has said
+    EXPECT_TRUE(VODBCDriver::DisplayErrors(errors));
+    EXPECT_EQ(shown, "ODBC Error|The rows can only be read.");
     ignores = true;
     EXPECT_TRUE(VODBCDriver::DisplayErrors(errors));
     EXPECT_FALSE(VODBCDriver::DisplayErrors(errors));

@@ -76,10 +76,13 @@ bool VODBCDriver::DisplayErrors(const VArray<VDataError>& errors) {
     const auto code = static_cast<short>(error.GetErrorCode());
     const bool isWarning = code == SQL_SUCCESS_WITH_INFO || code == SQL_NO_DATA_FOUND;
     ShownError shown{isWarning ? "ODBC Warning" : nullptr, ""};
-    shown.text.Sprintf("%s returned %s\r\n\r\n State %s Native Code %ld\r\n%s",
-                       GetAPIName(static_cast<int>(error.GetFunctionCode())).GetAnsiText(),
-                       GetRetcodeName(code).GetAnsiText(), error.GetSQLState().GetAnsiText(),
-                       error.GetNativeCode(), error.GetErrorMessage().GetAnsiText());
+    if (code == VDataError::kMessageOnly)
+        shown.text = error.GetErrorMessage();
+    else
+        shown.text.Sprintf("%s returned %s\r\n\r\n State %s Native Code %ld\r\n%s",
+                           GetAPIName(static_cast<int>(error.GetFunctionCode())).GetAnsiText(),
+                           GetRetcodeName(code).GetAnsiText(), error.GetSQLState().GetAnsiText(),
+                           error.GetNativeCode(), error.GetErrorMessage().GetAnsiText());
     if (!IsAnybodyThere()) {
         ::MessageBox(nullptr, shown.text.GetAnsiText(),
                      shown.caption ? shown.caption : "ODBC Error", MB_OK);
