@@ -7,6 +7,7 @@
 //             name.SetWindowID(kName);
 //             AddControl(&name);  // takes the place of the control with this ID
 //             SetEventHandler(OKEvent, this, &AddressDialog::Accept);
+//             SetEventHandler(CancelEvent, this, &AddressDialog::CancelButtonCallback);  // closes
 //         }
 //         bool Accept(VObject*, VEventData*) {
 //             Dismiss(IDOK);
@@ -22,10 +23,17 @@
 //
 // Controls of the resource that have no object stay where they are when the dialog is sized.
 //
-// Controls may show a row of a query. What was typed into them stays in the query when the dialog
-// closes, until the program stores it or gives it up:
+// Controls may show a row of a query. What was typed into them is stored while the dialog is open,
+// so that the person can correct it, and given up behind it:
 //
-//     const bool isDone = dialog.GetReturnValue() == IDOK ? query.Update() : query.CancelUpdate();
+//     bool AddressDialog::Accept(VObject*, VEventData*) {
+//         if (query.Update())
+//             Dismiss(IDOK);
+//         return true;
+//     }
+//
+//     dialog.Create(this, VResourceID(kAddressDialog));
+//     query.CancelUpdate();  // does nothing to what is stored
 #pragma once
 
 #include "vform.h"

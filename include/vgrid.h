@@ -11,7 +11,10 @@
 //     orders.Create(this, VRect(10, 220, 400, 200));
 //     orders.SetDataColumns("Number Date Amount");
 //     orders.SetDataKeptRows(200);  // at a time, of any number
+//     orders.SetMultipleSelection(false);
+//     orders.SetDataTrackRow(true);  // clicks take the query along
 //     orders.SetDataSource(&query);
+//     query.MoveFirst();  // from where on the rows are shown
 //
 // In a dialog's resource it is a window of the library, with any 16 digits behind that name, and
 // its object takes that place as vdialog.h shows:

@@ -11,8 +11,8 @@
 //     while (customers.MoveNext())
 //         print(customers["Name"].GetValue().GetCHAR());
 //
-// An opened query stands before its first row. GetEmpty and Search go to the first one; after them
-// the loop is, as from any other place:
+// An opened query stands before its first row, and controls show nothing until it goes to one.
+// GetEmpty and Search go to the first one; after them the loop is, as from any other place:
 //
 //     for (bool isRow = customers.MoveFirst(); isRow; isRow = customers.MoveNext())
 //
@@ -124,8 +124,9 @@ struct VQueryOpenEventData : VEventData {
 // former one was deleted. A form shows the details of a row there:
 //
 //     lines.SetParameter(1, orders["Number"].GetValue());
-//     lines.Resubmit();
-
+//     if (lines.Resubmit())
+//         lines.MoveFirst();
+//
 // Lines that were being typed are lost that way unless the orders stay until they are stored, which
 // the orders' ValidateDataEvent sees to:
 //
@@ -134,7 +135,14 @@ struct VQueryOpenEventData : VEventData {
 // DatabaseErrorEvent: a function of the database's driver didn't do all that it was asked for, or
 // the query itself has a reason not to store a row; the function is 0 then. It comes when the
 // operation is over, so that handlers may do anything to the query; GetErrorList tells them what
-// was wrong.
+// was wrong. Nobody else tells the person:
+//
+//     bool OrderForm::Failed(VQuery* query, VDatabaseErrorEventData* error) {
+//         if (!error->Warning)
+//             VMessageBox::Info(this, "Orders", "%s",
+//                               query->GetErrorList()[0].GetErrorMessage().GetAnsiText());
+//         return true;
+//     }
 struct VDatabaseErrorEventData : VEventData {
     bool Warning = false;  // or there are no more rows
     int ReturnCode = 0;
@@ -300,6 +308,7 @@ public:
     // Whether the driver's rows close up after one was deleted.
     virtual bool GetDriverPacksRows() const;
     virtual bool SetDriverPacksRows(bool packs);
+    // For the application's handlers of DatabaseErrorEvent; the query itself shows no dialog.
     virtual bool GetDisplayErrorDialog() const;
     virtual bool SetDisplayErrorDialog(bool display);
     virtual bool GetDisplayWarningDialog() const;
@@ -351,7 +360,8 @@ public:
 
     // --- Searching within the statement's rows ---
 
-    // Runs the statement with one more condition, and goes to the first row.
+    // Runs the statement with one more condition, and goes to the first row. Open shows all rows
+    // again.
     virtual bool Search(const VString& column, VDataValue value,
                         VStmtCondition condition = VStmtCondition::And,
                         VStmtCompare compare = VStmtCompare::Equal, bool quote = false);

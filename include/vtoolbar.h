@@ -97,8 +97,9 @@ public:
 
     // --- Pictures and texts ---
 
-    // Add pictures and tell the index of the first one. Those of the system are 15 for usual
-    // commands, or 12 for views of lists.
+    // Add pictures and tell the index of the first one. Those of the system are, in this order,
+    // cut, copy, paste, undo, redo, delete, new, open, save, preview, properties, help, find,
+    // replace and print; or 12 for views of lists.
     bool AddBitmap(bool standard, bool large, int* first = nullptr);
     bool AddBitmap(const VResourceID& id, int count, int* first = nullptr);
     bool AddBitmap(const VBitmap& bitmap, int count, int* first = nullptr);

@@ -159,6 +159,7 @@ public:
     virtual long GetErrorCode(long* function = nullptr) const;
     virtual VArray<VDataError> GetErrorList() const;
     virtual bool GetErrorInfo(VString* message, VString* state, long* native) const;
+    // For the application; the transaction itself shows no dialog.
     virtual bool GetDisplayErrorDialog() const;
     virtual bool SetDisplayErrorDialog(bool display);
     virtual bool GetDisplayWarningDialog() const;
