@@ -312,6 +312,30 @@ TEST_F(ServerTest, SearchesForWhatIsTyped) {
     EXPECT_EQ(query.GetRowCount(true), 1);
 }
 
+TEST_F(ServerTest, SearchesForColumnsInAnyLetterCase) {
+    OpenAtSecond();
+    other.Run("drop table if exists capitals");
+    other.Run("create table capitals (id integer primary key, \"CustomerId\" integer)");
+    other.Run("insert into capitals values (1, 10), (2, 20)");
+    const struct {
+        const char *sql, *column;
+        VDataValue value;
+        bool isOpen;
+    } cases[] = {
+        {"select * from t", "Name", "two", true},
+        {"select id, amount from t", "Name", "two", false},
+        {"select * from capitals", "customerid", 20, true},
+        {"select * from capitals", "\"CustomerId\"", 20, false},
+    };
+    for (const auto& each : cases) {
+        query.SetSQL(each.sql);
+        if (each.isOpen)
+            query.Open();
+        EXPECT_TRUE(query.Search(each.column, each.value)) << TellErrors(query);
+        EXPECT_EQ(TextOf(query.GetValue(1)), "2") << each.sql;
+    }
+}
+
 TEST_F(ServerTest, LosesNothingThatSeveralProgramsCountUp) {
     OpenAtSecond();
     query.Close();

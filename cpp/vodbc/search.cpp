@@ -22,14 +22,28 @@ bool VODBCQuery::ResetSearch() {
     return ParseForSearch(statement, fSQL);
 }
 
+// As statements have it: only quotes keep the capitals of a name in some databases. The quotes that
+// a reserved word needs shall not.
+static VString WriteName(const VString& name, bool quote) {
+    const VString plain = VSQLUnquoteName(name);
+    if (quote || plain != name)
+        return VSQLQuoteName(plain);
+    VString word = name;
+    word.ToLowercase();
+    return VSQLFindReservedWord(word.GetAnsiText()) < 0 ? VSQLNameText(name) : VSQLQuoteName(word);
+}
+
 bool VODBCQuery::AddSearchParameter(const VString& column, VDataValue value,
                                     VStmtCondition condition, VStmtCompare compare, bool quote) {
     Operation operation(this);
+    // A column that is shown is found in any letter case.
+    if (const short index = quote ? -1 : GetColumnIndex(column); index > 0)
+        if (const VString expression = GetExpression(index); !expression.GetEmpty())
+            return AddCondition(expression, value, condition, compare);
     VString name("");
     const char* separator = "";
     for (const VString& part : column.Parse(".", true, VString::GetDefaultQuoteList(), false)) {
-        const VString plain = VSQLUnquoteName(part);
-        name += separator + (quote ? VSQLQuoteName(plain) : VSQLNameText(plain));
+        name += separator + WriteName(part, quote);
         separator = ".";
     }
     return AddCondition(name, value, condition, compare);
