@@ -135,16 +135,24 @@ bool Cursor::IsInBlock(uint32_t position, uint32_t size) const {
            fBlockChanges == fConnection.GetChanges() && fTime == Now();
 }
 
+// Who steps on, forward or back, finds more and more rows read ahead.
 bool Cursor::Read(uint32_t position, uint32_t size, Diagnostics& diagnostics) {
-    bool readsOn = fBlock.GetCount() && position == fBlockPosition + fBlock.GetCount() &&
-                   fBlockChanges == fConnection.GetChanges();
-    fAhead = readsOn ? std::min(2 * fAhead, kMostAhead) : 1;
-    uint32_t most = std::max(size, fAhead - fAhead % size);
-    fBlockPosition = position;
+    const bool isKnown = fBlock.GetCount() && fBlockChanges == fConnection.GetChanges();
+    const bool readsOn = isKnown && position == fBlockPosition + fBlock.GetCount();
+    const bool readsBack = isKnown && position + size == fBlockPosition;
+    fAhead = readsOn || readsBack ? std::min(2 * fAhead, kMostAhead) : 1;
+    const uint32_t most = std::max(size, fAhead - fAhead % size);
+    fBlockPosition = readsBack ? position + size - std::min(most, position + size) : position;
     fBlockChanges = fConnection.GetChanges();
     fBlockTransaction = fConnection.GetTransaction();
     fTime = Now();
-    return fResult->Read(position, size, most, fBlock, diagnostics);
+    if (!fResult->Read(fBlockPosition, size, most, fBlock, diagnostics))
+        return false;
+    if (fBlockPosition == position || IsInBlock(position, size))
+        return true;
+    fBlockPosition = position;  // the rows before it are large
+    fAhead = 1;
+    return fResult->Read(position, size, size, fBlock, diagnostics);
 }
 
 bool Cursor::LoadValues(Diagnostics& diagnostics) {
