@@ -397,6 +397,47 @@ TEST_F(SinkTest, HearWhatBecomesOfRows) {
     sink->Disconnect();
 }
 
+// A grid goes on to another row when it hears what the person has typed, which is saved first.
+TEST_F(SinkTest, MayMoveTheCursorWhileItDeletesARow) {
+    Open();
+    const ForeignRows cursor = MakeCursor(), grid = MakeCursor();
+    const auto sink = Connect(grid, "");
+    sink->whenTold = [&](const std::string& phase, DWORD, const DBNOTIFYREASON& reason) {
+        if (phase == "did" && reason.dwReason == DBREASON_MODIFIED)
+            grid.Move(kBeforeFirst, 9);
+        return S_OK;
+    };
+    grid.Move(kBeforeFirst, 5);
+    query.SetValue(2, "typed");
+    EXPECT_EQ(grid.Delete(), S_OK);
+    EXPECT_EQ(outsider.Run("select 13 - count(*), min(name) from t where id in (1, 5, 9)"),
+              "11|n9");
+    EXPECT_EQ(outsider.Run("select name from t where id = 1"), "typed");
+    sink->Disconnect();
+}
+
+// Even if somebody refuses what can't be refused.
+TEST_F(SinkTest, FindNoRowsWhenTheyAreClosed) {
+    Open();
+    const ForeignRows cursors[]{MakeCursor(), MakeCursor()};
+    std::string read;
+    platform::Held<ForeignSink> sinks[2];
+    for (int i = 0; i < 2; ++i) {
+        sinks[i] = Connect(cursors[i], "");
+        sinks[i]->whenTold = [&, i](const std::string& phase, DWORD, const DBNOTIFYREASON& reason) {
+            if (phase == "did" && reason.dwReason != DBREASON_MOVE)
+                read += std::to_string(cursors[i].Read().values.size()) + " ";
+            return phase == "ok" && reason.dwReason != DBREASON_MOVE ? S_FALSE : S_OK;
+        };
+    }
+    query.Close();
+    EXPECT_EQ(std::exchange(read, ""), "0 0 ");
+    Open();
+    EXPECT_EQ(read, "4 4 ");
+    for (const auto& sink : sinks)
+        sink->Disconnect();
+}
+
 TEST_F(SinkTest, ConnectAndDisconnect) {
     Open();
     platform::Held<IConnectionPoint> point;

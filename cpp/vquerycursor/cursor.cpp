@@ -169,18 +169,19 @@ HRESULT QueryCursor::Requery() {
     return !GetQuery() || GetQuery()->Resubmit(true, true) ? S_OK : E_FAIL;
 }
 
+Held<QueryCursor> QueryCursor::CopyPlace() const {
+    const auto state = std::make_shared<RowState>();
+    state->SetPlace(fState->isQuerys && GetQuery() ? fProxy.GetPlace() : fState->place);
+    return new QueryCursor(fProxy, state);
+}
+
 HRESULT QueryCursor::Clone(DWORD flags, REFIID iid, IUnknown** clone) {
     if (IsEditing())
         return DB_E_UPDATEINPROGRESS;
     if (!clone)
         return E_INVALIDARG;
     *clone = nullptr;
-    std::shared_ptr<RowState> state = fState;
-    if (!flags) {
-        state = std::make_shared<RowState>();
-        state->SetPlace(fState->isQuerys && GetQuery() ? fProxy.GetPlace() : fState->place);
-    }
-    const Held<QueryCursor> copy = new QueryCursor(fProxy, state);
+    const Held<QueryCursor> copy = flags ? new QueryCursor(fProxy, fState) : CopyPlace();
     copy->fLayout = fLayout;
     return GiveClone(copy.Get(), true, iid, clone);
 }

@@ -164,6 +164,9 @@ private:
         const bool fIsReading;
     };
 
+    // One with a place of its own, which is the same.
+    platform::Held<QueryCursor> CopyPlace() const;
+
     // Null when the query has ended.
     VQuery* GetQuery() const;
     // Whether an edit keeps the cursor on its row. One that was begun when the sinks were asked for

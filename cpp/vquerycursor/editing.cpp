@@ -229,17 +229,20 @@ HRESULT QueryCursor::Cancel() {
 
 // --- Deleting ---
 
+// Clients that hear of what is saved before may take the cursor to another row.
 HRESULT QueryCursor::Delete() {
     if (!GetQuery() || GetQuery()->GetReadOnly())
         return E_FAIL;
     if (IsEditing())
         return DB_E_UPDATEINPROGRESS;
+    const platform::Held<QueryCursor> row = fState->isQuerys ? this : CopyPlace();
     if (!fProxy.SaveEdit())
         return DB_E_UPDATEFAILED;
     Notice notice(DBEVENT_ROW | DBEVENT_ROWDATA | DBEVENT_ROWS, DBREASON_DELETED,
-                  Notice::Bytes(GetCurrentBookmark()));
-    return Announce(notice, [this] {
-        const bool isDeleted = fState->isQuerys ? GetQuery()->Delete(true, true) : DeleteOtherRow();
+                  Notice::Bytes(row->GetCurrentBookmark()));
+    return Announce(notice, [&] {
+        const bool isDeleted =
+            fState->isQuerys ? GetQuery()->Delete(true, true) : row->DeleteOtherRow();
         return isDeleted ? S_OK : E_FAIL;
     });
 }

@@ -11,7 +11,8 @@ static constexpr int32_t kBehindLast = INT32_MAX;
 // --- Visits ---
 
 QueryCursor::Visit::Visit(QueryCursor& cursor)
-    : fCursor(cursor), fIsReading(cursor.GetQuery() && cursor.GetQuery()->BeginReading()) {}
+    : fCursor(cursor), fIsReading(cursor.GetQuery() && !cursor.fProxy.IsClosing() &&
+                                  cursor.GetQuery()->BeginReading()) {}
 
 QueryCursor::Visit::~Visit() {
     if (fIsReading && fCursor.GetQuery())

@@ -232,11 +232,14 @@ bool CursorProxy::SaveEdit() {
 // --- What has become of rows ---
 
 void CursorProxy::TellAll(DWORD event, DWORD reason) {
-    for (const auto& state : ListStates()) {
-        Notice notice(event, reason);
-        if (state->audience.Ask(notice) == S_OK)
-            state->audience.Tell(notice);
-    }
+    const States states = ListStates();
+    Notice notice(event, reason);
+    for (const auto& state : states)
+        state->audience.Ask(notice);
+    fIsClosing = reason == DBREASON_CLOSE;
+    for (const auto& state : states)
+        state->audience.Tell(notice);
+    fIsClosing = false;
 }
 
 void CursorProxy::RowsChanged(int kind, int32_t row) {

@@ -74,6 +74,8 @@ public:
     // Null when the query has ended.
     VQuery* GetQuery() const { return fQuery; }
     RowTarget& GetTarget() { return fTarget; }
+    // Whether cursors are told that there are no rows any more, while the query still has them.
+    bool IsClosing() const { return fIsClosing; }
     // Where the query stands.
     RowPlace GetPlace() const;
     Bookmark ToBookmark(const RowPlace& place) const;
@@ -125,6 +127,7 @@ private:
     VQuery* fQuery;
     RowTarget fTarget{*this};
     bool fIsInstalled = false;
+    bool fIsClosing = false;
     std::vector<QueryCursor*> fCursors;  // the oldest first
     RowPlace fChangedPlace;              // where the query was when it last began a change
     const RowState* fWorker = nullptr;
