@@ -52,6 +52,7 @@ std::vector<int> GetInsets(SIZE size, SIZE corner) {
     };
 
     std::vector<int> insets;
+    insets.reserve(static_cast<size_t>(std::max(b, 0.0) / 2) + 1);
     int x = std::max(static_cast<int>(a / 2), 0);
     for (int y = 0; 2 * y <= b; ++y) {
         while (x > 0 && isInside(x - 1, y))
@@ -196,6 +197,7 @@ std::vector<RECT> FrameRoundBox(const RoundBox& box, const RECT& within) {
     const std::vector<int> insets = GetInsets(size, box.corner);
     const int curved = std::min(static_cast<int>(insets.size()), (size.cy + 1) / 2);
     std::vector<RECT> pixels;
+    pixels.reserve(4 * size_t(std::clamp(SizeOf(within).cy, 0, curved)) + 2);
     // From one inset to another on the left, and the same on the right. Where they meet they are
     // one.
     auto add = [&](int first, int last, LONG top, LONG bottom) {
