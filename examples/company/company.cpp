@@ -1,7 +1,5 @@
 #include "company.h"
 
-#include <cstdio>
-
 #include "vapplication.h"
 #include "vbitmap.h"
 #include "vresourceid.h"
@@ -157,34 +155,38 @@ bool AddSamples(VTransaction& company) {
     return isAdded;
 }
 
-template <class Source>
-bool PrintErrors(const Source& source) {
-    for (const VDataError& error : source.GetErrorList())
-        std::fprintf(stderr, "%s\n", error.GetErrorMessage().GetAnsiText());
-    return false;
+// Without the names of the drivers that tell it.
+VString GetMessage(const VArray<VDataError>& errors) {
+    const VString message = errors[0].GetErrorMessage();
+    const unsigned long end = message.Position("] ");
+    return end == VString::kNotFound ? message : message.Substring(end + 2);
 }
 
 }  // namespace
 
-bool OpenCompany(VTransaction& company, const VString& file) {
+bool OpenCompany(VTransaction& company, const VString& file, VString& reason) {
+    const auto fail = [&reason](const auto& source) {
+        reason = GetMessage(source.GetErrorList());
+        return false;
+    };
     company.Create("ODBC");
     company.SetConnectParams("DATABASE=" + file);
     if (!company.Connect())
-        return PrintErrors(company);
+        return fail(company);
     VQuery query(&company);
     for (const char* table : kTables)
         if (!query.Execute(table))
-            return PrintErrors(query);
+            return fail(query);
     query.SetSQL("select * from articles");
     if (!query.Open())
-        return PrintErrors(query);
+        return fail(query);
     if (!query.GetEmpty())
         return true;
     query.Close();
     company.SetAutoCommit(false);
     const bool isKept = AddSamples(company) ? company.Commit() : company.Rollback() && false;
     company.SetAutoCommit(true);
-    return isKept || PrintErrors(company);
+    return isKept || fail(company);
 }
 
 VDataValue Ask(VTransaction& company, const char* sql,
@@ -211,9 +213,7 @@ bool IsNameTaken(VTransaction& company, const VString& name, long number) {
 }
 
 VString GetReason(const VQuery& query) {
-    const VString message = query.GetErrorList()[0].GetErrorMessage();
-    const unsigned long end = message.Position("] ");
-    return end == VString::kNotFound ? message : message.Substring(end + 2);
+    return GetMessage(query.GetErrorList());
 }
 
 VString GetToday() {

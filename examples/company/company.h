@@ -8,9 +8,9 @@
 #include "vstring.h"
 #include "vtransaction.h"
 
-// Connects to a database file. A new one gets its tables with some orders in them. On failure the
-// reason is printed.
-bool OpenCompany(VTransaction& company, const VString& file);
+// Connects to a database file. A new one gets its tables with some orders in them. False, with the
+// reason, when that fails.
+bool OpenCompany(VTransaction& company, const VString& file, VString& reason);
 
 // The first value that a query finds, or null. The parameters take the places of its "?".
 VDataValue Ask(VTransaction& company, const char* sql,

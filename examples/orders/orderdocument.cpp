@@ -30,19 +30,17 @@ void OrderDocument::Fill() {
     fLines.Create(&fForm, VResourceID("OrderLines"));
 }
 
-// The customers are as wide as the person wants. In a small document the articles are hidden and
-// the fields scroll, so that some orders are in sight.
+// The customers are as wide as the person wants, and there is room for. In a small document the
+// fields scroll, so that the articles and some orders are in sight.
 void OrderDocument::Arrange(const VRect& room) {
-    constexpr int kSplitter = 4;
-    const int width = std::clamp(fSplitter.GetLeft(), 0, std::max(room.width - kSplitter, 0));
+    constexpr int kSplitter = 4, kLeastForLines = 200;
+    const int needed = fFields.GetVirtualClientRectangle().width + kLeastForLines + kSplitter;
+    const int width = fShownWidth = std::clamp(fWidth, 0, std::max(room.width - needed, 0));
     const int left = width + kSplitter;
-    const VSize fields =
-        fFields.GetSizeWithin(VSize(room.width - left, room.height - room.height / 2));
+    const VSize fields = fFields.GetSizeWithin(
+        VSize(room.width - left - kLeastForLines, room.height - room.height / 2));
     const int bottom = room.height - fields.height;
-
-    constexpr int kLeastForLines = 200;
     const int rest = room.width - left - fields.width;
-    fLines.SetVisible(rest >= kLeastForLines);
 
     void* moves = BeginDeferMove(5);
     fCustomers.Move(VRect(0, 0, width, room.height), moves);
@@ -55,6 +53,9 @@ void OrderDocument::Arrange(const VRect& room) {
 }
 
 bool OrderDocument::SplitterMoved(VWindow*, VEventData*) {
+    if (fSplitter.GetLeft() == fShownWidth)
+        return false;
+    fWidth = fSplitter.GetLeft();
     Arrange(fForm.GetClientRectangle());
     return false;
 }

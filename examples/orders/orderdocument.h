@@ -40,6 +40,8 @@ private:
     bool SplitterMoved(VWindow*, VEventData*);
 
     VVSplitBar fSplitter;
+    int fWidth = 180;       // that the person wants for the customers
+    int fShownWidth = 180;  // that there is room for
     CustomerTree fCustomers{fRecords};
     OrderList fList{fRecords};
     OrderFields fFields{fRecords};

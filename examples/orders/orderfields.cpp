@@ -2,13 +2,14 @@
 
 #include "commands.h"
 #include "company.h"
+#include "localforms.h"
 #include "vwindowevent.h"
 
 OrderFields::OrderFields(VQuery& orders)
     : RecordFields(orders), fCustomers(orders.GetTransactionObject()) {
     AddFields(kOrderFields,
               {{fCustomer, "Who has ordered; a new name is a new customer"},
-               {fDay, "Year, month and day, as in 1998-03-10"},
+               {fDay, "The day of the order"},
                {fAmount, "The order's amount without tax"},
                {fNotes, "Ctrl+B, Ctrl+I and Ctrl+U make text bold, italic and underlined"},
                {fPaid, "Whether the money has come"},
@@ -17,9 +18,12 @@ OrderFields::OrderFields(VQuery& orders)
                {fInvoice, "Paid within 30 days"},
                {fDebit, "Taken from the customer's account"}});
     fCustomer.SetEventHandler(DropDownEvent, this, &OrderFields::ReadCustomers);
+    fCustomer.SetEventHandler(LostFocusEvent, this, &OrderFields::CustomerLeft);
 }
 
 void OrderFields::Bind() {
+    TakeDays(fDay);
+    TakeAmounts(fAmount);
     fCustomers.SetSQL("select name from customers order by name");
     fCustomer.SetDataLookupColumns("Name");
     fCustomer.SetDataLookupSource(&fCustomers);
@@ -45,12 +49,30 @@ void OrderFields::New(const VString& customer) {
     if (!Save() || !fRecords.Add(false, true))
         return;
     fCustomer.SetText(customer);
-    fDay.SetText(GetToday());
+    fDay.SetText(ShowDay(GetToday()));
+    ChoosePayment(customer);
+    fCustomer.SetFocus();
+}
+
+VString OrderFields::GetPayment(const VString& customer) const {
     const VString payment = Ask(*fRecords.GetTransactionObject(),
                                 "select payment from customers where name = ?", {customer})
                                 .GetCHAR();
+    return payment.GetEmpty() ? "invoice" : payment;
+}
+
+void OrderFields::ChoosePayment(const VString& customer) {
+    fPaying = customer;
+    const VString payment = GetPayment(customer);
     (payment == "cash" ? fCash : payment == "debit" ? fDebit : fInvoice).SetChecked(true);
-    fCustomer.SetFocus();
+}
+
+// The name was typed or chosen.
+bool OrderFields::CustomerLeft(VObject*, VEventData*) {
+    const VString customer = fCustomer.GetText().Strip();
+    if (fRecords.GetEditMode() == VDSEditMode::Adding && customer != fPaying)
+        ChoosePayment(customer);
+    return false;
 }
 
 // The copy is stored at once, since its articles need its number.
@@ -61,7 +83,7 @@ void OrderFields::Copy() {
     if (!fRecords.Add(true, true))
         return;
     fRecords["Number"].SetValue(VDataValue());
-    fDay.SetText(GetToday());
+    fDay.SetText(ShowDay(GetToday()));
     fPaid.SetChecked(false);
     fDelivered.SetChecked(false);
     if (!Save())
@@ -86,23 +108,24 @@ bool OrderFields::IsBlank() const {
 }
 
 bool OrderFields::Check() {
-    const VString day = GetValue("Day"), amount = GetValue("Amount");
-    DATE_STRUCT date;
-    double number;
     if (GetValue("Customer").GetEmpty())
         return Refuse(fCustomer, "Who has ordered?");
-    if (day.GetEmpty())
+    if (GetValue("Day").GetEmpty())
         return Refuse(fDay, "When was it ordered?");
-    if (!VDataValue(day).GetDATE(date))
-        return Refuse(fDay, "\"" + day +
-                                "\" is no date. Year, month and day are wanted, as in 1998-03-10.");
-    if (amount.GetEmpty())
-        return Refuse(fAmount, "How much does it cost?");
-    if (!VDataValue(amount).GetDOUBLE(number))
-        return Refuse(fAmount,
-                      "\"" + amount + "\" is no amount. A number is wanted, as in 120.50.");
+    if (GetValue("Amount").GetEmpty()) {
+        if (!fHasArticles)
+            return Refuse(fAmount, "How much does it cost?");
+        fRecords["Amount"].SetValue(0);
+    }
     UseKnownName();
     return true;
+}
+
+bool OrderFields::SaveForArticles() {
+    fHasArticles = true;
+    const bool isSaved = Save();
+    fHasArticles = false;
+    return isSaved;
 }
 
 // Other letter case or blanks don't make a new customer.
@@ -112,4 +135,6 @@ void OrderFields::UseKnownName() {
         Ask(*fRecords.GetTransactionObject(), "select name from customers where name = ?", {name})
             .GetCHAR();
     fRecords["Customer"].SetValue(known.GetEmpty() ? name : known);
+    if (fRecords.GetEditMode() == VDSEditMode::Adding && fCustomer.GetFocus() && name != fPaying)
+        fRecords["Payment"].SetValue(GetPayment(name));
 }

@@ -5,7 +5,7 @@
 #include "recordfields.h"
 #include "vcheckbox.h"
 #include "vcombobox.h"
-#include "vtextbox.h"
+#include "vmaskedtextbox.h"
 
 class OrderFields : public RecordFields {
     VCLASS(OrderFields, RecordFields)
@@ -18,6 +18,9 @@ public:
     // The same articles for the same customer today, still to be paid and delivered.
     void Copy();
 
+    // Stores a new order whose articles will tell the amount.
+    bool SaveForArticles();
+
     NotesBox& GetNotes() { return fNotes; }
 
 private:
@@ -27,11 +30,17 @@ private:
     bool IsBlank() const override;
     void UseKnownName();
 
+    VString GetPayment(const VString& customer) const;
+    void ChoosePayment(const VString& customer);
+
     bool ReadCustomers(VObject*, VEventData*);
+    bool CustomerLeft(VObject*, VEventData*);
 
     VQuery fCustomers;
+    VString fPaying;  // the customer whose usual payment a new order has
+    bool fHasArticles = false;
     VComboBox fCustomer;
-    VTextBox fDay, fAmount;
+    VMaskedTextBox fDay, fAmount;
     NotesBox fNotes;
     VCheckBox fPaid, fDelivered;
     VOptionButton fCash, fInvoice, fDebit;

@@ -167,7 +167,7 @@ void OrderLines::SumUp() {
 // --- What the person does ---
 
 bool OrderLines::Add(VObject*, VEventData*) {
-    if (fFields.Save() && fNumber)
+    if (fFields.SaveForArticles() && fNumber)
         fList.Add(fNumber);
     return true;
 }

@@ -10,8 +10,10 @@
 #include "ordertour.h"
 #include "shellapi.h"
 #include "shop.h"
+#include "vmessagebox.h"
 #include "voleapplication.h"
 #include "vthread.h"
+#include "winbase.h"
 
 class Orders : public VOleExeApplication {
     VCLASS(Orders, VOleExeApplication)
@@ -26,13 +28,21 @@ private:
         if (isForTour)  // which begins with the same orders each time
             DeleteFile(file, nullptr, FOF_SILENT | FOF_NOCONFIRMATION | FOF_NOERRORUI);
         VTransaction company;
-        if (!OpenCompany(company, file))
-            data->exitCode = 1;
+        VString reason;
+        if (!OpenCompany(company, file, reason))
+            data->exitCode = Fail(file, reason);
         else if (isForProgram)
             data->exitCode = Serve(company);
         else
             data->exitCode = Show(company);
         return true;
+    }
+
+    static int Fail(const VString& file, const VString& reason) {
+        VMessageBox::Messagef(nullptr, VMessageBoxLevel::Error, VMessageBoxButton::OK, "Orders",
+                              "The books in %s can't be opened.\n%s",
+                              ::GetHostPath(file.GetAnsiText()), reason.GetAnsiText());
+        return 1;
     }
 
     // For another program, until that has enough of it.

@@ -19,14 +19,14 @@ std::vector<Tour::Step> GetOrderTour() {
         {"04-found", press({VK_RETURN})},
         {"05-edit",
          [] {
-             PressKeys({VK_MENU, 'A'});
-             Type("two thousand");
+             PressKeys({VK_MENU, 'T'});
+             Type("2/30/1998");
          }},
         {"06-refused", press({VK_CONTROL, 'S'})},
         {"07-saved",
          [] {
              PressKeys({VK_RETURN});
-             Type("2000");
+             Type("2/28/1998");
              PressKeys({VK_CONTROL, 'S'});
          }},
         {"08-new",
@@ -61,7 +61,7 @@ std::vector<Tour::Step> GetOrderTour() {
          [] {
              for (const int key : {VK_RIGHT, VK_RIGHT, VK_F2})
                  PressKeys({key});
-             Type("1998-2-9");
+             Type("2/9/1998");
          }},
         {"51-amount",
          [] {

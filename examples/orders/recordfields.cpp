@@ -116,9 +116,20 @@ bool RecordFields::Validate(VObject*, VValidateDataEventData* data) {
     return true;
 }
 
+// What was typed into its field is no such value, as February 30 is no day.
+bool RecordFields::Correct(const VString& column) {
+    Tell("There is no such " + column + ".");
+    for (const auto& [name, control] : fBound)
+        if (VString::Compare(name, column, false) == 0)
+            control->SetFocus();
+    return true;
+}
+
 bool RecordFields::TellError(VObject*, VDatabaseErrorEventData* data) {
     if (data->Warning)
         return false;
+    if (const short column = fRecords.GetRefusedColumn(); column >= 0)
+        return Correct(fRecords[column].GetName());
     const bool isConflict = fRecords.GetErrorList()[0].GetSQLState() == "01001";
     VMessageBox::Message(
         this, VMessageBoxLevel::Error, VMessageBoxButton::OK, "Orders",

@@ -4,6 +4,8 @@
 #pragma once
 
 #include <initializer_list>
+#include <utility>
+#include <vector>
 
 #include "scrollingdialog.h"
 #include "vbutton.h"
@@ -36,6 +38,7 @@ protected:
     virtual void Bind() = 0;
     template <class Control>
     void BindTo(Control& control, const char* column) {
+        fBound.emplace_back(column, &control);
         control.SetDataColumns(column);
         control.SetDataSource(&fRecords);
     }
@@ -78,10 +81,12 @@ private:
     bool DeletePressed(VObject*, VEventData*) { return Delete(), true; }
     bool StateChanged(VObject*, VDataAvailableEventData*);
     bool Validate(VObject*, VValidateDataEventData* data);
+    bool Correct(const VString& column);
     bool TellError(VObject*, VDatabaseErrorEventData* data);
 
     VDataTarget fState{this, VDataTargetType::Navigator};
     VControl* fFirst = nullptr;
+    std::vector<std::pair<VString, VControl*>> fBound;  // to the columns
     bool fWasEditing = false;
     VCommandButton fSave, fUndo, fDelete;
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "localforms.h"
 #include "vbrush.h"
 #include "vcanvas.h"
 #include "vdatatarget.h"
@@ -32,13 +33,10 @@ void RecordGrid::Bind() {
 
     fText.reset(CreateTextBoxEditor(false));
     fDay.reset(CreateMaskedTextBoxEditor(false));
-    fDay->SetDateOrder(VDateOrder::YearMonthDay);
-    fDay->SetInputMask("####-##-##");
-    fDay->SetAcceptLiterals(true);
+    TakeDays(*fDay);
     fNumber.reset(CreateMaskedTextBoxEditor(false));
     fNumber->ChangeStyle(ES_RIGHT, true, true);
-    fNumber->SetPromptChar(' ');
-    fNumber->SetAcceptLiterals(true);
+    TakeAmounts(*fNumber);
     fChoices.reset(CreateComboBoxEditor(false));
     for (VWindow* editor :
          std::initializer_list<VWindow*>{fText.get(), fDay.get(), fNumber.get(), fChoices.get()}) {
@@ -131,6 +129,12 @@ void RecordGrid::Tick() {
     SetText(GetSelectedRowNumber(), column, isTicked ? "0" : "1");
 }
 
+static VString Show(const VString& text, RecordGrid::Kind content) {
+    return content == RecordGrid::Kind::Day      ? ShowDay(text)
+           : content == RecordGrid::Kind::Amount ? ShowAmount(text)
+                                                 : text;
+}
+
 Table RecordGrid::Read() const {
     Table table;
     for (uint32_t i = 0; i < fColumns.size(); ++i)
@@ -139,7 +143,7 @@ Table RecordGrid::Read() const {
     table.Rows.resize(GetRowCount());
     for (uint32_t row = 0; row < GetRowCount(); ++row)
         for (uint32_t i = 0; i < fColumns.size(); ++i) {
-            const VString text = GetText(row, i);
+            const VString text = Show(GetText(row, i), fColumns[i].Content);
             const bool isTick = fColumns[i].Content == Kind::Tick;
             table.Rows[row].push_back(!isTick ? text : text == "1" ? "yes" : "");
         }
@@ -263,7 +267,7 @@ bool RecordGrid::DrawCell(VGrid*, VDrawItemEventData* data) {
     } else {
         if (!(data->state & ODS_SELECTED))
             canvas.SetTextColor(GetTextColor(row));
-        canvas.DrawText(GetTextPlace(cell), text.GetAnsiText(), -1,
+        canvas.DrawText(GetTextPlace(cell), Show(text, content).GetAnsiText(), -1,
                         DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS |
                             (IsAtRight(content) ? DT_RIGHT : DT_LEFT));
     }

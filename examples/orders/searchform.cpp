@@ -18,14 +18,14 @@ SearchForm::SearchForm(VQuery& orders) : fOrders(orders) {
 
 bool SearchForm::Find(VObject*, VEventData*) {
     for (auto& condition : fConditions)
-        condition.Text = condition.Box.GetText().Strip();
+        condition.Text = condition.Read(condition.Box.GetText().Strip());
     Search();
     return false;
 }
 
 void SearchForm::Search() {
     fOrders.ResetSearch();
-    for (const auto& [column, compare, box, text] : fConditions)
+    for (const auto& [column, compare, read, box, text] : fConditions)
         if (!text.GetEmpty())
             fOrders.AddSearchParameter(column,
                                        compare == VStmtCompare::Like ? "%" + text + "%" : text,

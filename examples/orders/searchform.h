@@ -2,6 +2,7 @@
 // all orders may be shown again.
 #pragma once
 
+#include "localforms.h"
 #include "vdialog.h"
 #include "vlabel.h"
 #include "vquery.h"
@@ -23,12 +24,13 @@ private:
     struct {
         const char* Column;
         VStmtCompare Compare;
+        VString (*Read)(const VString& typed);
         VTextBox Box{};
         VString Text{};  // that was typed
-    } fConditions[5] = {{"Customer", VStmtCompare::Like},
-                        {"Day", VStmtCompare::GreaterOrEqual},
-                        {"Day", VStmtCompare::LessOrEqual},
-                        {"Amount", VStmtCompare::GreaterOrEqual},
-                        {"Amount", VStmtCompare::LessOrEqual}};
+    } fConditions[5] = {{"Customer", VStmtCompare::Like, [](const VString& name) { return name; }},
+                        {"Day", VStmtCompare::GreaterOrEqual, ReadDay},
+                        {"Day", VStmtCompare::LessOrEqual, ReadDay},
+                        {"Amount", VStmtCompare::GreaterOrEqual, ReadAmount},
+                        {"Amount", VStmtCompare::LessOrEqual, ReadAmount}};
     VLabel fResult;
 };

@@ -101,8 +101,11 @@ private:
 
 int main() {
     VTransaction company;
-    if (!OpenCompany(company, GetFile("company.db")))
+    VString reason;
+    if (!OpenCompany(company, GetFile("company.db"), reason)) {
+        std::fprintf(stderr, "%s\n", reason.GetAnsiText());
         return 1;
+    }
     const Sales sales = ReadSales(company);
     Print(sales);
 

@@ -1,0 +1,71 @@
+#include "localforms.h"
+
+#include <algorithm>
+#include <string>
+
+#include "vlocale.h"
+#include "winnls.h"
+
+static VDateOrder GetDateOrder() {
+    switch (*VLocaleID().GetInfo(LOCALE_SSHORTDATE).GetAnsiText()) {
+    case 'd': return VDateOrder::DayMonthYear;
+    case 'y': return VDateOrder::YearMonthDay;
+    default: return VDateOrder::MonthDayYear;
+    }
+}
+
+void TakeDays(VMaskedTextBox& field) {
+    const VDateOrder order = GetDateOrder();
+    field.SetDateOrder(order);
+    field.SetAcceptLiterals(true);
+    field.SetInputMask(order == VDateOrder::YearMonthDay ? "####/##/##" : "##/##/####");
+}
+
+void TakeAmounts(VMaskedTextBox& field) {
+    field.SetPromptChar(' ');
+    field.SetAcceptLiterals(true);
+    field.SetInputMask("#######.##");
+}
+
+VString ShowDay(const VString& stored) {
+    const VDateOrder order = GetDateOrder();
+    const VString day =
+        VMaskedTextBox::FormatDate(stored,
+                                   order == VDateOrder::DayMonthYear   ? "dd/mm/yyyy"
+                                   : order == VDateOrder::YearMonthDay ? "yyyy/mm/dd"
+                                                                       : "mm/dd/yyyy",
+                                   false, false, VDateOrder::YearMonthDay, true);
+    return day.GetEmpty() ? stored : day;
+}
+
+VString ShowAmount(const VString& stored) {
+    const std::string text = stored.GetAnsiText();
+    const size_t start = text.starts_with('-'), point = std::min(text.find('.'), text.size());
+    const std::string digits =
+        text.substr(start, point - start) + text.substr(point).substr(point < text.size());
+    if (digits.empty() || digits.find_first_not_of("0123456789") != digits.npos)
+        return stored;
+    numInf number;
+    number.digits = digits.c_str();
+    number.exponent = static_cast<int>(point - start) - static_cast<int>(digits.size());
+    number.negative = start;
+    return VMaskedTextBox::FormatOutNumberInfo(&number, "*.2,R0");
+}
+
+VString ReadDay(const VString& typed) {
+    dateInf day;
+    VString stored;
+    if (VMaskedTextBox::FormatInDateInfo(&day, typed, false, GetDateOrder(), false) &&
+        day.yearSet && day.monthSet && day.daySet)
+        stored.Sprintf("%04d-%02d-%02d", day.year, day.month + 1, day.day);
+    return stored;
+}
+
+VString ReadAmount(const VString& typed) {
+    numInf number;
+    VString stored;
+    if (!typed.GetEmpty() && VMaskedTextBox::FormatInNumberInfo(&number, typed))
+        stored.Sprintf("%s%se%d", number.negative ? "-" : "", number.digits.GetAnsiText(),
+                       number.exponent);
+    return stored;
+}
