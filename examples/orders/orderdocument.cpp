@@ -30,12 +30,13 @@ void OrderDocument::Fill() {
     fLines.Create(&fForm, VResourceID("OrderLines"));
 }
 
-// The customers are as wide as the person wants, and there is room for. In a small document the
+// The customers are as wide as the person wants, if there is room for them. In a small document the
 // fields scroll, so that the articles and some orders are in sight.
 void OrderDocument::Arrange(const VRect& room) {
-    constexpr int kSplitter = 4, kLeastForLines = 200;
+    constexpr int kSplitter = 4, kLeastForLines = 270, kLeastForCustomers = 100;
     const int needed = fFields.GetVirtualClientRectangle().width + kLeastForLines + kSplitter;
-    const int width = fShownWidth = std::clamp(fWidth, 0, std::max(room.width - needed, 0));
+    const int free = room.width - needed;
+    const int width = fShownWidth = free < kLeastForCustomers ? 0 : std::min(fWidth, free);
     const int left = width + kSplitter;
     const VSize fields = fFields.GetSizeWithin(
         VSize(room.width - left - kLeastForLines, room.height - room.height / 2));

@@ -128,8 +128,8 @@ bool OrderLines::OrderLeft(VObject*, VValidateDataEventData* data) {
 
 // What is missing is asked for when the line is left.
 bool OrderLines::LineTyped(VObject*, VEventData*) {
-    if (HasArticle() && HasQuantity())
-        Store(fLines);
+    if (HasArticle() && HasQuantity() && Store(fLines))
+        LineChosen(nullptr, nullptr);
     return true;
 }
 

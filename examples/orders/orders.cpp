@@ -38,10 +38,12 @@ private:
         return true;
     }
 
+    // Without a reason, who was asked for another file has cancelled that.
     static int Fail(const VString& file, const VString& reason) {
-        VMessageBox::Messagef(nullptr, VMessageBoxLevel::Error, VMessageBoxButton::OK, "Orders",
-                              "The books in %s can't be opened.\n%s",
-                              ::GetHostPath(file.GetAnsiText()), reason.GetAnsiText());
+        if (!reason.GetEmpty())
+            VMessageBox::Messagef(nullptr, VMessageBoxLevel::Error, VMessageBoxButton::OK, "Orders",
+                                  "The books in %s can't be opened.\n%s",
+                                  ::GetHostPath(file.GetAnsiText()), reason.GetAnsiText());
         return 1;
     }
 
