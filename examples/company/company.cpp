@@ -200,8 +200,8 @@ VDataValue Ask(VTransaction& company, const char* sql,
 }
 
 bool Store(VQuery& records) {
-    const bool isNew = records.GetEditMode() == VDSEditMode::Adding;
-    if (records.Update() && isNew)
+    const VDSEditMode mode = records.GetEditMode();
+    if (mode != VDSEditMode::None && records.Update() && mode == VDSEditMode::Adding)
         records.MoveLast();
     return records.GetEditMode() == VDSEditMode::None;
 }
