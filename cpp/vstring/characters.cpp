@@ -22,7 +22,7 @@ char16_t NextLongCode(const char*& text) {
 
 constexpr unsigned long kBlock = sizeof(uint64_t);
 
-// Nearly all text is ASCII. The result is the size of whole blocks of that.
+// Nearly all text is ASCII. The result is the size of what comes before anything else.
 static unsigned long PassAscii(const char* text, unsigned long size) {
     unsigned long passed = 0;
     for (uint64_t block; passed + kBlock <= size; passed += kBlock) {
@@ -30,6 +30,8 @@ static unsigned long PassAscii(const char* text, unsigned long size) {
         if (block & 0x8080808080808080)
             break;
     }
+    while (passed < size && static_cast<signed char>(text[passed]) >= 0)
+        ++passed;
     return passed;
 }
 
@@ -50,8 +52,10 @@ static unsigned long Pass(const char*& text, const char* end, unsigned long most
 
 unsigned long CountCharacters(const char* text, unsigned long size) {
     const unsigned long plain = VString::OSIsMultiByte() ? PassAscii(text, size) : size;
+    if (plain == size)
+        return size;
     const char* rest = text + plain;
-    return plain == size ? size : plain + Pass(rest, text + size, size);
+    return plain + Pass(rest, text + size, size);
 }
 
 unsigned long OffsetOfCharacter(const char* text, unsigned long size, unsigned long index) {
