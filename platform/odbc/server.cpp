@@ -86,6 +86,8 @@ std::string Cleaned(std::string text) {
          {";\nError while executing the query", ";\nError while preparing parameters"})
         if (text.ends_with(tail))
             text.resize(text.size() - tail.size());
+    for (size_t end; (end = text.find("\n\t")) != std::string::npos;)
+        text.erase(end + 1, 1);  // which would be a gap
     std::replace(text.begin(), text.end(), '\n', ' ');
     return text;
 }
