@@ -44,6 +44,18 @@
 // false leaves the cell to the grid, which takes the font and, unless the cell is selected, the
 // colour for texts that the handler has set. Headings come to them as well, as the row above the
 // top one and the column to the left of the leftmost one.
+//
+//     bool OrderForm::DrawAmount(VGrid* grid, VDrawItemEventData* cell) {
+//         if (cell->itemData != kAmount || cell->itemID >= grid->GetRowCount())
+//             return false;
+//         VRect room = cell->rectangle;
+//         cell->canvas->FillRectangle(VRect(room.x, room.y, room.width - 1, room.height - 1));
+//         room.width -= 6;
+//         const VString amount =  // as the person writes it
+//             VMaskedTextBox::FormatNumber(grid->GetText(cell->itemID, kAmount), "*.2R0,");
+//         return cell->canvas->DrawText(room, amount.GetAnsiText(), -1,
+//                                       DT_RIGHT | DT_SINGLELINE | DT_VCENTER);
+//     }
 #pragma once
 
 #include <memory>

@@ -209,8 +209,9 @@ public:
 
     // --- Reading dates, times and numbers ---
 
-    // False when the text is none. The person's separators are understood; month and weekday are
-    // English words, or as much of them as was written.
+    // False when the text is none. The person's separators are understood, and the point of amounts
+    // such as 12.50 everywhere; month and weekday are English words, or as much of them as was
+    // written.
     static bool FormatInDateInfo(dateInf* date, const VString& text, bool useCurrentDate,
                                  VDateOrder order, bool enforceDateInputOrder);
     static bool FormatInTimeInfo(timeInf* time, const VString& text, bool useCurrentTime);

@@ -809,7 +809,12 @@ TEST(VMaskedTextBoxFormatTest, WritesWhatItHasRead) {
 
 TEST(VMaskedTextBoxFormatTest, UsesThePersonsSeparators) {
     ON_SYSTEM({.locale = 0x0407});
-    EXPECT_EQ(Format("1.234,5", "N:5.2R0,"), "1.234,50");
+    for (const auto& [text, shown] : {std::pair("1.234,5", "1.234,50"),
+                                      {"1.234.567", "1.234.567,00"},
+                                      {"1.234", "1.234,00"},
+                                      {"1082.50", "1.082,50"},  // as databases write it
+                                      {"-0.5", "-0,50"}})
+        EXPECT_EQ(Format(text, "N:*.2R0,"), shown);
     EXPECT_EQ(Format("7.3.99", "D:dd/mm/yyyy", VDateOrder::DayMonthYear), "07.03.1999");
 }
 

@@ -460,12 +460,27 @@ private:
     int fShift = 0;  // of the exponent, by the point and by percent
 };
 
+// Where points separate thousands, that of databases and programs is known by what stands behind
+// it.
+void RestorePoint(std::string& number) {
+    constexpr size_t kGroup = 3;
+    const size_t place = number.find(',');
+    if (place == number.npos || number.find_first_of(",.", place + 1) != number.npos)
+        return;
+    const size_t end = std::min(number.find_first_not_of("0123456789", place + 1), number.size());
+    if (end - place - 1 != kGroup)
+        number[place] = '.';
+}
+
 }  // namespace
 
 bool VMaskedTextBox::FormatInNumberInfo(numInf* number, const VString& text) {
     if (text.GetNull())
         return false;
     *number = {};
-    return NumberReader(*number).Read(
-        ReplaceAll(text, {{Separators::GetDecimal(), '.'}, {Separators::GetThousands(), ','}}));
+    const VString thousands = Separators::GetThousands();
+    std::string plain = ReplaceAll(text, {{Separators::GetDecimal(), '.'}, {thousands, ','}});
+    if (thousands == ".")
+        RestorePoint(plain);
+    return NumberReader(*number).Read(plain);
 }
