@@ -193,10 +193,12 @@ private:
 
     // Moves the query; whether there is such a row.
     bool Step(VDSMoveType type, int32_t offset);
+    // The same; fails when the database does.
+    HRESULT StepTo(VDSMoveType type, int32_t offset);
     // Goes so many rows from a bookmark. DB_E_BADBOOKMARK when its row isn't there any more.
     HRESULT GoTo(const Bookmark& bookmark, int32_t offset);
-    // Whether the row itself is there; otherwise the query goes to the one that followed.
-    bool GoTo(const RowPlace& place);
+    // S_FALSE when the row itself isn't there any more, and the query is on the one that followed.
+    HRESULT GoTo(const RowPlace& place);
     bool GoToBookmark(uint32_t bookmark);
     // Fetches from the query's current row on. The query then stands on the last one, or behind
     // all.

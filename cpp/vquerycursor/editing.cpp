@@ -107,7 +107,7 @@ VDataValue QueryCursor::ReadColumn(short column) {
     if (fState->isQuerys)
         return GetQuery()->GetValue(column);
     const Visit visit(*this);
-    return visit && GoTo(fState->place) ? GetQuery()->GetValue(column) : VDataValue();
+    return visit && GoTo(fState->place) == S_OK ? GetQuery()->GetValue(column) : VDataValue();
 }
 
 // --- Writing ---
@@ -193,8 +193,8 @@ bool QueryCursor::WriteOtherRow() {
     GetQuery()->SetAutoRefresh(false);
     void* home = nullptr;
     GetQuery()->SaveState(home);
-    const bool isWritten = GoTo(fState->place) && GetQuery() && GetQuery()->Edit() && SetValues() &&
-                           GetQuery() && GetQuery()->Update(true, false);
+    const bool isWritten = GoTo(fState->place) == S_OK && GetQuery() && GetQuery()->Edit() &&
+                           SetValues() && GetQuery() && GetQuery()->Update(true, false);
     VQuery* const query = GetQuery();
     if (!query)
         return false;
@@ -249,7 +249,7 @@ HRESULT QueryCursor::Delete() {
 
 bool QueryCursor::DeleteOtherRow() {
     RowPlace home = fProxy.GetPlace();
-    if (!GoTo(fState->place)) {
+    if (GoTo(fState->place) != S_OK) {
         GoTo(home);
         return false;
     }

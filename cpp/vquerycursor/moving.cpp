@@ -23,33 +23,44 @@ bool QueryCursor::Step(VDSMoveType type, int32_t offset) {
     return GetQuery() && GetQuery()->Move(offset, false, type, false);
 }
 
+// Where there is no such row, the query leaves the others. Whoever is still on one has failed.
+HRESULT QueryCursor::StepTo(VDSMoveType type, int32_t offset) {
+    return Step(type, offset) || (GetQuery() && (GetQuery()->GetBOF() || GetQuery()->GetEOF()))
+               ? S_OK
+               : E_FAIL;
+}
+
 // Where others have deleted the row, the query goes on to the next one.
 bool QueryCursor::GoToBookmark(uint32_t bookmark) {
     return Step(VDSMoveType::Bookmark, static_cast<int32_t>(bookmark)) && GetQuery() &&
            GetQuery()->GetBookmark() == bookmark;
 }
 
-bool QueryCursor::GoTo(const RowPlace& place) {
-    if (place.isBefore || place.isAfter) {
-        Step(VDSMoveType::Absolute, place.isAfter ? kBehindLast : 0);
-        return true;
-    }
+HRESULT QueryCursor::GoTo(const RowPlace& place) {
+    if (place.isBefore || place.isAfter)
+        return StepTo(VDSMoveType::Absolute, place.isAfter ? kBehindLast : 0);
     if (place.bookmark && GoToBookmark(place.bookmark))
-        return true;
-    return Step(VDSMoveType::Absolute, place.row) && !place.bookmark && !place.isGone;
+        return S_OK;
+    const HRESULT result = StepTo(VDSMoveType::Absolute, place.row);
+    const bool isSame = !place.bookmark && !place.isGone && GetQuery() && !GetQuery()->GetEOF();
+    return SUCCEEDED(result) && !isSame ? S_FALSE : result;
 }
 
 HRESULT QueryCursor::GoTo(const Bookmark& bookmark, int32_t offset) {
     const auto row = static_cast<int32_t>(bookmark.value);
     switch (bookmark.kind) {
     case Bookmark::Current:
-        // Where the row is gone, the query stands on the next one already.
-        offset -= !fState->isQuerys && !GoTo(fState->place) && offset > 0;
+        if (!fState->isQuerys) {
+            const HRESULT result = GoTo(fState->place);
+            if (FAILED(result))
+                return result;
+            // Where the row is gone, the query stands on the next one already.
+            offset -= result == S_FALSE && offset > 0;
+        }
         break;
-    case Bookmark::BeforeFirst: Step(VDSMoveType::Absolute, std::max(offset, 0)); return S_OK;
+    case Bookmark::BeforeFirst: return StepTo(VDSMoveType::Absolute, std::max(offset, 0));
     case Bookmark::AfterLast:
-        Step(VDSMoveType::Absolute, offset < 0 ? offset : kBehindLast);
-        return S_OK;
+        return StepTo(VDSMoveType::Absolute, offset < 0 ? offset : kBehindLast);
     case Bookmark::OfQuery:
         if (!GoToBookmark(bookmark.value))
             return DB_E_BADBOOKMARK;
@@ -61,9 +72,7 @@ HRESULT QueryCursor::GoTo(const Bookmark& bookmark, int32_t offset) {
         break;
     default: return DB_E_BADBOOKMARK;
     }
-    if (offset)
-        Step(VDSMoveType::Relative, offset);
-    return S_OK;
+    return offset ? StepTo(VDSMoveType::Relative, offset) : S_OK;
 }
 
 // --- Moving ---
@@ -103,7 +112,9 @@ HRESULT QueryCursor::Travel(DBFETCHROWS* fetch, const std::function<HRESULT()>& 
         if (rows && !fState->isQuerys)
             result = FetchRows(*fetch);
         else if (rows > 1)
-            Step(VDSMoveType::Relative, std::min<ULONG>(rows - 1, kBehindLast));
+            result = StepTo(VDSMoveType::Relative, std::min<ULONG>(rows - 1, kBehindLast));
+        if (FAILED(result))
+            return result;
         last = fProxy.GetPlace();
     }
     if (fState->isQuerys && !MoveQuery(last))
@@ -142,8 +153,8 @@ HRESULT QueryCursor::FetchFrom(const RowPlace& first, DBFETCHROWS& fetch) {
     const Visit visit(*this);
     if (!visit)
         return E_FAIL;
-    GoTo(first);
-    return FetchRows(fetch);
+    const HRESULT result = GoTo(first);
+    return FAILED(result) ? result : FetchRows(fetch);
 }
 
 // --- ICursorMove ---

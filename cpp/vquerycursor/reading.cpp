@@ -101,7 +101,11 @@ HRESULT QueryCursor::FetchRows(DBFETCHROWS& fetch) {
     bool isRow = GetQuery() && !GetQuery()->GetBOF() && !GetQuery()->GetEOF();
     while (isRow) {
         writer.Add([this](const DBCOLUMNID& column) { return GetValue(column); });
-        isRow = !writer.IsFull() && Step(VDSMoveType::Next, 0);
+        if (writer.IsFull())
+            break;
+        isRow = Step(VDSMoveType::Next, 0);
+        if (!isRow && !(GetQuery() && GetQuery()->GetEOF()))
+            return E_FAIL;
     }
     return S_OK;
 }
