@@ -21,7 +21,9 @@
 //     if (dialog.GetReturnValue() == IDOK)
 //         SaveAddress();
 //
-// Controls of the resource that have no object stay where they are when the dialog is sized.
+// Controls of the resource that have no object stay where they are when the dialog is sized. Fields
+// and lists that the program creates itself are reached by Tab and underlined letters after
+// SetTabStop(true).
 //
 // Controls may show a row of a query. What was typed into them is stored while the dialog is open,
 // so that the person can correct it, and given up behind it:
@@ -78,6 +80,7 @@ public:
     VCallbackProc GetTargetWindowProc() const override;
     int GetTargetOffset() const override;
     bool LoadWindow(VWindow* parent, const VResourceID& resource, HINSTANCE module) override;
+    // The size is that of the client area, in pixels, and the place is in dialog units.
     bool MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
                     const VRect& rectangle, VStyle style, VStyle extendedStyle,
                     void* data) override;
