@@ -127,8 +127,9 @@ struct VQueryOpenEventData : VEventData {
 //     if (lines.Resubmit())
 //         lines.MoveFirst();
 //
-// Lines that were being typed are lost that way unless the orders stay until they are stored, which
-// the orders' ValidateDataEvent sees to:
+// What was typed into the lines is stored by that. When it can't be, they stay as they are; so that
+// the orders stay, too, a handler of their ValidateDataEvent stores the lines first, and those that
+// belong to a line before them:
 //
 //     change->Cancel = lines.GetRowChanged() && !lines.Update();
 
