@@ -28,6 +28,7 @@ MainForm::MainForm(VTransaction& company)
     PrepareMenu();
     CreateStatusBar();
     MakeToolbars();
+    ReturnToPlace(*this);
     Show(SW_SHOW);
     ShowOrders("");
 }
@@ -164,6 +165,7 @@ bool MainForm::Resized(VWindow*, VResizeEventData* data) {
 }
 
 bool MainForm::Ended(VWindow*, VEventData*) {
+    KeepPlace(*this);
     VCurrentThread::PostQuitMessage(0);
     return false;
 }

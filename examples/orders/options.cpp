@@ -1,9 +1,11 @@
 #include "options.h"
 
 #include <algorithm>
+#include <cstdio>
 
 #include "vregistry.h"
 #include "winreg.h"
+#include "winuser.h"
 
 namespace {
 
@@ -12,6 +14,7 @@ constexpr char kShowsPaid[] = "Shows paid orders";
 constexpr char kUnpaidColor[] = "Color of unpaid orders";
 constexpr char kNotesFont[] = "Font of the notes";
 constexpr char kCompany[] = "Company";
+constexpr char kPlace[] = "Window";
 
 VString ToText(long number) {
     VString text;
@@ -50,4 +53,30 @@ bool Options::Write() const {
            stored.SetStringValue(kUnpaidColor, ToText(UnpaidColor.GetRGB())) &&
            stored.SetStringValue(kNotesFont, NotesFont.GetName()) &&
            stored.SetStringValue(kCompany, Company);
+}
+
+void KeepPlace(const VWindow& window) {
+    const VWindowPlacement place = window.GetWindowPlacement();
+    const VRect& normal = place.normalPosition;
+    VString text;
+    text.Sprintf("%d %d %d %d %d", normal.x, normal.y, normal.width, normal.height,
+                 place.showCommand == SW_SHOWMAXIMIZED);
+    VRegistryKey stored;
+    if (stored.Create(HKEY_CURRENT_USER, kSettings))
+        stored.SetStringValue(kPlace, text);
+}
+
+void ReturnToPlace(VWindow& window) {
+    VRegistryKey stored;
+    if (!stored.Open(HKEY_CURRENT_USER, kSettings, KEY_READ))
+        return;
+    VRect normal;
+    int isMaximized = 0;
+    if (std::sscanf(stored.GetStringValue(kPlace).GetAnsiText(), "%d %d %d %d %d", &normal.x,
+                    &normal.y, &normal.width, &normal.height, &isMaximized) != 5)
+        return;
+    VWindowPlacement place = window.GetWindowPlacement();
+    place.normalPosition = normal;
+    place.showCommand = isMaximized ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL;
+    window.SetWindowPlacement(place);
 }

@@ -4,6 +4,7 @@
 #include "vcolor.h"
 #include "vfont.h"
 #include "vstring.h"
+#include "vwindow.h"
 
 // The key below HKEY_CURRENT_USER.
 constexpr char kSettings[] = "Software\\Vantrel\\Orders";
@@ -21,3 +22,7 @@ struct Options {
     VFont NotesFont{"8.Arial"};
     VString Company = "Harbour Garden Supplies";
 };
+
+// Where the program's window was when it ended last.
+void KeepPlace(const VWindow& window);
+void ReturnToPlace(VWindow& window);
