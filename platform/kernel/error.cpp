@@ -43,9 +43,9 @@ DWORD ErrorFromErrno(int number) {
     }
 }
 
-std::string ErrorText(DWORD code) {
+std::string ErrorText(DWORD code, LANGID language) {
     constexpr DWORD kLast = 0xFFFF - kFirstErrorText;
-    return code > kLast ? "" : SystemText(kFirstErrorText + code);
+    return code > kLast ? "" : GetSystemResources().GetText(kFirstErrorText + code, language);
 }
 
 }  // namespace platform

@@ -17,7 +17,8 @@ Result Fail(DWORD error, Result result = {}) {
 // The platform's number for an errno value.
 DWORD ErrorFromErrno(int number);
 
-// What an error code means, in a sentence; empty for an unknown one.
-std::string ErrorText(DWORD code);
+// What an error code means, in a sentence; empty for an unknown one. Without a language, in that of
+// the calling thread.
+std::string ErrorText(DWORD code, LANGID language = 0);
 
 }  // namespace platform

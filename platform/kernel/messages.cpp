@@ -259,11 +259,12 @@ std::optional<std::string> ModuleMessage(HMODULE handle, DWORD message, DWORD la
 }
 
 std::optional<std::string> SystemMessage(DWORD message, DWORD language) {
-    // The system has its texts in the person's language or in English, whichever is asked for.
+    // What the system's language lacks is in English, so that everybody gets a text.
     if (PrimaryLanguage(language) && PrimaryLanguage(language) != LANG_ENGLISH &&
         language != GetSystemDefaultLangID())
         return Fail<std::optional<std::string>>(ERROR_RESOURCE_LANG_NOT_FOUND);
-    if (const std::string text = ErrorText(message); !text.empty())
+    if (const std::string text = ErrorText(message, PrimaryLanguage(language) ? language : 0);
+        !text.empty())
         return text + kLineEnd;
     return Fail<std::optional<std::string>>(ERROR_MR_MID_NOT_FOUND);
 }

@@ -123,14 +123,14 @@ std::optional<ResourceTable> ResourceTable::FromFile(const std::string& path) {
     return table;
 }
 
-std::vector<const Resource*> ResourceTable::FindAll(const ResourceName& type,
-                                                    const ResourceName& name) const {
+std::vector<const Resource*>
+ResourceTable::FindAll(const ResourceName& type, const ResourceName& name, LANGID language) const {
     std::vector<const Resource*> found;
     for (const Resource& resource : fResources)
         if (resource.name == name && resource.type == type)
             found.push_back(&resource);
     if (found.size() > 1)  // otherwise nobody needs to know the language
-        SortByLanguage(found, GetTextLanguage());
+        SortByLanguage(found, language ? language : GetTextLanguage());
     return found;
 }
 
@@ -164,9 +164,9 @@ static std::u16string ReadText(Bytes block, UINT place) {
     return reader.HasFailed() ? Fail<std::u16string>(ERROR_INVALID_DATA) : text;
 }
 
-std::string ResourceTable::GetText(UINT id) const {
+std::string ResourceTable::GetText(UINT id, LANGID language) const {
     const std::vector<const Resource*> blocks =
-        FindAll(ResourceName(RT_STRING), ResourceName(MAKEINTRESOURCE(id / 16 + 1)));
+        FindAll(ResourceName(RT_STRING), ResourceName(MAKEINTRESOURCE(id / 16 + 1)), language);
     if (blocks.empty())
         return Fail<std::string>(ERROR_RESOURCE_NAME_NOT_FOUND);
     std::u16string text;

@@ -42,9 +42,10 @@ public:
 
     const std::vector<Resource>& GetAll() const { return fResources; }
 
-    // Those of a type and name, in the order of SortByLanguage for the calling thread, and the
-    // first of them.
-    std::vector<const Resource*> FindAll(const ResourceName& type, const ResourceName& name) const;
+    // Those of a type and name, in the order of SortByLanguage for a language, or else for that of
+    // the calling thread, and the first of them.
+    std::vector<const Resource*> FindAll(const ResourceName& type, const ResourceName& name,
+                                         LANGID language = 0) const;
     const Resource* Find(const ResourceName& type, const ResourceName& name) const;
 
     // A picture that a group of this table lists by its number. Each object file counts its own
@@ -55,7 +56,7 @@ public:
 
     // A text of STRINGTABLE. What one language lacks is taken from the next. Empty, with an error,
     // when there is none.
-    std::string GetText(UINT id) const;
+    std::string GetText(UINT id, LANGID language = 0) const;
 
 private:
     std::shared_ptr<void> fFile;  // what the data lie in, when read from one

@@ -100,13 +100,20 @@ TEST(FormatMessage, KnowsTheTextsOfErrors) {
     EXPECT_EQ(GetLastError(), ERROR_MR_MID_NOT_FOUND);
 }
 
-// Programs ask for the texts of errors in the system's language, which has none of its own.
-TEST(FormatMessage, TellsErrorsToEverybody) {
+TEST(FormatMessage, TellsErrorsInTheLanguageThatIsAskedFor) {
     ON_SYSTEM({.locale = 0x0407});
-    char buffer[100];
-    EXPECT_GT(FormatMessage(FORMAT_MESSAGE_FROM_SYSTEM, nullptr, ERROR_FILE_NOT_FOUND,
-                            GetSystemDefaultLangID(), buffer, 100, nullptr),
-              0);
+    const auto getText = [](DWORD error, DWORD language) {
+        char text[100] = "";
+        FormatMessage(FORMAT_MESSAGE_FROM_SYSTEM, nullptr, error, language, text, sizeof text,
+                      nullptr);
+        return std::string(text);
+    };
+    EXPECT_EQ(getText(ERROR_FILE_NOT_FOUND, 0), "Die Datei wurde nicht gefunden.\r\n");
+    EXPECT_EQ(getText(ERROR_FILE_NOT_FOUND, GetSystemDefaultLangID()),
+              "Die Datei wurde nicht gefunden.\r\n");
+    EXPECT_EQ(getText(ERROR_FILE_NOT_FOUND, 0x0409), "The file was not found.\r\n");
+    // Not every error has a text in each language.
+    EXPECT_EQ(getText(ERROR_NOT_OWNER, 0), "The caller does not own this lock.\r\n");
 }
 
 }  // namespace
