@@ -1,6 +1,7 @@
 // What generated forms are made with: a program that lays out forms writes two kinds of resources
 // and code that calls what follows, as examples/controls/generatedpage.cpp does. Forms that are
-// written by hand are shorter with a dialog's template, see vdialog.h.
+// written by hand are shorter with a dialog's template, see vdialog.h. Tab leads through a form
+// that is derived from VModelessDialog.
 //
 //     OrderForm::OrderForm() {
 //         SetEventHandler(CreateEvent, this, &OrderForm::MakeContents);

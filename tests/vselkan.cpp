@@ -40,6 +40,7 @@ TEST(VSelkan, CreatesControlsAsTheirRecordsSay) {
         {"FORM", 104, nullptr, {}},
         {"CUT", 101, nullptr, {}},
         {"SHORT", 101, nullptr, {}},
+        {"HUGE", 101, nullptr, {}},
         {"MISSING", 101, nullptr, {}},
     };
     for (const auto& [resource, id, text, place] : cases) {

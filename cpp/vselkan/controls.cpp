@@ -27,8 +27,11 @@ std::optional<Layout> FindLayout(std::span<const uint8_t> records, uint32_t id) 
             break;
         if (length >= kLeast && reader.ReadDword() == id) {
             Layout found = {};
-            for (int32_t* field : {&found.x, &found.y, &found.width, &found.height})
+            for (int32_t* field : {&found.x, &found.y, &found.width, &found.height}) {
                 *field = static_cast<int32_t>(reader.ReadDword());
+                if (*field != static_cast<int16_t>(*field))  // larger than any screen
+                    return std::nullopt;
+            }
             found.style = reader.ReadDword();
             found.extendedStyle = reader.ReadDword();
             const auto text = records.first(length).subspan(kLeast);
