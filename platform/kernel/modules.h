@@ -20,7 +20,7 @@ public:
 
     const std::string path;  // of the file system
     HINSTANCE handle = nullptr;
-    void* code = nullptr;  // for dlsym; null for a file that only has resources
+    void* code = nullptr;  // the loader's record of it; null for a file that only has resources
     BOOL (*main)(HINSTANCE, DWORD, void*) = nullptr;
     std::atomic<bool> isAttached = false;  // whether its main function has agreed to start
     ResourceTable resources;
