@@ -2,9 +2,9 @@
 // it and its interface; the other classes drive one by name.
 #pragma once
 
-#include "oleobject.h"
 #include "vbstring.h"
 #include "voledispatch.h"
+#include "volepointer.h"
 #include "voleprogrammable.h"
 
 #pragma GCC visibility push(default)
@@ -140,7 +140,7 @@ public:
     VFontDisp GetFontDisp() const;
 
 private:
-    platform::Held<IFont> fFont;
+    VOlePointer<IFont> fFont;
 };
 
 #pragma GCC visibility pop

@@ -3,8 +3,8 @@
 // Extents are in hundredths of a millimetre.
 #pragma once
 
-#include "oleobject.h"
 #include "voledispatch.h"
+#include "volepointer.h"
 #include "voleprogrammable.h"
 
 #pragma GCC visibility push(default)
@@ -129,7 +129,7 @@ public:
     VPictureDisp GetPictureDisp() const;
 
 private:
-    platform::Held<IPicture> fPicture;
+    VOlePointer<IPicture> fPicture;
 };
 
 #pragma GCC visibility pop

@@ -11,9 +11,10 @@
 
 #include <memory>
 
-#include "oleobject.h"
+#include "objbase.h"
 #include "vevent.h"
 #include "voledispatch.h"
+#include "volepointer.h"
 
 #pragma GCC visibility push(default)
 
@@ -92,11 +93,10 @@ public:
 
 private:
     // Makes the new object the open one. False when something has deleted this one meanwhile.
-    bool Open(const platform::Held<IUnknown>& object, const VString& className, const GUID& classID,
-              bool isLink);
+    bool Open(IUnknown* object, const VString& className, const GUID& classID, bool isLink);
 
     const std::unique_ptr<VOleEventHandler> fEvents;
-    platform::Held<IUnknown> fObject;
+    VOlePointer<IUnknown> fObject;
     VString fClassName;
     VString fRemoteHost;
     bool fIsLinked = false;

@@ -17,10 +17,11 @@
 #include <memory>
 #include <vector>
 
-#include "oleobject.h"
+#include "objbase.h"
 #include "vapplication.h"
 #include "vevent.h"
 #include "vguid.h"
+#include "volepointer.h"
 #include "vstring.h"
 
 #pragma GCC visibility push(default)
@@ -212,7 +213,7 @@ public:
 private:
     struct Entry {
         VGUID id;
-        platform::Held<IUnknown> object;
+        VOlePointer<IUnknown> object;
     };
     std::vector<Entry> fInterfaces;
 };

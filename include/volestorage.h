@@ -14,11 +14,11 @@
 // whatever its mode shares; the result is STG_E_SHAREVIOLATION then.
 #pragma once
 
-#include "oleobject.h"
 #include "varray.h"
 #include "vforward.h"
 #include "vguid.h"
 #include "vobject.h"
+#include "volepointer.h"
 #include "vstring.h"
 
 #pragma GCC visibility push(default)
@@ -96,7 +96,7 @@ public:
     bool Clone(VOleStream& target);
 
 private:
-    platform::Held<IStream> fStream;
+    VOlePointer<IStream> fStream;
     int32_t fResult = 0;
 };
 
@@ -152,7 +152,7 @@ public:
     bool Stat(VStatStg& information, VSTATFLAG flag);
 
 private:
-    platform::Held<IStorage> fStorage;
+    VOlePointer<IStorage> fStorage;
     int32_t fResult = 0;
 };
 

@@ -2,6 +2,7 @@
 #include <string>
 
 #include "ole2.h"
+#include "oleobject.h"
 #include "vfont.h"
 #include "volefont.h"
 
@@ -35,11 +36,11 @@ static Held<IFont> CopyOf(IFont* font) {
     return copy;
 }
 
-VIFont::VIFont() : fFont(MakeFont(nullptr)) {}
+VIFont::VIFont() : fFont(MakeFont(nullptr).Get()) {}
 
 VIFont::VIFont(const IFont* font) : fFont(const_cast<IFont*>(font)) {}
 
-VIFont::VIFont(const VOleFontDesc& description) : fFont(MakeFont(description)) {}
+VIFont::VIFont(const VOleFontDesc& description) : fFont(MakeFont(description).Get()) {}
 
 VIFont::VIFont(const VFont& font)
     : VIFont(VOleFontDesc{.name = font.GetFaceName(),
@@ -50,7 +51,7 @@ VIFont::VIFont(const VFont& font)
                           .underline = font.GetUnderline(),
                           .strikethrough = font.GetStrikeOut()}) {}
 
-VIFont::VIFont(const VIFont& other) : VObject(other), fFont(CopyOf(other.fFont.Get())) {}
+VIFont::VIFont(const VIFont& other) : VObject(other), fFont(CopyOf(other.fFont.Get()).Get()) {}
 
 VIFont::~VIFont() = default;
 
@@ -69,13 +70,14 @@ VIFont* VIFont::CreateFontIndirect(const VOleFontDesc& description) {
 // --- Properties ---
 
 template <class T>
-static T Get(const Held<IFont>& font, HRESULT (IFont::*get)(T*)) {
+static T Get(const VOlePointer<IFont>& font, HRESULT (IFont::*get)(T*)) {
     T value{};
     return font && SUCCEEDED((font.Get()->*get)(&value)) ? value : T{};
 }
 
 template <class T>
-static bool Put(const Held<IFont>& font, HRESULT (IFont::*put)(T), std::type_identity_t<T> value) {
+static bool Put(const VOlePointer<IFont>& font, HRESULT (IFont::*put)(T),
+                std::type_identity_t<T> value) {
     return font && SUCCEEDED((font.Get()->*put)(value));
 }
 
@@ -179,16 +181,17 @@ bool VIFont::QueryTextMetrics(VTextMetricOLE& metrics) {
 
 bool VIFont::Clone(VIFont& target) {
     if (const Held<IFont> copy = CopyOf(fFont.Get()))
-        target.fFont = copy;
+        target.fFont = copy.Get();
     return static_cast<bool>(fFont);
 }
 
 bool VIFont::IsEqual(const VIFont& other) {
-    return fFont && other.fFont ? fFont->IsEqual(other.fFont.Get()) == S_OK : fFont == other.fFont;
+    return fFont && other.fFont ? fFont->IsEqual(other.fFont.Get()) == S_OK
+                                : !fFont == !other.fFont;
 }
 
 const IFont* VIFont::GetIFont() const {
-    return Held(fFont).Detach();
+    return Held(fFont.Get()).Detach();
 }
 
 const IDispatch* VIFont::GetIDispatch() const {

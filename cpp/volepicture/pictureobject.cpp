@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "ole2.h"
+#include "oleobject.h"
 #include "vbitmap.h"
 #include "vicon.h"
 #include "vmetafile.h"
@@ -77,12 +78,12 @@ static HENHMETAFILE CopyOf(HENHMETAFILE metafile, int width, int height) {
     return ::CloseEnhMetaFile(dc);
 }
 
-VIPicture::VIPicture() : fPicture(MakePicture(nullptr, false)) {}
+VIPicture::VIPicture() : fPicture(MakePicture(nullptr, false).Get()) {}
 
 VIPicture::VIPicture(const IPicture* picture) : fPicture(const_cast<IPicture*>(picture)) {}
 
 VIPicture::VIPicture(const VPictDesc& description, bool own)
-    : fPicture(MakePicture(description, own)) {}
+    : fPicture(MakePicture(description, own).Get()) {}
 
 VIPicture::VIPicture(const VBitmap& bitmap)
     : VIPicture(VPictDesc{.type = VPictureType::Bitmap,
@@ -126,7 +127,7 @@ VIPicture* VIPicture::LoadPicture(const IStream* stream, long size, bool runMode
 // --- Properties ---
 
 template <class T>
-static T Get(const Held<IPicture>& picture, HRESULT (IPicture::*get)(T*)) {
+static T Get(const VOlePointer<IPicture>& picture, HRESULT (IPicture::*get)(T*)) {
     T value{};
     return picture && SUCCEEDED((picture.Get()->*get)(&value)) ? value : T{};
 }
@@ -206,7 +207,7 @@ bool VIPicture::SaveAsFile(const IStream* stream, bool saveMemoryCopy, long& siz
 // --- The object ---
 
 const IPicture* VIPicture::GetIPicture() const {
-    return Held(fPicture).Detach();
+    return Held(fPicture.Get()).Detach();
 }
 
 const IDispatch* VIPicture::GetIDispatch() const {

@@ -49,7 +49,7 @@ bool VOleProgrammableObject::Create(const VString& name) {
                                      IID_IUnknown, object.ReceiveAny(), nullptr, &data)))
         return false;
     ::OleRun(object.Get());
-    return self && Open(object, className, clsid, false);
+    return self && Open(object.Get(), className, clsid, false);
 }
 
 // The name of an object's class, if it tells it.
@@ -71,7 +71,7 @@ bool VOleProgrammableObject::Create(IDispatch* object, bool takeOver) {
     const Guard self(*this);
     CLSID clsid;
     const VString className = FindClassName(object, clsid);
-    return self && Open(held, className, clsid, false);
+    return self && Open(held.Get(), className, clsid, false);
 }
 
 bool VOleProgrammableObject::Create(IUnknown* object, bool takeOver) {
@@ -101,14 +101,14 @@ bool VOleProgrammableObject::CreateLink(const VString& displayName) {
         if (self && !fIsHot)
             VOleSetFollowsSource(object.Get(), false);
     }
-    return self && Open(object, className, clsid, true);
+    return self && Open(object.Get(), className, clsid, true);
 }
 
-bool VOleProgrammableObject::Open(const Held<IUnknown>& object, const VString& className,
-                                  const GUID& classID, bool isLink) {
+bool VOleProgrammableObject::Open(IUnknown* object, const VString& className, const GUID& classID,
+                                  bool isLink) {
     const Guard self(*this);
-    const auto helper = VOleDriveObject(object.Get(), classID);
-    const std::vector<IID> events = VOleGetEventInterfaces(object.Get(), classID);
+    const auto helper = VOleDriveObject(object, classID);
+    const std::vector<IID> events = VOleGetEventInterfaces(object, classID);
     if (self)
         Destroy();
     if (!self)
@@ -117,26 +117,26 @@ bool VOleProgrammableObject::Open(const Held<IUnknown>& object, const VString& c
     fObject = object;
     fClassName = className;
     fIsLinked = isLink;
-    fEvents->Connect(object.Get(), events);
+    fEvents->Connect(object, events);
     return static_cast<bool>(self);
 }
 
 void VOleProgrammableObject::Destroy() {
     if (!fObject)
         return;
-    Held<IUnknown> object = std::move(fObject);
+    VOlePointer<IUnknown> object = std::exchange(fObject, nullptr);
     fHelper.reset();
     fClassName = VString();
     fIsLinked = false;
     fEvents->Disconnect();
-    object.Clear();
+    object = nullptr;
     ::CoFreeUnusedLibraries();
 }
 
 // --- The object ---
 
 IUnknown* VOleProgrammableObject::GetObjectInterface() const {
-    return Held(fObject).Detach();
+    return Held(fObject.Get()).Detach();
 }
 
 VOleProgrammableObject::operator IDispatch*() const {

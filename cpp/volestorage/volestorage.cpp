@@ -12,7 +12,7 @@ namespace {
 
 // Every call: without an object nothing is done.
 template <class I, class Owner, class... Parameters, class... Arguments>
-bool Call(const Held<I>& object, int32_t& result, HRESULT (Owner::*method)(Parameters...),
+bool Call(const VOlePointer<I>& object, int32_t& result, HRESULT (Owner::*method)(Parameters...),
           Arguments... arguments) {
     result = S_OK;
     if (!object)
@@ -86,7 +86,7 @@ VStatStg Take(STATSTG& found) {
 }
 
 template <class I>
-bool GetStat(const Held<I>& object, int32_t& result, VStatStg& information, VSTATFLAG flag) {
+bool GetStat(const VOlePointer<I>& object, int32_t& result, VStatStg& information, VSTATFLAG flag) {
     STATSTG found{};
     if (!Call(object, result, &I::Stat, &found, static_cast<DWORD>(flag)))
         return false;
@@ -111,7 +111,7 @@ VOleStream& VOleStream::operator=(const VOleStream& other) {
 }
 
 void VOleStream::Clear() {
-    fStream.Clear();
+    fStream = nullptr;
     fResult = S_OK;
 }
 
@@ -216,7 +216,7 @@ VOleStorage& VOleStorage::operator=(const VOleStorage& other) {
 }
 
 void VOleStorage::Clear() {
-    fStorage.Clear();
+    fStorage = nullptr;
     fResult = S_OK;
 }
 
