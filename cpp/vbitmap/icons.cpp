@@ -4,7 +4,7 @@
 #include "vcanvas.h"
 #include "vcolor.h"
 #include "vicon.h"
-#include "vicon/info.h"
+#include "vicon/handle.h"
 #include "winbase.h"
 
 // Without an icon there is only the background, in the size of the system's icons.

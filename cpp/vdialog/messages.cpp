@@ -4,7 +4,6 @@
 #include "vdialog/creation.h"
 #include "vmessage.h"
 #include "vwindow/dispatch.h"
-#include "vwindow/processing.h"
 #include "vwindowevent.h"
 #include "winuser.h"
 

@@ -1,7 +1,7 @@
 // The form's menus, and the keys that do the same.
 #include "vform.h"
 #include "vmenu.h"
-#include "vmenu/selection.h"
+#include "vmenu/entries.h"
 #include "vmessage.h"
 #include "vwindowevent.h"
 #include "winuser.h"

@@ -2,7 +2,6 @@
 
 #include "vapplication.h"
 #include "vicon.h"
-#include "vicon/frombitmap.h"
 #include "vicon/handle.h"
 #include "vmodule.h"
 #include "winbase.h"

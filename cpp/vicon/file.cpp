@@ -1,4 +1,4 @@
-#include "vicon/file.h"
+#include "vicon/handle.h"
 
 #include <cstring>
 #include <set>
@@ -11,7 +11,6 @@
 #include "vcolor.h"
 #include "vfilepath.h"
 #include "vicon.h"
-#include "vicon/info.h"
 #include "winbase.h"
 #include "winerror.h"
 

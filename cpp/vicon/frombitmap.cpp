@@ -1,4 +1,4 @@
-#include "vicon/frombitmap.h"
+#include "vicon/handle.h"
 
 #include "vbitmap.h"
 #include "vcanvas.h"

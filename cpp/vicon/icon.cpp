@@ -4,10 +4,7 @@
 #include <iterator>
 
 #include "vapplication.h"
-#include "vicon/file.h"
-#include "vicon/frombitmap.h"
 #include "vicon/handle.h"
-#include "vicon/info.h"
 #include "vmodule.h"
 #include "winbase.h"
 

@@ -5,7 +5,7 @@
 #include "commctrl.h"
 #include "vlistview/data.h"
 #include "vlistview/items.h"
-#include "vwindow/itemdrags.h"
+#include "vwindow/dragging.h"
 #include "vwindowevent.h"
 
 static VListViewEventData MakeRecord(const NMLISTVIEW& report) {

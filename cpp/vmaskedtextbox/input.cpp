@@ -7,7 +7,6 @@
 #include "vmaskedtextbox.h"
 #include "vmessage.h"
 #include "vwindow/dispatch.h"
-#include "vwindow/keys.h"
 #include "winnls.h"
 #include "winuser.h"
 

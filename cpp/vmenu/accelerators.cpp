@@ -2,8 +2,7 @@
 
 #include "vapplication.h"
 #include "vmenu.h"
-#include "vmenu/ids.h"
-#include "vmenu/template.h"
+#include "vmenu/entries.h"
 #include "vresourceid.h"
 #include "winuser.h"
 

@@ -1,9 +1,7 @@
 // The objects for the entries that a menu of the system has.
 #include "vapplication/system.h"
 #include "vmenu.h"
-#include "vmenu/ids.h"
-#include "vmenu/template.h"
-#include "vmenu/text.h"
+#include "vmenu/entries.h"
 #include "winuser.h"
 
 VString ReadMenuText(HMENU menu, unsigned int item, unsigned int flags) {

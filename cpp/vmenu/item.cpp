@@ -1,6 +1,6 @@
 #include "vapplication/system.h"
 #include "vmenu.h"
-#include "vmenu/text.h"
+#include "vmenu/entries.h"
 #include "winuser.h"
 
 VMenuItem::VMenuItem(unsigned short id, const char* text, const char* hintText, VMenuItemType type)

@@ -1,8 +1,7 @@
 #include "vapplication/system.h"
 #include "vform.h"
 #include "vmenu.h"
-#include "vmenu/ids.h"
-#include "vmenu/template.h"
+#include "vmenu/entries.h"
 #include "vwindowevent.h"
 #include "winuser.h"
 

@@ -1,5 +1,5 @@
 #include "vmenu.h"
-#include "vmenu/ids.h"
+#include "vmenu/entries.h"
 #include "vperthread.h"
 
 // IDs from here up are the system's commands.

@@ -1,7 +1,6 @@
 #include "vapplication.h"
 #include "vmenu.h"
-#include "vmenu/ids.h"
-#include "vmenu/template.h"
+#include "vmenu/entries.h"
 #include "vmessage.h"
 #include "vvalues.h"
 #include "vwindow.h"

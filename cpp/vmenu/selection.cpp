@@ -1,4 +1,4 @@
-#include "vmenu/selection.h"
+#include "vmenu/entries.h"
 
 #include "vmessage.h"
 #include "winuser.h"

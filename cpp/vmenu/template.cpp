@@ -1,4 +1,4 @@
-#include "vmenu/template.h"
+#include "vmenu/entries.h"
 
 #include "vapplication.h"
 #include "vresourceid/reader.h"

@@ -1,4 +1,4 @@
-#include "vole/classinfo.h"
+#include "vole/objects.h"
 
 #include <algorithm>
 

@@ -1,7 +1,6 @@
 #include "vole/objects.h"
 
 #include "oleobject.h"
-#include "vole/classinfo.h"
 #include "voledispatch/invokehelper.h"
 
 using platform::Held;

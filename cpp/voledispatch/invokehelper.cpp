@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "ole2.h"
-#include "vole/classinfo.h"
+#include "vole/objects.h"
 #include "voleapplication.h"
 
 using platform::Held;

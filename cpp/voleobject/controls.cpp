@@ -3,7 +3,7 @@
 #include <utility>
 #include <vector>
 
-#include "vole/classinfo.h"
+#include "vole/objects.h"
 #include "volecontainer/document.h"
 #include "winuser.h"
 

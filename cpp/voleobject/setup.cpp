@@ -5,7 +5,6 @@
 #include "vapplication.h"
 #include "vfont.h"
 #include "vguid.h"
-#include "vole/classinfo.h"
 #include "vole/objects.h"
 #include "vole/tools.h"
 #include "volecontainer/document.h"

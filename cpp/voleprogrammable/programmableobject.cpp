@@ -1,7 +1,6 @@
 #include <utility>
 
 #include "vguid.h"
-#include "vole/classinfo.h"
 #include "vole/creation.h"
 #include "vole/events.h"
 #include "vole/objects.h"

@@ -5,7 +5,6 @@
 #include "vcolor.h"
 #include "vcontrol/ranges.h"
 #include "vwindow/dispatch.h"
-#include "vwindow/scrolling.h"
 #include "vwindowevent.h"
 #include "winuser.h"
 

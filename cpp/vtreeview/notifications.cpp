@@ -3,7 +3,7 @@
 #include "vimagelist.h"
 #include "vstring.h"
 #include "vtreeview/items.h"
-#include "vwindow/itemdrags.h"
+#include "vwindow/dragging.h"
 #include "vwindowevent.h"
 #include "winuser.h"
 

@@ -8,7 +8,7 @@
 #include "vperthread.h"
 #include "vwindow/classes.h"
 #include "vwindow/details.h"
-#include "vwindow/processing.h"
+#include "vwindow/dispatch.h"
 #include "winbase.h"
 #include "winuser.h"
 

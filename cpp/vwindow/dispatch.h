@@ -1,7 +1,11 @@
+// How messages reach the objects of windows, and become events.
 #pragma once
 
+#include "vapplication/watchers.h"
+#include "vmessage.h"
 #include "vstring.h"
 #include "vwindow.h"
+#include "vwindowevent.h"
 
 // Fires an event of a window with the window as its source. True when a handler has taken it, and
 // when one has deleted the object: then there is nobody left to do anything else.
@@ -22,3 +26,25 @@ enum PrivateRequest : unsigned long {
 // The property by which a window knows the dialog for finding that it has opened, by the address of
 // the dialog's structure.
 VString GetFindDialogProperty(long structure);
+
+// Has the object of a window process a message, with the events before and after it, which may
+// change the message, its result and, for a dialog, whether it was processed.
+void ProcessWatched(VWindow* window, VMessage& message, long& result, bool* isProcessed);
+inline void Process(VWindow* window, VMessage& message, long& result, bool* isProcessed = nullptr) {
+    if (messageWatchers.load(std::memory_order_relaxed)) [[unlikely]]
+        return ProcessWatched(window, message, result, isProcessed);
+    const bool processed = window->ProcessMessage(message, result);
+    if (isProcessed)
+        *isProcessed = processed;
+}
+
+// What the flags of a key's message tell, and which other keys and buttons are held.
+template <class Record>
+void FillKeyPressEventData(const VMessage& message, Record& data);
+
+extern template void FillKeyPressEventData(const VMessage&, VKeyPressEventData&);
+extern template void FillKeyPressEventData(const VMessage&, VCharacterPressEventData&);
+
+// Where the thumb of a bar was dragged to, SB_HORZ, SB_VERT or SB_CTL. Messages have 16 bits for
+// it, and ranges may be larger.
+int GetThumbPosition(HWND bar, int direction, const VMessage& message);

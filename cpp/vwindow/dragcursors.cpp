@@ -1,4 +1,4 @@
-#include "vwindow/dragcursors.h"
+#include "vwindow/dragging.h"
 
 #include "resourceids.h"
 #include "vapplication.h"

@@ -3,7 +3,6 @@
 #include "vtooltip.h"
 #include "vwindow/details.h"
 #include "vwindow/dispatch.h"
-#include "vwindow/keys.h"
 #include "winuser.h"
 
 // --- The mouse ---

@@ -3,7 +3,7 @@
 #include "vdialog.h"
 #include "vfilepath.h"
 #include "vmenu.h"
-#include "vmenu/selection.h"
+#include "vmenu/entries.h"
 #include "vwindow/details.h"
 #include "vwindow/dispatch.h"
 #include "vwindowevent.h"

@@ -1,4 +1,4 @@
-#include "vwindow/processing.h"
+#include "vwindow/dispatch.h"
 
 #include "vapplication.h"
 #include "vwindowevent.h"

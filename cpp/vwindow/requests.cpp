@@ -5,7 +5,7 @@
 #include "vmessage.h"
 #include "vspydll.h"
 #include "vwindow/dispatch.h"
-#include "vwindow/itemdrags.h"
+#include "vwindow/dragging.h"
 #include "vwindowevent.h"
 #include "winuser.h"
 

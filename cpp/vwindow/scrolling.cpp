@@ -1,10 +1,9 @@
 // The scroll bars of windows.
-#include "vwindow/scrolling.h"
+#include "vwindow/dispatch.h"
 
 #include <algorithm>
 
 #include "vwindow/details.h"
-#include "vwindow/dispatch.h"
 #include "vwindowevent.h"
 #include "winuser.h"
 

@@ -1,5 +1,5 @@
 #include "controls/imagelist.h"
-#include "user/painting/overlays.h"
+#include "user/painting/presenting.h"
 #include "winuser.h"
 
 namespace platform {

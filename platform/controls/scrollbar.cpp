@@ -1,4 +1,4 @@
-#include "user/windows/scrollbars.h"
+#include "user/windows/frame.h"
 
 #include "controls/control.h"
 

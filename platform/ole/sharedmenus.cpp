@@ -2,7 +2,7 @@
 #include <span>
 
 #include "oleidl.h"
-#include "user/menus/sharedmenu.h"
+#include "user/menus/menus.h"
 
 using namespace platform;
 

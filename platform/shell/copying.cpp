@@ -1,4 +1,4 @@
-#include "shell/copying.h"
+#include "shell/fileoperations.h"
 
 #include <fcntl.h>
 #include <sys/sendfile.h>

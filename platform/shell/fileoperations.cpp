@@ -11,9 +11,7 @@
 #include "kernel/resources.h"
 #include "kernel/text.h"
 #include "res/texts.h"
-#include "shell/copying.h"
-#include "shell/progress.h"
-#include "shell/trash.h"
+#include "shell/fileoperations.h"
 #include "shellapi.h"
 
 using namespace platform;

@@ -1,4 +1,4 @@
-#include "shell/progress.h"
+#include "shell/fileoperations.h"
 
 #include "kernel/paths.h"
 #include "kernel/resources.h"

@@ -1,4 +1,4 @@
-#include "shell/trash.h"
+#include "shell/fileoperations.h"
 
 #include <cctype>
 #include <fcntl.h>

@@ -1,12 +1,11 @@
 // The clipboard of the person's desktop. What this program sets stays here, and other programs get
 // it whenever they ask, on the screen's thread; what they offer is read when somebody wants it.
-#include "clipboard.h"
+#include "clipboardforms.h"
 
 #include <algorithm>
 #include <mutex>
 #include <optional>
 
-#include "clipboardforms.h"
 #include "kernel/threads.h"
 #include "listening.h"
 #include "screen/clipboard.h"

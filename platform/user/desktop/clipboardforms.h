@@ -52,4 +52,7 @@ Surface ImportPicture(const std::string& type, std::string_view data);
 HANDLE MakeBlock(std::string_view bytes);
 std::string ReadBlock(HANDLE data);
 
+// Another program has put its data on the clipboard.
+void ClipboardTaken();
+
 }  // namespace platform

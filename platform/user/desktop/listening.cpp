@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "clipboard.h"
+#include "clipboardforms.h"
 #include "user/input/focus.h"
 #include "user/messages/sending.h"
 #include "user/windows/geometry.h"

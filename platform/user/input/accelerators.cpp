@@ -4,9 +4,7 @@
 
 #include "kernel/reader.h"
 #include "kernel/text.h"
-#include "user/menus/menuloop.h"
 #include "user/menus/menus.h"
-#include "user/menus/sharedmenu.h"
 #include "user/messages/sending.h"
 
 using namespace platform;

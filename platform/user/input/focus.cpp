@@ -5,7 +5,6 @@
 #include "aiming.h"
 #include "caret.h"
 #include "input.h"
-#include "inputcontexts.h"
 #include "kernel/threads.h"
 #include "user/messages/sending.h"
 #include "user/windows/frame.h"

@@ -4,7 +4,7 @@
 #include <atomic>
 
 #include "aiming.h"
-#include "inputcontexts.h"
+#include "user/input/caret.h"
 #include "user/messages/queue.h"
 
 namespace platform {

@@ -1,14 +1,13 @@
 // Whether, and how, each window lets an input method compose text. The person chooses the way of
 // composing in the input method itself, so that conversion modes are only kept here; a closed
 // context keeps the keys from it.
-#include "inputcontexts.h"
+#include "user/input/caret.h"
 
 #include <map>
 #include <mutex>
 
-#include "caret.h"
 #include "kernel/text.h"
-#include "user/menus/menuloop.h"
+#include "user/menus/menus.h"
 #include "winctl.h"
 #include "winuser.h"
 

@@ -1,4 +1,4 @@
-#include "menudrawing.h"
+#include "user/menus/menus.h"
 
 #include <algorithm>
 

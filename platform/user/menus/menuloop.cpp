@@ -1,15 +1,13 @@
-#include "menuloop.h"
+#include "user/menus/menus.h"
 
 #include <algorithm>
 
 #include "kernel/text.h"
-#include "menudrawing.h"
-#include "sharedmenu.h"
 #include "user/desktop/monitors.h"
 #include "user/messages/modalloop.h"
 #include "user/messages/sending.h"
 #include "user/painting/look.h"
-#include "user/windows/classes.h"
+#include "user/windows/creating.h"
 #include "user/windows/defaults.h"
 #include "user/windows/frame.h"
 

@@ -1,10 +1,11 @@
-// Menus as data. Showing them and choosing from them is the business of menudrawing and menuloop.
+// Menus: as data, on the screen, and while somebody chooses from them.
 #pragma once
 
 #include <string>
 #include <vector>
 
 #include "kernel/handles.h"
+#include "user/windows/window.h"
 #include "winuser.h"
 
 namespace platform {
@@ -59,5 +60,38 @@ FoundItem FindMenuItem(Menu& menu, UINT_PTR entry, bool byPosition);
 
 // The menu of a window's frame: its own copy of the system's, or the common one.
 Ref<Menu> GetSystemMenuOf(HWND window);
+
+// --- How they look: bars within a frame, and popups in windows of their own ---
+
+int HeightOfMenuBar(Window& window, int width);
+
+// Gives the entries of a window's bar their places on the screen.
+void LayOutMenuBar(Window& window, Menu& menu, const RECT& area);
+
+// The context has the screen's coordinates.
+void DrawMenuBarOf(HDC dc, Window& window, const RECT& area);
+
+// Gives the entries of a popup their places, from the corner of its window, and returns its size.
+// The owner measures what it draws itself.
+SIZE LayOutPopup(HWND owner, Menu& menu);
+void DrawPopup(HDC dc, HWND owner, const Menu& menu);
+
+// --- Choosing ---
+
+// Opens a menu of a window's frame, as the commands SC_MOUSEMENU and SC_KEYMENU ask: by a place on
+// the screen, or by a letter, or just so that arrow keys can go on.
+void OpenMenu(Window& window, WPARAM command, LPARAM where);
+
+// Whether the calling thread has a menu open, which then gets all keys.
+bool IsMenuOpen();
+
+// --- A bar that a form shares with an object that is active in it ---
+
+// The window that hears of an entry of its bar and of all below it: the object, or the window
+// itself.
+HWND GetMenuListener(HWND window, const MenuItem& entry);
+
+// The entry with a command that is the window's own: the object's may have the same numbers.
+FoundItem FindOwnItem(HWND window, Menu& menu, UINT command);
 
 }  // namespace platform

@@ -1,12 +1,11 @@
 // Device contexts of windows and of the screen.
-#include "contexts.h"
+#include "user/painting/painting.h"
 
 #include <strings.h>
 
 #include "gdi/desktop.h"
 #include "gdi/printing.h"
-#include "overlays.h"
-#include "painting.h"
+#include "user/painting/presenting.h"
 #include "user/windows/toplevel.h"
 
 namespace platform {

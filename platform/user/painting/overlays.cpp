@@ -1,10 +1,8 @@
-#include "overlays.h"
+#include "user/painting/presenting.h"
 
 #include <algorithm>
 #include <mutex>
 #include <vector>
-
-#include "presenting.h"
 
 namespace platform {
 namespace {

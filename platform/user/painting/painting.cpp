@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "contexts.h"
 #include "gdi/objects.h"
 #include "user/messages/sending.h"
 #include "user/windows/defaults.h"

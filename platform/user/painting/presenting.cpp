@@ -4,7 +4,6 @@
 #include <condition_variable>
 #include <thread>
 
-#include "overlays.h"
 #include "user/input/caret.h"
 
 namespace platform {

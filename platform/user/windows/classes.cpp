@@ -1,4 +1,4 @@
-#include "classes.h"
+#include "user/windows/creating.h"
 
 #include <algorithm>
 #include <cstring>

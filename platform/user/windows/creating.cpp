@@ -2,11 +2,9 @@
 
 #include <algorithm>
 
-#include "classes.h"
 #include "geometry.h"
 #include "mdi.h"
 #include "toplevel.h"
-#include "tree.h"
 #include "user/input/focus.h"
 #include "user/messages/sending.h"
 #include "user/messages/timers.h"

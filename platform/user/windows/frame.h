@@ -30,4 +30,22 @@ void LeaveRoomForDocument(HWND frame, RECT& menuBar);
 // Has the frame painted anew, soon.
 void RedrawFrame(Window& window);
 
+// --- Scroll bars ---
+
+// Draws the bars of a window's frame. The context has the screen's coordinates.
+void DrawScrollBars(HDC dc, Window& window, const FrameLayout& layout);
+
+// The same for a window that is a bar itself; its contexts count from its corner.
+void DrawScrollBarControl(HDC dc, Window& window);
+
+// Lets the person scroll from a press on a bar until it is released. The bar is SB_HORZ, SB_VERT or
+// SB_CTL.
+void PressScrollBar(Window& window, int bar, LPARAM place);
+
+// --- Moving ---
+
+// Lets the person move a window, or one of its edges, by the pointer or by keys; the command is
+// that of WM_SYSCOMMAND with its lowest bits.
+void MoveOrSize(Window& window, WPARAM command, POINT from);
+
 }  // namespace platform

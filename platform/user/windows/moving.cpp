@@ -1,4 +1,4 @@
-#include "moving.h"
+#include "user/windows/frame.h"
 
 #include <algorithm>
 

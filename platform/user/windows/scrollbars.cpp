@@ -1,4 +1,4 @@
-#include "scrollbars.h"
+#include "user/windows/frame.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "tree.h"
+#include "user/windows/creating.h"
 
 #include <algorithm>
 
