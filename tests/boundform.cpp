@@ -416,7 +416,7 @@ protected:
         testing_platform::AnswerDialogs([&](const testing_platform::ModalDialog&) {
             shown = dialog.Tell();
             field.SetFocus();
-            testing_platform::Settle();
+            HandleMessages();
             for (const int key : keys)
                 testing_platform::PressKeys({key});
             return 0;

@@ -5,7 +5,7 @@
 #include <gtest/gtest.h>
 #include <utility>
 
-#include "testing.h"
+#include "events.h"
 #include "windows.h"
 
 // Lets new objects act again and again, and deletes each in a later message: one of those of which
@@ -19,7 +19,7 @@ void DeleteInEachMessage(Make make, Act act) {
     for (int number = 0; number < kMost; number++) {
         auto* object = new Kind;
         make(*object);
-        testing_platform::Settle();
+        HandleMessages();
         int count = 0;
         testing_platform::WatchMessages([&](const MSG& message) {
             if (std::ranges::count(kTold, message.message) && count++ == number)

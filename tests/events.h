@@ -14,11 +14,12 @@
 #include <type_traits>
 #include <utility>
 
+#include "testing.h"
 #include "vevent.h"
 #include "vmessage.h"
 #include "vthread.h"
 
-// Handles the messages that wait, as a program does.
+// Handles the messages that wait, as a program does, and has the person see the result.
 inline void HandleMessages() {
     VMessage message;
     while (VCurrentThread::FetchMessage(message, false, false, nullptr, 0, 0, false) > 0) {
@@ -27,6 +28,7 @@ inline void HandleMessages() {
         if (dispatch)
             VCurrentThread::DispatchMessage(message);
     }
+    testing_platform::Settle();
 }
 
 class Events : public VObject {

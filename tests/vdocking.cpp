@@ -58,7 +58,7 @@ struct DockingTest : testing::Test {
     void DockTool(VDockPosition position) {
         tool.Create(&form, VRect(0, 0, 120, 24), "tool", WS_CHILD | WS_VISIBLE, 0);
         Dock(tool, position);
-        Settle();
+        HandleMessages();
     }
     void LayOut() {
         VRect area = form.GetClientRectangle();
@@ -70,17 +70,17 @@ struct DockingTest : testing::Test {
     void Grab(const VWindow& window, VPoint to) {
         const VRect place = window.GetRectangle(true);
         MovePointer(place.x + 6, place.y + 6);
-        Settle();
+        HandleMessages();
         PressButton(VK_LBUTTON);
         MovePointer(place.x + 10, place.y + 6);
-        Settle();
+        HandleMessages();
         MovePointer(to.x, to.y);
-        Settle();
+        HandleMessages();
     }
     void Drag(const VWindow& window, VPoint to) {
         Grab(window, to);
         ReleaseButton(VK_LBUTTON);
-        Settle();
+        HandleMessages();
     }
 
     // The place of the bar that a window lies in.
@@ -88,7 +88,7 @@ struct DockingTest : testing::Test {
 
     // Equal numbers stand for equal desktops.
     static size_t GetPicture() {
-        Settle();
+        HandleMessages();
         const std::string file = getenv("HOME") + std::string("/desktop.png");
         EXPECT_TRUE(SaveDesktop(file));
         std::ifstream in(file, std::ios::binary);
@@ -191,7 +191,7 @@ TEST_F(DockingTest, IsDraggedToEveryEdge) {
     for (const int y : {150, 399})
         MovePointer(300, y);
     ReleaseButton(VK_LBUTTON);
-    Settle();
+    HandleMessages();
     EXPECT_EQ(tool.GetDockedPosition(), VDockBottom);
     Drag(tool, {250, 102});
 
@@ -243,11 +243,11 @@ TEST_F(DockingTest, FloatsInAFrameOfItsSize) {
     // Enter drops it as well, whoever has the focus.
     Grab(*frame, {320, 270});
     PressKeys({VK_RETURN});
-    Settle();
+    HandleMessages();
     EXPECT_FALSE(tool.GetDockDragging());
     EXPECT_EQ(frame->GetLeft(), 314);
     ReleaseButton(VK_LBUTTON);
-    Settle();
+    HandleMessages();
 
     // Its caption drags it on, and back.
     Drag(*frame, {350, 300});
@@ -263,11 +263,11 @@ TEST_F(DockingTest, FloatsInAFrameOfItsSize) {
     bool minds = true;
     events.On(tool, CloseEvent, [&](VEventData&) { return minds; });
     frame->Close();
-    Settle();
+    HandleMessages();
     EXPECT_TRUE(tool.GetValid());
     minds = false;
     frame->Close();
-    Settle();
+    HandleMessages();
     EXPECT_FALSE(tool.GetValid());
     tool.Create(&form, VRect(0, 0, 120, 24), "", WS_CHILD | WS_VISIBLE, 0);
     Dock(tool, VDockFloating);
@@ -284,7 +284,7 @@ TEST_F(DockingTest, FloatsInAFrameOfItsSize) {
         return true;
     });
     gone->GetDockedFrame()->Close();
-    Settle();
+    HandleMessages();
     EXPECT_EQ(gone, nullptr);
 }
 
@@ -292,10 +292,10 @@ TEST_F(DockingTest, FormsLeaveTheirFrameWhenTheyAreDocked) {
     for (VWindow* owner : {static_cast<VWindow*>(&form), static_cast<VWindow*>(nullptr)}) {
         VForm palette;
         palette.Create(owner, VRect(300, 300, 150, 200), "palette");
-        Settle();
+        HandleMessages();
         const VStyle style = palette.GetStyle();
         Dock(palette, VDockRight);
-        Settle();
+        HandleMessages();
         EXPECT_FALSE(palette.GetDockedFrame()->GetVisible());
         EXPECT_EQ(palette.GetRectangle(), VRect(2, 0, 150, 200));
         EXPECT_EQ(palette.GetClientRectangle(), VRect(0, 0, 150, 200));
@@ -312,7 +312,7 @@ TEST_F(DockingTest, FormsLeaveTheirFrameWhenTheyAreDocked) {
         VControl field;
         field.Create(&palette, VRect(0, 0, 50, 20), "", WS_CHILD | WS_VISIBLE, 0);
         Click({frame->GetLeft() + 20, field.GetRectangle(true).y + 5});
-        Settle();
+        HandleMessages();
         field.SetFocus();
         Drag(*frame, {300, 250});
         EXPECT_TRUE(field.GetFocus());
@@ -340,10 +340,10 @@ TEST_F(DockingTest, InterruptedDragsLeaveNoTrace) {
         EXPECT_TRUE(tool.GetDockDragging()) << name;
         EXPECT_NE(GetPicture(), before) << name;
         interrupt();
-        Settle();
+        HandleMessages();
         EXPECT_FALSE(tool.GetDockDragging()) << name;
         ReleaseButton(VK_LBUTTON);
-        Settle();
+        HandleMessages();
         EXPECT_EQ(tool.GetRectangle(), VRect(0, 2, 120, 24)) << name;
         Click({400, 300});  // so that the next press isn't a double click
         EXPECT_EQ(GetPicture(), before) << name;
@@ -373,7 +373,7 @@ TEST_F(DockingTest, InterruptedDragsLeaveNoTrace) {
         });
         Grab(*asked, {300, 385});
         ReleaseButton(VK_LBUTTON);
-        Settle();
+        HandleMessages();
         EXPECT_FALSE(asked) << time;
         LayOut();
         EXPECT_EQ(GetPicture(), before) << time;
@@ -389,7 +389,7 @@ TEST_F(DockingTest, InterruptedDragsLeaveNoTrace) {
     EXPECT_FALSE(tool.GetDockDragging());
     ReleaseKey(VK_CONTROL);
     ReleaseButton(VK_LBUTTON);
-    Settle();
+    HandleMessages();
 }
 
 TEST_F(DockingTest, ToolbarsWrapAndKeepTheirClicks) {
@@ -405,7 +405,7 @@ TEST_F(DockingTest, ToolbarsWrapAndKeepTheirClicks) {
     }
     toolbar.SetDockWrappable(true);
     Dock(toolbar, VDockTop);
-    Settle();
+    HandleMessages();
     const VRect level = toolbar.GetRectangle();
     const VSize button = toolbar.GetButtonSize(true);
     EXPECT_EQ(level.width, 5 * button.width);
@@ -414,10 +414,10 @@ TEST_F(DockingTest, ToolbarsWrapAndKeepTheirClicks) {
     MovePointer(place.x + 6, place.y + 10);
     PressButton(VK_LBUTTON);
     MovePointer(place.x + 14, place.y + 12);
-    Settle();
+    HandleMessages();
     EXPECT_FALSE(toolbar.GetDockDragging());
     ReleaseButton(VK_LBUTTON);
-    Settle();
+    HandleMessages();
     EXPECT_EQ(clicks, 1);
 
     Drag(toolbar, {105, 200});
@@ -433,18 +433,18 @@ TEST_F(DockingTest, ToolbarsWrapAndKeepTheirClicks) {
     for (const bool dockable : {false, true}) {
         toolbar.SetDockable(dockable);
         DoubleClick({floating.x + 20, floating.y + 10});
-        Settle();
+        HandleMessages();
         EXPECT_EQ(toolbar.GetDockedFrame()->GetRectangle(true), floating) << dockable;
     }
 
     // At the end of a row there is room for all of it.
     MovePointer(floating.x + 20, floating.y + 10);
     PressButton(VK_LBUTTON);
-    Settle();
+    HandleMessages();
     MovePointer(590, 105);
-    Settle();
+    HandleMessages();
     ReleaseButton(VK_LBUTTON);
-    Settle();
+    HandleMessages();
     EXPECT_EQ(toolbar.GetDockedPosition(), VDockTop);
     EXPECT_EQ(toolbar.GetRectangle(), VRect(500 - level.width, 2, level.width, level.height));
 
@@ -459,7 +459,7 @@ TEST_F(DockingTest, ToolbarsWrapAndKeepTheirClicks) {
 
     // Nothing of it stays where it was in its row.
     Dock(toolbar, VDockTop, 0, 0);
-    Settle();
+    HandleMessages();
     toolbar.SetDockedOffset(70);
     LayOut();
     const size_t moved = GetPicture();
@@ -642,7 +642,7 @@ struct SplitTest : DockingTest {
         rest.Move(VRect(0, 0, 0, 0));
         for (const auto& [control, place] : places)
             control->Create(&form, place, "", WS_CHILD | WS_VISIBLE, 0);
-        Settle();
+        HandleMessages();
     }
 
     void DragBar(const VWindow& bar, VPoint distance, int cancelKey = 0) {
@@ -654,7 +654,7 @@ struct SplitTest : DockingTest {
         if (cancelKey)
             PressKeys({cancelKey});
         ReleaseButton(VK_LBUTTON);
-        Settle();
+        HandleMessages();
     }
 
     VControl left, upper, lower;

@@ -23,7 +23,6 @@ struct GaugeTest : testing::Test {
         gauge->SetType(type);
         gauge->SetPosition(static_cast<unsigned short>(position));
         HandleMessages();
-        testing_platform::Settle();
     }
     bool IsFilled(int x, int y) const {
         return VDisplayCanvas(gauge.get()).GetPixel({x, y}).GetRGB() ==

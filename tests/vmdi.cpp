@@ -28,7 +28,7 @@ struct DocumentTest : testing::Test {
             ASSERT_TRUE(documents[i].Create(&frame, VRect(10, 10, 200, 100), name));
             events.Name(documents[i], name);
         }
-        testing_platform::Settle();
+        HandleMessages();
         events.Take();
     }
 

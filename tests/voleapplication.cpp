@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <thread>
 
+#include "events.h"
 #include "ole2.h"
 #include "oledlg.h"
 #include "oleobject.h"
@@ -111,7 +112,7 @@ TEST_F(VOleApplicationTest, TellsOfServersThatDontRespondWhenThePersonActs) {
     ASSERT_TRUE(form.Create(nullptr));
     form.Show(SW_SHOW);
     ::SetForegroundWindow(form.GetHandle());
-    testing_platform::Settle();
+    HandleMessages();
     EXPECT_TRUE(application.SetApplicationWindow(&form));
 
     int boxes = 0;
@@ -136,7 +137,7 @@ TEST_F(VOleApplicationTest, TellsOfServersThatDontRespondWhenThePersonActs) {
     EXPECT_EQ(boxes, 1);
     EXPECT_EQ(application.GetBusyDialogHandle(), nullptr);
     testing_platform::ReleaseKey('A');
-    testing_platform::Settle();
+    HandleMessages();
     EXPECT_TRUE(::IsWindow(form.GetHandle())) << "it was told to close before the box";
 }
 

@@ -50,15 +50,15 @@ protected:
 
 TEST_F(ContainerTest, PaintsItsObjects) {
     const auto object = Add(VRect(10, 10, 190, 30));
-    tp::Settle();
+    HandleMessages();
     EXPECT_EQ(GetPixel(10, 10), RGB(0, 0, 0));
     EXPECT_EQ(GetPixel(199, 39), RGB(0, 0, 0));
     object->Move(VPoint(100, 50));
-    tp::Settle();
+    HandleMessages();
     EXPECT_NE(GetPixel(10, 10), RGB(0, 0, 0));
     EXPECT_EQ(GetPixel(100, 50), RGB(0, 0, 0));
     object->Destroy();
-    tp::Settle();
+    HandleMessages();
     EXPECT_NE(GetPixel(100, 50), RGB(0, 0, 0));
 }
 
@@ -66,13 +66,13 @@ TEST_F(ContainerTest, PaintsWhatBelongsToDesigningAndToTypes) {
     const auto object = Add(VRect(10, 10, 100, 30));
     object->Select(true);
     object->SetDrawSelectHandles(true);
-    tp::Settle();
+    HandleMessages();
     EXPECT_EQ(GetPixel(12, 12), RGB(255, 255, 255));
     container->SetDesignMode(true);
-    tp::Settle();
+    HandleMessages();
     EXPECT_EQ(GetPixel(12, 12), RGB(0, 0, 0));
     object->Select(false);
-    tp::Settle();
+    HandleMessages();
     EXPECT_EQ(GetPixel(12, 12), RGB(255, 255, 255));
 }
 
@@ -80,7 +80,7 @@ TEST_F(ContainerTest, WindowsOfObjectsCoverEachOtherAsTheObjectsDo) {
     Hosted::next.status = OLEMISC_INSIDEOUT | OLEMISC_ACTIVATEWHENVISIBLE;
     const auto first = Add(VRect(10, 10, 100, 60)), second = Add(VRect(200, 10, 100, 60));
     const auto findOwner = [&](int x, int y) -> const VOleObject* {
-        tp::Settle();
+        HandleMessages();
         const HWND found = ::WindowFromPoint(At(x, y));
         for (const auto* object : {first.get(), second.get()})
             if (const HWND window = object->GetInplaceWindowHandle();
@@ -100,18 +100,18 @@ TEST_F(ContainerTest, ScrollsWithTheForm) {
     form.SetVirtualClientRectangle(VRect(0, 0, 400, 800));
     form.SetAutomaticScrolling(true);
     const auto object = Add(VRect(10, 100, 100, 30));
-    tp::Settle();
+    HandleMessages();
     const int before = form.GetScrollPosition(VScrollDir::Vertical);
     ::SendMessage(form.GetHandle(), WM_VSCROLL, SB_PAGEDOWN, 0);
-    tp::Settle();
+    HandleMessages();
     const int distance = form.GetScrollPosition(VScrollDir::Vertical) - before;
     ASSERT_GT(distance, 0);
     form.Invalidate(true);
-    tp::Settle();
+    HandleMessages();
     EXPECT_EQ(GetPixel(10, 100 - distance), RGB(0, 0, 0));
     EXPECT_NE(GetPixel(10, 100), RGB(0, 0, 0));
     tp::Click(At(50, 110 - distance));
-    tp::Settle();
+    HandleMessages();
     EXPECT_TRUE(object->GetSelected());
 }
 
@@ -138,7 +138,7 @@ TEST_F(ContainerTest, TakesPicturesWhichCanBeShownAsIcons) {
     ASSERT_TRUE(container->Paste());
     VOleObject* picture = container->GetFirstObject();
     EXPECT_FALSE(picture->DoVerb(VOleObjectVerb::Primary));
-    tp::Settle();
+    HandleMessages();
     EXPECT_EQ(GetPixel(60, 60), kGreen);
 
     EXPECT_TRUE(picture->Clip(false));
@@ -146,16 +146,16 @@ TEST_F(ContainerTest, TakesPicturesWhichCanBeShownAsIcons) {
     VOleObject* copy = container->GetFirstObject();
     ASSERT_NE(copy, picture);
     copy->Move(VPoint(200, 60));
-    tp::Settle();
+    HandleMessages();
     EXPECT_EQ(GetPixel(210, 70), kGreen);
 
     const VIcon icon(::LoadIcon(nullptr, IDI_APPLICATION), false);
     EXPECT_TRUE(copy->SetIconicAspect(icon));
     EXPECT_TRUE(copy->SetUseIconicAspect(true));
-    tp::Settle();
+    HandleMessages();
     EXPECT_NE(GetPixel(202, 62), kGreen);
     EXPECT_TRUE(copy->SetUseIconicAspect(false));
-    tp::Settle();
+    HandleMessages();
     EXPECT_EQ(GetPixel(210, 70), kGreen);
 }
 
@@ -165,7 +165,7 @@ TEST_F(ContainerTest, TakesPicturesWhichCanBeShownAsIcons) {
 void Drag(POINT from, POINT to, const std::vector<int>& keys = {}) {
     tp::MovePointer(from.x, from.y);
     tp::PressButton(VK_LBUTTON);
-    tp::Settle();
+    HandleMessages();
     ::Sleep(250);
     for (const int key : keys)
         tp::PressKey(key);
@@ -174,7 +174,7 @@ void Drag(POINT from, POINT to, const std::vector<int>& keys = {}) {
     tp::ReleaseButton(VK_LBUTTON);
     for (const int key : keys)
         tp::ReleaseKey(key);
-    tp::Settle();
+    HandleMessages();
 }
 
 TEST_F(ContainerTest, ActivatesWhatIsClickedTwice) {
@@ -182,16 +182,16 @@ TEST_F(ContainerTest, ActivatesWhatIsClickedTwice) {
     Events events;
     events.Name(*object, "object");
     tp::Click(At(50, 25));
-    tp::Settle();
+    HandleMessages();
     EXPECT_EQ(events.Take(), "object.MouseMoveEvent object.LeftButtonDownEvent "
                              "object.LeftButtonUpEvent object.ClickEvent");
     EXPECT_TRUE(object->GetSelected());
     EXPECT_FALSE(object->GetActive());
     tp::DoubleClick(At(150, 25));
-    tp::Settle();
+    HandleMessages();
     EXPECT_TRUE(object->GetActive());
     tp::Click(At(300, 200));
-    tp::Settle();
+    HandleMessages();
     EXPECT_FALSE(object->GetActive());
 }
 
@@ -306,7 +306,7 @@ TEST(HandlersOfTheMouse, MayDoAnything) {
             return false;
         });
         const POINT at{60, 70};
-        tp::Settle();
+        HandleMessages();
         if (event == NewObjectEvent) {
             object->Clip(false);
             container->Paste();
@@ -314,10 +314,10 @@ TEST(HandlersOfTheMouse, MayDoAnything) {
             Drag(at, {200, 170}, {VK_CONTROL});
         } else {
             tp::DoubleClick(at);
-            tp::Settle();
+            HandleMessages();
             tp::Click({at.x + 20, at.y}, VK_RBUTTON);
             tp::PressKeys({VK_ESCAPE});
-            tp::Settle();
+            HandleMessages();
         }
         EXPECT_GT(count, 0);
     };
@@ -348,7 +348,7 @@ TEST_F(ContainerTest, OffersWhatCanBeDoneWithAnObject) {
         tp::Click(At(50, 25), VK_RBUTTON);
         for (const int key : keys)
             tp::PressKeys({key});
-        tp::Settle();
+        HandleMessages();
     };
     const auto object = Add(VRect(10, 10, 190, 30));
     choose({'O', VK_RETURN});
@@ -385,7 +385,7 @@ protected:
         container.reset();
         container = std::make_unique<VOleContainer>(&form);
         EXPECT_TRUE(container->InitializeContainer(&file));
-        tp::Settle();
+        HandleMessages();
     }
 
     static std::string GetTexts() {
@@ -678,7 +678,7 @@ TEST_F(DocumentTest, HandlersOfItsObjectsMayDoAnything) {
         });
         container = std::make_unique<VOleContainer>(&form);
         container->InitializeContainer(&file);
-        tp::Settle();
+        HandleMessages();
         EXPECT_EQ(Hosted::all.size(), deed.objects);
         EXPECT_EQ(container && container->GetDirty(), deed.objects == 1 || deed.objects == 3);
     }
@@ -713,7 +713,7 @@ TEST_F(DocumentTest, MayEndWhileItsObjectsAreSavedOrLoaded) {
             container->InitializeContainer(&file);
             if (container)
                 container->SaveContainer();
-            tp::Settle();
+            HandleMessages();
             container.reset();
             Hosted::next.during = nullptr;
             EXPECT_GT(count, 0);

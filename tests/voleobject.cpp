@@ -155,7 +155,7 @@ TEST_F(ObjectTest, MnemonicsGoToControlsOrToThoseBehindTheirLabels) {
     ASSERT_TRUE(field.Create(&container, "Test.Hosted"));
     object.Select(true);  // the topmost comes first
     container.InstallMsgFilter();
-    tp::Settle();
+    HandleMessages();
     Hosted::TakeCalls();
     tp::PressKeys({VK_MENU, 'D'});
     HandleMessages();
@@ -175,7 +175,7 @@ TEST_F(ObjectTest, FollowsTheSizeOfTheForm) {
         const VRect client = form.GetClientRectangle();
         const VRect whole = form.GetRectangle();
         form.SetWidth(whole.width + width - client.width);
-        tp::Settle();
+        HandleMessages();
         return object.GetRectangle();
     };
     resize(400);
@@ -320,7 +320,7 @@ protected:
         beside.Create(&form, VRect(10, 150, 150, 24), "");
         const VRect place(10, 10, 190, 30);
         EXPECT_TRUE(object.Create(&container, "Test.Hosted", &place));
-        tp::Settle();
+        HandleMessages();
         Hosted::TakeCalls();
     }
 
@@ -330,7 +330,7 @@ protected:
         tp::PressKeys({item});
         for (const int key : further)
             tp::PressKeys({key});
-        tp::Settle();
+        HandleMessages();
     }
 
     std::string GetBar() const {
@@ -358,11 +358,11 @@ TEST_F(InplaceTest, EditsInTheFormWithItsMenu) {
               "DoVerb(0) site.CanInPlaceActivate site.OnInPlaceActivate site.GetWindowContext "
               "site.OnUIActivate frame.SetActiveObject frame.InsertMenus frame.SetMenu "
               "frame.SetBorderSpace");
-    tp::Settle();
+    HandleMessages();
     EXPECT_EQ(GetBar(), "&File&Text");
     tp::PressKeys({VK_END});
     tp::Type(" typed");
-    tp::Settle();
+    HandleMessages();
     EXPECT_EQ(GetHosted().text, "text typed");
     Choose('T', 'U');
     EXPECT_EQ(GetHosted().text, "TEXT TYPED");
@@ -373,7 +373,7 @@ TEST_F(InplaceTest, EditsInTheFormWithItsMenu) {
     EXPECT_EQ(events.Take(), "save.SelectEvent save.ClickEvent");
 
     object.DeactivateInplaceObject(true);
-    tp::Settle();
+    HandleMessages();
     EXPECT_EQ(GetBar(), "&File&Edit");
     EXPECT_EQ(::GetFocus(), form.GetHandle());
     Choose('F', 'S');
@@ -389,7 +389,7 @@ TEST_F(InplaceTest, FormsHearOfTheirMenusInTheSharedBar) {
     Choose('F', 'S');
     const std::string alone = events.Take();
     object.DoVerb(VOleObjectVerb::Primary);
-    tp::Settle();
+    HandleMessages();
     Choose('F', 'S');
     EXPECT_EQ(events.Take(), alone);
 
@@ -408,7 +408,7 @@ TEST_F(InplaceTest, ShortcutsOfTheFormStayTheForms) {
     keys.Add(2, 'X', 101);
     form.SetAcceleratorTable(keys);
     object.DoVerb(VOleObjectVerb::Primary);
-    tp::Settle();
+    HandleMessages();
     ::EnableMenuItem(::GetSubMenu(::GetMenu(form.GetHandle()), 1), Hosted::kUpper, MF_GRAYED);
     cut.SetGrayed(true);  // in a menu that isn't shared
     Events events;
@@ -441,7 +441,7 @@ TEST_F(InplaceTest, KeysReachObjectsInAPartOfTheForm) {
     const auto press = [](int key, int letter) {
         Hosted::TakeCalls();
         tp::PressKeys({key, letter});
-        tp::Settle();
+        HandleMessages();
         return Hosted::TakeCalls();
     };
     form.SetFocus();
@@ -483,14 +483,14 @@ TEST(ObjectsInDialogs, AreReachedByTab) {
 
 TEST_F(InplaceTest, FormsMayGetAnotherWindow) {
     object.DoVerb(VOleObjectVerb::Primary);
-    tp::Settle();
+    HandleMessages();
     const HWND former = form.GetHandle();
     ASSERT_TRUE(form.CloneWindow(form.GetStyle(), form.GetExtendedStyle()));
     EXPECT_NE(form.GetHandle(), former);
     EXPECT_FALSE(object.GetActive());
     EXPECT_EQ(GetBar(), "&File&Edit");
     EXPECT_TRUE(object.DoVerb(VOleObjectVerb::Primary));
-    tp::Settle();
+    HandleMessages();
     EXPECT_TRUE(::IsChild(form.GetHandle(), object.GetInplaceWindowHandle()));
     Choose('T', 'U');
     EXPECT_EQ(GetHosted().text, "TEXT");
@@ -498,7 +498,7 @@ TEST_F(InplaceTest, FormsMayGetAnotherWindow) {
 
 TEST_F(InplaceTest, FormsMayEndBeforeTheirObjects) {
     object.DoVerb(VOleObjectVerb::Primary);
-    tp::Settle();
+    HandleMessages();
     ::DestroyWindow(form.GetHandle());
     EXPECT_FALSE(object.GetActive());
     EXPECT_TRUE(object.GetOpened());
@@ -583,7 +583,7 @@ TEST_F(InplaceTest, OneObjectAtATimeHasMenus) {
     object.DoVerb(VOleObjectVerb::Primary);
     Hosted::TakeCalls();
     second.DoVerb(VOleObjectVerb::Primary);
-    tp::Settle();
+    HandleMessages();
     EXPECT_FALSE(object.GetActive());
     EXPECT_TRUE(second.GetSelected());
     EXPECT_EQ(container.GetFirstObject(), &second);
@@ -676,7 +676,7 @@ TEST(HandlersOfObjects, MayDoAnything) {
                 const auto step = [&](auto act) {
                     if (object)
                         act(*object);
-                    tp::Settle();
+                    HandleMessages();
                 };
                 step([](VOleObject& object) { object.DoVerb(VOleObjectVerb::Primary); });
                 hosted->extent = {4000, 1000};
@@ -748,7 +748,7 @@ TEST(CallsToObjects, MayEndEverything) {
                 stage.object->SetClass("Test.Other");
             if (stage.object)
                 stage.object->DoVerb(VOleObjectVerb::Primary);
-            tp::Settle();
+            HandleMessages();
             if (stage.object)
                 stage.object->Destroy();
             count = std::max(count, calls);

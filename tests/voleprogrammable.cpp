@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "child-test.h"
+#include "events.h"
 #include "ole2.h"
 #include "oleobject.h"
 #include "testing.h"
@@ -447,7 +448,7 @@ TEST_F(VOleDistantObjectTest, HasThePersonToldThatItDoesntRespond) {
     ASSERT_TRUE(form.Create(nullptr));
     form.Show(SW_SHOW);
     ::SetForegroundWindow(form.GetHandle());
-    testing_platform::Settle();
+    HandleMessages();
     auto& application = *VOleApplicationObject::GetOleApplicationObject();
     application.SetNotRespondingTimeout(100);
     int boxes = 0;

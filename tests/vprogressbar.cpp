@@ -22,7 +22,6 @@ struct ProgressBarTest : testing::Test {
     // Where the colour changes in the bar's lowest row, which has no text.
     int FindEnd() {
         HandleMessages();
-        testing_platform::Settle();
         VDisplayCanvas canvas(&bar);
         const VColor first = canvas.GetPixel({0, 18});
         int end = 1;

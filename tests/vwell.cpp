@@ -110,7 +110,7 @@ TEST_F(WellTest, ColoursFollowItsSize) {
 TEST_F(WellTest, ShowsColoursAndWhatIsSelected) {
     auto look = [&](int x, int y) {
         HandleMessages();
-        testing_platform::Settle();
+        HandleMessages();
         return VDisplayCanvas(well.get()).GetPixel({x, y}).GetRGB();
     };
     EXPECT_EQ(look(30, 30), VColor(VColorValue::DarkRed).GetRGB());
@@ -142,7 +142,7 @@ TEST_F(WellTest, MayBeEmptyOrDeletedByHandlers) {
         });
         testing_platform::Click(At(2, 2));
         HandleMessages();
-        testing_platform::Settle();
+        HandleMessages();
         EXPECT_FALSE(well) << event;
     }
 }
