@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <atomic>
 #include <cstdlib>
 
 #include "vstring.h"
@@ -75,12 +76,12 @@ unsigned long Count() {
 bool VString::SetCacheSize(unsigned long size) {
     if (size == StringCacheSize)
         return true;
-    StringCacheSize = size;
+    std::atomic_ref(StringCacheSize).store(size);
     released.Trim(size);
     // Threads that are using one of them at the moment go on with it.
-    _cacheAdd = size ? Add : nullptr;
-    _cacheRemove = size ? Remove : nullptr;
-    _cacheCount = size ? Count : nullptr;
+    std::atomic_ref(_cacheAdd).store(size ? Add : nullptr);
+    std::atomic_ref(_cacheRemove).store(size ? Remove : nullptr);
+    std::atomic_ref(_cacheCount).store(size ? Count : nullptr);
     return true;
 }
 

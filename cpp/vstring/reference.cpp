@@ -1,6 +1,7 @@
 #include "vstringreference.h"
 
 #include <algorithm>
+#include <atomic>
 #include <functional>
 #include <new>
 
@@ -8,6 +9,12 @@
 #include "vstring.h"
 #include "vstring/characters.h"
 #include "winnls.h"
+
+// How texts are kept may change at any moment.
+template <class T>
+static T Now(T& shared) {
+    return std::atomic_ref(shared).load(std::memory_order_relaxed);
+}
 
 bool VStringBuffer::Reserve(unsigned long size) {
     if (size <= fRoom)
@@ -51,7 +58,7 @@ void VStringBuffer::FreeData() {
 VStringReference* VStringReference::Allocate(VStringType type, const void* text,
                                              unsigned long size) {
     // Read once: another thread may turn the cache off at any time.
-    const auto remove = VString::_cacheRemove;
+    const auto remove = Now(VString::_cacheRemove);
     VStringReference* reference = remove ? remove() : nullptr;
     if (!reference)
         reference = new VStringReference;
@@ -163,9 +170,9 @@ void VStringReference::ReinitSelf() {
 }
 
 void VStringReference::DeleteSelf() {
-    const auto count = VString::_cacheCount;
-    const auto add = VString::_cacheAdd;
-    if (count && add && count() < VString::StringCacheSize) {
+    const auto count = Now(VString::_cacheCount);
+    const auto add = Now(VString::_cacheAdd);
+    if (count && add && count() < Now(VString::StringCacheSize)) {
         ReinitSelf();
         if (add(this))
             return;

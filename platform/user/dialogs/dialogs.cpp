@@ -1,6 +1,7 @@
 #include "dialogs.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstring>
 #include <utility>
 
@@ -34,8 +35,8 @@ struct Dialog : WindowPart {
     HWND focus = nullptr;       // to come back to
     HWND marked = nullptr;      // the button that shows that Enter presses it
     HWND markedPage = nullptr;  // where the focus was then: the dialog, or one within it
-    bool hasEnded = false;
     INT_PTR result = 0;
+    std::atomic<bool> hasEnded = false;  // by any thread, which has set the result before
 };
 
 Dialog* FindDialog(HWND handle) {
@@ -487,11 +488,12 @@ INT_PTR DialogBoxParam(HINSTANCE module, const char* name, HWND owner, DLGPROC p
 
 // Only marks the end: the loop destroys the dialog.
 BOOL EndDialog(HWND handle, INT_PTR result) {
-    Dialog* dialog = FindDialog(handle);
+    const Ref<Window> window = FindWindowOf(handle);
+    Dialog* dialog = window ? static_cast<Dialog*>(window->dialog.get()) : nullptr;
     if (!dialog)
         return FALSE;
-    dialog->hasEnded = true;
     dialog->result = result;
+    dialog->hasEnded = true;
     PostMessage(handle, WM_NULL, 0, 0);
     return TRUE;
 }

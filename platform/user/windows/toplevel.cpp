@@ -153,7 +153,7 @@ void TopLevel::Follow() {
     const HostWindowState state = StateOf(*window);
     if (!fHost) {
         ListenToScreen();
-        fHost = Screen::Get().MakeWindow(
+        std::unique_ptr<HostWindow> host = Screen::Get().MakeWindow(
             {.window = fWindow,
              .bounds = bounds,
              .owner = fTold.owner = traits.owner,
@@ -161,6 +161,8 @@ void TopLevel::Follow() {
              .passed = static_cast<bool>(window->extendedStyle & WS_EX_TRANSPARENT),
              .dialog = isAwaited,
              .tool = traits.owner && window->extendedStyle & WS_EX_TOOLWINDOW});
+        std::lock_guard lock(mutex);
+        fHost = std::move(host);
     }
     TellTraits(traits);
     // The desktop itself puts back what was maximised, to where it was before.

@@ -85,7 +85,7 @@ private:
     void TellTraits(const Traits& traits);
 
     Clock::time_point fLastMove;
-    std::unique_ptr<HostWindow> fHost;  // from when the window is first shown
+    std::unique_ptr<HostWindow> fHost;  // from when it is first shown; set under the mutex
     Traits fTold;
     SIZE fLeast{}, fGreatest{};
 };
