@@ -1,4 +1,5 @@
 // Queries on a PostgreSQL server, which tests/on-server starts.
+#include <atomic>
 #include <cstdlib>
 #include <sys/wait.h>
 #include <thread>
@@ -427,13 +428,18 @@ TEST_F(ServerTest, EndsTheWaitForALockedRow) {
     EXPECT_FALSE(change.Execute("update t set amount = 1 where id = 2"));
     EXPECT_EQ(TellErrors(change).substr(0, 5), "S1T00") << TellErrors(change);
     change.SetQueryTimeout(0);
+    // What is cancelled before the server has begun with it goes on.
+    std::atomic<bool> isOver = false;
     std::thread person([&] {
-        std::this_thread::sleep_for(std::chrono::milliseconds(200));
-        VODBCDriver::Load()->SQLCancel(reinterpret_cast<void*>(change.GetHandle()));
+        while (!isOver) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(200));
+            VODBCDriver::Load()->SQLCancel(reinterpret_cast<void*>(change.GetHandle()));
+        }
     });
     EXPECT_FALSE(change.Execute("update t set amount = 1 where id = 2"));
-    EXPECT_EQ(TellErrors(change).substr(0, 5), "S1008") << TellErrors(change);
+    isOver = true;
     person.join();
+    EXPECT_EQ(TellErrors(change).substr(0, 5), "S1008") << TellErrors(change);
     other.transaction.Rollback();
 }
 

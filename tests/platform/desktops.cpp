@@ -100,7 +100,7 @@ TEST(Desktops, EndTheirPrograms) {
 
 // Displays take their time.
 bool Comes(const std::function<bool()>& condition) {
-    for (int tries = 0; tries < 200; tries++) {
+    for (int tries = 0; tries < 1000; tries++) {
         Settle();
         if (condition())
             return true;
@@ -125,6 +125,12 @@ HWND MakeRedWindow(DWORD style, RECT place, HWND owner = nullptr) {
     return CreateWindowEx(0, "red", "", style | WS_VISIBLE, place.left, place.top,
                           place.right - place.left, place.bottom - place.top, owner, nullptr,
                           nullptr, nullptr);
+}
+
+RECT FrameOf(HWND window) {
+    RECT frame{};
+    GetWindowRect(window, &frame);
+    return frame;
 }
 
 // Moves the real pointer and presses real keys where there is a display. It takes the time that a
@@ -154,10 +160,14 @@ public:
         Press();
         Release();
     }
-    void Drag(POINT from, POINT to) const {
+    // Drags a window by its frame, which window managers do some time after the press.
+    void Drag(HWND window, POINT from, POINT to) const {
+        const RECT before = FrameOf(window);
         Move(from);
         Press();
-        Move({(from.x + to.x) / 2, (from.y + to.y) / 2});
+        RECT now = before;
+        for (int i = 0; i < 50 && EqualRect(&now, &before); i++, now = FrameOf(window))
+            Move({(from.x + to.x) / 2 + i % 2, (from.y + to.y) / 2});
         Move(to);
         Release();
     }
@@ -165,6 +175,22 @@ public:
         constexpr int kReturn = 36;
         fDisplay ? Fake(XCB_KEY_PRESS, kReturn) : PressKey(VK_RETURN);
         fDisplay ? Fake(XCB_KEY_RELEASE, kReturn) : ReleaseKey(VK_RETURN);
+    }
+
+    // Whether a window has the keys, also as far as the display knows. Managers show windows and
+    // give them the keys some time after the program has asked, and nobody acts before.
+    bool IsAt(HWND window) const {
+        if (GetActiveWindow() != window || !fDisplay)
+            return GetActiveWindow() == window;
+        auto* focus = xcb_get_input_focus_reply(fDisplay, xcb_get_input_focus(fDisplay), nullptr);
+        auto* place = xcb_get_geometry_reply(
+            fDisplay, xcb_get_geometry(fDisplay, focus ? focus->focus : XCB_NONE), nullptr);
+        const RECT frame = FrameOf(window);
+        const bool isAt =
+            place && std::abs(place->width - (frame.right - frame.left) * fFactor) < 2;
+        std::free(focus);
+        std::free(place);
+        return isAt;
     }
 
 private:
@@ -191,10 +217,9 @@ void While(Act act) {
     person.join();
 }
 
-RECT FrameOf(HWND window) {
-    RECT frame{};
-    GetWindowRect(window, &frame);
-    return frame;
+bool BecomesActive(HWND window) {
+    const Person person;
+    return Comes([&] { return person.IsAt(window); });
 }
 
 bool Lies(HWND window, RECT place) {
@@ -284,26 +309,26 @@ TEST(Scenario, DISABLED_MainWindowsAreChosenMovedAndSized) {
     const HWND second = MakeRedWindow(WS_OVERLAPPEDWINDOW, {250, 200, 550, 400});
     ASSERT_TRUE(Lies(first, {100, 100, 400, 300}));
     ASSERT_TRUE(Lies(second, {250, 200, 550, 400}));
-    ASSERT_TRUE(Comes([&] { return GetActiveWindow() == second; }));
+    ASSERT_TRUE(BecomesActive(second));
     While([](const Person& person) { person.Click({150, 200}); });
-    EXPECT_TRUE(Comes([&] { return GetActiveWindow() == first; }));
+    EXPECT_TRUE(BecomesActive(first));
     EXPECT_TRUE(Comes([&] { return WindowFromPoint({300, 250}) == first; })) << "it comes above";
 
-    While([](const Person& person) { person.Drag({200, 112}, {230, 142}); });
+    While([&](const Person& person) { person.Drag(first, {200, 112}, {230, 142}); });
     EXPECT_TRUE(Lies(first, {130, 130, 430, 330}));
-    While([](const Person& person) { person.Drag({428, 328}, {468, 348}); });
+    While([&](const Person& person) { person.Drag(first, {428, 328}, {468, 348}); });
     EXPECT_TRUE(Lies(first, {130, 130, 470, 350}));
     While([](const Person& person) { person.Click({500, 350}); });
-    EXPECT_TRUE(Comes([&] { return GetActiveWindow() == second; }));
+    EXPECT_TRUE(BecomesActive(second));
     DestroyWindow(second);
-    EXPECT_TRUE(Comes([&] { return GetActiveWindow() == first; }));
+    EXPECT_TRUE(BecomesActive(first));
     DestroyWindow(first);
 }
 
 TEST(Scenario, DISABLED_WindowsComeToTheFrontWhileATipOfOthersShows) {
     const HWND first = MakeRedWindow(WS_OVERLAPPEDWINDOW, {100, 100, 400, 300});
     const HWND second = MakeRedWindow(WS_OVERLAPPEDWINDOW, {250, 200, 550, 400});
-    ASSERT_TRUE(Comes([&] { return GetActiveWindow() == second; }));
+    ASSERT_TRUE(BecomesActive(second));
     const HWND tip =
         CreateWindowEx(WS_EX_TOOLWINDOW | WS_EX_TOPMOST, "red", "", WS_POPUP | WS_VISIBLE, 600, 100,
                        50, 20, second, nullptr, nullptr, nullptr);
@@ -311,7 +336,7 @@ TEST(Scenario, DISABLED_WindowsComeToTheFrontWhileATipOfOthersShows) {
     for (HWND window : {first, second, first})
         EXPECT_TRUE(SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE));
     While([](const Person& person) { person.Click({500, 350}); });
-    EXPECT_TRUE(Comes([&] { return GetActiveWindow() == second; }));
+    EXPECT_TRUE(BecomesActive(second));
     DestroyWindow(tip);
     DestroyWindow(second);
     DestroyWindow(first);
@@ -334,7 +359,7 @@ TEST(Scenario, DISABLED_MenusAndMessageBoxesAnswer) {
     InsertMenu(bar, 0, MF_BYPOSITION | MF_POPUP, reinterpret_cast<UINT_PTR>(popup), "File");
     form = CreateWindowEx(0, "menus", "", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 100, 100, 300, 200,
                           nullptr, bar, nullptr, nullptr);
-    ASSERT_TRUE(Comes([] { return GetActiveWindow() == form; }));
+    ASSERT_TRUE(BecomesActive(form));
     // The bar lies below the caption, the second row of the popup below that.
     While([](const Person& person) {
         person.Click({115, 137});
@@ -346,14 +371,17 @@ TEST(Scenario, DISABLED_MenusAndMessageBoxesAnswer) {
         HWND box = nullptr;
         while (!(box = GetLastActivePopup(form)) || box == form || !IsWindowVisible(box))
             usleep(10000);
-        usleep(300000);
-        Person().Return();
+        const Person answering;
+        while (IsWindow(box)) {
+            usleep(300000);
+            answering.Return();
+        }
     });
     PressKeys({VK_SHIFT});  // there is a person
     EXPECT_EQ(MessageBox(form, "Save?", "Orders", MB_YESNO | MB_DEFBUTTON2), IDNO);
     person.join();
     EXPECT_TRUE(IsWindowEnabled(form));
-    EXPECT_TRUE(Comes([] { return GetActiveWindow() == form; }));
+    EXPECT_TRUE(BecomesActive(form));
     DestroyWindow(form);
 }
 
@@ -371,7 +399,7 @@ TEST(Scenario, DISABLED_ModalDialogsEndInAnyOrderAndFromAnyThread) {
     static HWND outer;
     static INT_PTR inner;
     const HWND form = MakeRedWindow(WS_OVERLAPPEDWINDOW, {100, 100, 400, 300});
-    ASSERT_TRUE(Comes([&] { return GetActiveWindow() == form; }));
+    ASSERT_TRUE(BecomesActive(form));
     // The outer one is told to end while the inner one is open, which another thread ends later.
     const INT_PTR result =
         RunDialog(form, [](HWND dialog, UINT message, WPARAM, LPARAM) -> INT_PTR {
@@ -396,7 +424,7 @@ TEST(Scenario, DISABLED_ModalDialogsEndInAnyOrderAndFromAnyThread) {
     EXPECT_EQ(inner, 6);
     EXPECT_FALSE(IsWindow(outer));
     EXPECT_TRUE(IsWindowEnabled(form));
-    EXPECT_TRUE(Comes([&] { return GetActiveWindow() == form; }));
+    EXPECT_TRUE(BecomesActive(form));
     DestroyWindow(form);
 }
 

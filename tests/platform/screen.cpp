@@ -289,7 +289,7 @@ TEST_F(OnDisplay, ExchangesDataWithOtherPrograms) {
     auto other = Screen::OpenDisplay();
     other->OfferClipboard(std::make_shared<Offer>());
     EXPECT_EQ(fScreen->GetClipboardTypes(), Offer().GetTypes());
-    EXPECT_EQ(fScreen->ReadClipboard("text/plain;charset=utf-8", 1000), "Gr\xC3\xBC\xC3\x9F"
+    EXPECT_EQ(fScreen->ReadClipboard("text/plain;charset=utf-8", 5000), "Gr\xC3\xBC\xC3\x9F"
                                                                         "e");
     EXPECT_EQ(fScreen->ReadClipboard("image/bmp", 5000), std::string(3000000, 'x'));
     EXPECT_EQ(fScreen->ReadClipboard("text/html", 1000), std::nullopt);

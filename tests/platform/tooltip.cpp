@@ -21,6 +21,7 @@ namespace {
 // by side, and a button, whose text is asked for.
 struct ToolTipTest : testing::Test {
     ToolTipTest() {
+        MovePointer(0, 0);  // from where the last test has left it
         WNDCLASS type{};
         type.lpfnWndProc = Handle;
         type.lpszClassName = "tools";
@@ -97,11 +98,11 @@ struct ToolTipTest : testing::Test {
 };
 
 TEST_F(ToolTipTest, ShowWhereThePointerRestsAndLeaveWithIt) {
-    constexpr int kLong = 300, kMoves = 20;
+    constexpr int kLong = 1000, kMoves = 40;  // a busy machine makes pauses, too
     SendMessage(tip, TTM_SETDELAYTIME, TTDT_INITIAL, kLong);
     for (int i = 0; i < kMoves; i++) {
         PointAt(10 + i, 10);
-        EXPECT_EQ(After(kLong / 10), "") << "it still moves";
+        EXPECT_EQ(After(kLong / 30), "") << "it still moves";
     }
     EXPECT_EQ(Await("+First"), "+First");
     EXPECT_TRUE(IsWindowVisible(tip));
