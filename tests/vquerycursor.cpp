@@ -397,22 +397,26 @@ TEST_F(SinkTest, HearWhatBecomesOfRows) {
     sink->Disconnect();
 }
 
-// A grid goes on to another row when it hears what the person has typed, which is saved first.
-TEST_F(SinkTest, MayMoveTheCursorWhileItDeletesARow) {
+// They go on to other rows when they hear what the person has typed, which is saved first.
+TEST_F(SinkTest, MayMoveWhileRowsAreDeleted) {
     Open();
     const ForeignRows cursor = MakeCursor(), grid = MakeCursor();
     const auto sink = Connect(grid, "");
     sink->whenTold = [&](const std::string& phase, DWORD, const DBNOTIFYREASON& reason) {
-        if (phase == "did" && reason.dwReason == DBREASON_MODIFIED)
+        if (phase == "did" && reason.dwReason == DBREASON_MODIFIED) {
             grid.Move(kBeforeFirst, 9);
+            cursor.Move(kBeforeFirst, 8);
+        }
         return S_OK;
     };
     grid.Move(kBeforeFirst, 5);
     query.SetValue(2, "typed");
     EXPECT_EQ(grid.Delete(), S_OK);
-    EXPECT_EQ(outsider.Run("select 13 - count(*), min(name) from t where id in (1, 5, 9)"),
-              "11|n9");
-    EXPECT_EQ(outsider.Run("select name from t where id = 1"), "typed");
+    cursor.Move(kBeforeFirst, 2);
+    query.SetValue(2, "typed");
+    EXPECT_EQ(cursor.Delete(), S_OK);
+    EXPECT_EQ(outsider.Run("select id from t"), "1 3 4 6 7 8 9 10 11 12");
+    EXPECT_EQ(outsider.Run("select id from t where name = 'typed'"), "1");
     sink->Disconnect();
 }
 

@@ -220,7 +220,7 @@ private:
     bool SetValues();
     bool WriteOtherRow();
     bool AddRow();
-    bool DeleteOtherRow();
+    bool DeleteRow();
 
     CursorProxy& fProxy;
     const std::shared_ptr<RowState> fState;

@@ -229,25 +229,25 @@ HRESULT QueryCursor::Cancel() {
 
 // --- Deleting ---
 
-// Clients that hear of what is saved before may take the cursor to another row.
+// What was typed is saved first, and clients that hear of it may go to other rows.
 HRESULT QueryCursor::Delete() {
     if (!GetQuery() || GetQuery()->GetReadOnly())
         return E_FAIL;
     if (IsEditing())
         return DB_E_UPDATEINPROGRESS;
-    const platform::Held<QueryCursor> row = fState->isQuerys ? this : CopyPlace();
+    const bool isNew = fState->isQuerys && GetQuery()->GetEditMode() == VDSEditMode::Adding;
+    const platform::Held<QueryCursor> row = isNew ? this : CopyPlace();
     if (!fProxy.SaveEdit())
         return DB_E_UPDATEFAILED;
     Notice notice(DBEVENT_ROW | DBEVENT_ROWDATA | DBEVENT_ROWS, DBREASON_DELETED,
                   Notice::Bytes(row->GetCurrentBookmark()));
     return Announce(notice, [&] {
-        const bool isDeleted =
-            fState->isQuerys ? GetQuery()->Delete(true, true) : row->DeleteOtherRow();
+        const bool isDeleted = isNew ? GetQuery()->Delete(true, true) : row->DeleteRow();
         return isDeleted ? S_OK : E_FAIL;
     });
 }
 
-bool QueryCursor::DeleteOtherRow() {
+bool QueryCursor::DeleteRow() {
     RowPlace home = fProxy.GetPlace();
     if (GoTo(fState->place) != S_OK) {
         GoTo(home);
