@@ -54,6 +54,7 @@ private:
     LRESULT Choose(int index);
     std::string GetTextOf(int index) const;
     void TakeText();
+    LRESULT FindMatch() const;
     void ShowMatch() const;
 
     // --- The person ---
@@ -210,11 +211,16 @@ LRESULT ComboBox::Choose(int index) {
     return chosen;
 }
 
+// The first item that begins with what was typed.
+LRESULT ComboBox::FindMatch() const {
+    const std::string text = GetText();
+    return text.empty() ? LB_ERR
+                        : Ask(LB_FINDSTRING, kNone, reinterpret_cast<LPARAM>(text.c_str()));
+}
+
 // The list follows what is typed.
 void ComboBox::ShowMatch() const {
-    const std::string text = GetText();
-    const LRESULT found =
-        text.empty() ? LB_ERR : Ask(LB_FINDSTRING, kNone, reinterpret_cast<LPARAM>(text.c_str()));
+    const LRESULT found = FindMatch();
     if (fIsOpen)
         Ask(LB_SETCURSEL, found);
     if (found != LB_ERR)
@@ -336,7 +342,13 @@ bool ComboBox::TakeKey(UINT message, WPARAM key) {
     const bool isSideways = key == VK_LEFT || key == VK_RIGHT || key == VK_HOME || key == VK_END;
     if (!isUpOrDown && key != VK_PRIOR && key != VK_NEXT && (!isSideways || fEdit))
         return false;
-    PassToList(WM_KEYDOWN, key);
+    const bool isTyped = isUpOrDown && fEdit && !fIsOpen && GetChoice() == kNone;
+    if (const LRESULT match = isTyped ? FindMatch() : LB_ERR; match != LB_ERR) {
+        Ask(LB_SETCURSEL, match);
+        HearList(LBN_SELCHANGE);
+    } else {
+        PassToList(WM_KEYDOWN, key);
+    }
     return true;
 }
 

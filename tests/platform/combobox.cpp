@@ -195,6 +195,10 @@ TEST_F(ComboBoxTest, TypedTextIsNoItemAnyMore) {
     EXPECT_EQ(Press({VK_RETURN}), (Numbers{CBN_SELENDOK, CBN_CLOSEUP, CBN_SELCHANGE}));
     EXPECT_EQ(GetText(), "Invoice") << "the list was opened at what begins so";
     EXPECT_EQ(Send(CB_GETEDITSEL), MAKELONG(0, 7));
+    Type("vo");
+    Take();
+    EXPECT_EQ(Press({VK_DOWN}), (Numbers{CBN_SELENDOK, CBN_SELCHANGE}));
+    EXPECT_EQ(GetText(), "Voucher") << "an arrow completes it";
     EXPECT_EQ(ClickAt(300, 20), Numbers{CBN_KILLFOCUS});
 }
 
