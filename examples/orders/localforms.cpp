@@ -14,6 +14,16 @@ static VDateOrder GetDateOrder() {
     }
 }
 
+static const char* GetDayPattern() {
+    switch (GetDateOrder()) {
+    case VDateOrder::DayMonthYear: return "dd/mm/yyyy";
+    case VDateOrder::YearMonthDay: return "yyyy/mm/dd";
+    default: return "mm/dd/yyyy";
+    }
+}
+
+constexpr char kAmountPattern[] = "*.2,R0";
+
 void TakeDays(VMaskedTextBox& field) {
     const VDateOrder order = GetDateOrder();
     field.SetDateOrder(order);
@@ -25,16 +35,12 @@ void TakeAmounts(VMaskedTextBox& field) {
     field.SetPromptChar(' ');
     field.SetAcceptLiterals(true);
     field.SetInputMask("#######.##");
+    field.SetOutputFormat(VString("N:") + kAmountPattern);
 }
 
 VString ShowDay(const VString& stored) {
-    const VDateOrder order = GetDateOrder();
-    const VString day =
-        VMaskedTextBox::FormatDate(stored,
-                                   order == VDateOrder::DayMonthYear   ? "dd/mm/yyyy"
-                                   : order == VDateOrder::YearMonthDay ? "yyyy/mm/dd"
-                                                                       : "mm/dd/yyyy",
-                                   false, false, VDateOrder::YearMonthDay, true);
+    const VString day = VMaskedTextBox::FormatDate(stored, GetDayPattern(), false, false,
+                                                   VDateOrder::YearMonthDay, true);
     return day.GetEmpty() ? stored : day;
 }
 
@@ -49,7 +55,7 @@ VString ShowAmount(const VString& stored) {
     number.digits = digits.c_str();
     number.exponent = static_cast<int>(point - start) - static_cast<int>(digits.size());
     number.negative = start;
-    return VMaskedTextBox::FormatOutNumberInfo(&number, "*.2,R0");
+    return VMaskedTextBox::FormatOutNumberInfo(&number, kAmountPattern);
 }
 
 VString ReadDay(const VString& typed) {
