@@ -1,8 +1,8 @@
 #include "localforms.h"
 
-#include <algorithm>
-#include <string>
+#include <cmath>
 
+#include "vdatavalue.h"
 #include "vlocale.h"
 #include "winnls.h"
 
@@ -45,16 +45,13 @@ VString ShowDay(const VString& stored) {
 }
 
 VString ShowAmount(const VString& stored) {
-    const std::string text = stored.GetAnsiText();
-    const size_t start = text.starts_with('-'), point = std::min(text.find('.'), text.size());
-    const std::string digits =
-        text.substr(start, point - start) + text.substr(point).substr(point < text.size());
-    if (digits.empty() || digits.find_first_not_of("0123456789") != digits.npos)
+    double amount;
+    if (stored.GetEmpty() || !VDataValue(stored).GetDOUBLE(amount))
         return stored;
     numInf number;
-    number.digits = digits.c_str();
-    number.exponent = static_cast<int>(point - start) - static_cast<int>(digits.size());
-    number.negative = start;
+    number.digits.Sprintf("%ld", std::lround(std::abs(amount) * 100));
+    number.exponent = -2;
+    number.negative = amount < 0;
     return VMaskedTextBox::FormatOutNumberInfo(&number, kAmountPattern);
 }
 
