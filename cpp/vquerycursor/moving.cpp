@@ -23,7 +23,8 @@ bool QueryCursor::Step(VDSMoveType type, int32_t offset) {
     return GetQuery() && GetQuery()->Move(offset, false, type, false);
 }
 
-// Where there is no such row, the query leaves the others. Whoever is still on one has failed.
+// Where there is no such row, the query stands before or behind all of them. It stays on its row
+// only when the database has failed.
 HRESULT QueryCursor::StepTo(VDSMoveType type, int32_t offset) {
     return Step(type, offset) || (GetQuery() && (GetQuery()->GetBOF() || GetQuery()->GetEOF()))
                ? S_OK

@@ -135,7 +135,7 @@ bool Cursor::IsInBlock(uint32_t position, uint32_t size) const {
            fBlockChanges == fConnection.GetChanges() && fTime == Now();
 }
 
-// Who steps on, forward or back, finds more and more rows read ahead.
+// The longer a program steps on, forward or back, the more rows are read ahead.
 bool Cursor::Read(uint32_t position, uint32_t size, Diagnostics& diagnostics) {
     const bool isKnown = fBlock.GetCount() && fBlockChanges == fConnection.GetChanges();
     const bool readsOn = isKnown && position == fBlockPosition + fBlock.GetCount();
