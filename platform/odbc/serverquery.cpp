@@ -243,8 +243,6 @@ bool ServerQuery::Run(const std::vector<Value>& parameters, Diagnostics& diagnos
     }
 
     const Work& work = fServer.GetWork();
-    if (work.IsCancelled())
-        return diagnostics.Fail("S1008", "The statement was cancelled.");
     uintptr_t seconds = 0;
     if (work.deadline != Work::Clock::time_point())
         seconds = std::max<int64_t>(
@@ -252,7 +250,12 @@ bool ServerQuery::Run(const std::vector<Value>& parameters, Diagnostics& diagnos
     manager.SetStmtAttr(fHandle, kQueryTimeout, reinterpret_cast<void*>(seconds), 0);
     fServer.SetTimeout(seconds);
 
+    // A cancel finds it from here on; one that came before is heard as well.
     fServer.SetRunning(fHandle);
+    if (work.IsCancelled()) {
+        fServer.SetRunning(nullptr);
+        return diagnostics.Fail("S1008", "The statement was cancelled.");
+    }
     short result = manager.Execute(fHandle);
     fServer.SetRunning(nullptr);
     if (result == SQL_SUCCESS_WITH_INFO && fColumns.empty() && fServer.GetKind().warnsOfErrors)
