@@ -19,7 +19,6 @@ public:
     bool SetText(const VString& text) override;
     const char* InitializeClass() override;
     bool ProcessCommand(unsigned int id, VNotify code, unsigned long lParam, long& result) override;
-    bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
     bool WantsDragMessage(unsigned long button) const override;
 
     // Whether the button always has the size that its text wants.
@@ -53,7 +52,6 @@ public:
     bool SetFDXDataSource(bool* pressed);
 
     VStyle GetDefaultStyle() const override;
-    bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
     bool FDXIn() override;
     bool FDXOut() override;
     bool AutoSize() override;

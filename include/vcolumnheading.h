@@ -65,7 +65,6 @@ public:
     bool SetUserData(void* data) override;
     const char* InitializeClass() override;
     bool ProcessNotify(unsigned int id, VNotify code, unsigned long lParam, long& result) override;
-    bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
 };
 
 #pragma GCC visibility pop

@@ -28,11 +28,6 @@ public:
     VColor GetBackColor(bool resolve = false) const override;
     VStyle GetDefaultStyle() const override;
     const char* InitializeClass() override;
-    bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
-
-private:
-    unsigned int fInvalid = 0;
-    unsigned int fReplacement = 0;
 };
 
 #pragma GCC visibility pop

@@ -88,7 +88,7 @@ public:
     const char* InitializeClass() override;
     bool ProcessMessage(const VMessage& message, long& result) override;
     bool ProcessCommand(unsigned int id, VNotify code, unsigned long lParam, long& result) override;
-    bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
+    void CopyWindowData(HWND from, HWND to) override;
     bool WantsDragMessage(unsigned long button) const override;
     bool FillDragEventData(VDragEventData& data) const override;
     bool FDXIn() override;

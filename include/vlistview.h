@@ -13,7 +13,6 @@
 
 #include <algorithm>
 #include <memory>
-#include <vector>
 
 #include "varray.h"
 #include "vcontrol.h"
@@ -220,7 +219,6 @@ public:
     const char* InitializeClass() override;
     bool ProcessMessage(const VMessage& message, long& result) override;
     bool ProcessNotify(unsigned int id, VNotify code, unsigned long lParam, long& result) override;
-    bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
     bool WantsDragMessage(unsigned long button) const override;
     bool FillDragEventData(VDragEventData& data) const override;
 
@@ -242,7 +240,6 @@ private:
     long Send(UINT message, WPARAM wParam = 0, LPARAM lParam = 0) const;
     int Insert(const VString& text, int image, short stateImage, int index, void* userData,
                const VString* subItems, int subItemCount);
-    int Restore(int index, const std::vector<VString>& texts, int image, void* realUserData);
     bool SortBy(OrderedBy comparison, void* context);
     void SendColors();
     void FireDeletion(int item);

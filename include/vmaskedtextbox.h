@@ -232,7 +232,6 @@ public:
     bool SetText(const VString& text) override;
     bool ProcessMessage(const VMessage& message, long& result) override;
     bool ProcessCommand(unsigned int id, VNotify code, unsigned long lParam, long& result) override;
-    bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
     void Clear() override;  // empties the selected places
     bool Copy() override;
     void Cut() override;

@@ -48,7 +48,6 @@ public:
     VStyle GetDefaultStyle() const override;
     const char* InitializeClass() override;
     bool ProcessMessage(const VMessage& message, long& result) override;
-    bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
     bool FDXIn() override;
     bool FDXOut() override;
 

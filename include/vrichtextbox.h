@@ -114,7 +114,6 @@ public:
     bool GetContextMenuEnabled() const { return fHasContextMenu; }
     bool SetContextMenuEnabled(bool enable);
 
-    bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
     bool AttachToWindow(HWND handle, bool ownsWindow, bool subclass) override;
     bool MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
                     const VRect& rectangle, VStyle style, VStyle extendedStyle,

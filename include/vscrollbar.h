@@ -53,7 +53,6 @@ public:
 
     const char* InitializeClass() override;
     bool ProcessMessage(const VMessage& message, long& result) override;
-    bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
     bool FDXIn() override;
     bool FDXOut() override;
 

@@ -42,7 +42,6 @@ public:
     VStyle GetDefaultExtendedStyle() const override;
     VRect CalculateSize(const VRect& proposed, bool apply) override;
     const char* InitializeClass() override;
-    bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
 
 private:
     bool fSimpleMode = false;

@@ -112,7 +112,6 @@ public:
     unsigned int GetTextLength() const override;
     const char* InitializeClass() override;
     bool ProcessCommand(unsigned int id, VNotify code, unsigned long lParam, long& result) override;
-    bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
     bool FDXIn() override;
     bool FDXOut() override;
 

@@ -162,8 +162,6 @@ public:
     bool Destroy() override;
     const char* InitializeClass() override;
     bool ProcessNotify(unsigned int id, VNotify code, unsigned long lParam, long& result) override;
-    bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
-    void CopyWindowData(HWND from, HWND to) override;
     bool WantsDragMessage(unsigned long button) const override;
     bool FillDragEventData(VDragEventData& data) const override;
 

@@ -152,10 +152,14 @@ TEST_F(VListBoxTest, LetsThePersonReorderItsItems) {
     HandleMessages();
     EXPECT_EQ(Join(box), "b c a d");
     EXPECT_EQ(box.GetUserData(2), &form);
-    POINT outside{5, 5};
-    testing_platform::Drag(PlaceOf(0), outside);
+    ASSERT_TRUE(box.ChangeStyle(WS_TABSTOP, true, true));
+    testing_platform::Drag(PlaceOf(0), PlaceOf(1));
     HandleMessages();
-    EXPECT_EQ(Join(box), "b c a d");
+    EXPECT_EQ(Join(box), "c b a d");
+    POINT outside{5, 5};
+    testing_platform::Drag(PlaceOf(2), outside);
+    HandleMessages();
+    EXPECT_EQ(Join(box), "c b a d");
 }
 
 // --- Rows ---

@@ -91,6 +91,22 @@ TEST_F(VTextBoxTest, KeepsItsStateInANewWindow) {
     EXPECT_TRUE(box.GetModified());
 }
 
+TEST_F(VTextBoxTest, TypingGoesOnInANewWindowThatAHandlerMakes) {
+    Events events;
+    events.On(box, ChangeEvent,
+              [&](auto&) { return box.ChangeStyle(ES_RIGHT, box.GetTextLength() % 2, true); });
+    Type("1234");
+    EXPECT_EQ(box.GetText(), "1234");
+    EXPECT_TRUE(box.Undo());
+    EXPECT_EQ(box.GetText(), "");
+    events.On(box, ChangeEvent, [&](auto&) {
+        box.ChangeStyle(ES_RIGHT, true, true);
+        return form.Destroy();
+    });
+    Type("5");
+    EXPECT_FALSE(box.GetValid());
+}
+
 TEST_F(VTextBoxTest, ShowsThatItIsReadOnlyOnEveryForm) {
     for (const VColorValue color : {VColorValue::White, VColorValue::Red}) {
         form.SetBackColor(color);

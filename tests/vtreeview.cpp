@@ -252,12 +252,9 @@ TEST_F(VTreeViewTest, ANewWindowHasTheSameTree) {
     EXPECT_EQ(events.Take().find("Select"), std::string::npos);
     EXPECT_EQ(GetRows(*tree), rows);
     EXPECT_EQ(tree->GetCount(), count);
-    EXPECT_EQ(tree->GetText(customers).GetLength(), 0u) << "the handles are new";
-    const Item selected = tree->GetSelectedItem();
-    EXPECT_STREQ(tree->GetText(selected).GetAnsiText(), "Inn");
-    EXPECT_TRUE(tree->GetSelected(selected));
-    EXPECT_EQ(tree->Retrieve(nullptr, TVGN_FIRSTVISIBLE), selected);
-    baker = tree->Retrieve(selected, TVGN_PREVIOUS);
+    EXPECT_EQ(tree->GetSelectedItem(), inn);
+    EXPECT_TRUE(tree->GetSelected(inn));
+    EXPECT_EQ(tree->Retrieve(nullptr, TVGN_FIRSTVISIBLE), inn);
     EXPECT_EQ(tree->GetUserData(baker), &baker);
     EXPECT_EQ(tree->GetState(baker, 0xFFFF), TVIS_BOLD | 0x1000);
     EXPECT_EQ(tree->GetSelectedImageIndex(baker), 3);

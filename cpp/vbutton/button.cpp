@@ -30,14 +30,6 @@ bool VButton::ProcessCommand(unsigned int id, VNotify code, unsigned long lParam
     return true;
 }
 
-bool VButton::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
-    const LRESULT check = ::SendMessage(GetHandle(), BM_GETCHECK, 0, 0);
-    if (!VControl::CloneWindow(style, extendedStyle, data))
-        return false;
-    ::SendMessage(GetHandle(), BM_SETCHECK, check, 0);
-    return true;
-}
-
 bool VButton::WantsDragMessage(unsigned long button) const {
     constexpr unsigned long kLeftButton = 1;
     return button != kLeftButton && VControl::WantsDragMessage(button);
@@ -179,15 +171,6 @@ bool VCommandButton::FDXOut() {
     if (pressed != *fPressed)
         SetFDXModified(true);
     *fPressed = pressed;
-    return true;
-}
-
-bool VCommandButton::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
-    // A press by the pointer ends with the old window.
-    const bool isPressed = GetPressed() && !GetCapture();
-    if (!VButton::CloneWindow(style, extendedStyle, data))
-        return false;
-    SetPressed(isPressed);
     return true;
 }
 

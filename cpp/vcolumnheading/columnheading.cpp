@@ -1,10 +1,6 @@
 #include "vcolumnheading.h"
 
-#include <string>
-#include <vector>
-
 #include "commctrl.h"
-#include "vstring/characters.h"
 
 const char* VColumnHeading::InitializeClass() {
     InitializeCommonControls();
@@ -103,17 +99,12 @@ int VColumnHeading::Retrieve(const VPoint& point, long* flags) const {
 
 // --- What a heading has ---
 
-static std::string ReadText(const VWindow& control, int index, size_t capacity) {
-    std::string text(capacity, '\0');
-    HDITEM item = MakeItem(HDI_TEXT);
-    item.pszText = text.data();
-    item.cchTextMax = static_cast<int>(capacity);
-    return Send(control, HDM_GETITEM, index, &item) ? text.c_str() : "";
-}
-
 VString VColumnHeading::GetText(int index) const {
-    constexpr size_t kCapacity = 257;
-    return ReadText(*this, index, kCapacity).c_str();
+    char text[257];
+    HDITEM item = MakeItem(HDI_TEXT);
+    item.pszText = text;
+    item.cchTextMax = sizeof text;
+    return Send(*this, HDM_GETITEM, index, &item) ? text : "";
 }
 
 bool VColumnHeading::SetText(int index, const VString& text) {
@@ -216,32 +207,5 @@ bool VColumnHeading::ProcessNotify(unsigned int id, VNotify code, unsigned long 
     if (!CallEventHandler(event, this, &data) && self)
         return VControl::ProcessNotify(id, code, lParam, result);
     result = 0;
-    return true;
-}
-
-bool VColumnHeading::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
-    struct Saved {
-        HDITEM item;
-        std::string text;
-    };
-    std::vector<Saved> headings(GetCount());
-    for (int i = 0; auto& [item, text] : headings) {
-        item = MakeItem(HDI_WIDTH | HDI_FORMAT | HDI_LPARAM | HDI_BITMAP);
-        Send(*this, HDM_GETITEM, i, &item);
-        size_t capacity = 100;
-        do
-            text = ReadText(*this, i, capacity *= 2);
-        while (MayBeCut(text.size(), capacity));
-        ++i;
-    }
-    const Guard self(*this);
-    const bool isCloned = VControl::CloneWindow(style, extendedStyle, data);
-    if (!self || !isCloned || GetCount())
-        return isCloned;
-    for (int i = 0; auto& [item, text] : headings) {
-        item.mask |= HDI_TEXT;
-        item.pszText = text.data();
-        Send(*this, HDM_INSERTITEM, i++, &item);
-    }
     return true;
 }

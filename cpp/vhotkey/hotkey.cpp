@@ -33,21 +33,8 @@ bool VHotKey::SetHotKey(const VHotKeyInfo& hotKey) {
 }
 
 bool VHotKey::SpecifyInvalidCombos(unsigned int invalid, unsigned int replacement) {
-    fInvalid = invalid;
-    fReplacement = replacement & 7;
-    ::SendMessage(GetHandle(), HKM_SETRULES, fInvalid, fReplacement);
+    ::SendMessage(GetHandle(), HKM_SETRULES, invalid, replacement & 7);
     return true;
-}
-
-bool VHotKey::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
-    const LRESULT key = ::SendMessage(GetHandle(), HKM_GETHOTKEY, 0, 0);
-    const Guard self(*this);
-    const bool isCloned = VControl::CloneWindow(style, extendedStyle, data);
-    if (isCloned && self) {
-        ::SendMessage(GetHandle(), HKM_SETHOTKEY, key, 0);
-        SpecifyInvalidCombos(fInvalid, fReplacement);
-    }
-    return isCloned;
 }
 
 bool VWindow::SetHotKey(const VHotKey* control) {

@@ -19,6 +19,11 @@ bool VListBox::MakeDraggable() {
     return fIsDragList;
 }
 
+void VListBox::CopyWindowData(HWND, HWND to) {
+    if (fIsDragList)
+        ::MakeDragList(to);
+}
+
 // The system's own way of dragging doesn't begin: this one can also leave the list.
 bool VListBox::DragItem(const VMessage& message) {
     const auto* report = reinterpret_cast<const DRAGLISTINFO*>(message.lParam);

@@ -63,28 +63,6 @@ bool VListBox::ProcessMessage(const VMessage& message, long& result) {
     return VItemBox::ProcessMessage(message, result);
 }
 
-bool VListBox::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
-    if (!GetHandle())
-        return false;
-    const int top = GetTopIndex();
-    const VArray<int> selected = GetSelectedList();
-    const auto items = fItems->Take();
-    const Guard self(*this);
-    const bool isCloned = VItemBox::CloneWindow(style, extendedStyle, data);
-    if (!self || !GetHandle())
-        return isCloned;
-    fItems->PutBack(items);
-    for (int i = 0; i < selected.GetCount(); ++i)
-        if (HasMultipleSelection())
-            SetSelected(selected[i], true);
-        else
-            fItems->Select(selected[i]);
-    SetTopIndex(top);
-    if (isCloned && fIsDragList)
-        ::MakeDragList(GetHandle());
-    return isCloned;
-}
-
 // --- Items ---
 
 int VListBox::Select(const VString& text, int start) {

@@ -1,10 +1,8 @@
+#include "vlistview.h"
+
 #include <string>
-#include <vector>
 
 #include "commctrl.h"
-#include "vimagelist.h"
-#include "vlistview/data.h"
-#include "vlistview/items.h"
 #include "vstring/characters.h"
 
 static LVCOLUMN MakeColumn(UINT mask) {
@@ -95,77 +93,4 @@ bool VListView::SetColumnText(int index, const VString& text) {
     LVCOLUMN column = MakeColumn(LVCF_TEXT);
     column.pszText = const_cast<char*>(text.GetAnsiText());
     return Send(LVM_SETCOLUMN, index, reinterpret_cast<LPARAM>(&column));
-}
-
-// --- A new window, which gets all that the old one shows ---
-
-namespace {
-
-struct SavedColumn {
-    VString text;
-    int width;
-    VLVColumnAlignment alignment;
-    int subItem;
-};
-
-struct SavedItem {
-    std::vector<VString> texts;
-    int image;
-    unsigned int state;
-    void* data;
-};
-
-constexpr unsigned int kSavedStates =
-    LVIS_FOCUSED | LVIS_SELECTED | LVIS_CUT | LVIS_DROPHILITED | LVIS_STATEIMAGEMASK;
-
-int FindSubItem(HWND view, int column) {
-    LVCOLUMN found = MakeColumn(LVCF_SUBITEM);
-    ::SendMessage(view, LVM_GETCOLUMN, column, reinterpret_cast<LPARAM>(&found));
-    return found.iSubItem;
-}
-
-}  // namespace
-
-bool VListView::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
-    if (!GetHandle())
-        return false;
-    std::vector<SavedColumn> columns(GetColumnCount());
-    for (int i = 0; auto& column : columns) {
-        column = {GetColumnText(i), GetColumnWidth(i), GetColumnAlignment(i),
-                  FindSubItem(GetHandle(), i)};
-        ++i;
-    }
-    std::vector<SavedItem> items(GetCount());
-    for (int i = 0; auto& item : items) {
-        for (int j = 0; j < std::max<int>(columns.size(), 1); ++j)
-            item.texts.push_back(GetText(i, j));
-        item.image = GetImageIndex(i);
-        item.state = GetState(i, kSavedStates);
-        item.data = GetRealUserData(i);
-        ++i;
-    }
-    const VStyle specialStyle = GetSpecialStyle();
-
-    const Guard self(*this);
-    const DataBinding::Loading loading(fRows.get());
-    fItems->areMoving = true;
-    const bool isCloned = VControl::CloneWindow(style, extendedStyle, data);
-    if (!self)
-        return isCloned;
-    if (isCloned && GetHandle() && !GetCount()) {
-        SetSpecialStyle(specialStyle);
-        for (size_t i = 0; i < std::size(fImageLists); ++i)
-            if (fImageLists[i])
-                SetImageList(fImageLists[i], static_cast<VLVImageListType>(i));
-        for (const auto& [text, width, alignment, subItem] : columns)
-            AddColumn(text, -1, width, alignment, subItem);
-        SetCount(static_cast<int>(items.size()));
-        for (int i = 0; const auto& item : items)
-            SetState(Restore(i++, item.texts, item.image, item.data), item.state, kSavedStates);
-    }
-    fItems->areMoving = false;
-    // It may have been in the middle of choosing another item.
-    if (fRows && Retrieve(-1, LVNI_SELECTED) < 0)
-        fRows->FollowSource();
-    return isCloned;
 }

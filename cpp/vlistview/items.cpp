@@ -57,20 +57,6 @@ int VListView::Insert(const VString& text, int image, short stateImage, int inde
     return added;
 }
 
-// Puts an item into a new window of the view, with what the system kept for it. A view that has
-// become a sorted one may want it elsewhere.
-int VListView::Restore(int index, const std::vector<VString>& texts, int image,
-                       void* realUserData) {
-    LVITEM item = MakeItem(index, LVIF_TEXT | LVIF_IMAGE | LVIF_PARAM);
-    item.pszText = const_cast<char*>(texts[0].GetAnsiText());
-    item.iImage = image;
-    item.lParam = reinterpret_cast<LPARAM>(realUserData);
-    const auto added = static_cast<int>(Send(LVM_INSERTITEM, 0, reinterpret_cast<LPARAM>(&item)));
-    for (size_t i = 1; i < texts.size(); ++i)
-        SetText(added, texts[i], static_cast<int>(i));
-    return added;
-}
-
 bool VListView::Delete(int first, int last) {
     const Guard self(*this);
     bool isDone = true;

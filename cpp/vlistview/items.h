@@ -7,7 +7,6 @@
 class VListView::Items : public ItemRecords {
 public:
     bool areKept = false;
-    bool areMoving = false;  // to another window of the view, which tells nobody of it
 
     ItemRecord* Get(const VListView& view, int index) const {
         return areKept ? static_cast<ItemRecord*>(view.GetRealUserData(index)) : nullptr;

@@ -20,8 +20,6 @@ static VListViewEventData MakeRecord(const NMLISTVIEW& report) {
 }
 
 bool VListView::ProcessNotify(unsigned int id, VNotify code, unsigned long lParam, long& result) {
-    if (fItems->areMoving)
-        return true;
     const Guard self(*this);
     const auto& report = *reinterpret_cast<const NMLISTVIEW*>(lParam);
     VListViewEventData data;

@@ -43,15 +43,6 @@ unsigned long VMaskedTextBox::GetDialogCode(unsigned int key, long message) {
     return VTextBox::GetDialogCode(key, message) & ~(DLGC_WANTTAB | DLGC_WANTALLKEYS);
 }
 
-bool VMaskedTextBox::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
-    const VString masked = GetMaskedText();
-    const Guard self(*this);
-    const bool isCloned = VTextBox::CloneWindow(style, extendedStyle, data);
-    if (isCloned && self && GetHandle())
-        ShowInPlace(masked);
-    return isCloned;
-}
-
 // --- Properties ---
 
 bool VMaskedTextBox::SetAutoTab(bool autoTab) {

@@ -52,18 +52,6 @@ bool VProgressBar::SetStep(unsigned short step) {
     return GetHandle();
 }
 
-bool VProgressBar::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
-    const Guard self(*this);
-    if (!VControl::CloneWindow(style, extendedStyle, data))
-        return false;
-    if (self) {
-        SetRange(GetRange());
-        SetPosition(fPosition);
-        SetStep(fStep);
-    }
-    return true;
-}
-
 // --- The application's variables ---
 
 bool VProgressBar::SetFDXDataSource(VProgressBarFDXDataStruct* data) {

@@ -5,7 +5,6 @@
 
 #include "commdlg.h"
 #include "richedit.h"
-#include "vbuffer.h"
 #include "vwindowevent.h"
 #include "winbase.h"
 
@@ -57,34 +56,6 @@ bool VRichTextBox::AttachToWindow(HWND handle, bool ownsWindow, bool subclass) {
     if (!VTextBox::AttachToWindow(handle, ownsWindow, subclass))
         return false;
     Listen();
-    return true;
-}
-
-bool VRichTextBox::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
-    if (!GetHandle())
-        return false;
-    VBuffer contents;
-    Save(contents);
-    const VCharacterFormat standard = GetCharacterFormat(VCharacterFormatType::Default);
-    const VCharacterFormat typed = GetCharacterFormat(VCharacterFormatType::Selection);
-    const LRESULT events = ::SendMessage(GetHandle(), EM_GETEVENTMASK, 0, 0);
-
-    const Guard self(*this);
-    if (!VTextBox::CloneWindow(style, extendedStyle, data))
-        return false;
-    if (!self || !GetHandle())
-        return true;
-    // The text has come back, but not its formats. Nobody has edited it.
-    const VRange selection = GetEditSelection();
-    const bool isModified = GetModified();
-    ::SendMessage(GetHandle(), EM_SETEVENTMASK, 0, 0l);
-    SetCharacterFormat(standard, VCharacterFormatType::Default);
-    Load(contents);
-    SetEditSelection(selection);
-    if (selection.min == selection.max)
-        SetCharacterFormat(typed, VCharacterFormatType::Selection);
-    SetModified(isModified);
-    ::SendMessage(GetHandle(), EM_SETEVENTMASK, 0, events);
     return true;
 }
 

@@ -78,22 +78,6 @@ bool VScrollBar::SetStep(long step) {
     return true;
 }
 
-bool VScrollBar::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
-    if (!GetHandle())
-        return false;
-    const VRange range = GetScrollRange();
-    const int position = GetScrollPosition(), page = GetPageSize();
-    const Guard self(*this);
-    if (!VControl::CloneWindow(style, extendedStyle, data))
-        return false;
-    if (self) {
-        SetScrollRange(range, false);
-        SetPageSize(page);
-        SetScrollPosition(position);
-    }
-    return true;
-}
-
 // --- What the person does ---
 
 bool VScrollBar::ProcessMessage(const VMessage& message, long& result) {

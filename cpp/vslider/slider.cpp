@@ -25,25 +25,6 @@ bool VSlider::MakeWindow(VWindow* parent, unsigned int id, const char* className
     return isMade;
 }
 
-bool VSlider::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
-    if (!GetHandle())
-        return false;
-    const long lineSize = GetLineSize(), pageSize = GetPageSize(), position = GetPosition();
-    const VRange range = GetRange(), selected = GetSelectedRange();
-    const Guard self(*this);
-    if (!VControl::CloneWindow(style, extendedStyle, data))
-        return false;
-    if (self) {
-        SetLineSize(lineSize);
-        SetPageSize(pageSize);
-        SetRange(range);
-        SetSelectedRange(selected);
-        SetPosition(position);
-        SetTickFrequency(fTickFrequency);
-    }
-    return true;
-}
-
 // --- Its numbers ---
 
 static long Ask(const VSlider& slider, UINT message, WPARAM wParam = 0, LPARAM lParam = 0) {

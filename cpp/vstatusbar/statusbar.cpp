@@ -115,33 +115,3 @@ VRect VStatusBar::CalculateSize(const VRect& proposed, bool apply) {
     data.apply = apply;
     return CallEventHandler(CalculateSizeEvent, this, &data) ? data.rectangle : GetRectangle();
 }
-
-bool VStatusBar::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
-    if (!GetHandle())
-        return false;
-    struct Part {
-        int number;
-        VString text;
-        VStatusBarItemType type;
-    };
-    std::vector<int> edges = ReadEdges(GetHandle());
-    std::vector<Part> parts;
-    auto keep = [&](int part) {
-        if (GetLength(part))
-            parts.push_back({part, GetText(part), GetType(part)});
-    };
-    for (size_t i = 0; i < edges.size(); i++)
-        keep(static_cast<int>(i));
-    if (fSimpleMode)
-        keep(kSimplePart);
-
-    if (!VControl::CloneWindow(style, extendedStyle, data))
-        return false;
-    SetSimpleMode(fSimpleMode);
-    if (!edges.empty())
-        ::SendMessage(GetHandle(), SB_SETPARTS, edges.size(),
-                      reinterpret_cast<LPARAM>(edges.data()));
-    for (const Part& part : parts)
-        SetText(part.number, part.text, part.type);
-    return true;
-}

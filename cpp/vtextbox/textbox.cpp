@@ -59,32 +59,6 @@ bool VTextBox::ProcessCommand(unsigned int id, VNotify code, unsigned long lPara
     return true;
 }
 
-bool VTextBox::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
-    const HWND former = GetHandle();
-    if (!former)
-        return false;
-    const bool isReadOnly = GetReadOnly();
-    const VRange selection = GetEditSelection();
-    const char16_t password = GetPasswordCharacter();
-    const VRange margins = GetMargins();
-    const unsigned long limit = GetTextLimit();
-    const bool isModified = GetModified();
-
-    const Guard self(*this);
-    const DataBinding::Loading loading(fBinding.get());  // the text comes back, and isn't typed
-    const bool isCloned = VControl::CloneWindow(style, extendedStyle, data);
-    if (!isCloned || !self || !GetHandle())
-        return isCloned;
-    ::SendMessage(GetHandle(), EM_LIMITTEXT, limit, LIMIT_CHARACTERS);
-    SetPasswordCharacter(password);
-    SetMargins(margins);
-    SetSoftLineBreaks(fSoftLineBreaks);
-    SetModified(isModified);
-    SetReadOnly(isReadOnly);
-    SetEditSelection(selection);
-    return true;
-}
-
 // --- The text ---
 
 VString VTextBox::GetText() const {

@@ -128,15 +128,9 @@ bool VToolTip::LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE modu
     return isLoaded;
 }
 
+// One that hasn't been made has nothing to lose.
 bool VToolTip::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
-    if (!GetHandle())
-        return true;
-    SavedTools tools(*this);
-    if (!VControl::CloneWindow(style, extendedStyle, data))
-        return false;
-    const bool isComplete = tools.AddTo(*this);
-    SetStyle(style, false);
-    return isComplete;
+    return !GetHandle() || VControl::CloneWindow(style, extendedStyle, data);
 }
 
 void VToolTip::Activate() {

@@ -45,7 +45,7 @@ VTreeViewItemHandle VTreeView::Add(const VString& text, VTreeViewItemHandle pare
                                    int selectedImage, int stateImage,
                                    VTreeViewItemHandle insertAfter, void* userData,
                                    VTreeViewCChildren children) {
-    auto record = std::make_unique<Item>(Item{children, selectedImage < 0, userData});
+    auto record = std::make_unique<Item>(Item{selectedImage < 0, userData});
     TVINSERTSTRUCT added = {parent, insertAfter ? insertAfter : TVI_LAST};
     added.item = MakeRecord(nullptr, TVIF_TEXT | TVIF_IMAGE | TVIF_PARAM | TVIF_SELECTEDIMAGE);
     SetRecordText(added.item, text);

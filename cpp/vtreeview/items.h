@@ -7,7 +7,6 @@
 
 // What every item carries that the view has added.
 struct VTreeView::Item {
-    const VTreeViewCChildren children;
     bool followsImage;  // also when it is selected
     void* data;
     bool isLeaving = false;
@@ -19,9 +18,6 @@ class VTreeViewTextBox : public VTextBox {
 public:
     unsigned long GetDialogCode(unsigned int, long) override { return DLGC_WANTALLKEYS; }
 };
-
-constexpr UINT kAllParts = TVIF_TEXT | TVIF_IMAGE | TVIF_PARAM | TVIF_STATE | TVIF_HANDLE |
-                           TVIF_SELECTEDIMAGE | TVIF_CHILDREN;
 
 inline TVITEM MakeRecord(VTreeViewItemHandle item, UINT mask) {
     TVITEM record = {};

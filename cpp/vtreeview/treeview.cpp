@@ -1,10 +1,5 @@
 #include "vtreeview.h"
 
-#include <algorithm>
-#include <string>
-#include <utility>
-#include <vector>
-
 #include "vcontrol/fields.h"
 #include "vdragdrop.h"
 #include "vimagelist.h"
@@ -111,64 +106,4 @@ bool VTreeView::Destroy() {
             return true;
     }
     return VControl::Destroy();
-}
-
-bool VTreeView::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
-    if (!GetHandle())
-        return false;
-    const Guard self(*this);
-    FastSendMessage(TVM_ENDEDITLABELNOW, false, 0);
-    if (!self)
-        return false;
-    fContextMenuShown = false;
-    fRightClicked = fHighlighted = nullptr;
-    return VControl::CloneWindow(style, extendedStyle, data);
-}
-
-// The records of the items belong to the new ones then.
-void VTreeView::CopyWindowData(HWND from, HWND to) {
-    VControl::CopyWindowData(from, to);
-    SetImageList(fImages, VTVImageListType::Normal);
-    SetImageList(fStateImages, VTVImageListType::State);
-    auto next = [from](WPARAM relation, HTREEITEM item = nullptr) {
-        return reinterpret_cast<HTREEITEM>(
-            ::SendMessage(from, TVM_GETNEXTITEM, relation, reinterpret_cast<LPARAM>(item)));
-    };
-    const HTREEITEM caret = next(TVGN_CARET), top = next(TVGN_FIRSTVISIBLE);
-    HTREEITEM newTop = nullptr;
-    std::string text(fTextCapacity, '\0');
-    std::vector<HTREEITEM> parents{TVI_ROOT};
-    HTREEITEM item = next(TVGN_ROOT);
-    while (item) {
-        TVINSERTSTRUCT copy{parents.back(), TVI_LAST, MakeRecord(item, kAllParts)};
-        copy.item.stateMask = ~0U;
-        copy.item.pszText = text.data();
-        copy.item.cchTextMax = static_cast<int>(text.size());
-        ::SendMessage(from, TVM_GETITEM, 0, reinterpret_cast<LPARAM>(&copy.item));
-        if (const auto* record = reinterpret_cast<const Item*>(copy.item.lParam))
-            copy.item.cChildren = static_cast<int>(record->children);
-        if (copy.item.cChildren == static_cast<int>(VTreeViewCChildren::Automatic))
-            copy.item.mask &= ~TVIF_CHILDREN;
-        // The one that comes selected is the selected one, whatever others look like.
-        const UINT state = std::exchange(copy.item.state, (copy.item.state & ~TVIS_SELECTED) |
-                                                              (item == caret ? TVIS_SELECTED : 0));
-        const auto made = reinterpret_cast<HTREEITEM>(Send(*this, TVM_INSERTITEM, copy));
-        if (state != copy.item.state)
-            SetState(made, state, TVIS_SELECTED);
-        if (item == top)
-            newTop = made;
-
-        if (const HTREEITEM child = next(TVGN_CHILD, item)) {
-            parents.push_back(made);
-            item = child;
-            continue;
-        }
-        HTREEITEM behind = next(TVGN_NEXT, item);
-        while (!behind && (item = next(TVGN_PARENT, item))) {
-            parents.pop_back();
-            behind = next(TVGN_NEXT, item);
-        }
-        item = behind;
-    }
-    FastSendMessage(TVM_SELECTITEM, TVGN_FIRSTVISIBLE, reinterpret_cast<long>(newTop));
 }

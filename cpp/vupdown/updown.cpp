@@ -69,24 +69,6 @@ VTextBox* VUpDown::CreateAutoEdit() {
     return fEdit.get();
 }
 
-bool VUpDown::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
-    if (!GetHandle())
-        return false;
-    VWindow* buddy = GetBuddy();
-    const VRange range = GetRange();
-    const int base = GetBase(), value = GetValue();
-    const Guard self(*this), buddyLives(buddy ? *buddy : *this);
-    const bool isCloned = VControl::CloneWindow(style, extendedStyle, data);
-    if (isCloned && self) {
-        SetBuddy(buddyLives ? buddy : nullptr);
-        SetBase(base);
-        SetRange(range);
-        SetIncrement(fIncrement);
-        SetValue(static_cast<short>(value));
-    }
-    return isCloned;
-}
-
 // --- Its numbers ---
 
 static LRESULT Send(const VWindow& control, UINT message, WPARAM wParam = 0, LPARAM lParam = 0) {

@@ -98,7 +98,7 @@ struct Contents {
           foreColor(window.GetForeColor()), helpID(window.GetHelpID()) {}
 
     // Handlers hear of much of it, and may delete the window's object.
-    void Restore(VWindow& window) const {
+    void Restore(VWindow& window, bool hasText) const {
         const VEventGenerator::Guard lives(window);
         auto inTurn = [&](auto... setters) {
             (void)((setters(), static_cast<bool>(lives)) && ...);
@@ -106,7 +106,7 @@ struct Contents {
         inTurn([&] { window.SetAcceptDropFile(acceptsFiles); },
                [&] { isTopmost&& window.SetTopmost(true); },
                [&] { IsSet(backColor) && window.SetBackColor(backColor); },
-               [&] { window.SetEnabled(isEnabled); }, [&] { window.SetText(text); },
+               [&] { window.SetEnabled(isEnabled); }, [&] { hasText || window.SetText(text); },
                [&] { (font.GetValid() || font.GetStock()) && window.SetFont(font, true); },
                [&] { IsSet(foreColor) && window.SetForeColor(foreColor); },
                [&] { window.SetHelpID(helpID); },
@@ -210,14 +210,15 @@ bool VWindow::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
         MoveChildren(old, made);
     ::SetWindowPos(made, old, rectangle.x, rectangle.y, rectangle.width, rectangle.height,
                    SWP_NOACTIVATE | (style & WS_VISIBLE ? SWP_SHOWWINDOW : 0));
+    const bool isMoved = self && ::MoveControl(old, made);
     if (self)
-        contents.Restore(*this);
+        contents.Restore(*this, isMoved);
     if (self)
         CopyWindowData(old, made);
     if (self && GetValid() && style & WS_VISIBLE && !GetVisible())
         SetVisible(true);
     ::DestroyWindow(old);
-    if (focused && focusedLives && !focused->GetFocus())
+    if (focused && focusedLives && focused->GetValid() && !focused->GetFocus())
         focused->SetFocus();
     if (!self)
         return false;

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "commctrl.h"
+#include "user/input/focus.h"
+#include "user/windows/frame.h"
 #include "user/windows/mdi.h"
 
 namespace platform {
@@ -13,6 +15,14 @@ Control* FindControl(Window& window) {
 
 void AttachControl(Window& window, std::unique_ptr<Control> control) {
     window.control = std::move(control);
+}
+
+void Control::Adapt(DWORD formerStyle, Control&) {
+    const STYLESTRUCT change{formerStyle, GetStyle()};
+    Handle(WM_STYLECHANGED, static_cast<WPARAM>(GWL_STYLE), reinterpret_cast<LPARAM>(&change));
+    RECT area{};
+    GetClientRect(window, &area);
+    Handle(WM_SIZE, SIZE_RESTORED, MAKELONG(area.right, area.bottom));
 }
 
 void RegisterControl(const char* name, WNDPROC procedure, const char* cursor, UINT style) {
@@ -217,3 +227,34 @@ LRESULT Control::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
 }
 
 }  // namespace platform
+
+using namespace platform;
+
+BOOL MoveControl(HWND from, HWND to) {
+    const Ref<Window> old = FindWindowOf(from), made = FindWindowOf(to);
+    if (!old || !made || old->type != made->type)
+        return FALSE;
+    auto* control = dynamic_cast<Control*>(old->control.get());
+    auto* replaced = dynamic_cast<Control*>(made->control.get());
+    if (!control || !replaced || !control->CanMove())
+        return FALSE;
+    const bool hadFocus = HoldsFocus(*old);
+    // The pointer and its button belong to the old window.
+    if (GetCapture() == from)
+        ReleaseCapture();
+    control->Handle(WM_MOUSELEAVE, 0, 0);
+
+    const auto inside = GetChildren(*old), replacedInside = GetChildren(*made);
+    std::swap(old->control, made->control);
+    CopyScrollBars(*old, *made);
+    control->window = to;
+    for (const HWND child : replacedInside)
+        SetParent(child, from);
+    for (const HWND child : inside)
+        SetParent(child, to);
+    control->Adapt(old->style, *replaced);
+    replaced->window = from;
+    if (hadFocus && !HoldsFocus(*made))
+        SetFocus(to);
+    return TRUE;
+}

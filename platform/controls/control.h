@@ -24,6 +24,15 @@ public:
     // Handles a message, or leaves it to this base, which knows fonts, painting and the focus.
     virtual LRESULT Handle(UINT message, WPARAM wParam, LPARAM lParam);
 
+    // Whether MoveControl can give it to another window: not where the style decides of which
+    // windows it consists.
+    virtual bool CanMove() const { return true; }
+
+    // It is in another window now, in place of the control that was made there.
+    virtual void Adapt(DWORD formerStyle, Control& replaced);
+
+    HWND window;
+
 protected:
     // Draws all of the contents, with the control's font selected and a transparent background.
     virtual void Draw(HDC dc, const RECT& area) = 0;
@@ -67,7 +76,6 @@ protected:
     std::string GetText() const;
     int MeasureLine() const;  // the height of a line in its font
 
-    const HWND window;
     HFONT font = nullptr;  // null for the system's own
 
 private:
@@ -90,7 +98,9 @@ LRESULT HandleControl(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
         return 0;
     if (message == WM_NCCREATE)
         AttachControl(*window, std::make_unique<Kind>(handle));
-    Control* control = FindControl(*window);
+    // A handler may give it to another window, and end that.
+    const std::shared_ptr<WindowPart> part = window->control;
+    auto* control = static_cast<Control*>(part.get());
     return control ? control->Handle(message, wParam, lParam)
                    : DefWindowProc(handle, message, wParam, lParam);
 }

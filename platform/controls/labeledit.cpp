@@ -112,10 +112,11 @@ void LabelEdit::Remove(HWND field) {
 
 LRESULT LabelEdit::Handle(HWND field, UINT message, WPARAM wParam, LPARAM lParam) {
     auto* edit = static_cast<LabelEdit*>(GetProp(field, kProperty));
-    // The view has to last as long as its part is at work.
     const Ref<Window> view = FindWindowOf(GetParent(field));
     if (!edit || !view)
         return DefWindowProc(field, message, wParam, lParam);
+    // The view's control has to last as long as its part is at work.
+    const std::shared_ptr<WindowPart> control = view->control;
     const WNDPROC procedure = edit->fProcedure;
     if (message == WM_KEYDOWN && EndsIt(wParam))
         return edit->Close(wParam == VK_RETURN), 0;

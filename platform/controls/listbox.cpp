@@ -27,6 +27,7 @@ public:
     explicit ListBox(HWND window, bool isOfCombo = false)
         : Control(window), fIsOfCombo(isOfCombo) {}
     LRESULT Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+    void Adapt(DWORD formerStyle, Control& replaced) override;
 
 private:
     void Draw(HDC dc, const RECT& area) override;
@@ -145,6 +146,22 @@ void ListBox::Create(const CREATESTRUCT& record) {
     if (GetStyle() & LBS_OWNERDRAWFIXED)
         fItemHeight = AskForHeight(0, 0);
     UpdateBars();
+}
+
+void ListBox::Adapt(DWORD formerStyle, Control& replaced) {
+    const auto& made = static_cast<const ListBox&>(replaced);
+    const DWORD added = GetStyle() & ~formerStyle, changed = GetStyle() ^ formerStyle;
+    // Bars that hid aren't in the former style.
+    fBars = made.fBars | (fBars & ~formerStyle);
+    if (changed & (LBS_OWNERDRAWFIXED | LBS_OWNERDRAWVARIABLE))
+        fItemHeight = made.fItemHeight;
+    if (added & LBS_SORT)
+        for (int i = 0; i < fItems.GetCount(); i++)
+            fItems[i].key = MakeSortKey(fItems[i].text, fOrder);
+    const bool wasMultiple = formerStyle & (LBS_MULTIPLESEL | LBS_EXTENDEDSEL);
+    if (IsMultiple() && !wasMultiple && IsItem(fSelected))
+        fItems[fSelected].isSelected = true;
+    Control::Adapt(formerStyle, replaced);
 }
 
 int ListBox::AskForHeight(int index, ULONG_PTR data) const {

@@ -27,6 +27,7 @@ class TabControl : public Control {
 public:
     using Control::Control;
     LRESULT Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+    bool CanMove() const override { return false; }
 
 private:
     void Draw(HDC dc, const RECT& area) override;

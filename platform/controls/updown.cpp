@@ -22,6 +22,7 @@ class UpDown : public Control {
 public:
     using Control::Control;
     LRESULT Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+    void Adapt(DWORD formerStyle, Control& replaced) override;
 
 private:
     void Draw(HDC dc, const RECT& area) override;
@@ -29,7 +30,7 @@ private:
     bool IsLevel() const { return GetStyle() & UDS_HORZ; }
     bool HasBuddy() const { return IsWindow(fBuddy); }
     HWND SetBuddy(HWND buddy);
-    void MakeRoom(bool isMine) const;
+    void MakeRoom(DWORD style, bool isMine) const;
     void TakeKeys(bool takes) const;
 
     // --- The number ---
@@ -91,9 +92,9 @@ void UpDown::TakeKeys(bool takes) const {
 }
 
 // The buttons stand beside the buddy, in room that they take from it and give back.
-void UpDown::MakeRoom(bool isMine) const {
-    const bool isRight = GetStyle() & UDS_ALIGNRIGHT;
-    if (!HasBuddy() || !(isRight || GetStyle() & UDS_ALIGNLEFT))
+void UpDown::MakeRoom(DWORD style, bool isMine) const {
+    const bool isRight = style & UDS_ALIGNRIGHT;
+    if (!HasBuddy() || !(isRight || style & UDS_ALIGNLEFT))
         return;
     RECT place;
     GetWindowRect(fBuddy, &place);
@@ -110,11 +111,19 @@ void UpDown::MakeRoom(bool isMine) const {
 HWND UpDown::SetBuddy(HWND buddy) {
     const HWND before = fBuddy;
     TakeKeys(false);
-    MakeRoom(false);
+    MakeRoom(GetStyle(), false);
     fBuddy = buddy;
     TakeKeys(true);
-    MakeRoom(true);
+    MakeRoom(GetStyle(), true);
     return before;
+}
+
+void UpDown::Adapt(DWORD formerStyle, Control& replaced) {
+    static_cast<UpDown&>(replaced).SetBuddy(nullptr);
+    MakeRoom(formerStyle, false);
+    TakeKeys(true);
+    MakeRoom(GetStyle(), true);
+    Control::Adapt(formerStyle, replaced);
 }
 
 // --- The number ---

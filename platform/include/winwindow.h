@@ -135,6 +135,11 @@ HWND GetDesktopWindow();
 // The window around a child; the owner of any other.
 HWND GetParent(HWND window);
 HWND SetParent(HWND window, HWND parent);
+
+// Gives a control, with all that it shows and the windows inside it, to another window of its
+// class, which may have other styles. What that has shown goes to the old one. FALSE for combo
+// boxes and tabs, whose style decides of which windows they consist, and for what is no control.
+BOOL MoveControl(HWND from, HWND to);
 BOOL IsChild(HWND outer, HWND inner);
 
 HWND GetWindow(HWND window, UINT relation);

@@ -245,7 +245,12 @@ bool ListView::Sort(PFNLVCOMPARE compare, LPARAM value) {
     }
     if (fItems.GetCount() != count)
         return false;
+    Reorder(order);
+    return true;
+}
 
+void ListView::Reorder(const std::vector<int>& order) {
+    const int count = fItems.GetCount();
     Blocks<ViewItem> sorted;
     std::vector<int> places(count);
     for (int i = 0; i < count; i++) {
@@ -259,7 +264,6 @@ bool ListView::Sort(PFNLVCOMPARE compare, LPARAM value) {
     fIsMoved = false;
     fIsArranging = true;
     Change();
-    return true;
 }
 
 // --- Finding ---

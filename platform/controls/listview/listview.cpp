@@ -14,6 +14,23 @@ void ListView::Create() {
     Refresh();
 }
 
+void ListView::Adapt(DWORD formerStyle, Control& replaced) {
+    Control::Adapt(formerStyle, replaced);
+    const DWORD wanted = GetStyle() & (LVS_SORTASCENDING | LVS_SORTDESCENDING);
+    if (!wanted || wanted == (formerStyle & (LVS_SORTASCENDING | LVS_SORTDESCENDING)))
+        return;
+    std::vector<int> order(fItems.GetCount());
+    for (int i = 0; i < fItems.GetCount(); i++) {
+        order[i] = i;
+        fItems[i].key = MakeSortKey(fItems[i].label.text);
+    }
+    std::ranges::stable_sort(order, [&](int one, int two) {
+        return wanted == LVS_SORTASCENDING ? fItems[one].key < fItems[two].key
+                                           : fItems[two].key < fItems[one].key;
+    });
+    Reorder(order);
+}
+
 // Styles may change at any time.
 void ListView::ChangeStyle(const STYLESTRUCT& change) {
     const DWORD changed = change.styleOld ^ change.styleNew;

@@ -74,6 +74,7 @@ private:
     bool HasFullRows() const { return IsReport() && fExtended & LVS_EX_FULLROWSELECT; }
     bool Has(int index) const { return index >= 0 && index < fItems.GetCount(); }
     void Create();
+    void Adapt(DWORD formerStyle, Control& replaced) override;
     void ChangeStyle(const STYLESTRUCT& change);
     DWORD SetExtended(DWORD mask, DWORD style);
     LRESULT Tell(UINT code, int index, int column = 0, POINT place = {});
@@ -94,6 +95,7 @@ private:
     int FindText(int start, const std::string& text, bool isWhole, bool goesRound);
     int FindNext(int start, UINT flags);
     bool Sort(PFNLVCOMPARE compare, LPARAM value);
+    void Reorder(const std::vector<int>& order);
     void Change();  // something will have to be laid out and painted
 
     // --- Selection ---

@@ -34,6 +34,16 @@ std::string TextField::Prepare(std::string_view text) const {
     return prepared;
 }
 
+// Another style may take less of the text, which nobody has changed.
+void TextField::Adapt(DWORD formerStyle, Control& replaced) {
+    if (std::string text = Prepare(fText.Get()); text != fText.Get()) {
+        Follow(fText.Replace(0, fText.GetLength(), Format(std::move(text), 0)));
+        fAnchor = std::min(fAnchor, fText.GetLength());
+        fCaret = std::min(fCaret, fText.GetLength());
+    }
+    Control::Adapt(formerStyle, replaced);
+}
+
 void TextField::Follow(const TextChange& change) {
     const int height = fLayout.GetHeight();
     const TextLayout::Lines lines = fLayout.Follow(change);

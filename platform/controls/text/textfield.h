@@ -13,6 +13,7 @@ namespace platform {
 class TextField : public Control, protected TextLooks {
 public:
     explicit TextField(HWND window) : Control(window) {}
+    void Adapt(DWORD formerStyle, Control& replaced) override;
     LRESULT Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
 
 protected:

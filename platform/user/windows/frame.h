@@ -38,6 +38,9 @@ void DrawScrollBars(HDC dc, Window& window, const FrameLayout& layout);
 // The same for a window that is a bar itself; its contexts count from its corner.
 void DrawScrollBarControl(HDC dc, Window& window);
 
+// Has the bars of another window stand where these do. Nobody holds them there.
+void CopyScrollBars(Window& from, Window& to);
+
 // Lets the person scroll from a press on a bar until it is released. The bar is SB_HORZ, SB_VERT or
 // SB_CTL.
 void PressScrollBar(Window& window, int bar, LPARAM place);

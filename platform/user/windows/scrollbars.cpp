@@ -184,6 +184,13 @@ void DrawScrollBarControl(HDC dc, Window& window) {
     Draw(dc, {area, IsUpright(window, SB_CTL), bar}, bar, !(window.style & WS_DISABLED));
 }
 
+void CopyScrollBars(Window& from, Window& to) {
+    for (int bar : {SB_HORZ, SB_VERT, SB_CTL}) {
+        GetBar(to, bar) = GetBar(from, bar);
+        GetBar(to, bar).pressed = kNone;
+    }
+}
+
 void PressScrollBar(Window& window, int bar, LPARAM where) {
     constexpr UINT kDelay = 300, kRepeat = 50;
     constexpr int kFarthest = 150;  // from the bar; beyond it the thumb returns

@@ -127,7 +127,7 @@ public:
 
     std::unique_ptr<WindowPart> scrollBars;
     std::unique_ptr<WindowPart> dialog;
-    std::unique_ptr<WindowPart> control;
+    std::shared_ptr<WindowPart> control;  // a handler may move it while it works
 };
 
 // Null with ERROR_INVALID_WINDOW_HANDLE when there is none.
