@@ -262,7 +262,7 @@ LRESULT Button::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         Press(true);
         return 0;
     case WM_MOUSEMOVE: {
-        const POINT place{static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
+        const POINT place = PlaceFrom(lParam);
         RECT area;
         GetClientRect(window, &area);
         const bool isInside = PtInRect(&area, place);

@@ -68,7 +68,7 @@ LRESULT HandleDragList(HWND list, UINT message, WPARAM wParam, LPARAM lParam) {
     if (!drag)
         return DefWindowProc(list, message, wParam, lParam);
     const WNDPROC procedure = drag->procedure;
-    const POINT pointer{static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
+    const POINT pointer = PlaceFrom(lParam);
     if (message == WM_NCDESTROY) {
         RemoveProp(list, kProperty);
         delete drag;

@@ -428,7 +428,7 @@ void Header::GiveUp() {
 // --- Messages ---
 
 LRESULT Header::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
-    const POINT place{static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
+    const POINT place = PlaceFrom(lParam);
     const int index = static_cast<int>(wParam);
     switch (message) {
     case HDM_GETITEMCOUNT: return headings->GetCount();

@@ -907,8 +907,7 @@ LRESULT ListBox::HandlePlaces(UINT message, WPARAM wParam, LPARAM lParam) {
         return LB_OKAY;
     case LB_ITEMFROMPOINT: {
         bool isOutside;
-        const int item = FindItem(
-            {static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))}, isOutside);
+        const int item = FindItem(PlaceFrom(lParam), isOutside);
         return static_cast<LRESULT>(static_cast<DWORD>(MAKELONG(item, isOutside || item < 0)));
     }
     case LB_GETITEMHEIGHT:
@@ -947,7 +946,7 @@ LRESULT ListBox::HandlePlaces(UINT message, WPARAM wParam, LPARAM lParam) {
 }
 
 LRESULT ListBox::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
-    const POINT place{static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
+    const POINT place = PlaceFrom(lParam);
     if (message >= LB_ADDSTRING && message <= LB_ITEMFROMPOINT)
         return HandleItems(message, wParam, lParam);
     if (IsPopup() && HandlePopup(message, place))

@@ -39,7 +39,7 @@ LRESULT ScrollBar::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_GETDLGCODE: return DLGC_WANTARROWS;
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK: {
-        POINT place{static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
+        POINT place = PlaceFrom(lParam);
         ClientToScreen(window, &place);
         if (GetStyle() & WS_TABSTOP)
             SetFocus(window);

@@ -153,7 +153,7 @@ LRESULT StatusBar::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         FitParent();
         return 0;
     case WM_NCHITTEST: {
-        POINT place{static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
+        POINT place = PlaceFrom(lParam);
         RECT area;
         GetClientRect(window, &area);
         ScreenToClient(window, &place);

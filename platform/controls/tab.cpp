@@ -556,7 +556,7 @@ LRESULT TabControl::HandleTabs(UINT message, WPARAM wParam, LPARAM lParam) {
 }
 
 LRESULT TabControl::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
-    const POINT place{static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
+    const POINT place = PlaceFrom(lParam);
     Relay(message, wParam, lParam);
     switch (message) {
     case WM_CREATE:

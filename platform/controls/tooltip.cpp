@@ -162,8 +162,7 @@ void ToolTip::Hear(const MSG& message) {
     if (before.x == place.x && before.y == place.y)
         return;
     fOver = message.hwnd;
-    const Tool* tool = FindAt(fOver, {static_cast<SHORT>(LOWORD(message.lParam)),
-                                      static_cast<SHORT>(HIWORD(message.lParam))});
+    const Tool* tool = FindAt(fOver, PlaceFrom(message.lParam));
     if (tool != FindPointed() || !tool)
         return PointAt(tool);
     // After a rest, the tool's text may be wanted once more.

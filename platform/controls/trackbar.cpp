@@ -337,7 +337,7 @@ LRESULT Trackbar::HandleNumbers(UINT message, WPARAM wParam, LPARAM lParam) {
 }
 
 LRESULT Trackbar::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
-    const POINT place{static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
+    const POINT place = PlaceFrom(lParam);
     switch (message) {
     case WM_GETDLGCODE: return DLGC_WANTARROWS;
     case WM_SIZE:

@@ -317,7 +317,7 @@ LRESULT UpDown::HandleNumbers(UINT message, WPARAM wParam, LPARAM lParam) {
 }
 
 LRESULT UpDown::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
-    const POINT place{static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
+    const POINT place = PlaceFrom(lParam);
     switch (message) {
     case WM_CREATE:
         if (GetStyle() & UDS_AUTOBUDDY)

@@ -16,6 +16,11 @@ inline RECT Limited(const RECT& r) {
     return {limit(r.left), limit(r.top), limit(r.right), limit(r.bottom)};
 }
 
+// As messages carry it in one parameter.
+inline POINT PlaceFrom(LPARAM packed) {
+    return {static_cast<SHORT>(LOWORD(packed)), static_cast<SHORT>(HIWORD(packed))};
+}
+
 // In pixels that are so many times finer.
 inline RECT Finer(const RECT& r, int scale) {
     return {r.left * scale, r.top * scale, r.right * scale, r.bottom * scale};

@@ -133,9 +133,7 @@ LRESULT ListView::HandlePlaces(UINT message, WPARAM wParam, LPARAM lParam) {
     case LVM_SETITEMPOSITION32:
         if (!Has(index) || !IsPlaced())
             return FALSE;
-        Move(index, message == LVM_SETITEMPOSITION32 ? *point
-                                                     : POINT{static_cast<SHORT>(LOWORD(lParam)),
-                                                             static_cast<SHORT>(HIWORD(lParam))});
+        Move(index, message == LVM_SETITEMPOSITION32 ? *point : PlaceFrom(lParam));
         return TRUE;
     case LVM_HITTEST: {
         auto& test = *reinterpret_cast<LVHITTESTINFO*>(lParam);
@@ -225,7 +223,7 @@ LRESULT ListView::HandleColumns(UINT message, WPARAM wParam, LPARAM lParam) {
 }
 
 LRESULT ListView::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
-    const POINT place{static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
+    const POINT place = PlaceFrom(lParam);
     if (message >= LVM_GETBKCOLOR && message <= LVM_GETEXTENDEDLISTVIEWSTYLE)
         return HandleItems(message, wParam, lParam);
     switch (message) {

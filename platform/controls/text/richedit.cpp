@@ -411,7 +411,7 @@ LRESULT RichEdit::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     }
     // Its own menu needs no message that others could take for theirs.
     case WM_RBUTTONUP: {
-        POINT place{static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
+        POINT place = PlaceFrom(lParam);
         ClientToScreen(window, &place);
         OpenContextMenu(MAKELONG(place.x, place.y));
         return 0;

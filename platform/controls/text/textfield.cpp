@@ -15,10 +15,6 @@ namespace {
 
 constexpr UINT_PTR kDragTimer = 0x7465;  // programs have their own on the same window
 
-POINT PointOf(LPARAM packed) {
-    return {static_cast<SHORT>(LOWORD(packed)), static_cast<SHORT>(HIWORD(packed))};
-}
-
 }  // namespace
 
 // --- Text ---
@@ -335,7 +331,7 @@ void TextField::OpenContextMenu(LPARAM where) {
     for (auto& item : items)
         AppendMenu(menu, item.text ? item.isPossible ? MF_ENABLED : MF_GRAYED : MF_SEPARATOR,
                    item.id, item.text ? SystemText(item.text).c_str() : nullptr);
-    POINT place = PointOf(where);
+    POINT place = PlaceFrom(where);
     if (place.x == -1 && place.y == -1) {
         place = GetPointOf(fCaret);
         ClientToScreen(window, &place);
@@ -503,17 +499,17 @@ LRESULT TextField::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_LBUTTONDOWN: {
         // The third click after a double one.
         const bool isThird = GetMessageTime() - fDoubleClickTime < GetDoubleClickTime();
-        PressButton(PointOf(lParam), isThird ? Unit::Paragraph : Unit::Character);
+        PressButton(PlaceFrom(lParam), isThird ? Unit::Paragraph : Unit::Character);
         fDoubleClickTime = 0;
         return 0;
     }
     case WM_LBUTTONDBLCLK:
         fDoubleClickTime = GetMessageTime();
-        PressButton(PointOf(lParam), Unit::Word);
+        PressButton(PlaceFrom(lParam), Unit::Word);
         return 0;
     case WM_MOUSEMOVE:
         if (fDrag)
-            DragTo(PointOf(lParam));
+            DragTo(PlaceFrom(lParam));
         return 0;
     case WM_TIMER:
         // What is outside comes into view while the pointer stays there.

@@ -200,8 +200,7 @@ LRESULT TextField::HandlePlaces(UINT message, WPARAM wParam, LPARAM lParam) {
         return Pack(point.x, point.y);
     }
     case EM_CHARFROMPOS: {
-        const int place =
-            FindPlaceIn({static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))});
+        const int place = FindPlaceIn(PlaceFrom(lParam));
         return place < 0 ? -1 : Pack(place, fLayout.GetLineOf(place));
     }
     case EM_GETRECT: return *reinterpret_cast<RECT*>(lParam) = GetTextArea(), 0;

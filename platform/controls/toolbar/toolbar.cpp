@@ -543,7 +543,7 @@ LRESULT Toolbar::HandleSettings(UINT message, WPARAM wParam, LPARAM lParam) {
 }
 
 LRESULT Toolbar::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
-    const POINT place{static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
+    const POINT place = PlaceFrom(lParam);
     if (message >= WM_MOUSEFIRST && message <= WM_MBUTTONDBLCLK && fToolTip) {
         const MSG relayed{window, message, wParam, lParam, 0, {}};
         SendMessage(fToolTip, TTM_RELAYEVENT, 0, reinterpret_cast<LPARAM>(&relayed));

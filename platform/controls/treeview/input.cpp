@@ -212,7 +212,7 @@ void TreeView::OpenMenu(POINT place) {
 
 // Whether nobody else needs to know of it.
 bool TreeView::HandleInput(UINT message, WPARAM wParam, LPARAM lParam) {
-    const POINT place{static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
+    const POINT place = PlaceFrom(lParam);
     switch (message) {
     case WM_KEYDOWN:
     case WM_SYSKEYDOWN:

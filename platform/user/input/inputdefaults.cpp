@@ -105,7 +105,7 @@ Answer AnswerForInput(Window& window, UINT message, WPARAM wParam, LPARAM lParam
     case WM_MOUSEWHEEL:
     case WM_MOUSEHWHEEL: return TurnWheel(window, message, wParam, lParam);
     case WM_RBUTTONUP: {
-        POINT place{static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
+        POINT place = PlaceFrom(lParam);
         ClientToScreen(window.handle, &place);
         return Send(window, WM_CONTEXTMENU, reinterpret_cast<WPARAM>(window.handle),
                     MAKELONG(place.x, place.y)),

@@ -575,7 +575,7 @@ void OpenMenu(Window& window, WPARAM command, LPARAM where) {
     const bool isSystem = byMouse ? part != HTMENU : letter == u' ';
     std::optional<POINT> press;
     if (byMouse)
-        press = POINT{static_cast<SHORT>(LOWORD(where)), static_cast<SHORT>(HIWORD(where))};
+        press = PlaceFrom(where);
     const bool hasSystemMenu = window.style & WS_SYSMENU;
     Ref<Menu> menu = isSystem ? hasSystemMenu ? GetSystemMenuOf(window.handle) : nullptr
                      : GetMenu(window.handle) ? FindMenu(GetMenu(window.handle))

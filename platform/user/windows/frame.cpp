@@ -247,10 +247,6 @@ void PressCaptionButton(Window& window, LRESULT part) {
         Send(window, WM_SYSCOMMAND, command);
 }
 
-POINT PlaceFrom(LPARAM lParam) {
-    return {static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
-}
-
 void DoCommand(Window& window, WPARAM command, LPARAM place) {
     switch (command & 0xFFF0) {
     case SC_CLOSE: Send(window, WM_CLOSE); break;

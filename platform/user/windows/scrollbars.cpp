@@ -195,7 +195,7 @@ void PressScrollBar(Window& window, int bar, LPARAM where) {
     constexpr UINT kDelay = 300, kRepeat = 50;
     constexpr int kFarthest = 150;  // from the bar; beyond it the thumb returns
     const Ref<Window> kept = &window;
-    POINT place{static_cast<SHORT>(LOWORD(where)), static_cast<SHORT>(HIWORD(where))};
+    POINT place = PlaceFrom(where);
     const View first = LookAt(window, bar);
     const Part part = first.FindPart(place);
     Bar& state = GetBar(window, bar);
