@@ -56,6 +56,10 @@ enum class VColorValue : int {
     ButtonDarkShadow,
     ButtonLight,
     ButtonText = 43,
+
+    QuietHighlight = 64,  // selection without the focus
+    SecondaryText,        // headings, notes
+    FieldFrame,           // the lines around fields and headings
 };
 
 // A colour with a name, or one mixed of red, green and blue. A system colour is looked up whenever

@@ -18,6 +18,7 @@ TEST(VColor, ReadsAsRedGreenAndBlue) {
         {VColorValue::WindowText, GetSysColor(COLOR_WINDOWTEXT)},
         {VColorValue::InfoBackground, GetSysColor(COLOR_INFOBK)},
         {VColorValue::ButtonText, GetSysColor(COLOR_BTNTEXT)},
+        {VColorValue::FieldFrame, GetSysColor(COLOR_FIELDFRAME)},
         {VColorValue::Inherited, 0xFFFFFF},
         {VColor(), 0xFFFFFF},
     };

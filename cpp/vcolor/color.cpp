@@ -21,6 +21,9 @@ static constexpr int kSystemColors[] = {
 };
 
 int VGetSystemColorIndex(VColorValue value) {
+    if (value >= VColorValue::QuietHighlight)
+        return COLOR_QUIETHIGHLIGHT + static_cast<int>(value) -
+               static_cast<int>(VColorValue::QuietHighlight);
     return value >= VColorValue::MenuBackground
                ? kSystemColors[static_cast<int>(value) -
                                static_cast<int>(VColorValue::MenuBackground)]
@@ -44,8 +47,10 @@ bool VColor::SetRGB(unsigned long rgb) {
 }
 
 bool VColor::SetColorValue(VColorValue value) {
-    const bool isListed = value == VColorValue::Inherited ||
-                          (value >= VColorValue::Red && value <= VColorValue::ButtonText);
+    const bool isListed =
+        value == VColorValue::Inherited ||
+        (value >= VColorValue::Red && value <= VColorValue::ButtonText) ||
+        (value >= VColorValue::QuietHighlight && value <= VColorValue::FieldFrame);
     fValue = isListed ? value : VColorValue::None;
     return true;
 }

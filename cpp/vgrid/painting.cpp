@@ -5,10 +5,6 @@
 #include "vwindowevent.h"
 #include "winuser.h"
 
-// As in the system's own lists.
-static const VColor kQuietSelection(0xD9, 0xDD, 0xE3);  // without the focus
-static const VColor kHeadingText(0x50, 0x56, 0x60);
-
 class VGrid::Painter {
 public:
     Painter(VGrid& grid, VCanvas& canvas)
@@ -37,7 +33,7 @@ private:
     const VBrush fBack{fGrid.GetBackColor(true)};
     const VColor fText = GetTextColor(fGrid.GetForeColor(true));
     const bool fHasFocus = fGrid.HasFocusInside();
-    const VBrush fSelection{fHasFocus ? VColorValue::Highlight : kQuietSelection};
+    const VBrush fSelection{fHasFocus ? VColorValue::Highlight : VColorValue::QuietHighlight};
     const VColor fSelectedText = fHasFocus ? VColorValue::HighlightText : fText;
 };
 
@@ -163,7 +159,7 @@ void VGrid::Painter::PaintHeading(const Axis::Shown& row, const Axis::Shown& col
         return;
     const VString title = fRows.IsHeader(row.index) ? fGrid.GetColumnTitle(column.index)
                                                     : fGrid.GetRowTitle(row.index);
-    fCanvas.SetTextColor(GetTextColor(kHeadingText));
+    fCanvas.SetTextColor(GetTextColor(VColorValue::SecondaryText));
     fCanvas.DrawText(VRect(cell.x + 1, cell.y + 1, cell.width - 3, cell.height - 3),
                      title.GetAnsiText(), -1, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_CENTER);
 }

@@ -22,9 +22,9 @@ private:
         VCanvas* canvas = chart.Create(nullptr, nullptr, nullptr, nullptr, nullptr);
         const VRect disc(0, 0, 100, 60);
         canvas->SetPen(VPen(VPStockPen::Invisible));
-        canvas->SetBrush(VBrush(VColor(0xD9, 0xDD, 0xE3)));
+        canvas->SetBrush(VBrush(VColorValue::QuietHighlight));
         canvas->DrawEllipse(disc, true);
-        canvas->SetBrush(VBrush(VColor(0x1F, 0x54, 0x96)));
+        canvas->SetBrush(VBrush(VColorValue::Highlight));
         canvas->DrawPie(disc, VPoint(100, 30), VPoint(50, 0));
         chart.Close(true);
         fChart.SetMetafile(chart);

@@ -9,8 +9,6 @@
 #include "vwindowevent.h"
 #include "winuser.h"
 
-static const VColor kHeadingText(0x50, 0x56, 0x60);
-
 RecordGrid::RecordGrid(VQuery& records, std::vector<Column> columns)
     : fRecords(records), fColumns(std::move(columns)),
       fWidest(std::ranges::find(fColumns, 0, &Column::Width) - fColumns.begin()) {}
@@ -278,12 +276,12 @@ bool RecordGrid::DrawCell(VGrid*, VDrawItemEventData* data) {
 
 // An arrow tells by which column the records are sorted.
 void RecordGrid::DrawHeading(VCanvas& canvas, const VRect& place, uint32_t column) const {
-    const VBrush face(VColorValue::ButtonFace), line(VColor(0xBC, 0xC1, 0xC9));
+    const VBrush face(VColorValue::ButtonFace), line(VColorValue::FieldFrame);
     canvas.FillRectangle(place, &face);
     canvas.FillRectangle(VRect(place.x, place.y + place.height - 1, place.width, 1), &line);
     canvas.FillRectangle(VRect(place.x + place.width - 1, place.y + 5, 1, place.height - 10),
                          &line);
-    canvas.SetTextColor(kHeadingText);
+    canvas.SetTextColor(VColorValue::SecondaryText);
     const Column& shown = fColumns[column];
     canvas.DrawText(GetTextPlace(place), shown.Title, -1,
                     DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS |

@@ -7,7 +7,6 @@ namespace platform {
 namespace {
 
 constexpr int kStockObjects = DEFAULT_GUI_FONT + 1;
-constexpr int kSystemColors = COLOR_INFOBK + 1;
 
 HGDIOBJ MakePermanent(const Ref<GdiObject>& object) {
     object->isPermanent = true;
@@ -82,10 +81,10 @@ private:
 };
 
 struct SystemColorBrushes {
-    HGDIOBJ handles[kSystemColors];
+    HGDIOBJ handles[COLOR_COUNT];
 
     SystemColorBrushes() {
-        for (int i = 0; i < kSystemColors; ++i)
+        for (int i = 0; i < COLOR_COUNT; ++i)
             handles[i] = MakePermanent(new SystemColorBrush(i));
     }
 };
@@ -104,7 +103,6 @@ HGDIOBJ GetStockObject(int index) {
 
 HBRUSH GetSysColorBrush(int index) {
     static const auto& brushes = *new platform::SystemColorBrushes;
-    return index >= 0 && index < platform::kSystemColors
-               ? static_cast<HBRUSH>(brushes.handles[index])
-               : nullptr;
+    return index >= 0 && index < COLOR_COUNT ? static_cast<HBRUSH>(brushes.handles[index])
+                                             : nullptr;
 }

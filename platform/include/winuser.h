@@ -374,6 +374,10 @@ constexpr int COLOR_3DDKSHADOW = 21;
 constexpr int COLOR_3DLIGHT = 22;
 constexpr int COLOR_INFOTEXT = 23;
 constexpr int COLOR_INFOBK = 24;
+constexpr int COLOR_QUIETHIGHLIGHT = 25;  // selection without the focus
+constexpr int COLOR_SECONDARYTEXT = 26;   // headings, notes
+constexpr int COLOR_FIELDFRAME = 27;      // the lines around fields and headings
+constexpr int COLOR_COUNT = 28;
 
 // Black for what is no system colour.
 COLORREF GetSysColor(int index);

@@ -7,7 +7,7 @@ namespace {
 
 Ref<Brush> BrushFrom(HBRUSH handle) {
     const auto number = reinterpret_cast<uintptr_t>(handle);
-    const bool isSystemColor = number > 0 && number <= COLOR_INFOBK + 1;
+    const bool isSystemColor = number > 0 && number <= COLOR_COUNT;
     return FromHandle<Brush>(isSystemColor ? GetSysColorBrush(static_cast<int>(number) - 1)
                                            : handle);
 }
