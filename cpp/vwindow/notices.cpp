@@ -1,4 +1,5 @@
 // News of the machine and of the user's settings.
+#include "dbt.h"
 #include "vwindow/dispatch.h"
 #include "vwindowevent.h"
 #include "winuser.h"
@@ -52,38 +53,6 @@ bool VWindow::LocalProcessInputLangChangeRequest(const VMessage& message, long& 
 
 namespace {
 
-// What the system tells of a device. All structures begin alike, and lParam leads to one of them.
-struct Broadcast {
-    DWORD size;
-    DWORD deviceType;
-    DWORD reserved;
-};
-struct OEMBroadcast : Broadcast {
-    DWORD identifier;
-    DWORD supportedFunctions;
-};
-struct DevNodeBroadcast : Broadcast {
-    DWORD deviceNode;
-};
-struct VolumeBroadcast : Broadcast {
-    DWORD unitMask;
-    WORD flags;
-};
-struct NamedBroadcast : Broadcast {
-    char name[1];
-};
-struct NetBroadcast : Broadcast {
-    DWORD resource;
-    DWORD flags;
-};
-struct VolumeLock {
-    DWORD owner;
-    BYTE permissions;
-    BYTE lockType;
-    BYTE drive;
-    BYTE flags;
-};
-
 template <class Structure>
 const Structure& Read(long lParam) {
     return *reinterpret_cast<const Structure*>(lParam);
@@ -91,7 +60,7 @@ const Structure& Read(long lParam) {
 
 bool FireChange(VWindow* window, const VMessage& message, VDeviceChangeEventData& data,
                 VDeviceType type = VDeviceType::None) {
-    constexpr VDeviceChangeKind kOddKind = 0x8045;
+    constexpr VDeviceChangeKind kOddKind = DBT_VOLLOCKLOCKRELEASED;
     const auto kind = static_cast<VDeviceChangeKind>(message.wParam);
     data.kind = kind == kOddKind ? 0x45 : kind;
     data.deviceType = type;
@@ -100,37 +69,38 @@ bool FireChange(VWindow* window, const VMessage& message, VDeviceChangeEventData
 
 // A device that comes or goes.
 bool FireForDevice(VWindow* window, const VMessage& message) {
-    const auto type = static_cast<VDeviceType>(Read<Broadcast>(message.lParam).deviceType);
+    const auto type =
+        static_cast<VDeviceType>(Read<DEV_BROADCAST_HDR>(message.lParam).dbch_devicetype);
     switch (type) {
     case VDeviceType::OEM: {
-        const auto& device = Read<OEMBroadcast>(message.lParam);
+        const auto& device = Read<DEV_BROADCAST_OEM>(message.lParam);
         VOEMDeviceChangeEventData data;
-        data.identifier = device.identifier;
-        data.supportedFunctions = device.supportedFunctions;
+        data.identifier = device.dbco_identifier;
+        data.supportedFunctions = device.dbco_suppfunc;
         return FireChange(window, message, data, type);
     }
     case VDeviceType::DeviceNode: {
         VDevNodeDeviceChangeEventData data;
-        data.deviceNode = Read<DevNodeBroadcast>(message.lParam).deviceNode;
+        data.deviceNode = Read<DEV_BROADCAST_DEVNODE>(message.lParam).dbcd_devnode;
         return FireChange(window, message, data, type);
     }
     case VDeviceType::Volume: {
-        const auto& device = Read<VolumeBroadcast>(message.lParam);
+        const auto& device = Read<DEV_BROADCAST_VOLUME>(message.lParam);
         VVolumeDeviceChangeEventData data;
-        data.unitMask = device.unitMask;
-        data.flags = device.flags;
+        data.unitMask = device.dbcv_unitmask;
+        data.flags = device.dbcv_flags;
         return FireChange(window, message, data, type);
     }
     case VDeviceType::Port: {
         VPortDeviceChangeEventData data;
-        data.portName = Read<NamedBroadcast>(message.lParam).name;
+        data.portName = Read<DEV_BROADCAST_PORT>(message.lParam).dbcp_name;
         return FireChange(window, message, data, type);
     }
     case VDeviceType::Network: {
-        const auto& device = Read<NetBroadcast>(message.lParam);
+        const auto& device = Read<DEV_BROADCAST_NET>(message.lParam);
         VNetDeviceChangeEventData data;
-        data.resource = device.resource;
-        data.flags = device.flags;
+        data.resource = device.dbcn_resource;
+        data.flags = device.dbcn_flags;
         return FireChange(window, message, data, type);
     }
     case VDeviceType::None: break;
@@ -139,34 +109,32 @@ bool FireForDevice(VWindow* window, const VMessage& message) {
 }
 
 bool FireVolumeLock(VWindow* window, const VMessage& message) {
-    const auto& lock = Read<VolumeLock>(message.lParam);
+    const auto& lock = Read<VOLLOCKBROADCAST>(message.lParam);
     VVolumeLockDeviceChangeEventData data;
-    data.owner = lock.owner;
-    data.permissions = lock.permissions;
-    data.lockType = lock.lockType;
-    data.drive = lock.drive;
-    data.flags = lock.flags;
+    data.owner = lock.vlb_owner;
+    data.permissions = lock.vlb_perms;
+    data.lockType = lock.vlb_lockType;
+    data.drive = lock.vlb_drive;
+    data.flags = lock.vlb_flags;
     return FireChange(window, message, data);
 }
 
 bool FireDeviceEvent(VWindow* window, const VMessage& message) {
     switch (message.wParam) {
-    case 0x0000:  // DBT_APPYBEGIN
-    case 0x0001:  // DBT_APPYEND
-    case 0x0007:  // DBT_DEVNODES_CHANGED
-    case 0x0017:  // DBT_QUERYCHANGECONFIG
-    case 0x0018:  // DBT_CONFIGCHANGED
-    case 0x0019:  // DBT_CONFIGCHANGECANCELED
-    case 0x001B:  // DBT_MONITORCHANGE
-    case 0x0020:  // DBT_SHELLLOGGEDON
-    {
+    case DBT_APPYBEGIN:
+    case DBT_APPYEND:
+    case DBT_DEVNODES_CHANGED:
+    case DBT_QUERYCHANGECONFIG:
+    case DBT_CONFIGCHANGED:
+    case DBT_CONFIGCHANGECANCELED:
+    case DBT_MONITORCHANGE:
+    case DBT_SHELLLOGGEDON: {
         VDeviceChangeEventData data;
         return FireChange(window, message, data);
     }
-    case 0x0022:  // DBT_CONFIGMGAPI32
-    case 0x0047:  // DBT_NO_DISK_SPACE
-    case 0x8100:  // DBT_VPOWERDAPI
-    {
+    case DBT_CONFIGMGAPI32:
+    case DBT_NO_DISK_SPACE:
+    case DBT_VPOWERDAPI: {
         VDataDeviceChangeEventData data;
         data.data = message.lParam;
         return FireChange(window, message, data);
@@ -175,14 +143,14 @@ bool FireDeviceEvent(VWindow* window, const VMessage& message) {
     // All others bring a structure.
     if (!message.lParam)
         return false;
-    if (message.wParam >= 0x8000 && message.wParam <= 0x8005)
+    if (message.wParam >= DBT_DEVICEARRIVAL && message.wParam <= DBT_DEVICETYPESPECIFIC)
         return FireForDevice(window, message);
-    if (message.wParam >= 0x8041 && message.wParam <= 0x8046)
+    if (message.wParam >= DBT_VOLLOCKQUERYLOCK && message.wParam <= DBT_VOLLOCKUNLOCKFAILED)
         return FireVolumeLock(window, message);
-    if (message.wParam != 0xFFFF)  // DBT_USERDEFINED
+    if (message.wParam != DBT_USERDEFINED)
         return false;
     VUserDefinedDeviceChangeEventData data;
-    data.name = Read<NamedBroadcast>(message.lParam).name;
+    data.name = Read<DEV_BROADCAST_USERDEFINED>(message.lParam).dbud_szName;
     return FireChange(window, message, data);
 }
 

@@ -80,9 +80,8 @@ struct DEV_BROADCAST_NET {
     DWORD dbcn_flags;
 };
 
-// 0x8041 to 0x8046.
+// 0x8041 to 0x8046, which have no head.
 struct VOLLOCKBROADCAST {
-    DEV_BROADCAST_HDR vlb_dbh;
     DWORD vlb_owner;
     BYTE vlb_perms;
     BYTE vlb_lockType;

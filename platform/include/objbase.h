@@ -92,11 +92,9 @@ constexpr DWORD MEMCTX_TASK = 1;
 
 // Where a class's objects may live, as bits.
 constexpr DWORD CLSCTX_INPROC_SERVER = 1;  // in a shared object
-constexpr DWORD CLSCTX_INPROC_HANDLER = 2;
-constexpr DWORD CLSCTX_LOCAL_SERVER = 4;  // in another program
+constexpr DWORD CLSCTX_LOCAL_SERVER = 4;   // in another program
 constexpr DWORD CLSCTX_REMOTE_SERVER = 0x10;
 
-constexpr DWORD REGCLS_SINGLEUSE = 0;
 constexpr DWORD REGCLS_MULTIPLEUSE = 1;
 
 struct IClassFactory : IUnknown {
@@ -162,7 +160,6 @@ constexpr DWORD SERVERCALL_REJECTED = 1;
 constexpr DWORD SERVERCALL_RETRYLATER = 2;
 
 constexpr DWORD PENDINGTYPE_TOPLEVEL = 1;
-constexpr DWORD PENDINGTYPE_NESTED = 2;
 
 constexpr DWORD PENDINGMSG_CANCELCALL = 0;
 constexpr DWORD PENDINGMSG_WAITNOPROCESS = 1;

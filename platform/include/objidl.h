@@ -63,14 +63,10 @@ constexpr DWORD STREAM_SEEK_END = 2;
 
 #undef LOCK_WRITE  // the system's own means something else
 constexpr DWORD LOCK_WRITE = 1;
-constexpr DWORD LOCK_EXCLUSIVE = 2;
-constexpr DWORD LOCK_ONLYONCE = 4;
 
-constexpr DWORD STATFLAG_DEFAULT = 0;
 constexpr DWORD STATFLAG_NONAME = 1;
 
 constexpr DWORD STGC_DEFAULT = 0;
-constexpr DWORD STGC_OVERWRITE = 1;
 constexpr DWORD STGC_ONLYIFCURRENT = 2;
 
 constexpr DWORD STGMOVE_MOVE = 0;
@@ -241,17 +237,12 @@ constexpr DWORD TYMED_MFPICT = 32;
 constexpr DWORD TYMED_ENHMF = 64;
 
 constexpr DWORD DVASPECT_CONTENT = 1;
-constexpr DWORD DVASPECT_THUMBNAIL = 2;
 constexpr DWORD DVASPECT_ICON = 4;
-constexpr DWORD DVASPECT_DOCPRINT = 8;
 
 constexpr DWORD ADVF_NODATA = 1;
 constexpr DWORD ADVF_PRIMEFIRST = 2;
-constexpr DWORD ADVF_ONLYONCE = 4;
-constexpr DWORD ADVFCACHE_ONSAVE = 32;
 
 constexpr DWORD DATADIR_GET = 1;
-constexpr DWORD DATADIR_SET = 2;
 
 // The device that data is made for; its texts and the DEVMODE follow at the offsets.
 struct DVTARGETDEVICE {
@@ -416,7 +407,6 @@ inline constexpr const IID& IID_IBindCtx = IBindCtx::kIid;
 constexpr DWORD MKSYS_NONE = 0;
 constexpr DWORD MKSYS_GENERICCOMPOSITE = 1;
 constexpr DWORD MKSYS_FILEMONIKER = 2;
-constexpr DWORD MKSYS_ANTIMONIKER = 3;
 constexpr DWORD MKSYS_ITEMMONIKER = 4;
 
 // The name of an object, with the knowledge of how it is found.

@@ -62,7 +62,6 @@ constexpr VARTYPE VT_VOID = 24;
 constexpr VARTYPE VT_HRESULT = 25;
 constexpr VARTYPE VT_PTR = 26;
 constexpr VARTYPE VT_SAFEARRAY = 27;
-constexpr VARTYPE VT_CARRAY = 28;
 constexpr VARTYPE VT_USERDEFINED = 29;
 constexpr VARTYPE VT_LPSTR = 30;
 constexpr VARTYPE VT_LPWSTR = 31;
@@ -80,7 +79,6 @@ struct SAFEARRAYBOUND {
     LONG lLbound;
 };
 
-constexpr WORD FADF_FIXEDSIZE = 0x10;
 constexpr WORD FADF_BSTR = 0x100;
 constexpr WORD FADF_UNKNOWN = 0x200;
 constexpr WORD FADF_DISPATCH = 0x400;
@@ -222,13 +220,8 @@ using SYSKIND = DWORD;
 constexpr SYSKIND SYS_WIN32 = 1;
 
 using TYPEKIND = DWORD;
-constexpr TYPEKIND TKIND_ENUM = 0;
-constexpr TYPEKIND TKIND_RECORD = 1;
-constexpr TYPEKIND TKIND_MODULE = 2;
-constexpr TYPEKIND TKIND_INTERFACE = 3;
 constexpr TYPEKIND TKIND_DISPATCH = 4;
 constexpr TYPEKIND TKIND_COCLASS = 5;
-constexpr TYPEKIND TKIND_ALIAS = 6;
 
 constexpr INT IMPLTYPEFLAG_FDEFAULT = 1;
 constexpr INT IMPLTYPEFLAG_FSOURCE = 2;  // the class calls it, as for events

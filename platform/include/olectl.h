@@ -20,8 +20,6 @@ struct IProvideClassInfo : IUnknown {
 };
 inline constexpr const IID& IID_IProvideClassInfo = IProvideClassInfo::kIid;
 
-constexpr DWORD GUIDKIND_DEFAULT_SOURCE_DISP_IID = 1;
-
 struct IProvideClassInfo2 : IProvideClassInfo {
     using Base = IProvideClassInfo;
     static constexpr IID kIid{
@@ -107,9 +105,6 @@ struct IPersistStreamInit : IPersist {
     virtual HRESULT InitNew() = 0;
 };
 inline constexpr const IID& IID_IPersistStreamInit = IPersistStreamInit::kIid;
-
-constexpr DWORD CTRLINFO_EATS_RETURN = 1;
-constexpr DWORD CTRLINFO_EATS_ESCAPE = 2;
 
 struct CONTROLINFO {
     ULONG cb;
@@ -288,7 +283,6 @@ inline constexpr const IID& IID_IFontDisp = IFontDisp::kIid;
 
 // --- The standard picture ---
 
-constexpr SHORT PICTYPE_UNINITIALIZED = -1;
 constexpr SHORT PICTYPE_NONE = 0;
 constexpr SHORT PICTYPE_BITMAP = 1;
 constexpr SHORT PICTYPE_METAFILE = 2;

@@ -3,7 +3,6 @@
 
 #include "oleidl.h"
 
-constexpr UINT OLEUI_FALSE = 0;
 constexpr UINT OLEUI_OK = 1;
 constexpr UINT OLEUI_CANCEL = 2;
 
@@ -26,7 +25,6 @@ extern "C" {
 // --- Programs that don't answer ---
 
 constexpr DWORD BZ_DISABLECANCELBUTTON = 1;
-constexpr DWORD BZ_DISABLESWITCHTOBUTTON = 2;
 constexpr DWORD BZ_DISABLERETRYBUTTON = 4;
 constexpr DWORD BZ_NOTRESPONDINGDIALOG = 8;
 
@@ -48,7 +46,6 @@ UINT OleUIBusy(OLEUIBUSY* busy);
 
 // --- New objects ---
 
-constexpr DWORD IOF_SHOWHELP = 1;
 constexpr DWORD IOF_SELECTCREATENEW = 2;
 constexpr DWORD IOF_SELECTCREATEFROMFILE = 4;
 constexpr DWORD IOF_CHECKLINK = 8;
@@ -76,7 +73,6 @@ struct OLEUIINSERTOBJECT : OLEUIDIALOG {
 // and whether a link or an icon is wanted.
 UINT OleUIInsertObject(OLEUIINSERTOBJECT* insert);
 
-constexpr DWORD PSF_SHOWHELP = 1;
 constexpr DWORD PSF_SELECTPASTE = 2;
 constexpr DWORD PSF_SELECTPASTELINK = 4;
 constexpr DWORD PSF_CHECKDISPLAYASICON = 8;
@@ -118,7 +114,6 @@ UINT OleUIPasteSpecial(OLEUIPASTESPECIAL* paste);
 
 // --- Other classes for objects ---
 
-constexpr DWORD CF_SHOWHELPBUTTON = 1;
 constexpr DWORD CF_SELECTCONVERTTO = 8;
 constexpr DWORD CF_SELECTACTIVATEAS = 0x10;
 constexpr DWORD CF_DISABLEDISPLAYASICON = 0x20;

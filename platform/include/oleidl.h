@@ -17,18 +17,13 @@ using BORDERWIDTHS = RECT;
 // --- Containers ---
 
 constexpr DWORD OLEGETMONIKER_ONLYIFTHERE = 1;
-constexpr DWORD OLEGETMONIKER_FORCEASSIGN = 2;
-constexpr DWORD OLEGETMONIKER_UNASSIGN = 3;
 constexpr DWORD OLEGETMONIKER_TEMPFORUSER = 4;
 
 constexpr DWORD OLEWHICHMK_CONTAINER = 1;
-constexpr DWORD OLEWHICHMK_OBJREL = 2;
 constexpr DWORD OLEWHICHMK_OBJFULL = 3;
 
 constexpr DWORD OLECONTF_EMBEDDINGS = 1;
 constexpr DWORD OLECONTF_LINKS = 2;
-constexpr DWORD OLECONTF_OTHERS = 4;
-constexpr DWORD OLECONTF_ONLYUSER = 8;
 constexpr DWORD OLECONTF_ONLYIFRUNNING = 16;
 
 // What an object knows of the place where it stands.
@@ -64,8 +59,6 @@ struct IOleContainer : IParseDisplayName {
 inline constexpr const IID& IID_IOleContainer = IOleContainer::kIid;
 
 constexpr DWORD BINDSPEED_INDEFINITE = 1;
-constexpr DWORD BINDSPEED_MODERATE = 2;
-constexpr DWORD BINDSPEED_IMMEDIATE = 3;  // only what is running
 
 // A container whose objects can be found by name.
 struct IOleItemContainer : IOleContainer {
@@ -82,9 +75,7 @@ inline constexpr const IID& IID_IOleItemContainer = IOleItemContainer::kIid;
 
 // --- Objects ---
 
-constexpr DWORD OLEMISC_RECOMPOSEONRESIZE = 1;
 constexpr DWORD OLEMISC_ONLYICONIC = 2;
-constexpr DWORD OLEMISC_INSERTNOTREPLACE = 4;
 constexpr DWORD OLEMISC_STATIC = 8;
 constexpr DWORD OLEMISC_CANTLINKINSIDE = 0x10;
 constexpr DWORD OLEMISC_ISLINKOBJECT = 0x40;
@@ -102,7 +93,6 @@ constexpr DWORD OLEMISC_IMEMODE = 0x40000;
 
 constexpr DWORD OLECLOSE_SAVEIFDIRTY = 0;
 constexpr DWORD OLECLOSE_NOSAVE = 1;
-constexpr DWORD OLECLOSE_PROMPTSAVE = 2;
 
 constexpr LONG OLEIVERB_PRIMARY = 0;
 constexpr LONG OLEIVERB_SHOW = -1;
@@ -110,9 +100,7 @@ constexpr LONG OLEIVERB_OPEN = -2;
 constexpr LONG OLEIVERB_HIDE = -3;
 constexpr LONG OLEIVERB_UIACTIVATE = -4;
 constexpr LONG OLEIVERB_INPLACEACTIVATE = -5;
-constexpr LONG OLEIVERB_DISCARDUNDOSTATE = -6;
 
-constexpr DWORD OLEVERBATTRIB_NEVERDIRTIES = 1;
 constexpr DWORD OLEVERBATTRIB_ONCONTAINERMENU = 2;
 
 // Something that an object can be told to do. The caller frees its name.
@@ -184,8 +172,6 @@ inline constexpr const IID& IID_IOleAdviseHolder = IOleAdviseHolder::kIid;
 
 constexpr DWORD OLEUPDATE_ALWAYS = 1;
 constexpr DWORD OLEUPDATE_ONCALL = 3;
-
-constexpr DWORD OLELINKBIND_EVENIFCLASSDIFF = 1;
 
 // An object whose data is somewhere else.
 struct IOleLink : IUnknown {
@@ -340,7 +326,6 @@ constexpr DWORD DROPEFFECT_NONE = 0;
 constexpr DWORD DROPEFFECT_COPY = 1;
 constexpr DWORD DROPEFFECT_MOVE = 2;
 constexpr DWORD DROPEFFECT_LINK = 4;
-constexpr DWORD DROPEFFECT_SCROLL = 0x80000000;
 
 struct IDropSource : IUnknown {
     using Base = IUnknown;

@@ -31,9 +31,7 @@ constexpr DWORD PSP_DLGINDIRECT = 0x01;
 constexpr DWORD PSP_USEHICON = 0x02;
 constexpr DWORD PSP_USEICONID = 0x04;
 constexpr DWORD PSP_USETITLE = 0x08;
-constexpr DWORD PSP_RTLREADING = 0x10;
 constexpr DWORD PSP_HASHELP = 0x20;
-constexpr DWORD PSP_USEREFPARENT = 0x40;
 constexpr DWORD PSP_USECALLBACK = 0x80;
 
 // To the page's function: it is about to be made, which only goes on if the answer isn't 0, or it
@@ -70,7 +68,6 @@ constexpr DWORD PSH_PROPSHEETPAGE = 0x0008;
 constexpr DWORD PSH_WIZARD = 0x0020;
 constexpr DWORD PSH_USEPSTARTPAGE = 0x0040;
 constexpr DWORD PSH_NOAPPLYNOW = 0x0080;
-constexpr DWORD PSH_USECALLBACK = 0x0100;
 constexpr DWORD PSH_HASHELP = 0x0200;
 constexpr DWORD PSH_MODELESS = 0x0400;
 
@@ -134,6 +131,5 @@ constexpr UINT PSN_QUERYCANCEL = 0U - 209;
 
 constexpr LONG_PTR PSNRET_NOERROR = 0;
 constexpr LONG_PTR PSNRET_INVALID = 1;
-constexpr LONG_PTR PSNRET_INVALID_NOCHANGEPAGE = 2;
 }
 #pragma GCC visibility pop

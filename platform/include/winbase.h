@@ -401,9 +401,6 @@ DWORD FormatMessage(DWORD flags, const void* source, DWORD message, DWORD langua
 // Null when the block was freed.
 HLOCAL LocalFree(HLOCAL block);
 
-// Writes to the error stream.
-void OutputDebugString(const char* text);
-
 // --- The system ---
 
 // a * b / c, rounded, without overflow in between; -1 when the result is too large.

@@ -145,7 +145,6 @@ constexpr UINT EN_SETFOCUS = 0x0100;
 constexpr UINT EN_KILLFOCUS = 0x0200;
 constexpr UINT EN_CHANGE = 0x0300;
 constexpr UINT EN_UPDATE = 0x0400;
-constexpr UINT EN_ERRSPACE = 0x0500;
 constexpr UINT EN_MAXTEXT = 0x0501;
 constexpr UINT EN_HSCROLL = 0x0601;
 constexpr UINT EN_VSCROLL = 0x0602;
@@ -206,10 +205,8 @@ constexpr UINT LB_GETITEMHEIGHT = 0x01A1;
 constexpr UINT LB_FINDSTRINGEXACT = 0x01A2;
 constexpr UINT LB_SETLOCALE = 0x01A5;
 constexpr UINT LB_GETLOCALE = 0x01A6;
-constexpr UINT LB_SETCOUNT = 0x01A7;
 constexpr UINT LB_ITEMFROMPOINT = 0x01A9;
 
-constexpr int LBN_ERRSPACE = -2;
 constexpr int LBN_SELCHANGE = 1;
 constexpr int LBN_DBLCLK = 2;
 constexpr int LBN_SELCANCEL = 3;
@@ -269,7 +266,6 @@ constexpr UINT CB_SETHORIZONTALEXTENT = 0x015E;
 constexpr UINT CB_GETDROPPEDWIDTH = 0x015F;
 constexpr UINT CB_SETDROPPEDWIDTH = 0x0160;
 
-constexpr int CBN_ERRSPACE = -1;
 constexpr int CBN_SELCHANGE = 1;
 constexpr int CBN_DBLCLK = 2;
 constexpr int CBN_SETFOCUS = 3;

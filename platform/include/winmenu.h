@@ -26,7 +26,6 @@ constexpr UINT MF_HILITE = 0x0080;
 constexpr UINT MF_SEPARATOR = 0x0800;
 constexpr UINT MF_DEFAULT = 0x1000;
 constexpr UINT MF_SYSMENU = 0x2000;
-constexpr UINT MF_HELP = 0x4000;
 constexpr UINT MF_MOUSESELECT = 0x8000;
 
 constexpr UINT MFT_STRING = MF_STRING;
@@ -118,7 +117,6 @@ constexpr UINT TPM_RIGHTALIGN = 0x0008;
 constexpr UINT TPM_TOPALIGN = 0x0000;
 constexpr UINT TPM_VCENTERALIGN = 0x0010;
 constexpr UINT TPM_BOTTOMALIGN = 0x0020;
-constexpr UINT TPM_NONOTIFY = 0x0080;
 constexpr UINT TPM_RETURNCMD = 0x0100;
 
 // --- Shortcuts ---

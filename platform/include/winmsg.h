@@ -40,11 +40,9 @@ constexpr UINT WM_CTLCOLOR = 0x0019;  // never sent
 constexpr UINT WM_WININICHANGE = 0x001A;
 constexpr UINT WM_SETTINGCHANGE = WM_WININICHANGE;
 constexpr UINT WM_ACTIVATEAPP = 0x001C;
-constexpr UINT WM_FONTCHANGE = 0x001D;
 constexpr UINT WM_CANCELMODE = 0x001F;
 constexpr UINT WM_SETCURSOR = 0x0020;  // lParam: the part of the window and the pointer's message
 constexpr UINT WM_MOUSEACTIVATE = 0x0021;
-constexpr UINT WM_CHILDACTIVATE = 0x0022;
 constexpr UINT WM_GETMINMAXINFO = 0x0024;
 constexpr UINT WM_NEXTDLGCTL = 0x0028;
 constexpr UINT WM_DRAWITEM = 0x002B;
@@ -114,7 +112,6 @@ constexpr UINT WM_VSCROLL = 0x0115;
 constexpr UINT WM_INITMENU = 0x0116;
 constexpr UINT WM_INITMENUPOPUP = 0x0117;
 constexpr UINT WM_MENUSELECT = 0x011F;
-constexpr UINT WM_MENUCHAR = 0x0120;
 constexpr UINT WM_ENTERIDLE = 0x0121;
 
 // The context is wParam, the control lParam; the answer is a brush for the background.
@@ -205,9 +202,6 @@ constexpr LPARAM SW_OTHERZOOM = 2;
 constexpr LPARAM SW_PARENTOPENING = 3;
 constexpr LPARAM SW_OTHERUNZOOM = 4;
 
-// In the lParam of WM_QUERYENDSESSION and WM_ENDSESSION.
-constexpr LPARAM ENDSESSION_LOGOFF = 0x80000000;
-
 constexpr WPARAM ICON_SMALL = 0;
 constexpr WPARAM ICON_BIG = 1;
 
@@ -223,7 +217,6 @@ constexpr int WHEEL_DELTA = 120;
 
 // Parts of a window, as WM_NCHITTEST answers. HTTRANSPARENT passes the question to the window
 // below.
-constexpr int HTERROR = -2;
 constexpr int HTTRANSPARENT = -1;
 constexpr int HTNOWHERE = 0;
 constexpr int HTCLIENT = 1;
@@ -245,7 +238,6 @@ constexpr int HTBOTTOMLEFT = 16;
 constexpr int HTBOTTOMRIGHT = 17;
 constexpr int HTBORDER = 18;
 constexpr int HTCLOSE = 20;
-constexpr int HTHELP = 21;
 
 // The edge or corner that WM_SIZING moves.
 constexpr WPARAM WMSZ_LEFT = 1;
@@ -293,12 +285,9 @@ constexpr WPARAM SC_MAXIMIZE = 0xF030;
 constexpr WPARAM SC_NEXTWINDOW = 0xF040;
 constexpr WPARAM SC_PREVWINDOW = 0xF050;
 constexpr WPARAM SC_CLOSE = 0xF060;
-constexpr WPARAM SC_VSCROLL = 0xF070;
-constexpr WPARAM SC_HSCROLL = 0xF080;
 constexpr WPARAM SC_MOUSEMENU = 0xF090;
 constexpr WPARAM SC_KEYMENU = 0xF100;
 constexpr WPARAM SC_RESTORE = 0xF120;
-constexpr WPARAM SC_CONTEXTHELP = 0xF180;
 
 struct CREATESTRUCT {
     void* lpCreateParams;  // the last argument of CreateWindowEx

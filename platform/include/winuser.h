@@ -419,7 +419,6 @@ constexpr int SM_CXMINTRACK = 34;
 constexpr int SM_CYMINTRACK = 35;
 constexpr int SM_CXDOUBLECLK = 36;
 constexpr int SM_CYDOUBLECLK = 37;
-constexpr int SM_MENUDROPALIGNMENT = 40;
 constexpr int SM_DBCSENABLED = 42;
 constexpr int SM_CMOUSEBUTTONS = 43;
 constexpr int SM_CXEDGE = 45;
@@ -463,7 +462,6 @@ constexpr UINT SPI_GETWORKAREA = 48;
 // --- Rectangles ---
 
 BOOL SetRect(RECT* area, int left, int top, int right, int bottom);
-BOOL IsRectEmpty(const RECT* area);
 BOOL EqualRect(const RECT* a, const RECT* b);
 BOOL PtInRect(const RECT* area, POINT point);
 BOOL OffsetRect(RECT* area, int dx, int dy);
@@ -534,9 +532,7 @@ constexpr UINT BF_RIGHT = 0x0004;
 constexpr UINT BF_BOTTOM = 0x0008;
 constexpr UINT BF_RECT = BF_LEFT | BF_TOP | BF_RIGHT | BF_BOTTOM;
 constexpr UINT BF_MIDDLE = 0x0800;
-constexpr UINT BF_SOFT = 0x1000;
 constexpr UINT BF_ADJUST = 0x2000;
-constexpr UINT BF_FLAT = 0x4000;
 constexpr UINT BF_MONO = 0x8000;
 
 // Buttons, check marks and arrows as windows have them.

@@ -315,7 +315,6 @@ constexpr DWORD DCX_CACHE = 0x0002;
 constexpr DWORD DCX_CLIPCHILDREN = 0x0008;
 constexpr DWORD DCX_CLIPSIBLINGS = 0x0010;
 constexpr DWORD DCX_PARENTCLIP = 0x0020;  // draws also around the window, within its parent
-constexpr DWORD DCX_EXCLUDERGN = 0x0040;
 constexpr DWORD DCX_INTERSECTRGN = 0x0080;
 constexpr DWORD DCX_LOCKWINDOWUPDATE = 0x0400;
 
@@ -385,7 +384,6 @@ BOOL SetCaretPos(int x, int y);
 BOOL GetCaretPos(POINT* position);
 BOOL ShowCaret(HWND window);
 BOOL HideCaret(HWND window);
-UINT GetCaretBlinkTime();  // how long it is shown or hidden, in milliseconds
 
 // --- The clipboard ---
 

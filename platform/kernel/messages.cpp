@@ -315,7 +315,3 @@ HLOCAL LocalFree(HLOCAL block) {
     free(block);
     return nullptr;
 }
-
-void OutputDebugString(const char* text) {
-    fputs(text, stderr);
-}

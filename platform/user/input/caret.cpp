@@ -188,7 +188,3 @@ BOOL HideCaret(HWND) {
     Alter([](Caret& caret) { ++caret.hideCount; });
     return TRUE;
 }
-
-UINT GetCaretBlinkTime() {
-    return kBlinkTime.count();
-}

@@ -58,10 +58,6 @@ BOOL SetRect(RECT* area, int left, int top, int right, int bottom) {
     return TRUE;
 }
 
-BOOL IsRectEmpty(const RECT* area) {
-    return IsEmpty(*area);
-}
-
 BOOL EqualRect(const RECT* a, const RECT* b) {
     return AreEqual(*a, *b);
 }
