@@ -1,6 +1,6 @@
 // The window of a combo box, and the windows of the system inside it.
 
-#include "vapplication.h"
+#include "vapplication/system.h"
 #include "vcombobox.h"
 #include "vcombobox/data.h"
 #include "vmessage.h"
@@ -104,10 +104,8 @@ bool VComboBox::MakeWindow(VWindow* parent, unsigned int id, const char* classNa
 // Old systems tell the height of the field alone, and take what they are given for that with the
 // open list.
 VRect VComboBox::WithDropDownHeight(const VRect& rectangle) const {
-    VOSVersionInfo system;
-    VApplication::OSType(&system);
     VRect place = rectangle;
-    if (system.type == VOSType::WindowsNT && system.majorVersion < 4 && fDropDownHeight > 0 &&
+    if (VApplication::OSType() == VOSType::WindowsNT && !HasVersion4() && fDropDownHeight > 0 &&
         rectangle.height == GetRectangle().height)
         place.height = fDropDownHeight;
     return place;

@@ -1,18 +1,14 @@
 // What the controls with a field of their own have in common.
 #pragma once
 
-#include "vapplication.h"
+#include "vapplication/system.h"
 #include "vcolor.h"
 #include "vwindow.h"
 #include "winuser.h"
 
 // Their extended style: an edge, on systems that draw one.
 inline VStyle GetFieldEdge() {
-    VOSVersionInfo system;
-    VApplication::OSType(&system);
-    const bool hasEdge = system.type == VOSType::Windows95 ||
-                         (system.type == VOSType::WindowsNT && system.majorVersion >= 4);
-    return hasEdge ? WS_EX_CLIENTEDGE : 0;
+    return HasVersion4() ? WS_EX_CLIENTEDGE : 0;
 }
 
 // Their background, which isn't the parent's.

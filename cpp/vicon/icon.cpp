@@ -3,18 +3,10 @@
 #include <algorithm>
 #include <iterator>
 
-#include "vapplication.h"
+#include "vapplication/system.h"
 #include "vicon/handle.h"
 #include "vmodule.h"
 #include "winbase.h"
-
-// Older systems have no LoadImage.
-static bool IsOldSystem() {
-    VOSVersionInfo system;
-    VApplication::OSType(&system);
-    return system.type == VOSType::Win32s ||
-           (system.type == VOSType::WindowsNT && system.majorVersion < 4);
-}
 
 bool VIcon::Create(const VIcon& other) {
     *this = other;
@@ -41,7 +33,7 @@ bool VIcon::Create(const char* file, const VResourceID& index) {
 bool VIcon::Create(const char* file, bool monochrome, const VSize& size) {
     if (!file)
         return Create(nullptr, false);
-    if (IsOldSystem())
+    if (!HasVersion4())  // there is no LoadImage
         return Create(ReadIconFile(file), true);
     UINT flags = LR_LOADFROMFILE;
     if (size.width <= 0 || size.height <= 0)

@@ -2,7 +2,7 @@
 #include <optional>
 #include <vector>
 
-#include "vapplication.h"
+#include "vapplication/system.h"
 #include "vfont.h"
 #include "vform.h"
 #include "vicon.h"
@@ -95,9 +95,7 @@ void VSelkan::SetFormIcon(VForm* form, bool setClassIcon, const VResourceID& ico
                           HINSTANCE module) {
     if (!module)
         module = VApplication::GetExecutableModule().GetHandle();
-    VOSVersionInfo system;
-    const VOSType type = VApplication::OSType(&system);
-    if (type == VOSType::Windows95 || (type == VOSType::WindowsNT && system.majorVersion >= 4)) {
+    if (HasVersion4()) {
         for (const bool big : {true, false}) {
             const HANDLE image =
                 ::LoadImage(module, icon.GetName(), IMAGE_ICON,
