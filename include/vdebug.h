@@ -107,9 +107,9 @@ private:
         return true;
     }
 
-    const unsigned long fMemoryTracking = MemoryTracking;
-    const bool fCheckGDIHandles = CheckGDIHandles;
-    const bool fCheckStrings = CheckStrings;
+    [[maybe_unused]] const unsigned long fMemoryTracking = MemoryTracking;
+    [[maybe_unused]] const bool fCheckGDIHandles = CheckGDIHandles;
+    [[maybe_unused]] const bool fCheckStrings = CheckStrings;
 };
 
 // From now on, nothing is asserted any more.

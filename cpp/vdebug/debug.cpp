@@ -68,7 +68,8 @@ void VDebug::NoDefault(const char* function, const char* file, unsigned long lin
 }
 
 // What is wrong with an object; null when nothing is. This looks at what may be no object at all.
-[[gnu::no_sanitize("vptr")]] static const char* FindFault(VObject* object, unsigned long size) {
+__attribute__((no_sanitize("vptr"))) static const char* FindFault(VObject* object,
+                                                                  unsigned long size) {
     const unsigned long flags = VDebug::ObjectFlags;
     if (!object || reinterpret_cast<uintptr_t>(object) % alignof(VObject) ||
         (flags & VDebug::kCheckReadable && ::IsBadReadPtr(object, size)) ||

@@ -1,6 +1,5 @@
 // The windows that are docked in the form, and what they leave of it.
 #include <algorithm>
-#include <ranges>
 #include <span>
 #include <utility>
 
@@ -261,8 +260,9 @@ VRect PlaceRow(std::span<Placed> row, const VLink<VDockFixedForm>& bar, VRect& a
         end = each.start + GetLength(each.size, isLevel);
     }
     // Where the form has become too short for the gaps between them, these wait for more room.
-    for (int limit = whole; Placed & each : std::views::reverse(row))
-        limit = each.start = std::min(each.start, limit - GetLength(each.size, isLevel));
+    int limit = whole;
+    for (auto each = row.rbegin(); each != row.rend(); ++each)
+        limit = each->start = std::min(each->start, limit - GetLength(each->size, isLevel));
 
     VRect strip = BeginStrip(area, position, kInset);
     end = 0;

@@ -116,7 +116,7 @@ bool VOleObject::SetBoundProperty(long dispid, VObject* source) {
     const bool isSource = source && source->IsDerivedFrom(VEventGenerator::ClassID());
     BoundProperty* bound = fObject->FindBoundProperty(id);
     if (!bound)
-        bound = &fObject->fBoundProperties.emplace_back(id);
+        bound = &fObject->fBoundProperties.emplace_back(BoundProperty{id});
     bound->source = isSource ? static_cast<VEventGenerator*>(source) : nullptr;
     bound->sink->Connect(nullptr);
     // From now on the query opens with what cursors need.

@@ -26,7 +26,7 @@ Embedded::Embedded(VOleServerObject* object, const EmbeddedDescription& descript
 template <class... Interfaces>
 static bool Find(Embedded* object, const VGUID& id, void** interface) {
     *interface = nullptr;
-    ((id == Interfaces::kIid ? * interface = static_cast<Interfaces*>(object) : nullptr) || ...);
+    ((id == Interfaces::kIid && (*interface = static_cast<Interfaces*>(object))) || ...);
     return *interface;
 }
 

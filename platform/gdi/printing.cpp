@@ -177,8 +177,9 @@ std::vector<Paper> ListPapers() {
     std::vector<Paper> papers(std::begin(kPapers), std::end(kPapers));
     char usual[4] = "";
     GetLocaleInfo(LOCALE_USER_DEFAULT, LOCALE_IPAPERSIZE, usual, sizeof usual);
-    std::ranges::stable_partition(
-        papers, [&](const Paper& paper) { return std::to_string(paper.number) == usual; });
+    std::stable_partition(papers.begin(), papers.end(), [&](const Paper& paper) {
+        return std::to_string(paper.number) == usual;
+    });
     return papers;
 }
 

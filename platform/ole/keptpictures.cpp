@@ -16,8 +16,9 @@ constexpr uint32_t kVersion = 1;
 
 KeptPictures::Entry& KeptPictures::Find(DWORD aspect) {
     const auto found = std::ranges::find(fEntries, aspect, &Entry::aspect);
-    return found == fEntries.end() ? fEntries.emplace_back(aspect, 0, 0, ++fLastConnection, nullptr)
-                                   : *found;
+    return found == fEntries.end()
+               ? fEntries.emplace_back(Entry{.aspect = aspect, .connection = ++fLastConnection})
+               : *found;
 }
 
 const KeptPictures::Entry* KeptPictures::FindPicture(DWORD aspect) const {

@@ -58,7 +58,8 @@ std::vector<Verb> VerbsOf(REFCLSID clsid) {
     std::vector<Verb> verbs;
     for (const auto& [number, text] : NumberedTexts(clsid, "Verb"))
         verbs.push_back(ReadVerb(number, text));
-    std::ranges::stable_partition(verbs, [](const Verb& verb) { return verb.number >= 0; });
+    std::stable_partition(verbs.begin(), verbs.end(),
+                          [](const Verb& verb) { return verb.number >= 0; });
     return verbs;
 }
 
