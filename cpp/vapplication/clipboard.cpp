@@ -1,10 +1,10 @@
-#include <cstring>
 #include <mutex>
 #include <string>
 #include <string_view>
 
 #include "vapplication.h"
 #include "vbitmap.h"
+#include "vmodule/blocks.h"
 #include "vstring.h"
 #include "vwindow.h"
 #include "winbase.h"
@@ -73,18 +73,6 @@ UINT FindFormat(std::string_view name) {
     return ::RegisterClipboardFormat(name.data());
 }
 
-HGLOBAL CopyToBlock(const void* data, int size) {
-    const HGLOBAL block = ::GlobalAlloc(GMEM_MOVEABLE | GMEM_SHARE, size);
-    void* copy = block ? ::GlobalLock(block) : nullptr;
-    if (!copy) {
-        ::GlobalFree(block);
-        return nullptr;
-    }
-    std::memcpy(copy, data, size);
-    ::GlobalUnlock(block);
-    return block;
-}
-
 }  // namespace
 
 bool VApplication::EmptyClipboard(VWindow* window) {
@@ -98,7 +86,7 @@ bool VApplication::SetClipboardData(void* data, int size, int format, VWindow* w
         return false;
     if (!copy || !size)
         return ::SetClipboardData(format, data);
-    const HGLOBAL block = CopyToBlock(data, size);
+    const HGLOBAL block = MakeBlock({static_cast<const char*>(data), static_cast<size_t>(size)});
     if (!block)
         return false;
     if (::SetClipboardData(format, block))
@@ -138,13 +126,7 @@ bool VApplication::SetClipboardText(const VString& text, VWindow* window) {
 VString VApplication::GetClipboardText(VWindow* window) {
     const OpenedClipboard clipboard(window);
     const HANDLE handle = clipboard ? ::GetClipboardData(CF_TEXT) : nullptr;
-    const auto* data = handle ? static_cast<const char*>(::GlobalLock(handle)) : nullptr;
-    if (!data)
-        return "";
-    // Other programs may have left out the terminator.
-    const std::string text(data, ::strnlen(data, ::GlobalSize(handle)));
-    ::GlobalUnlock(handle);
-    return text.c_str();
+    return ReadBlock(handle).c_str();  // other programs may have left out the terminator
 }
 
 bool VApplication::SetClipboardBitmap(const VBitmap& bitmap, VWindow* window) {

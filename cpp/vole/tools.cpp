@@ -1,9 +1,7 @@
 #include "vole/tools.h"
 
-#include <cstring>
-
 #include "ole2.h"
-#include "winbase.h"
+#include "vmodule/blocks.h"
 #include "wingdi.h"
 #include "winuser.h"
 
@@ -68,19 +66,5 @@ void VOleFreePicture(HGLOBAL picture) {
 }
 
 HGLOBAL VOleDuplicateGlobal(HGLOBAL source) {
-    const SIZE_T size = source ? ::GlobalSize(source) : 0;
-    const HGLOBAL copy = source ? ::GlobalAlloc(GHND, size) : nullptr;
-    const void* from = copy ? ::GlobalLock(source) : nullptr;
-    void* to = from ? ::GlobalLock(copy) : nullptr;
-    if (to)
-        std::memcpy(to, from, size);
-    if (from)
-        ::GlobalUnlock(source);
-    if (to) {
-        ::GlobalUnlock(copy);
-        return copy;
-    }
-    if (copy)
-        ::GlobalFree(copy);
-    return nullptr;
+    return MakeBlock(ReadBlock(source));
 }

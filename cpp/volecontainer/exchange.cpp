@@ -1,8 +1,10 @@
 // Objects from data that others offer: on the clipboard, or dropped onto the form.
+#include <cstring>
+
 #include "oledlg.h"
+#include "vmodule/blocks.h"
 #include "vole/tools.h"
 #include "volecontainer/document.h"
-#include "winbase.h"
 #include "winuser.h"
 
 using platform::Held;
@@ -46,33 +48,29 @@ std::optional<VOleIContainer::Offer> VOleIContainer::FindLinkIn(IDataObject* dat
 
 // --- The placement and the icon that come along ---
 
-std::optional<Placement> VOleIContainer::ReadPlacementOf(IDataObject* data) const {
-    FORMATETC format = GetPlacementFormatEtc();
+// The bytes of a block; none when there is no such data.
+static std::string ReadFormat(IDataObject* data, FORMATETC format) {
     STGMEDIUM medium{};
     if (FAILED(data->GetData(&format, &medium)))
-        return std::nullopt;
-    const std::optional<Placement> placement =
-        medium.tymed == TYMED_HGLOBAL ? ReadPlacement(medium.hGlobal) : std::nullopt;
+        return {};
+    const std::string bytes =
+        medium.tymed == TYMED_HGLOBAL ? ReadBlock(medium.hGlobal) : std::string();
     ::ReleaseStgMedium(&medium);
-    return placement;
+    return bytes;
+}
+
+std::optional<Placement> VOleIContainer::ReadPlacementOf(IDataObject* data) const {
+    return ReadPlacement(ReadFormat(data, GetPlacementFormatEtc()));
 }
 
 std::optional<OBJECTDESCRIPTOR> VOleIContainer::ReadDescriptorOf(IDataObject* data) const {
     for (const char* name : {"Object Descriptor", "Link Source Descriptor"}) {
-        FORMATETC format = GetFormat(name, TYMED_HGLOBAL);
-        STGMEDIUM medium{};
-        if (FAILED(data->GetData(&format, &medium)))
+        OBJECTDESCRIPTOR descriptor;
+        const std::string bytes = ReadFormat(data, GetFormat(name, TYMED_HGLOBAL));
+        if (bytes.size() < sizeof descriptor)
             continue;
-        std::optional<OBJECTDESCRIPTOR> descriptor;
-        const bool isWhole = medium.tymed == TYMED_HGLOBAL &&
-                             ::GlobalSize(medium.hGlobal) >= sizeof(OBJECTDESCRIPTOR);
-        if (const void* bytes = isWhole ? ::GlobalLock(medium.hGlobal) : nullptr) {
-            descriptor = *static_cast<const OBJECTDESCRIPTOR*>(bytes);
-            ::GlobalUnlock(medium.hGlobal);
-        }
-        ::ReleaseStgMedium(&medium);
-        if (descriptor)
-            return descriptor;
+        std::memcpy(&descriptor, bytes.data(), sizeof descriptor);
+        return descriptor;
     }
     return std::nullopt;
 }

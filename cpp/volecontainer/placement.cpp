@@ -2,11 +2,10 @@
 
 #include <cstring>
 
-#include "winbase.h"
 #include "winuser.h"
 
-// The block's 52 bytes: 13 numbers of 32 bits, of which some belong to a format that has pointers
-// in memory.
+// Its 52 bytes: 13 numbers of 32 bits, of which some belong to a format that has pointers in
+// memory.
 using Words = uint32_t[13];
 
 CLIPFORMAT GetPlacementFormat() {
@@ -15,7 +14,7 @@ CLIPFORMAT GetPlacementFormat() {
     return format;
 }
 
-HGLOBAL WritePlacement(const Placement& placement) {
+std::string WritePlacement(const Placement& placement) {
     const auto word = [](auto value) { return static_cast<uint32_t>(value); };
     const FORMATETC& format = placement.format;
     const Words words = {word(placement.position.x),
@@ -31,24 +30,16 @@ HGLOBAL WritePlacement(const Placement& placement) {
                          word(format.tymed),
                          word(placement.kind),
                          word(placement.flags & ~kInDialogUnits)};
-    const HGLOBAL block = ::GlobalAlloc(GHND, sizeof words);
-    if (void* bytes = block ? ::GlobalLock(block) : nullptr) {
-        std::memcpy(bytes, words, sizeof words);
-        ::GlobalUnlock(block);
-    }
-    return block;
+    return {reinterpret_cast<const char*>(words), sizeof words};
 }
 
 // Other programs may have written it. Numbers of registered formats differ from process to process.
-std::optional<Placement> ReadPlacement(HGLOBAL block) {
+std::optional<Placement> ReadPlacement(std::string_view bytes) {
     constexpr int kFarthest = 0x7FFF;  // as far as windows reach
     Words words;
-    const void* bytes =
-        block && ::GlobalSize(block) >= sizeof words ? ::GlobalLock(block) : nullptr;
-    if (!bytes)
+    if (bytes.size() < sizeof words)
         return std::nullopt;
-    std::memcpy(words, bytes, sizeof words);
-    ::GlobalUnlock(block);
+    std::memcpy(words, bytes.data(), sizeof words);
     const auto number = [&](int i) { return static_cast<int>(words[i]); };
     for (int i = 0; i < 6; ++i)
         if (number(i) > kFarthest || number(i) < (i < 4 ? -kFarthest : 0))

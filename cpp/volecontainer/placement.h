@@ -3,6 +3,8 @@
 #pragma once
 
 #include <optional>
+#include <string>
+#include <string_view>
 
 #include "volecontainer/objectlist.h"
 
@@ -18,8 +20,7 @@ struct Placement {
 // The clipboard format "VOLEDIHClipFormat".
 CLIPFORMAT GetPlacementFormat();
 
-// A movable block for the caller; null without memory.
-HGLOBAL WritePlacement(const Placement& placement);
+std::string WritePlacement(const Placement& placement);
 
-// Nothing for a block that isn't sound.
-std::optional<Placement> ReadPlacement(HGLOBAL block);
+// Nothing for bytes that aren't sound.
+std::optional<Placement> ReadPlacement(std::string_view bytes);

@@ -1,6 +1,5 @@
 // Objects on their way to other documents: copies on the clipboard, and dragging.
-#include <cstring>
-
+#include "vmodule/blocks.h"
 #include "vole/enumerators.h"
 #include "vole/tools.h"
 #include "volecontainer/document.h"
@@ -117,14 +116,10 @@ HGLOBAL MakeDescriptor(OBJECTDESCRIPTOR descriptor, const VString& type, const V
     descriptor.dwFullUserTypeName = sizeof descriptor;
     descriptor.dwSrcOfCopy = sizeof descriptor + sizeOf(texts[0]);
     descriptor.cbSize = descriptor.dwSrcOfCopy + sizeOf(texts[1]);
-    const HGLOBAL block = ::GlobalAlloc(GHND, descriptor.cbSize);
-    if (auto* bytes = static_cast<char*>(block ? ::GlobalLock(block) : nullptr)) {
-        std::memcpy(bytes, &descriptor, sizeof descriptor);
-        std::memcpy(bytes + descriptor.dwFullUserTypeName, texts[0].c_str(), sizeOf(texts[0]));
-        std::memcpy(bytes + descriptor.dwSrcOfCopy, texts[1].c_str(), sizeOf(texts[1]));
-        ::GlobalUnlock(block);
-    }
-    return block;
+    std::string bytes(reinterpret_cast<const char*>(&descriptor), sizeof descriptor);
+    for (const std::u16string& text : texts)
+        bytes.append(reinterpret_cast<const char*>(text.c_str()), sizeOf(text));
+    return MakeBlock(bytes);
 }
 
 }  // namespace
@@ -177,7 +172,7 @@ Held<IDataObject> VOleEmbeddedObject::CreateDataTransfer(const POINT* grab) {
               MakeDescriptor(descriptor, type, source));
     data->Add(CF_METAFILEPICT, DVASPECT_ICON, TYMED_MFPICT, MakeIconPicture());
     data->Add(GetPlacementFormat(), DVASPECT_CONTENT, TYMED_HGLOBAL,
-              WritePlacement(GetPlacement(grab)));
+              MakeBlock(WritePlacement(GetPlacement(grab))));
     return Held<IDataObject>(data);
 }
 

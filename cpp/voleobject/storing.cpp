@@ -1,11 +1,11 @@
 // An object's data: in its document, and on its own.
 #include "vfont.h"
 #include "vmodule.h"
+#include "vmodule/blocks.h"
 #include "vole/creation.h"
 #include "vole/tools.h"
 #include "volecontainer/document.h"
 #include "vresourceid/reader.h"
-#include "winbase.h"
 
 using platform::Held;
 
@@ -305,15 +305,10 @@ bool VOleObject::Load(VOleContainer* container, const VResourceID& resource, con
                       bool useStoredSettings) {
     const auto data =
         FindResourceBytes(module ? module->GetHandle() : nullptr, resource, RT_RCDATA);
-    const HGLOBAL block = data.empty() ? nullptr : ::GlobalAlloc(GHND, data.size());
-    void* copy = block ? ::GlobalLock(block) : nullptr;
-    if (!copy)
-        return false;
-    std::ranges::copy(data, static_cast<uint8_t*>(copy));
-    ::GlobalUnlock(block);
+    const HGLOBAL block = MakeBlock({reinterpret_cast<const char*>(data.data()), data.size()});
     Held<ILockBytes> bytes;
     Held<IStorage> root;
-    return SUCCEEDED(::CreateILockBytesOnHGlobal(block, true, bytes.Receive())) &&
+    return block && SUCCEEDED(::CreateILockBytesOnHGlobal(block, true, bytes.Receive())) &&
            SUCCEEDED(::StgOpenStorageOnILockBytes(bytes.Get(), nullptr,
                                                   STGM_READWRITE | STGM_SHARE_EXCLUSIVE, nullptr, 0,
                                                   root.Receive())) &&

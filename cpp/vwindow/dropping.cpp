@@ -1,10 +1,10 @@
 // Files that other programs drop on windows, and dropping some on theirs.
-#include <cstring>
 #include <string>
 #include <strings.h>
 #include <vector>
 
 #include "shellapi.h"
+#include "vmodule/blocks.h"
 #include "vwindow/details.h"
 #include "vwindowevent.h"
 #include "winbase.h"
@@ -83,14 +83,9 @@ bool VWindow::DropFile(HWND handle, const VArray<VString>& files, const VPoint& 
     }
     block.append(terminator, '\0');
 
-    const HGLOBAL memory = ::GlobalAlloc(GMEM_MOVEABLE | GMEM_ZEROINIT, block.size());
-    void* data = memory ? ::GlobalLock(memory) : nullptr;
-    if (data) {
-        std::memcpy(data, block.data(), block.size());
-        ::GlobalUnlock(memory);
-        if (::PostMessage(handle, WM_DROPFILES, reinterpret_cast<WPARAM>(memory), 0))
-            return true;
-    }
+    const HGLOBAL memory = MakeBlock(block);
+    if (memory && ::PostMessage(handle, WM_DROPFILES, reinterpret_cast<WPARAM>(memory), 0))
+        return true;
     ::GlobalFree(memory);
     return false;
 }
