@@ -18,10 +18,10 @@ struct Description {
 };
 
 Description ReadDescription(IDataObject* data, const char* formatName) {
-    FORMATETC format = {static_cast<CLIPFORMAT>(RegisterClipboardFormat(formatName)), nullptr,
-                        DVASPECT_CONTENT, -1, TYMED_HGLOBAL};
+    const FORMATETC format = {static_cast<CLIPFORMAT>(RegisterClipboardFormat(formatName)), nullptr,
+                              DVASPECT_CONTENT, -1, TYMED_HGLOBAL};
     Medium medium;
-    if (FAILED(data->GetData(&format, medium.Receive())))
+    if (FAILED(medium.Get(data, format)))
         return {};
     const std::string bytes = BytesOf(format, medium).value_or("");
     OBJECTDESCRIPTOR head;

@@ -455,16 +455,13 @@ HRESULT OleQueryLinkFromData(IDataObject* data) {
 HRESULT OleCreateLinkFromData(IDataObject* data, REFIID iid, DWORD render, FORMATETC* format,
                               IOleClientSite* site, IStorage* storage, void** object) {
     *object = nullptr;
-    FORMATETC wanted = SourceFormat();
     Medium medium;
-    HRESULT result = data->GetData(&wanted, medium.Receive());
-    if (FAILED(result))
-        return medium.Detach(), result;
+    HRESULT result = medium.Get(data, SourceFormat());
+    if (FAILED(result) || medium.tymed != TYMED_ISTREAM)
+        return FAILED(result) ? result : DV_E_TYMED;
     Held<IMoniker> source;
     medium.pstm->Seek({}, STREAM_SEEK_SET, nullptr);
     result = LoadMoniker(medium.pstm, source);
-    if (SUCCEEDED(result) && !source)
-        result = MK_E_UNAVAILABLE;
     return SUCCEEDED(result)
                ? OleCreateLink(source.Get(), iid, render, format, site, storage, object)
                : result;

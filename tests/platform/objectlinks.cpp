@@ -207,6 +207,17 @@ TEST_F(ObjectLinksTest, ArePastedFromTheNameOfTheirSource) {
                                     nullptr, link.ReceiveAny()),
               S_OK);
     EXPECT_EQ(Seen(link.Get()), 3);
+
+    auto giveBlock = [](const FORMATETC&, STGMEDIUM& medium) {
+        medium = {.tymed = TYMED_HGLOBAL};
+        medium.hGlobal = GlobalAlloc(GHND, 100);
+        return S_OK;
+    };
+    const Held<IDataObject> other(new OfferedData({source}, giveBlock));
+    EXPECT_EQ(OleCreateLinkFromData(other.Get(), IID_IOleLink, OLERENDER_DRAW, nullptr, nullptr,
+                                    nullptr, link.ReceiveAny()),
+              DV_E_TYMED)
+        << "not the medium that was asked for";
 }
 
 TEST_F(ObjectLinksTest, AreSavedAndFindTheFilesBesideTheirDocument) {
