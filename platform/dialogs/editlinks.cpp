@@ -145,7 +145,7 @@ void LinksDialog::ChangeSource(DWORD link) {
     const auto newLength = static_cast<ULONG>(name.size() - item.size());
     ULONG understood = 0;
     if (FAILED(fLinks.SetLinkSource(link, name.data(), newLength, &understood, TRUE)))
-        Refuse(kLinkList, "\"" + name + "\" can't be the source of a link.");
+        Refuse(kLinkList, SystemText(kNoSourceText, {name}));
 }
 
 bool LinksDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {

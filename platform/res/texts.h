@@ -227,6 +227,7 @@ enum {
     kAutomaticText,
     kWhenToldToText,
     kChooseSourceText,
+    kNoSourceText,
     kUpdatingLinksText,
     kStopText,
     kNotUpdatedText,
