@@ -128,7 +128,7 @@ public:
 
     HRESULT OpenLinkSource(DWORD number) override {
         VOleObject* object = FindObject(number);
-        return object ? (object->DoVerb(VOleObjectVerb::Open), S_OK) : E_FAIL;
+        return object && object->DoVerb(VOleObjectVerb::Open) ? S_OK : E_FAIL;
     }
 
     HRESULT UpdateLink(DWORD number, BOOL errorMessage, BOOL) override {
