@@ -3,6 +3,7 @@
 #include "vbuffer.h"
 #include "vdatasource.h"
 #include "volecontainer/document.h"
+#include "vquerycursor/clientvalue.h"
 #include "vvariant.h"
 
 // --- Values ---
@@ -24,17 +25,6 @@ static VVariant ToVariant(const VDataValue& value) {
     }
 }
 
-static TIMESTAMP_STRUCT ToTimestamp(double date) {
-    const VTime time(date);
-    return {static_cast<short>(time.wYear),
-            time.wMonth,
-            time.wDay,
-            time.wHour,
-            time.wMinute,
-            time.wSecond,
-            0};
-}
-
 // False for what no column takes.
 static bool FromVariant(const VVariant& variant, VDataValue& value) {
     switch (variant.vt) {
@@ -43,7 +33,7 @@ static bool FromVariant(const VVariant& variant, VDataValue& value) {
     case VT_BOOL: return value.SetBIT(variant.boolVal != 0);
     case VT_R4:
     case VT_R8: return value.SetDOUBLE(variant);
-    case VT_DATE: return value.SetTIMESTAMP(ToTimestamp(variant.date));
+    case VT_DATE: return SetDate(value, variant.date);
     case VT_ARRAY | VT_UI1: return value.SetBINARY(variant);
     }
     VVariant text;

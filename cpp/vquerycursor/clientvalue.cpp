@@ -61,12 +61,6 @@ bool ReadDate(const VDataValue& value, DATE& date) {
     return true;
 }
 
-bool SetDate(VDataValue& value, DATE date) {
-    const VTime time(date);
-    return time.wYear && value.SetTIMESTAMP({static_cast<SWORD>(time.wYear), time.wMonth, time.wDay,
-                                             time.wHour, time.wMinute, time.wSecond, 0});
-}
-
 // --- All types ---
 
 enum class Kind {
@@ -192,6 +186,12 @@ bool Cut(std::string& bytes, Kind kind, ULONG maximum) {
 }
 
 }  // namespace
+
+bool SetDate(VDataValue& value, DATE date) {
+    const VTime time(date);
+    return time.wYear && value.SetTIMESTAMP({static_cast<SWORD>(time.wYear), time.wMonth, time.wDay,
+                                             time.wHour, time.wMinute, time.wSecond, 0});
+}
 
 // --- Layout ---
 

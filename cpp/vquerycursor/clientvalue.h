@@ -6,6 +6,9 @@
 
 struct ClientType;
 
+// Sets a date of automation; false for what is none.
+bool SetDate(VDataValue& value, DATE date);
+
 // How a client wants a value to be stored. All that converts values for clients knows their types
 // from one table.
 class ClientValue {
