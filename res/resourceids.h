@@ -7,7 +7,6 @@ constexpr int kCopyText = 32642;
 constexpr int kDeleteText = 32643;
 constexpr int kFirstNavigatorTip = 32645;  // one for each button of the data navigator
 constexpr int kFinishText = 32656;
-constexpr int kFirstKeyName = 32657;  // those of the keys in the order of their codes
 constexpr int kDragCopySign = 32750;  // bitmaps for the corner of cursors
 constexpr int kDragLinkSign = 32751;
 constexpr int kNavigatorGlyphs = 32753;

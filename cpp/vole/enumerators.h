@@ -15,8 +15,7 @@ inline bool VOleCopyFormatEtc(FORMATETC* target, const FORMATETC* source) {
 using OLESTDENUMFMTETC = platform::Enumerator<IEnumFORMATETC, FORMATETC>;
 using OLESTDENUMUNKNOWN = platform::Enumerator<IEnumUnknown, IUnknown*>;
 using OLESTDENUMCONNECTIONS = platform::Enumerator<IEnumConnections, CONNECTDATA>;
-using OLESTDENUMCONNECTIONPOINTS =
-    platform::Enumerator<IEnumConnectionPoints, IConnectionPoint*>;
+using OLESTDENUMCONNECTIONPOINTS = platform::Enumerator<IEnumConnectionPoints, IConnectionPoint*>;
 
 template <class Enumerator, class Element, class Interface>
 bool VOleCreateEnumerator(unsigned long count, const Element* elements, Interface** result) {

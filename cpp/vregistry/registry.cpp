@@ -107,8 +107,8 @@ VString VRegistryKey::GetStringValue(const VString& name) const {
     return ReadValue(fKey, name, data) ? VString(data.c_str()) : VString();
 }
 
-// One of the values. Only when it is larger than usual are all of them measured, which takes as long
-// as there are many.
+// One of the values. Only when it is larger than usual are all of them measured, which takes as
+// long as there are many.
 static bool EnumerateValue(HKEY key, int index, std::string& name, DWORD& type, std::string& data) {
     DWORD nameSize = 255, size = 500;
     for (;;) {

@@ -58,9 +58,7 @@ void WeekPage::ForEach(const VRect& place, Function function) const {
 const Appointment* WeekPage::Find(const VRect& place, const VPoint& point) const {
     const Appointment* found = nullptr;
     ForEach(place, [&](const Appointment& appointment, const VRect& cell) {
-        const bool isHit = point.x >= cell.x && point.x < cell.x + cell.width &&
-                           point.y >= cell.y && point.y < cell.y + cell.height;
-        return isHit && (found = &appointment);
+        return cell.Contains(point) && (found = &appointment);
     });
     return found;
 }

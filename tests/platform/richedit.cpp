@@ -324,7 +324,8 @@ TEST_F(RichEditTest, LettersOfOtherCodePagesAreRead) {
     const std::string saved = Save(SF_RTF);
     EXPECT_NE(saved.find("\\u12354?\\u12459?"), std::string::npos) << saved;
 
-    std::string font = R"({\rtf1{\fonttbl{\f0\fcharset128 \'82\'6c\'82\'72 \'96\'be\'92\'a9;}}\f0 a})";
+    std::string font =
+        R"({\rtf1{\fonttbl{\f0\fcharset128 \'82\'6c\'82\'72 \'96\'be\'92\'a9;}}\f0 a})";
     for (int i = 0; i < 2; i++) {
         Load({font}, SF_RTF);
         EXPECT_STREQ(Get().szFaceName, "ＭＳ 明朝");

@@ -156,7 +156,8 @@ COLORREF GetSeenPixel(POINT place) {
     PresentAll();
     Picture picture = Screen::Get().GetPicture();
     const double factor = double(picture.width) / Screen::Get().GetSize().cx;
-    return ColorFromPixel(picture.At((place.x + 0.5) * factor, (place.y + 0.5) * factor) & kColorMask);
+    return ColorFromPixel(picture.At((place.x + 0.5) * factor, (place.y + 0.5) * factor) &
+                          kColorMask);
 }
 
 LRESULT CallOnThread(DWORD id, const std::function<LRESULT()>& function) {

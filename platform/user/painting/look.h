@@ -26,9 +26,8 @@ constexpr State kPressed = 0x02;
 constexpr State kDisabled = 0x04;
 constexpr State kFocused = 0x08;
 constexpr State kDefault = 0x10;
-constexpr State kReadOnly = 0x20;
-constexpr State kChecked = 0x40;
-constexpr State kMixed = 0x80;
+constexpr State kChecked = 0x20;
+constexpr State kMixed = 0x40;
 
 enum class Mark {
     Check,
