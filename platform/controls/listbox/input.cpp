@@ -1,0 +1,224 @@
+// What a person does in a list.
+#include "listbox.h"
+#include "user/messages/queue.h"
+
+namespace platform {
+
+// Programs may choose the item for a key.
+bool ListBox::AskForItem(UINT message, WPARAM key) {
+    if (!(GetStyle() & LBS_WANTKEYBOARDINPUT))
+        return false;
+    const LRESULT answer =
+        SendMessage(GetListener(), message, static_cast<DWORD>(MAKELONG(key, fCaret)),
+                    reinterpret_cast<LPARAM>(window));
+    if (answer >= 0 && IsItem(static_cast<int>(answer)))
+        MoveTo(static_cast<int>(answer));
+    return answer != -1;
+}
+
+// Moves the caret as a key does, and the selection with it.
+void ListBox::MoveTo(int index, bool withShift, bool withControl) {
+    if (!fItems.GetCount())
+        return;
+    index = std::clamp(index, 0, fItems.GetCount() - 1);
+    if (!IsMultiple()) {
+        const bool isNew = index != fSelected;
+        Select(index);
+        if (isNew)
+            Tell(LBN_SELCHANGE);
+        return;
+    }
+    if (!IsExtended() || (withControl && !withShift))
+        return SetCaret(index);
+    if (!withShift || fAnchor == kNone)
+        fAnchor = withShift && fCaret != kNone ? fCaret : index;
+    SelectRange(fAnchor, index, true, true);
+    SetCaret(index);
+    Tell(LBN_SELCHANGE);
+}
+
+void ListBox::PressSpace() {
+    if (!IsMultiple() || !IsItem(fCaret))
+        return;
+    const bool isSelected =
+        IsExtended() && GetKeyState(VK_CONTROL) >= 0 ? true : !fItems[fCaret].isSelected;
+    SelectRange(fCaret, fCaret, isSelected, IsExtended() && GetKeyState(VK_CONTROL) >= 0);
+    fAnchor = fCaret;
+    Tell(LBN_SELCHANGE);
+}
+
+void ListBox::PressKey(WPARAM key) {
+    if (AskForItem(WM_VKEYTOITEM, key))
+        return;
+    const int caret = fCaret, page = std::max(GetPage() - 1, 1);
+    const bool isSideways = key == VK_LEFT || key == VK_RIGHT;
+    if (isSideways && !HasColumns() && GetStyle() & WS_HSCROLL)
+        return Scroll(SB_HORZ, key == VK_LEFT ? SB_LINEUP : SB_LINEDOWN);
+    const int step = isSideways && HasColumns() ? GetRows() : 1;
+    auto moveTo = [&](int index) {
+        MoveTo(index, GetKeyState(VK_SHIFT) < 0, GetKeyState(VK_CONTROL) < 0);
+    };
+    switch (key) {
+    case VK_UP:
+    case VK_LEFT: return caret - step >= 0 || step == 1 ? moveTo(caret - step) : void();
+    case VK_DOWN:
+    case VK_RIGHT:
+        return caret + step < fItems.GetCount() || step == 1 ? moveTo(caret + step) : void();
+    // To the end of the page first, then by pages.
+    case VK_PRIOR: return moveTo(caret > fTop ? fTop : caret - page);
+    case VK_NEXT: {
+        const int last = fTop + GetPage() - 1;
+        return moveTo(caret < last ? last : caret + page);
+    }
+    case VK_HOME: return moveTo(0);
+    case VK_END: return moveTo(fItems.GetCount() - 1);
+    case VK_SPACE: return PressSpace();
+    default: return;
+    }
+}
+
+void ListBox::Type(char character) {
+    constexpr char kAll = 1;
+    if (character == kAll && IsMultiple()) {
+        SelectRange(0, fItems.GetCount() - 1, true, true);
+        return Tell(LBN_SELCHANGE);
+    }
+    if (!HasTexts()) {
+        if (static_cast<BYTE>(character) >= ' ')
+            AskForItem(WM_CHARTOITEM, static_cast<BYTE>(character));
+        return;
+    }
+    fTyped.Add(character, [&](const std::string& beginning, bool goesOn) {
+        const int after = goesOn ? fCaret : fCaret - 1;
+        const int found = Find(after, reinterpret_cast<LPARAM>(beginning.c_str()), false);
+        if (found != LB_ERR)
+            MoveTo(found);
+        return found != LB_ERR;
+    });
+}
+
+void ListBox::Press(POINT place, bool isSecond) {
+    const HWND wanted = GetWhole();
+    if (!IsPopup() && GetFocus() != wanted && !IsChild(wanted, GetFocus()))
+        SetFocus(wanted);
+    bool isOutside;
+    const int index = FindItem(place, isOutside);
+    if (!IsItem(index) || GetStyle() & LBS_NOSEL)
+        return;
+    // Beneath the last item there is nothing.
+    if (const RECT area = GetPlace(index); !PtInRect(&area, place))
+        return;
+    fIsHeld = true;
+    // The first one counts for nothing when the program has chosen another item since.
+    fIsSecond = isSecond && (IsMultiple() || index == fSelected);
+    SetCapture(window);
+    const bool withShift = GetKeyState(VK_SHIFT) < 0, withControl = GetKeyState(VK_CONTROL) < 0;
+    fSelects = true;
+    if (!IsMultiple())
+        return Select(index);
+    if (IsExtended() && withShift && IsItem(fAnchor)) {
+        SelectRange(fAnchor, index, true, !withControl);
+    } else {
+        fAnchor = index;
+        const bool toggles = withControl || !IsExtended();
+        fSelects = !toggles || !fItems[index].isSelected;
+        SelectRange(index, index, fSelects, !toggles);
+    }
+    SetCaret(index);
+}
+
+void ListBox::DragTo(POINT place) {
+    constexpr UINT kPace = 50;
+    bool isOutside;
+    int index = FindItem(place, isOutside);
+    const SIZE size = GetSize();
+    const int step = HasColumns() ? 0 : place.y < 0 ? -1 : place.y >= size.cy;
+    // The list goes on while the pointer is held above or below it.
+    if (step) {
+        SetTimer(window, 1, kPace, nullptr);
+        index = step < 0 ? fTop - 1 : fTop + GetPage();
+    } else {
+        KillTimer(window, 1);
+    }
+    if (!fItems.GetCount())
+        return;
+    index = std::clamp(index, 0, fItems.GetCount() - 1);
+    if (index == fCaret)
+        return;
+    if (!IsMultiple())
+        return Select(index);
+    if (IsExtended()) {
+        SelectRange(fAnchor, index, fSelects, fSelects && GetKeyState(VK_CONTROL) >= 0);
+        SetCaret(index);
+    }
+}
+
+void ListBox::Release(POINT) {
+    if (!std::exchange(fIsHeld, false))
+        return;
+    KillTimer(window, 1);
+    if (GetCapture() == window)
+        ReleaseCapture();
+    Tell(fIsSecond ? LBN_DBLCLK : LBN_SELCHANGE);
+}
+
+// A press beside an open list closes it, and is for whatever lies there.
+void ListBox::PressBeside(UINT message, POINT place) {
+    const LPARAM where = MAKELONG(place.x, place.y);
+    const LRESULT part = SendMessage(window, WM_NCHITTEST, 0, where);
+    if (part == HTVSCROLL || part == HTHSCROLL) {
+        fIsScrolling = true;
+        SendMessage(window, WM_NCLBUTTONDOWN, part, where);
+        fIsScrolling = false;
+        if (IsWindowVisible(window))
+            SetCapture(window);
+        return;
+    }
+    RECT frame, field;
+    GetWindowRect(window, &frame);
+    GetWindowRect(fCombo, &field);
+    if (PtInRect(&frame, place))
+        return;
+    Notify(LBN_SELCANCEL);
+    if (PtInRect(&field, place))
+        return;
+    const PointerButton button = message == WM_RBUTTONDOWN   ? PointerButton::Right
+                                 : message == WM_MBUTTONDOWN ? PointerButton::Middle
+                                                             : PointerButton::Left;
+    CurrentQueue().GetInput()->PutBack(
+        {ButtonChange{button, true}, place, static_cast<DWORD>(GetMessageTime())});
+}
+
+// While a combo box is open its list gets all that the pointer does.
+bool ListBox::HandlePopup(UINT message, POINT place) {
+    bool isOutside;
+    const int index = FindItem(place, isOutside);
+    switch (message) {
+    case WM_MOUSEMOVE:
+        if (!isOutside && IsItem(index))
+            Select(index);
+        return true;
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONDBLCLK:
+    case WM_RBUTTONDOWN:
+    case WM_MBUTTONDOWN:
+        if (isOutside) {
+            ClientToScreen(window, &place);
+            PressBeside(message, place);
+        } else if (IsItem(index)) {
+            Select(index);
+        }
+        return true;
+    case WM_LBUTTONUP:
+        if (!isOutside && IsItem(index))
+            Notify(LBN_SELCHANGE);
+        return true;
+    case WM_CAPTURECHANGED:
+        if (!fIsScrolling)
+            Notify(LBN_SELCANCEL);
+        return true;
+    default: return false;
+    }
+}
+
+}  // namespace platform
