@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "gdi/printing.h"
+#include "kernel/blocks.h"
 #include "winbase.h"
 #include "winctl.h"
 
@@ -11,15 +12,6 @@ namespace platform {
 namespace {
 
 constexpr char kDriver[] = "WINSPOOL";
-
-std::string ReadBlock(HGLOBAL block) {
-    const auto* data = block ? static_cast<const char*>(GlobalLock(block)) : nullptr;
-    if (!data)
-        return "";
-    const std::string bytes(data, GlobalSize(block));
-    GlobalUnlock(block);
-    return bytes;
-}
 
 // The block keeps its handle, and what it has behind the bytes.
 bool Reserve(HGLOBAL& block, size_t size) {

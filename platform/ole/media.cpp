@@ -5,6 +5,7 @@
 
 #include "gdi/bytes.h"
 #include "gdi/desktop.h"
+#include "kernel/blocks.h"
 #include "kernel/text.h"
 #include "oleidl.h"
 #include "oleobject.h"

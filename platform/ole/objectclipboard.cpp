@@ -1,6 +1,6 @@
+#include "kernel/blocks.h"
 #include "ole/shareddata.h"
 #include "oleidl.h"
-#include "user/desktop/clipboardforms.h"
 #include "winbase.h"
 #include "winuser.h"
 

@@ -1,5 +1,6 @@
 #include "ole/shareddata.h"
 
+#include "kernel/blocks.h"
 #include "kernel/reader.h"
 #include "ole/writer.h"
 #include "oleenumerators.h"

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <span>
 
+#include "kernel/blocks.h"
 #include "oleidl.h"
 #include "user/menus/menus.h"
 
@@ -55,12 +56,8 @@ HOLEMENU OleCreateMenuDescriptor(HMENU shared, OLEMENUGROUPWIDTHS* widths) {
         for (LONG i = 0; i < widths->width[group] && position < menu->items.size(); ++i, ++position)
             if (group % 2)
                 names.push_back(NameOf(menu->items[position]));
-    const HGLOBAL descriptor = GlobalAlloc(GMEM_MOVEABLE, names.size() * sizeof(UINT_PTR));
-    if (void* copy = GlobalLock(descriptor)) {
-        std::ranges::copy(names, static_cast<UINT_PTR*>(copy));
-        GlobalUnlock(descriptor);
-    }
-    return descriptor;
+    return MakeBlock(
+        {reinterpret_cast<const char*>(names.data()), names.size() * sizeof(UINT_PTR)});
 }
 
 HRESULT OleDestroyMenuDescriptor(HOLEMENU descriptor) {

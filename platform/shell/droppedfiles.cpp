@@ -6,6 +6,7 @@
 #include <optional>
 #include <unistd.h>
 
+#include "kernel/blocks.h"
 #include "kernel/paths.h"
 #include "kernel/text.h"
 #include "shellapi.h"
@@ -155,12 +156,8 @@ bool DropFiles(HWND root, POINT place, std::string_view list) {
         bytes += OutwardPath(file) + '\0';
     bytes += '\0';
 
-    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, bytes.size());
-    if (!block)
-        return false;
-    bytes.copy(static_cast<char*>(GlobalLock(block)), bytes.size());
-    GlobalUnlock(block);
-    const bool isPosted = Post(*target, WM_DROPFILES, reinterpret_cast<WPARAM>(block));
+    const HGLOBAL block = MakeBlock(bytes);
+    const bool isPosted = block && Post(*target, WM_DROPFILES, reinterpret_cast<WPARAM>(block));
     if (!isPosted)
         GlobalFree(block);
     return isPosted;

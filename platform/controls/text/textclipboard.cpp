@@ -1,7 +1,6 @@
 #include "textclipboard.h"
 
-#include <cstring>
-
+#include "kernel/blocks.h"
 #include "winbase.h"
 
 namespace platform {
@@ -11,12 +10,8 @@ bool HasText() {
 }
 
 static void Offer(UINT format, std::string_view text) {
-    const HGLOBAL block = GlobalAlloc(GHND, text.size() + (format == CF_TEXT));
-    if (!block)
-        return;
-    text.copy(static_cast<char*>(GlobalLock(block)), text.size());
-    GlobalUnlock(block);
-    if (!SetClipboardData(format, block))
+    const HGLOBAL block = format == CF_TEXT ? MakeBlock(std::string(text) + '\0') : MakeBlock(text);
+    if (block && !SetClipboardData(format, block))
         GlobalFree(block);
 }
 
@@ -34,12 +29,8 @@ std::optional<std::string> PasteText(HWND owner, UINT format) {
     if (!OpenClipboard(owner))
         return {};
     std::optional<std::string> text;
-    if (const HGLOBAL block = GetClipboardData(format)) {
-        // Damaged blocks may lack their terminator.
-        auto* start = static_cast<const char*>(GlobalLock(block));
-        text.emplace(start, strnlen(start, GlobalSize(block)));
-        GlobalUnlock(block);
-    }
+    if (const HGLOBAL block = GetClipboardData(format))
+        text = ReadBlock(block).c_str();  // damaged ones may lack their terminator
     CloseClipboard();
     return text;
 }

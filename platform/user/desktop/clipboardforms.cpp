@@ -8,6 +8,7 @@
 #include "gdi/dib.h"
 #include "gdi/format.h"
 #include "gdi/objects.h"
+#include "kernel/blocks.h"
 #include "kernel/codepage.h"
 #include "kernel/localename.h"
 #include "kernel/text.h"
@@ -92,24 +93,6 @@ bool IsTextFormat(UINT format) {
 
 bool IsPictureFormat(UINT format) {
     return format == CF_BITMAP || format == CF_DIB;
-}
-
-HANDLE MakeBlock(std::string_view bytes) {
-    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, bytes.size());
-    if (!block)
-        return nullptr;
-    bytes.copy(static_cast<char*>(GlobalLock(block)), bytes.size());
-    GlobalUnlock(block);
-    return block;
-}
-
-std::string ReadBlock(HANDLE data) {
-    auto* start = static_cast<const char*>(GlobalLock(data));
-    if (!start)
-        return {};
-    std::string bytes(start, GlobalSize(data));
-    GlobalUnlock(data);
-    return bytes;
 }
 
 std::u16string ReadText(UINT format, HANDLE data) {

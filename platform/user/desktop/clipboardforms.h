@@ -48,10 +48,6 @@ std::u16string ImportText(std::string_view text);
 std::string ExportPicture(const std::string& type, const Surface& picture);
 Surface ImportPicture(const std::string& type, std::string_view data);
 
-// A movable block with these bytes; null when there is no memory.
-HANDLE MakeBlock(std::string_view bytes);
-std::string ReadBlock(HANDLE data);
-
 // Another program has put its data on the clipboard.
 void ClipboardTaken();
 
