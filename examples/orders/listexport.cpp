@@ -1,15 +1,13 @@
 #include "listexport.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <cstring>
-#include <filesystem>
-#include <fstream>
 #include <string>
 #include <vector>
 
 #include "commdlg.h"
 #include "vmessagebox.h"
+#include "vthread.h"
 #include "vwindowevent.h"
 #include "winbase.h"
 #include "winnls.h"
@@ -58,23 +56,6 @@ std::string ToText(const Table& list, char separator) {
     return text;
 }
 
-// The new file grows beside the old one, and takes its place when it is whole.
-std::error_code Write(const std::filesystem::path& path, const std::string& text) {
-    const std::filesystem::path unfinished = path.native() + "~new";
-    std::error_code error, ignored;
-    errno = 0;
-    std::ofstream file(unfinished, std::ios::binary);
-    file << text;
-    file.close();
-    if (file)
-        std::filesystem::rename(unfinished, path, error);
-    else
-        error = std::error_code(errno, std::generic_category());
-    if (error)
-        std::filesystem::remove(unfinished, ignored);
-    return error;
-}
-
 }  // namespace
 
 ListExport::ListExport() {
@@ -96,12 +77,11 @@ void ListExport::Export(VWindow* owner, const Table& list) {
         name, [](char character) { return std::strchr("/\\:", character); }, '-');
     if (!PromptForSave(owner, name.c_str(), "Export", kTypes))
         return;
-    const char* path = ::GetHostPath(GetFilePath().GetAnsiText());
-    const std::error_code error = Write(path, ToText(list, kSeparators[fType]));
-    if (error)
-        VMessageBox::Messagef(
-            owner, VMessageBoxLevel::Error, VMessageBoxButton::OK, "Orders",
-            "%s can't be written: %s.",
-            GetFilePath().GetFileParts(VFilePath::kFileName | VFilePath::kExtension).GetAnsiText(),
-            error.message().c_str());
+    const std::string text = ToText(list, kSeparators[fType]);
+    if (::SaveFile(GetFilePath().GetAnsiText(), text.data(), text.size()))
+        return;
+    const VString reason = VCurrentThread::GetErrorMessage();
+    const VString file = GetFilePath().GetFileParts(VFilePath::kFileName | VFilePath::kExtension);
+    VMessageBox::Messagef(owner, VMessageBoxLevel::Error, VMessageBoxButton::OK, "Orders",
+                          "%s can't be written.\n%s", file.GetAnsiText(), reason.GetAnsiText());
 }

@@ -1,7 +1,6 @@
 // A note for the forms of others: some lines on coloured paper, which are written where they stand.
 // Notes are also files of their own, from which others can be made, and which can be linked.
 #include <algorithm>
-#include <cstdio>
 #include <fstream>
 #include <iterator>
 #include <string>
@@ -182,14 +181,10 @@ HRESULT Note::Load(const OLECHAR* path, DWORD) {
     return S_OK;
 }
 
-// The old file stays until the new one is whole.
 HRESULT Note::Save(const OLECHAR* path, BOOL remember) {
     const VString name = path ? VString(path) : fFile;
-    const std::string place = ::GetHostPath(name.GetAnsiText()), next = place + ".new";
-    std::ofstream file(next, std::ios::binary);
-    file << GetContents().GetAnsiText();
-    file.close();
-    if (!file || std::rename(next.c_str(), place.c_str()))
+    const VString contents = GetContents();
+    if (!::SaveFile(name.GetAnsiText(), contents.GetAnsiText(), contents.GetAnsiSize()))
         return STG_E_WRITEFAULT;
     if (!path || remember) {
         fFile = name;
