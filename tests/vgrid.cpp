@@ -497,6 +497,13 @@ TEST_F(VGridTest, HandlersChooseTheEditorOfACell) {
     Type("1234");
     Press({VK_RETURN, VK_ESCAPE});
     EXPECT_EQ(TextAt(0, 0) + " " + TextAt(0, 1), "text 12-34");
+
+    // Also when the last one has no places for the cell's text.
+    grid.SetSelected(0, 0);
+    Press({VK_F2});
+    Type("other");
+    Press({VK_RETURN});
+    EXPECT_EQ(TextAt(0, 0), "other");
     grid.SetEditor(text, false);
 }
 

@@ -372,6 +372,7 @@ TEST_F(VMaskedTextBoxTest, TakesShortDatesButNoHalfOnes) {
                                         {"4/6/199", "1998-04-05"},
                                         {"4/6", "1998-04-05"},
                                         {"9937", "1998-04-05"},  // nor the number of a day
+                                        {"12/31/00", "2000-12-31"},
                                         {"11/12/2001", "2001-11-12"}}) {
         box.SetEditSelection(VRange(0, -1));
         Type(typed);

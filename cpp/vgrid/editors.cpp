@@ -284,10 +284,15 @@ bool VGrid::OpenEdit() {
     const bool canEdit = !fSource || fSource->PrepareEdit();
     if (!self || !canEdit || !fEditor)
         return false;
-    const VString text = fData.GetText(fRows->selected, fColumns->selected);
+    const auto getText = [this] { return fData.GetText(fRows->selected, fColumns->selected); };
+    const auto isCut = [&] { return self && fEdit && (!fEditor || IsCut(getText())); };
     fEdit = std::make_unique<CellEdit>();
-    SetEditorText(text);
-    if (self && (!fEditor || IsCut(text)))
+    SetEditorText(getText());
+    if (isCut())
+        TellOfEditor(true);  // handlers may have an editor that shows all
+    if (isCut())
+        TellOfEditor(false);
+    if (isCut())
         fEdit.reset();
     return self && fEdit;
 }

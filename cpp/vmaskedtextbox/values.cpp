@@ -58,7 +58,7 @@ VString Mask::GetDate(const Letters& shown) const {
         const std::optional<Letters> part = GetPart(shown, fFields[i]);
         if (!part || part->empty() || (i == year && part->size() % 2))
             return "";
-        text += ToText(*part) + "/";
+        text += (i == year && *part == U"00" ? VString("2000") : ToText(*part)) + "/";
     }
     return FindDate(text);
 }
