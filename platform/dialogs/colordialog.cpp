@@ -32,7 +32,7 @@ private:
     static constexpr int kParts[] = {kRed, kGreen, kBlue};
 
     void Begin() override;
-    bool Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+    INT_PTR Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
     void Show(COLORREF color, int source);
     int FindFree(int start) const;
     void Keep();
@@ -102,7 +102,7 @@ void ColorDialog::Keep() {
     fKept = FindFree(fKept + 1);
 }
 
-bool ColorDialog::Handle(UINT message, WPARAM wParam, LPARAM) {
+INT_PTR ColorDialog::Handle(UINT message, WPARAM wParam, LPARAM) {
     if (message != WM_COMMAND || fIsShowing)
         return false;
     const int id = LOWORD(wParam);

@@ -6,14 +6,11 @@
 #include <string>
 
 #include "commdlg.h"
-#include "user/dialogs/templates.h"
+#include "user/dialogs/systemdialog.h"
 
 namespace platform {
 
-class CommonDialog {
-public:
-    virtual ~CommonDialog() = default;
-
+class CommonDialog : public SystemDialog {
 protected:
     // What the program gives along with every dialog.
     struct Program {
@@ -29,32 +26,17 @@ protected:
     // Shows the system's dialog of that name until End is called; whether that was with success.
     // The title is the number of a text.
     bool Run(const char* name, UINT title);
-    // The same for one that stays open. The caller deletes the object when its window has gone.
+    // The same for one that stays open.
     HWND Open(const char* name, UINT title);
-    void End(bool success);
 
-    virtual void Begin() = 0;
-    // True for what needs nothing else to be done. What cancels the dialog doesn't come here.
-    virtual bool Handle(UINT message, WPARAM wParam, LPARAM lParam) = 0;
-    virtual void Forget() {}
-
-    HWND GetPart(int id) const { return GetDlgItem(fWindow, id); }
-    std::string GetTextOf(int id) const;
-    LRESULT Ask(int id, UINT message, WPARAM wParam = 0, LPARAM lParam = 0) const {
-        return SendMessage(GetPart(id), message, wParam, lParam);
-    }
     // Tells the person what is wrong in a part, and leads there. False, as the answer of checks.
     bool Refuse(int part, const std::string& reason) const;
 
-    HWND fWindow = nullptr;
-    bool fHasFocus = false;  // chosen by Begin; else the first control gets it
     const Program fProgram;
 
 private:
-    std::optional<DialogTemplate> FindPattern(const char* name, UINT title) const;
-    static INT_PTR Follow(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
-
-    bool fIsModal = true;
+    std::optional<DialogTemplate> FindTemplate(const char* name, UINT title) const;
+    bool IsTaken(UINT message, WPARAM wParam, LPARAM lParam) override;
 };
 
 // Why the thread's last dialog failed; 0 for the next one.

@@ -41,7 +41,7 @@ public:
 
 private:
     void Begin() override;
-    bool Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+    INT_PTR Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
 
     bool IsToOpen() const { return Ask(kOpenAs, BM_GETCHECK); }
     const NamedClass& GetClass() const;
@@ -97,7 +97,7 @@ void ConvertDialog::Accept() {
     End(true);
 }
 
-bool ConvertDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
+INT_PTR ConvertDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     if (ObjectDialog::Handle(message, wParam, lParam))
         return true;
     if (message != WM_COMMAND)

@@ -46,7 +46,7 @@ public:
 
 private:
     void Begin() override;
-    bool Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+    INT_PTR Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
 
     std::vector<DWORD> GetSelected() const;
     void AddRow(int row, const Link& link, bool isSelected);
@@ -148,7 +148,7 @@ void LinksDialog::ChangeSource(DWORD link) {
         Refuse(kLinkList, SystemText(kNoSourceText, {name}));
 }
 
-bool LinksDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
+INT_PTR LinksDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_NOTIFY && reinterpret_cast<const NMHDR*>(lParam)->code == LVN_ITEMCHANGED)
         ShowChoice();
     if (message != WM_COMMAND || HIWORD(wParam) != BN_CLICKED)
@@ -202,7 +202,7 @@ private:
             SetWindowText(fWindow, fTitle);
         Ask(kUpdateProgress, PBM_SETRANGE, 0, MAKELONG(0, fCount));
     }
-    bool Handle(UINT, WPARAM, LPARAM) override { return false; }
+    INT_PTR Handle(UINT, WPARAM, LPARAM) override { return false; }
     void Forget() override {
         fWindow = nullptr;
         fIsStopped = true;
@@ -234,7 +234,7 @@ public:
     }
 
 private:
-    bool Handle(UINT message, WPARAM wParam, LPARAM) override {
+    INT_PTR Handle(UINT message, WPARAM wParam, LPARAM) override {
         if (message != WM_COMMAND)
             return false;
         fAnswer = LOWORD(wParam);

@@ -40,7 +40,7 @@ private:
     };
 
     void Begin() override;
-    bool Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+    INT_PTR Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
     bool HandleFiles(const NMHDR& report);
 
     bool Has(DWORD flag) const { return fStructure.Flags & flag; }
@@ -133,7 +133,7 @@ bool FileDialog::Run() {
         SetDialogError(FNERR_BUFFERTOOSMALL);
         return false;
     }
-    if (Has(OFN_ENABLETEMPLATE) && !LoadPattern(fStructure.hInstance, fStructure.lpTemplateName)) {
+    if (Has(OFN_ENABLETEMPLATE) && !LoadTemplate(fStructure.hInstance, fStructure.lpTemplateName)) {
         SetDialogError(CDERR_FINDRESFAILURE);
         return false;
     }
@@ -280,8 +280,8 @@ void FileDialog::Begin() {
     fHasFocus = true;
     if (Has(OFN_EXPLORER) && Has(OFN_ENABLEHOOK | OFN_ENABLETEMPLATE)) {
         const auto pattern = Has(OFN_ENABLETEMPLATE)
-                                 ? LoadPattern(fStructure.hInstance, fStructure.lpTemplateName)
-                                 : LoadSystemPattern("FileDialogHook");
+                                 ? LoadTemplate(fStructure.hInstance, fStructure.lpTemplateName)
+                                 : LoadSystemTemplate("FileDialogHook");
         if (pattern) {
             DialogTemplate child = *pattern;
             child.style = (child.style & ~(WS_POPUP | WS_CAPTION)) | WS_CHILD | WS_VISIBLE;
@@ -700,7 +700,7 @@ bool FileDialog::HandleFiles(const NMHDR& report) {
     }
 }
 
-bool FileDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
+INT_PTR FileDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     const int id = LOWORD(wParam), code = HIWORD(wParam);
     if (message == WM_NOTIFY) {
         const auto& report = *reinterpret_cast<const NMHDR*>(lParam);

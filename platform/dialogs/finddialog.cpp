@@ -10,7 +10,7 @@
 namespace platform {
 namespace {
 
-class FindDialog : public CommonDialog, public std::enable_shared_from_this<FindDialog> {
+class FindDialog : public CommonDialog {
 public:
     FindDialog(FINDREPLACE& structure, bool replaces)
         : CommonDialog({structure.hwndOwner, structure.hInstance,
@@ -35,8 +35,8 @@ private:
     };
 
     void Begin() override;
-    bool Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
-    void Forget() override;
+    INT_PTR Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+    void Forget() override { Tell(FR_DIALOGTERM); }
 
     bool Has(DWORD flag) const { return fStructure.Flags & flag; }
     void EnableButtons() const;
@@ -45,11 +45,9 @@ private:
 
     FINDREPLACE& fStructure;
     const bool fReplaces;
-    std::shared_ptr<FindDialog> fSelf;  // while it has a window
 };
 
 void FindDialog::Begin() {
-    fSelf = shared_from_this();
     SetWindowText(GetPart(kFindWhat), fStructure.lpstrFindWhat);
     Ask(kFindWhat, EM_LIMITTEXT, fStructure.wFindWhatLen - 1);
     if (fReplaces) {
@@ -93,7 +91,7 @@ void FindDialog::Tell(DWORD what) const {
     SendMessage(fStructure.hwndOwner, message, 0, reinterpret_cast<LPARAM>(&fStructure));
 }
 
-bool FindDialog::Handle(UINT message, WPARAM wParam, LPARAM) {
+INT_PTR FindDialog::Handle(UINT message, WPARAM wParam, LPARAM) {
     if (message != WM_COMMAND)
         return false;
     switch (LOWORD(wParam)) {
@@ -106,11 +104,6 @@ bool FindDialog::Handle(UINT message, WPARAM wParam, LPARAM) {
         return true;
     default: return false;
     }
-}
-
-void FindDialog::Forget() {
-    Tell(FR_DIALOGTERM);
-    fSelf.reset();
 }
 
 HWND FindDialog::Show(FINDREPLACE* structure, bool replaces) {

@@ -50,7 +50,7 @@ public:
 
 private:
     void Begin() override;
-    bool Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+    INT_PTR Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
 
     bool Has(DWORD flag) const { return fStructure.Flags & flag; }
     int GetResolution() const;
@@ -226,7 +226,7 @@ bool FontDialog::Check() const {
     return true;
 }
 
-bool FontDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
+INT_PTR FontDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_CTLCOLORSTATIC && reinterpret_cast<HWND>(lParam) == GetPart(kFontSample)) {
         const auto dc = reinterpret_cast<HDC>(wParam);
         SetTextColor(dc, fColor);

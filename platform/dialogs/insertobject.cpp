@@ -18,7 +18,7 @@ public:
 
 private:
     void Begin() override;
-    bool Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+    INT_PTR Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
 
     bool IsFromFile() const { return Ask(kCreateFromFile, BM_GETCHECK); }
     const NamedClass* GetClass() const;
@@ -110,7 +110,7 @@ void InsertDialog::Accept() {
     End(true);
 }
 
-bool InsertDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
+INT_PTR InsertDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     if (ObjectDialog::Handle(message, wParam, lParam))
         return true;
     if (message != WM_COMMAND)

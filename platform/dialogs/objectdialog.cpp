@@ -38,7 +38,7 @@ void ObjectDialog::Begin() {
         SetWindowText(fWindow, fTitle);
 }
 
-bool ObjectDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
+INT_PTR ObjectDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_DRAWITEM && wParam == kObjectIcon) {
         DrawIcon(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
         return true;

@@ -28,7 +28,7 @@ protected:
         : CommonDialog({.owner = structure.hWndOwner}), fTitle(structure.lpszCaption) {}
 
     void Begin() override;
-    bool Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+    INT_PTR Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
 
     // The person has pressed OK, or a row of a list twice.
     virtual void Accept() {}

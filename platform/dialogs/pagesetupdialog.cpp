@@ -45,7 +45,7 @@ public:
 
 private:
     void Begin() override;
-    bool Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+    INT_PTR Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
 
     bool Has(DWORD flag) const { return fStructure.Flags & flag; }
     bool IsMetric() const { return Has(PSD_INHUNDREDTHSOFMILLIMETERS); }
@@ -217,7 +217,7 @@ bool PageSetupDialog::Finish() {
     return true;
 }
 
-bool PageSetupDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
+INT_PTR PageSetupDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_DRAWITEM && wParam == kPagePreview) {
         Draw(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
         return true;

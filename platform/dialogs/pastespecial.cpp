@@ -53,7 +53,7 @@ public:
 
 private:
     void Begin() override;
-    bool Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+    INT_PTR Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
 
     bool IsLink() const { return Ask(kPasteLink, BM_GETCHECK); }
     const Description& GetDescription() const { return IsLink() ? fSource : fObject; }
@@ -152,7 +152,7 @@ void PasteDialog::Accept() {
     End(true);
 }
 
-bool PasteDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
+INT_PTR PasteDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     if (ObjectDialog::Handle(message, wParam, lParam))
         return true;
     if (message != WM_COMMAND)

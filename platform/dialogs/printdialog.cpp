@@ -30,7 +30,7 @@ public:
 
 private:
     void Begin() override;
-    bool Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+    INT_PTR Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
 
     bool Has(DWORD flag) const { return fStructure.Flags & flag; }
     bool IsChecked(int part) const { return Ask(part, BM_GETCHECK) == BST_CHECKED; }
@@ -159,7 +159,7 @@ bool PrintDialog::Finish() {
     return false;
 }
 
-bool PrintDialog::Handle(UINT message, WPARAM wParam, LPARAM) {
+INT_PTR PrintDialog::Handle(UINT message, WPARAM wParam, LPARAM) {
     if (message != WM_COMMAND)
         return false;
     const int id = LOWORD(wParam), notice = HIWORD(wParam);

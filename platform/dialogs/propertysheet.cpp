@@ -13,7 +13,7 @@
 #include "res/propertysheet.h"
 #include "res/texts.h"
 #include "user/desktop/monitors.h"
-#include "user/dialogs/dialogs.h"
+#include "user/dialogs/systemdialog.h"
 #include "user/windows/frame.h"
 
 namespace platform {
@@ -28,8 +28,8 @@ struct Page : Object {
 
     explicit Page(const PROPSHEETPAGE& description)
         : Object(kKind), info(description),
-          pattern(info.dwFlags & PSP_DLGINDIRECT ? ReadPattern(info.pResource)
-                                                 : LoadPattern(info.hInstance, info.pszTemplate)) {
+          pattern(info.dwFlags & PSP_DLGINDIRECT ? ReadTemplate(info.pResource)
+                                                 : LoadTemplate(info.hInstance, info.pszTemplate)) {
         if (!pattern)
             return;
         // The size that people see is that of the page, without a frame.
@@ -53,20 +53,20 @@ struct Page : Object {
     bool isChanged = false;
 };
 
-class Sheet : public std::enable_shared_from_this<Sheet> {
+class Sheet final : public SystemDialog {
 public:
     explicit Sheet(const PROPSHEETHEADER& header);
 
     INT_PTR Show();
 
 private:
-    // Callers hold the sheet, since pages may destroy it meanwhile.
-    static std::shared_ptr<Sheet> Find(HWND window);
-    static INT_PTR Handle(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+    void Begin() override;
+    INT_PTR Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+    void Cancel() override { Press(IDCANCEL); }
+    void Forget() override { ImageList_Destroy(fIcons); }
     static BOOL TakeKey(HWND window, MSG* message);
     INT_PTR HandleOwn(UINT message, WPARAM wParam, LPARAM lParam);
     INT_PTR HandleTabs(const NMHDR& report);
-    void Begin();
 
     // Pages
     int GetCount() const { return static_cast<int>(fPages.size()); }
@@ -88,11 +88,10 @@ private:
 
     // Buttons
     bool IsWizard() const { return fFlags & PSH_WIZARD; }
-    HWND GetPart(int id) const { return GetDlgItem(fWindow, id); }
     bool Press(int id);
     bool Apply(bool isEnd);
-    void Cancel();
-    void End(INT_PTR result);
+    void GiveUp();
+    void Finish(INT_PTR result);
     void MarkChanged(HWND page, bool isChanged);
     void ShowButtons(LPARAM which) const;
     void SetTitle(DWORD flags, const char* title) const;
@@ -111,8 +110,6 @@ private:
     HIMAGELIST fIcons = nullptr;
     int fStart = 0;
 
-    std::shared_ptr<Sheet> fSelf;  // while there is a window
-    HWND fWindow = nullptr;
     RECT fPlace{};  // of the pages
     int fCurrent = -1;
     bool fIsReady = false;  // for its buttons
@@ -145,16 +142,11 @@ Sheet::Sheet(const PROPSHEETHEADER& header)
 }
 
 INT_PTR Sheet::Show() {
-    DialogTemplate pattern = LoadSystemPattern(IsWizard() ? "Wizard" : "PropertySheet");
+    DialogTemplate pattern = LoadSystemTemplate(IsWizard() ? "Wizard" : "PropertySheet");
     if (fIcon)
         pattern.style &= ~DS_MODALFRAME;  // which has no place for it
-    DialogPlan plan{pattern, nullptr, fOwner, Handle, reinterpret_cast<LPARAM>(this)};
-    plan.takes = TakeKey;
-    if (!(fFlags & PSH_MODELESS))
-        return RunDialog(plan);
-    const HWND window = MakeDialog(plan);
-    ShowWindow(window, SW_SHOW);
-    return reinterpret_cast<INT_PTR>(window);
+    const DialogPlan plan{.pattern = pattern, .owner = fOwner, .takes = TakeKey};
+    return fFlags & PSH_MODELESS ? reinterpret_cast<INT_PTR>(Open(plan)) : Run(plan);
 }
 
 void Sheet::Begin() {
@@ -434,7 +426,7 @@ bool Sheet::Apply(bool isEnd) {
     return true;
 }
 
-void Sheet::Cancel() {
+void Sheet::GiveUp() {
     if (Notify(GetPage(), PSN_QUERYCANCEL) || !IsWindow(fWindow))
         return;
     for (const Ref<Page>& page : std::vector(fPages)) {
@@ -442,15 +434,15 @@ void Sheet::Cancel() {
         if (!IsWindow(fWindow))
             return;
     }
-    End(0);
+    Finish(0);
 }
 
 // Without a loop of its own the window stays until the program destroys it, but nobody sees it. The
 // program hears of that by the pages, if there are any.
-void Sheet::End(INT_PTR result) {
+void Sheet::Finish(INT_PTR result) {
     fHasEnded = true;
     if (!(fFlags & PSH_MODELESS))
-        EndDialog(fWindow, fSystemEnd ? fSystemEnd : result);
+        End(fSystemEnd ? fSystemEnd : result);
     else if (fPages.empty())
         DestroyWindow(fWindow);
     else
@@ -465,16 +457,16 @@ bool Sheet::Press(int id) {
     switch (id) {
     case IDOK:
         if (Apply(true))
-            End(1);
+            Finish(1);
         return true;
     case kApplyNow: Apply(false); return true;
-    case IDCANCEL: Cancel(); return true;
+    case IDCANCEL: GiveUp(); return true;
     case IDHELP: Notify(GetPage(), PSN_HELP); return true;
     case kWizardBack: Turn(PSN_WIZBACK, -1); return true;
     case kWizardNext: Turn(PSN_WIZNEXT, 1); return true;
     case kWizardFinish:
         if (!Notify(GetPage(), PSN_WIZFINISH) && IsWindow(fWindow))
-            End(1);
+            Finish(1);
         return true;
     default: return false;
     }
@@ -587,14 +579,9 @@ INT_PTR Sheet::HandleOwn(UINT message, WPARAM wParam, LPARAM lParam) {
     }
 }
 
-std::shared_ptr<Sheet> Sheet::Find(HWND window) {
-    auto* sheet = reinterpret_cast<Sheet*>(GetWindowLong(window, GWL_USERDATA));
-    return sheet ? sheet->shared_from_this() : nullptr;
-}
-
 // Ctrl with Tab or the page keys turns the pages, wherever the focus is.
 BOOL Sheet::TakeKey(HWND window, MSG* message) {
-    const std::shared_ptr<Sheet> sheet = Find(window);
+    auto* const sheet = static_cast<Sheet*>(Find(window));
     const bool isTurning =
         message->message == WM_KEYDOWN && GetKeyState(VK_CONTROL) < 0 && sheet &&
         !sheet->IsWizard() && IsChild(window, message->hwnd) &&
@@ -609,42 +596,24 @@ BOOL Sheet::TakeKey(HWND window, MSG* message) {
     return TRUE;
 }
 
-INT_PTR Sheet::Handle(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_INITDIALOG) {
-        const auto self = reinterpret_cast<Sheet*>(lParam)->shared_from_this();
-        SetWindowLong(window, GWL_USERDATA, lParam);
-        self->fSelf = self;
-        self->fWindow = window;
-        self->Begin();
-        return !IsChild(window, GetFocus());
-    }
-    const std::shared_ptr<Sheet> self = Find(window);
-    if (!self)
-        return FALSE;
+INT_PTR Sheet::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
     case WM_CTLCOLORSTATIC:  // what surrounds the pages, beneath their tabs
         SetBkColor(reinterpret_cast<HDC>(wParam), GetSysColor(COLOR_WINDOW));
         return reinterpret_cast<INT_PTR>(GetSysColorBrush(COLOR_WINDOW));
-    case WM_COMMAND: return self->Press(LOWORD(wParam));
+    case WM_COMMAND: return Press(LOWORD(wParam));
     case WM_NOTIFY: {
         const auto& report = *reinterpret_cast<const NMHDR*>(lParam);
         if (report.idFrom != kSheetTabs)
             return FALSE;
-        SetWindowLong(window, DWL_MSGRESULT, self->HandleTabs(report));
+        SetWindowLong(fWindow, DWL_MSGRESULT, HandleTabs(report));
         return TRUE;
     }
-    case WM_DESTROY: self->fHasEnded = true; return FALSE;
-    // The last message, which also comes when others follow the window up to its end.
-    case WM_NCDESTROY:
-        ImageList_Destroy(self->fIcons);
-        SetWindowLong(window, GWL_USERDATA, 0);
-        self->fSelf.reset();
-        return FALSE;
+    case WM_DESTROY: fHasEnded = true; return FALSE;
     default:
         if (message < PSM_SETCURSEL || message > PSM_GETCURRENTPAGEHWND)
             return FALSE;
-        const INT_PTR answer = self->HandleOwn(message, wParam, lParam);
-        SetWindowLong(window, DWL_MSGRESULT, answer);
+        SetWindowLong(fWindow, DWL_MSGRESULT, HandleOwn(message, wParam, lParam));
         return TRUE;
     }
 }

@@ -4,47 +4,51 @@
 #include "kernel/text.h"
 #include "res/commondialogs.h"
 #include "res/texts.h"
-#include "user/dialogs/dialogs.h"
+#include "user/dialogs/systemdialog.h"
 
+namespace platform::odbc {
 namespace {
 
-struct Login {
-    const std::string& reason;
-    std::string& file;
-};
+class LoginDialog final : public SystemDialog {
+public:
+    LoginDialog(const std::string& reason, std::string& file) : fReason(reason), fFile(file) {}
 
-INT_PTR Handle(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    auto read = [&] {
-        std::string text(GetWindowTextLength(GetDlgItem(dialog, kDatabaseFile)), '\0');
-        GetDlgItemText(dialog, kDatabaseFile, text.data(), static_cast<int>(text.size()) + 1);
-        return text;
-    };
-    if (message == WM_INITDIALOG) {
-        SetWindowLong(dialog, DWL_USER, lParam);
-        const auto& [reason, file] = *reinterpret_cast<const Login*>(lParam);
-        SetDlgItemText(dialog, kLoginReason, reason.c_str());
+private:
+    void Begin() override {
+        SetWindowText(GetPart(kLoginReason), fReason.c_str());
         // As people know it, unless there can't be such a file.
-        const std::string path = platform::AnsiFromUtf8(platform::HostPath(file));
-        SetDlgItemText(dialog, kDatabaseFile, (path.empty() ? file : path).c_str());
-        EnableWindow(GetDlgItem(dialog, IDOK), !read().empty());
-        return TRUE;
+        const std::string path = AnsiFromUtf8(HostPath(fFile));
+        SetWindowText(GetPart(kDatabaseFile), (path.empty() ? fFile : path).c_str());
+        EnableOK();
     }
-    if (message != WM_COMMAND)
-        return FALSE;
-    switch (LOWORD(wParam)) {
-    case kDatabaseFile: EnableWindow(GetDlgItem(dialog, IDOK), !read().empty()); return TRUE;
-    case IDOK:
-        reinterpret_cast<Login*>(GetWindowLong(dialog, DWL_USER))->file = read();
-        [[fallthrough]];
-    case IDCANCEL: EndDialog(dialog, LOWORD(wParam)); return TRUE;
-    default: return FALSE;
+
+    INT_PTR Handle(UINT message, WPARAM wParam, LPARAM) override {
+        if (message != WM_COMMAND)
+            return FALSE;
+        switch (LOWORD(wParam)) {
+        case kDatabaseFile: EnableOK(); return TRUE;
+        case IDOK:
+            fFile = GetTextOf(kDatabaseFile);
+            End(IDOK);
+            return TRUE;
+        default: return FALSE;
+        }
     }
-}
+
+    void EnableOK() const {
+        EnableWindow(GetPart(IDOK), GetWindowTextLength(GetPart(kDatabaseFile)) > 0);
+    }
+
+    const std::string& fReason;
+    std::string& fFile;
+};
 
 }  // namespace
 
-bool platform::odbc::AskForFile(HWND owner, const std::string& reason, std::string& file) {
-    Login login{reason, file};
-    return RunDialog({LoadSystemPattern("OpenDatabase", kOpenDatabaseText), nullptr, owner, Handle,
-                      reinterpret_cast<LPARAM>(&login)}) == IDOK;
+bool AskForFile(HWND owner, const std::string& reason, std::string& file) {
+    return LoginDialog(reason, file)
+               .Run({LoadSystemTemplate("OpenDatabase", kOpenDatabaseText), nullptr, owner}) ==
+           IDOK;
 }
+
+}  // namespace platform::odbc

@@ -8,7 +8,7 @@
 #include "oledlg.h"
 #include "res/busydialog.h"
 #include "res/texts.h"
-#include "user/dialogs/dialogs.h"
+#include "user/dialogs/systemdialog.h"
 #include "winuser.h"
 
 using namespace platform;
@@ -21,36 +21,49 @@ static std::string NameOf(HTASK task) {
     return AnsiFromUtf8(name);
 }
 
-static INT_PTR HandleBusyDialog(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_COMMAND)
-        return EndDialog(dialog, LOWORD(wParam) == IDRETRY ? OLEUI_BZ_RETRYSELECTED : OLEUI_CANCEL);
-    if (message != WM_INITDIALOG)
-        return FALSE;
-    const OLEUIBUSY& busy = *reinterpret_cast<const OLEUIBUSY*>(lParam);
-    const std::string name = busy.hTask ? NameOf(busy.hTask) : "";
-    const bool isSilent = busy.dwFlags & BZ_NOTRESPONDINGDIALOG;
+namespace {
+
+class BusyDialog final : public SystemDialog {
+public:
+    explicit BusyDialog(const OLEUIBUSY& structure) : fStructure(structure) {}
+
+private:
+    void Begin() override;
+
+    INT_PTR Handle(UINT message, WPARAM wParam, LPARAM) override {
+        if (message != WM_COMMAND || LOWORD(wParam) != IDRETRY)
+            return FALSE;
+        End(OLEUI_BZ_RETRYSELECTED);
+        return TRUE;
+    }
+
+    const OLEUIBUSY& fStructure;
+};
+
+void BusyDialog::Begin() {
+    const std::string name = fStructure.hTask ? NameOf(fStructure.hTask) : "";
+    const bool isSilent = fStructure.dwFlags & BZ_NOTRESPONDINGDIALOG;
     const UINT text = name.empty() ? isSilent ? kOtherNotRespondingText : kOtherBusyWithElseText
                       : isSilent   ? kNotRespondingText
                                    : kBusyWithElseText;
-    SetDlgItemText(dialog, kBusyText, SystemText(text, {name}).c_str());
-    if (busy.lpszCaption)
-        SetWindowText(dialog, busy.lpszCaption);
-    EnableWindow(GetDlgItem(dialog, IDCANCEL),
-                 !isSilent && !(busy.dwFlags & BZ_DISABLECANCELBUTTON));
-    EnableWindow(GetDlgItem(dialog, IDRETRY), !(busy.dwFlags & BZ_DISABLERETRYBUTTON));
-    if (busy.lphWndDialog)
-        *busy.lphWndDialog = dialog;
+    SetWindowText(GetPart(kBusyText), SystemText(text, {name}).c_str());
+    if (fStructure.lpszCaption)
+        SetWindowText(fWindow, fStructure.lpszCaption);
+    EnableWindow(GetPart(IDCANCEL), !isSilent && !(fStructure.dwFlags & BZ_DISABLECANCELBUTTON));
+    EnableWindow(GetPart(IDRETRY), !(fStructure.dwFlags & BZ_DISABLERETRYBUTTON));
+    if (fStructure.lphWndDialog)
+        *fStructure.lphWndDialog = fWindow;
     if (Awaited* const wait = CurrentApartment().questioned)
-        wait->SetDialog(dialog);
-    return TRUE;
+        wait->SetDialog(fWindow);
 }
+
+}  // namespace
 
 UINT OleUIBusy(OLEUIBUSY* busy) {
     if (busy->hTask && NameOf(busy->hTask).empty())
         return OLEUI_BZERR_HTASKINVALID;
-    const INT_PTR answer =
-        RunDialog({LoadSystemPattern("BusyDialog", kBusyProgramText), nullptr, busy->hWndOwner,
-                   HandleBusyDialog, reinterpret_cast<LPARAM>(busy)});
+    const INT_PTR answer = BusyDialog(*busy).Run(
+        {LoadSystemTemplate("BusyDialog", kBusyProgramText), nullptr, busy->hWndOwner});
     if (Awaited* const wait = CurrentApartment().questioned)
         wait->SetDialog(nullptr);
     return answer > 0 ? static_cast<UINT>(answer) : OLEUI_CANCEL;

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "shellapi.h"
+#include "user/dialogs/systemdialog.h"
 #include "windef.h"
 
 namespace platform {
@@ -24,20 +25,22 @@ DWORD MoveToTrash(const std::filesystem::path& file);
 
 // Tells the person about work on files that takes long, and lets them stop it. The window has a
 // thread of its own, since the caller's is at work.
-class FileProgress {
+class FileProgress final : SystemDialog {
 public:
     explicit FileProgress(const SHFILEOPSTRUCT& work);
     FileProgress(const FileProgress&) = delete;
     FileProgress& operator=(const FileProgress&) = delete;
-    ~FileProgress();
+    ~FileProgress() override;
 
     // Notes which file is next; false when the person has had enough.
     bool GoesOn(const std::filesystem::path& file);
 
 private:
-    static DWORD Run(void* progress);
-    static INT_PTR Handle(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
-    std::string GetText();
+    static DWORD RunThread(void* progress);
+    void Begin() override;
+    INT_PTR Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+    void Cancel() override;
+    void ShowFile();
 
     const std::string fTitle;
     HANDLE fEnd = nullptr;

@@ -4,7 +4,6 @@
 #include "kernel/resources.h"
 #include "res/commondialogs.h"
 #include "res/texts.h"
-#include "user/dialogs/dialogs.h"
 #include "user/dialogs/modal.h"
 #include "winbase.h"
 
@@ -31,7 +30,7 @@ FileProgress::FileProgress(const SHFILEOPSTRUCT& work)
     if (work.fFlags & FOF_SILENT || !CanAnswer())
         return;
     fEnd = CreateEvent(nullptr, true, false, nullptr);
-    fThread = CreateThread(nullptr, 0, Run, this, 0, nullptr);
+    fThread = CreateThread(nullptr, 0, RunThread, this, 0, nullptr);
 }
 
 FileProgress::~FileProgress() {
@@ -54,43 +53,40 @@ bool FileProgress::GoesOn(const std::filesystem::path& file) {
     return !fIsStopped;
 }
 
-std::string FileProgress::GetText() {
-    std::lock_guard lock(fMutex);
-    return OutwardPath(fFile.native());
-}
-
-DWORD FileProgress::Run(void* context) {
+DWORD FileProgress::RunThread(void* context) {
     auto& progress = *static_cast<FileProgress*>(context);
     if (WaitForSingleObject(progress.fEnd, kPause) != WAIT_TIMEOUT)
         return 0;
-    DialogTemplate pattern = LoadSystemPattern("FileProgress");
+    DialogTemplate pattern = LoadSystemTemplate("FileProgress");
     pattern.title = progress.fTitle;
-    RunDialog({pattern, nullptr, nullptr, Handle, reinterpret_cast<LPARAM>(&progress)});
+    progress.Run({pattern});
     return 0;
 }
 
-INT_PTR FileProgress::Handle(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+void FileProgress::Begin() {
     constexpr UINT kInterval = 100;
-    if (message == WM_INITDIALOG) {
-        SetWindowLong(dialog, DWL_USER, lParam);
-        SetTimer(dialog, 1, kInterval, nullptr);
-    }
-    auto* progress = reinterpret_cast<FileProgress*>(GetWindowLong(dialog, DWL_USER));
-    switch (message) {
-    case WM_INITDIALOG:
-    case WM_TIMER:
-        SetDlgItemText(dialog, kMovedFile, progress->GetText().c_str());
-        if (WaitForSingleObject(progress->fEnd, 0) == WAIT_OBJECT_0)
-            EndDialog(dialog, 0);
-        return TRUE;
-    case WM_COMMAND:
-        if (LOWORD(wParam) == IDCANCEL) {
-            progress->fIsStopped = true;
-            EndDialog(dialog, 0);
-        }
-        return TRUE;
-    default: return FALSE;
-    }
+    SetTimer(fWindow, 1, kInterval, nullptr);
+    ShowFile();
+}
+
+void FileProgress::ShowFile() {
+    std::unique_lock lock(fMutex);
+    const std::string file = OutwardPath(fFile.native());
+    lock.unlock();
+    SetWindowText(GetPart(kMovedFile), file.c_str());
+    if (WaitForSingleObject(fEnd, 0) == WAIT_OBJECT_0)
+        End(0);
+}
+
+INT_PTR FileProgress::Handle(UINT message, WPARAM, LPARAM) {
+    if (message == WM_TIMER)
+        ShowFile();
+    return message == WM_TIMER;
+}
+
+void FileProgress::Cancel() {
+    fIsStopped = true;
+    SystemDialog::Cancel();
 }
 
 }  // namespace platform

@@ -137,7 +137,7 @@ TEST_P(SystemDialogs, HaveRoomForTheirTextsAndALetterForEach) {
           "InsertObjectDialog", "PasteSpecialDialog", "ConvertObjectDialog", "EditLinksDialog",
           "UpdateLinksDialog", "BrokenLinksDialog", "FileProgress", "OpenDatabase"}) {
         std::set<std::string> letters;
-        for (const ControlTemplate& control : LoadSystemPattern(name).controls) {
+        for (const ControlTemplate& control : LoadSystemTemplate(name).controls) {
             const std::string& text = control.title.text;
             if (text.empty())
                 continue;

@@ -9,16 +9,14 @@
 #include "res/toolbar.h"
 #include "toolbar.h"
 #include "user/desktop/monitors.h"
-#include "user/dialogs/dialogs.h"
+#include "user/dialogs/systemdialog.h"
 
 namespace platform {
 namespace {
 
-class ToolbarDialog {
+class ToolbarDialog final : public SystemDialog {
 public:
     ToolbarDialog(HWND toolbar, HWND parent) : fToolbar(toolbar), fParent(parent) {}
-
-    static INT_PTR Handle(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
 
 private:
     struct Known {
@@ -26,22 +24,25 @@ private:
         std::string text;
     };
 
+    void Begin() override;
+    INT_PTR Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+
     void LeaveToolbarInSight() const;
     void ReadKnown();
     void ShowLists(int current);
     void Do(int command);
     void EnableButtons() const;
 
-    LRESULT Ask(UINT message, WPARAM wParam = 0, const void* data = nullptr) const {
+    LRESULT AskToolbar(UINT message, WPARAM wParam = 0, const void* data = nullptr) const {
         return SendMessage(fToolbar, message, wParam, reinterpret_cast<LPARAM>(data));
     }
     LRESULT AskParent(UINT code, int index) const {
         return AskAboutButton(fToolbar, fParent, code, index);
     }
     LRESULT AskList(int list, UINT message, WPARAM wParam = 0, const void* data = nullptr) const {
-        return SendDlgItemMessage(fDialog, list, message, wParam, reinterpret_cast<LPARAM>(data));
+        return Ask(list, message, wParam, reinterpret_cast<LPARAM>(data));
     }
-    int GetCount() const { return static_cast<int>(Ask(TB_BUTTONCOUNT)); }
+    int GetCount() const { return static_cast<int>(AskToolbar(TB_BUTTONCOUNT)); }
     int GetCurrent() const { return static_cast<int>(AskList(kCurrentButtons, LB_GETCURSEL)); }
 
     bool Insert(int index, const TBBUTTON& button) const;
@@ -50,7 +51,6 @@ private:
     void Add();
 
     const HWND fToolbar, fParent;
-    HWND fDialog = nullptr;
     std::vector<Known> fKnown;
 };
 
@@ -59,12 +59,12 @@ void ToolbarDialog::LeaveToolbarInSight() const {
     constexpr int kGap = 12;
     RECT toolbar, dialog;
     GetWindowRect(fToolbar, &toolbar);
-    GetWindowRect(fDialog, &dialog);
+    GetWindowRect(fWindow, &dialog);
     const RECT screen = GetWorkAreaAt(toolbar);
     const int height = dialog.bottom - dialog.top;
     const int below = toolbar.bottom + kGap, above = toolbar.top - kGap - height;
     if (below + height <= screen.bottom || above >= screen.top)
-        SetWindowPos(fDialog, nullptr, dialog.left, below + height <= screen.bottom ? below : above,
+        SetWindowPos(fWindow, nullptr, dialog.left, below + height <= screen.bottom ? below : above,
                      0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
@@ -94,14 +94,14 @@ void ToolbarDialog::ShowLists(int current) {
     AskList(kAvailableButtons, LB_ADDSTRING, 0, separator.c_str());
     for (size_t i = 0; i < fKnown.size(); i++) {
         const auto& [info, text] = fKnown[i];
-        if (info.fsStyle & TBSTYLE_SEP || Ask(TB_COMMANDTOINDEX, info.idCommand) >= 0)
+        if (info.fsStyle & TBSTYLE_SEP || AskToolbar(TB_COMMANDTOINDEX, info.idCommand) >= 0)
             continue;
         const LRESULT item = AskList(kAvailableButtons, LB_ADDSTRING, 0, text.c_str());
         AskList(kAvailableButtons, LB_SETITEMDATA, item, reinterpret_cast<void*>(i + 1));
     }
     for (int i = 0; i < GetCount(); i++) {
         TBBUTTON button{};
-        Ask(TB_GETBUTTON, i, &button);
+        AskToolbar(TB_GETBUTTON, i, &button);
         auto known = std::ranges::find(fKnown, button.idCommand,
                                        [](const Known& each) { return each.info.idCommand; });
         AskList(kCurrentButtons, LB_ADDSTRING, 0,
@@ -121,20 +121,20 @@ void ToolbarDialog::EnableButtons() const {
         {kMoveButtonUp, current > 0},
         {kMoveButtonDown, current >= 0 && current < count - 1}};
     for (auto [button, isUsable] : buttons) {
-        const HWND window = GetDlgItem(fDialog, button);
+        const HWND window = GetPart(button);
         // Nobody can press on with the keys on what is disabled.
         if (!isUsable && GetFocus() == window)
-            SetFocus(GetDlgItem(fDialog, kCurrentButtons));
+            SetFocus(GetPart(kCurrentButtons));
         EnableWindow(window, isUsable);
     }
 }
 
 bool ToolbarDialog::Insert(int index, const TBBUTTON& button) const {
-    return AskParent(TBN_QUERYINSERT, index) && Ask(TB_INSERTBUTTON, index, &button);
+    return AskParent(TBN_QUERYINSERT, index) && AskToolbar(TB_INSERTBUTTON, index, &button);
 }
 
 bool ToolbarDialog::Remove(int index) const {
-    return AskParent(TBN_QUERYDELETE, index) && Ask(TB_DELETEBUTTON, index);
+    return AskParent(TBN_QUERYDELETE, index) && AskToolbar(TB_DELETEBUTTON, index);
 }
 
 void ToolbarDialog::Add() {
@@ -158,10 +158,10 @@ void ToolbarDialog::Add() {
 
 void ToolbarDialog::Move(int from, int to) {
     TBBUTTON button{};
-    if (to < 0 || to >= GetCount() || !Ask(TB_GETBUTTON, from, &button) ||
+    if (to < 0 || to >= GetCount() || !AskToolbar(TB_GETBUTTON, from, &button) ||
         !AskParent(TBN_QUERYINSERT, to) || !Remove(from))
         return;
-    Ask(TB_INSERTBUTTON, to, &button);
+    AskToolbar(TB_INSERTBUTTON, to, &button);
     AskParent(TBN_TOOLBARCHANGE, to);
     ShowLists(to);
 }
@@ -181,38 +181,33 @@ void ToolbarDialog::Do(int command) {
         AskParent(TBN_RESET, -1);
         ReadKnown();
         return ShowLists(0);
-    case IDOK:
-    case IDCANCEL: EndDialog(fDialog, IDOK); return;
+    case IDOK: return End(0);
     default: return;
     }
 }
 
-INT_PTR ToolbarDialog::Handle(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_INITDIALOG) {
-        SetWindowLong(dialog, GWL_USERDATA, lParam);
-        auto* self = reinterpret_cast<ToolbarDialog*>(lParam);
-        self->fDialog = dialog;
-        self->LeaveToolbarInSight();
-        self->ReadKnown();
-        self->ShowLists(0);
-        return TRUE;
-    }
-    auto* self = reinterpret_cast<ToolbarDialog*>(GetWindowLong(dialog, GWL_USERDATA));
-    if (!self || message != WM_COMMAND)
+void ToolbarDialog::Begin() {
+    LeaveToolbarInSight();
+    ReadKnown();
+    ShowLists(0);
+}
+
+INT_PTR ToolbarDialog::Handle(UINT message, WPARAM wParam, LPARAM) {
+    if (message != WM_COMMAND)
         return FALSE;
     // A handler may have taken the toolbar away.
-    if (!IsWindow(self->fToolbar)) {
-        EndDialog(dialog, IDCANCEL);
+    if (!IsWindow(fToolbar)) {
+        End(0);
         return TRUE;
     }
     const int id = LOWORD(wParam), code = HIWORD(wParam);
     const bool isList = id == kAvailableButtons || id == kCurrentButtons;
     if (isList && code == LBN_SELCHANGE)
-        self->EnableButtons();
+        EnableButtons();
     else if (isList && code == LBN_DBLCLK)
-        self->Do(id == kAvailableButtons ? kAddButton : kRemoveButton);
+        Do(id == kAvailableButtons ? kAddButton : kRemoveButton);
     else if (!isList)
-        self->Do(id);
+        Do(id);
     return TRUE;
 }
 
@@ -222,9 +217,8 @@ void CustomizeToolbar(HWND toolbar, HWND parent) {
     AskAboutButton(toolbar, parent, TBN_BEGINADJUST, -1);
     if (!IsWindow(toolbar))
         return;
-    ToolbarDialog dialog(toolbar, parent);
-    RunDialog({LoadSystemPattern("CustomizeToolbar", kCustomizeToolbarText), nullptr, toolbar,
-               ToolbarDialog::Handle, reinterpret_cast<LPARAM>(&dialog)});
+    ToolbarDialog(toolbar, parent)
+        .Run({LoadSystemTemplate("CustomizeToolbar", kCustomizeToolbarText), nullptr, toolbar});
     AskAboutButton(toolbar, parent, TBN_ENDADJUST, -1);
 }
 

@@ -263,13 +263,13 @@ private:
 
 }  // namespace
 
-std::optional<DialogTemplate> ReadPattern(const DLGTEMPLATE* pattern) {
+std::optional<DialogTemplate> ReadTemplate(const DLGTEMPLATE* pattern) {
     // Nobody tells how long it is: it ends where its last control does.
     constexpr size_t kLongest = 1 << 20;
     return ReadDialogTemplate({reinterpret_cast<const unsigned char*>(pattern), kLongest});
 }
 
-std::optional<DialogTemplate> LoadPattern(HINSTANCE module, const char* name) {
+std::optional<DialogTemplate> LoadTemplate(HINSTANCE module, const char* name) {
     HRSRC resource = FindResource(module, name, RT_DIALOG);
     if (!resource)
         return {};
@@ -464,25 +464,25 @@ LRESULT DefDlgProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
 
 HWND CreateDialogIndirectParam(HINSTANCE module, const DLGTEMPLATE* memory, HWND owner,
                                DLGPROC procedure, LPARAM value) {
-    const auto pattern = ReadPattern(memory);
+    const auto pattern = ReadTemplate(memory);
     return pattern ? MakeDialog({*pattern, module, owner, procedure, value, {}}) : nullptr;
 }
 
 HWND CreateDialogParam(HINSTANCE module, const char* name, HWND owner, DLGPROC procedure,
                        LPARAM value) {
-    const auto pattern = LoadPattern(module, name);
+    const auto pattern = LoadTemplate(module, name);
     return pattern ? MakeDialog({*pattern, module, owner, procedure, value, {}}) : nullptr;
 }
 
 INT_PTR DialogBoxIndirectParam(HINSTANCE module, const DLGTEMPLATE* memory, HWND owner,
                                DLGPROC procedure, LPARAM value) {
-    const auto pattern = ReadPattern(memory);
+    const auto pattern = ReadTemplate(memory);
     return pattern ? RunDialog({*pattern, module, owner, procedure, value, {}}) : -1;
 }
 
 INT_PTR DialogBoxParam(HINSTANCE module, const char* name, HWND owner, DLGPROC procedure,
                        LPARAM value) {
-    const auto pattern = LoadPattern(module, name);
+    const auto pattern = LoadTemplate(module, name);
     return pattern ? RunDialog({*pattern, module, owner, procedure, value, {}}) : -1;
 }
 

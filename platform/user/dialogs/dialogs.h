@@ -19,8 +19,8 @@ struct DialogPlan {
 };
 
 // A template in memory, which is trusted to be whole, and one among resources.
-std::optional<DialogTemplate> ReadPattern(const DLGTEMPLATE* pattern);
-std::optional<DialogTemplate> LoadPattern(HINSTANCE module, const char* name);
+std::optional<DialogTemplate> ReadTemplate(const DLGTEMPLATE* pattern);
+std::optional<DialogTemplate> LoadTemplate(HINSTANCE module, const char* name);
 
 // The size of a dialog's contents in pixels.
 SIZE GetSizeOf(const DialogTemplate& pattern);

@@ -109,7 +109,7 @@ std::optional<DialogTemplate> ReadDialogTemplate(Bytes bytes) {
     return dialog;
 }
 
-DialogTemplate LoadSystemPattern(const char* name, UINT title) {
+DialogTemplate LoadSystemTemplate(const char* name, UINT title) {
     const Resource* resource =
         GetSystemResources().Find(ResourceName(RT_DIALOG), ResourceName(name));
     DialogTemplate pattern = *ReadDialogTemplate(resource->data);

@@ -69,6 +69,6 @@ struct DialogTemplate {
 [[gnu::visibility("default")]] std::optional<DialogTemplate> ReadDialogTemplate(Bytes bytes);
 
 // One of the system's own dialogs, in the person's language. All its titles are numbers of texts.
-[[gnu::visibility("default")]] DialogTemplate LoadSystemPattern(const char* name, UINT title = 0);
+[[gnu::visibility("default")]] DialogTemplate LoadSystemTemplate(const char* name, UINT title = 0);
 
 }  // namespace platform
