@@ -1,15 +1,14 @@
 // The dialogs in which people choose files. They show the names of the file system; the program
 // gets its own form of them.
 #include <sys/stat.h>
-#include <unistd.h>
 
 #include <algorithm>
-#include <climits>
 #include <filesystem>
 #include <set>
 
 #include "commctrl.h"
 #include "dialogs/commondialog.h"
+#include "dialogs/filenames.h"
 #include "dialogs/folder.h"
 #include "kernel/paths.h"
 #include "kernel/resources.h"
@@ -26,7 +25,6 @@ namespace {
 constexpr int kIconSize = 16;
 constexpr int kLastRow = 24;  // that of the check box, in pixels
 constexpr UINT kShowSelected = WM_APP;
-constexpr char kRemembered[] = "Last folders";
 
 class FileDialog : public CommonDialog {
 public:
@@ -35,10 +33,6 @@ public:
     bool Run();
 
 private:
-    struct Type {
-        std::string text, patterns;
-    };
-
     void Begin() override;
     INT_PTR Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
     bool HandleFiles(const NMHDR& report);
@@ -50,7 +44,6 @@ private:
     // Folders and their contents
     void ReadTypes();
     void ChooseType(int index);
-    std::string GetFirstFolder();
     void ShowFolder(const std::string& path);
     void ShowParents();
     void ShowFiles();
@@ -62,13 +55,10 @@ private:
     std::vector<int> GetSelected() const;
     void ShowSelected();
     std::vector<std::string> GetSelectedNames() const;
-    std::string GetParent() const;
-    std::string JoinPath(const std::string& name) const;
 
     // What was chosen
     void Accept();
     std::vector<std::string> ReadNames() const;
-    bool Complete(std::string& path) const;
     bool Check(const std::string& path) const;
     bool Store(const std::vector<std::string>& paths);
     int Tell(UINT text, const std::string& path, UINT style) const;
@@ -78,7 +68,7 @@ private:
 
     OPENFILENAME& fStructure;
     const bool fIsSaving;
-    std::vector<Type> fTypes;
+    std::vector<FileType> fTypes;
     std::string fPatterns = "*.*";
     std::string fExtension;     // that new names get, if the program wants one
     std::string fFolder = "/";  // of the file system, as all names here
@@ -92,28 +82,6 @@ private:
     HIMAGELIST fIcons = nullptr;
     HWND fHook = nullptr;  // the program's part of the dialog
 };
-
-std::string NameOf(const std::string& path) {
-    return path.substr(path.rfind('/') + 1);
-}
-
-std::string FolderOf(const std::string& path) {
-    return path.substr(0, std::max<size_t>(path.rfind('/'), 1));
-}
-
-bool Exists(const std::string& path) {
-    struct stat about;
-    return stat(path.c_str(), &about) == 0;
-}
-
-bool IsFolder(const std::string& path) {
-    struct stat about;
-    return stat(path.c_str(), &about) == 0 && S_ISDIR(about.st_mode);
-}
-
-bool IsReadable(const std::string& folder) {
-    return IsFolder(folder) && access(folder.c_str(), R_OK | X_OK) == 0;
-}
 
 // With a hook of its own, an explorer's dialog tells the program's part instead of asking it about
 // each message.
@@ -154,13 +122,9 @@ LRESULT FileDialog::Notify(UINT code) const {
 void FileDialog::ReadTypes() {
     if (fStructure.lpstrDefExt)
         fExtension = Utf8FromAnsi(fStructure.lpstrDefExt);
-    for (const char* each = fStructure.lpstrFilter; each && *each;) {
-        const std::string text = each;
-        each += text.size() + 1;
-        fTypes.push_back({text, each});
-        each += fTypes.back().patterns.size() + 1;
-        Ask(kFileTypes, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(text.c_str()));
-    }
+    fTypes = ReadFileTypes(fStructure.lpstrFilter);
+    for (const FileType& type : fTypes)
+        Ask(kFileTypes, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(type.text.c_str()));
     if (fTypes.empty())
         return;
     const int chosen = std::clamp<int>(static_cast<int>(fStructure.nFilterIndex), 1,
@@ -171,7 +135,7 @@ void FileDialog::ReadTypes() {
 
 // A name with the extension of one type gets that of the next.
 void FileDialog::ChooseType(int index) {
-    fPatterns = Utf8FromAnsi(fTypes[index].patterns);
+    fPatterns = fTypes[index].patterns;
     const std::string first = fPatterns.substr(0, fPatterns.find(';'));
     const bool isCertain = first.starts_with("*.") && first.find_first_of("*?", 1) == first.npos;
     if (!fStructure.lpstrDefExt || !isCertain)
@@ -182,31 +146,6 @@ void FileDialog::ChooseType(int index) {
         SetWindowText(
             GetPart(kFileName),
             (name.substr(0, name.size() - before.size() + 1) + AnsiFromUtf8(fExtension)).c_str());
-}
-
-std::string GetProgramName() {
-    char path[PATH_MAX] = "";
-    GetModuleFileName(nullptr, path, sizeof path);
-    return std::string(path).substr(std::string(path).find_last_of('\\') + 1);
-}
-
-// That of the proposed file, the one that the program wants, or where the person was last.
-std::string FileDialog::GetFirstFolder() {
-    const std::string proposed = Utf8FromAnsi(fStructure.lpstrFile);
-    const size_t end = proposed.find_last_of("\\/:");
-    if (end != proposed.npos) {
-        const std::string folder = HostPath(AnsiFromUtf8(proposed.substr(0, end + 1)));
-        if (IsReadable(folder))
-            return folder;
-    }
-    if (fStructure.lpstrInitialDir && *fStructure.lpstrInitialDir)
-        if (const std::string folder = HostPath(fStructure.lpstrInitialDir); IsReadable(folder))
-            return folder;
-    char remembered[1024] = "";
-    GetProfileString(kRemembered, GetProgramName().c_str(), "", remembered, sizeof remembered);
-    if (const std::string folder = *remembered ? HostPath(remembered) : ""; IsReadable(folder))
-        return folder;
-    return IsReadable(HomeFolder()) ? HomeFolder() : "/";
 }
 
 // A folder, and a sheet of paper.
@@ -300,7 +239,7 @@ void FileDialog::Begin() {
     }
     ReadTypes();
     const std::string proposed = Utf8FromAnsi(fStructure.lpstrFile);
-    ShowFolder(GetFirstFolder());
+    ShowFolder(FindFirstFolder(fStructure));
     SetWindowText(GetPart(kFileName),
                   AnsiFromUtf8(proposed.substr(proposed.find_last_of("\\/:") + 1)).c_str());
     Ask(kFileName, EM_SETSEL, 0, -1);
@@ -308,21 +247,6 @@ void FileDialog::Begin() {
 }
 
 // --- Folders ---
-
-std::string FileDialog::JoinPath(const std::string& name) const {
-    if (name.starts_with('/'))
-        return name;
-    return fFolder + (fFolder.ends_with('/') ? "" : "/") + name;
-}
-
-// The nearest one that is still there.
-std::string FileDialog::GetParent() const {
-    std::string path = fFolder;
-    do
-        path.erase(std::max<size_t>(path.rfind('/'), 1));
-    while (!IsFolder(path));
-    return path;
-}
 
 void FileDialog::ShowFolder(const std::string& path) {
     std::error_code error;
@@ -441,21 +365,13 @@ std::vector<std::string> FileDialog::GetSelectedNames() const {
     return names;
 }
 
-// Several names stand in quotation marks.
-std::string JoinNames(const std::vector<std::string>& names) {
-    std::string text;
-    for (const std::string& name : names)
-        text += names.size() == 1 ? name : (text.empty() ? "\"" : " \"") + name + '"';
-    return AnsiFromUtf8(text);
-}
-
 void FileDialog::ShowSelected() {
     fHasNewSelection = false;
     const std::vector<std::string> names = GetSelectedNames();
     fIsFolderChosen = names.empty() && !GetSelected().empty();
     if (names.empty())
         return;
-    SetWindowText(GetPart(kFileName), JoinNames(names).c_str());
+    SetWindowText(GetPart(kFileName), AnsiFromUtf8(JoinNames(names)).c_str());
     fShownNames = GetTextOf(kFileName);
     Notify(CDN_SELCHANGE);
 }
@@ -463,9 +379,9 @@ void FileDialog::ShowSelected() {
 void FileDialog::MakeFolder() {
     const std::string first = Utf8FromAnsi(SystemText(kNewFolderNameText));
     std::string name = first;
-    for (int i = 2; Exists(JoinPath(name)); ++i)
+    for (int i = 2; Exists(JoinPath(fFolder, name)); ++i)
         name = first + " " + std::to_string(i);
-    if (mkdir(JoinPath(name).c_str(), 0777) != 0) {
+    if (mkdir(JoinPath(fFolder, name).c_str(), 0777) != 0) {
         Refuse(fFolder, kNotWritableText);
         return;
     }
@@ -483,9 +399,9 @@ bool FileDialog::Rename(int item, const char* name) {
         return false;
     FolderEntry& entry = fEntries[item];
     const std::string wanted = Utf8FromAnsi(name);
-    const bool isTaken = Exists(JoinPath(wanted));
+    const bool isTaken = Exists(JoinPath(fFolder, wanted));
     if (wanted == entry.name || wanted.find('/') != wanted.npos || isTaken ||
-        rename(JoinPath(entry.name).c_str(), JoinPath(wanted).c_str()) != 0)
+        rename(JoinPath(fFolder, entry.name).c_str(), JoinPath(fFolder, wanted).c_str()) != 0)
         return false;
     entry.name = wanted;
     return true;
@@ -510,99 +426,28 @@ std::vector<std::string> FileDialog::ReadNames() const {
     std::vector<std::string> selected = GetSelectedNames();
     if (!selected.empty() && shown == fShownNames) {
         for (std::string& name : selected)
-            name = JoinPath(name);
+            name = JoinPath(fFolder, name);
         return selected;
     }
-    std::string text = Utf8FromAnsi(shown);
-    text.erase(0, text.find_first_not_of(' '));
-    text.erase(text.find_last_not_of(' ') + 1);
-    if (!text.starts_with('"'))
-        return text.empty() ? std::vector<std::string>() : std::vector{text};
-    std::vector<std::string> names;
-    for (size_t start = 1; start < text.size();) {
-        const size_t end = std::min(text.find('"', start), text.size());
-        names.push_back(text.substr(start, end - start));
-        start = std::min(text.find('"', end + 1), text.size()) + 1;
-    }
-    return names;
-}
-
-// Makes the path of a file from what was typed: a name, the path of the file system or the
-// program's form of it, with the extension that belongs to it.
-bool FileDialog::Complete(std::string& path) const {
-    if (path == "..")
-        path = GetParent();
-    else if (path == "~" || path.starts_with("~/"))
-        path.replace(0, 1, HomeFolder());
-    else if (path.size() > 1 && path[1] == ':')
-        path = HostPath(AnsiFromUtf8(path));
-    else
-        path = JoinPath(path);
-    const std::string name = NameOf(path);
-    std::error_code error;
-    const std::string folder = std::filesystem::canonical(FolderOf(path), error);
-    if (!error)
-        path = folder + (folder.ends_with('/') ? "" : "/") + name;
-    if (path.empty() || name.size() > NAME_MAX)
-        return false;
-    const bool isNew = !Exists(path);
-    if (isNew && !fExtension.empty() && name.find('.') == name.npos)
-        path += "." + fExtension;
-    return true;
+    return SplitNames(Utf8FromAnsi(shown));
 }
 
 bool FileDialog::Check(const std::string& path) const {
-    if (Has(OFN_NOVALIDATE))
+    const auto objection = FindObjection(path, fStructure.Flags, fIsSaving);
+    if (!objection)
         return true;
-    const std::string folder = path.substr(0, path.rfind('/') + 1);
-    const bool exists = Exists(path);
-    if (Utf8FromAnsi(AnsiFromUtf8(path)) != path || path.find('\\') != path.npos)
-        return Refuse(path, kUnknownCharactersText);
-    if (!IsFolder(folder) && (Has(OFN_PATHMUSTEXIST) || fIsSaving))
-        return Refuse(folder, kNotThereText);
-    if (!exists && Has(OFN_FILEMUSTEXIST))
-        return Refuse(path, kNotThereText);
-    const auto agrees = [&](UINT question) {
-        return Tell(question, NameOf(path), MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
-    };
-    if (fIsSaving && !Has(OFN_NOTESTFILECREATE) &&
-        access((exists ? path : folder).c_str(), W_OK) != 0)
-        return Refuse(exists ? path : folder, kNotWritableText);
-    if (exists && fIsSaving && Has(OFN_OVERWRITEPROMPT))
-        return agrees(kAskReplaceText);
-    return exists || !Has(OFN_CREATEPROMPT) || agrees(kAskCreateText);
+    const auto& [text, name, isQuestion] = *objection;
+    return isQuestion ? Tell(text, name, MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES
+                      : Refuse(name, text);
 }
 
-// One file with its path; several as their folder and their names.
 bool FileDialog::Store(const std::vector<std::string>& paths) {
-    const std::string folder = OutwardPath(FolderOf(paths[0]));
-    std::string text;
-    if (paths.size() > 1) {
-        text = folder;
-        for (const std::string& path : paths)
-            text += '\0' + AnsiFromUtf8(NameOf(path));
-        text += '\0';
-    } else {
-        text = OutwardPath(paths[0]);
-    }
-    if (text.size() >= fStructure.nMaxFile)
+    if (!StoreFiles(paths, fStructure))
         return Refuse(paths[0], paths.size() > 1 ? kTooManyFilesText : kTooLongPathText);
-    fStructure.lpstrFile[text.copy(fStructure.lpstrFile, text.size())] = '\0';
-    const size_t name =
-        paths.size() > 1 ? folder.size() + 1 : text.size() - AnsiFromUtf8(NameOf(paths[0])).size();
-    const size_t point = text.rfind('.');
-    fStructure.nFileOffset = static_cast<WORD>(name);
-    fStructure.nFileExtension =
-        static_cast<WORD>(point != text.npos && point > name && paths.size() == 1 ? point + 1 : 0);
-    if (fStructure.lpstrFileTitle && fStructure.nMaxFileTitle)
-        CopyToCaller(text.c_str() + name, fStructure.lpstrFileTitle, fStructure.nMaxFileTitle);
     fStructure.nFilterIndex = static_cast<DWORD>(Ask(kFileTypes, CB_GETCURSEL) + 1);
-    fStructure.Flags &= ~(OFN_READONLY | OFN_EXTENSIONDIFFERENT);
+    fStructure.Flags &= ~OFN_READONLY;
     if (Ask(kOpenReadOnly, BM_GETCHECK))
         fStructure.Flags |= OFN_READONLY;
-    if (fStructure.lpstrDefExt && fStructure.nFileExtension &&
-        text.substr(fStructure.nFileExtension) != fStructure.lpstrDefExt)
-        fStructure.Flags |= OFN_EXTENSIONDIFFERENT;
     return true;
 }
 
@@ -612,21 +457,22 @@ void FileDialog::Accept() {
     const std::vector<int> selected = GetSelected();
     const FolderEntry* chosen = selected.size() == 1 ? GetEntry(selected[0]) : nullptr;
     if (fIsFolderChosen && chosen)
-        return ShowFolder(JoinPath(chosen->name));
+        return ShowFolder(JoinPath(fFolder, chosen->name));
 
     std::vector<std::string> paths = ReadNames();
     if (paths.empty())
         return;
-    if (paths[0].find_first_of("*?") != std::string::npos && !Exists(JoinPath(paths[0]))) {
+    if (paths[0].find_first_of("*?") != std::string::npos && !Exists(JoinPath(fFolder, paths[0]))) {
         fPatterns = paths[0];
         return ShowFolder(std::string(fFolder));
     }
     for (std::string& path : paths) {
-        const std::string typed = path;
-        if (!Complete(path)) {
-            Refuse(typed, kBadFileNameText);
+        const auto completed = CompletePath(path, fFolder, fExtension);
+        if (!completed) {
+            Refuse(path, kBadFileNameText);
             return;
         }
+        path = *completed;
         if (IsFolder(path)) {
             SetWindowText(GetPart(kFileName), "");
             return ShowFolder(path);
@@ -647,7 +493,7 @@ void FileDialog::Accept() {
         before.copy(fStructure.lpstrFile, before.size());
         return;
     }
-    WriteProfileString(kRemembered, GetProgramName().c_str(), OutwardPath(folder).c_str());
+    RememberFolder(folder);
     std::error_code ignored;
     if (!Has(OFN_NOCHANGEDIR))
         std::filesystem::current_path(folder, ignored);
@@ -690,7 +536,7 @@ bool FileDialog::HandleFiles(const NMHDR& report) {
     }
     case LVN_KEYDOWN:
         if (reinterpret_cast<const NMLVKEYDOWN&>(report).wVKey == VK_BACK)
-            ShowFolder(GetParent());
+            ShowFolder(FindParent(fFolder));
         return true;
     case NM_DBLCLK:
         if (!GetSelected().empty())
@@ -713,7 +559,7 @@ INT_PTR FileDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     switch (id) {
     case IDOK: Accept(); return true;
     case IDHELP: Notify(CDN_HELP); return true;
-    case kParentFolder: ShowFolder(GetParent()); return true;
+    case kParentFolder: ShowFolder(FindParent(fFolder)); return true;
     case kHomeFolder: ShowFolder(HomeFolder()); return true;
     case kNewFolder: MakeFolder(); return true;
     case kFileName:

@@ -28,8 +28,8 @@ protected:
     virtual void Cancel() { End(0); }
     // The window has gone.
     virtual void Forget() {}
-    // Whether the program has dealt with a message. It gets each one before the dialog does, but the
-    // first one after Begin.
+    // Whether the program has dealt with a message. It gets each one before the dialog does, but
+    // the first one after Begin.
     virtual bool IsTaken(UINT, WPARAM, LPARAM) { return false; }
 
     // The one behind a window; null before its first message and after its last one.
