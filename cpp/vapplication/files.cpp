@@ -54,28 +54,28 @@ VFilePath Complete(const VFilePath& destination, const VFilePath& source) {
 
 bool VApplication::CopyFile(const VFilePath& source, const VFilePath& destination, VWindow* owner,
                             unsigned long flags, const char* title, bool* aborted) {
-    if (HasVersion4())
+    if (System::HasExplorer())
         return Operate(FO_COPY, source, &destination, owner, flags, title, aborted);
     return ::CopyFile(source.GetAnsiText(), Complete(destination, source).GetAnsiText(), false);
 }
 
 bool VApplication::MoveFile(const VFilePath& source, const VFilePath& destination, VWindow* owner,
                             unsigned long flags, const char* title, bool* aborted) {
-    if (HasVersion4())
+    if (System::HasExplorer())
         return Operate(FO_MOVE, source, &destination, owner, flags, title, aborted);
     return ::MoveFile(source.GetAnsiText(), destination.GetAnsiText());
 }
 
 bool VApplication::RenameFile(const VFilePath& source, const VFilePath& destination, VWindow* owner,
                               unsigned long flags, const char* title, bool* aborted) {
-    if (HasVersion4())
+    if (System::HasExplorer())
         return Operate(FO_RENAME, source, &destination, owner, flags, title, aborted);
     return ::MoveFile(source.GetAnsiText(), Complete(destination, source).GetAnsiText());
 }
 
 bool VApplication::DeleteFile(const VFilePath& file, VWindow* owner, unsigned long flags,
                               const char* title, bool* aborted) {
-    if (HasVersion4())
+    if (System::HasExplorer())
         return Operate(FO_DELETE, file, nullptr, owner, flags, title, aborted);
     return ::DeleteFile(file.GetAnsiText());
 }

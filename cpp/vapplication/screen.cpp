@@ -48,13 +48,13 @@ int VApplication::GetHScrollBarHeight() {
 }
 
 int VApplication::GetMenuCheckMarkWidth() {
-    return OSType() == VOSType::Windows95 ? ::GetSystemMetrics(SM_CXMENUCHECK)
-                                          : LOWORD(::GetMenuCheckMarkDimensions());
+    return System::MeasuresCheckMarks() ? ::GetSystemMetrics(SM_CXMENUCHECK)
+                                        : LOWORD(::GetMenuCheckMarkDimensions());
 }
 
 int VApplication::GetMenuCheckMarkHeight() {
-    return OSType() == VOSType::Windows95 ? ::GetSystemMetrics(SM_CYMENUCHECK)
-                                          : HIWORD(::GetMenuCheckMarkDimensions());
+    return System::MeasuresCheckMarks() ? ::GetSystemMetrics(SM_CYMENUCHECK)
+                                        : HIWORD(::GetMenuCheckMarkDimensions());
 }
 
 unsigned long VApplication::GetKeyboardState() {

@@ -2,6 +2,7 @@
 #include <string>
 
 #include "vapplication.h"
+#include "vapplication/system.h"
 #include "vfilepath.h"
 #include "vstring.h"
 #include "vvalues.h"
@@ -124,8 +125,8 @@ bool VApplication::SetProfileString(const VString& section, const VString& key,
                                     const VString& value, const VString& file, bool flush) {
     const bool isWritten =
         Write(section.GetAnsiText(), key.GetAnsiText(), value.GetAnsiText(), file);
-    if (flush && OSType() == VOSType::Windows95)
-        Write(nullptr, nullptr, nullptr, file);  // has the system write what it keeps
+    if (flush && System::HoldsProfilesBack())
+        Write(nullptr, nullptr, nullptr, file);
     return isWritten;
 }
 

@@ -1,6 +1,6 @@
 #include "vcanvas.h"
 
-#include "vapplication.h"
+#include "vapplication/system.h"
 #include "vcanvas/reference.h"
 #include "vcolor.h"
 
@@ -67,8 +67,7 @@ int VInfoCanvas::QueryCapability(VCanvasCapabilities index) const {
 }
 
 bool VInfoCanvas::IsValidHandle(HDC dc, bool nullAllowed) {
-    const VOSType system = VApplication::OSType();
-    if (system == VOSType::Unknown || system == VOSType::Win32s)
+    if (!System::DescribesObjects())
         return true;
     return dc ? ::GetCurrentObject(dc, OBJ_PEN) != nullptr : nullAllowed;
 }

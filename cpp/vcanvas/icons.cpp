@@ -1,4 +1,4 @@
-#include "vapplication.h"
+#include "vapplication/system.h"
 #include "vbrush.h"
 #include "vcanvas.h"
 #include "vicon.h"
@@ -7,7 +7,7 @@
 
 static bool Draw(HDC dc, HICON icon, const VPoint& point, const VSize& size, unsigned long flags,
                  const VBrush* flickerBrush, unsigned long step) {
-    if (VApplication::OSType() == VOSType::Win32s)
+    if (!System::StretchesIcons())
         return ::DrawIcon(dc, point.x, point.y, icon);
     return ::DrawIconEx(dc, point.x, point.y, icon, size.width, size.height, step,
                         flickerBrush ? flickerBrush->GetHandle() : nullptr, flags);

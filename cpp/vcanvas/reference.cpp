@@ -1,10 +1,9 @@
 #include "vcanvas/reference.h"
 
-#include "vapplication.h"
+#include "vapplication/system.h"
 
 bool VCanvasReference::StoreDefaults() {
-    const VOSType system = VApplication::OSType();
-    if (!dc || system == VOSType::Unknown || system == VOSType::Win32s)
+    if (!dc || !System::DescribesObjects())
         return false;
     if (fDefaults.brush)
         return true;

@@ -1,6 +1,6 @@
 #include "vcombobox.h"
 
-#include "vapplication.h"
+#include "vapplication/system.h"
 #include "vcombobox/data.h"
 #include "vmessage.h"
 #include "vwindowevent.h"
@@ -70,7 +70,7 @@ bool VComboBox::ProcessCommand(unsigned int id, VNotify code, unsigned long lPar
 int VComboBox::Select(const VString& text, int start) {
     const int found = static_cast<int>(
         fItems->Send(CB_SELECTSTRING, start, reinterpret_cast<LPARAM>(text.GetAnsiText())));
-    if (VApplication::OSType() == VOSType::WindowsNT) {
+    if (!System::ShowsSoughtText()) {
         const Guard self(*this);
         fItems->Select(found);
         if (self)

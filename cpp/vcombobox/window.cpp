@@ -101,11 +101,11 @@ bool VComboBox::MakeWindow(VWindow* parent, unsigned int id, const char* classNa
     return isMade;
 }
 
-// Old systems tell the height of the field alone, and take what they are given for that with the
+// The system may tell the height of the field alone, and take what it is given for that with the
 // open list.
 VRect VComboBox::WithDropDownHeight(const VRect& rectangle) const {
     VRect place = rectangle;
-    if (VApplication::OSType() == VOSType::WindowsNT && !HasVersion4() && fDropDownHeight > 0 &&
+    if (System::TakesDropDownHeights() && fDropDownHeight > 0 &&
         rectangle.height == GetRectangle().height)
         place.height = fDropDownHeight;
     return place;

@@ -16,7 +16,7 @@ const VFileFilter* VFileDialog::GetDefaultFilterList() {
 
 VFileDialog::VFileDialog() : fRequest(std::make_shared<Request>()) {
     UseFlags(fRequest->Flags, OFN_ENABLEHOOK,
-             OFN_HIDEREADONLY | OFN_NOCHANGEDIR | (HasVersion4() ? OFN_EXPLORER : 0));
+             OFN_HIDEREADONLY | OFN_NOCHANGEDIR | (System::HasExplorer() ? OFN_EXPLORER : 0));
 }
 
 VFileDialog::~VFileDialog() = default;
@@ -105,7 +105,7 @@ void* VFileDialog::PackOFN() {
     Request& request = *fRequest;
     OPENFILENAME& structure = request;
     Pack(structure, OFN_ENABLETEMPLATE);
-    if (!HasVersion4())
+    if (!System::HasExplorer())
         structure.Flags &= ~OFN_EXPLORER;
 
     // The proposed file's folder is where the dialog begins.

@@ -6,9 +6,9 @@
 #include "vwindow.h"
 #include "winuser.h"
 
-// Their extended style: an edge, on systems that draw one.
+// Their extended style: an edge, where the system draws one.
 inline VStyle GetFieldEdge() {
-    return HasVersion4() ? WS_EX_CLIENTEDGE : 0;
+    return System::Draws3D() ? WS_EX_CLIENTEDGE : 0;
 }
 
 // Their background, which isn't the parent's.

@@ -64,7 +64,7 @@ VModelessDialog::Template VModelessDialog::FindTemplate(VWindow* parent,
         VDebug::Assert(nullptr, "hdl != 0", "Unable to find dialog resource", function,
                        "cpp/vdialog", line);
     fHelpIDs.reset();
-    if (!HasVersion4() && !found.GetHelpIDs().empty())
+    if (!System::KeepsHelpIDs() && !found.GetHelpIDs().empty())
         fHelpIDs = std::make_unique<HelpIDs>(HelpIDs{found.GetHelpIDs()});
     return found;
 }

@@ -211,7 +211,7 @@ VModelessDialog::Template::Template(const VResourceID& resource, HINSTANCE modul
     const std::span<const uint8_t> bytes = FindResourceBytes(module, resource, RT_DIALOG);
     fExists = !bytes.empty();
     Dialog dialog = ReadDialog(bytes);
-    const bool isPlain = VApplication::OSType() == VOSType::Win32s;
+    const bool isPlain = !System::ReadsExtendedTemplates();
     bool isOwn = isPlain && dialog.isExtended;
     for (Control& control : dialog.controls) {
         isOwn |= UseOwnClass(control.className);

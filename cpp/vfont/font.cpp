@@ -2,7 +2,7 @@
 #include <iterator>
 #include <mutex>
 
-#include "vapplication.h"
+#include "vapplication/system.h"
 #include "vfont/reference.h"
 #include "winnls.h"
 #include "winuser.h"
@@ -10,8 +10,7 @@
 namespace {
 
 VFontReference* MakeStockReference(int index) {
-    // Only that family of systems has a font for all programs.
-    if (index == DEFAULT_GUI_FONT && VApplication::OSType() != VOSType::Windows95)
+    if (index == DEFAULT_GUI_FONT && !System::HasFontForAll())
         index = DEVICE_DEFAULT_FONT;
     const auto handle = static_cast<HFONT>(::GetStockObject(index));
     LOGFONT font;

@@ -33,7 +33,7 @@ bool VIcon::Create(const char* file, const VResourceID& index) {
 bool VIcon::Create(const char* file, bool monochrome, const VSize& size) {
     if (!file)
         return Create(nullptr, false);
-    if (!HasVersion4())  // there is no LoadImage
+    if (!System::LoadsImages())
         return Create(ReadIconFile(file), true);
     UINT flags = LR_LOADFROMFILE;
     if (size.width <= 0 || size.height <= 0)
@@ -65,7 +65,7 @@ unsigned int VIcon::GetIconCount(const char* file) {
 }
 
 bool VIcon::IsValidHandle(HICON handle, bool nullAllowed) {
-    if (VApplication::OSType() == VOSType::Win32s)
+    if (!System::DescribesObjects())
         return true;
     return handle ? static_cast<bool>(VIconInfo(handle)) : nullAllowed;
 }

@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "vapplication.h"
+#include "vapplication/system.h"
 #include "vcolor.h"
 #include "vdebug.h"
 #include "vmdi.h"
@@ -59,7 +60,7 @@ HWND VMDIChild::MakeDocument(const char* className, const char* text, const VRec
     const HINSTANCE module = VApplication::GetLibraryModule().GetHandle();
     VWindow* outer = std::exchange(thread->windowUnderCreation, this);
     const HWND handle =
-        VApplication::OSType() == VOSType::Windows95
+        System::MakesDocuments()
             ? ::CreateWindowEx(extendedStyle | WS_EX_MDICHILD, className, text, style, rectangle.x,
                                rectangle.y, rectangle.width, rectangle.height, GetClientHandle(),
                                nullptr, module, data)

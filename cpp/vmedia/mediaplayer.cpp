@@ -2,7 +2,7 @@
 #include <strings.h>
 
 #include "mmsystem.h"
-#include "vapplication.h"
+#include "vapplication/system.h"
 #include "vdebug.h"
 #include "vmedia.h"
 #include "vmessage.h"
@@ -66,7 +66,7 @@ VMediaPlayer::~VMediaPlayer() {
 
 const char* VMediaPlayer::InitializeClass() {
     static std::atomic<bool> isRegistered = false;
-    if (VApplication::OSType() == VOSType::Win32s)
+    if (!System::PlaysVideo())
         return nullptr;
     if (!isRegistered.exchange(true)) {
         VModule video;
@@ -193,9 +193,8 @@ bool VMediaPlayer::Save() {
 
 bool VMediaPlayer::Save(const VFilePath& path) {
     return Tell(MCI_SAVE, 0,
-                VApplication::OSType() == VOSType::WindowsNT
-                    ? reinterpret_cast<long>(path.GetUnicodeText())
-                    : ToParameter(path));
+                System::SavesUnicodePaths() ? reinterpret_cast<long>(path.GetUnicodeText())
+                                            : ToParameter(path));
 }
 
 // --- Playing ---

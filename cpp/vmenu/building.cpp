@@ -28,7 +28,7 @@ void VMenu::ConstructChildren(bool handleNotOwned) {
 void VMenu::ConstructChildren(bool handleNotOwned, bool fromResource, const VResourceID& resource,
                               HINSTANCE module) {
     fHandleNotOwned = handleNotOwned;
-    if (HasVersion4()) {
+    if (System::DescribesMenuItems()) {
         const UINT type = GetFirstItemType(fHandle);
         fRightJustify = type & MFT_RIGHTJUSTIFY;
         fRightOrder = type & MFT_RIGHTORDER;
@@ -59,7 +59,7 @@ void VMenu::ConstructChildren(bool handleNotOwned, bool fromResource, const VRes
 
 unsigned short VMenu::ReadPopupID(int position, bool fromResource, const VResourceID& resource,
                                   HINSTANCE module) {
-    if (HasVersion4()) {
+    if (System::DescribesMenuItems()) {
         MENUITEMINFO item = {};
         item.cbSize = sizeof item;
         item.fMask = MIIM_ID;

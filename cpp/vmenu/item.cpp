@@ -37,7 +37,7 @@ bool VMenuItem::SetText(const VString& text) {
     const VMenu* menu = GetMenu();
     if (!menu)
         return true;
-    if (VApplication::OSType() != VOSType::Windows95) {
+    if (!System::KeepsMenuItemTypes()) {
         const UINT state = ::GetMenuState(menu->GetHandle(), fID, MF_BYCOMMAND);
         return ::ModifyMenu(menu->GetHandle(), fID, state, fID, text.GetAnsiText());
     }
@@ -129,7 +129,8 @@ static bool ReadState(const VMenu* menu, unsigned short id, MENUITEMINFO& item) 
     item = {};
     item.cbSize = sizeof item;
     item.fMask = MIIM_STATE;
-    return menu && HasVersion4() && ::GetMenuItemInfo(menu->GetHandle(), id, false, &item);
+    return menu && System::DescribesMenuItems() &&
+           ::GetMenuItemInfo(menu->GetHandle(), id, false, &item);
 }
 
 bool VMenuItem::GetDefault() const {

@@ -1,4 +1,4 @@
-#include "vapplication/system.h"
+#include "vapplication.h"
 #include "vform.h"
 #include "vmenu.h"
 #include "vmenu/entries.h"

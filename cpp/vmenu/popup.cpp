@@ -1,4 +1,4 @@
-#include "vapplication.h"
+#include "vapplication/system.h"
 #include "vmenu.h"
 #include "vmenu/entries.h"
 #include "vmessage.h"
@@ -122,7 +122,7 @@ bool VPopupMenu::Track(VWindow* owner, const VPoint* point, short* selected, VWi
     const Guard ownerLives(*owner);
     const Guard receiverLives(receiver ? *receiver : *owner);
     owner->SetCurrentPopupMenu(this);
-    if (VApplication::OSType() == VOSType::Windows95) {
+    if (System::ReturnsMenuCommands()) {
         const auto chosen = static_cast<short>(::TrackPopupMenu(
             fHandle, TPM_RETURNCMD | TPM_RIGHTBUTTON, place.x, place.y, 0, window, nullptr));
         // IDs from 0x8000 up become negative, and the upper word of the message 0xFFFF.

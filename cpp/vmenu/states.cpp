@@ -119,7 +119,7 @@ bool VMenu::SetAcceleratorTable(const VAcceleratorTable& table, bool add) {
 }
 
 bool VMenu::SetFirstItemType(bool& setting, unsigned int type, bool on) {
-    if (!HasVersion4())
+    if (!System::DescribesMenuItems())
         return false;
     if (setting == on)
         return true;

@@ -11,7 +11,7 @@
 
 static VStyle MakeStyle(VStyle style) {
     constexpr VStyle kTypes = 0x0F;
-    return VApplication::OSType() == VOSType::Win32s ? (style & ~kTypes) | SS_OWNERDRAW : style;
+    return System::HasPictureStatics() ? style : (style & ~kTypes) | SS_OWNERDRAW;
 }
 
 VPictureBox::VPictureBox() {
@@ -131,7 +131,7 @@ bool VPictureBox::Show(Kind kind, HANDLE picture) {
     fKind = picture ? kind : Kind::None;
     const Guard self(*this);
     HandOver(kind, picture);
-    if (self && !HasVersion4() && fAutoSize)
+    if (self && !System::ShowsPictures() && fAutoSize)
         AutoSize();
     if (self)
         Update(true);
@@ -140,7 +140,7 @@ bool VPictureBox::Show(Kind kind, HANDLE picture) {
 
 // Where the system's statics show pictures, they take their size as well.
 void VPictureBox::HandOver(Kind kind, HANDLE picture) {
-    if (!HasVersion4() || kind == Kind::None)
+    if (!System::ShowsPictures() || kind == Kind::None)
         return;
     const struct {
         VStyle type;
@@ -159,7 +159,7 @@ void VPictureBox::HandOver(Kind kind, HANDLE picture) {
 // --- Its size ---
 
 bool VPictureBox::SetAutoSize(bool on) {
-    if (HasVersion4())
+    if (System::ShowsPictures())
         return on;
     const bool wasOn = std::exchange(fAutoSize, on);
     if (on && !wasOn)
@@ -194,7 +194,7 @@ bool VPictureBox::AutoSize() {
 // --- Painting ---
 
 bool VPictureBox::PaintEventHandler(VPictureBox*, VPaintEventData* data) {
-    if (!HasVersion4()) {
+    if (!System::ShowsPictures()) {
         Paint(*data->canvas);
         return true;
     }

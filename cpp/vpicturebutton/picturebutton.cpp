@@ -8,11 +8,12 @@
 // On old systems the program draws all buttons that have pictures.
 static VStyle MakeStyle(VStyle style) {
     constexpr VStyle kPictures = BS_ICON | BS_BITMAP;
-    return HasVersion4() || !(style & kPictures) ? style : (style & ~kPictures) | BS_OWNERDRAW;
+    return System::ShowsPictures() || !(style & kPictures) ? style
+                                                           : (style & ~kPictures) | BS_OWNERDRAW;
 }
 
 VPictureButton::VPictureButton() {
-    if (HasVersion4())
+    if (System::ShowsPictures())
         SetEventHandler(EraseBackgroundEvent, this, &VPictureButton::PaintEventHandler);
     else
         SetEventHandler(DrawItemEvent, this, &VPictureButton::DrawItemEventHandler);
@@ -56,7 +57,7 @@ bool VPictureButton::SetIcon(const VIcon& icon) {
 bool VPictureButton::ShowPicture() {
     const HANDLE picture =
         fShowsIcon ? static_cast<HANDLE>(fIcon.GetHandle()) : fBitmap.GetHandle();
-    if (HasVersion4()) {
+    if (System::ShowsPictures()) {
         if (picture)
             SetStyle((GetStyle() & ~(BS_ICON | BS_BITMAP)) | (fShowsIcon ? BS_ICON : BS_BITMAP));
         ::SendMessage(GetHandle(), BM_SETIMAGE, fShowsIcon ? IMAGE_ICON : IMAGE_BITMAP,

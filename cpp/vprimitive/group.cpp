@@ -1,4 +1,4 @@
-#include "vapplication.h"
+#include "vapplication/system.h"
 #include "vbrush.h"
 #include "vcolor.h"
 #include "vfont.h"
@@ -56,7 +56,7 @@ static void TakeOver(VCanvas& canvas, const VDrawPrimitive& primitive) {
     canvas.SetFont(primitive.GetFont());
     canvas.SetPen(primitive.GetPen());
     canvas.SetPalette(primitive.GetPalette(), false);
-    if (VApplication::OSType() != VOSType::Windows95)
+    if (System::HasArcDirection())
         canvas.SetArcDirection(primitive.GetArcDirection());
     canvas.SetBackMode(primitive.GetBackMode());
     canvas.SetDrawPosition(primitive.VCanvas::GetDrawPosition());

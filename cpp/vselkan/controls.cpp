@@ -95,7 +95,7 @@ void VSelkan::SetFormIcon(VForm* form, bool setClassIcon, const VResourceID& ico
                           HINSTANCE module) {
     if (!module)
         module = VApplication::GetExecutableModule().GetHandle();
-    if (HasVersion4()) {
+    if (System::LoadsImages()) {
         for (const bool big : {true, false}) {
             const HANDLE image =
                 ::LoadImage(module, icon.GetName(), IMAGE_ICON,

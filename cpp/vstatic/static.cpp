@@ -8,7 +8,7 @@
 #include "winuser.h"
 
 VStatic::VStatic() {
-    if (!HasVersion4())
+    if (!System::GivesStaticsMouse())
         SetEventHandler(HitTestEvent, this, &VStatic::HitTestEventHandler);
 }
 

@@ -1,7 +1,7 @@
 #include "vtabcontrol.h"
 
 #include "commctrl.h"
-#include "vapplication.h"
+#include "vapplication/system.h"
 #include "vimagelist.h"
 #include "vtooltip.h"
 #include "vwindowevent.h"
@@ -37,7 +37,7 @@ VStyle VTabControl::GetDefaultStyle() const {
 }
 
 VStyle VTabControl::GetDefaultExtendedStyle() const {
-    return VApplication::OSType() == VOSType::Windows95 ? WS_EX_CONTROLPARENT : 0;
+    return System::LeadsKeysIntoTabs() ? WS_EX_CONTROLPARENT : 0;
 }
 
 VRect VTabControl::GetRectangle(bool screen) const {

@@ -128,7 +128,7 @@ bool VWindow::LocalProcessHelp(const VMessage& message, long& result) {
 }
 
 unsigned long VWindow::GetHelpID() const {
-    if (HasVersion4())
+    if (System::KeepsHelpIDs())
         return ::GetWindowContextHelpId(fHandle);
     VWindow* parent = fParent;
     if (parent && parent->IsDerivedFrom(VModelessDialog::ClassID()))
@@ -137,7 +137,7 @@ unsigned long VWindow::GetHelpID() const {
 }
 
 bool VWindow::SetHelpID(unsigned long id) {
-    if (HasVersion4())
+    if (System::KeepsHelpIDs())
         return ::SetWindowContextHelpId(fHandle, id);
     GetDetails().helpID = id;
     return true;

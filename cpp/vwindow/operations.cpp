@@ -1,5 +1,6 @@
 // Names, properties, focus, mouse and keys, and messages that are sent to windows.
 #include "vapplication.h"
+#include "vapplication/system.h"
 #include "vicon.h"
 #include "vmessage.h"
 #include "vresourceid.h"
@@ -23,7 +24,7 @@ long VWindow::FastSendMessage(unsigned int message, unsigned long wParam, long l
 
 HWND VWindow::FindWindowByName(const char* className, const char* windowName, HWND parent,
                                HWND childAfter) {
-    if (VApplication::OSType() != VOSType::Win32s)
+    if (System::FindsChildWindows())
         return ::FindWindowEx(parent, childAfter, className, windowName);
     return parent || childAfter ? nullptr : ::FindWindow(className, windowName);
 }
@@ -124,13 +125,12 @@ HWND VWindow::SetActiveWindowHandle(HWND handle) {
 }
 
 HWND VWindow::GetForegroundWindowHandle() {
-    return VApplication::OSType() == VOSType::Win32s ? ::GetActiveWindow()
-                                                     : ::GetForegroundWindow();
+    return System::HasForegroundWindow() ? ::GetForegroundWindow() : ::GetActiveWindow();
 }
 
 bool VWindow::SetForegroundWindowHandle(HWND handle) {
-    return VApplication::OSType() == VOSType::Win32s ? ::BringWindowToTop(handle)
-                                                     : ::SetForegroundWindow(handle);
+    return System::HasForegroundWindow() ? ::SetForegroundWindow(handle)
+                                         : ::BringWindowToTop(handle);
 }
 
 bool VWindow::GetFocus() const {

@@ -2,17 +2,15 @@
 #include <strings.h>
 #include <vector>
 
-#include "vapplication.h"
+#include "vapplication/system.h"
 #include "vcontrol.h"
 #include "vform.h"
 #include "vwindow/details.h"
 #include "winuser.h"
 
-// Windows NT has the uppermost bit of extended styles for itself.
 static VStyle WithoutSystemBit(VStyle extendedStyle) {
     constexpr VStyle kSystemBit = 0x80000000;
-    return VApplication::OSType() == VOSType::WindowsNT ? extendedStyle & ~kSystemBit
-                                                        : extendedStyle;
+    return System::OwnsTopStyleBit() ? extendedStyle & ~kSystemBit : extendedStyle;
 }
 
 static VStyle With(VStyle style, VStyle bits, bool on) {
