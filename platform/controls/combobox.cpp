@@ -1,5 +1,5 @@
 // Fields with a list: one that is always seen, or one that opens beneath the field in a window of
-// the desktop. The list is a control of its own (listbox.cpp) and holds the items; it has the
+// the desktop. The list is a control of its own (combolist.cpp) and holds the items; it has the
 // pointer while it is open, and the field keeps the focus.
 #include <algorithm>
 

@@ -41,6 +41,7 @@ void RegisterControls() {
     RegisterRichEdit();
     RegisterListBox();
     RegisterComboBox();
+    RegisterComboList();
     RegisterScrollBar();
     RegisterHeader();
     RegisterListView();

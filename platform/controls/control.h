@@ -117,6 +117,7 @@ void RegisterEdit();
 void RegisterRichEdit();
 void RegisterListBox();
 void RegisterComboBox();
+void RegisterComboList();
 void RegisterScrollBar();
 void RegisterHeader();
 void RegisterListView();

@@ -1,6 +1,5 @@
 // What a person does in a list.
 #include "listbox.h"
-#include "user/messages/queue.h"
 
 namespace platform {
 
@@ -99,7 +98,7 @@ void ListBox::Type(char character) {
 
 void ListBox::Press(POINT place, bool isSecond) {
     const HWND wanted = GetWhole();
-    if (!IsPopup() && GetFocus() != wanted && !IsChild(wanted, GetFocus()))
+    if (GetFocus() != wanted && !IsChild(wanted, GetFocus()))
         SetFocus(wanted);
     bool isOutside;
     const int index = FindItem(place, isOutside);
@@ -160,65 +159,6 @@ void ListBox::Release(POINT) {
     if (GetCapture() == window)
         ReleaseCapture();
     Tell(fIsSecond ? LBN_DBLCLK : LBN_SELCHANGE);
-}
-
-// A press beside an open list closes it, and is for whatever lies there.
-void ListBox::PressBeside(UINT message, POINT place) {
-    const LPARAM where = MAKELONG(place.x, place.y);
-    const LRESULT part = SendMessage(window, WM_NCHITTEST, 0, where);
-    if (part == HTVSCROLL || part == HTHSCROLL) {
-        fIsScrolling = true;
-        SendMessage(window, WM_NCLBUTTONDOWN, part, where);
-        fIsScrolling = false;
-        if (IsWindowVisible(window))
-            SetCapture(window);
-        return;
-    }
-    RECT frame, field;
-    GetWindowRect(window, &frame);
-    GetWindowRect(fCombo, &field);
-    if (PtInRect(&frame, place))
-        return;
-    Notify(LBN_SELCANCEL);
-    if (PtInRect(&field, place))
-        return;
-    const PointerButton button = message == WM_RBUTTONDOWN   ? PointerButton::Right
-                                 : message == WM_MBUTTONDOWN ? PointerButton::Middle
-                                                             : PointerButton::Left;
-    CurrentQueue().GetInput()->PutBack(
-        {ButtonChange{button, true}, place, static_cast<DWORD>(GetMessageTime())});
-}
-
-// While a combo box is open its list gets all that the pointer does.
-bool ListBox::HandlePopup(UINT message, POINT place) {
-    bool isOutside;
-    const int index = FindItem(place, isOutside);
-    switch (message) {
-    case WM_MOUSEMOVE:
-        if (!isOutside && IsItem(index))
-            Select(index);
-        return true;
-    case WM_LBUTTONDOWN:
-    case WM_LBUTTONDBLCLK:
-    case WM_RBUTTONDOWN:
-    case WM_MBUTTONDOWN:
-        if (isOutside) {
-            ClientToScreen(window, &place);
-            PressBeside(message, place);
-        } else if (IsItem(index)) {
-            Select(index);
-        }
-        return true;
-    case WM_LBUTTONUP:
-        if (!isOutside && IsItem(index))
-            Notify(LBN_SELCHANGE);
-        return true;
-    case WM_CAPTURECHANGED:
-        if (!fIsScrolling)
-            Notify(LBN_SELCANCEL);
-        return true;
-    default: return false;
-    }
 }
 
 }  // namespace platform

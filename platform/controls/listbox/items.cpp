@@ -8,9 +8,7 @@ namespace platform {
 
 // --- Items ---
 
-void ListBox::Create(const CREATESTRUCT& record) {
-    if (fIsOfCombo)
-        fCombo = static_cast<HWND>(record.lpCreateParams);
+void ListBox::Create() {
     fBars = GetStyle() & (WS_VSCROLL | WS_HSCROLL);
     Measure();
     if (GetStyle() & LBS_OWNERDRAWFIXED)

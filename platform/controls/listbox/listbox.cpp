@@ -146,16 +146,10 @@ LRESULT ListBox::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     const POINT place = PlaceFrom(lParam);
     if (message >= LB_ADDSTRING && message <= LB_ITEMFROMPOINT)
         return HandleItems(message, wParam, lParam);
-    if (IsPopup() && HandlePopup(message, place))
-        return 0;
     switch (message) {
-    case WM_CREATE: return Create(*reinterpret_cast<const CREATESTRUCT*>(lParam)), 0;
+    case WM_CREATE: return Create(), 0;
     case WM_DESTROY: return Reset(), 0;
     case WM_GETDLGCODE: return DLGC_WANTARROWS | DLGC_WANTCHARS;
-    case WM_MOUSEACTIVATE:
-        if (IsPopup())
-            return MA_NOACTIVATE;
-        break;
     case WM_SIZE:
         FitHeight();
         UpdateBars();
@@ -212,17 +206,8 @@ LRESULT ListBox::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     return Control::Handle(message, wParam, lParam);
 }
 
-namespace {
-
-struct ComboList : ListBox {
-    explicit ComboList(HWND window) : ListBox(window, true) {}
-};
-
-}  // namespace
-
 void RegisterListBox() {
     RegisterControl("LISTBOX", HandleControl<ListBox>);
-    RegisterControl("COMBOLBOX", HandleControl<ComboList>, IDC_ARROW, CS_DBLCLKS | CS_SAVEBITS);
 }
 
 }  // namespace platform

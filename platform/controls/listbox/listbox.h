@@ -1,5 +1,4 @@
-// Lists of texts or of what their program draws. A combo box has one too, in a window of the
-// desktop that never gets the focus.
+// Lists of texts or of what their program draws. Those of combo boxes are in combolist.cpp.
 #pragma once
 
 #include <string>
@@ -23,10 +22,20 @@ struct ListItem {
 
 class ListBox : public Control {
 public:
-    explicit ListBox(HWND window, bool isOfCombo = false)
-        : Control(window), fIsOfCombo(isOfCombo) {}
+    using Control::Control;
     LRESULT Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
     void Adapt(DWORD formerStyle, Control& replaced) override;
+
+protected:
+    // What programs take it for, and whose items they are.
+    virtual HWND GetWhole() const { return window; }
+    virtual UINT GetKind() const { return ODT_LISTBOX; }
+    // Whether the keys are for it, which its selection shows.
+    virtual bool IsUsed() const { return HasFocus(); }
+
+    bool IsItem(int index) const { return index >= 0 && index < fItems.GetCount(); }
+    int FindItem(POINT place, bool& isOutside);  // the nearest one
+    void Select(int index);                      // only this one, or none
 
 private:
     void Draw(HDC dc, const RECT& area) override;
@@ -38,11 +47,6 @@ private:
     }
 
     // --- What it is ---
-    // To programs the items of a combo box are those of the whole.
-    HWND GetWhole() const { return fCombo ? fCombo : window; }
-    UINT GetKind() const { return fCombo ? ODT_COMBOBOX : ODT_LISTBOX; }
-    HWND GetListener() const override { return fCombo ? fCombo : GetParent(window); }
-    bool IsPopup() const { return GetStyle() & WS_POPUP; }
     bool IsMultiple() const { return GetStyle() & (LBS_MULTIPLESEL | LBS_EXTENDEDSEL); }
     bool IsExtended() const { return GetStyle() & LBS_EXTENDEDSEL; }
     bool HasColumns() const { return GetStyle() & LBS_MULTICOLUMN; }
@@ -53,8 +57,7 @@ private:
     bool HasTexts() const { return !IsDrawnByProgram() || GetStyle() & LBS_HASSTRINGS; }
 
     // --- Items ---
-    bool IsItem(int index) const { return index >= 0 && index < fItems.GetCount(); }
-    void Create(const CREATESTRUCT& record);
+    void Create();
     int AskForHeight(int index, ULONG_PTR data) const;
     LRESULT Add(LPARAM content);
     LRESULT Insert(int index, LPARAM content, SortKey key = {});
@@ -70,12 +73,11 @@ private:
     bool IsSelected(int index) {
         return IsMultiple() ? fItems[index].isSelected : index == fSelected;
     }
-    void Select(int index);  // only this one, or none
     void SelectRange(int first, int last, bool isSelected, bool onlyThese);
     void SetCaret(int index);
     LRESULT CopySelection(int most, int* indexes);
     void Tell(int code) const {
-        if (fCombo || GetStyle() & LBS_NOTIFY)
+        if (GetStyle() & LBS_NOTIFY)
             Notify(code);
     }
 
@@ -89,7 +91,6 @@ private:
     int GetLastTop();
     int GetTopFor(int last);  // where a page begins that ends with an item
     RECT GetPlace(int index);
-    int FindItem(POINT place, bool& isOutside);
     void ScrollTo(int top, int left);
     void Show(int index);
     void UpdateBars();
@@ -105,15 +106,11 @@ private:
     void Press(POINT place, bool isSecond);
     void DragTo(POINT place);
     void Release(POINT place);
-    bool HandlePopup(UINT message, POINT place);
-    void PressBeside(UINT message, POINT place);
 
     LRESULT HandleItems(UINT message, WPARAM wParam, LPARAM lParam);
     LRESULT HandleSelection(UINT message, WPARAM wParam, LPARAM lParam);
     LRESULT HandlePlaces(UINT message, WPARAM wParam, LPARAM lParam);
 
-    const bool fIsOfCombo;
-    HWND fCombo = nullptr;
     Blocks<ListItem> fItems;
     int fSelected = kNone;  // where only one can be
     int fCaret = kNone;     // what the keys move
@@ -132,7 +129,6 @@ private:
     bool fIsHeld = false;    // by the pointer
     bool fIsSecond = false;  // the second press of a double click
     bool fSelects = true;    // what dragging does to the items on its way
-    bool fIsScrolling = false;
 };
 
 }  // namespace platform

@@ -71,7 +71,6 @@ RECT ListBox::GetPlace(int index) {
     return {-fLeft, y, std::max<int>(size.cx, fExtent - fLeft), y + GetHeight(index)};
 }
 
-// The nearest item.
 int ListBox::FindItem(POINT place, bool& isOutside) {
     const SIZE size = GetSize();
     const int count = fItems.GetCount();
@@ -199,9 +198,8 @@ void ListBox::DrawContents(HDC dc, const std::string& text, const RECT& place) c
 void ListBox::HaveDrawn(HDC dc, int index, const RECT& place) {
     const HWND whole = GetWhole();
     const UINT id = GetDlgCtrlID(whole);
-    const bool hasFocus = HasFocus() || IsPopup();
     const UINT state = (IsSelected(index) ? ODS_SELECTED : 0) |
-                       (hasFocus && index == fCaret ? ODS_FOCUS : 0) |
+                       (IsUsed() && index == fCaret ? ODS_FOCUS : 0) |
                        (IsDisabled() ? ODS_DISABLED : 0);
     DRAWITEMSTRUCT draw{GetKind(), id,    static_cast<UINT>(index), ODA_DRAWENTIRE, state, whole,
                         dc,        place, fItems[index].data};
@@ -212,14 +210,13 @@ void ListBox::HaveDrawn(HDC dc, int index, const RECT& place) {
 
 void ListBox::DrawItem(HDC dc, int index, const RECT& place) {
     const bool isSelected = IsSelected(index) && !(GetStyle() & LBS_NOSEL);
-    // The list of a combo box is used while the focus is in its field.
-    const bool hasFocus = HasFocus() || IsPopup() || (fCombo && IsChild(fCombo, GetFocus()));
+    const bool isUsed = IsUsed();
     const COLORREF color = GetTextColor(dc);
     if (isSelected)
-        look::Fill(dc, place, hasFocus ? GetSysColor(COLOR_HIGHLIGHT) : look::kQuiet);
-    SetTextColor(dc, IsDisabled()             ? GetSysColor(COLOR_GRAYTEXT)
-                     : isSelected && hasFocus ? GetSysColor(COLOR_HIGHLIGHTTEXT)
-                                              : color);
+        look::Fill(dc, place, isUsed ? GetSysColor(COLOR_HIGHLIGHT) : look::kQuiet);
+    SetTextColor(dc, IsDisabled()           ? GetSysColor(COLOR_GRAYTEXT)
+                     : isSelected && isUsed ? GetSysColor(COLOR_HIGHLIGHTTEXT)
+                                            : color);
     DrawContents(dc, fItems[index].text, place);
     SetTextColor(dc, color);
     // A single selection shows the place of the keys by itself.
