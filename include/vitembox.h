@@ -8,8 +8,9 @@
 
 #pragma GCC visibility push(default)
 
-class ItemList;
+class ItemRecords;
 class LookupBinding;
+struct ItemRecord;
 
 // Items are counted from 0. SelectEvent tells that the person has chosen one.
 class VItemBox : public VControl {
@@ -88,12 +89,45 @@ public:
     bool DestroyEventHandler(VItemBox* source, VEventData* data);
 
 protected:
-    enum class Kind { ListBox, ComboBox };
+    // The system knows the items of both by different messages.
+    struct Messages;
+    static const Messages kListBox, kComboBox;
 
-    explicit VItemBox(Kind kind);
+    explicit VItemBox(const Messages& messages);
 
-    const std::unique_ptr<ItemList> fItems;
+    long Send(unsigned int message, unsigned long wParam = 0, long lParam = 0) const {
+        return FastSendMessage(message, wParam, lParam);
+    }
+
+    // -1 for none. A data source doesn't hear of it.
+    bool SelectItem(int index);
+    // Puts an item at another place, or gives it another text, without anybody noticing. It stays
+    // selected.
+    void MoveItem(int index, int place, const VString& text);
+
+    // All items at once.
+    bool SetTexts(const VArray<VString>& texts);
+    VArray<VString> GetTexts() const;
+
+    // Takes all items out, and what stands in the field of a combo box, and tells nobody. False
+    // when the control is gone after that.
+    bool RemoveItems();
+
+    // Null while there are no records.
+    ItemRecord* GetRecord(int index) const;
+
     std::unique_ptr<LookupBinding> fLookup;
+
+private:
+    friend class LookupBinding;
+
+    int AddItem(const VString& text, int index, bool sorted);
+    bool TellOfDeletion(int index);
+
+    const Messages& fMessages;
+    std::unique_ptr<ItemRecords> fRecords;
+    bool fHasUserData = false;
+    bool fIsDeleting = false;  // what the list has told of, or what nobody is to hear of
 };
 
 #pragma GCC visibility pop

@@ -6,7 +6,7 @@
 #include "vwindowevent.h"
 #include "winuser.h"
 
-VComboBox::VComboBox() : VItemBox(Kind::ComboBox) {}
+VComboBox::VComboBox() : VItemBox(kComboBox) {}
 
 VComboBox::~VComboBox() {
     EndEdit();
@@ -69,10 +69,10 @@ bool VComboBox::ProcessCommand(unsigned int id, VNotify code, unsigned long lPar
 
 int VComboBox::Select(const VString& text, int start) {
     const int found = static_cast<int>(
-        fItems->Send(CB_SELECTSTRING, start, reinterpret_cast<LPARAM>(text.GetAnsiText())));
+        Send(CB_SELECTSTRING, start, reinterpret_cast<LPARAM>(text.GetAnsiText())));
     if (!System::ShowsSoughtText()) {
         const Guard self(*this);
-        fItems->Select(found);
+        SelectItem(found);
         if (self)
             SetText(text);
     }
@@ -80,7 +80,7 @@ int VComboBox::Select(const VString& text, int start) {
 }
 
 bool VComboBox::SetSelected(int index) {
-    const bool isSelected = fItems->Select(index);
+    const bool isSelected = SelectItem(index);
     if (fLookup)
         fLookup->NoteChoice();
     return isSelected;
@@ -97,55 +97,55 @@ bool VComboBox::SetText(const VString& text) {
 
 VRange VComboBox::GetEditSelection() const {
     DWORD start = 0, end = 0;
-    fItems->Send(CB_GETEDITSEL, reinterpret_cast<WPARAM>(&start), reinterpret_cast<LPARAM>(&end));
+    Send(CB_GETEDITSEL, reinterpret_cast<WPARAM>(&start), reinterpret_cast<LPARAM>(&end));
     return {static_cast<int>(start), static_cast<int>(end)};
 }
 
 bool VComboBox::SetEditSelection(const VRange& selection) {
-    return fItems->Send(CB_SETEDITSEL, 0, MAKELONG(selection.min, selection.max)) > 0;
+    return Send(CB_SETEDITSEL, 0, MAKELONG(selection.min, selection.max)) > 0;
 }
 
 bool VComboBox::SetTextLimit(int limit) {
     constexpr int kNoLimit = 0x7FFFFFFE;
     fTextLimit = limit < 1 ? kNoLimit : limit;
-    fItems->Send(CB_LIMITTEXT, limit, LIMIT_CHARACTERS);
+    Send(CB_LIMITTEXT, limit, LIMIT_CHARACTERS);
     return true;
 }
 
 void VComboBox::Clear() {
-    fItems->Send(WM_CLEAR);
+    Send(WM_CLEAR);
 }
 
 bool VComboBox::Copy() {
-    return fItems->Send(WM_COPY);
+    return Send(WM_COPY);
 }
 
 void VComboBox::Cut() {
-    fItems->Send(WM_CUT);
+    Send(WM_CUT);
 }
 
 void VComboBox::Paste() {
-    fItems->Send(WM_PASTE);
+    Send(WM_PASTE);
 }
 
 bool VComboBox::Undo() {
-    return fItems->Send(WM_UNDO);
+    return Send(WM_UNDO);
 }
 
 bool VComboBox::GetDroppedDown() const {
-    return fItems->Send(CB_GETDROPPEDSTATE);
+    return Send(CB_GETDROPPEDSTATE);
 }
 
 bool VComboBox::SetDroppedDown(bool open) {
-    return fItems->Send(CB_SHOWDROPDOWN, open);
+    return Send(CB_SHOWDROPDOWN, open);
 }
 
 bool VComboBox::GetExtendedUI() const {
-    return fItems->Send(CB_GETEXTENDEDUI);
+    return Send(CB_GETEXTENDEDUI);
 }
 
 bool VComboBox::SetExtendedUI(bool extended) {
-    return fItems->Send(CB_SETEXTENDEDUI, extended) == CB_OKAY;
+    return Send(CB_SETEXTENDEDUI, extended) == CB_OKAY;
 }
 
 // --- The application's variables ---
@@ -161,7 +161,7 @@ bool VComboBox::SetFDXDataSource(int* selected) {
 }
 
 bool VComboBox::FDXIn() {
-    return (!fTexts || fItems->Fill(*fTexts)) && (!fSelected || SetSelected(*fSelected));
+    return (!fTexts || SetTexts(*fTexts)) && (!fSelected || SetSelected(*fSelected));
 }
 
 bool VComboBox::FDXOut() {
@@ -171,6 +171,6 @@ bool VComboBox::FDXOut() {
             SetFDXModified(true);
     }
     if (fTexts)
-        *fTexts = fItems->GetTexts();
+        *fTexts = GetTexts();
     return true;
 }

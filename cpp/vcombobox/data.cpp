@@ -4,21 +4,21 @@
 #include "winuser.h"
 
 bool VComboBox::Binding::Show(const VDataValue* value) {
-    const VEventGenerator::Guard lives(fBox);
+    const VEventGenerator::Guard lives(fCombo);
     LookupBinding::Show(value);
-    if (!lives || fItems.GetSelected() >= 0)
+    if (!lives || fCombo.GetSelected() >= 0)
         return true;
     const VString text = value ? value->GetCHAR() : VString();
-    fBox.SetText(text);
-    return !lives || !fBox.fField.window || fBox.GetText() == text;
+    fCombo.SetText(text);
+    return !lives || !fCombo.fField.window || fCombo.GetText() == text;
 }
 
 // What stands in the field counts: it may have been typed after something was chosen.
 bool VComboBox::Binding::Write() {
-    const VString text = fBox.GetText();
-    int chosen = fItems.GetSelected();
-    if (chosen < 0 || fItems.GetText(chosen) != text)
-        chosen = fItems.Find(text, -1, true);
+    const VString text = fCombo.GetText();
+    int chosen = fCombo.GetSelected();
+    if (chosen < 0 || fCombo.GetText(chosen) != text)
+        chosen = fCombo.Find(text, -1, true);
     return GetTarget().SetSourceValue(chosen < 0 ? VDataValue(text) : GetValue(chosen));
 }
 

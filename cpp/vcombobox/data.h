@@ -6,13 +6,13 @@
 
 class VComboBox::Binding : public LookupBinding {
 public:
-    explicit Binding(VComboBox& box) : LookupBinding(box, *box.fItems), fBox(box) {}
+    explicit Binding(VComboBox& box) : LookupBinding(box), fCombo(box) {}
 
 private:
     bool Show(const VDataValue* value) override;
     bool Write() override;
-    VRange GetSelection() const override { return fBox.GetEditSelection(); }
-    void SetSelection(const VRange& selection) override { fBox.SetEditSelection(selection); }
+    VRange GetSelection() const override { return fCombo.GetEditSelection(); }
+    void SetSelection(const VRange& selection) override { fCombo.SetEditSelection(selection); }
 
-    VComboBox& fBox;
+    VComboBox& fCombo;
 };

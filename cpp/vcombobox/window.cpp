@@ -1,8 +1,11 @@
 // The window of a combo box, and the windows of the system inside it.
 
+#include <vector>
+
 #include "vapplication/system.h"
 #include "vcombobox.h"
 #include "vcombobox/data.h"
+#include "vlocale.h"
 #include "vmessage.h"
 #include "winuser.h"
 
@@ -139,20 +142,36 @@ bool VComboBox::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     const int selected = GetSelected();
     const bool isExtended = GetExtendedUI();
     const VString text = GetText();
-    const unsigned long locale = fItems->GetLocale();
+    const VLocaleID locale = GetLocale();
+    struct Item {
+        VString text;
+        void* data;
+        int height;
+    };
+    std::vector<Item> items;
+    const int count = GetCount();
+    for (int i = 0; i < count; ++i) {
+        items.push_back({GetText(i), GetRealUserData(i), GetHeight(i)});
+        SetRealUserData(i, nullptr);
+    }
     const Guard self(*this);
-    const auto items = fItems->Take();
-    if (!self || !GetHandle())
+    if (!RemoveItems() || !GetHandle())
         return false;
 
     const DataBinding::Loading loading(fLookup.get());
     const bool isCloned = VItemBox::CloneWindow(style, extendedStyle, data);
     if (!self || !GetHandle())
         return isCloned;
-    fItems->SetLocale(locale);
-    fItems->PutBack(items);
+    SetLocale(locale);
+    for (const Item& item : items) {
+        const int added =
+            Send(CB_INSERTSTRING, -1, reinterpret_cast<LPARAM>(item.text.GetAnsiText()));
+        SetRealUserData(added, item.data);
+        if (item.height != GetHeight(added))
+            SetHeight(added, item.height);
+    }
     SetTextLimit(fTextLimit);
-    fItems->Select(selected);
+    SelectItem(selected);
     if (self && GetText() != text)  // typed, and no item's
         VItemBox::SetText(text);
     if (!self)

@@ -1,10 +1,9 @@
 #include "vcontrol/lookupbinding.h"
 
-LookupBinding::LookupBinding(VControl& control, ItemList& items)
-    : ValueBinding(control, std::make_unique<VDataTargetCell>(&control)), fItems(items),
-      fLookup(&control) {
-    control.SetEventHandler(DataLookupItemEvent, this, &LookupBinding::HandleItem);
-    items.KeepRecords(true);
+LookupBinding::LookupBinding(VItemBox& box)
+    : ValueBinding(box, std::make_unique<VDataTargetCell>(&box)), fBox(box), fLookup(&box) {
+    box.SetEventHandler(DataLookupItemEvent, this, &LookupBinding::HandleItem);
+    box.IndirectUserData(true);
 }
 
 bool LookupBinding::SetLookupSource(VDataSource* source) {
@@ -38,21 +37,21 @@ void LookupBinding::Prepare() {
 }
 
 VDataValue LookupBinding::GetValue(int index) const {
-    const ItemRecord* record = fItems.GetRecord(index);
+    const ItemRecord* record = fBox.GetRecord(index);
     if (record && record->hasValue)
         return record->value;
-    const VString text = fItems.GetText(index);
+    const VString text = fBox.GetText(index);
     return text.GetNull() ? VDataValue() : VDataValue(text);
 }
 
 void LookupBinding::NoteAdded(int item) {
-    if (item >= 0 && !fIsLoading && fItems.GetSelected() < 0 &&
+    if (item >= 0 && !fIsLoading && fBox.GetSelected() < 0 &&
         GetValue(item).GetCHAR() == GetTarget().GetSourceValue().GetCHAR())
         ShowAgain();
 }
 
 bool LookupBinding::SetValue(int index, const VDataValue& value) {
-    ItemRecord* record = fItems.GetRecord(index);
+    ItemRecord* record = fBox.GetRecord(index);
     if (record) {
         record->value = value;
         record->hasValue = true;
@@ -64,7 +63,7 @@ bool LookupBinding::SetValue(int index, const VDataValue& value) {
 // kept as long as they hold.
 int LookupBinding::Find(const VDataValue& value) {
     const VString text = value.GetCHAR();
-    const int count = fItems.GetCount();
+    const int count = fBox.GetCount();
     const auto look = [&] {
         const auto known = fPlaces.find(text.GetAnsiText());
         const bool isThere = known != fPlaces.end() && known->second < count &&
@@ -81,20 +80,20 @@ int LookupBinding::Find(const VDataValue& value) {
 
 bool LookupBinding::Show(const VDataValue* value) {
     fShown = value ? Find(*value) : -1;
-    fItems.Select(fShown);
+    fBox.SelectItem(fShown);
     return true;
 }
 
 bool LookupBinding::Write() {
-    const int chosen = fItems.GetSelected();
+    const int chosen = fBox.GetSelected();
     return chosen < 0 || GetTarget().SetSourceValue(GetValue(chosen));
 }
 
 void LookupBinding::RemoveLookupItems() {
     const VEventGenerator::Guard lives(fControl);
-    for (int i = fItems.GetCount(); lives && --i >= 0;)
-        if (const ItemRecord* record = fItems.GetRecord(i); record && record->isLookup)
-            fItems.Delete(i);
+    for (int i = fBox.GetCount(); lives && --i >= 0;)
+        if (const ItemRecord* record = fBox.GetRecord(i); record && record->isLookup)
+            fBox.Delete(i);
 }
 
 // What was chosen stays chosen when the choices are read again.
@@ -103,7 +102,7 @@ bool LookupBinding::HandleItem(VObject*, VDataLookupItemEventData* data) {
     const VEventGenerator::Guard lives(fControl);
     switch (data->Kind) {
     case VDataSeries::Begin:
-        fChosen = GetTarget().GetDataChanged() ? GetValue(fItems.GetSelected())
+        fChosen = GetTarget().GetDataChanged() ? GetValue(fBox.GetSelected())
                                                : GetTarget().GetSourceValue();
         StopPainting();
         if (lives)
@@ -112,15 +111,15 @@ bool LookupBinding::HandleItem(VObject*, VDataLookupItemEventData* data) {
     case VDataSeries::Item: {
         const bool hasText = fLookup.GetHasDisplayColumn() && data->DisplayValue;
         const int added =
-            fItems.Add((hasText ? data->DisplayValue : data->Value)->GetCHAR(), -1, false);
+            fBox.AddItem((hasText ? data->DisplayValue : data->Value)->GetCHAR(), -1, false);
         if (lives && SetValue(added, *data->Value))
-            fItems.GetRecord(added)->isLookup = true;
+            fBox.GetRecord(added)->isLookup = true;
         break;
     }
     case VDataSeries::End:
         if (GetTarget().GetDataChanged()) {
             if (fChosen.GetType() != VDataType::Null)  // nothing is chosen while the person types
-                fItems.Select(Find(fChosen));
+                fBox.SelectItem(Find(fChosen));
         } else if (GetTarget().GetDataSource()) {
             Show(&fChosen);
         }

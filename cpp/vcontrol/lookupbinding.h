@@ -6,11 +6,12 @@
 #include <unordered_map>
 
 #include "vcontrol/databinding.h"
-#include "vcontrol/itemlist.h"
+#include "vcontrol/itemrecords.h"
+#include "vitembox.h"
 
 class LookupBinding : public ValueBinding {
 public:
-    LookupBinding(VControl& control, ItemList& items);
+    explicit LookupBinding(VItemBox& box);
 
     VDataLookup& GetLookup() { return fLookup; }
     bool SetLookupSource(VDataSource* source);
@@ -22,7 +23,7 @@ public:
     // To be told when the program has added one, which may be that of the row.
     void NoteAdded(int item);
     // To be told when the person has chosen one.
-    void NoteChoice() { NoteEdit(fItems.GetSelected() != fShown); }
+    void NoteChoice() { NoteEdit(fBox.GetSelected() != fShown); }
 
     // What choosing an item stores.
     VDataValue GetValue(int index) const;
@@ -34,12 +35,11 @@ protected:
     bool Show(const VDataValue* value) override;
     bool Write() override;
 
-    ItemList& fItems;
-
 private:
     int Find(const VDataValue& value);
     bool HandleItem(VObject*, VDataLookupItemEventData* data);
 
+    VItemBox& fBox;
     VDataLookup fLookup;
     int fShown = -1;                               // the choice that stands for the row's value
     std::unordered_map<std::string, int> fPlaces;  // where values were found

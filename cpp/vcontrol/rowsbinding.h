@@ -2,7 +2,7 @@
 #pragma once
 
 #include "vcontrol/databinding.h"
-#include "vcontrol/itemlist.h"
+#include "vcontrol/itemrecords.h"
 
 // Items are counted from 0, and -1 is none. They stand in the order of their rows, unless the
 // application has sorted them.

@@ -1,6 +1,6 @@
 #include "vcolor.h"
 #include "vcontrol/fields.h"
-#include "vcontrol/itemlist.h"
+#include "vcontrol/itemrecords.h"
 #include "vgrid/axis.h"
 #include "vgrid/celledit.h"
 #include "vgrid/data.h"

@@ -11,7 +11,7 @@ int VListBox::Rows::Insert(int item) {
 void VListBox::Rows::Replace(int item) {
     VDataValue text, number;
     fTarget.GetSourceValues(&text, &number);
-    fItems.Replace(item, text.GetCHAR());
+    fBox.MoveItem(item, item, text.GetCHAR());
     fBox.SetUserData(item, reinterpret_cast<void*>(number.GetULONG()));
 }
 
@@ -33,7 +33,7 @@ bool VListBox::SetDataBindAsLookup(bool lookup) {
 bool VListBox::AllocDTColumn() {
     if (!fRows) {
         fRows = std::make_unique<Rows>(*this);
-        fItems->KeepRecords(true);
+        IndirectUserData(true);
     }
     return true;
 }
@@ -42,7 +42,7 @@ bool VListBox::AllocLookup() {
     if (!fIsLookup || (!fLookup && HasMultipleSelection()))
         return false;
     if (!fLookup)
-        fLookup = std::make_unique<LookupBinding>(*this, *fItems);
+        fLookup = std::make_unique<LookupBinding>(*this);
     return true;
 }
 

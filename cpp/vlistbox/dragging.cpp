@@ -1,7 +1,6 @@
 // Lists whose items a person brings into another order.
 
 #include "commctrl.h"
-#include "vcontrol/itemlist.h"
 #include "vdragdrop.h"
 #include "vlistbox.h"
 #include "vmessage.h"
@@ -106,7 +105,7 @@ bool VListBox::DragDropHandler(VListBox*, VDragEventData* data) {
         return true;
     const int place = FindDropIndex(data->point);
     if (place >= 0 && place != fDraggedItem)
-        fItems->Move(fDraggedItem, place);
+        MoveItem(fDraggedItem, place, GetText(fDraggedItem));
     return true;
 }
 

@@ -18,7 +18,7 @@ static const VEventHandlerList* GetDefaultHandlers() {
     return handlers;
 }
 
-VListBox::VListBox() : VItemBox(Kind::ListBox) {
+VListBox::VListBox() : VItemBox(kListBox) {
     SetEventHandlerList(GetDefaultHandlers());
 }
 
@@ -67,7 +67,7 @@ bool VListBox::ProcessMessage(const VMessage& message, long& result) {
 
 int VListBox::Select(const VString& text, int start) {
     const int found = static_cast<int>(
-        fItems->Send(LB_SELECTSTRING, start, reinterpret_cast<LPARAM>(text.GetAnsiText())));
+        Send(LB_SELECTSTRING, start, reinterpret_cast<LPARAM>(text.GetAnsiText())));
     NoteChoice();
     return found;
 }
@@ -75,22 +75,22 @@ int VListBox::Select(const VString& text, int start) {
 // --- Selection ---
 
 bool VListBox::SetSelected(int index) {
-    if (!fItems->Select(index))
+    if (!SelectItem(index))
         return false;
     NoteChoice();
     return true;
 }
 
 bool VListBox::GetSelected(int index) const {
-    return fItems->Send(LB_GETSEL, index) > 0;
+    return Send(LB_GETSEL, index) > 0;
 }
 
 bool VListBox::SetSelected(int index, bool selected) {
-    return fItems->Send(LB_SETSEL, selected, index) >= 0;
+    return Send(LB_SETSEL, selected, index) >= 0;
 }
 
 int VListBox::GetSelectedCount() const {
-    return static_cast<int>(fItems->Send(LB_GETSELCOUNT));
+    return static_cast<int>(Send(LB_GETSELCOUNT));
 }
 
 VArray<int> VListBox::GetSelectedList() const {
@@ -99,22 +99,22 @@ VArray<int> VListBox::GetSelectedList() const {
     VArray<int> selected;
     const int count = std::max(GetSelectedCount(), 0);
     selected.SetCount(count);
-    fItems->Send(LB_GETSELITEMS, count, reinterpret_cast<LPARAM>(selected.Lock(count)));
+    Send(LB_GETSELITEMS, count, reinterpret_cast<LPARAM>(selected.Lock(count)));
     return selected;
 }
 
 // --- How they are shown ---
 
 int VListBox::GetTopIndex() const {
-    return static_cast<int>(fItems->Send(LB_GETTOPINDEX));
+    return static_cast<int>(Send(LB_GETTOPINDEX));
 }
 
 bool VListBox::SetTopIndex(int index) {
-    return fItems->Send(LB_SETTOPINDEX, index) >= 0;
+    return Send(LB_SETTOPINDEX, index) >= 0;
 }
 
 int VListBox::GetHorizontalExtent() const {
-    return static_cast<int>(fItems->Send(LB_GETHORIZONTALEXTENT));
+    return static_cast<int>(Send(LB_GETHORIZONTALEXTENT));
 }
 
 bool VListBox::SetHorizontalExtent(int extent) {
@@ -129,18 +129,18 @@ bool VListBox::SetHorizontalExtent(int extent) {
             extent = std::max(extent, size.width);
         }
     }
-    fItems->Send(LB_SETHORIZONTALEXTENT, extent);
+    Send(LB_SETHORIZONTALEXTENT, extent);
     return true;
 }
 
 bool VListBox::SetColumnWidth(int width) {
     fColumnWidth = width;
-    fItems->Send(LB_SETCOLUMNWIDTH, width);
+    Send(LB_SETCOLUMNWIDTH, width);
     return true;
 }
 
 int VListBox::Retrieve(const VPoint& point) const {
-    const long found = fItems->Send(LB_ITEMFROMPOINT, 0, MAKELONG(point.x, point.y));
+    const long found = Send(LB_ITEMFROMPOINT, 0, MAKELONG(point.x, point.y));
     if (HIWORD(found))
         return -1;
     // Only 16 bits of the index come back; it lies not far behind the first one that is seen.
@@ -191,7 +191,7 @@ bool VListBox::FDXIn() {
     if (!fVariables)
         return true;
     const auto& [texts, selection, selected, hasColumns] = *fVariables;
-    bool isDone = !texts || fItems->Fill(*texts);
+    bool isDone = !texts || SetTexts(*texts);
     if (hasColumns)
         *hasColumns = GetStyle() & LBS_MULTICOLUMN;
     if (!HasMultipleSelection())
@@ -222,6 +222,6 @@ bool VListBox::FDXOut() {
     }
     store(hasColumns, static_cast<bool>(GetStyle() & LBS_MULTICOLUMN));
     if (texts)
-        *texts = fItems->GetTexts();
+        *texts = GetTexts();
     return true;
 }

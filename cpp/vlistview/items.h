@@ -1,7 +1,7 @@
 // The records that a list view keeps of its items when it shows data.
 #pragma once
 
-#include "vcontrol/itemlist.h"
+#include "vcontrol/itemrecords.h"
 #include "vlistview.h"
 
 class VListView::Items : public ItemRecords {
