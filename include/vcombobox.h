@@ -10,6 +10,10 @@
 //
 // The height is that with the open list. Choosing fires DropDownSelectEvent on the way, and
 // SelectEvent when it is final; typing fires ChangeEvent.
+//
+// Where text can be typed, the field keeps it when items are deleted, one or all, and when choices
+// are read again: a handler of ChangeEvent may fill the list anew. SetSelected(-1) empties the
+// field.
 #pragma once
 
 #include "vitembox.h"

@@ -174,6 +174,19 @@ TEST_F(BoundComboBoxTest, StoresWhatWasChosenOrTyped) {
     EXPECT_EQ(GetCustomer(0), "typed after that") << chosen;
 }
 
+TEST_F(BoundComboBoxTest, KeepsWhatIsTypedWhileItsListIsFilledAnew) {
+    Events events;
+    events.On(box, ChangeEvent, [&](auto&) {
+        box.DeleteAll();
+        return box.Add("Anna") == 0;
+    });
+    Type("Ann");
+    EXPECT_EQ(box.GetCount(), 1);
+    EXPECT_EQ(box.GetText(), "Ann");
+    orders.MoveNext();
+    EXPECT_EQ(GetCustomer(0), "Ann");
+}
+
 TEST_F(VComboBoxTest, ShowsAndStoresTheTextsOfChoicesThatHaveNoValues) {
     MemorySource plants{{"Color"}};
     plants.AppendRow({"white"});

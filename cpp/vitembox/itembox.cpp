@@ -144,7 +144,8 @@ void VItemBox::Reset() {
     const bool wasPainting = GetPainting();
     if (wasPainting && count > 1)
         SetPainting(false, true, false);
-    if (fHasUserData)
+    // The system would empty the field of a combo box together with its list.
+    if (fHasUserData || fMessages.controlType == ODT_COMBOBOX)
         for (int i = count; self && --i >= 0;)
             Delete(i);
     if (!self)

@@ -442,6 +442,9 @@ LRESULT ComboBox::HandleItems(UINT message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
     case CB_DELETESTRING: {
         const LRESULT left = Ask(LB_DELETESTRING, wParam);
+        for (int* each : {&fBefore, &fChoice})
+            if (left != LB_ERR && *each >= index)
+                *each = *each == index ? kNone : *each - 1;
         if (!fEdit)
             Redraw();
         return left;

@@ -179,6 +179,20 @@ TEST_F(ComboBoxTest, TheListOpensAndClosesAsPeopleWant) {
     EXPECT_EQ(GetText(), "Voucher");
 }
 
+TEST_F(ComboBoxTest, ItemsMayGoWhileTheListIsOpen) {
+    Make(CBS_DROPDOWNLIST);
+    Send(CB_SETCURSEL, 2);
+    SetFocus(combo);
+    Press({VK_F4});
+    Send(CB_DELETESTRING, 0);
+    EXPECT_EQ(GetText(), "Invoice");
+    Press({VK_DOWN, VK_ESCAPE});
+    EXPECT_EQ(GetText(), "Invoice") << "as it was";
+    Press({VK_F4});
+    Send(CB_DELETESTRING, 1);
+    EXPECT_EQ(Send(CB_GETCURSEL), CB_ERR);
+}
+
 TEST_F(ComboBoxTest, TypedTextIsNoItemAnyMore) {
     Make(CBS_DROPDOWN);
     Send(CB_SETCURSEL, 1);
