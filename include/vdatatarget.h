@@ -70,6 +70,8 @@ public:
     // takes the value now. One that it refuses keeps the row from being stored until it is shown
     // again.
     void GiveEdit();
+    // To be called when the row is shown again, and the control goes on with what was typed.
+    void KeepEdit() { fDataChanged = fDataTouched = true; }
 
 protected:
     // Called when the list or the source has changed, or has opened.

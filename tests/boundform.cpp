@@ -520,6 +520,47 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTyping) {
         }
 }
 
+// Half a date is no value, and half a number is another one.
+TEST_F(BoundDialogTest, LetThePersonGoOnInTheMiddleOfAMask) {
+    VForm form;
+    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
+    VMaskedTextBox born, town;
+    born.Create(&form, VRect(10, 10, 100, 21));
+    born.SetInputMask("##/##/####");
+    town.Create(&form, VRect(10, 40, 100, 21));
+    town.SetInputMask("####");
+    Bind(born, "born");
+    Bind(town, "town");
+    transaction.SetAutoCommit(false);
+    const std::function<void()> programs[] = {
+        [&] { people.RefreshTargets(); },
+        [&] { EXPECT_TRUE(transaction.Rollback()); },
+    };
+    for (const auto& program : programs) {
+        const auto type = [&](VMaskedTextBox& field, const std::string& text) {
+            field.SetFocus();
+            for (const char letter : text) {
+                testing_platform::Type(std::string(1, letter));
+                HandleMessages();
+                program();
+            }
+        };
+        type(born, "0412");
+        EXPECT_EQ(born.GetMaskedText(), "04/12/____");
+        type(town, "123");
+        EXPECT_FALSE(people.Update()) << "half a date";
+        born.SetFocus();
+        born.SetEditSelection(VRange(6, 6));
+        testing_platform::Type("1995");
+        HandleMessages();
+        EXPECT_TRUE(people.Update()) << TellErrors(people);
+        EXPECT_TRUE(transaction.Commit());
+        EXPECT_EQ(outsider.Run("select born, town from p where id = 1"), "1995-04-12|123");
+        outsider.Run("update p set born = null, town = null");
+        people.Refresh();
+    }
+}
+
 // As they are when somebody deletes a form that is still open.
 TEST_F(BoundDialogTest, LeaveWhatWasTypedAlsoWhenTheirControlsAreDeleted) {
     VForm form;

@@ -148,7 +148,13 @@ bool ValueBinding::ShowData(VDataAvailableEventData& data) {
     switch (data.Reason) {
     case VDataReason::RowAvailable: {
         const VDataValue value = fCell->GetSourceValue();
-        return ShowRow(&value);
+        const VDataSource* source = fCell->GetDataSource();
+        const bool isSameEdit = data.Action == VDataAction::Moved && source &&
+                                source->GetEditMode() != VDSEditMode::None;
+        if (!isSameEdit || !IsGoingOn(value))
+            return ShowRow(&value);
+        fCell->KeepEdit();
+        return true;
     }
     case VDataReason::NoRow: return ShowRow(nullptr);
     case VDataReason::TargetsEnabled: EnableAgain(); return true;

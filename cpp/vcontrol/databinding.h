@@ -105,6 +105,10 @@ protected:
     // source keeps the edit, and the person corrects it.
     virtual bool Write() = 0;
 
+    // Whether the person is typing, and would be disturbed when the row is shown again. To be
+    // answered for the value that the source has meanwhile.
+    virtual bool IsGoingOn(const VDataValue&) { return false; }
+
     // What is selected of a text. Typing goes on there when the same value is shown again.
     virtual VRange GetSelection() const { return {}; }
     virtual void SetSelection(const VRange&) {}

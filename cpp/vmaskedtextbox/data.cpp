@@ -38,6 +38,8 @@ private:
     bool Show(const VDataValue* value) override {
         const VString text = value ? value->GetCHAR() : VString();
         const VEventGenerator::Guard lives(fBox);
+        fWritten = VString();
+        fIsRefused = false;
         bool isWhole;
         if (!HasValues() || text.GetEmpty()) {
             isWhole = TextBinding::Show(value);
@@ -62,9 +64,20 @@ private:
     bool Write() override {
         const bool hasValues = HasValues();
         const VString value = hasValues ? fBox.GetValue() : fBox.GetColumnText(fHasLiterals);
-        const bool isRefused =
+        fIsRefused =
             fBox.IsOther() || (hasValues && value.GetEmpty() && !fBox.GetText().GetEmpty());
-        return !isRefused && GetTarget().SetSourceValue(value);
+        const VEventGenerator::Guard lives(fBox);
+        if (fIsRefused || !GetTarget().SetSourceValue(value))
+            return false;
+        if (lives)
+            fWritten = GetTarget().GetSourceValue().GetCHAR();
+        return true;
+    }
+
+    // Half a date stays where it is, and numbers are typed from the left.
+    bool IsGoingOn(const VDataValue& value) override {
+        return fIsRefused ||
+               (fBox.GetFocus() && !fWritten.GetEmpty() && value.GetCHAR() == fWritten);
     }
 
     bool HasValues() {
@@ -75,6 +88,8 @@ private:
 
     VMaskedTextBox& fBox;
     bool fHasLiterals = false;  // the row's text, which is to keep them
+    bool fIsRefused = false;    // what was typed, when the source has asked for it
+    VString fWritten;           // what the source has got otherwise
 };
 
 bool VMaskedTextBox::AllocDTCell() {
