@@ -1,8 +1,10 @@
 #include <string>
 
+#include "kernel/resources.h"
 #include "kernel/text.h"
 #include "ole/identifiers.h"
 #include "ole/keptobject.h"
+#include "res/texts.h"
 #include "winuser.h"
 
 namespace platform {
@@ -16,7 +18,7 @@ public:
         return OLE_E_STATIC;
     }
     HRESULT GetUserType(DWORD, OLECHAR** text) override {
-        *text = NewTaskText(u"Picture");
+        *text = NewTaskText(WideFromAnsi(SystemText(kStaticPictureText)));
         return *text ? S_OK : E_OUTOFMEMORY;
     }
     HRESULT SetExtent(DWORD, SIZE*) override { return OLE_E_STATIC; }

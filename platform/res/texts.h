@@ -228,6 +228,7 @@ enum {
     kWhenToldToText,
     kChooseSourceText,
     kNoSourceText,
+    kStaticPictureText,
     kUpdatingLinksText,
     kStopText,
     kNotUpdatedText,
