@@ -10,6 +10,7 @@
 #include "commctrl.h"
 #include "gdi/objects.h"
 #include "screen/screen.h"
+#include "user/painting/dots.h"
 #include "user/painting/look.h"
 
 namespace platform {
@@ -70,17 +71,6 @@ constexpr Strokes kView[] = {
     DRIVE "a 5.7 2 10.3 6.6 m 10.3 2 5.7 6.6",                                // disconnect
     FOLDER "a 7.5 7 7.5 12 m 5 9.5 10 9.5",                                   // new folder
 };
-
-struct Dot {
-    double x, y;
-};
-
-double ToLine(Dot p, Dot a, Dot b) {
-    const double dx = b.x - a.x, dy = b.y - a.y, length = dx * dx + dy * dy;
-    const double t =
-        length ? std::clamp(((p.x - a.x) * dx + (p.y - a.y) * dy) / length, 0., 1.) : 0;
-    return std::hypot(p.x - a.x - t * dx, p.y - a.y - t * dy);
-}
 
 struct Stroke {
     COLORREF color;

@@ -8,23 +8,13 @@
 #include <vector>
 
 #include "screen/screen.h"
+#include "user/painting/dots.h"
 
 namespace platform::look {
 namespace {
 
-struct Dot {
-    double x, y;
-};
-
 // How far a point lies outside of a shape; inside it is below 0.
 using Distance = double (*)(Dot);
-
-double ToLine(Dot p, Dot a, Dot b) {
-    const double dx = b.x - a.x, dy = b.y - a.y;
-    const double t =
-        std::clamp(((p.x - a.x) * dx + (p.y - a.y) * dy) / (dx * dx + dy * dy), 0., 1.);
-    return std::hypot(p.x - a.x - t * dx, p.y - a.y - t * dy);
-}
 
 template <size_t N>
 double ToStroke(Dot p, const Dot (&dots)[N], double width) {
