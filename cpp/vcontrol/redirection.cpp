@@ -2,6 +2,7 @@
 #include "vapplication.h"
 #include "vcontrol.h"
 #include "vstring.h"
+#include "vwindow/dispatch.h"
 #include "winbase.h"
 #include "winuser.h"
 
@@ -17,11 +18,6 @@ const char* GetPropertyName() {
         return made;
     }());
     return name.GetAnsiText();
-}
-
-bool IsInput(UINT message) {
-    return (message >= WM_MOUSEFIRST && message <= WM_MBUTTONDBLCLK) ||
-           (message >= WM_KEYFIRST && message <= WM_KEYLAST);
 }
 
 LRESULT RedirectedProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {

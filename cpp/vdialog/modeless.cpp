@@ -220,9 +220,7 @@ bool VModelessDialog::HandleKey(const VWindow& control, unsigned int key) {
 // Characters of two bytes come in two messages, and neither may be taken for a shortcut.
 bool VModelessDialog::DialogFilter(VMessageFilterData* message) {
     const UINT number = message->message;
-    const bool isKey = number >= WM_KEYFIRST && number <= WM_KEYLAST;
-    const bool isMouse = number >= WM_MOUSEFIRST && number <= WM_MBUTTONDBLCLK;
-    if ((!isKey && !isMouse) || !GetHandle() || ::GetCapture())
+    if (!IsInput(number) || !GetHandle() || ::GetCapture())
         return false;
     if (FindDialogFor(*message) != this)
         return false;

@@ -6,12 +6,19 @@
 #include "vstring.h"
 #include "vwindow.h"
 #include "vwindowevent.h"
+#include "winuser.h"
 
 // Fires an event of a window with the window as its source. True when a handler has taken it, and
 // when one has deleted the object: then there is nobody left to do anything else.
 inline bool FireEvent(VWindow* window, VEventID id, VEventData* data = nullptr) {
     const VEventGenerator::Guard self(*window);
     return window->CallEventHandler(id, window, data) || !self;
+}
+
+// Whether a message is of the mouse or the keyboard.
+inline bool IsInput(UINT message) {
+    return (message >= WM_MOUSEFIRST && message <= WM_MBUTTONDBLCLK) ||
+           (message >= WM_KEYFIRST && message <= WM_KEYLAST);
 }
 
 // The library's own message, by which it asks windows for what follows.

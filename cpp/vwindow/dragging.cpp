@@ -7,6 +7,7 @@
 #include "vthread.h"
 #include "vthread/filters.h"
 #include "vwindow/details.h"
+#include "vwindow/dispatch.h"
 #include "vwindow/dragging.h"
 #include "vwindow/outline.h"
 #include "winbase.h"
@@ -178,11 +179,6 @@ private:
     std::optional<VDragInfo> fOwn;
     VDragInfo* fUsed;
 };
-
-bool IsInput(UINT message) {
-    return (message >= WM_MOUSEFIRST && message <= WM_MBUTTONDBLCLK) ||
-           (message >= WM_KEYFIRST && message <= WM_KEYLAST);
-}
 
 // The nearest window with an object, from the innermost one outwards.
 VWindow* FindTarget(HWND handle) {
