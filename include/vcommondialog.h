@@ -408,8 +408,8 @@ private:
     VPrinterData fPrinter;
 };
 
-// Asks for the printer, the pages and the number of copies, and opens the printer. The first time it
-// proposes the system's usual one.
+// Asks for the printer, the pages and the number of copies, and opens the printer. The first time
+// it proposes the system's usual one.
 //
 //     VPrintDialog dialog;
 //     dialog.SetFirstPage(1);

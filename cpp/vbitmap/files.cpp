@@ -6,6 +6,7 @@
 #include "vbuffer/file.h"
 #include "vfilepath.h"
 #include "vmodule.h"
+#include "vresourceid/reader.h"
 #include "winbase.h"
 #include "winerror.h"
 #include "winuser.h"
@@ -30,13 +31,7 @@ bool VBitmap::Take(const VDIB* image, HDC dc, bool monochrome) {
 bool VBitmap::Create(const VResourceID& id, HINSTANCE module, HDC dc) {
     if (!module)
         module = VApplication::GetExecutableModule().GetHandle();
-    const HRSRC resource = ::FindResource(module, id.GetName(), RT_BITMAP);
-    const HGLOBAL data = resource ? ::LoadResource(module, resource) : nullptr;
-    const void* bytes = data ? ::LockResource(data) : nullptr;
-    if (!bytes)
-        return Take(nullptr, nullptr, false);
-    const auto image =
-        ReadImage({static_cast<const unsigned char*>(bytes), ::SizeofResource(module, resource)});
+    const auto image = ReadImage(FindResourceBytes(module, id, RT_BITMAP));
     return Take(image ? &*image : nullptr, dc, image && image->IsBlackAndWhite());
 }
 

@@ -4,7 +4,7 @@
 
 #include "vapplication.h"
 #include "vbuffer.h"
-#include "vresourceid.h"
+#include "vresourceid/reader.h"
 #include "vstring.h"
 #include "winbase.h"
 #include "winuser.h"
@@ -41,18 +41,13 @@ VString VModule::GetName() const {
 }
 
 bool VModule::LoadResourceData(const VResourceID& id, VBuffer* data) const {
-    const HRSRC resource = data ? ::FindResource(fHandle, id.GetName(), RT_RCDATA) : nullptr;
-    if (!resource)
+    if (!data || !::FindResource(fHandle, id.GetName(), RT_RCDATA))
         return false;
-    const HGLOBAL loaded = ::LoadResource(fHandle, resource);
-    const void* bytes = loaded ? ::LockResource(loaded) : nullptr;
-    const DWORD size = ::SizeofResource(fHandle, resource);
-    if (bytes && size)
-        data->Create(size, bytes);
-    else
+    const auto bytes = FindResourceBytes(fHandle, id, RT_RCDATA);
+    if (bytes.empty())
         data->Clear();
-    if (loaded)
-        ::FreeResource(loaded);
+    else
+        data->Create(bytes.size(), bytes.data());
     return true;
 }
 

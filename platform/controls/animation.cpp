@@ -4,36 +4,13 @@
 #include "commctrl.h"
 #include "controls/clip.h"
 #include "controls/control.h"
+#include "kernel/paths.h"
+#include "kernel/resources.h"
+#include "kernel/wholefile.h"
 #include "winbase.h"
 
 namespace platform {
 namespace {
-
-std::vector<BYTE> ReadResource(HINSTANCE module, const char* name) {
-    const HRSRC resource = FindResource(module, name, "AVI");
-    const auto* data = static_cast<const BYTE*>(LockResource(LoadResource(module, resource)));
-    return data ? std::vector<BYTE>(data, data + SizeofResource(module, resource))
-                : std::vector<BYTE>();
-}
-
-std::vector<BYTE> ReadWholeFile(const char* path) {
-    std::vector<BYTE> contents;
-    const HANDLE file =
-        CreateFile(path, GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING, 0, nullptr);
-    if (file == INVALID_HANDLE_VALUE)
-        return contents;
-    constexpr DWORD kPart = 1 << 16;
-    DWORD read = 0;
-    do {
-        const size_t size = contents.size();
-        contents.resize(size + kPart);
-        read = 0;
-        ReadFile(file, contents.data() + size, kPart, &read, nullptr);
-        contents.resize(size + read);
-    } while (read);
-    CloseHandle(file);
-    return contents;
-}
 
 class Animation : public Control {
 public:
@@ -80,9 +57,11 @@ bool Animation::Open(HINSTANCE module, const char* name) {
     Redraw();
     if (!name)
         return true;
-    std::vector<BYTE> file = ReadResource(module, name);
+    const Bytes resource = FindResourceBytes(module, name, "AVI");
+    std::vector<BYTE> file(resource.begin(), resource.end());
     if (file.empty() && reinterpret_cast<uintptr_t>(name) > 0xFFFF)
-        file = ReadWholeFile(name);
+        if (const auto contents = ReadWholeFile(HostPath(name)))
+            file.assign(contents->begin(), contents->end());
     fClip = Clip::Read(std::move(file));
     if (!fClip)
         return false;

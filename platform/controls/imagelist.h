@@ -24,8 +24,8 @@ public:
     // Null with ERROR_INVALID_PARAMETER when there is no such image.
     Ref<Icon> Get(int index) const;
 
-    // The upper left part of an image, with what a style adds to it, and on a background unless that
-    // is CLR_NONE.
+    // The upper left part of an image, with what a style adds to it, and on a background unless
+    // that is CLR_NONE.
     Ref<Icon> Render(int index, SIZE part, UINT style, COLORREF blend, COLORREF background) const;
 
     // As many images as lie side by side in a picture; none, with an error code, on failure.

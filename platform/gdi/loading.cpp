@@ -193,10 +193,6 @@ Ref<Icon> ReadIcon(const FindAgain& find, bool isCursor, SIZE wanted, UINT flags
     return icon;
 }
 
-Bytes AsBytes(const std::string& text) {
-    return {reinterpret_cast<const unsigned char*>(text.data()), text.size()};
-}
-
 Ref<Object> ReadBitmap(const Resource& resource, SIZE wanted, UINT flags) {
     Reader reader(resource.data);
     std::optional<ImageInfo> info = ReadImageInfo(reader);

@@ -378,7 +378,6 @@ HRSRC FindResource(HMODULE module, const char* name, const char* type);
 HGLOBAL LoadResource(HMODULE module, HRSRC resource);
 void* LockResource(HGLOBAL data);
 DWORD SizeofResource(HMODULE module, HRSRC resource);
-BOOL FreeResource(HGLOBAL data);
 
 // --- Messages and debug output ---
 

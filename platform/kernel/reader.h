@@ -2,12 +2,17 @@
 
 #include <algorithm>
 #include <span>
+#include <string_view>
 
 #include "windef.h"
 
 namespace platform {
 
 using Bytes = std::span<const unsigned char>;
+
+inline Bytes AsBytes(std::string_view text) {
+    return {reinterpret_cast<const unsigned char*>(text.data()), text.size()};
+}
 
 // Reads the little-endian numbers of a file or resource, field by field. Beyond the end everything
 // is 0, and the reader has failed.

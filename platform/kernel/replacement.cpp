@@ -7,7 +7,6 @@
 #include <unistd.h>
 
 #include "kernel/error.h"
-#include "kernel/paths.h"
 
 namespace platform {
 
@@ -86,10 +85,3 @@ bool Replacement::Finish() {
 }
 
 }  // namespace platform
-
-using namespace platform;
-
-BOOL SaveFile(const char* path, const void* bytes, size_t size) {
-    Replacement file(HostPath(path ? path : ""));
-    return file.IsOpen() && file.Write({static_cast<const char*>(bytes), size}) && file.Finish();
-}

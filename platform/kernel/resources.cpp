@@ -231,6 +231,11 @@ HRSRC FindResource(HMODULE module, const char* name, const char* type) {
                                                             : ERROR_RESOURCE_NAME_NOT_FOUND);
 }
 
+Bytes platform::FindResourceBytes(HMODULE module, const char* name, const char* type) {
+    const auto* resource = reinterpret_cast<const Resource*>(FindResource(module, name, type));
+    return resource ? resource->data : Bytes();
+}
+
 HGLOBAL LoadResource(HMODULE module, HRSRC handle) {
     const Resource* resource = FromResourceHandle(module, handle);
     return resource ? const_cast<unsigned char*>(resource->data.data()) : nullptr;
@@ -243,10 +248,6 @@ void* LockResource(HGLOBAL data) {
 DWORD SizeofResource(HMODULE module, HRSRC handle) {
     const Resource* resource = FromResourceHandle(module, handle);
     return resource ? resource->data.size() : 0;
-}
-
-BOOL FreeResource(HGLOBAL) {
-    return FALSE;
 }
 
 int LoadString(HINSTANCE handle, UINT id, char* buffer, int size) {

@@ -63,6 +63,10 @@ private:
     std::vector<Resource> fResources;
 };
 
+// The bytes of a module's resource, which stay as long as the module. Nothing, with an error code,
+// when there is none.
+Bytes FindResourceBytes(HMODULE module, const char* name, const char* type);
+
 // First those in a language, or at least one that is spoken elsewhere (German in Austria), then
 // neutral ones, then any.
 void SortByLanguage(std::vector<const Resource*>& resources, LANGID language);

@@ -5,7 +5,9 @@
 #include <iterator>
 
 #include "kernel/error.h"
+#include "kernel/paths.h"
 #include "kernel/replacement.h"
+#include "winbase.h"
 
 namespace platform {
 
@@ -18,9 +20,15 @@ std::optional<std::string> ReadWholeFile(const std::string& hostPath) {
     return std::string(std::istreambuf_iterator<char>(file), {});
 }
 
-bool WriteWholeFile(const std::string& hostPath, const std::string& bytes) {
+bool WriteWholeFile(const std::string& hostPath, std::string_view bytes) {
     Replacement file(hostPath);
     return file.IsOpen() && file.Write(bytes) && file.Finish();
 }
 
 }  // namespace platform
+
+using namespace platform;
+
+BOOL SaveFile(const char* path, const void* bytes, size_t size) {
+    return WriteWholeFile(HostPath(path ? path : ""), {static_cast<const char*>(bytes), size});
+}

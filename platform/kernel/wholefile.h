@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 
 namespace platform {
 
@@ -11,6 +12,6 @@ std::optional<std::string> ReadWholeFile(const std::string& hostPath);
 
 // Replaces the file, or makes it, as a Replacement does. False, with an error code, when not all
 // could be written; the old file is then still there.
-bool WriteWholeFile(const std::string& hostPath, const std::string& bytes);
+bool WriteWholeFile(const std::string& hostPath, std::string_view bytes);
 
 }  // namespace platform

@@ -5,11 +5,9 @@
 #include <cstring>
 #include <ctime>
 
-namespace platform {
+#include "kernel/reader.h"
 
-static std::span<const unsigned char> BytesOf(const std::string& text) {
-    return {reinterpret_cast<const unsigned char*>(text.data()), text.size()};
-}
+namespace platform {
 
 size_t Contents::Read(uint64_t place, std::span<unsigned char> bytes) const {
     if (place >= fSize)
@@ -88,7 +86,7 @@ void Contents::Write(Space& space, uint64_t place, std::span<const unsigned char
         std::memcpy(fSmall.data() + place, bytes.data(), bytes.size());
     } else if (fSize < kSmall) {
         Pieces pieces;
-        Put(space, pieces, 0, BytesOf(fSmall));
+        Put(space, pieces, 0, AsBytes(fSmall));
         Put(space, pieces, place, bytes);
         fPieces = std::move(pieces);
         fSmall = {};

@@ -25,9 +25,7 @@ HRESULT PutValue(Parcel& parcel, const VARIANT& value);
 
 class Unpacker {
 public:
-    explicit Unpacker(const Message& message)
-        : fMessage(message), fReader({reinterpret_cast<const unsigned char*>(message.body.data()),
-                                      message.body.size()}) {}
+    explicit Unpacker(const Message& message) : fMessage(message), fReader(AsBytes(message.body)) {}
 
     bool HasFailed() const { return fReader.HasFailed(); }
 

@@ -332,7 +332,7 @@ HRESULT Picture::CallMethod(DISPID member, const DISPPARAMS& arguments) {
 
 // Null for what is no BMP file, isn't all there or is compressed.
 HBITMAP ReadBitmap(const std::string& file) {
-    Reader reader({reinterpret_cast<const unsigned char*>(file.data()), file.size()});
+    Reader reader(AsBytes(file));
     reader.Read(10);
     const DWORD start = reader.ReadDword();
     const std::optional<ImageInfo> info = ReadImageInfo(reader);

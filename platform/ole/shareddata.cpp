@@ -32,7 +32,7 @@ std::string NameOf(CLIPFORMAT format) {
 }
 
 std::vector<DataPiece> UnpackPieces(std::string_view block) {
-    Reader reader({reinterpret_cast<const unsigned char*>(block.data()), block.size()});
+    Reader reader(AsBytes(block));
     std::vector<DataPiece> pieces;
     while (reader.GetPlace() < block.size()) {
         DataPiece piece = {};

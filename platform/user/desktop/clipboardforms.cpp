@@ -80,7 +80,7 @@ std::string MakeImage(const Surface& picture) {
 }
 
 Surface ReadImage(std::string_view image) {
-    Reader reader({reinterpret_cast<const unsigned char*>(image.data()), image.size()});
+    Reader reader(AsBytes(image));
     const std::optional<ImageInfo> info = ReadImageInfo(reader);
     return info ? ReadImageRows(reader, *info) : Surface();
 }

@@ -270,11 +270,8 @@ std::optional<DialogTemplate> ReadTemplate(const DLGTEMPLATE* pattern) {
 }
 
 std::optional<DialogTemplate> LoadTemplate(HINSTANCE module, const char* name) {
-    HRSRC resource = FindResource(module, name, RT_DIALOG);
-    if (!resource)
-        return {};
-    auto* data = static_cast<const unsigned char*>(LockResource(LoadResource(module, resource)));
-    return ReadDialogTemplate({data, SizeofResource(module, resource)});
+    const Bytes data = FindResourceBytes(module, name, RT_DIALOG);
+    return data.empty() ? std::nullopt : ReadDialogTemplate(data);
 }
 
 SIZE GetSizeOf(const DialogTemplate& pattern) {

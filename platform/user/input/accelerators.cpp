@@ -2,7 +2,7 @@
 #include <cctype>
 #include <vector>
 
-#include "kernel/reader.h"
+#include "kernel/resources.h"
 #include "kernel/text.h"
 #include "user/menus/menus.h"
 #include "user/messages/sending.h"
@@ -87,11 +87,10 @@ void Invoke(Window& window, UINT command) {
 
 HACCEL LoadAccelerators(HINSTANCE module, const char* name) {
     constexpr WORD kLast = 0x80;
-    HRSRC resource = FindResource(module, name, RT_ACCELERATOR);
-    if (!resource)
+    const Bytes data = FindResourceBytes(module, name, RT_ACCELERATOR);
+    if (data.empty())
         return nullptr;
-    auto* data = static_cast<const unsigned char*>(LockResource(LoadResource(module, resource)));
-    Reader reader({data, SizeofResource(module, resource)});
+    Reader reader(data);
     std::vector<ACCEL> entries;
     for (WORD flags = 0; !(flags & kLast);) {
         flags = reader.ReadWord();

@@ -213,11 +213,8 @@ HMENU CreatePopupMenu() {
 }
 
 HMENU LoadMenu(HINSTANCE module, const char* name) {
-    HRSRC resource = FindResource(module, name, RT_MENU);
-    if (!resource)
-        return nullptr;
-    auto* data = static_cast<const unsigned char*>(LockResource(LoadResource(module, resource)));
-    return ReadMenu({data, SizeofResource(module, resource)});
+    const Bytes data = FindResourceBytes(module, name, RT_MENU);
+    return data.empty() ? nullptr : ReadMenu(data);
 }
 
 BOOL DestroyMenu(HMENU handle) {
