@@ -1465,6 +1465,7 @@ struct TypingGridTest : BoundGridTest, testing::WithParamInterface<unsigned> {
                          "' where id = " + std::to_string(other));
             return " others changed " + std::to_string(other);
         }
+        case 7: EXPECT_TRUE(transaction.Rollback()); return " rolled back";
         default: return "";
         }
     }

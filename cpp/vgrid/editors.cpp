@@ -216,10 +216,11 @@ void VGrid::SelectEditorText(const VRange& characters) {
         static_cast<VComboBox*>(GetEditor())->SetEditSelection(characters);
 }
 
-// To be called when the source has shown the row again that is being edited.
+// To be called when the source has shown the row again that is being edited. What is being typed
+// isn't stored yet, and goes on.
 void VGrid::NoteStoredText() {
     const VString text = fData.GetText(fRows->selected, fColumns->selected);
-    if (fEdit && fEditor && GetEditorText() != text)
+    if (fEdit && fEditor && !fEdit->isNoted && GetEditorText() != text)
         SetEditorText(text);
 }
 
