@@ -42,9 +42,6 @@ public:
         return count;
     }
 
-    static char32_t ToSmall(char32_t c) { return c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c; }
-    static bool IsDigit(char32_t c) { return c >= '0' && c <= '9'; }
-
 private:
     const Letters fText;
     unsigned long fPlace;
@@ -94,9 +91,9 @@ static VString FindPattern(const VString& pattern, const auto& names) {
 // --- Texts ---
 
 static char32_t Convert(char32_t kind, char32_t c) {
-    if (kind == 'u' && c >= 'a' && c <= 'z')
+    if (kind == 'u' && IsSmall(c))
         return c - 'a' + 'A';
-    return kind == 'l' ? Pattern::ToSmall(c) : c;
+    return kind == 'l' ? ToSmall(c) : c;
 }
 
 VString VMaskedTextBox::FormatOutString(const VString& text, const VString& pattern) {
@@ -105,7 +102,7 @@ VString VMaskedTextBox::FormatOutString(const VString& text, const VString& patt
     VString result = "";
     Pattern codes(pattern), source(text);
     while (const char32_t c = codes.Take()) {
-        const char32_t kind = Pattern::ToSmall(c);
+        const char32_t kind = ToSmall(c);
         if (kind != 'u' && kind != 'l' && kind != 'm') {
             result += c == '\\' ? codes.Take() : c;
             continue;
@@ -114,7 +111,7 @@ VString VMaskedTextBox::FormatOutString(const VString& text, const VString& patt
         int count = 0;
         if (codes.Peek() == '*')
             codes.Skip(1), count = length;
-        while (Pattern::IsDigit(codes.Peek()))
+        while (IsDigit(codes.Peek()))
             count = std::min<int>(count * 10 + codes.Take() - '0', length);
         for (; count > 0 && source.Peek(); --count)
             result += Convert(kind, source.Take());
@@ -150,7 +147,7 @@ public:
 
 private:
     bool WriteCode(char32_t c) override {
-        switch (const char32_t letter = Pattern::ToSmall(c)) {
+        switch (const char32_t letter = ToSmall(c)) {
         case 'd': return fDate.daySet && WriteDay(fCodes.TakeRun('d', 3));
         case 'm': return fDate.monthSet && WriteMonth(fCodes.TakeRun('m', 3));
         case 'y': return WriteYear(c);
@@ -293,7 +290,7 @@ private:
     }
 
     bool WriteFraction() {
-        if (fCodes.Peek() != '.' || Pattern::ToSmall(fCodes.Peek(1)) != 's')
+        if (fCodes.Peek() != '.' || ToSmall(fCodes.Peek(1)) != 's')
             return true;
         Copy(fCodes.Take());
         for (int rest = fTime.fraction; fCodes.TakeRun('s', 1); rest = rest % 100000 * 10)
@@ -350,8 +347,8 @@ struct NumberFormat {
 
     // Whether one begins here.
     static bool Begins(const Pattern& codes) {
-        int length = codes.Peek() == '*' || Pattern::IsDigit(codes.Peek());
-        while (length && length < 3 && Pattern::IsDigit(codes.Peek(length)))
+        int length = codes.Peek() == '*' || IsDigit(codes.Peek());
+        while (length && length < 3 && IsDigit(codes.Peek(length)))
             ++length;
         return codes.Peek(length) == '.';
     }
@@ -359,7 +356,7 @@ struct NumberFormat {
 private:
     static int TakeNumber(Pattern& codes) {
         int number = 0;
-        for (int i = 0; i < 3 && Pattern::IsDigit(codes.Peek()); ++i)
+        for (int i = 0; i < 3 && IsDigit(codes.Peek()); ++i)
             number = number * 10 + codes.Take() - '0';
         return number;
     }
@@ -382,7 +379,7 @@ private:
     }
 
     bool TakeOption(Pattern& codes) {
-        switch (Pattern::ToSmall(codes.Peek())) {
+        switch (ToSmall(codes.Peek())) {
         case ',': return Set(codes, 1, hasThousands);
         case '%': return Set(codes, 1, isPercent);
         case '(': return codes.Peek(1) == ')' && Set(codes, 2, hasBrackets);
@@ -541,7 +538,7 @@ VString VMaskedTextBox::FormatOutNumberInfo(const numInf* number, const VString&
         const char32_t c = codes.Take();
         if (c == '\\')
             result += codes.Take();
-        else if (isWritten || !(c == '*' || Pattern::IsDigit(c)))
+        else if (isWritten || !(c == '*' || IsDigit(c)))
             result += c;
     }
     return result;
@@ -564,7 +561,7 @@ VString VMaskedTextBox::Format(const VString& text, const VString& format, bool 
     while (kind.Peek() == ' ' || kind.Peek() == '\t')
         kind.Skip(1);
     const VString pattern = "" + format.Substring(colon + 1);
-    switch (Pattern::ToSmall(kind.Peek())) {
+    switch (ToSmall(kind.Peek())) {
     case 'd':
         return FormatDate(text, pattern, useCurrentDate, usePeriodDateFormat, order,
                           enforceDateInputOrder);

@@ -28,6 +28,20 @@ inline VString ToText(const Letters& letters) {
     return VString(units.c_str());
 }
 
+// These know the letters of ASCII alone, whatever the locale.
+constexpr bool IsDigit(char32_t c) {
+    return c >= '0' && c <= '9';
+}
+constexpr bool IsSmall(char32_t c) {
+    return c >= 'a' && c <= 'z';
+}
+constexpr bool IsCapital(char32_t c) {
+    return c >= 'A' && c <= 'Z';
+}
+constexpr char32_t ToSmall(char32_t c) {
+    return IsCapital(c) ? c - 'A' + 'a' : c;
+}
+
 // Appends a character of any size.
 inline VString& operator+=(VString& text, char32_t letter) {
     text.Concat(ToText({letter}));

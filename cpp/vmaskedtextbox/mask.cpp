@@ -8,18 +8,6 @@
 constexpr const char32_t* kDigits = U"0123456789";
 constexpr const char32_t* kGreaterDigits = kDigits + 1;
 
-static bool IsDigit(char32_t c) {
-    return c >= '0' && c <= '9';
-}
-
-static bool IsSmall(char32_t c) {
-    return c >= 'a' && c <= 'z';
-}
-
-static bool IsCapital(char32_t c) {
-    return c >= 'A' && c <= 'Z';
-}
-
 bool IsNumeric(int columnType) {
     return (columnType >= SQL_NUMERIC && columnType <= SQL_DOUBLE) || columnType == SQL_BIGINT ||
            columnType == SQL_TINYINT;

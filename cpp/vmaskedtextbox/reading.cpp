@@ -8,21 +8,14 @@
 #include <utility>
 #include <vector>
 
+#include "letters.h"
 #include "names.h"
 #include "separators.h"
 #include "vmaskedtextbox.h"
 #include "winbase.h"
 
-static bool IsDigit(char c) {
-    return c >= '0' && c <= '9';
-}
-
-static bool IsLetter(char c) {
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-}
-
-static char ToSmall(char c) {
-    return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c;
+static bool IsLetter(char32_t c) {
+    return IsSmall(c) || IsCapital(c);
 }
 
 // --- The calendar ---
