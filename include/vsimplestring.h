@@ -102,11 +102,10 @@ public:
         return Concat(text);
     }
     template <class Number>
-        requires VIsNumber<Number>
+    requires VIsNumber<Number>
     bool Concat(Number) = delete;
     template <class Text>
-        requires(!VIsNumber<Text>)
-    VSimpleString& operator+=(const Text& text) {
+    requires(!VIsNumber<Text>) VSimpleString& operator+=(const Text& text) {
         Concat(text);
         return *this;
     }
