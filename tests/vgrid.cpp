@@ -982,6 +982,18 @@ TEST_F(BoundGridTest, EscapeLeavesTheRowAsItWas) {
     EXPECT_EQ(outsider.Run("select name || amount from o"), "n110 two20 n330 n440");
 }
 
+TEST_F(BoundGridTest, AnOpenCellShowsWhatIsStoredOnceItsRowIsGivenUp) {
+    for (const bool refreshes : {false, true}) {
+        query.SetAutoRefresh(refreshes);
+        Open(4, true);
+        grid.SetLiveEditMode(true);
+        Type("two");
+        EXPECT_TRUE(query.CancelUpdate());
+        HandleMessages();
+        EXPECT_EQ(TellColumn(0), "1 2 3 4") << refreshes;
+    }
+}
+
 // Another control shows the same column.
 TEST_F(BoundGridTest, WhatWasTypedLastIsStored) {
     Open(4, true);

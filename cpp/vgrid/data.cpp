@@ -302,6 +302,8 @@ void VGrid::Rows::Delete(int item) {
 void VGrid::Rows::DeleteAll() {
     if (!fSelectedRow)
         fSelectedRow = GetRowAt(GetSelected());
+    if (fGrid.fEdit && !IsEdited())
+        fGrid.fEdit->isNoted = false;  // what was typed is stored or given up
     if (!fSelectedRow || !(AreMany() || IsFetching())) {
         fGrid.DeleteAllRows();
         return;
