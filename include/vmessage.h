@@ -19,6 +19,9 @@ struct VMessage {
     HWND GetControlHandle() const;
     VNotify GetCommandCode() const;
 
+    // Of mouse messages: where in the window's client area. Of WM_MOVE: where that is now.
+    VPoint GetPoint() const;
+
     // Of WM_MENUSELECT: the menu, and its entry by ID, or by position when the flags contain
     // MF_POPUP.
     HMENU GetMenuHandle() const { return reinterpret_cast<HMENU>(lParam); }

@@ -206,8 +206,7 @@ bool VDockFloatingForm::StartDrag(const VMessage& press) {
     if (!fClient->GetDockable() || ::GetCursor() != ::LoadCursor(nullptr, IDC_ARROW))
         return false;
     constexpr VRect kUnknown(-1, -1, -1, -1);
-    fMousePosition =
-        VPoint(static_cast<SHORT>(LOWORD(press.lParam)), static_cast<SHORT>(HIWORD(press.lParam)));
+    fMousePosition = press.GetPoint();
     fTrackPosition = fFloatingPosition = GetRectangle(true);
     fLevelPosition = fUprightPosition = kUnknown;
     const VLink<VWindow> client = fClient;

@@ -198,8 +198,7 @@ void VSplitBar::BeginDrag(const VMessage& press) {
     VDragInfo info;
     info.Initialize(this);
     // The pointer may have gone on since the press.
-    info.startPoint =
-        VPoint(static_cast<SHORT>(LOWORD(press.lParam)), static_cast<SHORT>(HIWORD(press.lParam)));
+    info.startPoint = press.GetPoint();
     MapWindowPoint(this, nullptr, info.startPoint);
     VDragEventData data;
     data.info = &info;

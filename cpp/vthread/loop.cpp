@@ -4,6 +4,7 @@
 #include "vsemaphore/wait.h"
 #include "vthread.h"
 #include "vthread/filters.h"
+#include "vvalues.h"
 #include "winbase.h"
 #include "winuser.h"
 
@@ -16,6 +17,10 @@ static_assert(sizeof(VMessage) == sizeof(MSG) &&
 
 MSG VMessage::GetMSG() const {
     return {window, message, wParam, lParam, time, {x, y}};
+}
+
+VPoint VMessage::GetPoint() const {
+    return {static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))};
 }
 
 static const NMHDR* GetReport(const VMessage& message) {

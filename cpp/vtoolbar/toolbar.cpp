@@ -109,8 +109,7 @@ bool VToolbar::IsUsableAt(const VPoint& point) const {
 
 // Small moves while a button is held belong to the click, and don't drag the toolbar.
 bool VToolbar::OnMouseMessage(const VMessage& message) {
-    const VPoint point(static_cast<SHORT>(LOWORD(message.lParam)),
-                       static_cast<SHORT>(HIWORD(message.lParam)));
+    const VPoint point = message.GetPoint();
     if (message.message == WM_LBUTTONDOWN)
         fIsButtonHeld = IsUsableAt(point);
     const RECT inside = GetClientRectangle().GetRECT();

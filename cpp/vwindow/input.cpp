@@ -50,8 +50,8 @@ bool VWindow::OnMouseMessage(const VMessage& message) {
 
     VMouseEventData data;
     data.window = fHandle;
-    data.x = static_cast<SHORT>(LOWORD(message.lParam));
-    data.y = static_cast<SHORT>(HIWORD(message.lParam));
+    data.x = message.GetPoint().x;
+    data.y = message.GetPoint().y;
     data.keyState = static_cast<int>(message.wParam);
     if (::GetKeyState(VK_MENU) < 0)
         data.keyState |= ~0x7F;

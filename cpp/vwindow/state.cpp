@@ -28,8 +28,7 @@ bool VWindow::LocalProcessShowWindow(const VMessage& message, long& result) {
 
 bool VWindow::LocalProcessMove(const VMessage& message, long& result) {
     VMoveEventData data;
-    data.point = {static_cast<SHORT>(LOWORD(message.lParam)),
-                  static_cast<SHORT>(HIWORD(message.lParam))};
+    data.point = message.GetPoint();
     fLastRectangle = GetRectangle();
     return FireEvent(this, MoveEvent, &data) || DefaultProcess(message, result);
 }
