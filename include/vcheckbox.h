@@ -35,10 +35,8 @@ public:
     // Shows a column of the source's current row, by the text that the column has when the button
     // is checked: "1" unless another one is set. Without a source null, and without columns the
     // null string.
-    VDataSource* GetDataSource() const;
-    bool SetDataSource(VDataSource* source);
-    VString GetDataColumns() const;
-    bool SetDataColumns(const VString& columns);
+    using VControl::GetDataColumns, VControl::SetDataColumns;
+    using VControl::GetDataSource, VControl::SetDataSource;
     VString GetDataValueChecked() const;
     bool SetDataValueChecked(const VString& text);
 
@@ -56,6 +54,8 @@ protected:
 
 private:
     class Binding;
+
+    bool MakeBinding() override { return AllocDTCell(); }
 
     // Whether no other one of its group is checked beside it.
     virtual bool IsExclusive() const { return false; }

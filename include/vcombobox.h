@@ -51,10 +51,8 @@ public:
 
     // --- Data: one column of the current row ---
 
-    VDataSource* GetDataSource() const;
-    bool SetDataSource(VDataSource* source);
-    VString GetDataColumns() const;
-    bool SetDataColumns(const VString& columns);
+    using VControl::GetDataColumns, VControl::SetDataColumns;
+    using VControl::GetDataSource, VControl::SetDataSource;
     bool AllocLookup() override;
 
     // The application's variables: the items' texts, and which one is selected.
@@ -93,6 +91,7 @@ private:
         VCallbackProc procedure = nullptr;
     };
 
+    bool MakeBinding() override { return AllocLookup(); }
     static long ChildProcedure(HWND child, UINT message, WPARAM wParam, LPARAM lParam);
     void Subclass(Child& child, HWND window);
     void ReleaseChildren();

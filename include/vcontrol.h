@@ -72,6 +72,13 @@ public:
     bool DestroyEventHandler(VControl* source, VEventData* data);
 
 protected:
+    // For controls that show data, which make these public. Without a source null, and without
+    // columns the null string.
+    VDataSource* GetDataSource() const;
+    bool SetDataSource(VDataSource* source);
+    VString GetDataColumns() const;
+    bool SetDataColumns(const VString& columns);
+
     // For the destructors of controls in which data are edited: their source keeps what was typed.
     void EndEdit();
 
@@ -80,6 +87,9 @@ protected:
 
 private:
     friend class ::DataBinding;
+
+    // Makes what binds the control to data when there is none yet.
+    virtual bool MakeBinding() { return false; }
 
     DataBinding* fDataBinding = nullptr;
     bool* fModified = nullptr;

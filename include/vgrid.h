@@ -252,10 +252,10 @@ public:
 
     // --- Data: rows of a source ---
 
-    VDataSource* GetDataSource() const;
+    using VControl::GetDataSource;
     bool SetDataSource(VDataSource* source);
     // The source's columns that it shows, by name or number as in vdatatarget.h; none at first.
-    VString GetDataColumns() const;
+    using VControl::GetDataColumns;
     bool SetDataColumns(const VString& columns);
     // Whether the current cell's row and the source's are always the same. Only where one cell can
     // be selected. Without it the source comes along when a cell is edited.

@@ -21,10 +21,8 @@ public:
     ~VLabel() override;
 
     // Without a source null, and without columns the null string.
-    VDataSource* GetDataSource() const;
-    bool SetDataSource(VDataSource* source);
-    VString GetDataColumns() const;
-    bool SetDataColumns(const VString& columns);
+    using VControl::GetDataColumns, VControl::SetDataColumns;
+    using VControl::GetDataSource, VControl::SetDataSource;
 
     // Makes the control's data target when there is none yet.
     bool AllocDTCell();
@@ -51,6 +49,7 @@ public:
 private:
     class Binding;
 
+    bool MakeBinding() override { return AllocDTCell(); }
     bool FitText(bool isChanged);
 
     std::unique_ptr<ValueBinding> fBinding;

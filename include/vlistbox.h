@@ -61,11 +61,9 @@ public:
     bool GetDataBindAsLookup() const { return fIsLookup; }
     bool SetDataBindAsLookup(bool lookup);
 
-    VDataSource* GetDataSource() const;
-    bool SetDataSource(VDataSource* source);
+    using VControl::GetDataSource, VControl::SetDataSource;
     // One column, and of rows perhaps a second one, whose numbers become the items' user data.
-    VString GetDataColumns() const;
-    bool SetDataColumns(const VString& columns);
+    using VControl::GetDataColumns, VControl::SetDataColumns;
 
     // Whether the selected item and the source's current row are always the same. Only where one
     // item can be selected.
@@ -104,6 +102,7 @@ private:
     class Rows;
     struct Variables;
 
+    bool MakeBinding() override { return fIsLookup ? AllocLookup() : AllocDTColumn(); }
     bool HasMultipleSelection() const;
     Variables& GetVariables();
     void NoteChoice();

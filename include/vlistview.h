@@ -177,10 +177,8 @@ public:
 
     // --- Data: rows of a source, in a report ---
 
-    VDataSource* GetDataSource() const;
-    bool SetDataSource(VDataSource* source);
-    VString GetDataColumns() const;
-    bool SetDataColumns(const VString& columns);
+    using VControl::GetDataColumns, VControl::SetDataColumns;
+    using VControl::GetDataSource, VControl::SetDataSource;
     // Whether the selected item and the source's current row are always the same. Only where one
     // item can be selected.
     bool GetDataTrackRow() const;
@@ -237,6 +235,7 @@ private:
     class Rows;
     using OrderedBy = int (*)(void* first, void* second, VListView* list, void* context);
 
+    bool MakeBinding() override { return AllocDTTable(); }
     long Send(UINT message, WPARAM wParam = 0, LPARAM lParam = 0) const;
     int Insert(const VString& text, int image, short stateImage, int index, void* userData,
                const VString* subItems, int subItemCount);

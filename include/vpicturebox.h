@@ -39,10 +39,8 @@ public:
     // Shows a column of the source's current row: the bytes of a BMP file, or the name of one,
     // which is looked for as programs are. A bitmap that the program sets is stored as such bytes,
     // where the column can hold them. Without a source null, and without columns the null string.
-    VDataSource* GetDataSource() const;
-    bool SetDataSource(VDataSource* source);
-    VString GetDataColumns() const;
-    bool SetDataColumns(const VString& columns);
+    using VControl::GetDataColumns, VControl::SetDataColumns;
+    using VControl::GetDataSource, VControl::SetDataSource;
 
     // Makes the control's data target when there is none yet.
     bool AllocDTCell();
@@ -67,6 +65,7 @@ private:
     class Binding;
     enum class Kind { None = -1, Icon, Metafile, Bitmap, Cursor };
 
+    bool MakeBinding() override { return AllocDTCell(); }
     bool Show(Kind kind, HANDLE picture);
     void HandOver(Kind kind, HANDLE picture);
     void TakeFromWindow();

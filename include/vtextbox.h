@@ -95,10 +95,8 @@ public:
 
     // Shows a column of the source's current row, and writes what was typed back when the source
     // leaves the row. Without a source null, and without columns the null string.
-    VDataSource* GetDataSource() const;
-    bool SetDataSource(VDataSource* source);
-    VString GetDataColumns() const;
-    bool SetDataColumns(const VString& columns);
+    using VControl::GetDataColumns, VControl::SetDataColumns;
+    using VControl::GetDataSource, VControl::SetDataSource;
 
     // The application's variable for the text.
     bool SetFDXDataSource(VString* text);
@@ -132,6 +130,8 @@ protected:
     std::unique_ptr<ValueBinding> fBinding;
 
 private:
+    bool MakeBinding() override { return AllocDTCell(); }
+
     VString* fVariable = nullptr;
     bool fSoftLineBreaks = false;
     bool fAutomaticEscapeHandling = false;

@@ -194,6 +194,12 @@ TEST_F(BoundCheckBoxTest, AreDisabledWhereTheColumnIsReadOnly) {
         orders.Close();
         EXPECT_EQ(box.GetEnabled(), wasEnabled);
     }
+
+    // Another column counts at once.
+    box.SetEnabled(true);
+    orders.Open();
+    box.SetDataColumns("Paid");
+    EXPECT_TRUE(box.GetEnabled());
 }
 
 TEST_F(BoundCheckBoxTest, MayBeDeletedInTheirEvents) {

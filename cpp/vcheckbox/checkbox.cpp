@@ -86,22 +86,6 @@ VDataTargetBoolCell* VStateButton::GetCell() const {
     return fBinding ? &fBinding->GetCell() : nullptr;
 }
 
-VDataSource* VStateButton::GetDataSource() const {
-    return fBinding ? fBinding->GetDataSource() : nullptr;
-}
-
-bool VStateButton::SetDataSource(VDataSource* source) {
-    return AllocDTCell() && GetCell()->SetDataSource(source);
-}
-
-VString VStateButton::GetDataColumns() const {
-    return fBinding ? fBinding->GetDataColumns() : VString::GetNullString();
-}
-
-bool VStateButton::SetDataColumns(const VString& columns) {
-    return AllocDTCell() && GetCell()->SetDataColumns(columns);
-}
-
 VString VStateButton::GetDataValueChecked() const {
     return fBinding ? GetCell()->GetDataValueChecked() : "1";
 }

@@ -27,19 +27,3 @@ bool VComboBox::AllocLookup() {
         fLookup = std::make_unique<Binding>(*this);
     return true;
 }
-
-VDataSource* VComboBox::GetDataSource() const {
-    return fLookup ? fLookup->GetDataSource() : nullptr;
-}
-
-bool VComboBox::SetDataSource(VDataSource* source) {
-    return AllocLookup() && fLookup->SetDataSource(source);
-}
-
-VString VComboBox::GetDataColumns() const {
-    return fLookup ? fLookup->GetDataColumns() : VString::GetNullString();
-}
-
-bool VComboBox::SetDataColumns(const VString& columns) {
-    return AllocLookup() && fLookup->SetDataColumns(columns);
-}

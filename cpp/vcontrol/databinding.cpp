@@ -34,6 +34,22 @@ void DataBinding::NoteEnd(VControl& control) {
     }
 }
 
+VDataSource* VControl::GetDataSource() const {
+    return fDataBinding ? fDataBinding->GetDataSource() : nullptr;
+}
+
+bool VControl::SetDataSource(VDataSource* source) {
+    return MakeBinding() && fDataBinding->SetDataSource(source);
+}
+
+VString VControl::GetDataColumns() const {
+    return fDataBinding ? fDataBinding->GetDataColumns() : VString::GetNullString();
+}
+
+bool VControl::SetDataColumns(const VString& columns) {
+    return MakeBinding() && fDataBinding->SetDataColumns(columns);
+}
+
 bool DataBinding::SetDataSource(VDataSource* source) {
     GetTarget().SetDataVisible(fHasWindow);
     return GetTarget().SetDataSource(source);

@@ -369,19 +369,11 @@ bool VGrid::AllocDTTable() {
     return true;
 }
 
-VDataSource* VGrid::GetDataSource() const {
-    return fSource ? fSource->GetDataSource() : nullptr;
-}
-
 bool VGrid::SetDataSource(VDataSource* source) {
     const Guard self(*this);
     AllocDTTable();
     DeleteAllRows();
     return self && fSource->SetDataSource(source);
-}
-
-VString VGrid::GetDataColumns() const {
-    return fSource ? fSource->GetDataColumns() : VString::GetNullString();
 }
 
 bool VGrid::SetDataColumns(const VString& columns) {

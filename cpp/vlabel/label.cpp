@@ -119,19 +119,3 @@ bool VLabel::AllocDTCell() {
         fBinding = std::make_unique<Binding>(*this);
     return true;
 }
-
-VDataSource* VLabel::GetDataSource() const {
-    return fBinding ? fBinding->GetDataSource() : nullptr;
-}
-
-bool VLabel::SetDataSource(VDataSource* source) {
-    return AllocDTCell() && fBinding->SetDataSource(source);
-}
-
-VString VLabel::GetDataColumns() const {
-    return fBinding ? fBinding->GetDataColumns() : VString::GetNullString();
-}
-
-bool VLabel::SetDataColumns(const VString& columns) {
-    return AllocDTCell() && fBinding->SetDataColumns(columns);
-}

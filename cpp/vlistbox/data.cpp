@@ -46,28 +46,6 @@ bool VListBox::AllocLookup() {
     return true;
 }
 
-VDataSource* VListBox::GetDataSource() const {
-    return fLookup ? fLookup->GetDataSource() : fRows ? fRows->GetDataSource() : nullptr;
-}
-
-bool VListBox::SetDataSource(VDataSource* source) {
-    if (fIsLookup)
-        return AllocLookup() && fLookup->SetDataSource(source);
-    return AllocDTColumn() && fRows->SetDataSource(source);
-}
-
-VString VListBox::GetDataColumns() const {
-    return fLookup ? fLookup->GetDataColumns()
-           : fRows ? fRows->GetDataColumns()
-                   : VString::GetNullString();
-}
-
-bool VListBox::SetDataColumns(const VString& columns) {
-    if (fIsLookup)
-        return AllocLookup() && fLookup->SetDataColumns(columns);
-    return AllocDTColumn() && fRows->SetDataColumns(columns);
-}
-
 bool VListBox::GetDataTrackRow() const {
     return fRows && fRows->GetTarget().GetDataTrackRow();
 }

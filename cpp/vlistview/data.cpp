@@ -111,22 +111,6 @@ bool VListView::AllocDTTable() {
     return fRows != nullptr;
 }
 
-VDataSource* VListView::GetDataSource() const {
-    return fRows ? fRows->GetDataSource() : nullptr;
-}
-
-bool VListView::SetDataSource(VDataSource* source) {
-    return AllocDTTable() && fRows->SetDataSource(source);
-}
-
-VString VListView::GetDataColumns() const {
-    return fRows ? fRows->GetDataColumns() : VString::GetNullString();
-}
-
-bool VListView::SetDataColumns(const VString& columns) {
-    return AllocDTTable() && fRows->SetDataColumns(columns);
-}
-
 bool VListView::GetDataTrackRow() const {
     return fRows && fRows->GetTarget().GetDataTrackRow();
 }

@@ -48,19 +48,3 @@ bool VPictureBox::AllocDTCell() {
         fBinding = std::make_unique<Binding>(*this);
     return true;
 }
-
-VDataSource* VPictureBox::GetDataSource() const {
-    return fBinding ? fBinding->GetDataSource() : nullptr;
-}
-
-bool VPictureBox::SetDataSource(VDataSource* source) {
-    return AllocDTCell() && fBinding->SetDataSource(source);
-}
-
-VString VPictureBox::GetDataColumns() const {
-    return fBinding ? fBinding->GetDataColumns() : VString::GetNullString();
-}
-
-bool VPictureBox::SetDataColumns(const VString& columns) {
-    return AllocDTCell() && fBinding->SetDataColumns(columns);
-}

@@ -329,22 +329,6 @@ bool VTextBox::AllocDTCell() {
     return true;
 }
 
-VDataSource* VTextBox::GetDataSource() const {
-    return fBinding ? fBinding->GetDataSource() : nullptr;
-}
-
-bool VTextBox::SetDataSource(VDataSource* source) {
-    return AllocDTCell() && fBinding->SetDataSource(source);
-}
-
-VString VTextBox::GetDataColumns() const {
-    return fBinding ? fBinding->GetDataColumns() : VString::GetNullString();
-}
-
-bool VTextBox::SetDataColumns(const VString& columns) {
-    return AllocDTCell() && fBinding->SetDataColumns(columns);
-}
-
 bool VTextBox::SetFDXDataSource(VString* text) {
     fVariable = text;
     return true;
