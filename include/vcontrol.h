@@ -79,6 +79,9 @@ protected:
     VString GetDataColumns() const;
     bool SetDataColumns(const VString& columns);
 
+    // For controls whose context menus are asked of the parent: their handler for its event.
+    void SetParentMenuHandler(VEventHandler handler) { fParentMenuHandler = handler; }
+
     // For the destructors of controls in which data are edited: their source keeps what was typed.
     void EndEdit();
 
@@ -91,7 +94,10 @@ private:
     // Makes what binds the control to data when there is none yet.
     virtual bool MakeBinding() { return false; }
 
+    void LeaveParent();
+
     DataBinding* fDataBinding = nullptr;
+    VEventHandler fParentMenuHandler;
     bool* fModified = nullptr;
     VRect fResizePercentages;
     VRect fPendingResizePercentages;

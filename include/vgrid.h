@@ -433,7 +433,7 @@ private:
     VGridData fData;
     const std::unique_ptr<Axis> fRows;
     const std::unique_ptr<Axis> fColumns;
-    std::unique_ptr<ItemRecords> fRecords;  // stand for the cells' user data, if there are any
+    const std::unique_ptr<ItemRecords> fRecords;  // in the place of user data, where rows are shown
     std::unique_ptr<Rows> fSource;
     VLink<VWindow> fEditor;
     std::unique_ptr<CellEdit> fEdit;  // of the current cell, also while that can't be seen

@@ -125,7 +125,7 @@ private:
     bool TellOfDeletion(int index);
 
     const Messages& fMessages;
-    std::unique_ptr<ItemRecords> fRecords;
+    const std::unique_ptr<ItemRecords> fRecords;
     bool fHasUserData = false;
     bool fIsDeleting = false;  // what the list has told of, or what nobody is to hear of
 };

@@ -18,6 +18,8 @@
 #include "vcontrol.h"
 #include "vstring.h"
 
+class ItemRecords;
+
 #pragma GCC visibility push(default)
 
 enum class VLVViewType : int { Icon, Report, SmallIcon, List };
@@ -207,7 +209,6 @@ public:
     bool SetForeColor(const VColor& color) override;
     VStyle GetDefaultStyle() const override;
     VStyle GetDefaultExtendedStyle() const override;
-    bool SetParent(VWindow* parent) override;
     VRect GetRectangle(bool screen = false) const override;
     VString GetText() const override;
     bool SetText(const VString& text) override;
@@ -231,7 +232,6 @@ public:
     bool DragLeaveHandler(VListView* source, VDragEventData* data);
 
 private:
-    class Items;
     class Rows;
     using OrderedBy = int (*)(void* first, void* second, VListView* list, void* context);
 
@@ -241,7 +241,6 @@ private:
                const VString* subItems, int subItemCount);
     bool SortBy(OrderedBy comparison, void* context);
     void SendColors();
-    void FireDeletion(int item);
     int FindRow(int y) const;
     void FindClickedItem(VEventID event, VListViewEventData& data) const;
     bool BeginLabelEdit(unsigned long lParam, long& result);
@@ -249,7 +248,7 @@ private:
     bool AskForItem(unsigned long lParam);
     void HighlightDrop(int item, VDragEventData& data);
 
-    const std::unique_ptr<Items> fItems;
+    const std::unique_ptr<ItemRecords> fRecords;  // in the place of user data, where rows are shown
     std::unique_ptr<Rows> fRows;
     VImageList* fImageLists[3] = {};
     int fDropItem = -1;

@@ -158,7 +158,6 @@ public:
     VColor GetBackColor(bool resolve = false) const override;
     VStyle GetDefaultStyle() const override;
     VStyle GetDefaultExtendedStyle() const override;
-    bool SetParent(VWindow* parent) override;
     bool Destroy() override;
     const char* InitializeClass() override;
     bool ProcessNotify(unsigned int id, VNotify code, unsigned long lParam, long& result) override;

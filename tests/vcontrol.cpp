@@ -41,6 +41,12 @@ TEST_F(VControlTest, IsListedByTheFormThatItIsIn) {
     EXPECT_EQ(other.GetControlCount(), 1);
     EXPECT_EQ(GetParent(control.GetHandle()), other.GetHandle());
 
+    // It can't move into itself, and stays where it is.
+    VControl inner;
+    Add(inner, control);
+    EXPECT_FALSE(control.SetParent(&inner));
+    EXPECT_EQ(other.GetControlCount(), 1);
+
     control.Destroy();
     EXPECT_EQ(other.GetControlCount(), 0);
     Add(control, other);

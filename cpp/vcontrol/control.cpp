@@ -31,8 +31,7 @@ VControl::VControl() {
 }
 
 VControl::~VControl() {
-    if (VWindow* parent = GetParent())
-        parent->RemoveControl(this);
+    LeaveParent();
 }
 
 bool VControl::SetFDXModifiedPointer(bool* modified) {
@@ -67,17 +66,31 @@ bool VControl::SetDeferResizePercentages(bool defer) {
 
 // --- Its window ---
 
+void VControl::LeaveParent() {
+    VWindow* parent = GetParent();
+    if (!parent)
+        return;
+    parent->RemoveControl(this);
+    if (fParentMenuHandler)
+        parent->RemoveEventHandler(ContextMenuEvent, this, fParentMenuHandler);
+}
+
 bool VControl::SetParent(VWindow* parent) {
     VWindow* former = GetParent();
-    if (former && former != parent)
-        former->RemoveControl(this);
-    // Handlers may move the control once more, or delete it or its parents.
+    if (former == parent)
+        return VWindow::SetParent(parent);
+    LeaveParent();
     const Guard self(*this);
-    if (!VWindow::SetParent(parent))
-        return false;
-    if (self && parent && former != parent && GetParent() == parent)
-        parent->AddControl(this);
-    return true;
+    const bool isSet = VWindow::SetParent(parent);
+    VWindow* present = isSet ? parent : former;
+    // Handlers may have moved the control once more, or deleted it or its parents.
+    if (!self || !present || GetParent() != present)
+        return isSet;
+    LeaveParent();
+    present->AddControl(this);
+    if (fParentMenuHandler)
+        present->SetEventHandler(ContextMenuEvent, this, fParentMenuHandler);
+    return isSet;
 }
 
 bool VControl::LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE) {

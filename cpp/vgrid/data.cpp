@@ -241,9 +241,8 @@ int VGrid::Rows::GetCount() const {
 }
 
 ItemRecord* VGrid::Rows::GetRecord(int item) const {
-    return item < 0
-               ? nullptr
-               : static_cast<ItemRecord*>(fGrid.GetRealUserData(static_cast<uint32_t>(item), 0));
+    return item < 0 ? nullptr
+                    : fGrid.fRecords->Get(fGrid.GetRealUserData(static_cast<uint32_t>(item), 0));
 }
 
 // What is selected and what can be seen stays the same. The grid adapts when all have come.
@@ -310,7 +309,7 @@ void VGrid::Rows::DeleteAll() {
     }
     Axis& rows = *fGrid.fRows;
     fGrid.fData.DeleteAllRows();
-    fGrid.fRecords = std::make_unique<ItemRecords>();
+    fGrid.fRecords->DeleteAll();
     rows.count = rows.lines.first = 0;
     rows.Select(kNone);
 }

@@ -32,7 +32,8 @@ static const VEventHandlerList* GetDefaultHandlers() {
 VGrid::VGrid()
     : fRows(std::make_unique<Axis>(*this, VScrollDir::Vertical, fData.GetRows(), 26, true)),
       fColumns(
-          std::make_unique<Axis>(*this, VScrollDir::Horizontal, fData.GetColumns(), 75, false)) {
+          std::make_unique<Axis>(*this, VScrollDir::Horizontal, fData.GetColumns(), 75, false)),
+      fRecords(std::make_unique<ItemRecords>()) {
     SetBackColor(VColorValue::Window);
     SetForeColor(VColorValue::WindowText);
     SetEventHandlerList(GetDefaultHandlers());
@@ -263,8 +264,7 @@ bool VGrid::DeleteAllRows() {
     if (!self)
         return true;
     fData.DeleteAllRows();
-    if (fRecords)
-        fRecords = std::make_unique<ItemRecords>();
+    fRecords->DeleteAll();
     return SetCount(*fRows, 0);
 }
 
@@ -462,26 +462,23 @@ bool VGrid::SetRealUserData(uint32_t row, uint32_t column, void* data) {
 }
 
 bool VGrid::IndirectUserData(bool records) {
-    if (records == (fRecords != nullptr))
+    if (records == fRecords->areKept)
         return true;
     if (fSource)
         return false;
     const Guard self(*this);
     DeleteAllRows();
     if (self)
-        fRecords = records ? std::make_unique<ItemRecords>() : nullptr;
+        fRecords->areKept = records;
     return true;
 }
 
 void* VGrid::GetUserData(uint32_t row, uint32_t column) const {
-    void* data = GetRealUserData(row, column);
-    if (!fRecords || !data)
-        return data;
-    return static_cast<ItemRecord*>(data)->userData;
+    return fRecords->GetUserData(GetRealUserData(row, column));
 }
 
 bool VGrid::SetUserData(uint32_t row, uint32_t column, void* data) {
-    if (!fRecords)
+    if (!fRecords->areKept)
         return SetRealUserData(row, column, data);
     ItemRecord* record = MakeRecord(row, column);
     if (record)
@@ -503,8 +500,8 @@ ItemRecord* VGrid::MakeRecord(uint32_t row, uint32_t column) {
 
 void VGrid::DeleteRecords(uint32_t row) {
     const int32_t end = fData.GetMaximumColumnNumber();
-    for (int32_t column = std::max(fData.GetMinimumColumnNumber(), 0); fRecords && column <= end;
-         ++column)
+    for (int32_t column = std::max(fData.GetMinimumColumnNumber(), 0);
+         fRecords->areKept && column <= end; ++column)
         fRecords->Delete(static_cast<ItemRecord*>(GetRealUserData(row, column)));
 }
 

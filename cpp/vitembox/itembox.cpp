@@ -38,7 +38,8 @@ const VItemBox::Messages VItemBox::kComboBox = {
     CB_GETLOCALE,       CB_SETLOCALE,
 };
 
-VItemBox::VItemBox(const Messages& messages) : fMessages(messages) {
+VItemBox::VItemBox(const Messages& messages)
+    : fMessages(messages), fRecords(std::make_unique<ItemRecords>()) {
     VControl::SetBackColor(VColorValue::None);
     VControl::SetForeColor(VColorValue::None);
     SetEventHandler(DestroyEvent, this, &VItemBox::DestroyEventHandler);
@@ -86,7 +87,7 @@ int VItemBox::AddItem(const VString& text, int index, bool sorted) {
     const auto item = reinterpret_cast<LPARAM>(text.GetAnsiText());
     const int added =
         sorted && index < 0 ? Send(fMessages.add, 0, item) : Send(fMessages.insert, index, item);
-    if (added < 0 || !fRecords)
+    if (added < 0 || !fRecords->areKept)
         return added;
     ItemRecord* record = fRecords->Add();
     record->value = text;
@@ -96,19 +97,11 @@ int VItemBox::AddItem(const VString& text, int index, bool sorted) {
 
 // The system reports only items that their owner draws. False when the control is gone after that.
 bool VItemBox::TellOfDeletion(int index) {
-    VDeleteItemEventData data;
-    data.itemData = GetItemUserData(reinterpret_cast<unsigned long>(GetRealUserData(index)));
-    if (!data.itemData)
-        return true;
-    data.controlType = fMessages.controlType;
-    data.control = GetHandle();
-    data.controlID = GetWindowID();
-    data.itemID = index;
+    void* const userData = fRecords->GetUserData(GetRealUserData(index));
     const Guard self(*this);
-    if (CallEventHandler(DeleteItemEvent, this, &data) || !self)
-        return static_cast<bool>(self);
-    if (VWindow* parent = GetParent())
-        parent->CallEventHandler(DeleteItemEvent, parent, &data);
+    const bool isTaken = FireDeletion(*this, *this, fMessages.controlType, index, userData);
+    if (VWindow* parent = self && !isTaken ? GetParent() : nullptr)
+        FireDeletion(*parent, *this, fMessages.controlType, index, userData);
     return static_cast<bool>(self);
 }
 
@@ -151,7 +144,7 @@ void VItemBox::Reset() {
     if (!self)
         return;
     const int left = GetCount();
-    for (int i = fRecords ? left : 0; --i >= 0;)
+    for (int i = fRecords->areKept ? left : 0; --i >= 0;)
         fRecords->Delete(GetRecord(i));
     if (left > 0 && !RemoveItems())
         return;
@@ -256,42 +249,32 @@ bool VItemBox::SetLocale(const VLocaleID& locale) {
 // --- What is kept beside the items ---
 
 bool VItemBox::IndirectUserData(bool records) {
-    if (records == (fRecords != nullptr))
+    if (records == fRecords->areKept)
         return true;
-    if (records) {
-        if (GetHandle())
-            Reset();
-        fRecords = std::make_unique<ItemRecords>();
-        return true;
-    }
-    for (int i = GetCount(); --i >= 0;) {
-        const ItemRecord* record = GetRecord(i);
-        SetRealUserData(i, record ? record->userData : nullptr);
-    }
-    fRecords.reset();
+    if (records && GetHandle())
+        Reset();
+    for (int i = records ? 0 : GetCount(); --i >= 0;)
+        SetRealUserData(i, fRecords->GetUserData(GetRealUserData(i)));
+    fRecords->DeleteAll();
+    fRecords->areKept = records;
     return true;
 }
 
 ItemRecord* VItemBox::GetRecord(int index) const {
-    void* const data = fRecords ? GetRealUserData(index) : nullptr;
-    return data == reinterpret_cast<void*>(-1) ? nullptr : static_cast<ItemRecord*>(data);
+    return fRecords->Get(GetRealUserData(index));
 }
 
 unsigned long VItemBox::GetItemUserData(unsigned long itemData) const {
-    return fRecords && itemData
-               ? reinterpret_cast<unsigned long>(reinterpret_cast<ItemRecord*>(itemData)->userData)
-               : itemData;
+    return reinterpret_cast<unsigned long>(
+        fRecords->GetUserData(reinterpret_cast<void*>(itemData)));
 }
 
 void* VItemBox::GetUserData(int index) const {
-    if (!fRecords)
-        return GetRealUserData(index);
-    const ItemRecord* record = GetRecord(index);
-    return record ? record->userData : nullptr;
+    return fRecords->GetUserData(GetRealUserData(index));
 }
 
 bool VItemBox::SetUserData(int index, void* data) {
-    if (!fRecords)
+    if (!fRecords->areKept)
         return SetRealUserData(index, data);
     ItemRecord* record = GetRecord(index);
     if (record) {

@@ -1,10 +1,9 @@
 #include "vlistview/data.h"
 
 #include "commctrl.h"
-#include "vlistview/items.h"
 
 ItemRecord* VListView::Rows::GetRecord(int item) const {
-    return item < 0 ? nullptr : fView.fItems->Get(fView, item);
+    return item < 0 ? nullptr : fView.fRecords->Get(fView.GetRealUserData(item));
 }
 
 int VListView::Rows::Insert(int item) {

@@ -3,7 +3,7 @@
 #include "commctrl.h"
 #include "vdragdrop.h"
 #include "vimagelist.h"
-#include "vlistview/items.h"
+#include "vlistview.h"
 
 VImageList VListView::CreateDragImage(int index, VPoint* origin) const {
     POINT corner = {};

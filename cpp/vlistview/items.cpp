@@ -1,5 +1,3 @@
-#include "vlistview/items.h"
-
 #include <climits>
 #include <string>
 
@@ -39,14 +37,14 @@ int VListView::Insert(const VString& text, int image, short stateImage, int inde
         item.stateMask = LVIS_STATEIMAGEMASK;
     }
     const Guard self(*this);
-    ItemRecord* record = fItems->areKept ? fItems->Add() : nullptr;
+    ItemRecord* record = fRecords->areKept ? fRecords->Add() : nullptr;
     item.lParam = reinterpret_cast<LPARAM>(record);
     const auto added = static_cast<int>(Send(LVM_INSERTITEM, 0, reinterpret_cast<LPARAM>(&item)));
     if (!self)
         return -1;
     if (added < 0) {
         if (record)
-            fItems->Delete(record);
+            fRecords->Delete(record);
         return -1;
     }
     // A handler of InsertItemEvent may have set it already.
@@ -150,22 +148,22 @@ bool VListView::SetRealUserData(int index, void* data) {
 }
 
 void* VListView::GetUserData(int index) const {
-    return fItems->GetUserData(reinterpret_cast<long>(GetRealUserData(index)));
+    return fRecords->GetUserData(GetRealUserData(index));
 }
 
 bool VListView::SetUserData(int index, void* data) {
-    if (!fItems->areKept)
+    if (!fRecords->areKept)
         return SetRealUserData(index, data);
-    ItemRecord* record = fItems->Get(*this, index);
+    ItemRecord* record = fRecords->Get(GetRealUserData(index));
     if (record)
         record->userData = data;
     return record;
 }
 
 bool VListView::IndirectUserData(bool records) {
-    if (records != fItems->areKept)
+    if (records != fRecords->areKept)
         DeleteAll();
-    fItems->areKept = records;
+    fRecords->areKept = records;
     return true;
 }
 
@@ -262,8 +260,10 @@ bool VListView::SortBy(OrderedBy comparison, void* context) {
     } order{comparison, context, this};
     const auto compare = [](LPARAM first, LPARAM second, LPARAM data) {
         const auto& by = *reinterpret_cast<Order*>(data);
-        return by.comparison(by.list->fItems->GetUserData(first),
-                             by.list->fItems->GetUserData(second), by.list, by.context);
+        const ItemRecords& records = *by.list->fRecords;
+        return by.comparison(records.GetUserData(reinterpret_cast<void*>(first)),
+                             records.GetUserData(reinterpret_cast<void*>(second)), by.list,
+                             by.context);
     };
     using Compare = int (*)(LPARAM, LPARAM, LPARAM);
     const Guard self(*this);

@@ -7,7 +7,6 @@
 #include "vdragdrop.h"
 #include "vimagelist.h"
 #include "vlistview/data.h"
-#include "vlistview/items.h"
 #include "vwindowevent.h"
 
 static VStyle defaultSpecialStyle = 0;
@@ -25,7 +24,7 @@ static const VEventHandlerList* GetDefaultHandlers() {
     return handlers;
 }
 
-VListView::VListView() : fItems(std::make_unique<Items>()) {
+VListView::VListView() : fRecords(std::make_unique<ItemRecords>()) {
     VControl::SetBackColor(VColorValue::Window);
     VControl::SetForeColor(VColorValue::WindowText);
     SetDragMode(VDragMode::Window);
@@ -34,13 +33,12 @@ VListView::VListView() : fItems(std::make_unique<Items>()) {
                                  MiddleButtonDownEvent, RightButtonDownEvent})
         RemoveEventHandler(event);
     SetEventHandlerList(GetDefaultHandlers());
+    SetParentMenuHandler(&VListView::ContextMenuEventHandler);
 }
 
 VListView::~VListView() {
     EndEdit();
     DestroyEventHandler(this, nullptr);
-    if (VWindow* parent = GetParent())
-        parent->RemoveEventHandler(ContextMenuEvent, this, &VListView::ContextMenuEventHandler);
 }
 
 const char* VListView::InitializeClass() {
@@ -183,7 +181,7 @@ bool VListView::DestroyEventHandler(VListView*, VEventData*) {
     const Guard self(*this);
     if (HasEventHandler(DeleteItemEvent))
         for (int i = 0; self && i < GetCount(); ++i)
-            FireDeletion(i);
+            FireDeletion(*this, *this, ODT_LISTVIEW, i, GetUserData(i));
     if (self)
         fIsEmptied = true;
     return false;
@@ -197,18 +195,6 @@ bool VListView::Destroy() {
 bool VListView::ScrollbarEventHandler(VListView*, VScrollBarEventData* data) {
     data->setPosition = false;
     return false;
-}
-
-bool VListView::SetParent(VWindow* parent) {
-    VWindow* former = GetParent();
-    if (former && former != parent)
-        former->RemoveEventHandler(ContextMenuEvent, this, &VListView::ContextMenuEventHandler);
-    const Guard self(*this);
-    if (!VControl::SetParent(parent))
-        return false;
-    if (self && parent && parent != former)
-        parent->SetEventHandler(ContextMenuEvent, this, &VListView::ContextMenuEventHandler);
-    return true;
 }
 
 // The control asks its parent for a menu, and not itself.

@@ -4,7 +4,6 @@
 
 #include "commctrl.h"
 #include "vlistview/data.h"
-#include "vlistview/items.h"
 #include "vwindow/dragging.h"
 #include "vwindowevent.h"
 
@@ -56,10 +55,10 @@ bool VListView::ProcessNotify(unsigned int id, VNotify code, unsigned long lPara
         break;
     case LVN_DELETEITEM:
         if (!fIsEmptied)
-            FireDeletion(report.iItem);
-        if (ItemRecord* record = self ? fItems->Get(*this, report.iItem) : nullptr) {
+            FireDeletion(*this, *this, ODT_LISTVIEW, report.iItem, GetUserData(report.iItem));
+        if (ItemRecord* record = self ? fRecords->Get(GetRealUserData(report.iItem)) : nullptr) {
             SetRealUserData(report.iItem, nullptr);
-            fItems->Delete(record);
+            fRecords->Delete(record);
         }
         break;
     case LVN_BEGINLABELEDIT: return BeginLabelEdit(lParam, result);
@@ -80,18 +79,6 @@ bool VListView::ProcessNotify(unsigned int id, VNotify code, unsigned long lPara
         return VControl::ProcessNotify(id, code, lParam, result);
     result = 0;
     return true;
-}
-
-void VListView::FireDeletion(int item) {
-    VDeleteItemEventData data;
-    data.itemData = reinterpret_cast<unsigned long>(GetUserData(item));
-    if (!data.itemData || !HasEventHandler(DeleteItemEvent))
-        return;
-    data.controlType = ODT_LISTVIEW;
-    data.control = GetHandle();
-    data.controlID = GetWindowID();
-    data.itemID = item;
-    CallEventHandler(DeleteItemEvent, this, &data);
 }
 
 // However far the columns have been scrolled.

@@ -1,4 +1,5 @@
 // What the control reports, and what becomes of it.
+#include "vcontrol/itemrecords.h"
 #include "vdragdrop.h"
 #include "vimagelist.h"
 #include "vstring.h"
@@ -110,14 +111,7 @@ void VTreeView::ReleaseRecord(VTreeViewItemHandle item, Item* record) {
     if (!record || std::exchange(record->isLeaving, true))
         return;
     const std::unique_ptr<Item> released(record);
-    if (!record->data)
-        return;
-    VDeleteItemEventData data;
-    data.control = GetHandle();
-    data.controlID = GetWindowID();
-    data.itemID = reinterpret_cast<unsigned long>(item);
-    data.itemData = reinterpret_cast<unsigned long>(record->data);
-    CallEventHandler(DeleteItemEvent, this, &data);
+    FireDeletion(*this, *this, 0, reinterpret_cast<unsigned long>(item), record->data);
 }
 
 // --- Clicks and context menus ---

@@ -23,13 +23,12 @@ VTreeView::VTreeView() {
     SetForeColor(VColorValue::WindowText);
     SetDragMode(VDragMode::Window);
     ShareEventHandlerList(GetDefaultHandlers());
+    SetParentMenuHandler(&VTreeView::ContextMenuEventHandler);
 }
 
 VTreeView::~VTreeView() {
     RemoveOwnEventHandlers();
     Destroy();
-    if (VWindow* parent = GetParent())
-        parent->RemoveEventHandler(ContextMenuEvent, this, &VTreeView::ContextMenuEventHandler);
 }
 
 const char* VTreeView::InitializeClass() {
@@ -50,27 +49,6 @@ VColor VTreeView::GetBackColor(bool resolve) const {
 }
 
 // --- Its window ---
-
-// The parent is asked for context menus, also for that of the view.
-bool VTreeView::SetParent(VWindow* parent) {
-    const VWindow* former = GetParent();
-    if (former == parent)
-        return VControl::SetParent(parent);
-    const VEventHandler handler = &VTreeView::ContextMenuEventHandler;
-    auto leave = [&] {
-        if (VWindow* present = GetParent())
-            present->RemoveEventHandler(ContextMenuEvent, this, handler);
-    };
-    leave();
-    const Guard self(*this);
-    const bool isSet = VControl::SetParent(parent);
-    if (!self)
-        return false;
-    leave();
-    if (VWindow* present = GetParent())
-        present->SetEventHandler(ContextMenuEvent, this, handler);
-    return isSet;
-}
 
 // Items tell their end to a parent that may not have an object any more, so the view tells it
 // first.
