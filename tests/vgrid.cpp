@@ -982,6 +982,19 @@ TEST_F(BoundGridTest, EscapeLeavesTheRowAsItWas) {
     EXPECT_EQ(outsider.Run("select name || amount from o"), "n110 two20 n330 n440");
 }
 
+TEST_F(BoundGridTest, ShowsWhatWillBeStoredAlsoAfterARollback) {
+    Open(4, true);
+    Click(1, 1);
+    Press({VK_F2});
+    Type("two");
+    Press({VK_TAB});
+    EXPECT_TRUE(transaction.Rollback());
+    HandleMessages();
+    EXPECT_EQ(TellColumn(1), "n1 two n3 n4");
+    EXPECT_TRUE(query.Update());
+    EXPECT_EQ(outsider.Run("select name from o"), "n1 two n3 n4");
+}
+
 TEST_F(BoundGridTest, AnOpenCellShowsWhatIsStoredOnceItsRowIsGivenUp) {
     for (const bool refreshes : {false, true}) {
         query.SetAutoRefresh(refreshes);

@@ -67,6 +67,11 @@ bool VGrid::Rows::IsEdited() {
     return source && source->GetEditMode() != VDSEditMode::None;
 }
 
+bool VGrid::Rows::IsTyped() {
+    const VDataSource* source = GetDataSource();
+    return source && source->GetEditMode() == VDSEditMode::Editing;
+}
+
 bool VGrid::Rows::CancelEdit() {
     return IsEdited() && GetDataSource()->CancelUpdate();
 }
@@ -229,6 +234,11 @@ bool VGrid::Rows::ShowData(VDataAvailableEventData& data) {
         fGrid.HideEditor();
     }
     const bool isBack = isRow && data.Action == VDataAction::Moved;
+    const int edited = lives && isBack && IsTyped() ? FindRow(data.Row) : -1;
+    if (edited >= 0) {
+        const Loading loading(this);
+        Replace(edited);  // a rollback has brought the values that are stored
+    }
     if (lives && isBack && fGrid.IsEditing() && GetRowAt(GetSelected()) == data.Row) {
         const Loading loading(this);  // another control keeps the focus
         fGrid.ShowEditor();
@@ -325,7 +335,7 @@ void VGrid::Rows::Fill(int item) {
         cell.SetText(GetTarget().GetSourceValue(i).GetCHAR());
         fGrid.fData.SetValue(row, column, cell);
         const bool isCurrent = row == fGrid.fRows->selected && column == fGrid.fColumns->selected;
-        if (isCurrent && fGrid.fEdit)
+        if (isCurrent && fGrid.fEdit && !(fGrid.fEdit->isNoted && IsTyped()))
             fGrid.SetEditorText(cell.GetText());
         if (lives && wasEmpty && fGrid.HasEventHandler(InsertItemEvent))
             fGrid.FireCellEvent(InsertItemEvent, row, column);

@@ -19,6 +19,9 @@ public:
     bool NoteEdit(uint32_t column);
     // Whether something was changed in the current row.
     bool IsEdited();
+    // Whether the source may have other values for that than are stored. A new row isn't stored
+    // yet.
+    bool IsTyped();
     // Gives it up; false when it is nothing.
     bool CancelEdit();
     int GetColumnType(uint32_t column) const;
