@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <sys/random.h>
 #include <unistd.h>
+#include <utility>
 
 #include "kernel/error.h"
 
@@ -78,7 +79,9 @@ bool Replacement::Write(std::string_view bytes) {
 }
 
 bool Replacement::Finish() {
-    if (!fMade.empty() && rename(fMade.c_str(), fPath.c_str()) != 0)
+    // Disks of other machines may tell only now that they are full.
+    if (close(std::exchange(fFile, -1)) != 0 ||
+        (!fMade.empty() && rename(fMade.c_str(), fPath.c_str()) != 0))
         return Fail<bool>(ErrorFromErrno(errno));
     fMade.clear();
     return true;

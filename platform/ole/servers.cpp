@@ -37,14 +37,15 @@ struct Address {
         const size_t settings = std::hash<std::string>()(SettingsFolder());
         std::string name = std::to_string(settings) + "-" + TextOfGuid(clsid) +
                            (place ? std::to_string(place) : "");
-        name = folder.empty()
-                   ? std::string(1, '\0') + "vantrel/" + std::to_string(getuid()) + "/" + name
-                   : folder + "/" + name;
+        // The system takes no longer paths for sockets.
+        const bool isFile =
+            !folder.empty() && folder.size() + 1 + name.size() < sizeof address.sun_path;
+        name = isFile ? folder + "/" + name
+                      : std::string(1, '\0') + "vantrel/" + std::to_string(getuid()) + "/" + name;
         name.copy(address.sun_path, sizeof address.sun_path - 1);
-        length = offsetof(sockaddr_un, sun_path) + name.size() + !folder.empty();
+        length = offsetof(sockaddr_un, sun_path) + name.size() + isFile;
     }
     const sockaddr* Get() const { return reinterpret_cast<const sockaddr*>(&address); }
-    bool IsFile() const { return address.sun_path[0]; }
 
     sockaddr_un address = {.sun_family = AF_UNIX, .sun_path = {}};
     socklen_t length;
@@ -79,7 +80,7 @@ int Listen(const Address& address) {
     const int socket = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
     bool isListening = false;
     // The file of a program that has ended is still there, and only one may take it away.
-    auto bindFile = [&] {
+    auto take = [&] {
         isListening = Bind(socket, address);
         if (isListening)
             return;
@@ -92,10 +93,10 @@ int Listen(const Address& address) {
     };
     static std::mutex& mutex = *new std::mutex;
     std::lock_guard lock(mutex);
-    if (address.IsFile())
-        SystemLock::CallWhenFree("sockets of classes", bindFile);
+    if (SystemLock::IsAvailable())
+        SystemLock::CallWhenFree("sockets of classes", take);
     else
-        isListening = Bind(socket, address);
+        take();
     if (isListening)
         return socket;
     close(socket);
