@@ -66,13 +66,13 @@ public:
     bool Center(const VWindow* reference);
 
     // What the person can make of the form; -1 leaves it to the system.
-    VSize GetMaximizedSize() const { return fMaximizedSize; }
+    VSize GetMaximizedSize() const { return fLimits.maximized; }
     bool SetMaximizedSize(const VSize& size);
-    VPoint GetMaximizedPosition() const { return fMaximizedPosition; }
+    VPoint GetMaximizedPosition() const { return fLimits.corner; }
     bool SetMaximizedPosition(const VPoint& position);
-    VSize GetMinimumTrackingSize() const { return fMinimumTrackingSize; }
+    VSize GetMinimumTrackingSize() const { return fLimits.least; }
     bool SetMinimumTrackingSize(const VSize& size);
-    VSize GetMaximumTrackingSize() const { return fMaximumTrackingSize; }
+    VSize GetMaximumTrackingSize() const { return fLimits.greatest; }
     bool SetMaximumTrackingSize(const VSize& size);
 
     // The icon that the desktop shows, or the small one in the caption. It stays the caller's; so
@@ -143,7 +143,8 @@ public:
     virtual bool SetHintText(const VString& text);
 
     virtual VStatusBar* GetStatusBar() const;
-    // The former one isn't deleted.
+    // The form deletes it with its window, so that it has to come from new. The former one isn't
+    // deleted.
     virtual bool SetStatusBar(VStatusBar* statusBar);
 
     virtual bool SetVirtualClientRectangle(const VRect& rectangle);
@@ -243,10 +244,12 @@ private:
     VVector<VObject> fObjects;
     VVector<VString> fObjectNames{true};  // at the same index
 
-    VSize fMaximizedSize{-1, -1};
-    VPoint fMaximizedPosition{-1, -1};
-    VSize fMinimumTrackingSize{-1, -1};
-    VSize fMaximumTrackingSize{-1, -1};
+    struct Limits {
+        VSize maximized{-1, -1};
+        VPoint corner{-1, -1};
+        VSize least{-1, -1}, greatest{-1, -1};
+    };
+    Limits fLimits, fProposed;  // what counts, and what the system has proposed last
     VRect fVirtualClientRectangle;
 
     // What a form was before it was docked, when it had a frame then.

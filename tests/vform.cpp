@@ -10,6 +10,7 @@
 #include "vcolor.h"
 #include "vcontrol.h"
 #include "vicon.h"
+#include "vmenu.h"
 #include "vmessage.h"
 #include "vprimitive.h"
 #include "vwindowevent.h"
@@ -70,6 +71,22 @@ TEST_F(VFormTest, MayBeDeletedWhileItCloses) {
 }
 
 // --- Contents ---
+
+// Handlers lay out what those of DestroyEvent have deleted.
+TEST_F(VFormTest, GetsNoOtherSizeAtItsEnd) {
+    VMenu bar;
+    VPopupMenu file("&File");
+    bar.AddPopup(&file);
+    form.SetMenu(&bar);
+    bool hasEnded = false;
+    events.On(form, DestroyEvent, [&](VEventData&) { return !(hasEnded = true); });
+    events.On(form, ResizeEvent, [&](VEventData&) {
+        EXPECT_FALSE(hasEnded);
+        return false;
+    });
+    form.Destroy();
+    EXPECT_TRUE(hasEnded);
+}
 
 TEST_F(VFormTest, NumbersItsChildren) {
     VForm unborn;

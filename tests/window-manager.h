@@ -12,10 +12,9 @@
 
 class WindowManager {
 public:
-    WindowManager() {
-        const char* arguments[] = {"openbox", "--sm-disable", nullptr};
-        if (posix_spawnp(&fProcess, "openbox", nullptr, nullptr, const_cast<char**>(arguments),
-                         environ))
+    explicit WindowManager(const char* name = "openbox") {
+        const char* arguments[] = {name, nullptr};
+        if (posix_spawnp(&fProcess, name, nullptr, nullptr, const_cast<char**>(arguments), environ))
             fProcess = 0;
         xcb_connection_t* display = xcb_connect(nullptr, nullptr);
         const xcb_screen_t& screen = *xcb_setup_roots_iterator(xcb_get_setup(display)).data;
@@ -58,8 +57,7 @@ private:
         auto* property = xcb_get_property_reply(
             display, xcb_get_property(display, false, root, atom->atom, XCB_ATOM_WINDOW, 0, 1),
             nullptr);
-        if (property && property->type == XCB_ATOM_WINDOW)
-            xcb_map_window(display, sample);
+        xcb_map_window(display, sample);
         const bool manages = property && property->value_len;
         std::free(atom);
         std::free(property);

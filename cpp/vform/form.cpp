@@ -144,8 +144,12 @@ bool VForm::DestroyEventHandler(VWindow*, VEventData*) {
 
 void VForm::ReleaseContents() {
     ResetSystemMenu();
-    if (VMenu* menu = ClearMenu())
+    // The window isn't told, since it would get another size at its end.
+    if (VMenu* menu = fMenu) {
+        fMenu = nullptr;
+        menu->SetParent(nullptr);
         menu->Destroy();
+    }
     delete std::exchange(fStatusBar, nullptr);
     fClientWindow = nullptr;
     fObjects.Clear(false);

@@ -10,22 +10,22 @@ VMenu* VForm::GetMenu() const {
     return fMenu;
 }
 
+// The window comes last: it gets another size, and handlers of that may delete the form.
 bool VForm::SetMenu(VMenu* menu) {
     VMenu* former = fMenu;
-    bool isSet = true;
+    fMenu = menu;
+    if (former && former != menu)
+        former->SetParent(nullptr);
     if (menu) {
         const VAcceleratorTable accelerators = menu->GetAcceleratorTable();
         if (accelerators.GetHandle())
             SetAcceleratorTable(accelerators, true);
-        isSet = ::SetMenu(GetHandle(), menu->GetHandle());
         menu->SetParent(this);
-    } else if (GetValid()) {
-        isSet = ::SetMenu(GetHandle(), nullptr);
     }
-    fMenu = menu;
-    if (former && former != menu)
-        former->SetParent(nullptr);
-    if (GetHandle())
+    const Guard self(*this);
+    const bool isSet =
+        (!menu && !GetValid()) || ::SetMenu(GetHandle(), menu ? menu->GetHandle() : nullptr);
+    if (self && GetHandle())
         LayOut();
     return isSet;
 }
@@ -34,10 +34,10 @@ VMenu* VForm::ClearMenu() {
     VMenu* menu = fMenu;
     if (!menu)
         return nullptr;
-    if (GetValid())
-        ::SetMenu(GetHandle(), nullptr);
     fMenu = nullptr;
     menu->SetParent(nullptr);
+    if (GetValid())
+        ::SetMenu(GetHandle(), nullptr);
     return menu;
 }
 

@@ -81,29 +81,29 @@ bool VForm::Center(const VWindow* reference) {
 }
 
 bool VForm::SetMaximizedSize(const VSize& size) {
-    fMaximizedSize = size;
+    fLimits.maximized = size;
     return true;
 }
 
 bool VForm::SetMaximizedPosition(const VPoint& position) {
-    fMaximizedPosition = position;
+    fLimits.corner = position;
     return true;
 }
 
 bool VForm::SetMinimumTrackingSize(const VSize& size) {
-    fMinimumTrackingSize = size;
+    fLimits.least = size;
     return true;
 }
 
 bool VForm::SetMaximumTrackingSize(const VSize& size) {
-    fMaximumTrackingSize = size;
+    fLimits.greatest = size;
     return true;
 }
 
-// The form's own number, or else the system's, which it has from then on.
-static void Limit(int& own, LONG& proposed) {
-    if (own == -1)
-        own = proposed;
+// The form's own number, or else what the system proposes now: the screen may have changed.
+static void Limit(int& own, int& before, LONG& proposed) {
+    if (own == -1 || own == before)
+        own = before = proposed;
     proposed = own;
 }
 
@@ -113,14 +113,14 @@ bool VForm::LimitSize(const VMessage& message, long& result) {
     if (!self)
         return true;
     auto& limits = *reinterpret_cast<MINMAXINFO*>(message.lParam);
-    Limit(fMaximizedSize.width, limits.ptMaxSize.x);
-    Limit(fMaximizedSize.height, limits.ptMaxSize.y);
-    Limit(fMaximizedPosition.x, limits.ptMaxPosition.x);
-    Limit(fMaximizedPosition.y, limits.ptMaxPosition.y);
-    Limit(fMinimumTrackingSize.width, limits.ptMinTrackSize.x);
-    Limit(fMinimumTrackingSize.height, limits.ptMinTrackSize.y);
-    Limit(fMaximumTrackingSize.width, limits.ptMaxTrackSize.x);
-    Limit(fMaximumTrackingSize.height, limits.ptMaxTrackSize.y);
+    Limit(fLimits.maximized.width, fProposed.maximized.width, limits.ptMaxSize.x);
+    Limit(fLimits.maximized.height, fProposed.maximized.height, limits.ptMaxSize.y);
+    Limit(fLimits.corner.x, fProposed.corner.x, limits.ptMaxPosition.x);
+    Limit(fLimits.corner.y, fProposed.corner.y, limits.ptMaxPosition.y);
+    Limit(fLimits.least.width, fProposed.least.width, limits.ptMinTrackSize.x);
+    Limit(fLimits.least.height, fProposed.least.height, limits.ptMinTrackSize.y);
+    Limit(fLimits.greatest.width, fProposed.greatest.width, limits.ptMaxTrackSize.x);
+    Limit(fLimits.greatest.height, fProposed.greatest.height, limits.ptMaxTrackSize.y);
     result = 0;
     return true;
 }
@@ -142,6 +142,8 @@ bool VForm::RemovePinnedWindow(VWindow* window) {
 }
 
 bool VForm::PositionChangedEventHandler(VForm*, VResizeEventData* data) {
+    if (IsMinimized(GetHandle()))
+        return false;
     const VPoint distance(data->newRectangle.x - GetLastRectangle().x,
                           data->newRectangle.y - GetLastRectangle().y);
     HDWP moves = ::BeginDeferWindowPos(static_cast<int>(fPinnedWindows.size()));

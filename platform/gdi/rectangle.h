@@ -49,6 +49,14 @@ inline RECT Intersection(const RECT& a, const RECT& b) {
             std::min(a.bottom, b.bottom)};
 }
 
+// The same size where all of it is in an area, or its upper left part when it is too large.
+inline RECT MovedInto(const RECT& r, const RECT& area) {
+    const LONG width = r.right - r.left, height = r.bottom - r.top;
+    const LONG left = std::max(std::min(r.left, area.right - width), area.left);
+    const LONG top = std::max(std::min(r.top, area.bottom - height), area.top);
+    return {left, top, left + width, top + height};
+}
+
 // The lines along the edges, one pixel wide. Each corner belongs to one of them only.
 inline std::array<RECT, 4> GetSides(const RECT& r) {
     return {{{r.left, r.top, r.right, r.top + 1},

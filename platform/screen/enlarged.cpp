@@ -142,19 +142,24 @@ public:
 
     void SetTitle(const std::string& title) override { fWindow->SetTitle(title); }
     void SetIcon(const PixelRows& icon) override { fWindow->SetIcon(icon); }
-    void SetBounds(RECT bounds) override {
+    void SetPlacement(const HostPlacement& wanted, const RECT& restored) override {
         {
             std::lock_guard lock(fMutex);
-            fAsked = bounds;
+            fAsked = wanted.bounds;
         }
-        fWindow->SetBounds(fEnlargement.Out(bounds));
+        fWindow->SetPlacement({wanted.state, fEnlargement.Out(wanted.bounds)},
+                              fEnlargement.Out(restored));
     }
-    RECT GetBounds() const override { return Translate(fWindow->GetBounds()); }
+    // What was asked for is told as it was, whatever rounding made of it.
+    HostPlacement GetPlacement() const override {
+        const auto [state, bounds] = fWindow->GetPlacement();
+        std::lock_guard lock(fMutex);
+        return {state,
+                AreEqual(fEnlargement.Out(fAsked), bounds) ? fAsked : fEnlargement.In(bounds)};
+    }
     void SetLimits(SIZE least, SIZE greatest) override {
         fWindow->SetLimits(fEnlargement.Out(least), fEnlargement.Out(greatest));
     }
-    void SetState(HostWindowState state) override { fWindow->SetState(state); }
-    HostWindowState GetState() const override { return fWindow->GetState(); }
     void SetOwner(HostWindow* owner) override { fWindow->SetOwner(Unwrap(owner)); }
     void SetAboveAll(bool isAbove) override { fWindow->SetAboveAll(isAbove); }
     void PlaceBelow(HostWindow* other) override { fWindow->PlaceBelow(Unwrap(other)); }
@@ -175,12 +180,6 @@ public:
         fWindow->Present(fPicture.Rows(), part);
     }
     Picture GetPicture() const override { return fWindow->GetPicture(); }
-
-    // What was asked for is told as it was, whatever rounding made of it.
-    RECT Translate(const RECT& bounds) const {
-        std::lock_guard lock(fMutex);
-        return AreEqual(fEnlargement.Out(fAsked), bounds) ? fAsked : fEnlargement.In(bounds);
-    }
 
     static HostWindow* Unwrap(HostWindow* window) {
         return window ? static_cast<EnlargedWindow*>(window)->fWindow.get() : nullptr;
@@ -288,13 +287,7 @@ private:
         fListener->WheelTurned(window, steps, sideways, In(position), time);
     }
     void FocusChanged(HWND window) override { fListener->FocusChanged(window); }
-    // Listeners ask the window where it is.
-    void BoundsChanged(HWND window, RECT bounds) override {
-        fListener->BoundsChanged(window, fEnlargement.In(bounds));
-    }
-    void StateChanged(HWND window, HostWindowState state) override {
-        fListener->StateChanged(window, state);
-    }
+    void Arranged(HWND window) override { fListener->Arranged(window); }
     void CloseRequested(HWND window) override { fListener->CloseRequested(window); }
     void Dragged(HWND window, POINT position, DragAction proposed, bool isDropped,
                  std::function<void(DragAction)> answer) override {

@@ -17,17 +17,15 @@ class OffscreenDesktop;
 class OffscreenWindow : public HostWindow {
 public:
     OffscreenWindow(OffscreenDesktop& desktop, const HostWindowOptions& options)
-        : fDesktop(desktop), fOptions(options), fBounds(options.bounds),
+        : fDesktop(desktop), fOptions(options), fPlacement{.bounds = options.bounds},
           fOwner(static_cast<OffscreenWindow*>(options.owner)) {}
     ~OffscreenWindow() override;
 
     void SetTitle(const std::string&) override {}
     void SetIcon(const PixelRows&) override {}
-    void SetBounds(RECT bounds) override;
-    RECT GetBounds() const override;
+    void SetPlacement(const HostPlacement& wanted, const RECT& restored) override;
+    HostPlacement GetPlacement() const override;
     void SetLimits(SIZE, SIZE) override {}
-    void SetState(HostWindowState state) override;
-    HostWindowState GetState() const override;
     void SetOwner(HostWindow* owner) override;
     void SetAboveAll(bool isAbove) override;
     void PlaceBelow(HostWindow* other) override;
@@ -42,8 +40,7 @@ private:
     const HostWindowOptions fOptions;
 
     // Guarded by the desktop's mutex.
-    RECT fBounds;  // when neither minimised nor maximised
-    HostWindowState fState = HostWindowState::Hidden;
+    HostPlacement fPlacement;
     OffscreenWindow* fOwner;
     bool fIsAboveAll = false;
     Picture fPicture;
@@ -147,12 +144,6 @@ public:
 
     // --- For the windows, which lock the mutex themselves where they touch their own data ---
 
-    RECT BoundsOf(const OffscreenWindow& window) const {
-        if (window.fState == HostWindowState::Maximised)
-            return {0, 0, fSize.cx, fSize.cy};
-        return window.fBounds;
-    }
-
     void Remove(OffscreenWindow* window) {
         {
             std::lock_guard lock(fMutex);
@@ -204,7 +195,7 @@ public:
                 return;
             auto canHaveIt = [&](auto* each) {
                 return each != window && !each->fOptions.popup && IsShown(*each) &&
-                       each->fState != HostWindowState::Minimised;
+                       each->fPlacement.state != HostWindowState::Minimised;
             };
             auto topmost = std::find_if(fStack.rbegin(), fStack.rend(), canHaveIt);
             fFocus = topmost == fStack.rend() ? nullptr : *topmost;
@@ -234,9 +225,9 @@ private:
 
     static bool IsShown(const OffscreenWindow& window) {
         for (auto* each = &window; each; each = each->fOwner)
-            if (each->fState == HostWindowState::Minimised)
+            if (each->fPlacement.state == HostWindowState::Minimised)
                 return false;
-        return window.fState != HostWindowState::Hidden;
+        return window.fPlacement.state != HostWindowState::Hidden;
     }
 
     static bool IsAboveAll(const OffscreenWindow& window) {
@@ -248,7 +239,7 @@ private:
 
     HWND FindWindowAt(POINT position) const {
         for (auto window = fStack.rbegin(); window != fStack.rend(); ++window) {
-            const RECT bounds = BoundsOf(**window);
+            const RECT bounds = (*window)->fPlacement.bounds;
             if (IsShown(**window) && !(*window)->fOptions.passed && position.x >= bounds.left &&
                 position.x < bounds.right && position.y >= bounds.top && position.y < bounds.bottom)
                 return (*window)->fOptions.window;
@@ -257,7 +248,7 @@ private:
     }
 
     void Draw(const OffscreenWindow& window, Picture& picture) const {
-        RECT bounds = BoundsOf(window);
+        RECT bounds = window.fPlacement.bounds;
         int width = std::min<int>(window.fPicture.width, bounds.right - bounds.left);
         int height = std::min<int>(window.fPicture.height, bounds.bottom - bounds.top);
         int left = std::max<int>(0, -bounds.left);
@@ -293,44 +284,18 @@ OffscreenWindow::~OffscreenWindow() {
     fDesktop.Remove(this);
 }
 
-void OffscreenWindow::SetBounds(RECT bounds) {
+void OffscreenWindow::SetPlacement(const HostPlacement& wanted, const RECT&) {
     {
         std::lock_guard lock(fDesktop.fMutex);
-        fBounds = bounds;
-        if (fState == HostWindowState::Maximised)
-            return;
+        fPlacement = wanted;
     }
-    fDesktop.Tell(
-        [&](ScreenListener& listener) { listener.BoundsChanged(fOptions.window, bounds); });
-}
-
-RECT OffscreenWindow::GetBounds() const {
-    std::lock_guard lock(fDesktop.fMutex);
-    return fDesktop.BoundsOf(*this);
-}
-
-void OffscreenWindow::SetState(HostWindowState state) {
-    RECT before, after;
-    {
-        std::lock_guard lock(fDesktop.fMutex);
-        if (state == fState)
-            return;
-        before = fDesktop.BoundsOf(*this);
-        fState = state;
-        after = fDesktop.BoundsOf(*this);
-    }
-    fDesktop.Tell([&](ScreenListener& listener) {
-        listener.StateChanged(fOptions.window, state);
-        if (!AreEqual(before, after))
-            listener.BoundsChanged(fOptions.window, after);
-    });
-    if (state == HostWindowState::Hidden || state == HostWindowState::Minimised)
+    if (wanted.state == HostWindowState::Hidden || wanted.state == HostWindowState::Minimised)
         fDesktop.PassFocusOn(this);
 }
 
-HostWindowState OffscreenWindow::GetState() const {
+HostPlacement OffscreenWindow::GetPlacement() const {
     std::lock_guard lock(fDesktop.fMutex);
-    return fState;
+    return fPlacement;
 }
 
 void OffscreenWindow::SetOwner(HostWindow* owner) {

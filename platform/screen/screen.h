@@ -60,6 +60,12 @@ struct KeyInput {
 
 enum class HostWindowState : uint8_t { Hidden, Normal, Minimised, Maximised };
 
+// A window's place and state, which only make sense together.
+struct HostPlacement {
+    HostWindowState state = HostWindowState::Hidden;
+    RECT bounds = {};  // of its pixels
+};
+
 // What becomes of data that a person drags from one program to another.
 enum class DragAction : uint8_t { None, Copy, Move, Link };
 
@@ -84,8 +90,8 @@ public:
 
     // Null when none of the program's windows has the focus any more.
     virtual void FocusChanged(HWND window) = 0;
-    virtual void BoundsChanged(HWND window, RECT bounds) = 0;
-    virtual void StateChanged(HWND window, HostWindowState state) = 0;
+    // The desktop has given the window another placement than was asked for; GetPlacement knows it.
+    virtual void Arranged(HWND window) = 0;
     virtual void CloseRequested(HWND window) = 0;
 
     // Data of another program is dragged over a window, or dropped there, with the proposal what to
@@ -121,15 +127,13 @@ public:
     virtual void SetTitle(const std::string& title) = 0;
     virtual void SetIcon(const PixelRows& icon) = 0;
 
-    // The desktop may place the window elsewhere; BoundsChanged tells where it went.
-    virtual void SetBounds(RECT bounds) = 0;
-    virtual RECT GetBounds() const = 0;
+    // Asks the desktop for a placement, and tells it where the window goes when it is restored.
+    virtual void SetPlacement(const HostPlacement& wanted, const RECT& restored) = 0;
+    // What was asked for last, until the desktop has made something else of it.
+    virtual HostPlacement GetPlacement() const = 0;
 
     // Between which sizes the person may choose. A greatest width or height of 0 has no end.
     virtual void SetLimits(SIZE least, SIZE greatest) = 0;
-
-    virtual void SetState(HostWindowState state) = 0;
-    virtual HostWindowState GetState() const = 0;
 
     // Changes whom it stays above; null: nobody.
     virtual void SetOwner(HostWindow* owner) = 0;

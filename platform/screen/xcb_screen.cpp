@@ -291,12 +291,17 @@ bool XcbScreen::Grab() {
     }
     constexpr uint16_t kEvents =
         XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE | XCB_EVENT_MASK_POINTER_MOTION;
-    XcbOwned<xcb_grab_pointer_reply_t> reply(xcb_grab_pointer_reply(
-        connection,
-        xcb_grab_pointer(connection, true, window, kEvents, XCB_GRAB_MODE_ASYNC,
-                         XCB_GRAB_MODE_ASYNC, fConfining, XCB_NONE, XCB_CURRENT_TIME),
-        nullptr));
-    return reply && reply->status == XCB_GRAB_STATUS_SUCCESS;
+    // Some window managers can't take the pointer over when it was grabbed after the press.
+    for (const xcb_timestamp_t time : {fPressed.load(), xcb_timestamp_t{XCB_CURRENT_TIME}}) {
+        XcbOwned<xcb_grab_pointer_reply_t> reply(xcb_grab_pointer_reply(
+            connection,
+            xcb_grab_pointer(connection, true, window, kEvents, XCB_GRAB_MODE_ASYNC,
+                             XCB_GRAB_MODE_ASYNC, fConfining, XCB_NONE, time),
+            nullptr));
+        if (!reply || reply->status != XCB_GRAB_STATUS_INVALID_TIME)
+            return reply && reply->status == XCB_GRAB_STATUS_SUCCESS;
+    }
+    return false;
 }
 
 namespace {
@@ -323,8 +328,11 @@ void XcbScreen::LookForRelease() {
         fConnection->Get(), xcb_query_pointer(fConnection->Get(), fConnection->Root()), nullptr));
     if (!reply || reply->mask & XCB_BUTTON_MASK_1)
         return;
-    const HWND window = GetWindow(fMoving.exchange(XCB_NONE));
+    // It may have ignored what the program asked for meanwhile.
+    const HWND window =
+        WithWindow(fMoving.exchange(XCB_NONE), [](XcbWindow& each) { each.StayWhereItIs(); });
     Tell([&](ScreenListener& listener) {
+        listener.Arranged(window);
         listener.ButtonChanged(window, PointerButton::Left, false, RootPosition(*reply),
                                ::GetTickCount());
     });
@@ -452,25 +460,20 @@ void XcbScreen::HandleEvent(xcb_generic_event_t& event) {
             Tell([&](ScreenListener& listener) { listener.ScreenResized(size); });
             break;
         }
-        UpdateBounds(configure.window, &configure);
+        UpdatePlacement(configure.window);
         break;
     }
     // Window managers put a frame around a window first and place both later, which they needn't
     // tell of.
     case XCB_MAP_NOTIFY:
-        UpdateBounds(reinterpret_cast<const xcb_map_notify_event_t&>(event).window);
+        UpdatePlacement(reinterpret_cast<const xcb_map_notify_event_t&>(event).window);
         break;
     case XCB_PROPERTY_NOTIFY: {
         auto& property = reinterpret_cast<const xcb_property_notify_event_t&>(event);
         if (property.atom == fConnection->Atom("_NET_WORKAREA"))
             ForgetMonitors();
-        if (property.atom != fConnection->Atom("_NET_WM_STATE"))
-            break;
-        std::optional<HostWindowState> state;
-        const HWND window =
-            WithWindow(property.window, [&](XcbWindow& each) { state = each.UpdateState(); });
-        if (state)
-            Tell([&](ScreenListener& listener) { listener.StateChanged(window, *state); });
+        if (property.atom == fConnection->Atom("_NET_WM_STATE"))
+            UpdatePlacement(property.window);
         break;
     }
     case XCB_CLIENT_MESSAGE: {
@@ -489,17 +492,19 @@ void XcbScreen::TellKeys(const std::vector<KeyInput>& keys) {
         Tell([&](ScreenListener& listener) { listener.KeyChanged(key, ::GetTickCount()); });
 }
 
-void XcbScreen::UpdateBounds(xcb_window_t id, const xcb_configure_notify_event_t* event) {
-    std::optional<RECT> bounds;
-    const HWND window = WithWindow(id, [&](XcbWindow& each) { bounds = each.UpdateBounds(event); });
-    if (bounds)
-        Tell([&](ScreenListener& listener) { listener.BoundsChanged(window, *bounds); });
+void XcbScreen::UpdatePlacement(xcb_window_t id) {
+    bool isNew = false;
+    const HWND window = WithWindow(id, [&](XcbWindow& each) { isNew = each.UpdatePlacement(); });
+    if (isNew)
+        Tell([&](ScreenListener& listener) { listener.Arranged(window); });
 }
 
 void XcbScreen::HandleButton(const xcb_button_press_event_t& event, bool pressed) {
     const HWND window = GetWindow(event.event);
     const POINT position = RootPosition(event);
     const DWORD time = ::GetTickCount();
+    if (pressed)
+        fPressed = event.time;
     // The button was released before the window manager could take the pointer.
     if (const xcb_window_t moving = pressed ? xcb_window_t{} : fMoving.exchange(XCB_NONE)) {
         fConnection->AskRoot(

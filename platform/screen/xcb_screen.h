@@ -94,7 +94,7 @@ private:
     void ForgetMonitors();
     void ReadEvents();
     void HandleEvent(xcb_generic_event_t& event);
-    void UpdateBounds(xcb_window_t id, const xcb_configure_notify_event_t* event = nullptr);
+    void UpdatePlacement(xcb_window_t id);
     void HandleButton(const xcb_button_press_event_t& event, bool pressed);
     void HandleFocusLoss();
     void LookForRelease();
@@ -115,7 +115,8 @@ private:
     XcbDropping fDropping{*this};
     XcbInputMethod fInputMethod{*this, *fConnection, fKeyboard};
     std::atomic<ScreenListener*> fListener = nullptr;
-    std::atomic<xcb_window_t> fMoving = XCB_NONE;  // by the window manager
+    std::atomic<xcb_timestamp_t> fPressed = XCB_CURRENT_TIME;  // when a button was, last
+    std::atomic<xcb_window_t> fMoving = XCB_NONE;              // by the window manager
 
     mutable std::recursive_mutex fMutex;     // guards the fields below
     mutable std::vector<Monitor> fMonitors;  // none when they have to be read anew

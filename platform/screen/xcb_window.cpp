@@ -42,8 +42,8 @@ void LetPointerPass(xcb_connection_t* display, xcb_window_t window) {
 
 XcbWindow::XcbWindow(XcbScreen& screen, const HostWindowOptions& options)
     : fScreen(screen), fConnection(screen.GetConnection()), fOptions(options),
-      fID(xcb_generate_id(fConnection.Get())), fBounds(options.bounds),
-      fNormalBounds(options.bounds) {
+      fID(xcb_generate_id(fConnection.Get())), fPlacement{.bounds = options.bounds},
+      fRead(fPlacement), fNormal(options.bounds) {
     const uint32_t attributes[] = {
         XCB_GRAVITY_NORTH_WEST,
         options.popup,
@@ -55,12 +55,12 @@ XcbWindow::XcbWindow(XcbScreen& screen, const HostWindowOptions& options)
         screen.GetCursor(),
     };
     xcb_create_window(
-        fConnection.Get(), 24, fID, fConnection.Root(), fBounds.left, fBounds.top, Width(fBounds),
-        Height(fBounds), 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, fConnection.Screen().root_visual,
+        fConnection.Get(), 24, fID, fConnection.Root(), fNormal.left, fNormal.top, Width(fNormal),
+        Height(fNormal), 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, fConnection.Screen().root_visual,
         XCB_CW_BIT_GRAVITY | XCB_CW_OVERRIDE_REDIRECT | XCB_CW_EVENT_MASK | XCB_CW_CURSOR,
         attributes);
     SetProperties();
-    SetHints(fBounds);
+    SetHints();
     if (options.passed)
         LetPointerPass(fConnection.Get(), fID);
     screen.Add(fID, this);
@@ -149,9 +149,9 @@ bool XcbWindow::IsManaged() const {
 }
 
 // Window managers place windows themselves, unless the place counts as the person's own choice.
-void XcbWindow::SetHints(RECT bounds) {
+void XcbWindow::SetHints() {
     xcb_size_hints_t hints = {};
-    xcb_icccm_size_hints_set_position(&hints, true, bounds.left, bounds.top);
+    xcb_icccm_size_hints_set_position(&hints, true, fNormal.left, fNormal.top);
     // The place is that of the pixels, wherever a frame would put them.
     xcb_icccm_size_hints_set_win_gravity(&hints, XCB_GRAVITY_STATIC);
     xcb_icccm_size_hints_set_min_size(&hints, fLeast.cx, fLeast.cy);
@@ -161,51 +161,125 @@ void XcbWindow::SetHints(RECT bounds) {
     xcb_icccm_set_wm_normal_hints(fConnection.Get(), fID, &hints);
 }
 
-void XcbWindow::Configure(RECT bounds) {
-    SetHints(bounds);
+void XcbWindow::Move(const RECT& bounds) {
+    std::lock_guard lock(fMutex);
+    if (AreEqual(fNormal, bounds))
+        return;
+    fNormal = bounds;
+    fMoves.push_back(bounds);
+    SetHints();
     const uint32_t values[] = {uint32_t(bounds.left), uint32_t(bounds.top), uint32_t(Width(bounds)),
                                uint32_t(Height(bounds))};
     xcb_configure_window(fConnection.Get(), fID,
                          XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y | XCB_CONFIG_WINDOW_WIDTH |
                              XCB_CONFIG_WINDOW_HEIGHT,
                          values);
+}
+
+void XcbWindow::SetPlacement(const HostPlacement& wanted, const RECT& restored) {
+    HostWindowState before;
+    {
+        std::lock_guard lock(fMutex);
+        before = std::exchange(fPlacement.state, wanted.state);
+        if (wanted.state != HostWindowState::Minimised)
+            fPlacement.bounds = wanted.bounds;
+    }
+    const bool isChanged = wanted.state != before;
+    if (wanted.state == HostWindowState::Hidden) {
+        if (isChanged)
+            Hide();
+    } else if (!IsManaged()) {
+        Move(wanted.bounds);
+        if (isChanged)
+            ShowAlone(true);
+    } else {
+        if (before == HostWindowState::Hidden) {
+            Move(restored);
+            SetStates();
+        }
+        if (isChanged)
+            AskForState(wanted.state);
+        // After the window manager has put the window back itself.
+        if (wanted.state == HostWindowState::Normal)
+            Move(restored);
+        if (wanted.state == HostWindowState::Maximised && !isChanged) {
+            StayWhereItIs();
+            fScreen.Tell([&](ScreenListener& each) { each.Arranged(fOptions.window); });
+        }
+    }
     xcb_flush(fConnection.Get());
 }
 
-void XcbWindow::SetBounds(RECT bounds) {
+HostPlacement XcbWindow::GetPlacement() const {
     std::lock_guard lock(fMutex);
-    fNormalBounds = bounds;
-    Configure(bounds);
+    return fPlacement;
 }
 
 void XcbWindow::SetLimits(SIZE least, SIZE greatest) {
     std::lock_guard lock(fMutex);
     fLeast = least;
     fGreatest = greatest;
-    SetHints(fNormalBounds);
+    SetHints();
     xcb_flush(fConnection.Get());
 }
 
-RECT XcbWindow::GetBounds() const {
-    std::lock_guard lock(fMutex);
-    return fBounds;
+// Nothing while the window isn't there: window managers put a frame around it first and place both
+// later.
+std::optional<RECT> XcbWindow::ReadBounds() const {
+    xcb_connection_t* display = fConnection.Get();
+    const auto look = xcb_get_window_attributes(display, fID);
+    const auto size = xcb_get_geometry(display, fID);
+    const auto corner = xcb_translate_coordinates(display, fID, fConnection.Root(), 0, 0);
+    XcbOwned<xcb_get_window_attributes_reply_t> window(
+        xcb_get_window_attributes_reply(display, look, nullptr));
+    XcbOwned<xcb_get_geometry_reply_t> inside(xcb_get_geometry_reply(display, size, nullptr));
+    XcbOwned<xcb_translate_coordinates_reply_t> at(
+        xcb_translate_coordinates_reply(display, corner, nullptr));
+    if (!window || !inside || !at || window->map_state == XCB_MAP_STATE_UNMAPPED)
+        return {};
+    return RECT{at->dst_x, at->dst_y, at->dst_x + inside->width, at->dst_y + inside->height};
 }
 
-std::optional<RECT> XcbWindow::UpdateBounds(const xcb_configure_notify_event_t* event) {
-    // The event may count from the frame that the window manager has put around the window.
-    XcbOwned<xcb_translate_coordinates_reply_t> reply(xcb_translate_coordinates_reply(
-        fConnection.Get(),
-        xcb_translate_coordinates(fConnection.Get(), fID, fConnection.Root(), 0, 0), nullptr));
-    if (!reply)
+std::optional<HostWindowState> XcbWindow::ReadState() const {
+    if (!IsManaged())
         return {};
+    auto has = [&](const char* name) { return fConnection.HasAtom(fID, "_NET_WM_STATE", name); };
+    return has("_NET_WM_STATE_HIDDEN") ? HostWindowState::Minimised
+           : has("_NET_WM_STATE_MAXIMIZED_VERT") && has("_NET_WM_STATE_MAXIMIZED_HORZ")
+               ? HostWindowState::Maximised
+               : HostWindowState::Normal;
+}
+
+bool XcbWindow::UpdatePlacement() {
+    const std::optional<RECT> bounds = ReadBounds();
+    const std::optional<HostWindowState> state = ReadState();
     std::lock_guard lock(fMutex);
-    const SIZE size =
-        event ? SIZE{event->width, event->height} : SIZE{Width(fBounds), Height(fBounds)};
-    const RECT bounds = {reply->dst_x, reply->dst_y, reply->dst_x + size.cx,
-                         reply->dst_y + size.cy};
-    if (AreEqual(bounds, fBounds))
-        return {};
-    return fBounds = bounds;
+    const HostPlacement before = fPlacement;
+    // What has been there before says nothing new: what was asked for may be on its way.
+    if (state && std::exchange(fRead.state, *state) != *state &&
+        fPlacement.state != HostWindowState::Hidden)
+        fPlacement.state = *state;
+    if (bounds && !AreEqual(std::exchange(fRead.bounds, *bounds), *bounds)) {
+        const auto answered =
+            std::ranges::find_if(fMoves, [&](const RECT& each) { return AreEqual(each, *bounds); });
+        if (answered == fMoves.end()) {
+            fPlacement.bounds = *bounds;
+            fMoves.clear();
+        } else {
+            fMoves.erase(fMoves.begin(), answered + 1);
+        }
+        if (fPlacement.state == HostWindowState::Normal)
+            fNormal = fPlacement.bounds;
+    }
+    return fPlacement.state != before.state || !AreEqual(fPlacement.bounds, before.bounds);
+}
+
+void XcbWindow::StayWhereItIs() {
+    std::lock_guard lock(fMutex);
+    fMoves.clear();
+    fPlacement.bounds = fRead.bounds;
+    if (fPlacement.state == HostWindowState::Normal)
+        fNormal = fRead.bounds;
 }
 
 void XcbWindow::Hide() {
@@ -232,7 +306,7 @@ void XcbWindow::ForEachOwned(Use use) {
 }
 
 void XcbWindow::ShowAlone(bool isOwnerShown) {
-    const HostWindowState state = GetState();
+    const HostWindowState state = GetPlacement().state;
     const bool isShown = isOwnerShown && state != HostWindowState::Minimised;
     if (isShown && state != HostWindowState::Hidden)
         xcb_map_window(fConnection.Get(), fID);
@@ -247,16 +321,6 @@ void XcbWindow::RaiseAlone() {
     ForEachOwned([](XcbWindow& each) { each.RaiseAlone(); });
 }
 
-void XcbWindow::ChangeStateAlone(HostWindowState state) {
-    const SIZE screen = fScreen.GetSize();
-    {
-        std::lock_guard lock(fMutex);
-        Configure(state == HostWindowState::Maximised ? RECT{0, 0, screen.cx, screen.cy}
-                                                      : fNormalBounds);
-    }
-    ShowAlone(true);
-}
-
 // What the window manager reads when the window appears.
 void XcbWindow::SetStates() {
     std::lock_guard lock(fMutex);
@@ -265,65 +329,27 @@ void XcbWindow::SetStates() {
         states.push_back("_NET_WM_STATE_MODAL");
     if (fIsAboveAll)
         states.push_back("_NET_WM_STATE_ABOVE");
-    if (fState == HostWindowState::Maximised)
+    if (fPlacement.state == HostWindowState::Maximised)
         states.insert(states.end(),
                       {"_NET_WM_STATE_MAXIMIZED_VERT", "_NET_WM_STATE_MAXIMIZED_HORZ"});
     SetAtoms("_NET_WM_STATE", states);
     xcb_icccm_wm_hints_t hints = {};
-    if (fState == HostWindowState::Minimised)
+    if (fPlacement.state == HostWindowState::Minimised)
         xcb_icccm_wm_hints_set_iconic(&hints);
     else
         xcb_icccm_wm_hints_set_normal(&hints);
     xcb_icccm_set_wm_hints(fConnection.Get(), fID, &hints);
 }
 
-void XcbWindow::SetState(HostWindowState state) {
-    HostWindowState before;
-    {
-        std::lock_guard lock(fMutex);
-        if (state == fState)
-            return;
-        before = std::exchange(fState, state);
-    }
-
-    if (state == HostWindowState::Hidden) {
-        Hide();
-    } else if (!IsManaged()) {
-        ChangeStateAlone(state);
-    } else {
-        if (before == HostWindowState::Hidden)
-            SetStates();
-        xcb_map_window(fConnection.Get(), fID);
-        if (state == HostWindowState::Minimised) {
-            fConnection.AskRoot(fID, "WM_CHANGE_STATE", {XCB_ICCCM_WM_STATE_ICONIC});
-        } else {
-            const bool fills = state == HostWindowState::Maximised;
-            fConnection.AskRoot(
-                fID, "_NET_WM_STATE",
-                {fills ? kAddState : kRemoveState, fConnection.Atom("_NET_WM_STATE_MAXIMIZED_VERT"),
-                 fConnection.Atom("_NET_WM_STATE_MAXIMIZED_HORZ"), kFromApplication});
-        }
-    }
-    xcb_flush(fConnection.Get());
-    fScreen.Tell([&](ScreenListener& listener) { listener.StateChanged(fOptions.window, state); });
-}
-
-HostWindowState XcbWindow::GetState() const {
-    std::lock_guard lock(fMutex);
-    return fState;
-}
-
-std::optional<HostWindowState> XcbWindow::UpdateState() {
-    if (!IsManaged())
-        return {};
-    auto has = [&](const char* name) { return fConnection.HasAtom(fID, "_NET_WM_STATE", name); };
-    const HostWindowState state = has("_NET_WM_STATE_HIDDEN")           ? HostWindowState::Minimised
-                                  : has("_NET_WM_STATE_MAXIMIZED_VERT") ? HostWindowState::Maximised
-                                                                        : HostWindowState::Normal;
-    std::lock_guard lock(fMutex);
-    if (fState == HostWindowState::Hidden || fState == state)
-        return {};
-    return fState = state;
+void XcbWindow::AskForState(HostWindowState state) {
+    xcb_map_window(fConnection.Get(), fID);
+    if (state == HostWindowState::Minimised)
+        return fConnection.AskRoot(fID, "WM_CHANGE_STATE", {XCB_ICCCM_WM_STATE_ICONIC});
+    const bool fills = state == HostWindowState::Maximised;
+    fConnection.AskRoot(fID, "_NET_WM_STATE",
+                        {fills ? kAddState : kRemoveState,
+                         fConnection.Atom("_NET_WM_STATE_MAXIMIZED_VERT"),
+                         fConnection.Atom("_NET_WM_STATE_MAXIMIZED_HORZ"), kFromApplication});
 }
 
 void XcbWindow::SetOwner(HostWindow* owner) {
@@ -343,7 +369,7 @@ void XcbWindow::SetAboveAll(bool isAbove) {
         std::lock_guard lock(fMutex);
         fIsAboveAll = isAbove;
     }
-    if (GetState() != HostWindowState::Hidden && IsManaged())
+    if (GetPlacement().state != HostWindowState::Hidden && IsManaged())
         fConnection.AskRoot(fID, "_NET_WM_STATE",
                             {isAbove ? kAddState : kRemoveState,
                              fConnection.Atom("_NET_WM_STATE_ABOVE"), 0, kFromApplication});
@@ -354,7 +380,7 @@ void XcbWindow::SetAboveAll(bool isAbove) {
 
 void XcbWindow::PlaceBelow(HostWindow* other) {
     // Some window managers crash when they don't know it.
-    if (other && other->GetState() == HostWindowState::Hidden)
+    if (other && other->GetPlacement().state == HostWindowState::Hidden)
         other = nullptr;
     const xcb_window_t sibling = other ? static_cast<XcbWindow*>(other)->fID : xcb_window_t{};
     const uint32_t mode = other ? XCB_STACK_MODE_BELOW : XCB_STACK_MODE_ABOVE;

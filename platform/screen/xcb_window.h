@@ -11,11 +11,9 @@ public:
 
     void SetTitle(const std::string& title) override;
     void SetIcon(const PixelRows& icon) override;
-    void SetBounds(RECT bounds) override;
-    RECT GetBounds() const override;
+    void SetPlacement(const HostPlacement& wanted, const RECT& restored) override;
+    HostPlacement GetPlacement() const override;
     void SetLimits(SIZE least, SIZE greatest) override;
-    void SetState(HostWindowState state) override;
-    HostWindowState GetState() const override;
     void SetOwner(HostWindow* owner) override;
     void SetAboveAll(bool isAbove) override;
     void PlaceBelow(HostWindow* other) override;
@@ -29,23 +27,26 @@ public:
 
     // Called by the thread that reads the display's events.
     void ShowAgain(const xcb_expose_event_t& event);
-    // Read anew from the display; nothing when they are as they were.
-    std::optional<RECT> UpdateBounds(const xcb_configure_notify_event_t* event = nullptr);
-    std::optional<HostWindowState> UpdateState();
+    // Reads the placement from the display; false when it is the one that was known.
+    bool UpdatePlacement();
+    // The window manager doesn't do what it was asked for.
+    void StayWhereItIs();
 
 private:
     void SetProperties();
     void TellProgram();
     void SetShape(const PixelRows& rows);
     void SetAtoms(const char* property, std::vector<const char*> names);
-    void SetHints(RECT bounds);
+    void SetHints();
     void SetStates();
     bool IsManaged() const;
-    void Configure(RECT bounds);
+    void Move(const RECT& bounds);
+    void AskForState(HostWindowState state);
+    std::optional<HostWindowState> ReadState() const;
+    std::optional<RECT> ReadBounds() const;
     void Hide();
 
     // Without a window manager the program does itself what one would do.
-    void ChangeStateAlone(HostWindowState state);
     void ShowAlone(bool isOwnerShown);
     void RaiseAlone();
     template <class Use>
@@ -57,10 +58,11 @@ private:
     const xcb_window_t fID;
 
     mutable std::mutex fMutex;  // guards the fields below
-    RECT fBounds;
-    RECT fNormalBounds;  // to return to where no window manager does it
+    HostPlacement fPlacement;
+    HostPlacement fRead;       // from the display
+    std::vector<RECT> fMoves;  // that haven't been answered yet
+    RECT fNormal;              // where the window goes when it is restored
     SIZE fLeast{}, fGreatest{};
-    HostWindowState fState = HostWindowState::Hidden;
     XcbWindow* fOwner = nullptr;
     bool fIsAboveAll = false;
     std::unique_ptr<XcbPixels> fPixels;  // what was presented last, at the upper left

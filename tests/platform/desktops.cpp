@@ -18,19 +18,19 @@ namespace {
 
 using namespace testing_platform;
 
-// Runs all scenarios in a process of its own, since a program has one desktop from its start on.
-void RunScenarios(const std::string& but = "") {
-    EXPECT_EQ(std::system(ChildCommand("*:-Session.*" + but).c_str()), 0);
+// Runs scenarios in a process of its own, since a program has one desktop from its start on.
+void RunScenarios(const std::string& but = "", const std::string& which = "*") {
+    EXPECT_EQ(std::system(ChildCommand(which + ":-Session.*" + but).c_str()), 0);
 }
 
 TEST(Desktops, InMemory) {
-    RunScenarios();
+    RunScenarios(":Managed.*");
 }
 
 TEST(Desktops, OnABareDisplay) {
     VirtualDisplay display;
     ASSERT_TRUE(display.IsThere());
-    RunScenarios();
+    RunScenarios(":Managed.*");
 }
 
 TEST(Desktops, UnderAWindowManager) {
@@ -39,6 +39,14 @@ TEST(Desktops, UnderAWindowManager) {
     ASSERT_TRUE(manager.IsThere());
     RunScenarios();
     EXPECT_FALSE(manager.HasCrashed());
+}
+
+// Window managers differ most in how they move and arrange windows.
+TEST(Desktops, UnderAnotherWindowManager) {
+    VirtualDisplay display;
+    WindowManager manager("icewm");
+    ASSERT_TRUE(manager.IsThere());
+    RunScenarios("", "MainWindows*");
 }
 
 // People with small pixels have everything larger, and the same happens.
@@ -51,7 +59,8 @@ TEST(Desktops, OfHighResolution) {
         display.SetResolution(96 * percent / 100);
         WindowManager manager;
         ASSERT_TRUE(manager.IsThere());
-        RunScenarios(percent % 50 ? ":*Outlines*" : "");  // which are there, but not pixel by pixel
+        // Outlines are there, but not pixel by pixel.
+        RunScenarios(percent % 50 ? ":Managed.*:*Outlines*" : ":Managed.*");
     }
 }
 
@@ -170,6 +179,31 @@ public:
             Move({(from.x + to.x) / 2 + i % 2, (from.y + to.y) / 2});
         Move(to);
         Release();
+    }
+    // Has the window manager maximise the active window, or put it back, as its keys and menus do;
+    // or only make it as high as the screen.
+    void Maximise(bool isMaximised, bool isWide = true) const {
+        const auto atom = [this](const std::string& name) {
+            const auto asked = xcb_intern_atom(fDisplay, false, name.size(), name.data());
+            auto* reply = xcb_intern_atom_reply(fDisplay, asked, nullptr);
+            const xcb_atom_t found = reply->atom;
+            std::free(reply);
+            return found;
+        };
+        auto* focus = xcb_get_input_focus_reply(fDisplay, xcb_get_input_focus(fDisplay), nullptr);
+        xcb_client_message_event_t event{.response_type = XCB_CLIENT_MESSAGE,
+                                         .format = 32,
+                                         .window = focus->focus,
+                                         .type = atom("_NET_WM_STATE")};
+        event.data.data32[0] = isMaximised;
+        event.data.data32[1] = atom("_NET_WM_STATE_MAXIMIZED_VERT");
+        event.data.data32[2] = isWide ? atom("_NET_WM_STATE_MAXIMIZED_HORZ") : XCB_ATOM_NONE;
+        std::free(focus);
+        xcb_send_event(fDisplay, false,
+                       xcb_setup_roots_iterator(xcb_get_setup(fDisplay)).data->root,
+                       XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
+                       reinterpret_cast<const char*>(&event));
+        xcb_flush(fDisplay);
     }
     void Return() const {
         constexpr int kReturn = 36;
@@ -323,6 +357,30 @@ TEST(Scenario, DISABLED_MainWindowsAreChosenMovedAndSized) {
     DestroyWindow(second);
     EXPECT_TRUE(BecomesActive(first));
     DestroyWindow(first);
+}
+
+TEST(Managed, DISABLED_MainWindowsAreMaximisedAndPutBack) {
+    const RECT place{100, 100, 400, 300};
+    const HWND window = MakeRedWindow(WS_OVERLAPPEDWINDOW, place);
+    ASSERT_TRUE(BecomesActive(window));
+    RECT all{};
+    const auto fillsScreen = [&] {
+        SystemParametersInfo(SPI_GETWORKAREA, 0, &all, 0);
+        const RECT frame = FrameOf(window);
+        return IsZoomed(window) && EqualRect(&frame, &all);
+    };
+    const Person person;
+    for (bool isByProgram : {false, true, false}) {
+        person.Maximise(true);
+        EXPECT_TRUE(Comes(fillsScreen));
+        isByProgram ? void(ShowWindow(window, SW_RESTORE)) : person.Maximise(false);
+        EXPECT_TRUE(Comes([&] { return !IsZoomed(window); }));
+        EXPECT_TRUE(Lies(window, place));
+    }
+    person.Maximise(true, false);
+    EXPECT_TRUE(Lies(window, {place.left, all.top, place.right, all.bottom}));
+    EXPECT_FALSE(IsZoomed(window));
+    DestroyWindow(window);
 }
 
 TEST(Scenario, DISABLED_WindowsComeToTheFrontWhileATipOfOthersShows) {

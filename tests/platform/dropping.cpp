@@ -212,9 +212,9 @@ class Neighbour final : ScreenListener, public ClipboardSource {
 public:
     Neighbour() : fScreen(Screen::OpenDisplay()) {
         fScreen->SetListener(this);
-        fWindow = fScreen->MakeWindow(
-            {.window = reinterpret_cast<HWND>(1), .bounds = {500, 100, 700, 300}});
-        fWindow->SetState(HostWindowState::Normal);
+        const RECT place{500, 100, 700, 300};
+        fWindow = fScreen->MakeWindow({.window = reinterpret_cast<HWND>(1), .bounds = place});
+        fWindow->SetPlacement({HostWindowState::Normal, place}, place);
     }
     ~Neighbour() override { fScreen->SetListener(nullptr); }
 
@@ -258,8 +258,7 @@ private:
     void ButtonChanged(HWND, PointerButton, bool, POINT, uint32_t) override {}
     void WheelTurned(HWND, int, bool, POINT, uint32_t) override {}
     void FocusChanged(HWND) override {}
-    void BoundsChanged(HWND, RECT) override {}
-    void StateChanged(HWND, HostWindowState) override {}
+    void Arranged(HWND) override {}
     void CloseRequested(HWND) override {}
     void ScreenResized(SIZE) override {}
     void ClipboardTaken() override {}

@@ -34,12 +34,7 @@ public:
     }
     void WheelTurned(HWND, int steps, bool, POINT, uint32_t) override { Note("wheel ", steps); }
     void FocusChanged(HWND window) override { Note("focus ", Name(window)); }
-    void BoundsChanged(HWND window, RECT to) override {
-        Note("bounds ", Name(window), " ", to.left, ",", to.top, " ", to.right, ",", to.bottom);
-    }
-    void StateChanged(HWND window, HostWindowState state) override {
-        Note("state ", Name(window), " ", int(state));
-    }
+    void Arranged(HWND window) override { Note("arranged ", Name(window)); }
     void CloseRequested(HWND window) override { Note("close ", Name(window)); }
     void Dragged(HWND, POINT, DragAction, bool, std::function<void(DragAction)> answer) override {
         answer(DragAction::None);
@@ -92,8 +87,13 @@ Picture Pattern(int width, int height, uint32_t tint) {
     return picture;
 }
 
+void SetState(HostWindow& window, HostWindowState state) {
+    const RECT place = window.GetPlacement().bounds;
+    window.SetPlacement({state, place}, place);
+}
+
 void Show(HostWindow& window, const Picture& picture) {
-    window.SetState(HostWindowState::Normal);
+    SetState(window, HostWindowState::Normal);
     window.Present(picture.Rows(), {0, 0, picture.width, picture.height});
 }
 
@@ -131,15 +131,15 @@ std::vector<uint32_t> ArrangeWindows(Screen& screen, const std::vector<uint32_t>
         Show(*upper, Pattern(100, 150, 0x804020));
         Show(*gone, Pattern(300, 300, 0xFFFFFF));
         Show(*menu, Pattern(30, 30, 0x00FF00));
-        gone->SetState(HostWindowState::Minimised);
+        SetState(*gone, HostWindowState::Minimised);
 
         const Picture changed = Pattern(200, 100, 0xFF0000);
         lower->Present(changed.Rows(), {150, 0, 400, 20});
-        upper->SetBounds({100, 20, 200, 170});
-        EXPECT_TRUE(diary.Tells("bounds 2 100,20 200,170"));
+        const RECT place{100, 20, 200, 170};
+        upper->SetPlacement({HostWindowState::Normal, place}, place);
         upper->PlaceBelow(lower.get());
         EXPECT_EQ(upper->GetPicture().pixels, Pattern(100, 150, 0x804020).pixels);
-        EXPECT_EQ(gone->GetState(), HostWindowState::Minimised);
+        EXPECT_EQ(gone->GetPlacement().state, HostWindowState::Minimised);
         auto look = [&] {
             screen.GetPointer();  // answered when all requests before have been carried out
             // Without the corner that no window covers: there the desktops differ.
@@ -235,6 +235,23 @@ TEST_F(OnDisplay, BringsWhatThePersonDoes) {
     act(XCB_MOTION_NOTIFY, 0, 800, 600);
     EXPECT_TRUE(fDiary.Tells("move 7 800,600"));
     fScreen->ReleasePointer();
+
+    // Window managers that move a window take the pointer over with the time of the press.
+    act(XCB_MOTION_NOTIFY, 0, 120, 130);
+    act(XCB_BUTTON_PRESS, 1);
+    EXPECT_TRUE(fDiary.Tells("down 0 7 120,130"));
+    usleep(20000);
+    const xcb_timestamp_t pressed = GetTickCount();  // displays count alike
+    usleep(20000);
+    EXPECT_TRUE(fScreen->CapturePointer(*window));
+    fScreen->ReleasePointer();
+    auto* grab = xcb_grab_pointer_reply(
+        person,
+        xcb_grab_pointer(person, true, xcb_setup_roots_iterator(xcb_get_setup(person)).data->root,
+                         0, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC, XCB_NONE, XCB_NONE, pressed),
+        nullptr);
+    EXPECT_EQ(grab->status, XCB_GRAB_STATUS_SUCCESS);
+    std::free(grab);
     fScreen->SetPointerShape({Picture(16, 16, 0x80FF0000), {8, 8}});
     xcb_disconnect(person);
 }
@@ -243,7 +260,7 @@ TEST_F(OnDisplay, ShowsWhatWasPresentedBeforeTheWindow) {
     auto window = fScreen->MakeWindow({.window = Named(1), .bounds = {0, 0, 50, 50}});
     const Picture picture = Pattern(50, 50, 0x123456);
     window->Present(picture.Rows(), {0, 0, 50, 50});
-    window->SetState(HostWindowState::Normal);
+    SetState(*window, HostWindowState::Normal);
     EXPECT_TRUE(Shows(*fScreen, {0, 0, 50, 50}, picture.pixels));
 }
 
@@ -323,16 +340,15 @@ void UseWindows(Screen& screen, Diary& diary) {
     EXPECT_TRUE(diary.Tells("focus 1"));
     EXPECT_TRUE(Shows(screen, {100, 100}, kRed));
     EXPECT_TRUE(Shows(screen, {399, 299}, kRed));
-    main->SetBounds({150, 120, 500, 370});
-    EXPECT_TRUE(diary.Tells("bounds 1 150,120 500,370"));
-
-    main->SetState(HostWindowState::Maximised);
-    std::ostringstream all;
-    all << "bounds 1 " << area.left << "," << area.top << " " << area.right << "," << area.bottom;
-    EXPECT_TRUE(diary.Tells(all.str()));
-    main->SetState(HostWindowState::Normal);
-    EXPECT_TRUE(diary.Tells("bounds 1 150,120 500,370"));
-    EXPECT_EQ(main->GetState(), HostWindowState::Normal);
+    const RECT place{150, 120, 500, 370};
+    main->SetPlacement({HostWindowState::Normal, place}, place);
+    EXPECT_TRUE(Hides(screen, {110, 110}, kRed));
+    main->SetPlacement({HostWindowState::Maximised, area}, place);
+    EXPECT_TRUE(Shows(screen, {area.left, area.top}, kRed));
+    main->SetPlacement({HostWindowState::Normal, place}, place);
+    EXPECT_TRUE(Hides(screen, {area.left, area.top}, kRed));
+    EXPECT_TRUE(Shows(screen, {place.left, place.top}, kRed));
+    EXPECT_EQ(main->GetPlacement().state, HostWindowState::Normal);
 
     // Dialogs stay above their owner and go with it.
     auto other = screen.MakeWindow({.window = Named(2), .bounds = {300, 200, 600, 500}});
@@ -357,13 +373,13 @@ void UseWindows(Screen& screen, Diary& diary) {
     EXPECT_TRUE(Shows(screen, {450, 300}, kRed));
     main->SetAboveAll(false);
 
-    main->SetState(HostWindowState::Minimised);
+    SetState(*main, HostWindowState::Minimised);
     EXPECT_TRUE(Shows(screen, {450, 300}, kGreen));
     EXPECT_TRUE(Hides(screen, {220, 170}, kBlue));
-    main->SetState(HostWindowState::Normal);
+    SetState(*main, HostWindowState::Normal);
     EXPECT_TRUE(Shows(screen, {160, 130}, kRed));
     EXPECT_TRUE(Shows(screen, {220, 170}, kBlue));
-    EXPECT_EQ(main->GetState(), HostWindowState::Normal);
+    EXPECT_EQ(main->GetPlacement().state, HostWindowState::Normal);
 
     // Popups take no focus.
     dialog->TakeFocus();

@@ -39,10 +39,7 @@ public:
             if (told)
                 CallFor(told, [window](HWND) { FocusedByDesktop(window); });
     }
-    void BoundsChanged(HWND window, RECT) override { CallFor(window, MovedByDesktop); }
-    void StateChanged(HWND window, HostWindowState state) override {
-        CallFor(window, [state](HWND handle) { StateChangedByDesktop(handle, state); });
-    }
+    void Arranged(HWND window) override { CallFor(window, ArrangedByDesktop); }
     void CloseRequested(HWND handle) override {
         Ref<Window> window = FindWindowOf(handle);
         if (window && !(window->style & WS_DISABLED))
@@ -61,7 +58,11 @@ public:
         CallFor(window, [](HWND) { ForgetDragged(); });
     }
 
-    void ScreenResized(SIZE size) override { platform::ScreenResized(size); }
+    void ScreenResized(SIZE size) override {
+        platform::ScreenResized(size);
+        for (HWND window : GetChildren(GetDesktop()))
+            CallFor(window, KeepInView);
+    }
     void ClipboardTaken() override { platform::ClipboardTaken(); }
 
     // The person's session has ended, and nobody can answer any more. Dialogs end by themselves

@@ -16,6 +16,7 @@
 #include "user/painting/look.h"
 #include "user/windows/creating.h"
 #include "user/windows/frame.h"
+#include "user/windows/toplevel.h"
 
 namespace platform {
 namespace {
@@ -100,11 +101,7 @@ RECT PlaceFrame(const DialogTemplate& pattern, DWORD style, DWORD extended, SIZE
         const RECT place = ToPixels(pattern.area, units);
         OffsetRect(&frame, corner.x + place.left - frame.left, corner.y + place.top - frame.top);
     }
-    OffsetRect(&frame, std::min<int>(0, screen.right - frame.right),
-               std::min<int>(0, screen.bottom - frame.bottom));
-    OffsetRect(&frame, std::max<int>(0, screen.left - frame.left),
-               std::max<int>(0, screen.top - frame.top));
-    return frame;
+    return MovedInto(frame, screen);
 }
 
 bool MakeControls(HWND window, const DialogPlan& plan, Dialog& dialog) {
@@ -394,6 +391,7 @@ INT_PTR RunDialog(const DialogPlan& plan) {
     pattern.style &= ~(WS_VISIBLE | WS_CHILD);
     const DialogPlan modal{pattern, own.module, own.owner, own.procedure, own.value, own.units};
 
+    const HWND interrupted = !root && plan.holdsThread ? GetActiveWindow() : nullptr;
     // Before the dialog's handlers run, which may show others and fetch messages.
     Hold hold;
     if (root)
@@ -408,6 +406,8 @@ INT_PTR RunDialog(const DialogPlan& plan) {
     Ref<Window> window = handle ? FindWindowOf(handle) : nullptr;
     if (!window)
         return -1;
+    if (window->top)
+        window->top->SetInterrupted(interrupted);
     auto& state = static_cast<Dialog&>(*window->dialog);
     if (!state.hasEnded && (isVisible || !(plan.pattern.style & WS_CHILD)))
         ShowWindow(handle, SW_SHOW);

@@ -42,11 +42,10 @@ void ShowIn(Overlays& overlays, size_t index, const RECT& place, const Picture& 
         overlays.windows.back()->SetAboveAll(true);
     }
     HostWindow& window = *overlays.windows[index];
-    window.SetBounds(place);
     PixelRows rows = picture.Rows();
     rows.scale = scale;
     window.Present(rows, {0, 0, picture.width, picture.height});
-    window.SetState(HostWindowState::Normal);
+    window.SetPlacement({HostWindowState::Normal, place}, place);
 }
 
 }  // namespace

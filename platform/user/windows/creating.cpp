@@ -229,6 +229,8 @@ Ref<Window> CreateWindowFrom(Creation creation) {
     if (!isChild && parent && !parent->IsDesktop())
         window->owner = GetRoot(*parent);
 
+    if (!isChild)
+        window->top = new TopLevel(window->handle);
     Limit(*window, record);
     if (!FindWindowOf(window->handle))
         return {};
@@ -243,10 +245,8 @@ Ref<Window> CreateWindowFrom(Creation creation) {
                                            record.y + std::max(record.cy, 0)});
         window->client = window->restored = window->frame;
     }
-    if (!isChild) {
-        window->top = new TopLevel(window->handle);
+    if (!isChild)
         window->top->Resize(record.cx, record.cy);
-    }
 
     bool isMade = Send(*window, WM_NCCREATE, 0, &record) != 0;
     if (isMade && FindWindowOf(window->handle)) {

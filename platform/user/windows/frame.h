@@ -32,6 +32,9 @@ void RedrawFrame(Window& window);
 
 // --- Scroll bars ---
 
+// Whether the person can move what a window shows by SB_HORZ or SB_VERT.
+bool CanScroll(Window& window, int bar);
+
 // Draws the bars of a window's frame. The context has the screen's coordinates.
 void DrawScrollBars(HDC dc, Window& window, const FrameLayout& layout);
 

@@ -268,6 +268,20 @@ void Raise(Window& window, bool isDoneByDesktop) {
         Reorder(window, HWND_TOP);
 }
 
+// Gives a window a state and the place that goes with it.
+static void Arrange(Window& window, DWORD state, const RECT& place) {
+    const DWORD before = window.style & (WS_MINIMIZE | WS_MAXIMIZE);
+    UINT flags = SWP_NOZORDER | SWP_NOACTIVATE;
+    if (state != before) {
+        window.wasMaximised = before == WS_MAXIMIZE;
+        window.style = (window.style & ~(WS_MINIMIZE | WS_MAXIMIZE)) | state;
+        flags |= SWP_FRAMECHANGED | SWP_NOCOPYBITS | kStateChanged;
+    } else if (state == WS_MAXIMIZE) {
+        flags |= SWP_NOSENDCHANGING;  // handlers that want another place have been refused it
+    }
+    Place(window, {nullptr, nullptr, place.left, place.top, Width(place), Height(place), flags});
+}
+
 void Arrange(Window& window, int command) {
     const DWORD state =
         command == SW_SHOWMAXIMIZED ? WS_MAXIMIZE
@@ -276,10 +290,8 @@ void Arrange(Window& window, int command) {
         // What was maximised before it was minimised is so again.
         : command == SW_RESTORE && window.style & WS_MINIMIZE && window.wasMaximised ? WS_MAXIMIZE
                                                                                      : 0;
-    const DWORD before = window.style & (WS_MINIMIZE | WS_MAXIMIZE);
-    if (state == before)
+    if (state == (window.style & (WS_MINIMIZE | WS_MAXIMIZE)))
         return;
-    window.wasMaximised = before == WS_MAXIMIZE;
 
     RECT place = FromScreen(window, window.restored);
     if (state == WS_MAXIMIZE) {
@@ -295,10 +307,7 @@ void Arrange(Window& window, int command) {
         place = {kAway, kAway, kAway + GetSystemMetrics(SM_CXMINIMIZED),
                  kAway + GetSystemMetrics(SM_CYMINIMIZED)};
     }
-    window.style = (window.style & ~(WS_MINIMIZE | WS_MAXIMIZE)) | state;
-    Place(window,
-          {nullptr, nullptr, place.left, place.top, Width(place), Height(place),
-           SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED | SWP_NOCOPYBITS | kStateChanged});
+    Arrange(window, state, place);
 }
 
 void MoveAllInside(Window& window, POINT distance) {
@@ -320,6 +329,9 @@ bool Show(Window& window, int command) {
     const bool isShown = command != SW_HIDE;
     if (isShown && command != SW_SHOW && command != SW_SHOWNA)
         Arrange(window, command);
+    else if (isShown && !wasVisible && window.style & WS_MINIMIZE && window.owner &&
+             !(window.owner->style & WS_MINIMIZE))
+        Arrange(window, SW_RESTORE);  // minimised with its owner, it would take that along now
     if (isShown != wasVisible)
         Send(window, WM_SHOWWINDOW, isShown);
     if (!window.parent)
@@ -341,39 +353,35 @@ bool Show(Window& window, int command) {
     return wasVisible;
 }
 
-void MovedByDesktop(HWND handle) {
-    constexpr UINT_PTR kLookAgain = static_cast<UINT_PTR>(-2);
-    constexpr UINT kPause = 250;
-    Ref<Window> window = FindWindowOf(handle);
-    if (!window || !window->top || window->style & WS_MINIMIZE)
+void ArrangedByDesktop(HWND handle) {
+    const Ref<Window> window = FindWindowOf(handle);
+    const std::optional<HostPlacement> now =
+        window && window->top ? window->top->TakePlacement() : std::nullopt;
+    if (!now)
         return;
-    const RECT bounds = window->top->GetHostBounds();
-    {
-        TreeLock lock;
-        if (EqualRect(&window->frame, &bounds))
-            return;
-    }
-    if (window->top->HasJustMoved()) {
-        SetTimer(handle, kLookAgain, kPause, [](HWND moved, UINT, UINT_PTR timer, DWORD) {
-            KillTimer(moved, timer);
-            MovedByDesktop(moved);
-        });
-        return;
-    }
-    Place(*window, {handle, nullptr, bounds.left, bounds.top, Width(bounds), Height(bounds),
-                    SWP_NOZORDER | SWP_NOACTIVATE});
+    if (now->state == HostWindowState::Minimised)
+        Arrange(*window, SW_SHOWMINIMIZED);
+    else
+        Arrange(*window, now->state == HostWindowState::Maximised ? WS_MAXIMIZE : 0, now->bounds);
 }
 
-void StateChangedByDesktop(HWND handle, HostWindowState state) {
-    Ref<Window> window = FindWindowOf(handle);
-    if (!window || !(window->style & WS_VISIBLE) || state == HostWindowState::Hidden)
-        return;
-    // What it had for a moment would be asked for again, and never come to rest.
-    if (window->top && window->top->GetHostState() != state)
-        return;
-    Arrange(*window, state == HostWindowState::Minimised   ? SW_SHOWMINIMIZED
-                     : state == HostWindowState::Maximised ? SW_SHOWMAXIMIZED
-                                                           : SW_SHOWNORMAL);
+// Where the window goes when it is neither minimised nor maximised.
+static void SetRestored(Window& window, RECT place) {
+    // It may have been on a monitor that is gone.
+    if (window.IsTopLevel() && !AreEqual(Intersection(place, GetDesktopBounds()), place))
+        place = MovedInto(place, GetWorkAreaAt(place));
+    if (window.style & (WS_MINIMIZE | WS_MAXIMIZE)) {
+        TreeLock lock;
+        window.restored = ToScreen(window, place);
+    } else {
+        Place(window, {nullptr, nullptr, place.left, place.top, Width(place), Height(place),
+                       SWP_NOZORDER | SWP_NOACTIVATE});
+    }
+}
+
+void KeepInView(HWND handle) {
+    if (const Ref<Window> window = FindWindowOf(handle))
+        SetRestored(*window, window->restored);
 }
 
 void ScreenResized(SIZE size) {
@@ -533,14 +541,7 @@ BOOL SetWindowPlacement(HWND handle, const WINDOWPLACEMENT* placement) {
     Ref<Window> window = FindWindowOf(handle);
     if (!window)
         return FALSE;
-    const RECT& place = placement->rcNormalPosition;
-    if (window->style & (WS_MINIMIZE | WS_MAXIMIZE)) {
-        TreeLock lock;
-        window->restored = ToScreen(*window, place);
-    } else {
-        Place(*window, {handle, nullptr, place.left, place.top, Width(place), Height(place),
-                        SWP_NOZORDER | SWP_NOACTIVATE});
-    }
+    SetRestored(*window, placement->rcNormalPosition);
     Show(*window, static_cast<int>(placement->showCmd));
     if (placement->flags & WPF_RESTORETOMAXIMIZED && window->style & WS_MINIMIZE)
         window->wasMaximised = true;

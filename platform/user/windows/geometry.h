@@ -30,8 +30,8 @@ void MoveAllInside(Window& window, POINT distance);
 
 // --- What the desktop did, for the windows' threads ---
 
-void MovedByDesktop(HWND window);
-void StateChangedByDesktop(HWND window, HostWindowState state);
+void ArrangedByDesktop(HWND window);
+void KeepInView(HWND window);  // since the screen has another size
 void ScreenResized(SIZE size);
 
 // Brings a top-level window above the program's others; what the desktop has done itself, it isn't

@@ -166,6 +166,11 @@ void Adapt(Window& window, int bar, bool staysVisible) {
 
 }  // namespace
 
+bool CanScroll(Window& window, int bar) {
+    const Bar& state = GetBar(window, bar);
+    return state.CanScroll() && state.disabled != ESB_DISABLE_BOTH;
+}
+
 void DrawScrollBars(HDC dc, Window& window, const FrameLayout& layout) {
     for (int bar : {SB_HORZ, SB_VERT}) {
         const RECT& area = bar == SB_VERT ? layout.vertical : layout.horizontal;

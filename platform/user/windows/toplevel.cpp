@@ -136,15 +136,17 @@ void TopLevel::Follow() {
         return;
     const DWORD style = window->style;
     Traits traits{.icon = window->icon, .least = fLeast, .greatest = fGreatest};
-    RECT bounds;
+    RECT bounds, restored;
     bool isAwaited;  // by its owner, which takes no input until it is gone
     {
         TreeLock lock;
-        isAwaited = window->owner && window->owner->style & WS_DISABLED;
-        bounds = style & WS_MINIMIZE ? window->restored : window->frame;
+        const Ref<Window> owner = fInterrupted ? FindWindowOf(fInterrupted) : window->owner;
+        isAwaited = owner && owner->style & WS_DISABLED;
+        restored = window->restored;
+        bounds = style & WS_MINIMIZE ? restored : window->frame;
         traits.title = Utf8FromAnsi(window->text);
-        if (window->owner && window->owner->top)
-            traits.owner = window->owner->top->fHost.get();
+        if (owner && owner->top)
+            traits.owner = owner->top->fHost.get();
     }
     traits.isAboveAll = window->extendedStyle & WS_EX_TOPMOST;
     if (!(style & (WS_THICKFRAME | WS_MAXIMIZEBOX)))
@@ -155,7 +157,7 @@ void TopLevel::Follow() {
         ListenToScreen();
         std::unique_ptr<HostWindow> host = Screen::Get().MakeWindow(
             {.window = fWindow,
-             .bounds = bounds,
+             .bounds = restored,
              .owner = fTold.owner = traits.owner,
              .popup = IsPassing(*window),
              .passed = static_cast<bool>(window->extendedStyle & WS_EX_TRANSPARENT),
@@ -165,15 +167,11 @@ void TopLevel::Follow() {
         fHost = std::move(host);
     }
     TellTraits(traits);
-    // The desktop itself puts back what was maximised, to where it was before.
-    if (fHost->GetState() == HostWindowState::Maximised && state == HostWindowState::Normal)
-        fHost->SetState(state);
-    if (const RECT now = fHost->GetBounds(); !EqualRect(&now, &bounds)) {
-        fLastMove = Clock::now();
-        fHost->SetBounds(bounds);
-    }
-    if (fHost->GetState() != state) {
-        fHost->SetState(state);
+    const HostPlacement before = std::exchange(fPlacement, {state, bounds});
+    if (state == before.state && AreEqual(bounds, before.bounds))
+        return;
+    fHost->SetPlacement(fPlacement, restored);
+    if (state != before.state) {
         std::lock_guard lock(mutex);
         NoteChange({0, 0, pixels.GetWidth(), pixels.GetHeight()});
     }
@@ -204,17 +202,12 @@ bool TopLevel::BeginMove(POINT pointer) {
     return fHost && fHost->BeginMove(pointer);
 }
 
-RECT TopLevel::GetHostBounds() const {
-    return fHost ? fHost->GetBounds() : RECT{};
-}
-
-HostWindowState TopLevel::GetHostState() const {
-    return fHost ? fHost->GetState() : HostWindowState::Hidden;
-}
-
-bool TopLevel::HasJustMoved() const {
-    constexpr std::chrono::milliseconds kLongestAnswer(200);
-    return Clock::now() < fLastMove + kLongestAnswer;
+std::optional<HostPlacement> TopLevel::TakePlacement() {
+    const HostPlacement now = fHost ? fHost->GetPlacement() : HostPlacement();
+    if (now.state == HostWindowState::Hidden ||
+        (now.state == fPlacement.state && AreEqual(now.bounds, fPlacement.bounds)))
+        return {};
+    return fPlacement = now;
 }
 
 void TopLevel::PlaceBelow(TopLevel* other) {

@@ -46,15 +46,16 @@ public:
     // Between which sizes the person may choose.
     void SetLimits(SIZE least, SIZE greatest);
 
+    // Has the desktop keep a dialog without an owner above the window that it interrupts.
+    void SetInterrupted(HWND window) { fInterrupted = window; }
+
     // Has the desktop move the window with the pointer until the button is released; false when it
     // doesn't do that.
     bool BeginMove(POINT pointer);
 
-    // Where the desktop has the window, and whether that may be an answer to what was asked for
-    // before: it comes late, and in between the window may have moved on.
-    RECT GetHostBounds() const;
-    bool HasJustMoved() const;
-    HostWindowState GetHostState() const;
+    // What the desktop has made of the window, which is then taken as told; nothing when that isn't
+    // new.
+    std::optional<HostPlacement> TakePlacement();
 
     // Right below another one; null: above all of the program's.
     void PlaceBelow(TopLevel* other);
@@ -84,10 +85,11 @@ private:
     };
     void TellTraits(const Traits& traits);
 
-    Clock::time_point fLastMove;
     std::unique_ptr<HostWindow> fHost;  // from when it is first shown; set under the mutex
     Traits fTold;
+    HostPlacement fPlacement;  // as both know it
     SIZE fLeast{}, fGreatest{};
+    HWND fInterrupted = nullptr;
 };
 
 }  // namespace platform
