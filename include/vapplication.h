@@ -227,7 +227,7 @@ public:
                                        const char* machine = nullptr);
     static bool AbortSystemShutdown(const char* machine = nullptr);
 
-    // In universal time.
+    // In universal time; the person has that of ::GetLocalTime.
     static VTime GetSystemTime();
 
     // Entries of an INI file; "WIN.INI" is the user's own. A null default gives an empty text.

@@ -1,9 +1,8 @@
 #include "company.h"
 
-#include "vapplication.h"
 #include "vbitmap.h"
 #include "vresourceid.h"
-#include "vvalues.h"
+#include "winbase.h"
 
 namespace {
 
@@ -217,7 +216,8 @@ VString GetReason(const VQuery& query) {
 }
 
 VString GetToday() {
-    const VTime now = VApplication::GetSystemTime();
+    SYSTEMTIME now;
+    ::GetLocalTime(&now);
     VString today;
     today.Sprintf("%04d-%02d-%02d", now.wYear, now.wMonth, now.wDay);
     return today;

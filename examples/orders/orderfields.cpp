@@ -24,7 +24,7 @@ OrderFields::OrderFields(VQuery& orders)
 void OrderFields::Bind() {
     TakeDays(fDay);
     TakeAmounts(fAmount);
-    fCustomers.SetSQL("select name from customers order by name");
+    fCustomers.SetSQL("select name from customers order by name collate language");
     fCustomer.SetDataLookupColumns("Name");
     fCustomer.SetDataLookupSource(&fCustomers);
 

@@ -33,7 +33,7 @@ void RecordList::HeadingPressed(uint32_t column) {
     VSQLStatement statement;
     statement.Parse(fRecords.GetSQL());
     statement.DeleteOrders();
-    statement.AddOrder(GetColumnName(column), !fIsDescending);
+    statement.AddOrder(VString(GetColumnName(column)) + " collate language", !fIsDescending);
     statement.AddOrder("number");
     fRecords.SetSQL(statement.Compose());
     ShowOrder(column, fIsDescending);

@@ -7,17 +7,14 @@
 #include <string_view>
 #include <utility>
 
+#include "kernel/sortkey.h"
 #include "kernel/text.h"
 #include "user/messages/queue.h"
-#include "winnls.h"
 #include "winuser.h"
 
 namespace platform {
 
-// What a text is sorted by in a language, regardless of letter case.
-std::string MakeSortKey(std::string_view text, LCID order = GetSystemDefaultLCID());
-
-// Such a key as an item keeps it, which takes little room in lists that aren't sorted.
+// What MakeSortKey gives, as an item keeps it, which takes little room in lists that aren't sorted.
 class SortKey {
 public:
     SortKey() = default;

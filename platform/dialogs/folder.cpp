@@ -7,11 +7,12 @@
 #include <sys/stat.h>
 
 #include <algorithm>
-#include <cwctype>
 #include <memory>
+#include <tuple>
 #include <utility>
 
 #include "kernel/localtime.h"
+#include "kernel/sortkey.h"
 #include "kernel/text.h"
 #include "winbase.h"
 #include "winnls.h"
@@ -32,30 +33,20 @@ bool Fits(const std::string& name, const std::string& patterns) {
     return false;
 }
 
-// In the order of people: letter case doesn't count, and numbers do as such.
-int CompareNames(const std::string& a, const std::string& b) {
-    const std::u16string wideA = WideFromUtf8(a), wideB = WideFromUtf8(b);
-    const auto isDigit = [](char16_t c) { return c >= '0' && c <= '9'; };
-    const auto takeNumber = [&](const std::u16string& text, size_t& place) {
-        uint64_t number = 0;
-        while (place < text.size() && isDigit(text[place]) && number < UINT64_MAX / 100)
-            number = number * 10 + text[place++] - '0';
-        return number;
-    };
-    size_t i = 0, j = 0;
-    while (i < wideA.size() && j < wideB.size()) {
-        if (isDigit(wideA[i]) && isDigit(wideB[j])) {
-            const uint64_t first = takeNumber(wideA, i), second = takeNumber(wideB, j);
-            if (first != second)
-                return first < second ? -1 : 1;
-            continue;
-        }
-        const auto first = std::towlower(wideA[i++]), second = std::towlower(wideB[j++]);
-        if (first != second)
-            return first < second ? -1 : 1;
+// In the order of people, for whom numbers count as such: all get as many digits.
+std::string MakeKey(const std::string& name) {
+    constexpr size_t kDigits = 20;
+    constexpr const char* kAllDigits = "0123456789";
+    std::string padded;
+    for (size_t start = 0, end; start < name.size(); start = end) {
+        const size_t number = std::min(name.find_first_of(kAllDigits, start), name.size());
+        end = std::min(name.find_first_not_of(kAllDigits, number), name.size());
+        padded.append(name, start, number - start);
+        if (number < end)
+            padded.append(kDigits - std::min(kDigits, end - number), '0');
+        padded.append(name, number, end - number);
     }
-    const size_t restA = wideA.size() - i, restB = wideB.size() - j;
-    return restA != restB ? (restA < restB ? -1 : 1) : a.compare(b);
+    return MakeSortKey(AnsiFromUtf8(padded));
 }
 
 }  // namespace
@@ -119,8 +110,10 @@ bool ReadFolder(const std::string& path, const std::string& patterns,
                 continue;
             entry.isFolder = S_ISDIR(about.st_mode);
         }
-        if (entry.isFolder || Fits(entry.name, patterns))
-            entries.push_back(std::move(entry));
+        if (!entry.isFolder && !Fits(entry.name, patterns))
+            continue;
+        entry.key = MakeKey(entry.name);
+        entries.push_back(std::move(entry));
     }
     return true;
 }
@@ -133,7 +126,7 @@ bool IsBefore(const FolderEntry& a, const FolderEntry& b, FolderOrder order, boo
         return first.size < second.size;
     if (order == FolderOrder::Time && a.changed != b.changed)
         return first.changed < second.changed;
-    return CompareNames(first.name, second.name) < 0;
+    return std::tie(first.key, first.name) < std::tie(second.key, second.name);
 }
 
 }  // namespace platform

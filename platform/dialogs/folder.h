@@ -11,6 +11,7 @@ namespace platform {
 struct FolderEntry {
     std::string name;  // of the file system
     bool isFolder = false;
+    std::string key = {};  // that the name is sorted by
 
     // What only the file itself tells. On a disk far away that takes long for many of them, so it
     // is asked when somebody wants to see it.

@@ -69,6 +69,12 @@ std::optional<std::string> ReadSetting(const char* name) {
     return Utf8FromAnsi({text, strnlen(text, size)});
 }
 
+bool IsAboutTime(LCTYPE type) {
+    constexpr LCTYPE kLastMonth = LOCALE_SABBREVMONTHNAME1 + 11;
+    return (type >= LOCALE_SDATE && type <= kLastMonth) || type == LOCALE_STIMEFORMAT ||
+           type == LOCALE_IFIRSTDAYOFWEEK;
+}
+
 // A locale for the calls below. Texts are in UTF-8.
 class Locale {
 public:
@@ -91,8 +97,10 @@ public:
     std::optional<std::string> GetText(LCTYPE type) const {
         const bool mayDiffer = !(type & LOCALE_NOUSEROVERRIDE) && fName == GetSystemLocale();
         type &= ~LOCALE_NOUSEROVERRIDE;
-        const auto found = fData->texts.find(type);
-        if (found == fData->texts.end())
+        const LocaleData* data =
+            mayDiffer && IsAboutTime(type) ? GetLocaleData(GetTimeLocale()) : fData;
+        const auto found = data->texts.find(type);
+        if (found == data->texts.end())
             return std::nullopt;
         const char* setting = mayDiffer ? FindSetting(type) : nullptr;
         std::optional<std::string> changed;

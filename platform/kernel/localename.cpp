@@ -63,6 +63,15 @@ const std::string& GetSystemLocale() {
     return name;
 }
 
+const std::string& GetTimeLocale() {
+    static const std::string& name = *new std::string([] {
+        const std::string found = FindName("LC_TIME");
+        const bool isKnown = !found.empty() && GetLocaleData(found);
+        return isKnown && !testing_platform::GetSystem().locale ? found : GetSystemLocale();
+    }());
+    return name;
+}
+
 std::string FindTextLocale() {
     const std::string name = FindName("LC_MESSAGES");
     return testing_platform::GetSystem().locale ? GetSystemLocale()

@@ -12,6 +12,9 @@ namespace platform {
 // the environment says, American English without that, or the choice of a test.
 const std::string& GetSystemLocale();
 
+// The same for dates and times, which a person may write as another country does.
+const std::string& GetTimeLocale();
+
 // What the person wants to read may be in another language; its number is that of the thread's own
 // locale when it has chosen one.
 std::string FindTextLocale();

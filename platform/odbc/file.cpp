@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "kernel/paths.h"
+#include "kernel/sortkey.h"
 #include "kernel/text.h"
 #include "odbc/column.h"
 #include "odbc/filecommand.h"
@@ -30,6 +31,14 @@ void GetAttribute(sqlite3_context* context, int, sqlite3_value** arguments) {
                        column.GetNumber(static_cast<UWORD>(sqlite3_value_int(arguments[1]))));
 }
 
+// For "order by name collate language". An index would have the order of whoever has made it.
+int CompareInLanguage(void*, int firstSize, const void* first, int secondSize, const void* second) {
+    const auto makeKey = [](const void* text, int size) {
+        return MakeSortKey(AnsiFromUtf8({static_cast<const char*>(text), size_t(size)}));
+    };
+    return makeKey(first, firstSize).compare(makeKey(second, secondSize));
+}
+
 }  // namespace
 
 bool File::Open(const std::string& path, bool isReadOnly, Diagnostics& diagnostics) {
@@ -48,6 +57,7 @@ bool File::Open(const std::string& path, bool isReadOnly, Diagnostics& diagnosti
         sqlite3_create_function(fDatabase, "odbc_take", -1, SQLITE_UTF8 | SQLITE_DIRECTONLY, this,
                                 TakeRow, nullptr, nullptr);
         ReplaceLike(fDatabase);
+        sqlite3_create_collation(fDatabase, "language", SQLITE_UTF8, nullptr, CompareInLanguage);
         // A mistyped name in quotes shall be an error, not a text.
         sqlite3_db_config(fDatabase, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
         // Reads the file, which may be anything.

@@ -187,8 +187,12 @@ void XcbKeyboard::LoadDeadKeys() {
     // The table of "C" lacks most letters.
     if (locale.empty() || locale == "C" || locale == "POSIX")
         locale = "en_US.UTF-8";
-    if (auto* table = xkb_compose_table_new_from_locale(fContext, locale.data(),
-                                                        XKB_COMPOSE_COMPILE_NO_FLAGS)) {
+    auto* table =
+        xkb_compose_table_new_from_locale(fContext, locale.data(), XKB_COMPOSE_COMPILE_NO_FLAGS);
+    if (!table)  // nobody has made one for that language
+        table = xkb_compose_table_new_from_locale(fContext, "en_US.UTF-8",
+                                                  XKB_COMPOSE_COMPILE_NO_FLAGS);
+    if (table) {
         fCompose = xkb_compose_state_new(table, XKB_COMPOSE_STATE_NO_FLAGS);
         xkb_compose_table_unref(table);
     }

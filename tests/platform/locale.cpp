@@ -126,7 +126,8 @@ TEST(Locale, IsThatOfTheEnvironment) {
     } cases[] = {
         {"LC_ALL=C LANG=pl_PL.UTF-8", "0409 /"},
         {"LANG=pl_PL.UTF-8", "0415 ."},
-        {"LANG=en_US.UTF-8 LC_NUMERIC=de_DE.UTF-8", "0407 ."},
+        {"LANG=en_US.UTF-8 LC_NUMERIC=de_DE.UTF-8", "0407 /"},
+        {"LANG=en_US.UTF-8 LC_TIME=de_DE.UTF-8", "0409 ."},
         {"LANG=el_GR LC_NUMERIC=C LC_CTYPE=C.UTF-8", "0409 /"},
         {"LANG=el_GR LC_NUMERIC=C", "0408 /"},
         {"LANG=de_DE@euro LC_ALL=", "0407 ."},

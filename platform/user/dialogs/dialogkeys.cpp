@@ -3,6 +3,7 @@
 
 #include "dialogs.h"
 #include "kernel/text.h"
+#include "user/input/input.h"
 #include "user/messages/sending.h"
 
 namespace platform {
@@ -121,11 +122,7 @@ char16_t LetterOf(HWND control) {
 
 // A label's letter leads to the control after it, a button's presses it. A letter that several have
 // only moves from one to the next.
-bool PressLetter(HWND dialog, char typed) {
-    thread_local CharacterBytes bytes;
-    const std::u16string letter = Folded(bytes.Add(typed));
-    if (letter.empty())
-        return false;
+bool PressLetter(HWND dialog, char16_t letter) {
     const std::vector<HWND> controls = GetControls(dialog);
     const int count = static_cast<int>(controls.size());
     const int start = FindIndex(controls, GetFocus());
@@ -136,12 +133,13 @@ bool PressLetter(HWND dialog, char typed) {
         const bool hasLabel =
             keys & (DLGC_STATIC | DLGC_BUTTON) &&
             !(GetWindowLong(control, GWL_STYLE) & SS_NOPREFIX && keys & DLGC_STATIC);
-        if (CanTakeFocus(control) && hasLabel && !letter.empty() &&
-            LetterOf(control) == letter.front())
+        if (CanTakeFocus(control) && hasLabel && LetterOf(control) == letter)
             found.push_back(control);
     }
-    if (found.empty())
-        return false;
+    if (found.empty()) {
+        const char16_t latin = GetLatinLetter(letter);
+        return latin && PressLetter(dialog, latin);
+    }
     const HWND control = found.front();
     const LRESULT keys = AskForKeys(control);
     if (keys & DLGC_STATIC) {
@@ -154,6 +152,12 @@ bool PressLetter(HWND dialog, char typed) {
     else if (found.size() == 1)
         SendMessage(control, BM_CLICK, 0, 0);
     return true;
+}
+
+bool PressLetter(HWND dialog, WPARAM byte) {
+    thread_local CharacterBytes bytes;
+    const std::u16string letter = Folded(bytes.Add(static_cast<char>(byte)));
+    return !letter.empty() && PressLetter(dialog, letter.front());
 }
 
 bool PressKey(HWND dialog, const MSG& message) {
@@ -240,11 +244,9 @@ BOOL IsDialogMessage(HWND dialog, MSG* message) {
     case WM_KEYDOWN: isTaken = PressKey(dialog, *message); break;
     case WM_CHAR:
         isTaken = !(AskForKeys(message->hwnd, message) & (DLGC_WANTCHARS | DLGC_WANTMESSAGE)) &&
-                  message->wParam > ' ' && PressLetter(dialog, static_cast<char>(message->wParam));
+                  message->wParam > ' ' && PressLetter(dialog, message->wParam);
         break;
-    case WM_SYSCHAR:
-        isTaken = message->wParam > ' ' && PressLetter(dialog, static_cast<char>(message->wParam));
-        break;
+    case WM_SYSCHAR: isTaken = message->wParam > ' ' && PressLetter(dialog, message->wParam); break;
     default: break;
     }
     if (!isTaken) {

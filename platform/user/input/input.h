@@ -130,4 +130,8 @@ std::u16string TextOfKey(int virtualKey, const KeyTable& keys);
 // What it types while Control is held, if it would type a text without.
 std::u16string TextWithControl(int virtualKey, const std::u16string& text);
 
+// The Latin letter on the key that has just typed one of another alphabet, or 0. By it people
+// choose in menus and dialogs that don't have their language.
+char16_t GetLatinLetter(char16_t typed);
+
 }  // namespace platform

@@ -4,6 +4,7 @@
 #include "focus.h"
 #include "user/messages/sending.h"
 #include "user/windows/defaults.h"
+#include "user/windows/frame.h"
 
 namespace platform {
 namespace {
@@ -45,7 +46,8 @@ LRESULT ShowCursorFor(Window& window, WPARAM source, LPARAM where) {
 LRESULT TurnWheel(Window& window, UINT message, WPARAM wParam, LPARAM lParam) {
     constexpr int kStep = 120, kLines = 3;
     const bool isSideways = message == WM_MOUSEHWHEEL;
-    if (window.style & (isSideways ? WS_HSCROLL : WS_VSCROLL)) {
+    if (window.style & (isSideways ? WS_HSCROLL : WS_VSCROLL) &&
+        CanScroll(window, isSideways ? SB_HORZ : SB_VERT)) {
         const int steps = static_cast<SHORT>(HIWORD(wParam)) / kStep;
         const UINT scroll = isSideways ? WM_HSCROLL : WM_VSCROLL;
         const bool isBack = isSideways ? steps < 0 : steps > 0;

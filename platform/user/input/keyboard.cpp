@@ -29,6 +29,15 @@ std::u16string TextOfKey(int virtualKey, const KeyTable& keys) {
     return {};
 }
 
+// The key whose characters come before the next one.
+static thread_local WPARAM translatedKey = 0;
+
+char16_t GetLatinLetter(char16_t typed) {
+    constexpr char16_t kBehindLatin = 0x250, kSmall = 0x20;
+    const bool isOther = typed >= kBehindLatin && translatedKey >= 'A' && translatedKey <= 'Z';
+    return isOther ? static_cast<char16_t>(translatedKey | kSmall) : 0;
+}
+
 std::u16string TextWithControl(int virtualKey, const std::u16string& text) {
     constexpr char16_t kBits = 0x1F;
     if (virtualKey >= 'A' && virtualKey <= 'Z')
@@ -61,6 +70,7 @@ SHORT GetAsyncKeyState(int key) {
 BOOL TranslateMessage(const MSG* message) {
     bool isPressed = message->message == WM_KEYDOWN || message->message == WM_SYSKEYDOWN;
     if (isPressed) {
+        translatedKey = message->wParam;
         UINT number = message->message == WM_KEYDOWN ? WM_CHAR : WM_SYSCHAR;
         const std::u16string text = CurrentQueue().GetInput()->GetText(*message);
         const std::string characters = AnsiFromWide(text);

@@ -411,7 +411,10 @@ void Tracker::PressLetter(char16_t letter) {
         }
     }
     if (found == kNone) {
-        MessageBeep(0);
+        if (const char16_t latin = GetLatinLetter(letter))
+            PressLetter(latin);
+        else
+            MessageBeep(0);
         return;
     }
     Select(last, found);

@@ -1,4 +1,4 @@
-#include "controls/itemtexts.h"
+#include "kernel/sortkey.h"
 
 #include <clocale>
 #include <cstring>
