@@ -74,10 +74,10 @@ public:
     bool DefaultProcess(const VMessage& message, long& result) override;
     bool ProcessCommand(unsigned int id, VNotify code, unsigned long lParam, long& result) override;
     bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
-    bool LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE module) override;
     bool MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
                     const VRect& rectangle, VStyle style, VStyle extendedStyle,
                     void* data) override;
+    void BeginWindow() override;
     bool FillDragEventData(VDragEventData& data) const override;
     bool FDXIn() override;
     bool FDXOut() override;
@@ -96,7 +96,6 @@ private:
     void Subclass(Child& child, HWND window);
     void ReleaseChildren();
     VRect WithDropDownHeight(const VRect& rectangle) const;
-    void MoveInputContext();
 
     Child fField;
     Child fList;

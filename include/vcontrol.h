@@ -7,8 +7,8 @@ class DataBinding;
 
 #pragma GCC visibility push(default)
 
-// A child window that reports to its parent. It takes its parent's colours and font, and can show a
-// variable of the application:
+// A child window that reports to its parent. It takes its parent's colours and font unless it has
+// its own, which may be set before it has a window, and can show a variable of the application:
 //
 //     form.FDXInitializeControls();  // from the variables to the controls
 //     form.FDXUpdateControls();      // and back
@@ -59,6 +59,7 @@ public:
     bool MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
                     const VRect& rectangle, VStyle style, VStyle extendedStyle,
                     void* data) override;
+    void BeginWindow() override;
 
     // Bring the application's variable into the control, and back.
     virtual bool FDXIn() { return true; }
@@ -90,11 +91,13 @@ protected:
 
 private:
     friend class ::DataBinding;
+    friend class VModelessDialog;
 
     // Makes what binds the control to data when there is none yet.
     virtual bool MakeBinding() { return false; }
 
     void LeaveParent();
+    bool TakeWindow(HWND handle, bool ownsWindow);
 
     DataBinding* fDataBinding = nullptr;
     VEventHandler fParentMenuHandler;

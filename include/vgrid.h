@@ -310,10 +310,10 @@ public:
     bool SetEnabled(bool enabled) override;
     bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
     void CopyWindowData(HWND from, HWND to) override;
-    bool LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE module) override;
     bool MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
                     const VRect& rectangle, VStyle style, VStyle extendedStyle,
                     void* data) override;
+    void BeginWindow() override;
     bool WantsDragMessage(unsigned long button) const override;
 
     // --- Handlers of its own events, which have their names, and of its editor's ---
@@ -373,7 +373,6 @@ private:
     void InvalidateCell(uint32_t row, uint32_t column);
     void InvalidateSelection();
 
-    void BeginShowing();
     bool SetCount(Axis& axis, uint32_t count);
     bool ChangeSize(Axis& axis, int size, uint32_t index);
     void NoteSizes();

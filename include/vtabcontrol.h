@@ -114,10 +114,7 @@ public:
     bool ProcessNotify(unsigned int id, VNotify code, unsigned long lParam, long& result) override;
     bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
     void CopyWindowData(HWND from, HWND to) override;
-    bool LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE module) override;
-    bool MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
-                    const VRect& rectangle, VStyle style, VStyle extendedStyle,
-                    void* data) override;
+    void BeginWindow() override;
 
     bool DestroyEventHandler(VTabControl* source, VEventData* data);
     bool MoveEventHandler(VTabControl* source, VMoveEventData* data);

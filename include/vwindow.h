@@ -297,7 +297,8 @@ public:
 
     // --- Styles ---
 
-    // Those of the window, or those that it will be created with.
+    // Those of the window, or those that the object's windows are created with. What is set without
+    // a window counts for each one that the object gets.
     VStyle GetStyle() const;
     VStyle GetExtendedStyle() const;
     // Set or clear some bits. Many only count when a window is created: with `recreate` it gets a
@@ -305,7 +306,7 @@ public:
     bool ChangeStyle(VStyle bits, bool on, bool recreate = false);
     bool ChangeExtendedStyle(VStyle bits, bool on, bool recreate = false);
     bool SetExtendedStyle(VStyle style, bool recreate = false);
-    // Reads both from the window again.
+    // Forgets what was set for further windows.
     void ResetWindowStyles();
 
     // --- Painting ---
@@ -443,6 +444,8 @@ public:
     virtual bool MakeWindow(VWindow* parent, unsigned int id, const char* className,
                             const char* text, const VRect& rectangle, VStyle style,
                             VStyle extendedStyle, void* data);
+    // Called when the object has a window, however it came by it: gives it what was set before.
+    virtual void BeginWindow();
 
     virtual bool DoStartDrag(VDragEventData& data, unsigned long button, VDragInfo* info,
                              bool notifySource, bool notifyTarget);
@@ -632,7 +635,7 @@ public:
 
 protected:
     // Gives the window an input context of its own, or another one the same, and takes it away
-    // again. Windows that don't come from VWindow::MakeWindow call the first.
+    // again.
     bool CreateInputContext(HWND handle);
     bool AssociateInputContext(HWND handle);
     bool DestroyInputContext(HWND handle);

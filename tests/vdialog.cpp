@@ -9,6 +9,8 @@
 #include "testing.h"
 #include "vbutton.h"
 #include "vdebug.h"
+#include "vfont.h"
+#include "vgrid.h"
 #include "vmessage.h"
 #include "vmessagebox.h"
 #include "vwindowevent.h"
@@ -68,6 +70,41 @@ TEST_F(DialogTest, HasObjectsForItsControls) {
     testing_platform::Click({place.x + 5, place.y + 5});
     HandleMessages();
     EXPECT_EQ(clicks, 1);
+}
+
+// Also in a dialog that is opened again, whatever has become of them meanwhile.
+TEST_F(DialogTest, ControlsHaveWhatWasSetBeforeTheirWindows) {
+    VModelessDialog dialog(&owner);
+    VCommandButton other, made;
+    VGrid grid;
+    other.SetWindowID(101);
+    dialog.AddControl(&other);
+    grid.SetWindowID(102);
+    dialog.AddControl(&grid);
+    const VFont font("14.Arial");
+    for (VControl* control : {&other, &made}) {
+        control->SetFont(font);
+        control->SetToolTipText("tip");
+        control->SetEnabled(false);
+        control->SetVisible(false);
+    }
+    for (const int time : {1, 2}) {
+        SCOPED_TRACE(time);
+        ASSERT_TRUE(dialog.Create(&owner, VResourceID("Order")));
+        ASSERT_TRUE(made.Create(&dialog, VRect(100, 10, 50, 23)));
+        for (VControl* control : {&other, &made}) {
+            EXPECT_EQ(
+                reinterpret_cast<HFONT>(::SendMessage(control->GetHandle(), WM_GETFONT, 0, 0)),
+                font.GetHandle());
+            EXPECT_TRUE(control->GetToolTip());
+            EXPECT_FALSE(control->GetEnabled());
+            EXPECT_FALSE(control->GetVisible());
+            control->SetEnabled(true);
+            control->SetVisible(true);
+        }
+        EXPECT_TRUE(grid.GetEditor());
+        dialog.Dismiss(0);
+    }
 }
 
 TEST_F(DialogTest, AnswersToEnterAndEscape) {

@@ -110,6 +110,23 @@ TEST_F(MenuTest, TakesEntriesInAndOut) {
     EXPECT_EQ(GetMenuItemCount(other.GetHandle()), 0);
 }
 
+// Entries and popups of the program's own may outlive a menu, or end before it.
+TEST_F(MenuTest, LeavesAloneWhatIsInOtherMenus) {
+    VPopupMenu recent("&Recent");
+    VMenu second;
+    {
+        VMenu first;
+        VMenuItem copy(7, "&Copy");
+        for (VMenu* menu : {&first, &second}) {
+            menu->AddPopup(&recent);
+            menu->AddItem(&copy);
+        }
+        EXPECT_EQ(first.GetCount(), 1);
+    }
+    EXPECT_EQ(second.GetCount(), 1);
+    EXPECT_TRUE(::IsMenu(recent.GetHandle()));
+}
+
 TEST_F(MenuTest, ChangesTheStatesOfItsEntries) {
     VMenu menu;
     for (unsigned short id = 1; id <= 5; ++id)

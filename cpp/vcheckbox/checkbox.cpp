@@ -63,6 +63,8 @@ private:
 
     // Of a group that shares a column, only the checked one knows its value.
     bool Write() override {
+        if (fButton.GetState() == BST_INDETERMINATE && GetCell().GetNullable())
+            return GetCell().SetSourceValue(VDataValue());
         const bool isChecked = fButton.GetChecked();
         return (fButton.IsExclusive() && !isChecked) || GetCell().SetDataChecked(isChecked);
     }

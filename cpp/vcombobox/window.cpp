@@ -79,29 +79,20 @@ bool VComboBox::DefaultProcess(const VMessage& message, long& result) {
 // --- Creating and moving ---
 
 // The field is where text is composed.
-void VComboBox::MoveInputContext() {
+void VComboBox::BeginWindow() {
+    const Guard self(*this);
+    VItemBox::BeginWindow();
+    if (!self)
+        return;
     DestroyInputContext(GetHandle());
     CreateInputContext(fField.window);
-}
-
-bool VComboBox::LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE module) {
-    const Guard self(*this);
-    const bool isLoaded = VItemBox::LoadWindow(parent, id, module);
-    if (isLoaded && self)
-        MoveInputContext();
-    return isLoaded;
 }
 
 bool VComboBox::MakeWindow(VWindow* parent, unsigned int id, const char* className,
                            const char* text, const VRect& rectangle, VStyle style,
                            VStyle extendedStyle, void* data) {
     fDropDownHeight = rectangle.height;
-    const Guard self(*this);
-    const bool isMade =
-        VItemBox::MakeWindow(parent, id, className, text, rectangle, style, extendedStyle, data);
-    if (isMade && self)
-        MoveInputContext();
-    return isMade;
+    return VItemBox::MakeWindow(parent, id, className, text, rectangle, style, extendedStyle, data);
 }
 
 // The system may tell the height of the field alone, and take what it is given for that with the

@@ -98,14 +98,10 @@ bool VControl::LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE) {
     SetParent(parent);
     const HWND handle =
         parent && parent->GetHandle() ? ::GetDlgItem(parent->GetHandle(), id.GetNumber()) : nullptr;
-    if (!handle || !AttachToWindow(handle, true, true))
+    if (!TakeWindow(handle, true))
         return false;
-    SetWindowID(::GetDlgCtrlID(handle));
-    SetFont(VFont::GetInheritedFont());
-    CreateInputContext(handle);
-    SetToolTipText(GetToolTipText());
     const Guard self(*this);
-    DataBinding::NoteWindow(*this);
+    BeginWindow();
     if (!self)
         return true;
     VCreateEventData data;
@@ -113,21 +109,35 @@ bool VControl::LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE) {
     return true;
 }
 
+// The resource's styles count, but for what the program has disabled or hidden.
+bool VControl::TakeWindow(HWND handle, bool ownsWindow) {
+    const bool isEnabled = GetEnabled(), isVisible = GetVisible();
+    if (!AttachToWindow(handle, ownsWindow, true))
+        return false;
+    const Guard self(*this);
+    if (!isEnabled)
+        SetEnabled(false);
+    if (self && !isVisible)
+        SetVisible(false);
+    return static_cast<bool>(self);
+}
+
 bool VControl::MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
                           const VRect& rectangle, VStyle style, VStyle extendedStyle, void* data) {
     SetParent(parent);
+    return VWindow::MakeWindow(parent, id, className, text, rectangle, style, extendedStyle, data);
+}
+
+void VControl::BeginWindow() {
     const Guard self(*this);
-    const bool isMade =
-        VWindow::MakeWindow(parent, id, className, text, rectangle, style, extendedStyle, data);
+    VWindow::BeginWindow();
     if (self)
-        SetFont(VFont::GetInheritedFont());
+        SetFont(GetFont() == VFont::GetNullFont() ? VFont::GetInheritedFont() : GetFont());
     if (!self)
-        return false;
+        return;
     SetBackColor(GetBackColor());
     SetForeColor(GetForeColor());
-    if (isMade)
-        DataBinding::NoteWindow(*this);
-    return isMade;
+    DataBinding::NoteWindow(*this);
 }
 
 void VControl::EndEdit() {

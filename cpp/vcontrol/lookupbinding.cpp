@@ -1,5 +1,7 @@
 #include "vcontrol/lookupbinding.h"
 
+#include "sql.h"
+
 LookupBinding::LookupBinding(VItemBox& box)
     : ValueBinding(box, std::make_unique<VDataTargetCell>(&box)), fBox(box), fLookup(&box) {
     box.SetEventHandler(DataLookupItemEvent, this, &LookupBinding::HandleItem);
@@ -75,7 +77,14 @@ int LookupBinding::Find(const VDataValue& value) {
     fPlaces.clear();
     for (int i = 0; i < count; ++i)
         fPlaces.try_emplace(GetValue(i).GetCHAR().GetAnsiText(), i);
-    return look();
+    if (const int place = look(); place >= 0)
+        return place;
+    // Columns with decimals have 19 as "19.00".
+    const int type = value.GetColumnType();
+    for (int i = 0; (type == SQL_NUMERIC || type == SQL_DECIMAL) && i < count; ++i)
+        if (GetValue(i) == value)
+            return i;
+    return -1;
 }
 
 bool LookupBinding::Show(const VDataValue* value) {

@@ -1,6 +1,5 @@
 // What a dialog does with its messages.
 #include "vbutton.h"
-#include "vcontrol/databinding.h"
 #include "vdialog/creation.h"
 #include "vmessage.h"
 #include "vwindow/dispatch.h"
@@ -79,7 +78,7 @@ void VModelessDialog::FindControls() {
     for (VControl* control : GetControls())
         if (control) {
             fTemplateControls.emplace_back(control);
-            control->AttachToWindow(::GetDlgItem(GetHandle(), control->GetWindowID()), false, true);
+            control->TakeWindow(::GetDlgItem(GetHandle(), control->GetWindowID()), false);
         }
 }
 
@@ -87,8 +86,8 @@ bool VModelessDialog::ProcessInitDialog() {
     FindControls();
     const Guard self(*this);
     for (VControl* control : GetControls()) {
-        if (control)
-            DataBinding::NoteWindow(*control);
+        if (control && control->GetHandle())
+            control->BeginWindow();
         if (!self)
             return true;
     }

@@ -110,7 +110,7 @@ bool VModelessDialog::CreateFrom(const Template& found) {
     if (handle != GetHandle())
         SetHandle(handle);
     if (handle)
-        CreateInputContext(handle);
+        BeginWindow();
     return handle;
 }
 

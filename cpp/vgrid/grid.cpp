@@ -64,24 +64,16 @@ bool VGrid::MakeWindow(VWindow* parent, unsigned int id, const char* className, 
     const Guard self(*this);
     const bool isMade = VControl::MakeWindow(parent, id, className, text, rectangle,
                                              style & ~WS_VISIBLE, extendedStyle, data);
-    if (!isMade || !self)
-        return isMade;
-    BeginShowing();
-    if (self && style & WS_VISIBLE)
+    if (isMade && self && style & WS_VISIBLE)
         SetVisible(true);
-    return true;
+    return isMade;
 }
 
-bool VGrid::LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE module) {
+void VGrid::BeginWindow() {
     const Guard self(*this);
-    const bool isLoaded = VControl::LoadWindow(parent, id, module);
-    if (self && GetHandle())
-        BeginShowing();
-    return isLoaded;
-}
-
-void VGrid::BeginShowing() {
-    const Guard self(*this);
+    VControl::BeginWindow();
+    if (!self)
+        return;
     const bool isNew = !fEditor || !fEditor->GetHandle();  // it has ended with the last window
     if (isNew) {
         fEdit.reset();

@@ -80,14 +80,17 @@ bool VListView::Rows::Bind(const VDataOpenEventData& data) {
 
 // New columns become as wide as their texts, which is left to the person afterwards.
 void VListView::Rows::EndLoading() {
+    const VEventGenerator::Guard lives(fView);
     TableBinding::EndLoading();
-    if (!std::exchange(fHasNewHeaders, false))
+    if (!lives || !std::exchange(fHasNewHeaders, false))
         return;
     constexpr int kWidest = 300;
-    for (int i = 0; i < GetTarget().GetColumnCount(); ++i) {
+    for (int i = 0; lives && i < GetTarget().GetColumnCount(); ++i) {
         const int width = fView.GetColumnWidth(i);
-        fView.SetColumnWidth(i, LVSCW_AUTOSIZE);
-        if (const int wanted = fView.GetColumnWidth(i); wanted < width || wanted > kWidest)
+        if (lives)
+            fView.SetColumnWidth(i, LVSCW_AUTOSIZE);
+        const int wanted = lives ? fView.GetColumnWidth(i) : width;
+        if (lives && (wanted < width || wanted > kWidest))
             fView.SetColumnWidth(i, width);
     }
 }

@@ -41,7 +41,7 @@ bool VMDIChild::MakeWindow(VWindow* parent, unsigned int, const char* className,
         VError::SetLastError(VError::kWindowNotCreated);
         return false;
     }
-    CreateInputContext(handle);
+    BeginWindow();
     SetVirtualClientRectangle(GetClientRectangle());
     ::ShowWindow(handle, !fIsShown             ? SW_HIDE
                          : style & WS_MAXIMIZE ? SW_SHOWMAXIMIZED

@@ -58,10 +58,8 @@ bool VMenu::Destroy() {
     if (VObject* form = GetParent(); form && form->IsDerivedFrom(VForm::ClassID()))
         static_cast<VForm*>(form)->ClearMenu();
     while (const int count = fChildren.GetCount()) {
-        VMenuObject* child = fChildren[count - 1];
-        if (!child->fDeletedWithParent)
-            child->GetText();  // it keeps the text that only the menu has
-        Detach(count - 1);
+        // The system would destroy menus of others with this one.
+        VMenuObject* child = TakeOut(count - 1, !fHandleNotOwned);
         if (child->fDeletedWithParent)
             delete child;
     }
@@ -213,6 +211,8 @@ void VMenu::Attach(VMenuObject* child, int position, bool owned) {
 }
 
 VMenuItem* VMenu::AddItem(VMenuItem* item, int position, bool owned) {
+    if (VObject* former = item->GetParent())
+        static_cast<VMenu*>(former)->RemoveItem(item);
     const KeepFirstItemType keep(*this);
     item->fDeletedWithParent |= owned;
     if (!item->fID) {

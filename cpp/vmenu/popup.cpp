@@ -40,11 +40,10 @@ bool VPopupMenu::Destroy() {
         parent->RemovePopup(this);
         fParentMenus.Remove(parent);
     }
-    // The system destroys submenus with the menu that they lie in, and otherwise not.
-    if (fResourceMenu && ::GetSubMenu(fResourceMenu, 0) == fHandle)
-        fHandle = fResourceMenu;
-    fResourceMenu = nullptr;
-    return VMenu::Destroy();
+    VMenu::Destroy();
+    if (const HMENU whole = std::exchange(fResourceMenu, nullptr))
+        ::DestroyMenu(whole);
+    return true;
 }
 
 bool VPopupMenu::SetParent(VObject* parent) {

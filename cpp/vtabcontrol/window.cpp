@@ -35,23 +35,11 @@ bool VTabControl::NeedToolTipTextEventHandler(VTabControl*, VToolTipTextEventDat
     return parent && parent->CallEventHandler(NeedToolTipTextEvent, this, data);
 }
 
-bool VTabControl::MakeWindow(VWindow* parent, unsigned int id, const char* className,
-                             const char* text, const VRect& rectangle, VStyle style,
-                             VStyle extendedStyle, void* data) {
+void VTabControl::BeginWindow() {
     const Guard self(*this);
-    const bool isMade =
-        VControl::MakeWindow(parent, id, className, text, rectangle, style, extendedStyle, data);
+    VControl::BeginWindow();
     if (self)
         AdoptToolTip();
-    return isMade;
-}
-
-bool VTabControl::LoadWindow(VWindow* parent, const VResourceID& id, HINSTANCE module) {
-    const Guard self(*this);
-    const bool isLoaded = VControl::LoadWindow(parent, id, module);
-    if (self)
-        AdoptToolTip();
-    return isLoaded;
 }
 
 // --- A new window ---

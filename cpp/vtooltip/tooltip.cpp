@@ -170,7 +170,12 @@ bool VToolTip::Add(VWindow* owner, VToolTipIdentifierType type, const VRect& rec
         owner->SetToolTip(this);
     if (type == VToolTipIdentifierType::Window && tool && tool != owner)
         tool->SetToolTip(this);
-    return AddTool(*this, added);
+    // Tools that are left may have the next number still.
+    const bool choosesNumber = type == VToolTipIdentifierType::Rectangle && !id;
+    for (int left = choosesNumber ? GetCount() : 0; !AddTool(*this, added); left--, added.uId++)
+        if (!left)
+            return false;
+    return true;
 }
 
 bool VToolTip::Delete(int index) {

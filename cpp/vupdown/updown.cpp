@@ -46,8 +46,7 @@ bool VUpDown::MakeWindow(VWindow* parent, unsigned int id, const char*, const ch
     }
     if (!self)
         return false;
-    CreateInputContext(GetHandle());
-    SetToolTipText(GetToolTipText());
+    BeginWindow();
     return isComplete;
 }
 

@@ -96,14 +96,20 @@ bool VWindow::MakeWindow(VWindow* parent, unsigned int id, const char* className
     if (!fHandle)
         AttachToWindow(handle, true, true);
     fCreatingThread = ::GetCurrentThreadId();
+    BeginWindow();
+    return static_cast<bool>(self);
+}
+
+void VWindow::BeginWindow() {
     CreateInputContext(fHandle);
     SetToolTipText(GetToolTipText());
-    return true;
 }
 
 bool VWindow::AttachToWindow(HWND handle, bool ownsWindow, bool subclass) {
     if (!handle || !::IsWindow(handle))
         return false;
+    if (fHandle && fHandle != handle)
+        DetachFromWindow();
     fOwnsWindow = ownsWindow;
     fOwnsProperty =
         !::GetProp(handle, GetPropertyName()) && ::SetProp(handle, GetPropertyName(), this);
@@ -118,7 +124,6 @@ bool VWindow::AttachToWindow(HWND handle, bool ownsWindow, bool subclass) {
         ::SetWindowLong(handle, offset, reinterpret_cast<long>(installed));
     }
     fHandle = handle;
-    fStylesKnown = false;
     return true;
 }
 
@@ -134,7 +139,6 @@ HWND VWindow::DetachFromWindow() {
     fReplacedProcedure = nullptr;
     fInstalledProcedure = nullptr;
     fOwnsProperty = false;
-    fStylesKnown = false;
     if (fDetails) {
         fDetails->isBeingCloned = false;
         if (std::exchange(fDetails->borrowsFont, false))

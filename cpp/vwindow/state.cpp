@@ -29,7 +29,8 @@ bool VWindow::LocalProcessShowWindow(const VMessage& message, long& result) {
 bool VWindow::LocalProcessMove(const VMessage& message, long& result) {
     VMoveEventData data;
     data.point = message.GetPoint();
-    fLastRectangle = GetRectangle();
+    if (!IsMinimized(fHandle))  // then it is nowhere
+        fLastRectangle = GetRectangle();
     return FireEvent(this, MoveEvent, &data) || DefaultProcess(message, result);
 }
 
@@ -39,7 +40,8 @@ bool VWindow::LocalProcessSize(const VMessage& message, long& result) {
     data.oldRectangle = fLastClientRectangle;
     data.minimized = message.wParam == SIZE_MINIMIZED;
     data.maximized = message.wParam == SIZE_MAXIMIZED;
-    fLastRectangle = GetRectangle();
+    if (!IsMinimized(fHandle))  // then it is nowhere
+        fLastRectangle = GetRectangle();
     fLastClientRectangle = GetClientRectangle();
     if (VToolTip* toolTip = GetToolTip(); toolTip && fDetails->toolTipFits)
         toolTip->SetRectangle(0, fLastClientRectangle);

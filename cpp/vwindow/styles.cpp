@@ -1,5 +1,6 @@
 // Styles, and giving an object a new window.
 #include <strings.h>
+#include <utility>
 #include <vector>
 
 #include "vapplication/system.h"
@@ -19,32 +20,33 @@ static VStyle With(VStyle style, VStyle bits, bool on) {
 
 void VWindow::ResetWindowStyles() {
     fStylesKnown = false;
-    GetStyle();
 }
 
+// What is set without a window counts for each one that the object gets.
 VStyle VWindow::GetStyle() const {
-    if (fHandle) {
-        fStyle = static_cast<VStyle>(::GetWindowLong(fHandle, GWL_STYLE));
-        fExtendedStyle =
-            WithoutSystemBit(static_cast<VStyle>(::GetWindowLong(fHandle, GWL_EXSTYLE)));
-    } else if (!fStylesKnown) {
+    if (fHandle)
+        return static_cast<VStyle>(::GetWindowLong(fHandle, GWL_STYLE));
+    if (!std::exchange(fStylesKnown, true)) {
         fStyle = GetDefaultStyle();
         fExtendedStyle = WithoutSystemBit(GetDefaultExtendedStyle());
     }
-    fStylesKnown = true;
     return fStyle;
 }
 
 VStyle VWindow::GetExtendedStyle() const {
+    if (fHandle)
+        return WithoutSystemBit(static_cast<VStyle>(::GetWindowLong(fHandle, GWL_EXSTYLE)));
     GetStyle();
     return fExtendedStyle;
 }
 
 bool VWindow::SetStyle(VStyle style) {
-    GetStyle();
-    fStyle = style;
-    if (fHandle)
+    if (fHandle) {
         ::SetWindowLong(fHandle, GWL_STYLE, style);
+    } else {
+        GetStyle();
+        fStyle = style;
+    }
     return true;
 }
 
@@ -58,12 +60,14 @@ bool VWindow::ChangeStyle(VStyle bits, bool on, bool recreate) {
 }
 
 bool VWindow::SetExtendedStyle(VStyle style, bool recreate) {
-    GetStyle();
     if (fHandle && recreate)
-        return CloneWindow(fStyle, style);
-    fExtendedStyle = WithoutSystemBit(style);
-    if (fHandle)
-        ::SetWindowLong(fHandle, GWL_EXSTYLE, fExtendedStyle);
+        return CloneWindow(GetStyle(), style);
+    if (fHandle) {
+        ::SetWindowLong(fHandle, GWL_EXSTYLE, WithoutSystemBit(style));
+    } else {
+        GetStyle();
+        fExtendedStyle = WithoutSystemBit(style);
+    }
     return true;
 }
 
@@ -168,7 +172,8 @@ bool VWindow::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
         return ChangeStylesInPlace(style, extendedStyle);
 
     const Contents contents(*this);
-    const VRect rectangle = GetRectangle();
+    // Where it is now, or will be when it is restored.
+    const VRect rectangle = GetWindowPlacement().normalPosition;
     const HWND parentWindow = fParent ? nullptr : ::GetParent(fHandle);
     VWindow* focused = GetFocusWindow();
     const Guard focusedLives(focused ? *focused : *this);
@@ -207,7 +212,8 @@ bool VWindow::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     if (isForm)
         MoveChildren(old, made);
     ::SetWindowPos(made, old, rectangle.x, rectangle.y, rectangle.width, rectangle.height,
-                   SWP_NOACTIVATE | (style & WS_VISIBLE ? SWP_SHOWWINDOW : 0));
+                   SWP_NOACTIVATE | (style & WS_VISIBLE ? SWP_SHOWWINDOW : 0) |
+                       (style & (WS_MINIMIZE | WS_MAXIMIZE) ? SWP_NOMOVE | SWP_NOSIZE : 0));
     const bool isMoved = self && ::MoveControl(old, made);
     if (self)
         contents.Restore(*this, isMoved);
@@ -221,6 +227,5 @@ bool VWindow::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     if (!self)
         return false;
     fDetails->isBeingCloned = false;
-    ResetWindowStyles();
     return GetValid();
 }

@@ -166,7 +166,12 @@ bool VWindow::GetVisible() const {
 bool VWindow::SetVisible(bool visible) {
     if (!fHandle)
         return ChangeStyle(WS_VISIBLE, visible);
+    // The frame that it floats in comes and goes with it.
+    const VLink<VDockFloatingForm> frame =
+        GetDockedPosition() == VDockFloating ? GetDockedFrame() : nullptr;
     ::ShowWindow(fHandle, visible ? SW_SHOW : SW_HIDE);
+    if (frame)
+        frame->Show(visible ? SW_SHOWNA : SW_HIDE);
     return true;
 }
 

@@ -466,7 +466,9 @@ LRESULT TextField::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         return 0;
     }
     case WM_GETDLGCODE: {
-        const LRESULT wanted = DLGC_WANTCHARS | DLGC_HASSETSEL | DLGC_WANTARROWS;
+        // Behind Tab the next key would replace all lines.
+        const LRESULT selection = IsMultiline() ? 0 : DLGC_HASSETSEL;
+        const LRESULT wanted = DLGC_WANTCHARS | DLGC_WANTARROWS | selection;
         auto* key = reinterpret_cast<const MSG*>(lParam);
         const bool isReturn = key && key->message == WM_KEYDOWN && key->wParam == VK_RETURN;
         const bool wantsReturn = GetStyle() & ES_WANTRETURN || GetKeyState(VK_CONTROL) < 0;
