@@ -32,9 +32,9 @@
 #include "vstring.h"
 #include "vtextbox.h"
 
-#pragma GCC visibility push(default)
-
 class Mask;
+
+#pragma GCC visibility push(default)
 
 // In which order a date's numbers are taken when nothing else tells what they are.
 enum class VDateOrder : int { MonthDayYear, DayMonthYear, YearMonthDay };
@@ -75,7 +75,8 @@ public:
     VMaskedTextBox();
     ~VMaskedTextBox() override;
 
-    // False before the window exists. What was entered is poured into the new mask.
+    // False before the window exists. What was entered is poured into the new mask. Masks for
+    // digits alone close the input method.
     VString GetInputMask() const { return fInputMask; }
     bool SetInputMask(const VString& mask);
     char GetPromptChar() const { return fPromptChar; }
@@ -270,6 +271,7 @@ private:
 
     VString FormatValue(const VString& value) const;
     VString GetShownText() const { return VTextBox::GetText(); }
+    VString GetWholeText() const;
     std::u32string GetMasked() const;
     std::u32string GetAligned() const;
     bool IsShownFormatted() const;
@@ -277,7 +279,7 @@ private:
     void Show(const VString& masked);
     void ShowInPlace(const VString& masked);
     void ShowForFocus();
-    void Change(const std::u32string& shown, int caret, std::unique_ptr<Typing> typing = nullptr);
+    void Change(const std::u32string& shown, int caret, std::unique_ptr<Typing> typing);
     void Empty(const VRange& places);
     void Erase(int position, bool backwards);
     void Type(char32_t character);

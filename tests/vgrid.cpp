@@ -471,6 +471,21 @@ TEST_F(VGridTest, ChoosesFromAListInACell) {
     ExpectPainted();
 }
 
+TEST_F(VGridTest, EscapeClosesTheListOfACellFirst) {
+    Fill(5, 2);
+    VGridComboBox* list = grid.CreateComboBoxEditor();
+    for (const char* text : {"a0", "b1"})
+        list->Add(text);
+    grid.SetFocus();
+    Press({VK_F2});
+    PressTogether({VK_F4});
+    Press({VK_DOWN, VK_ESCAPE});
+    EXPECT_FALSE(list->GetDroppedDown());
+    EXPECT_TRUE(list->GetVisible());
+    Press({VK_ESCAPE});
+    EXPECT_FALSE(list->GetVisible());
+}
+
 TEST_F(VGridTest, HandlersChooseTheEditorOfACell) {
     {
         const std::unique_ptr<VWindow> ends(grid.CreateTextBoxEditor());
@@ -850,8 +865,13 @@ TEST_F(BoundGridTest, ShowsRowsAndGoesAlongWithTheCurrentOne) {
 }
 
 // The next key would otherwise change a cell of it.
-TEST_F(BoundGridTest, ARowThatWasFilledInElsewhereIsntEditedOnceItIsStored) {
+TEST_F(BoundGridTest, ANewRowIsntEditedOnceItIsStored) {
     Open(4, true);
+    Click(0, 1);
+    query.Add();
+    Type("here");
+    EXPECT_TRUE(query.Update());
+    EXPECT_FALSE(grid.GetEditor()->GetVisible());
     VTextBox name;
     name.Create(&form, VRect(10, 310, 100, 21));
     name.SetDataColumns("Name");
@@ -865,7 +885,7 @@ TEST_F(BoundGridTest, ARowThatWasFilledInElsewhereIsntEditedOnceItIsStored) {
     grid.SetFocus();
     Press({VK_UP, VK_DOWN});
     EXPECT_FALSE(grid.GetEditor()->GetVisible());
-    EXPECT_EQ(outsider.Run("select name from o"), "n1 n2 n3 n4 new");
+    EXPECT_EQ(outsider.Run("select name from o where id > 4"), "here new");
 }
 
 TEST_F(BoundGridTest, ColumnsKeepTheTitlesThatTheProgramHasSet) {
@@ -1025,6 +1045,28 @@ TEST_F(BoundGridTest, WhatWasTypedLastIsStored) {
     Press({VK_DOWN});
     EXPECT_EQ(outsider.Run("select name from o"), "last n2 n3 n4");
     EXPECT_EQ(TextAt(0, 1), "last");
+}
+
+// It leads the source to the cell's row, where all rows are read again.
+TEST_F(BoundGridTest, TheFirstLetterInAnOpenCellStays) {
+    query.SetAutoRefresh(true);
+    Open(4, false);
+    VTextBox name;
+    name.Create(&form, VRect(10, 320, 100, 21));
+    name.SetDataColumns("name");
+    name.SetDataSource(&query);
+    Click(1, 1);
+    Press({VK_F2});
+    query.Move(3, true, VDSMoveType::Absolute, true);
+    name.SetFocus();
+    PressTogether({VK_CONTROL, 'A'});
+    Type("third");
+    Click(1, 1);
+    PressTogether({VK_CONTROL, 'A'});
+    Type("g8");
+    Press({VK_RETURN});
+    query.Update();
+    EXPECT_EQ(outsider.Run("select name from o"), "n1 g8 third n4");
 }
 
 // The grid was being edited before, and the form for searches reads its rows at each letter.

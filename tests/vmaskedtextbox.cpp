@@ -540,7 +540,8 @@ TEST_F(VMaskedTextBoxTest, ValuesStayWhatThePersonReads) {
         {":", "1", SQL_TIME, "", ":"},
         {"******************************", "1999-03-07 13:05:00", SQL_TIMESTAMP,
          "1999-03-07 13:05:00", "_1999-03-07 13:05:00.000000000"},
-        {"*###.##", "-12.5", SQL_DECIMAL, "-12.50", "-12_.50"},
+        {"*###.##", "-12.5", SQL_DECIMAL, "-12.50", "-_12.50"},
+        {"*##,###.##", "-1234.5", SQL_DECIMAL, "-1234.50", "-_1,234.50"},
         {"####-##-##", "1999-03-07", SQL_DATE, "1999-03-07", "1999-03-07"},
         {"##/##/####", "31121999", SQL_DATE, "1999-12-31", "12/31/1999"},
         {"##/##/####", "532001", SQL_DATE, "", "__/__/____"},
@@ -594,6 +595,34 @@ TEST_F(VMaskedTextBoxTest, DatesMayBeWrittenInAnotherForm) {
                 EXPECT_EQ(orders.GetRows()[0].values[0].GetCHAR(), "2035-11-30");
                 orders.Close();
             }
+}
+
+// In another order they would be other days.
+TEST_F(VMaskedTextBoxTest, TakesNoDaysThatDontExist) {
+    MemorySource visits{{"Day", SQL_DATE}};
+    visits.AppendRow({"1999-12-31"});
+    box.SetDateOrder(VDateOrder::DayMonthYear);
+    box.SetInputMask("##/##/##");
+    box.SetDataColumns("Day");
+    box.SetDataSource(&visits);
+    visits.Open();
+    visits.MoveFirst();
+    box.SetFocus();
+    for (const char* typed : {"310425", "290225", "741225"}) {
+        box.SetEditSelection(VRange(0, -1));
+        Type(typed);
+        visits.Update();
+        EXPECT_EQ(visits.GetRows()[0].values[0].GetCHAR(), "1999-12-31") << typed;
+    }
+}
+
+TEST_F(VMaskedTextBoxTest, NumbersStayTheSameInAnotherMask) {
+    Begin("###.##");
+    Type("12.5");
+    box.SetPromptChar('-');
+    EXPECT_EQ(box.GetMaskedText(), "-12.5-");
+    box.SetInputMask("#####.##");
+    EXPECT_EQ(box.GetMaskedText(), "---12.5-");
 }
 
 // Databases may add decimals to whole numbers.
@@ -817,6 +846,13 @@ TEST(VMaskedTextBoxFormatTest, UsesThePersonsSeparators) {
                                       {"-0.5", "-0,50"}})
         EXPECT_EQ(Format(text, "N:*.2R0,"), shown);
     EXPECT_EQ(Format("7.3.99", "D:dd/mm/yyyy", VDateOrder::DayMonthYear), "07.03.1999");
+}
+
+// The Swiss one for thousands isn't on keyboards, where people take the other one.
+TEST(VMaskedTextBoxFormatTest, KnowsApostrophes) {
+    ON_SYSTEM({.locale = 0x0807});
+    for (const char* text : {"1'234.50", "1’234.50", "1234.5"})
+        EXPECT_EQ(Format(text, "N:*.2R0"), "1234.50") << text;
 }
 
 // A comma stands for decimals here, and a point for thousands.

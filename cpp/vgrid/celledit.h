@@ -12,9 +12,15 @@ struct VGrid::CellEdit {
     // Whether the source knows that the cell has changed.
     bool isNoted = false;
 
+    // While it goes to the cell's row for that. All rows may come again on the way.
+    bool isBeingNoted = false;
+
     // While the editor disappears or comes back with its cell. It gets the focus again at once, so
     // that a mask need not end what is half typed.
     bool keepsFocus = false;
+
+    // Whether Escape was pressed for an open list, which it has closed, and not for the cell.
+    bool isListsKey = false;
 
     // Whether Escape gives up all that was changed in the source's row: when nothing was but this
     // cell, and when the source keeps the person here or the editor never closes.

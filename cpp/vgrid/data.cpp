@@ -226,9 +226,9 @@ bool VGrid::Rows::ShowData(VDataAvailableEventData& data) {
         fGrid.NoteSizes();
     if (lives && isRow && data.Action == VDataAction::Adding)
         fGrid.BeginEdit();
-    // A new row that was filled in elsewhere, as in a dialog, is left alone once it is stored.
-    const bool isOver = data.Action == VDataAction::Canceled ||
-                        (data.Action == VDataAction::Inserted && !fGrid.HasFocusInside());
+    // Once a new row is stored, the source may be back on another one.
+    const bool isOver =
+        data.Action == VDataAction::Canceled || data.Action == VDataAction::Inserted;
     if (lives && isRow && isOver && !fGrid.fLiveEditMode) {
         fGrid.fIsEditing = false;
         fGrid.HideEditor();

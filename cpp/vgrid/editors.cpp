@@ -220,7 +220,7 @@ void VGrid::SelectEditorText(const VRange& characters) {
 // isn't stored yet, and goes on.
 void VGrid::NoteStoredText() {
     const VString text = fData.GetText(fRows->selected, fColumns->selected);
-    if (fEdit && fEditor && !fEdit->isNoted && GetEditorText() != text)
+    if (fEdit && fEditor && !fEdit->isNoted && !fEdit->isBeingNoted && GetEditorText() != text)
         SetEditorText(text);
 }
 
@@ -393,6 +393,10 @@ bool VGrid::TextBoxKeyDownEvent(VWindow*, VKeyPressEventData* data) {
     case VK_UP:
     case VK_DOWN: return !HasOpenList() && KeyDownEvent(this, data);
     case VK_TAB: return KeyDownEvent(this, data);
+    case VK_ESCAPE:
+        if (fEdit)
+            fEdit->isListsKey = HasOpenList();
+        return false;
     default: return false;
     }
 }
@@ -404,6 +408,8 @@ bool VGrid::TextBoxCharacterPressEvent(VWindow*, VCharacterPressEventData* data)
         fSource->FetchAround(kNone, 0);
     if (!self)
         return true;
+    if (data->character == VK_ESCAPE && fEdit && std::exchange(fEdit->isListsKey, false))
+        return false;
     const bool isEnd = data->character == VK_RETURN || data->character == VK_ESCAPE;
     if (data->character != VK_TAB && !(isEnd && fEdit))
         return false;
@@ -428,9 +434,12 @@ bool VGrid::TextBoxChangeEvent(VWindow*, VEventData*) {
     const Guard self(*this);
     if (fSource && !fEdit->isNoted)
         fEdit->givesUpRow = !fSource->IsEdited();
+    fEdit->isBeingNoted = true;
     const bool isTaken = !fSource || fSource->NoteEdit(fColumns->selected);
-    if (self && fEdit)
+    if (self && fEdit) {
+        fEdit->isBeingNoted = false;
         fEdit->isNoted = isTaken;
+    }
     if (self && !isTaken)
         HideEditor();
     else if (self && !IsEditorVisible())

@@ -132,9 +132,10 @@ bool VGrid::Painter::IsDrawnByProgram(const Axis::Shown& row, const Axis::Shown&
     return fGrid.CallEventHandler(::DrawItemEvent, &fGrid, &data);
 }
 
-// The last pixels of a cell belong to the lines.
+// The last pixels of a cell belong to the lines, where there are some.
 void VGrid::Painter::PaintCell(const Axis::Shown& row, const Axis::Shown& column, bool isSelected) {
-    const VRect cell(column.place, row.place, column.size - 1, row.size - 1);
+    const VRect cell(column.place, row.place, column.size - fColumns.showsLines,
+                     row.size - fRows.showsLines);
     const bool isCurrent = row.index == fRows.selected && column.index == fColumns.selected;
     const bool isEdited = isCurrent && fGrid.IsEditorVisible();
     const bool isLit = isSelected && !isEdited;

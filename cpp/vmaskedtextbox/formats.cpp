@@ -111,8 +111,9 @@ VString VMaskedTextBox::FormatOutString(const VString& text, const VString& patt
         int count = 0;
         if (codes.Peek() == '*')
             codes.Skip(1), count = length;
-        while (IsDigit(codes.Peek()))
-            count = std::min<int>(count * 10 + codes.Take() - '0', length);
+        else
+            while (IsDigit(codes.Peek()))
+                count = std::min<int>(count * 10 + codes.Take() - '0', length);
         for (; count > 0 && source.Peek(); --count)
             result += Convert(kind, source.Take());
     }

@@ -96,7 +96,7 @@ void VMaskedTextBox::Change(const Letters& shown, int caret, std::unique_ptr<Typ
 }
 
 void VMaskedTextBox::Empty(const VRange& places) {
-    Change(fMask->Clear(GetMasked(), places), places.min);
+    Change(fMask->Clear(GetMasked(), places), places.min, nullptr);
 }
 
 void VMaskedTextBox::Erase(int position, bool backwards) {
@@ -278,7 +278,7 @@ VRange VMaskedTextBox::FilterAndInsert(VRange range, VString text) {
     if (!filling.filled && !text.GetEmpty())
         Reject();
     else
-        Change(filling.shown, range.max);
+        Change(filling.shown, range.max, nullptr);
     return VRange(filling.next, range.max - 1);
 }
 
@@ -290,7 +290,7 @@ void VMaskedTextBox::PasteText() {
         fMask->Paste(fMask->Clear(GetMasked(), selection), selection.min, text);
     if (filling.filled && !filling.isOther) {
         const Guard self(*this);
-        Change(filling.shown, fMask->GetLength());
+        Change(filling.shown, fMask->GetLength(), nullptr);
         if (self)
             CheckAutoTab();
     } else if (!text.empty()) {

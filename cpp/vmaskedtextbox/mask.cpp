@@ -56,13 +56,18 @@ bool Mask::HasValues() const {
     return IsDateOrTime(fColumnType) || (IsNumeric(fColumnType) && IsNumber());
 }
 
+// A number's first place may take a sign, as any character.
+bool Mask::TakesLetters() const {
+    return fFields.empty() || fKinds.find('*', 1) != fKinds.npos ||
+           fKinds.find_first_of(U"?LMU") != fKinds.npos;
+}
+
 bool Mask::IsLiteral(int place) const {
     constexpr std::u32string_view kPlaces = U"#*?LMU";
     return place >= 0 && place < GetLength() && kPlaces.find(fKinds[place]) == kPlaces.npos;
 }
 
-// Digits alone are a number for some columns only. A number's first place may take a sign, as any
-// character.
+// Digits alone are a number for some columns only.
 void Mask::FindFields() {
     for (int i = 0; i < GetLength(); ++i) {
         if (IsLiteral(i))
@@ -83,9 +88,7 @@ void Mask::FindFields() {
 
     const auto points = std::ranges::count(fKinds, U'.');
     const bool hasSeparators = points || Has(',') || Has('%');
-    const bool hasDigits = !fFields.empty() && fKinds.find('*', 1) == fKinds.npos &&
-                           fKinds.find_first_of(U"?LMU") == fKinds.npos;
-    fTakesNumbers = hasDigits && points < 2 && !IsDateOrTime(fColumnType);
+    fTakesNumbers = !TakesLetters() && points < 2 && !IsDateOrTime(fColumnType);
     if (!fTakesNumbers || (!hasSeparators && !IsNumeric(fColumnType))) {
         SeparateDate();
         return;
@@ -146,7 +149,8 @@ Letters Mask::GetRead(const Letters& shown) const {
         } else if (shown[i] == fPrompt) {
             isBehindEmpty = true;
         } else {
-            if (!text.empty() || !isBehindEmpty)
+            const bool isBehindSign = IsNumber() && text.size() == 1 && !IsDigit(text[0]);
+            if ((!text.empty() && !isBehindSign) || !isBehindEmpty)
                 text += literals;
             else if (IsNumber() && fKinds[i - 1] == '.')
                 text += shown[i - 1];
@@ -239,8 +243,14 @@ Letters Mask::CloseUp(Letters shown, int literal) const {
     if (next == fFields.begin() || next[-1].part == Part::Decimals)
         return shown;
     const Field before{next[-1].part, next[-1].begin, std::min(next[-1].end, literal)};
-    const VRange places(before.begin, before.end);
-    return Fill(Clear(shown, places), places, GetEntered(shown, before)).shown;
+    VRange places(before.begin, before.end);
+    Letters text = GetEntered(shown, before);
+    shown = Clear(shown, places);
+    if (IsNumber() && fKinds[places.min] == '*' && !text.empty() && !IsDigit(text[0])) {
+        shown[places.min++] = text[0];  // the sign stays in front
+        text.erase(0, 1);
+    }
+    return Fill(shown, places, text).shown;
 }
 
 Mask::Filling Mask::Put(Letters shown, const VRange& places, const Letters& text, int step,

@@ -19,6 +19,8 @@ public:
     bool IsLiteral(int place) const;
     bool IsNumber() const { return !fFields.empty() && fFields[0].part == Part::Whole; }
     VDateOrder GetDateOrder() const { return fOrder; }
+    // Whether something else than digits and a sign can be typed.
+    bool TakesLetters() const;
     // Whether the text means a value to its column, and isn't just what was entered.
     bool HasValues() const;
 

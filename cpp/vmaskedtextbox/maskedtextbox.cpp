@@ -94,19 +94,29 @@ void VMaskedTextBox::SetNewPromptStr(const VString& mask) {
     fTyping = nullptr;
 }
 
+// To be put into another mask: without its point a number would be another one.
+VString VMaskedTextBox::GetWholeText() const {
+    return fMask->IsNumber() ? ToText(fMask->GetRead(GetAligned())) : GetText();
+}
+
 bool VMaskedTextBox::SetInputMask(const VString& mask) {
     if (!GetHandle())
         return false;
     if (mask == fInputMask)
         return true;
-    const VString entered = GetText();
+    const VString entered = GetWholeText();
+    const bool tookLetters = fMask->TakesLetters();
     fInputMask = mask;
     SetNewPromptStr(mask);
+    // An input method would compose digits, too.
+    constexpr unsigned long kClosed = 0x100, kOpen = 0;
+    if (fMask->TakesLetters() != tookLetters)
+        SetInputMode(tookLetters ? kClosed : kOpen);
     return (fBinding && fBinding->ShowAgain()) || SetText(entered);
 }
 
 bool VMaskedTextBox::SetPromptChar(char prompt) {
-    const VString entered = GetText();
+    const VString entered = GetWholeText();
     fPromptChar = prompt;
     SetNewPromptStr(fInputMask);
     return (fBinding && fBinding->ShowAgain()) || SetText(entered);

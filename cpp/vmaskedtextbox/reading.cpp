@@ -473,6 +473,8 @@ bool VMaskedTextBox::FormatInNumberInfo(numInf* number, const VString& text) {
     *number = {};
     const VString thousands = Separators::GetThousands();
     std::string plain = ReplaceAll(text, {{Separators::GetDecimal(), '.'}, {thousands, ','}});
+    if (thousands == "’")  // keyboards have the plain one
+        std::ranges::replace(plain, '\'', ',');
     if (thousands == ".")
         RestorePoint(plain);
     return NumberReader(*number).Read(plain);

@@ -41,12 +41,18 @@ static VString ReadDate(const VString& text, const VString& pattern, VDateOrder 
     return VMaskedTextBox::Format(text, "D:" + pattern, false, true, order, true);
 }
 
-// In another order where the mask's own makes no sense.
+// In another order where the mask's own makes no sense. Only a whole year may stand elsewhere,
+// since a day that doesn't exist would become one.
 VString Mask::FindDate(const VString& text) const {
+    constexpr VDateOrder kYearFirst = VDateOrder::YearMonthDay;
     for (const VDateOrder order :
-         {fOrder, VDateOrder::MonthDayYear, VDateOrder::DayMonthYear, VDateOrder::YearMonthDay})
-        if (const VString date = ReadDate(text, "yyyy-mm-dd", order); !date.GetEmpty())
+         {fOrder, VDateOrder::MonthDayYear, VDateOrder::DayMonthYear, kYearFirst}) {
+        const VString date = ReadDate(text, "yyyy-mm-dd", order);
+        const bool hasYearThere = (order == kYearFirst) == (fOrder == kYearFirst) ||
+                                  text.Position(date.Left(4)) != VString::kNotFound;
+        if (!date.GetEmpty() && hasYearThere)
             return date;
+    }
     return "";
 }
 
