@@ -22,8 +22,8 @@ public:
     virtual bool BeginChange(const VValidateDataEventData&) { return true; }
     virtual void EndChange(const VValidateDataEventData&, bool) {}
     // A row was updated, inserted or deleted, as the kind tells in the same way; with 0 any of the
-    // rows may have changed. Where the next row has its number now, that is told, too.
-    virtual void RowsChanged(int, int32_t) {}
+    // rows may have changed. The bookmark is that of a deleted row.
+    virtual void RowsChanged(int, uint32_t) {}
 };
 
 // Keeps what all implementations need: the statement's text, options, and an optional lock. The

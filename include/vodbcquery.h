@@ -345,7 +345,7 @@ private:
     // False when a control has none for its column. While targets aren't enabled, what they had
     // before counts.
     bool RequestValues(bool touchedOnly);
-    void TellCursors(int kind, int32_t row = 0) const;
+    void TellCursors(int kind, uint32_t deleted = 0) const;
 
     // --- Opening ---
 

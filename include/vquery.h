@@ -296,6 +296,7 @@ public:
     virtual bool SetQueryTimeout(uint32_t seconds);
     virtual bool GetRetrieveData() const;
     virtual bool SetRetrieveData(bool retrieve);
+    // On by itself where the database has bookmarks: lists and cursors know their rows by them.
     virtual bool GetUseBookmarks() const;
     virtual bool SetUseBookmarks(bool use);
     // Whether options are read from the driver each time, and the row's number, too.

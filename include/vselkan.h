@@ -5,7 +5,7 @@
 //
 //     OrderForm::OrderForm() {
 //         SetEventHandler(CreateEvent, this, &OrderForm::MakeContents);
-//         Create(nullptr, "Orders");
+//         Create(nullptr, VRect(50, 50, 400, 300), "Orders");
 //     }
 //     bool OrderForm::MakeContents(VWindow*, VEventData*) {
 //         fCustomer.SetWindowID(101);

@@ -2,6 +2,15 @@
 // bits.
 #pragma once
 
+constexpr int kRowsReadOnlyText = 32631;  // why a row or value isn't taken
+constexpr int kColumnReadOnlyText = 32632;
+constexpr int kNoRowText = 32633;
+constexpr int kRowIsEditedText = 32634;
+constexpr int kRowChangedText = 32635;
+constexpr int kRowGoneText = 32636;
+constexpr int kNoValueText = 32637;
+constexpr int kBadCharactersText = 32638;
+constexpr int kNoDateText = 32639;
 constexpr int kCutText = 32641;  // the menu of an object in a form
 constexpr int kCopyText = 32642;
 constexpr int kDeleteText = 32643;

@@ -261,13 +261,14 @@ private:
     DWORD fCookie = 0;
 };
 
-// Shows a column of the current row, and keeps what is typed until it is asked for that.
+// Shows a column of the current row, and keeps what is typed until somebody leaves or saves that.
 class ForeignField {
 public:
     ForeignField(IUnknown* cursor, int column) : fRows(cursor), fColumn(column) {
-        fSink->whenTold = [this](const std::string& phase, DWORD, const DBNOTIFYREASON& reason) {
+        fSink->whenTold = [this](const std::string& phase, DWORD event,
+                                 const DBNOTIFYREASON& reason) {
             if (phase == "sync")
-                return HandOver();
+                return event & DBEVENT_ROW ? HandOver() : S_OK;
             // What the field itself does to its cursor isn't over yet.
             const bool isOwn =
                 reason.dwReason == DBREASON_EDIT || reason.dwReason == DBREASON_SETCOLUMN;

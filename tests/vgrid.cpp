@@ -1015,6 +1015,58 @@ TEST_F(BoundGridTest, ShowsWhatWillBeStoredAlsoAfterARollback) {
     EXPECT_EQ(outsider.Run("select name from o"), "n1 two n3 n4");
 }
 
+// Which has another number then.
+TEST_F(BoundGridTest, WhatIsTypedStaysInItsRowWhenARollbackBringsOthersBack) {
+    transaction.SetAutoCommit(false);
+    VMaskedTextBox amount;
+    amount.Create(&form, VRect(10, 310, 100, 21));
+    amount.SetInputMask("####");
+    amount.SetDataColumns("amount");
+    amount.SetDataSource(&query);
+    for (const bool isOpen : {true, false}) {
+        Open(6, true);
+        EXPECT_TRUE(query.Delete()) << TellErrors(query);
+        Click(1, 1);
+        Press({VK_F2});
+        Type("typed");
+        if (!isOpen)
+            Press({VK_RETURN});
+        amount.SetText("7");
+        EXPECT_TRUE(transaction.Rollback());
+        HandleMessages();
+        if (isOpen)
+            Type("!");
+        EXPECT_TRUE(query.Update()) << TellErrors(query);
+        EXPECT_TRUE(transaction.Commit());
+        EXPECT_EQ(TellColumn(1), isOpen ? "n1 n2 typed! n4 n5 n6" : "n1 n2 typed n4 n5 n6");
+        EXPECT_EQ(outsider.Run("select name from o where amount = 7"), isOpen ? "typed!" : "typed");
+    }
+}
+
+TEST_F(BoundGridTest, FollowsItsSourceWhenARollbackHasTakenTheLastRow) {
+    transaction.SetAutoCommit(false);
+    Open(100, true, 20);
+    EXPECT_TRUE(query.Add() && query.Update()) << TellErrors(query);
+    query.MoveLast();
+    EXPECT_TRUE(transaction.Rollback());
+    query.MoveFirst();
+    EXPECT_EQ(TextAt(grid.GetSelectedRowNumber(), 1), "n1");
+}
+
+TEST_F(BoundGridTest, ShowsWhatIsStoredWhenTheSameIsTypedAgain) {
+    query.SetAutoRefresh(false);
+    Open(3, true);
+    for (const char* amount : {"7", "10"}) {
+        query["amount"].SetValue(amount);
+        query.RefreshTargets();
+    }
+    query["amount"].SetValue("7");
+    query.RefreshTargets();
+    query["amount"].SetValue("10");
+    EXPECT_TRUE(query.MoveNext());
+    EXPECT_EQ(TellColumn(2), "10 20 30");
+}
+
 TEST_F(BoundGridTest, AnOpenCellShowsWhatIsStoredOnceItsRowIsGivenUp) {
     for (const bool refreshes : {false, true}) {
         query.SetAutoRefresh(refreshes);

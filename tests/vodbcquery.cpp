@@ -72,6 +72,7 @@ TEST_P(VODBCMoveTest, GoesBackToSavedPlaces) {
     EXPECT_EQ(query.GetValue(1).GetSLONG(), 24);
     query.MoveFirst();
     query.Delete();
+    query.Move(8, true, VDSMoveType::Absolute, true);
     EXPECT_TRUE(query.RestoreState(eighth, true));
     EXPECT_EQ(query.GetValue(1).GetSLONG(), 24);
     EXPECT_EQ(query.GetCurrentRow(), 7);
@@ -948,6 +949,7 @@ INSTANTIATE_TEST_SUITE_P(RowsetSizes, VODBCTargetTest, testing::Values(1, 3));
 
 TEST_F(VODBCEditTest, ReadsRowsIntoMemoryAndWritesFromThere) {
     query.SetSQL("select id, name, memo, \"born on\" from customer");
+    EXPECT_TRUE(query.SetUseBookmarks(false));
     ASSERT_TRUE(query.Open());
     int32_t ids[7], idLengths[7], nameLengths[7];
     char names[7][7];

@@ -160,38 +160,47 @@ TEST_F(QueryCursorTest, ScrollsToFractions) {
     EXPECT_EQ(query.GetCurrentRow(), 1);
 }
 
-// It doesn't matter which cursor or query deleted them. A query that is open already knows its rows
-// by their numbers only.
+// It doesn't matter which cursor, query or program deleted them, and when the query has opened.
 TEST_F(QueryCursorTest, RefusesBookmarksOfDeletedRows) {
-    for (const bool hasBookmarks : {false, true}) {
-        Open();
-        const ForeignRows cursor = MakeCursor(), other = MakeCursor();
-        auto bookmarkOf = [&](int row) {
-            other.Move(kBeforeFirst, row);
-            return other.GetBookmark();
-        };
-        EXPECT_EQ(bookmarkOf(1),
-                  std::string(hasBookmarks ? "\xFE\0\0\0\1\0\0\0" : "\xFF\0\0\0\1\0\0\0", 8));
-        const std::string third = bookmarkOf(3);
-        query.Move(3, true, VDSMoveType::Absolute, true);
-        ASSERT_TRUE(query.Delete()) << TellErrors(query);
-        EXPECT_EQ(other.Move(third, 0), DB_E_BADBOOKMARK);
-        EXPECT_EQ(cursor.Move(third, 0), DB_E_BADBOOKMARK);
-        // A cursor that stood there goes on with the row that followed.
-        Rows rows;
-        EXPECT_EQ(other.Next(1, &rows), S_OK);
-        EXPECT_EQ(rows.at(0).values[0], hasBookmarks ? "6" : "4");
+    Open();
+    const ForeignRows cursor = MakeCursor(), other = MakeCursor();
+    auto bookmarkOf = [&](int row) {
+        other.Move(kBeforeFirst, row);
+        return other.GetBookmark();
+    };
+    EXPECT_EQ(bookmarkOf(1), std::string("\xFE\0\0\0\1\0\0\0", 8));
+    const std::string third = bookmarkOf(3);
+    query.Move(3, true, VDSMoveType::Absolute, true);
+    ASSERT_TRUE(query.Delete()) << TellErrors(query);
+    EXPECT_EQ(other.Move(third, 0), DB_E_BADBOOKMARK);
+    EXPECT_EQ(cursor.Move(third, 0), DB_E_BADBOOKMARK);
+    // A cursor that stood there goes on with the row that followed.
+    Rows rows;
+    EXPECT_EQ(other.Next(1, &rows), S_OK);
+    EXPECT_EQ(rows.at(0).values[0], "4");
 
-        const std::string second = bookmarkOf(2), fifth = bookmarkOf(5);
-        other.Move(second, 0);
-        ASSERT_EQ(other.Delete(), S_OK);
-        EXPECT_EQ(cursor.Move(second, 0), DB_E_BADBOOKMARK);
-        EXPECT_EQ(cursor.Move(fifth, 0), hasBookmarks ? S_OK : DB_E_BADBOOKMARK);
-        if (!hasBookmarks)
-            continue;
-        const std::string last = bookmarkOf(6);
-        outsider.Run("delete from t where id = " + other.Read().values[0]);
-        EXPECT_EQ(cursor.Move(last, 0), DB_E_BADBOOKMARK);
+    const std::string second = bookmarkOf(2), fifth = bookmarkOf(5);
+    other.Move(second, 0);
+    ASSERT_EQ(other.Delete(), S_OK);
+    EXPECT_EQ(cursor.Move(second, 0), DB_E_BADBOOKMARK);
+    EXPECT_EQ(cursor.Move(fifth, 0), S_OK);
+    const std::string last = bookmarkOf(6);
+    outsider.Run("delete from t where id = " + other.Read().values[0]);
+    EXPECT_EQ(cursor.Move(last, 0), DB_E_BADBOOKMARK);
+}
+
+TEST_F(QueryCursorTest, GoesOnBehindItsRowAfterARollback) {
+    transaction.SetAutoCommit(false);
+    Open();
+    const ForeignRows cursors[]{MakeCursor(), MakeCursor()};
+    ASSERT_TRUE(query.Delete()) << TellErrors(query);
+    Rows rows;
+    for (const ForeignRows& cursor : cursors)
+        EXPECT_EQ(cursor.Move(kBeforeFirst, 3, 1, &rows), S_OK);
+    EXPECT_TRUE(transaction.Rollback());
+    for (const ForeignRows& cursor : cursors) {
+        EXPECT_EQ(cursor.Next(1, &rows), S_OK);
+        EXPECT_EQ(rows.at(0).values[0], "5");
     }
 }
 
@@ -245,6 +254,19 @@ TEST_F(QueryCursorTest, EditsAndAddsRows) {
     }
     EXPECT_EQ(outsider.Run("select id from t where name like '%er'"), "13 14");
     EXPECT_EQ(field.Read().values[0], "4");
+}
+
+// A new row isn't the one where it was begun.
+TEST_F(QueryCursorTest, LeavesANewRowForTheOneBefore) {
+    Open();
+    const ForeignRows rows = MakeCursor();
+    const std::string first = rows.GetBookmark();
+    EXPECT_TRUE(query.Add() && query.SetValue(2, "new"));
+    EXPECT_EQ(rows.Move(first, 0), S_OK);
+    EXPECT_EQ(rows.Begin(false), S_OK);
+    EXPECT_EQ(rows.Set(3, "changed"), S_OK);
+    EXPECT_EQ(rows.Update(), S_OK);
+    EXPECT_EQ(outsider.Run("select name from t where id = 13 or amount = 'changed'"), "n1 new");
 }
 
 TEST_F(QueryCursorTest, LeavesRowsAloneThatCanOnlyBeRead) {
@@ -502,11 +524,17 @@ TEST_F(QueryCursorTest, TypedTextsAreWrittenByWhateverLeavesTheRow) {
     query.SetTargetsEnabled(true);
     Open();
     ForeignField field(MakeCursor().Get(), 2);
+    const ForeignRows other = field.GetRows().Clone(true);
+    field.Type("typed");
+    EXPECT_EQ(other.Begin(false), S_OK);
+    EXPECT_EQ(other.Set(4, "other"), S_OK);
+    EXPECT_EQ(other.Update(), S_OK);
+    EXPECT_EQ(outsider.Run("select name, note from t where id = 1"), "typed|other");
     field.Type("worse");
     EXPECT_FALSE(query.MoveNext());
     EXPECT_EQ(field.GetText(), "worse");
     EXPECT_TRUE(query.CancelUpdate());
-    EXPECT_EQ(field.GetText(), "n1");
+    EXPECT_EQ(field.GetText(), "typed");
     field.Type("worse");
     EXPECT_TRUE(query.Delete());
     EXPECT_EQ(field.GetText(), "n2");
@@ -584,7 +612,7 @@ TEST_F(QueryCursorTest, EverythingMayEndAtAnyTime) {
         [](World& world) { world.object.reset(); }, [](World& world) { world.form.reset(); },
     };
     const HostedClass offered;
-    for (const std::string phase : {"", "ok", "sync", "about", "synced", "did"})
+    for (const std::string phase : {"", "ok", "sync", "about", "synced", "did", "rollback"})
         for (const End& first : kEnds)
             for (const End& second : kEnds) {
                 SCOPED_TRACE(phase + " " + std::to_string(&first - kEnds) + " " +
@@ -611,11 +639,11 @@ TEST_F(QueryCursorTest, EverythingMayEndAtAnyTime) {
                     second(world);
                 };
                 world.sink->whenTold = [&](const std::string& told, DWORD, const DBNOTIFYREASON&) {
-                    if (told == phase)
+                    if (told == phase || phase == "rollback")
                         end();
                     return S_OK;
                 };
-                world.orders->MoveNext();
+                phase == "rollback" ? world.company->Rollback() : world.orders->MoveNext();
                 end();
                 if (world.cursor) {
                     Rows rows;
@@ -664,11 +692,8 @@ protected:
                 data.Cancel = isWritten && query[2].GetValue().GetCHAR().Position("bad") == 0;
                 return true;
             });
-        // A query that opens with a cursor has bookmarks.
-        const bool hasBookmarks = Pick(2);
-        const ForeignRows early = hasBookmarks ? MakeCursor() : ForeignRows();
         Open();
-        field.emplace(hasBookmarks ? early.Get() : MakeCursor().Get(), 3);
+        field.emplace(MakeCursor().Get(), 3);
         grid = MakeCursor();
     }
 

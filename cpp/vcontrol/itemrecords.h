@@ -2,12 +2,13 @@
 #pragma once
 
 #include "vcontrol.h"
+#include "vdatasource/sourcerow.h"
 #include "vdatavalue.h"
 #include "vlist.h"
 
 // Stands in the place of the value that the program gives an item, and holds it.
 struct ItemRecord : vllist_node {
-    int32_t row = 0;   // of the source; 0 for one that is being added
+    SourceRow row;
     VDataValue value;  // what choosing the item stores, if it isn't the text
     bool hasValue = false;
     bool isLookup = false;  // it came from a source of choices

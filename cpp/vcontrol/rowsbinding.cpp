@@ -4,15 +4,25 @@
 #include <utility>
 #include <vector>
 
-int RowsBinding::FindRow(int32_t row) const {
+SourceRow RowsBinding::GetSourceRow() {
+    const VDataSource* source = GetDataSource();
+    return source ? SourceRow{source->GetCurrentRow(), source->GetBookmark()} : SourceRow();
+}
+
+SourceRow RowsBinding::GetRowAt(int item) const {
+    const ItemRecord* record = GetRecord(item);
+    return record ? record->row : SourceRow();
+}
+
+int RowsBinding::FindRow(const SourceRow& row) const {
     const int count = GetCount();
-    if (row <= 0)
-        return row ? std::max(count + row, -1) : -1;
+    if (row.number <= 0)
+        return row.number ? std::max(count + row.number, -1) : -1;
     const auto isAt = [&](int item) {
         const ItemRecord* record = GetRecord(item);
         return record && record->row == row;
     };
-    const int likely = row - GetTopRow();
+    const int likely = row.number - GetTopRow();
     if (likely >= 0 && likely < count && isAt(likely))
         return likely;
     for (int i = 0; i < count; ++i)
@@ -26,7 +36,7 @@ bool RowsBinding::AddRow(int32_t row, int item) {
     const int added = Insert(item);
     ItemRecord* record = lives && added >= 0 ? GetRecord(added) : nullptr;
     if (record)
-        record->row = row;
+        record->row = {row, row ? GetSourceRow().bookmark : 0};
     return record;
 }
 
@@ -37,16 +47,16 @@ void RowsBinding::Renumber() {
     for (int i = 0; i < count; ++i)
         if (ItemRecord* record = GetRecord(i); record && i != fNewItem)
             records.push_back(record);
-    std::ranges::stable_sort(records, {}, &ItemRecord::row);
+    std::ranges::stable_sort(records, {}, [](const ItemRecord* each) { return each->row.number; });
     int32_t row = GetTopRow();
     for (ItemRecord* record : records)
-        record->row = row++;
+        record->row.number = row++;
 }
 
 void RowsBinding::NoteSort() {
     const int count = fNewItem >= 0 ? GetCount() : 0;
     for (int i = 0; i < count; ++i)
-        if (const ItemRecord* record = GetRecord(i); record && !record->row)
+        if (const ItemRecord* record = GetRecord(i); record && !record->row.number)
             fNewItem = i;
 }
 
@@ -59,7 +69,7 @@ void RowsBinding::NoteChoice(int item) {
     if (fIsLoading || fIsMoving || !record || !GetDataSource() || !TracksRow() || item == fNewItem)
         return;
     const VEventGenerator::Guard lives(fControl);
-    MoveSource(record->row);
+    MoveSource(record->row.number);
     if (lives)
         FollowSource();
 }
@@ -84,7 +94,7 @@ void RowsBinding::FollowSource() {
     if (!source || !source->GetOpened() || !TracksRow())
         return;
     const Loading loading(this);
-    Follow(fNewItem >= 0 ? fNewItem : FindRow(source->GetCurrentRow()));
+    Follow(fNewItem >= 0 ? fNewItem : FindRow(GetSourceRow()));
 }
 
 // --- What the source tells ---
@@ -94,7 +104,7 @@ bool RowsBinding::Open(VDataOpenEventData& data) {
     const Loading loading(this);
     GiveUpSeries();
     fNewItem = -1;
-    fSelectedRow = 0;
+    fSelectedRow = {};
     DeleteAll();
     return lives && Bind(data);
 }
@@ -143,8 +153,7 @@ void RowsBinding::BeginLoad() {
     fAreMany = true;
     fNewItem = -1;
     fTopItem = GetTopItem();
-    const ItemRecord* selected = GetRecord(GetSelected());
-    fSelectedRow = selected ? selected->row : 0;
+    fSelectedRow = GetRowAt(GetSelected());
     StopPainting();
     if (lives)
         DeleteAll();
@@ -156,7 +165,7 @@ void RowsBinding::EndLoad() {
     EndLoading();
     if (!lives)
         return;
-    if (const int item = fSelectedRow ? FindRow(fSelectedRow) : -1; item >= 0)
+    if (const int item = FindRow(fSelectedRow); item >= 0)
         Follow(item);
     if (lives)
         SetTopItem(fTopItem);
@@ -191,7 +200,7 @@ bool RowsBinding::ShowRow(VDataAction action, int32_t row) {
 
 void RowsBinding::ShowChange(VDataAction action, int32_t row) {
     const VEventGenerator::Guard lives(fControl);
-    const int item = FindRow(row);
+    const int item = FindRow({row});
     switch (action) {
     case VDataAction::Inserted:
         if (const int place = row - GetTopRow(); place >= 0 && place <= GetCount())
@@ -217,7 +226,7 @@ void RowsBinding::ShowChange(VDataAction action, int32_t row) {
 // The new row stands behind the current one, or at the end.
 void RowsBinding::BeginNewRow(int32_t current) {
     const VEventGenerator::Guard lives(fControl);
-    const int before = FindRow(current);
+    const int before = FindRow({current});
     const int item = before >= 0 ? before + 1 : GetCount();
     if (!AddRow(0, item) || !lives)
         return;

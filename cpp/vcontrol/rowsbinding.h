@@ -21,8 +21,10 @@ public:
     // To be told when the application has sorted the items.
     void NoteSort();
 
+    // Where the source is.
+    SourceRow GetSourceRow();
     // The item of a row; -1 when it has none.
-    int FindRow(int32_t row) const;
+    int FindRow(const SourceRow& row) const;
     // Puts the source's current row into the list; at the end for -1.
     bool AddRow(int32_t row, int item);
     // Shows what has happened to a row of the source.
@@ -41,6 +43,7 @@ protected:
 
     virtual int GetCount() const = 0;
     virtual ItemRecord* GetRecord(int item) const = 0;
+    SourceRow GetRowAt(int item) const;
     // Puts the values of the source's current row into a new item, and returns its place, or into
     // one that there is.
     virtual int Insert(int item) = 0;
@@ -85,5 +88,5 @@ private:
     bool fIsMoving = false;  // the source
     bool fAreMany = false;   // rows are coming in a series
     int fTopItem = 0;
-    int32_t fSelectedRow = 0;
+    SourceRow fSelectedRow;
 };

@@ -26,11 +26,11 @@ void TableBinding::NoteExtents() {
     int32_t top = 0, bottom = 0;
     const int count = GetCount();
     for (int i = 0; i < count; ++i) {
-        const ItemRecord* record = GetRecord(i);
-        if (!record || !record->row)
+        const int32_t row = GetRowAt(i).number;
+        if (!row)
             continue;
-        top = top ? std::min(top, record->row) : record->row;
-        bottom = bottom ? std::max(bottom, record->row) : record->row;
+        top = top ? std::min(top, row) : row;
+        bottom = bottom ? std::max(bottom, row) : row;
     }
     // Rows that others have deleted are in the window, too, although there is nothing of them.
     VDataSource* source = GetDataSource();
@@ -69,9 +69,9 @@ bool TableBinding::NoteScroll() {
     if (top == before || fIsLoading)
         return false;
     const int item = top < before ? top : std::min(top + GetVisibleCount(), GetCount()) - 1;
-    const ItemRecord* record = GetRecord(item);
+    const int32_t row = GetRowAt(item).number;
     const VEventGenerator::Guard lives(fControl);
-    if (!record || !Fetch(record->row))
+    if (!row || !Fetch(row))
         return false;
     if (lives)
         fLastTopItem = GetTopItem();
@@ -86,11 +86,11 @@ bool TableBinding::Fetch(int32_t row) {
     if (!source || !fTable.GetDataKeptRows() || fIsLoading || GetNewItem() >= 0)
         return false;
     const VEventGenerator::Guard lives(fControl);
-    const int edited = FindRow(source->GetCurrentRow());
+    const int edited = FindRow(GetSourceRow());
     if (!StoreEdits(edited) || !lives || !fTable.FetchGuardRows(row, true))
         return false;
     const bool isBound = lives && source == GetDataSource();
-    if (const int item = isBound ? FindRow(source->GetCurrentRow()) : -1; item >= 0) {
+    if (const int item = isBound ? FindRow(GetSourceRow()) : -1; item >= 0) {
         const Loading loading(this);
         Replace(item);  // it has come with the values that are stored
     }
@@ -108,13 +108,11 @@ bool TableBinding::HandleGuardRow(VObject*, VDataGuardRowEventData* data) {
     const VEventGenerator::Guard lives(fControl);
     const Loading loading(this);
     switch (data->Kind) {
-    case VDataSeries::Begin: {
+    case VDataSeries::Begin:
         fIsFetching = true;
-        const ItemRecord* top = GetRecord(GetTopItem());
-        fTopVisibleRow = top ? top->row : 0;
+        fTopVisibleRow = GetRowAt(GetTopItem());
         StopPainting();
         break;
-    }
     case VDataSeries::Item:
         if (data->Index == 0 && IsApart(fTable.GetFetchedRows()))
             DeleteAll();
@@ -146,13 +144,12 @@ int TableBinding::GoTo(int item) {
         return -1;
     if (item == GetNewItem())
         return item;
-    const int32_t row = record->row;
-    const bool isThere =
-        source->GetCurrentRow() == row && source->GetEditMode() != VDSEditMode::Adding;
+    const SourceRow row = record->row;
+    const bool isThere = GetSourceRow() == row && source->GetEditMode() != VDSEditMode::Adding;
     const VEventGenerator::Guard lives(fControl);
-    if (!isThere && !MoveSource(row))
+    if (!isThere && !MoveSource(row.number))
         return -1;
-    return lives && source == GetDataSource() && source->GetCurrentRow() == row ? FindRow(row) : -1;
+    return lives && source == GetDataSource() && GetSourceRow() == row ? FindRow(row) : -1;
 }
 
 int TableBinding::PrepareEdit(int item, short column) {
@@ -171,7 +168,7 @@ void TableBinding::NoteEdit(short column) {
 
 bool TableBinding::Request(VDataRequestEventData& data) {
     const VEventGenerator::Guard lives(fControl);
-    if (!StoreEdits(GetNewItem() >= 0 ? GetNewItem() : FindRow(data.Row)) && lives)
+    if (!StoreEdits(GetNewItem() >= 0 ? GetNewItem() : FindRow(GetSourceRow())) && lives)
         data.result = 0;
     return true;
 }

@@ -46,6 +46,6 @@ private:
 
     VDataTargetTable fTable;
     bool fIsFetching = false;
-    int32_t fTopVisibleRow = 0;  // while rows come and go
+    SourceRow fTopVisibleRow;  // while rows come and go
     int fLastTopItem = 0;
 };

@@ -104,6 +104,10 @@ bool VDataTargetTable::DataAvailable(VDataAvailableEventData* data) {
             fTypings[i] = 0;
     if (data->Reason == VDataReason::LoadBegins) {
         fTopRow = fKeptRows ? std::max(fTopRow - fDeleted, 1) : 1;
+        // A rollback may have taken the last rows away.
+        const int32_t rows = fTopRow > 1 ? GetDataSource()->GetRowCount(true) : -1;
+        if (rows >= 0)
+            fTopRow = std::clamp(rows - fKeptRows + 1, 1, fTopRow);
         fBottomRow = fTopRow + fKeptRows - 1;
         fInserted = fDeleted = 0;
     } else if (data->Reason == VDataReason::RowAvailable) {

@@ -11,26 +11,26 @@ bool VGrid::Rows::GoTo(uint32_t& row) {
     if (fIsLoading || IsLeading() || row == fGrid.fRows->selected || !record || !source)
         return true;
     const VEventGenerator::Guard lives(fGrid);
-    const int32_t before = source->GetCurrentRow();
+    const SourceRow before = GetSourceRow();
     const bool isEdited = source->GetRowChanged() || source->GetEditMode() != VDSEditMode::None;
     int item;
     if (TracksRow() || fGrid.IsEditing() || isEdited) {
         item = TableBinding::GoTo(static_cast<int>(row));
         if (!lives || source != GetDataSource())
             return true;
-        if (item < 0 && source->GetCurrentRow() == before)
+        if (item < 0 && GetSourceRow() == before)
             return false;
         if (item < 0)  // somebody has deleted the row
-            item = FindRow(source->GetCurrentRow());
+            item = FindRow(GetSourceRow());
     } else {
-        const int32_t wanted = record->row;
-        Fetch(wanted);
+        const SourceRow wanted = record->row;
+        Fetch(wanted.number);
         if (!lives)
             return true;
         item = FindRow(wanted);
     }
     row = item < 0 ? kNone : static_cast<uint32_t>(item);
-    fSelectedRow = 0;
+    fSelectedRow = {};
     return true;
 }
 
@@ -82,7 +82,7 @@ int VGrid::Rows::GetSelected() const {
 
 // A cell that is being edited stays so, with its caret, when its row is only shown again.
 void VGrid::Rows::Select(int item) {
-    fSelectedRow = 0;
+    fSelectedRow = {};
     if (item >= 0 && item == GetSelected() && fGrid.fEdit)
         return;
     if (item >= 0) {
@@ -99,11 +99,6 @@ void VGrid::Rows::Select(int item) {
 
 // --- The window of rows ---
 
-int32_t VGrid::Rows::GetRowAt(int item) const {
-    const ItemRecord* record = GetRecord(item);
-    return record ? record->row : 0;
-}
-
 // As far as the source knows.
 int64_t VGrid::Rows::FindLastRow(bool countsAll) {
     const int32_t count = GetDataSource()->GetRowCount(countsAll);
@@ -113,7 +108,7 @@ int64_t VGrid::Rows::FindLastRow(bool countsAll) {
 int64_t VGrid::Rows::FetchView(int64_t distance) {
     if (!GetDataSource() || !GetTarget().GetDataKeptRows())
         return distance;
-    const int32_t from = GetRowAt(GetTopItem()), bottom = GetRowAt(GetCount() - 1);
+    const int32_t from = GetRowAt(GetTopItem()).number, bottom = GetRowAt(GetCount() - 1).number;
     if (from <= 0 || bottom <= 0)
         return distance;
     const int visible = GetVisibleCount();
@@ -135,29 +130,29 @@ int64_t VGrid::Rows::FetchView(int64_t distance) {
     if (!lives)
         return 0;
     int item = 0;  // others may have deleted the one that is wanted
-    while (item < GetCount() && GetRowAt(item) < wanted)
+    while (item < GetCount() && GetRowAt(item).number < wanted)
         ++item;
     return item - GetTopItem();
 }
 
 void VGrid::Rows::FetchAround(uint32_t row, int64_t distance) {
-    const int32_t from = row == kNone ? fSelectedRow : GetRowAt(static_cast<int>(row));
+    const int32_t from = (row == kNone ? fSelectedRow : GetRowAt(static_cast<int>(row))).number;
     if (!GetDataSource() || from <= 0)
         return;
     Fetch(static_cast<int32_t>(std::clamp<int64_t>(from + distance, 1, FindLastRow(false))));
 }
 
 void VGrid::Rows::CountAllRows(int64_t& place, int64_t& last) {
-    const int32_t top = GetRowAt(GetTopItem());
+    const int32_t top = GetRowAt(GetTopItem()).number;
     VDataSource* source = GetDataSource();
     if (!source || !GetTarget().GetDataKeptRows() || top <= 0)
         return;
     place = top - 1;
-    last += std::max(source->GetRowCount(false) - GetCount(), GetRowAt(0) - 1);
+    last += std::max(source->GetRowCount(false) - GetCount(), GetRowAt(0).number - 1);
 }
 
 uint32_t VGrid::Rows::GetNumber(uint32_t row) const {
-    const int32_t number = fGrid.GetDataKeptRows() ? GetRowAt(static_cast<int>(row)) : 0;
+    const int32_t number = fGrid.GetDataKeptRows() ? GetRowAt(static_cast<int>(row)).number : 0;
     return number > 0 ? static_cast<uint32_t>(number) - 1 : row;
 }
 
@@ -166,11 +161,11 @@ uint32_t VGrid::Rows::GetNumber(uint32_t row) const {
 void VGrid::Rows::EndLoading() {
     const VEventGenerator::Guard lives(fGrid);
     TableBinding::EndLoading();
-    if (fSelectedRow) {
+    if (fSelectedRow.number) {
         const int item = FindRow(fSelectedRow);
         fGrid.fRows->Select(item < 0 ? kNone : static_cast<uint32_t>(item));
         if (item >= 0)
-            fSelectedRow = 0;
+            fSelectedRow = {};
         if (item < 0 && !IsFetching())
             fGrid.HideEditor();
         else if (!IsFetching())
@@ -188,7 +183,7 @@ bool VGrid::Rows::Bind(const VDataOpenEventData& data) {
     VDataSource* source = GetDataSource();
     if (!lives || !source)
         return false;
-    fSelectedRow = 0;
+    fSelectedRow = {};
     fGrid.fIsEditing = false;  // whatever is found is only looked at
     fGrid.SetReadOnly(source->GetReadOnly());
     if (lives)
@@ -234,12 +229,12 @@ bool VGrid::Rows::ShowData(VDataAvailableEventData& data) {
         fGrid.HideEditor();
     }
     const bool isBack = isRow && data.Action == VDataAction::Moved;
-    const int edited = lives && isBack && IsTyped() ? FindRow(data.Row) : -1;
+    const int edited = lives && isBack && IsTyped() ? FindRow(GetSourceRow()) : -1;
     if (edited >= 0) {
         const Loading loading(this);
         Replace(edited);  // a rollback has brought the values that are stored
     }
-    if (lives && isBack && fGrid.IsEditing() && GetRowAt(GetSelected()) == data.Row) {
+    if (lives && isBack && fGrid.IsEditing() && GetRowAt(GetSelected()) == GetSourceRow()) {
         const Loading loading(this);  // another control keeps the focus
         fGrid.ShowEditor();
     }
@@ -309,11 +304,11 @@ void VGrid::Rows::Delete(int item) {
 
 // Where they come again at once, the editor waits for its row.
 void VGrid::Rows::DeleteAll() {
-    if (!fSelectedRow)
+    if (!fSelectedRow.number)
         fSelectedRow = GetRowAt(GetSelected());
     if (fGrid.fEdit && !IsEdited())
         fGrid.fEdit->isNoted = false;  // what was typed is stored or given up
-    if (!fSelectedRow || !(AreMany() || IsFetching())) {
+    if (!fSelectedRow.number || !(AreMany() || IsFetching())) {
         fGrid.DeleteAllRows();
         return;
     }
@@ -449,7 +444,7 @@ bool VGrid::UpdateExtents() {
 }
 
 uint32_t VGrid::FindDataRow(int32_t row) const {
-    const int item = fSource ? fSource->FindRow(row) : -1;
+    const int item = fSource ? fSource->FindRow({row}) : -1;
     return item < 0 ? kNone : static_cast<uint32_t>(item);
 }
 

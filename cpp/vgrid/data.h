@@ -61,11 +61,10 @@ private:
     int GetVisibleCount() const override;
 
     void Fill(int item);
-    int32_t GetRowAt(int item) const;
     int64_t FindLastRow(bool countsAll);
 
     VGrid& fGrid;
     std::vector<uint32_t> fLockedColumns;  // that the source can't write
     std::vector<VString> fNames;
-    int32_t fSelectedRow = 0;  // of the source, while it isn't kept
+    SourceRow fSelectedRow;  // while it isn't kept
 };

@@ -47,21 +47,21 @@ void VListView::Rows::NoteChoice(int item) {
     if (TracksRow())
         return TableBinding::NoteChoice(item);
     if (const ItemRecord* record = fIsLoading ? nullptr : GetRecord(item))
-        Fetch(record->row);
+        Fetch(record->row.number);
 }
 
 void VListView::Rows::KeepChoice() {
     const Loading loading(this);
     const VDataSource* source = TracksRow() && GetNewItem() < 0 ? GetDataSource() : nullptr;
-    const int item = source ? FindRow(source->GetCurrentRow()) : fView.Retrieve(-1, LVNI_FOCUSED);
+    const int item = source ? FindRow(GetSourceRow()) : fView.Retrieve(-1, LVNI_FOCUSED);
     if (item >= 0 && item != GetSelected())
         fView.SetState(item, kChosen, kChosen);
 }
 
 bool VListView::Rows::IsCurrent(int item) const {
     const ItemRecord* record = GetRecord(item);
-    const VDataSource* source = const_cast<Rows*>(this)->GetDataSource();
-    return record && source && (item == GetNewItem() || record->row == source->GetCurrentRow());
+    const SourceRow current = const_cast<Rows*>(this)->GetSourceRow();
+    return record && (item == GetNewItem() || record->row == current);
 }
 
 // --- Columns ---

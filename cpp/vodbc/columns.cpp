@@ -248,7 +248,6 @@ void VODBCQuery::AutoBind() {
     }
     if (fBindPolicy == VQueryBindPolicy::None)
         return;
-    bind(0, VDataType::Default);
     size_t end = fColumnInfo.size();
     if (fBindPolicy == VQueryBindPolicy::UpToLast)
         while (end > 1 && !fColumnInfo[end - 1]->GetBound())

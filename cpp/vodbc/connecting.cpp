@@ -178,7 +178,7 @@ bool VODBCTransaction::Disconnect(bool callDriver) {
 }
 
 void VODBCTransaction::NotifyAllQueries(VEventID id) {
-    if (fFacade)
+    if (fFacade && !fIsAbandoned)
         fFacade->NotifyQueries(id, nullptr);
     NotifyQueries(id, nullptr);
 }
@@ -200,6 +200,7 @@ bool VODBCTransaction::GetDataSourceInfo(VString* name, VString* description, bo
 // --- Changes ---
 
 bool VODBCTransaction::Commit() {
+    Operation operation(*this);
     NotifyAllQueries(DataRequestEvent);
     const bool isDone = Transact(SQL_COMMIT);
     if (!isDone)
@@ -208,6 +209,7 @@ bool VODBCTransaction::Commit() {
 }
 
 bool VODBCTransaction::Rollback() {
+    Operation operation(*this);
     NotifyAllQueries(DataRequestEvent);
     const bool isDone = Transact(SQL_ROLLBACK);
     TellOfRollback();

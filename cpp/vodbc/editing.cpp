@@ -2,6 +2,7 @@
 
 #include "sqlext.h"
 #include "vodbc/columninfo.h"
+#include "vodbc/reasons.h"
 #include "vodbcquery.h"
 
 bool VODBCQuery::GetReadOnly() const {
@@ -63,7 +64,7 @@ bool VODBCQuery::SetValue(short column, const VDataValue& value) {
         (fTakesSearch || (info->GetUpdatable() && (isEditing || GetAlwaysReadWriteTargets())));
     if (!isTaken)
         return info && isEditing && !info->GetUpdatable() &&
-               fErrors.Fail("The column can only be read.");
+               fErrors.Fail(GetReason(kColumnReadOnlyText));
     info->newValue = value;
     info->isChanged = true;
     SetRowChanged(true);
@@ -88,7 +89,7 @@ bool VODBCQuery::MarkColumnForUpdate(short column, bool mark) {
 
 // A forgotten concurrency level wouldn't be noticed otherwise; false.
 bool VODBCQuery::RefuseChange(bool tellsHandlers) {
-    const VString reason = "The rows can only be read.";
+    const VString reason = GetReason(kRowsReadOnlyText);
     return tellsHandlers ? Refuse(reason) : fErrors.Fail(reason);
 }
 
@@ -172,8 +173,7 @@ bool VODBCQuery::Update(bool events, bool notify) {
 
 bool VODBCQuery::DoUpdate(bool events, bool notify) {
     if (fEditMode == VDSEditMode::None)
-        return IsOpen() && !HasValues() &&
-               Refuse("There is no row. A new one must be added first.");
+        return IsOpen() && !HasValues() && Refuse(GetReason(kNoRowText));
     VValidateDataEventData data;
     data.Kind = fEditMode == VDSEditMode::Adding ? data.kInsert : data.kUpdate;
     const Consent consent = AskForConsent(data, events);
@@ -184,7 +184,11 @@ bool VODBCQuery::DoUpdate(bool events, bool notify) {
 
 // For whatever leaves the row without being a move. False when what was changed is to stay.
 bool VODBCQuery::SaveEdit() {
-    return !VDataSource::GetRowChanged() || DoUpdate(true, true) || fEditMode == VDSEditMode::None;
+    if (VDataSource::GetRowChanged())
+        return DoUpdate(true, true) || fEditMode == VDSEditMode::None;
+    VValidateDataEventData data;  // what belongs to the row may have to be written
+    data.Kind = static_cast<int>(VDSMoveType::First);
+    return !IsOnRow() || AskForConsent(data, fReadings.empty()) != Consent::Refused;
 }
 
 // First the controls are asked for what was typed, so that the handler sees what is to be written.
@@ -211,8 +215,7 @@ bool VODBCQuery::WriteRow(bool isHandled, bool notify) {
     if (fEditMode == VDSEditMode::None)
         return false;  // a handler has ended it
     if (fIsRowOutdated)
-        return Refuse(HasValues() ? "Somebody else has changed the row."
-                                  : "The row is no longer there.");
+        return Refuse(GetReason(HasValues() ? kRowChangedText : kRowGoneText));
     const bool isNew = fEditMode == VDSEditMode::Adding;
     int32_t top, bottom;
     const bool hasLists = notify && GetFacade().GetTargetRowExtents(top, bottom);
@@ -222,9 +225,7 @@ bool VODBCQuery::WriteRow(bool isHandled, bool notify) {
             return false;
     } else {
         Changes changes = CollectChanges();
-        if (!isNew && changes.empty())
-            return CancelUpdate(false);
-        if (!WriteChanges(changes))
+        if ((isNew || !changes.empty()) && !WriteChanges(changes))
             return false;
     }
     EndEdit();

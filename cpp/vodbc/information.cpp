@@ -1,5 +1,6 @@
 // What a connection's driver knows of itself and its database, and the options of the connection.
 
+#include <algorithm>
 #include <iterator>
 
 #include "sqlext.h"
@@ -30,33 +31,38 @@ constexpr Option kOptions[] = {
     {VTOptionID::TranslateOption, "TranslateOption"},
 };
 
-bool IsODBCOption(VTOptionID id) {
-    return id >= VTOptionID::AccessMode && id <= VTOptionID::PacketSize;
+// One that is a text would be written over the number.
+bool IsODBCOption(VTOptionID id, bool isString) {
+    return std::ranges::any_of(kOptions, [=](const Option& option) {
+        return option.id == id && option.isString == isString;
+    });
 }
 
 }  // namespace
 
 long VODBCTransaction::GetNumericOption(VTOptionID id) const {
     UDWORD value = 0;
-    const bool isRead = fDriver && IsODBCOption(id) &&
+    const bool isRead = fDriver && IsODBCOption(id, false) &&
                         Call(fDriver->SQLGetConnectOption, fConnection, UWORD(id), &value);
     return isRead ? long{value} : -1;
 }
 
 bool VODBCTransaction::SetNumericOption(VTOptionID id, long value) {
-    return fDriver && IsODBCOption(id) &&
+    return fDriver && IsODBCOption(id, false) &&
            Call(fDriver->SQLSetConnectOption, fConnection, UWORD(id), value);
 }
 
 VString VODBCTransaction::GetStringOption(VTOptionID id) const {
     char text[512] = "";
-    const bool isRead = fDriver && IsODBCOption(id) &&
+    const bool isRead = fDriver && IsODBCOption(id, true) &&
                         Call(fDriver->SQLGetConnectOption, fConnection, UWORD(id), text);
     return isRead ? text : "";
 }
 
 bool VODBCTransaction::SetStringOption(VTOptionID id, const VString& value) {
-    return SetNumericOption(id, reinterpret_cast<long>(value.GetAnsiText()));
+    return fDriver && IsODBCOption(id, true) &&
+           Call(fDriver->SQLSetConnectOption, fConnection, UWORD(id),
+                reinterpret_cast<uintptr_t>(value.GetAnsiText()));
 }
 
 long VODBCTransaction::GetMaxOptionIndex() const {

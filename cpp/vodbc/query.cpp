@@ -7,6 +7,7 @@
 #include "vdatavalue/character.h"
 #include "vodbc/columninfo.h"
 #include "vodbc/parameter.h"
+#include "vodbc/reasons.h"
 #include "winnls.h"
 
 static const bool isRegistered = [] {
@@ -94,7 +95,7 @@ bool VODBCQuery::CanSend(const VString& text) const {
     const bool isText =
         ::MultiByteToWideChar(CP_ACP, MB_ERR_INVALID_CHARS, text.GetAnsiText(), -1, nullptr, 0) > 0;
     return (isText && VDVFitsCodePage(text) && VDVIsWhole(text)) ||
-           fErrors.Fail("\"" + text + "\" has characters that can't be stored.");
+           fErrors.Fail(GetReason(kBadCharactersText, text));
 }
 
 // Most events have no handlers, and some happen with every row.
@@ -238,10 +239,12 @@ bool VODBCQuery::SetHandle(uintptr_t handle) {
     Close(true, false);
     FreeStatement();
     fStatement = reinterpret_cast<void*>(handle);
+    fUseBookmarks = false;
     if (!fStatement && fODBCTransaction) {
         Call(fDriver->SQLAllocStmt,
              reinterpret_cast<void*>(fODBCTransaction->GetConnectionHandle()), &fStatement);
         fOwnsStatement = fStatement;
+        SetUseBookmarks(true);  // lists and cursors know their rows by them
     }
     return fStatement;
 }
@@ -274,12 +277,16 @@ bool VODBCQuery::Open(bool execute, bool sameColumns) {
     if (IsOpen())
         Close(true, sameColumns);
     fSameColumns = sameColumns;
-    if (GetICursorProxy() && fCursorType != VQueryCursorType::ForwardOnly)
-        SetUseBookmarks(true);  // so that cursors can find their rows again
     const bool isDone = !execute || ExecuteStatement();
     SetRowChanged(false);
     fState = isDone ? fState | Opened : fState & ~Opened;
     fOpenCursorType = fCursorType;
+    if (!fOwnsStatement) {  // the program's own has other options
+        UDWORD type = 0;
+        if (fDriver->SQLGetStmtOption(fStatement, SQL_CURSOR_TYPE, &type) == SQL_SUCCESS)
+            fOpenCursorType = static_cast<VQueryCursorType>(type);
+        fDriver->SQLSetStmtOption(fStatement, SQL_ROWSET_SIZE, static_cast<uintptr_t>(fRowsetSize));
+    }
     LeaveRowset(true, false);
     fLastRow = -1;
     PrepareForFetch(false);

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "sqlext.h"
+#include "vdatasource/sourcerow.h"
 #include "vdatatarget.h"
 #include "vodbc/columninfo.h"
 #include "vodbcquery.h"
@@ -64,6 +65,9 @@ void VODBCQuery::NoteRollbacks() {
 void VODBCQuery::CheckBeforeRollback() {
     Operation operation(this);
     Announcement(*this, static_cast<int>(VDSMoveType::Absolute), fCurrentRow).SetDone();
+    // Afterwards rows may have other numbers than lists know them by.
+    if (VDataSource::GetRowChanged() && fReadings.empty())
+        RequestValues(false);
     if (fEditMode != VDSEditMode::Editing || fIsRowOutdated || !BeginReading())
         return;
     RefreshRowset();
@@ -98,7 +102,7 @@ void VODBCQuery::ShowAfterRollback() {
     operation.Unlock();
     if (wasOnRow)
         NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
-    TellCursors(0, 1);
+    TellCursors(0);
 }
 
 // --- Saved places ---
@@ -107,7 +111,6 @@ bool VODBCQuery::SaveState(void*& state) {
     Operation operation(this);
     state = nullptr;
     if (IsOpen()) {
-        CountFromStart();
         fSavedStates.push_back(std::make_unique<SavedState>(
             SavedState{fCurrentRow, GetBookmark(), fIsBefore, fIsAfter}));
         state = fSavedStates.back().get();
@@ -132,7 +135,7 @@ bool VODBCQuery::RestoreState(const void* state, bool reposition) {
         LeaveRowset(saved.isBefore, saved.isAfter);
         return true;
     }
-    return saved.row == fCurrentRow ||
+    return SourceRow{saved.row, saved.bookmark} == SourceRow{fCurrentRow, GetBookmark()} ||
            (saved.bookmark && MoveBookmark(saved.bookmark, false, false)) ||
            Move(saved.row, false, VDSMoveType::Absolute, false);
 }

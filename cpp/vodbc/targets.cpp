@@ -1,6 +1,7 @@
 // How a query tells its targets.
 
 #include "vdatatarget.h"
+#include "vodbc/reasons.h"
 #include "vodbcquery.h"
 
 VDataReason VODBCQuery::GetRowReason() const {
@@ -25,8 +26,8 @@ bool VODBCQuery::RequestValues(bool touchedOnly) {
         GetFacade().DataRequest(VDataAction::None, VDataReason::None, touchedOnly);
         fRefusedColumn = GetFacade().GetRefusedColumn();
     }
-    return fRefusedColumn < 0 || fErrors.Fail("What was typed is no value for " +
-                                              GetColumn(fRefusedColumn).GetName() + ".");
+    return fRefusedColumn < 0 ||
+           fErrors.Fail(GetReason(kNoValueText, GetColumn(fRefusedColumn).GetName()));
 }
 
 // --- The cursors of others ---
@@ -51,9 +52,9 @@ void VODBCQuery::Announcement::End() {
         fProxy->EndChange(GetData(), fIsDone);
 }
 
-void VODBCQuery::TellCursors(int kind, int32_t row) const {
+void VODBCQuery::TellCursors(int kind, uint32_t deleted) const {
     if (VICursorProxyBase* proxy = GetICursorProxy())
-        proxy->RowsChanged(kind, row);
+        proxy->RowsChanged(kind, deleted);
 }
 
 // --- What targets are told at once ---

@@ -5,6 +5,7 @@
 
 #include "sqlext.h"
 #include "vodbc/columninfo.h"
+#include "vodbc/reasons.h"
 #include "vodbcquery.h"
 #include "vsql.h"
 
@@ -74,8 +75,7 @@ bool VODBCQuery::WriteChanges(Changes& changes) {
         if (change.value.GetType() != VDataType::CHAR)
             continue;
         if (HasShortYear(*change.column, change.value))
-            return Refuse("\"" + change.value.GetCHAR() +
-                          "\" is no date. Dates are written as 2026-12-31.");
+            return Refuse(GetReason(kNoDateText, change.value.GetCHAR()));
         if (!CanSend(change.value.GetCHAR())) {
             NoteFailure(SQL_ERROR, 0);
             return false;
@@ -206,7 +206,7 @@ bool VODBCQuery::DoDelete(Operation& operation, bool events, bool notify) {
     if (!PrepareForFetch(false) || !fReadings.empty())
         return false;
     if (fEditMode != VDSEditMode::None)
-        return Refuse("The row is being edited. That must be stored or cancelled first.");
+        return Refuse(GetReason(kRowIsEditedText));
     if (fConcurrencyLevel == VQueryConcurrencyLevel::ReadOnly)
         return RefuseChange();
     VValidateDataEventData data;
@@ -227,6 +227,7 @@ bool VODBCQuery::DoDelete(Operation& operation, bool events, bool notify) {
         return true;
 
     CountFromStart();
+    const uint32_t bookmark = GetBookmark();
     const bool isDeleted =
         policy == VQueryUpdatePolicy::Cursor
             ? Call(fDriver->SQLSetPos, fStatement, static_cast<UWORD>(fRowsetIndex + 1), SQL_DELETE,
@@ -243,7 +244,7 @@ bool VODBCQuery::DoDelete(Operation& operation, bool events, bool notify) {
     }
     operation.Unlock();
 
-    TellCursors(data.kDelete, fIsRowDeleted ? fCurrentRow : 0);
+    TellCursors(data.kDelete, fIsRowDeleted ? bookmark : 0);
     if (notify)
         NotifyTargets(fCurrentRow, VDataAction::Deleted, VDataReason::RowAvailable, true);
     fListedRows -= fIsRowDeleted && fListedRows > 0;

@@ -12,7 +12,7 @@ Bookmark Bookmark::From(const void* bytes, ULONG size) {
     const bool isRight = size == 1 ? kind >= Current && kind <= AfterLast : kind >= Column;
     if (!isRight)
         return {};
-    return {static_cast<Kind>(kind), parts[1], parts[0] >> 8};
+    return {static_cast<Kind>(kind), parts[1]};
 }
 
 Bookmark Bookmark::FromNumber(const void* bytes, ULONG size) {
@@ -26,7 +26,7 @@ Bookmark Bookmark::FromNumber(const void* bytes, ULONG size) {
 }
 
 ULONG Bookmark::CopyTo(void* bytes) const {
-    const uint32_t parts[]{kind | renumberings << 8, value};
+    const uint32_t parts[]{kind, value};
     const ULONG size = kind < Column ? 1 : kLongest;
     std::memcpy(bytes, parts, size);
     return size;

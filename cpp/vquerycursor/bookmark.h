@@ -19,8 +19,6 @@ struct Bookmark {
 
     Kind kind = None;
     uint32_t value = 0;
-    // How often rows had got other numbers when this one was given out; only the lower 24 bits.
-    uint32_t renumberings = 0;
 
     static constexpr ULONG kLongest = 8;
     static Bookmark From(const void* bytes, ULONG size);

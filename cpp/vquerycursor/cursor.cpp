@@ -106,14 +106,12 @@ HRESULT Cursor::CheckBookmarkBuffer(const DBCOLUMNID* type, ULONG capacity, cons
 
 // --- Rows ---
 
-void RowPlace::NoteDeletion(int32_t deleted) {
-    if (isBefore || isAfter || row < deleted)
-        return;
-    if (row > deleted) {
-        --row;
-    } else {
+void RowPlace::NoteDeletion(const SourceRow& deleted) {
+    if (deleted == *this) {
         isGone = true;
         bookmark = 0;
+    } else if (IsRow() && number > deleted.number) {
+        --number;
     }
 }
 

@@ -12,6 +12,7 @@
 
 #include "databind.h"
 #include "oleobject.h"
+#include "vdatasource/sourcerow.h"
 #include "vquery.h"
 #include "vquerycursor.h"
 #include "vquerycursor/bookmark.h"
@@ -68,15 +69,14 @@ private:
 };
 
 // A row of a query, or a place before or behind all of them.
-struct RowPlace {
-    bool isBefore = true;
-    bool isAfter = false;
-    bool isGone = false;    // the row was deleted; the one that followed has its number
-    uint32_t bookmark = 0;  // 0 where the query has none
-    int32_t row = 0;
+struct RowPlace : SourceRow {
+    static constexpr int32_t kBehindLast = INT32_MAX;  // and 0 before the first one
 
+    bool isGone = false;  // the row was deleted; the one that followed has its number
+
+    bool IsRow() const { return number && number != kBehindLast; }
     // The rows behind a deleted one move up.
-    void NoteDeletion(int32_t deleted);
+    void NoteDeletion(const SourceRow& deleted);
     bool operator==(const RowPlace&) const = default;
 };
 

@@ -125,7 +125,11 @@ HRESULT QueryCursor::Update(DBCOLUMNID* bookmarkType, ULONG* bookmarkSize, void*
         return DB_E_BADCOLUMNID;
     if (IsOwnEdit() && fState->isAsked)
         return S_OK;  // the query will write the row in a moment, before it leaves it
-    if (!IsOwnEdit() && !fProxy.SaveEdit())
+    // Other controls on the row hand over what was typed, as when the query saves it.
+    VValidateDataEventData save;
+    save.Kind = save.kUpdate;
+    const bool isOwn = IsOwnEdit();
+    if (!(isOwn ? fProxy.BeginChange(save) : fProxy.SaveEdit()))
         return DB_E_UPDATEFAILED;
 
     const bool isNew = fState->editMode == DBEDITMODE_ADD;
@@ -143,6 +147,8 @@ HRESULT QueryCursor::Update(DBCOLUMNID* bookmarkType, ULONG* bookmarkSize, void*
             fState->EndEdit();
         return isWritten ? S_OK : DB_E_UPDATEFAILED;
     });
+    if (isOwn)
+        fProxy.EndChange(save, result == S_OK);
     if (result != S_OK || !givesBookmark || !GetQuery())
         return result;
     Bookmark row = GetCurrentBookmark();
@@ -258,7 +264,7 @@ bool QueryCursor::DeleteRow() {
     if (isDeleted && home == place)
         return true;
     if (isDeleted)
-        home.NoteDeletion(place.row);
+        home.NoteDeletion(place);
     MoveQuery(home);
     return isDeleted;
 }

@@ -5,9 +5,6 @@
 #include "vquerycursor/cursor.h"
 #include "vquerycursor/proxy.h"
 
-// As a number of a row: behind all others.
-static constexpr int32_t kBehindLast = INT32_MAX;
-
 // --- Visits ---
 
 QueryCursor::Visit::Visit(QueryCursor& cursor)
@@ -38,13 +35,10 @@ bool QueryCursor::GoToBookmark(uint32_t bookmark) {
 }
 
 HRESULT QueryCursor::GoTo(const RowPlace& place) {
-    if (place.isBefore || place.isAfter)
-        return StepTo(VDSMoveType::Absolute, place.isAfter ? kBehindLast : 0);
     if (place.bookmark && GoToBookmark(place.bookmark))
         return S_OK;
-    const HRESULT result = StepTo(VDSMoveType::Absolute, place.row);
-    const bool isSame = !place.bookmark && !place.isGone && GetQuery() && !GetQuery()->GetEOF();
-    return SUCCEEDED(result) && !isSame ? S_FALSE : result;
+    const HRESULT result = StepTo(VDSMoveType::Absolute, place.number);
+    return SUCCEEDED(result) && (place.bookmark || place.isGone) ? S_FALSE : result;
 }
 
 HRESULT QueryCursor::GoTo(const Bookmark& bookmark, int32_t offset) {
@@ -61,14 +55,13 @@ HRESULT QueryCursor::GoTo(const Bookmark& bookmark, int32_t offset) {
         break;
     case Bookmark::BeforeFirst: return StepTo(VDSMoveType::Absolute, std::max(offset, 0));
     case Bookmark::AfterLast:
-        return StepTo(VDSMoveType::Absolute, offset < 0 ? offset : kBehindLast);
+        return StepTo(VDSMoveType::Absolute, offset < 0 ? offset : RowPlace::kBehindLast);
     case Bookmark::OfQuery:
         if (!GoToBookmark(bookmark.value))
             return DB_E_BADBOOKMARK;
         break;
     case Bookmark::RowNumber:
-        if (bookmark.renumberings != (fProxy.GetRenumberings() & 0xFFFFFF) ||
-            (!Step(VDSMoveType::Absolute, row) && row != 0))
+        if (!Step(VDSMoveType::Absolute, row) && row != 0)
             return DB_E_BADBOOKMARK;
         break;
     default: return DB_E_BADBOOKMARK;
@@ -113,7 +106,7 @@ HRESULT QueryCursor::Travel(DBFETCHROWS* fetch, const std::function<HRESULT()>& 
         if (rows && !fState->isQuerys)
             result = FetchRows(*fetch);
         else if (rows > 1)
-            result = StepTo(VDSMoveType::Relative, std::min<ULONG>(rows - 1, kBehindLast));
+            result = StepTo(VDSMoveType::Relative, std::min<ULONG>(rows - 1, INT32_MAX));
         if (FAILED(result))
             return result;
         last = fProxy.GetPlace();
@@ -126,24 +119,21 @@ HRESULT QueryCursor::Travel(DBFETCHROWS* fetch, const std::function<HRESULT()>& 
         return result;
     fState->SetPlace(last);
     fFetchedMove = rows ? fState->moves : 0;
-    return last.isBefore || last.isAfter ? DB_S_ENDOFCURSOR : result;
+    return last.IsRow() ? result : DB_S_ENDOFCURSOR;
 }
 
 // As a person does: what was typed is written, and the row is shown everywhere. False when somebody
 // refuses that.
 bool QueryCursor::MoveQuery(const RowPlace& place) {
-    if (!GetQuery() || place == fProxy.GetPlace())
+    // A new row has the place of the one where it was begun.
+    const bool isOnNewRow =
+        fProxy.IsWorking() && GetQuery() && GetQuery()->GetEditMode() == VDSEditMode::Adding;
+    if (!GetQuery() || (place == fProxy.GetPlace() && !isOnNewRow))
         return GetQuery();
-    const bool isRow = !place.isBefore && !place.isAfter;
-    const bool isMoved = isRow && place.bookmark
+    const bool isMoved = place.bookmark
                              ? GetQuery()->MoveBookmark(place.bookmark)
-                             : GetQuery()->Move(isRow           ? place.row
-                                                : place.isAfter ? kBehindLast
-                                                                : 0,
-                                                true, VDSMoveType::Absolute, true);
-    const RowPlace reached = fProxy.GetPlace();
-    return isMoved ||
-           (!isRow && reached.isBefore == place.isBefore && reached.isAfter == place.isAfter);
+                             : GetQuery()->Move(place.number, true, VDSMoveType::Absolute, true);
+    return isMoved || (!place.IsRow() && place == fProxy.GetPlace());
 }
 
 // The query stands where the fetch will end. In its own row, what was typed is what the client
@@ -245,12 +235,12 @@ HRESULT QueryCursor::GetApproximatePosition(ULONG bookmarkSize, void* bookmark, 
     if (const HRESULT result = GoTo(start, 0); FAILED(result))
         return result;
     const RowPlace place = fProxy.GetPlace();
-    const bool isRow = !place.isBefore && !place.isAfter;
-    const int32_t rowsBefore = place.row - (start.kind != Bookmark::RowNumber);
+    const bool isBehind = place.number == RowPlace::kBehindLast;
+    const int32_t rowsBefore = place.number - (start.kind != Bookmark::RowNumber);
     if (numerator)
-        *numerator = isRow ? std::max(rowsBefore, 0) : place.isAfter;
+        *numerator = place.IsRow() ? std::max(rowsBefore, 0) : isBehind;
     if (denominator)
-        *denominator = isRow ? count : place.isAfter;
+        *denominator = place.IsRow() ? count : isBehind;
     return S_OK;
 }
 

@@ -87,26 +87,19 @@ bool CursorProxy::ReleaseQuery(VQuery* query) {
 }
 
 RowPlace CursorProxy::GetPlace() const {
-    if (!fQuery)
+    if (fQuery && fQuery->GetEOF())
+        return {{RowPlace::kBehindLast}};
+    if (!fQuery || fQuery->GetBOF())
         return {};
-    RowPlace place{.isBefore = fQuery->GetBOF(),
-                   .isAfter = fQuery->GetEOF(),
-                   .bookmark = fQuery->GetBookmark(),
-                   .row = fQuery->GetCurrentRow()};
-    // Without bookmarks numbers from the end are no use, since rows may be added there.
-    if (!place.bookmark && place.row < 0 && fQuery->GetRowCount(true) >= 0)
-        place.row = fQuery->GetCurrentRow();
-    return place;
+    return {{fQuery->GetCurrentRow(), fQuery->GetBookmark()}};
 }
 
 Bookmark CursorProxy::ToBookmark(const RowPlace& place) const {
-    if (place.isAfter)
-        return {Bookmark::AfterLast};
-    if (place.isBefore)
-        return {Bookmark::BeforeFirst};
+    if (!place.IsRow())
+        return {place.number ? Bookmark::AfterLast : Bookmark::BeforeFirst};
     if (place.bookmark)
         return {Bookmark::OfQuery, place.bookmark};
-    return {Bookmark::RowNumber, static_cast<uint32_t>(place.row), fRenumberings};
+    return {Bookmark::RowNumber, static_cast<uint32_t>(place.number)};
 }
 
 void CursorProxy::Add(QueryCursor& cursor) {
@@ -143,7 +136,6 @@ CursorProxy::States CursorProxy::ListStates() const {
 }
 
 void CursorProxy::ForgetPlaces() {
-    ++fRenumberings;
     for (const auto& state : ListStates()) {
         state->SetPlace({});
         state->EndEdit();
@@ -242,13 +234,11 @@ void CursorProxy::TellAll(DWORD event, DWORD reason) {
     fIsClosing = false;
 }
 
-void CursorProxy::RowsChanged(int kind, int32_t row) {
-    if (row > 0)
-        ++fRenumberings;
+void CursorProxy::RowsChanged(int kind, uint32_t deleted) {
     const bool isDeleted = kind == VValidateDataEventData::kDelete;
     for (const auto& state : ListStates())
-        if (isDeleted && row > 0)
-            state->place.NoteDeletion(row);
+        if (deleted && fQuery)
+            state->place.NoteDeletion({fQuery->GetCurrentRow(), deleted});
     const News news{kind, isDeleted ? fChangedPlace : GetPlace()};
     if (fWorker)
         fNews.push_back(news);

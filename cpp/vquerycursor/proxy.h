@@ -68,7 +68,7 @@ public:
         const RowState* const fOuter;
     };
 
-    // That of a query, which gets one if it has none. Queries with a proxy open with bookmarks.
+    // That of a query, which gets one if it has none.
     static Hold Get(VQuery& query);
 
     // Null when the query has ended.
@@ -76,11 +76,11 @@ public:
     RowTarget& GetTarget() { return fTarget; }
     // Whether cursors are told that there are no rows any more, while the query still has them.
     bool IsClosing() const { return fIsClosing; }
+    // Whether a cursor is changing the query.
+    bool IsWorking() const { return fWorker; }
     // Where the query stands.
     RowPlace GetPlace() const;
     Bookmark ToBookmark(const RowPlace& place) const;
-    // How often rows have got other numbers.
-    uint32_t GetRenumberings() const { return fRenumberings; }
 
     // Both count the cursor as a holder.
     void Add(QueryCursor& cursor);
@@ -99,7 +99,7 @@ public:
     bool ReleaseQuery(VQuery* query) override;
     bool BeginChange(const VValidateDataEventData& change) override;
     void EndChange(const VValidateDataEventData& change, bool isDone) override;
-    void RowsChanged(int kind, int32_t row) override;
+    void RowsChanged(int kind, uint32_t deleted) override;
 
 private:
     friend RowTarget;
@@ -132,7 +132,6 @@ private:
     RowPlace fChangedPlace;              // where the query was when it last began a change
     const RowState* fWorker = nullptr;
     std::vector<News> fNews;  // for the end of its work
-    uint32_t fRenumberings = 0;
 };
 
 // A cursor for a control that is bound to the query. It goes along with the query's own row, and so

@@ -87,7 +87,7 @@ HRESULT QueryCursor::GetNextRows(LARGE_INTEGER skip, DBFETCHROWS* fetch) {
     if (IsEditing())
         return DB_E_UPDATEINPROGRESS;
     return Travel(fetch, [&] {
-        const bool isBefore = fState->isQuerys ? GetQuery()->GetBOF() : fState->place.isBefore;
+        const bool isBefore = fState->isQuerys ? GetQuery()->GetBOF() : !fState->place.number;
         const int64_t distance = int64_t{skip.LowPart} + (isBefore || HasFetchedRow());
         return GoTo({Bookmark::Current},
                     static_cast<int32_t>(std::min<int64_t>(distance, INT32_MAX)));

@@ -196,7 +196,7 @@ bool Week::Pressed(VWindow* box, VMouseEventData* data) {
     const Held<IBoundObject> self(this);
     const Appointment* hit = fPage.Find(box->GetClientRectangle(), VPoint(data->x, data->y));
     const VEventGenerator::Guard guard(*box);
-    const bool isChosen = hit && (hit->row == fPage.chosen || fRows->Select(Appointment(*hit)));
+    const bool isChosen = hit && fRows->Select(Appointment(*hit));
     if (guard)
         box->SetFocus();
     if (guard && isChosen)

@@ -59,6 +59,11 @@ constexpr DWORD DBTYPE_CHARS = 509;
 constexpr DWORD DBTYPE_WCHARS = 510;
 constexpr DWORD DBTYPE_ANYVARIANT = 511;
 
+// Rows are named by bookmarks, which cursors give out, or by one of these bytes.
+constexpr BYTE DBBOOKMARK_CURRENT = 1;
+constexpr BYTE DBBOOKMARK_BEFOREFIRST = 2;
+constexpr BYTE DBBOOKMARK_AFTERLAST = 3;
+
 constexpr DWORD DBBINDING_VARIANT = 1;  // the value is in a VARIANT
 constexpr DWORD DBBINDING_ENTRYID = 2;
 
@@ -148,9 +153,11 @@ struct ICursor : IUnknown {
         0x9F6AA700, 0xD188, 0x11CD, {0xAD, 0x48, 0, 0xAA, 0, 0x3C, 0x9C, 0xB6}};
 
     virtual HRESULT GetColumnsCursor(REFIID iid, IUnknown** cursor, ULONG* rows) = 0;
+    // With 1 for the flags they are added to those that there are.
     virtual HRESULT SetBindings(ULONG count, DBCOLUMNBINDING* bindings, ULONG rowLength,
                                 DWORD flags) = 0;
     virtual HRESULT GetBindings(ULONG* count, DBCOLUMNBINDING** bindings, ULONG* rowLength) = 0;
+    // The client frees texts of type VT_BSTR.
     virtual HRESULT GetNextRows(LARGE_INTEGER skip, DBFETCHROWS* fetch) = 0;
     virtual HRESULT Requery() = 0;
 };
@@ -164,6 +171,7 @@ struct ICursorMove : ICursor {
     virtual HRESULT Move(ULONG bookmarkSize, void* bookmark, LARGE_INTEGER offset,
                          DBFETCHROWS* fetch) = 0;
     virtual HRESULT GetBookmark(DBCOLUMNID* type, ULONG capacity, ULONG* size, void* bookmark) = 0;
+    // It has a place of its own, or with 1 for the flags the same one for good.
     virtual HRESULT Clone(DWORD flags, REFIID iid, IUnknown** clone) = 0;
 };
 inline constexpr const IID& IID_ICursorMove = ICursorMove::kIid;
@@ -192,6 +200,7 @@ struct ICursorUpdateARow : IUnknown {
     static constexpr IID kIid{
         0xD14216A0, 0xD188, 0x11CD, {0xAD, 0x48, 0, 0xAA, 0, 0x3C, 0x9C, 0xB6}};
 
+    // To be called with the person's first change, so that the form can offer to save or cancel it.
     virtual HRESULT BeginUpdate(DWORD flags) = 0;
     virtual HRESULT SetColumn(DBCOLUMNID* column, DBBINDPARAMS* value) = 0;
     virtual HRESULT GetColumn(DBCOLUMNID* column, DBBINDPARAMS* value, DWORD* state) = 0;
@@ -233,6 +242,7 @@ struct INotifyDBEvents : IUnknown {
     // S_FALSE refuses it.
     virtual HRESULT OKToDo(DWORD event, ULONG count, DBNOTIFYREASON* reasons) = 0;
     virtual HRESULT Cancelled(DWORD event, ULONG count, DBNOTIFYREASON* reasons) = 0;
+    // Whoever has typed values now hands them over, by SetColumn.
     virtual HRESULT SyncBefore(DWORD event, ULONG count, DBNOTIFYREASON* reasons) = 0;
     virtual HRESULT AboutToDo(DWORD event, ULONG count, DBNOTIFYREASON* reasons) = 0;
     virtual HRESULT FailedToDo(DWORD event, ULONG count, DBNOTIFYREASON* reasons) = 0;

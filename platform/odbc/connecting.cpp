@@ -2,9 +2,11 @@
 #include <filesystem>
 
 #include "kernel/paths.h"
+#include "kernel/text.h"
 #include "odbc/calls.h"
 #include "odbc/connecttext.h"
 #include "odbc/login.h"
+#include "odbc/manager.h"
 #include "odbc/statement.h"
 #include "user/dialogs/modal.h"
 #include "winreg.h"
@@ -81,22 +83,36 @@ RETCODE Connect(Connection& connection, const ConnectText& items) {
     return connection.Connect(source, std::filesystem::absolute(path));
 }
 
-// The next source that names a file, from a place in the registry's list on.
-bool FindSource(DWORD& index, std::string& name, std::string& description) {
+// The registry's sources that name a file, and those of the system's driver manager.
+std::vector<std::pair<std::string, std::string>> FindSources() {
+    std::vector<std::pair<std::string, std::string>> found;
     HKEY sources;
-    if (RegOpenKeyEx(HKEY_CURRENT_USER, kSources, 0, KEY_READ, &sources) != ERROR_SUCCESS)
-        return false;
-    char key[256];
-    bool isFound = false;
-    while (!isFound && RegEnumKey(sources, index, key, sizeof key) == ERROR_SUCCESS) {
-        Source source(key);
-        isFound = !source.Get("Database").empty();
-        name = key;
-        description = source.Get("Description");
-        ++index;
+    if (RegOpenKeyEx(HKEY_CURRENT_USER, kSources, 0, KEY_READ, &sources) == ERROR_SUCCESS) {
+        char key[256];
+        for (DWORD i = 0; RegEnumKey(sources, i, key, sizeof key) == ERROR_SUCCESS; ++i)
+            if (Source source(key); !source.Get("Database").empty())
+                found.emplace_back(key, source.Get("Description"));
+        RegCloseKey(sources);
     }
-    RegCloseKey(sources);
-    return isFound;
+    Diagnostics ignored;
+    const Manager* manager = Manager::Get(ignored);
+    Manager::Handle environment = nullptr;
+    if (!manager || manager->AllocHandle(Manager::kEnvironment, nullptr, &environment))
+        return found;
+    constexpr int32_t kVersionOfOdbc = 200;
+    manager->SetEnvAttr(environment, kVersionOfOdbc, reinterpret_cast<void*>(2), 0);
+    char16_t name[256] = u"", description[256] = u"";
+    short length;
+    for (uint16_t direction = SQL_FETCH_FIRST;
+         manager->DataSources(environment, direction, name, 256, &length, description, 256,
+                              &length) == SQL_SUCCESS;
+         direction = SQL_FETCH_NEXT)
+        if (std::string text = AnsiFromWide(name);
+            std::ranges::find(found, text, &std::pair<std::string, std::string>::first) ==
+            found.end())
+            found.emplace_back(text, AnsiFromWide(description));
+    manager->FreeHandle(Manager::kEnvironment, environment);
+    return found;
 }
 
 template <class T>
@@ -234,9 +250,10 @@ RETCODE SQLDataSources(HENV environment, UWORD direction, UCHAR* name, SWORD nam
     return Call<Environment>(environment, [&](Environment& environment) -> RETCODE {
         if (direction == SQL_FETCH_FIRST)
             environment.nextSource = 0;
-        std::string sourceName, sourceDescription;
-        if (!FindSource(environment.nextSource, sourceName, sourceDescription))
+        const auto sources = FindSources();
+        if (environment.nextSource >= sources.size())
             return SQL_NO_DATA_FOUND;
+        const auto& [sourceName, sourceDescription] = sources[environment.nextSource++];
         Diagnostics& diagnostics = environment.GetDiagnostics();
         return std::max(Answer(sourceName, name, nameSize, nameLength, diagnostics),
                         Answer(sourceDescription, description, descriptionSize, descriptionLength,

@@ -12,7 +12,7 @@ RETCODE Describe(HSTMT statement, UWORD column, Function function) {
         const std::vector<Column>& columns = statement.GetColumns();
         if (!column || column > columns.size())
             return statement.GetDiagnostics().Fail("S1002", "There is no such column.");
-        return function(columns[column - 1], statement.GetDiagnostics());
+        return function(columns[column - 1], statement);
     });
 }
 
@@ -33,12 +33,12 @@ RETCODE SQLNumResultCols(HSTMT statement, SWORD* count) {
 
 RETCODE SQLDescribeCol(HSTMT statement, UWORD column, UCHAR* name, SWORD size, SWORD* length,
                        SWORD* type, UDWORD* precision, SWORD* scale, SWORD* nullable) {
-    return Describe(statement, column, [&](const Column& column, Diagnostics& diagnostics) {
+    return Describe(statement, column, [&](const Column& column, Statement& statement) {
         Tell(type, column.type);
         Tell(precision, column.precision);
         Tell(scale, column.scale);
         Tell(nullable, column.nullable);
-        return Answer(column.name, name, size, length, diagnostics);
+        return Answer(column.name, name, size, length, statement.GetDiagnostics());
     });
 }
 
@@ -49,25 +49,24 @@ RETCODE SQLColAttributes(HSTMT statement, UWORD column, UWORD attribute, PTR tex
             Tell(number, statement.GetColumns().size());
             return SQL_SUCCESS;
         });
-    return Describe(statement, column,
-                    [&](const Column& column, Diagnostics& diagnostics) -> RETCODE {
-                        switch (attribute) {
-                        case SQL_COLUMN_NAME:
-                        case SQL_COLUMN_LABEL:
-                            return Answer(column.name, text, size, length, diagnostics);
-                        case SQL_COLUMN_TYPE_NAME:
-                            return Answer(column.typeName, text, size, length, diagnostics);
-                        case SQL_COLUMN_TABLE_NAME:
-                            return Answer(column.table, text, size, length, diagnostics);
-                        case SQL_COLUMN_OWNER_NAME:
-                            return Answer(column.owner, text, size, length, diagnostics);
-                        case SQL_COLUMN_QUALIFIER_NAME:
-                            return Answer(column.qualifier, text, size, length, diagnostics);
-                        default:
-                            if (attribute > SQL_COLUMN_LABEL)
-                                return diagnostics.Fail("S1091", "There is no such attribute.");
-                            Tell(number, column.GetNumber(attribute));
-                            return SQL_SUCCESS;
-                        }
-                    });
+    return Describe(statement, column, [&](const Column& column, Statement& statement) -> RETCODE {
+        Diagnostics& diagnostics = statement.GetDiagnostics();
+        switch (attribute) {
+        case SQL_COLUMN_NAME:
+        case SQL_COLUMN_LABEL: return Answer(column.name, text, size, length, diagnostics);
+        case SQL_COLUMN_TYPE_NAME: return Answer(column.typeName, text, size, length, diagnostics);
+        case SQL_COLUMN_TABLE_NAME: return Answer(column.table, text, size, length, diagnostics);
+        case SQL_COLUMN_OWNER_NAME: return Answer(column.owner, text, size, length, diagnostics);
+        case SQL_COLUMN_QUALIFIER_NAME:
+            return Answer(column.qualifier, text, size, length, diagnostics);
+        case SQL_COLUMN_UPDATABLE:
+            Tell(number, statement.IsStatic() ? SQL_ATTR_READONLY : column.GetNumber(attribute));
+            return SQL_SUCCESS;
+        default:
+            if (attribute > SQL_COLUMN_LABEL)
+                return diagnostics.Fail("S1091", "There is no such attribute.");
+            Tell(number, column.GetNumber(attribute));
+            return SQL_SUCCESS;
+        }
+    });
 }

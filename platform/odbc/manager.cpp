@@ -15,6 +15,7 @@ Manager::Manager(void* library) {
     find(FreeHandle, "SQLFreeHandle");
     find(GetDiagRec, "SQLGetDiagRecW");
     find(SetEnvAttr, "SQLSetEnvAttr");
+    find(DataSources, "SQLDataSourcesW");
     find(SetConnectAttr, "SQLSetConnectAttrW");
     find(GetConnectAttr, "SQLGetConnectAttrW");
     find(EndTran, "SQLEndTran");

@@ -68,6 +68,10 @@ public:
                          Text, short);
     short (*Statistics)(Handle, Text, short, Text, short, Text, short, uint16_t, uint16_t);
     short (*GetTypeInfo)(Handle, short);
+    // One by one, each with its description.
+    short (*DataSources)(Handle environment, uint16_t direction, char16_t* name, short nameSize,
+                         short* nameLength, char16_t* description, short descriptionSize,
+                         short* descriptionLength);
 
 private:
     explicit Manager(void* library);

@@ -118,7 +118,11 @@ bool Server::Connect(const std::string& text, uint32_t seconds, Diagnostics& dia
     if (seconds)
         fManager->SetConnectAttr(fHandle, kLoginTimeout,
                                  reinterpret_cast<void*>(uintptr_t{seconds}), 0);
-    std::u16string wide = WideFromAnsi(text);
+    // Otherwise a network that is gone is only noticed after a quarter of an hour. Drivers pass
+    // over what they don't know.
+    constexpr char kPatience[] = ";pqopt={tcp_user_timeout=15000 keepalives_idle=10 "
+                                 "keepalives_interval=5 keepalives_count=3}";
+    std::u16string wide = WideFromAnsi(text.find("pqopt") == text.npos ? text + kPatience : text);
     short length;
     short result =
         fManager->DriverConnect(fHandle, nullptr, wide.c_str(), static_cast<short>(wide.size()),

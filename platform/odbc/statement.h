@@ -65,6 +65,8 @@ public:
 
     Bindings& GetBindings() { return fBindings; }
     const std::vector<Column>& GetColumns() const { return fColumns; }
+    // Whether the result can only be read.
+    bool IsStatic() const { return fCursor ? !fTable : fOptions.cursorType == SQL_CURSOR_STATIC; }
     RETCODE Fetch(UWORD direction, SDWORD offset, UDWORD* rows, UWORD* status);
     RETCODE FetchNext();
     RETCODE GetData(UWORD column, SWORD type, void* buffer, SDWORD size, SDWORD* length);
