@@ -63,6 +63,7 @@ struct HostedBehaviour {
     bool keepsSite = false;                 // until it ends, in spite of SetClientSite(null)
     bool tellsTwice = false;                // of its activation
     bool isCareless = false;                // goes on when whoever was told has deactivated it
+    VARTYPE type = VT_BSTR;                 // of its text, which it has as the person writes it
     std::function<void(const std::string& call)> during;  // runs in each call, after its record
 };
 
@@ -392,12 +393,13 @@ public:
             return member == kFail ? E_FAIL : DISP_E_MEMBERNOTFOUND;
         if (!(flags & DISPATCH_PROPERTYPUT)) {
             *result = {.vt = VT_BSTR, .bstrVal = ::SysAllocString(Wide(text).GetUnicodeText())};
-            return S_OK;
+            return ::VariantChangeType(result, result, 0, behaviour.type);
         }
         VARIANT value{};
-        const HRESULT converted = ::VariantChangeType(&value, arguments->rgvarg, 0, VT_BSTR);
+        const HRESULT converted = ::VariantChangeType(&value, arguments->rgvarg, 0, behaviour.type);
         if (FAILED(converted))
             return converted;
+        ::VariantChangeType(&value, &value, 0, VT_BSTR);
         const std::string given = VString(value.bstrVal).GetAnsiText();
         ::VariantClear(&value);
         return Change(given) ? S_OK : E_FAIL;

@@ -7,6 +7,7 @@
 #include "events.h"
 #include "hosted.h"
 #include "memorysource.h"
+#include "on-system.h"
 #include "testing.h"
 #include "vbstring.h"
 #include "vcolor.h"
@@ -92,6 +93,35 @@ TEST_F(ObjectTest, ShowsAndEditsAColumn) {
     EXPECT_FALSE(hosted.Change("3"));
     orders.Close();
     EXPECT_EQ(hosted.text, "");
+}
+
+// Columns have numbers with a point, and others where nothing is.
+TEST_F(ObjectTest, ExchangesNumbersInEveryCountry) {
+    ON_SYSTEM({.locale = 0x0407});
+    for (const VARTYPE type : {VT_CY, VT_R8}) {
+        MemorySource orders{{"Amount", SQL_DECIMAL}};
+        orders.AppendRow({"4.50"});
+        orders.AppendRow({VDataValue()});
+        object.SetDefaultBoundProperty("Text");
+        object.SetDataSource(&orders);
+        object.SetDataColumns("Amount");
+        ASSERT_TRUE(object.Create(&container, "Test.Hosted"));
+        Hosted& hosted = *Hosted::all.back();
+        hosted.behaviour.type = type;
+        hosted.text = "0";
+        orders.Open();
+        orders.MoveFirst();
+        EXPECT_EQ(hosted.text, "4,5");
+        EXPECT_TRUE(hosted.Change("5,25"));
+        orders.MoveNext();
+        EXPECT_EQ(orders.GetRows()[0].values[0].GetDOUBLE(), 5.25);
+        EXPECT_EQ(hosted.text, "0");
+        EXPECT_TRUE(hosted.Change("7,5"));
+        orders.MovePrevious();
+        EXPECT_EQ(orders.GetRows()[1].values[0].GetDOUBLE(), 7.5);
+        object.Destroy();
+        object.SetDataSource(nullptr);
+    }
 }
 
 // --- As a control ---
@@ -726,7 +756,7 @@ TEST(CallsToObjects, MayEndEverything) {
     } deeds[] = {
         {"nothing", [](Stage&) {}},
         {"delete the object", [](Stage& stage) { std::exchange(stage.object, nullptr); }},
-        {"destroy it", [](Stage& stage) { stage.object->Destroy(); }},
+        {"destroy it", [](Stage& stage) { stage.object&& stage.object->Destroy(); }},
         {"delete the container", [](Stage& stage) { stage.container.reset(); }},
         {"open another document", [](Stage& stage) { stage.container->InitializeContainer(); }},
     };
@@ -740,8 +770,11 @@ TEST(CallsToObjects, MayEndEverything) {
             stage.container->InitializeContainer();
             calls = 0;
             Hosted::next.during = [&](const std::string&) {
-                if (calls++ == chosen)
-                    deed.act(stage);
+                if (calls++ != chosen)
+                    return;
+                deed.act(stage);
+                if (!Hosted::all.empty())
+                    Hosted::all.back()->Change("late");
             };
             stage.object->Create(stage.container.get(), "Test.Hosted");
             if (stage.object)
@@ -749,11 +782,9 @@ TEST(CallsToObjects, MayEndEverything) {
             if (stage.object)
                 stage.object->DoVerb(VOleObjectVerb::Primary);
             HandleMessages();
-            if (stage.object)
-                stage.object->Destroy();
+            stage.object.reset();
             count = std::max(count, calls);
             Hosted::next.during = nullptr;
-            stage.object.reset();
             EXPECT_TRUE(Hosted::all.empty());
         }
 }

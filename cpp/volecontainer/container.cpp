@@ -315,8 +315,6 @@ bool VOleContainer::GetShowObjectType() const {
 }
 
 bool VOleContainer::SetShowObjectType(bool show) {
-    if (!fDocument->IsOpen())
-        return false;
     if (std::exchange(fDocument->fShowsTypes, show) != show)
         fDocument->ForEachObject([&](VOleEmbeddedObject& object) { object.Invalidate(); });
     return true;

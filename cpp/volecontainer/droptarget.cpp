@@ -125,6 +125,7 @@ private:
         constexpr SIZE kUnknown{30, 30};
         fPlace = Placement();
         fPlace.size = kUnknown;
+        fPlace.flags |= kOwnExtent;  // as what is pasted
         const auto own = fDocument->ReadPlacementOf(data);
         fIsOwnFormat = own.has_value();
         if (own) {

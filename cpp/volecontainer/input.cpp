@@ -167,9 +167,14 @@ bool VOleContainer::OleContextMenu(VContextMenuEventData* data) {
     if (!data || !::ScreenToClient(document.GetFormWindow(), &point))
         return false;
     const VEventGenerator::Guard self(document);
-    const VLink<VOleObject> object = document.HitTest(point);
-    return object && (object->CallEventHandler(data->eventID, object, data) || !object || !self ||
-                      document.ShowObjectMenu(*object, {data->x, data->y}));
+    const bool isByKeys = data->x == 0xFFFF && data->y == 0xFFFF;
+    const VLink<VOleObject> object = isByKeys ? GetCurrentObject() : document.HitTest(point);
+    if (!object)
+        return false;
+    const VRect place = object->GetRectangle(true);
+    return object->CallEventHandler(data->eventID, object, data) || !object || !self ||
+           document.ShowObjectMenu(*object, isByKeys ? VPoint(place.x, place.y + place.height)
+                                                     : VPoint(data->x, data->y));
 }
 
 bool VOleObject::DoContextMenu(VContextMenuEventData& data) {

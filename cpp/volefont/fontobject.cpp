@@ -42,9 +42,15 @@ VIFont::VIFont(const IFont* font) : fFont(const_cast<IFont*>(font)) {}
 
 VIFont::VIFont(const VOleFontDesc& description) : fFont(MakeFont(description).Get()) {}
 
+static VCurrency SizeOf(const VFont& font) {
+    constexpr int kUsualPoints = 10;  // in which fonts without a size are drawn
+    const int points = font.GetPointSize();
+    return {(points ? points : kUsualPoints) * 10'000L};
+}
+
 VIFont::VIFont(const VFont& font)
     : VIFont(VOleFontDesc{.name = font.GetFaceName(),
-                          .size = {font.GetPointSize() * 10'000L},
+                          .size = SizeOf(font),
                           .weight = static_cast<short>(font.GetWeight()),
                           .charset = static_cast<short>(font.GetCharacterSet()),
                           .italic = font.GetItalic(),

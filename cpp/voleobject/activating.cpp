@@ -34,8 +34,8 @@ bool VOleEmbeddedObject::DoVerb(int verb, MSG* message) {
         ::MessageBeep(0);
         return false;
     }
-    if (verb == OLEIVERB_UIACTIVATE || verb == OLEIVERB_INPLACEACTIVATE)
-        fIsDeactivationDue = false;
+    if (fInplace && (verb == OLEIVERB_UIACTIVATE || verb == OLEIVERB_INPLACEACTIVATE))
+        fInplace->isEndDue = false;
     const RECT place = fRect;
     const WaitCursor waiting;
     return SUCCEEDED(object->DoVerb(verb, message, site.Get(), 0, GetFormWindow(), &place));
@@ -50,7 +50,7 @@ bool VOleObject::SetActive(bool active) {
 }
 
 bool VOleObject::GetActive() const {
-    return fObject->fInplaceObject || fObject->fIsOpenInServer;
+    return fObject->GetInplaceObject() || fObject->fIsOpenInServer;
 }
 
 // --- In place ---
@@ -62,32 +62,26 @@ bool VOleEmbeddedObject::CanBeInplace() const {
 }
 
 void VOleEmbeddedObject::BeginInplace() {
-    if (fIsInplace)
+    if (fInplace)
         return;
     VOleIContainer& frame = fDocument->GetFrameDocument();
-    fIsInplace = true;
-    fIsDeactivationDue = false;
-    fInplaceLocks = 0;
-    fInplaceObject = Held<IOleInPlaceObject>::From(fObject.Get());
-    fInplaceFrame = &frame;
-    fIsClipping = !IsControl() && !fOwner.GetActivateWhenVisible();
+    const bool isClipping = !IsControl() && !fOwner.GetActivateWhenVisible();
+    fInplace = {Held<IOleInPlaceObject>::From(fObject.Get()), &frame, isClipping};
     fDocument->GetOwner().InstallMsgFilter();
     if (&frame != fDocument)
         frame.GetOwner().InstallMsgFilter();
-    if (fIsClipping)
+    if (isClipping)
         frame.ClipChildren(true);
     fDocument->PostUpdate();
 }
 
 void VOleEmbeddedObject::EndInplace() {
-    if (!fIsInplace)
-        return;
     EndUIActivation();
-    fIsInplace = fIsDeactivationDue = false;
-    fInplaceLocks = 0;
-    fInplaceObject.Clear();
-    if (VOleIContainer* frame = fInplaceFrame) {
-        if (fIsClipping)
+    const std::optional<Inplace> ended = std::exchange(fInplace, std::nullopt);
+    if (!ended)
+        return;
+    if (VOleIContainer* frame = ended->frame) {
+        if (ended->isClipping)
             frame->ClipChildren(false);
         if (frame != fDocument)
             frame->GetOwner().UninstallMsgFilter(false);
@@ -97,10 +91,12 @@ void VOleEmbeddedObject::EndInplace() {
 }
 
 void VOleEmbeddedObject::EndUIActivation() {
-    fIsUIActive = false;
+    if (!fInplace)
+        return;
+    fInplace->isUIActive = false;
     if (fSite)
         fSite->EndSubclassing();
-    const Held<Frame> frame(fInplaceFrame ? &fInplaceFrame->GetOwnFrame() : nullptr);
+    const Held<Frame> frame(fInplace->frame ? &fInplace->frame->GetOwnFrame() : nullptr);
     if (!frame || frame->GetOwner() != &fOwner)
         return;
     frame->SetActiveObject(nullptr, nullptr);
@@ -109,23 +105,23 @@ void VOleEmbeddedObject::EndUIActivation() {
 }
 
 void VOleEmbeddedObject::ActivateWhenVisible() {
-    if (fIsSetUp && CanBeInplace() && fOwner.GetActivateWhenVisible() && !fIsInplace)
+    if (fIsSetUp && CanBeInplace() && fOwner.GetActivateWhenVisible() && !fInplace)
         DoVerb(OLEIVERB_INPLACEACTIVATE);
 }
 
 void VOleEmbeddedObject::UIDeactivate() {
-    if (const Held<IOleInPlaceObject> active = fInplaceObject)
+    if (const Held<IOleInPlaceObject> active = GetInplaceObject())
         active->UIDeactivate();
 }
 
 bool VOleEmbeddedObject::DeactivateInplace(bool full) {
-    const Held<IOleInPlaceObject> active = fInplaceObject;
+    const Held<IOleInPlaceObject> active = GetInplaceObject();
     if (!active)
         return false;
     if (!full && fOwner.GetActivateWhenVisible())
         active->UIDeactivate();
-    else if (fInplaceLocks)
-        fIsDeactivationDue = true;
+    else if (fInplace->locks)
+        fInplace->isEndDue = true;
     else
         active->InPlaceDeactivate();
     return true;
@@ -149,7 +145,7 @@ bool VOleObject::SetAllowInplaceActive(bool allow) {
 }
 
 HWND VOleObject::GetInplaceWindowHandle() const {
-    const Held<IOleInPlaceObject> active = fObject->fInplaceObject;
+    const Held<IOleInPlaceObject> active = fObject->GetInplaceObject();
     HWND window = nullptr;
     return active && SUCCEEDED(active->GetWindow(&window)) ? window : nullptr;
 }

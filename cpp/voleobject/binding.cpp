@@ -8,6 +8,18 @@
 
 // --- Values ---
 
+// Columns have numbers with a point, whatever the person's language, in which automation would read
+// and write their texts.
+static bool Convert(const VVariant& source, VARTYPE type, VVariant& target) {
+    constexpr LCID kPlain = 0x409;
+    const VARIANT shared = source.GetShared();
+    VARIANT converted{};
+    if (FAILED(::VariantChangeTypeEx(&converted, &shared, kPlain, 0, type)))
+        return false;
+    target = VVariant::Take(converted);
+    return true;
+}
+
 static VVariant ToVariant(const VDataValue& value) {
     switch (value.GetType()) {
     case VDataType::Null: return VString("");
@@ -37,7 +49,7 @@ static bool FromVariant(const VVariant& variant, VDataValue& value) {
     case VT_ARRAY | VT_UI1: return value.SetBINARY(variant);
     }
     VVariant text;
-    return variant.ChangeType(text, VT_BSTR) && value.SetCHAR(static_cast<VString>(text));
+    return Convert(variant, VT_BSTR, text) && value.SetCHAR(static_cast<VString>(text));
 }
 
 // --- The property ---
@@ -83,7 +95,11 @@ bool VOleObject::DefaultBoundPropertyPut(const VVariant& value) {
 }
 
 bool VOleObject::ClearDefaultBoundProperty() {
-    return DefaultBoundPropertyPut(VString(""));
+    const Guard self(*this);
+    VVariant nothing;
+    nothing.Init();
+    // Numbers and dates take no empty text.
+    return DefaultBoundPropertyPut(VString("")) || (self && DefaultBoundPropertyPut(nothing));
 }
 
 // --- The column ---
@@ -126,7 +142,10 @@ bool VOleObject::SetDataColumns(const VString& columns) {
 // A value that the property doesn't take must not leave that of another row there.
 void VOleEmbeddedObject::ShowValue(const VDataValue* value) {
     const VEventGenerator::Guard self(fOwner);
-    const bool isShown = value && fOwner.DefaultBoundPropertyPut(ToVariant(*value));
+    VVariant shown = value ? ToVariant(*value) : VVariant();
+    if (shown.vt == VT_BSTR)
+        Convert(shown, fOwner.DefaultBoundPropertyGet().vt, shown);
+    const bool isShown = value && self && fOwner.DefaultBoundPropertyPut(shown);
     const bool isCleared = isShown || (self && fOwner.ClearDefaultBoundProperty());
     if (!self || !fCell)
         return;

@@ -37,7 +37,8 @@ ULONG Site::Release() {
 }
 
 VOleEmbeddedObject* Site::GetObject() const {
-    return fOwner ? fOwner->EObject() : nullptr;
+    VOleEmbeddedObject* object = fOwner ? fOwner->EObject() : nullptr;
+    return object && object->GetDocument() ? object : nullptr;  // the document may have gone first
 }
 
 // --- As client ---

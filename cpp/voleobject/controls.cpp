@@ -98,7 +98,7 @@ bool VOleEmbeddedObject::IsInDesignMode() const {
 void VOleEmbeddedObject::OnDesignModeChanged() {
     const VEventGenerator::Guard self(fOwner);
     Invalidate(true);
-    if (!fIsUIActive)
+    if (!IsUIActive())
         return;
     UIDeactivate();
     if (self)

@@ -22,11 +22,12 @@ HRESULT Site::LockInPlaceActive(BOOL lock) {
     VOleEmbeddedObject* object = GetObject();
     if (!object)
         return E_UNEXPECTED;
-    if (!object->fInplaceObject)
+    auto& inplace = object->fInplace;
+    if (!inplace || !inplace->object)
         return S_FALSE;
     if (lock)
-        ++object->fInplaceLocks;
-    else if (object->fInplaceLocks && !--object->fInplaceLocks && object->fIsDeactivationDue)
+        ++inplace->locks;
+    else if (inplace->locks && !--inplace->locks && inplace->isEndDue)
         object->DeactivateInplace(true);
     return S_OK;
 }

@@ -6,7 +6,7 @@
 using platform::Held;
 
 bool VOleEmbeddedObject::IsBusy() const {
-    return !fIsSetUp || fIsInplace;
+    return !fIsSetUp || fInplace;
 }
 
 void VOleEmbeddedObject::Draw(HDC dc) {

@@ -5,6 +5,7 @@
 #include <functional>
 #include <list>
 #include <memory>
+#include <optional>
 
 #include "ole2.h"
 #include "vdatatarget.h"
@@ -124,6 +125,10 @@ public:
     void UIDeactivate();
     // Whether all settings allow that it has a window in the form.
     bool CanBeInplace() const;
+    platform::Held<IOleInPlaceObject> GetInplaceObject() const {
+        return fInplace ? fInplace->object : nullptr;
+    }
+    bool IsUIActive() const { return fInplace && fInplace->isUIActive; }
     // What its site does when it gets that, and when it loses it or its menus and toolbars. All but
     // the first of these calls do nothing.
     void BeginInplace();
@@ -225,13 +230,16 @@ private:
     bool fIsOpenInServer = false;
     VIcon fIcon;
 
-    bool fIsInplace = false;  // it has a window in the form
-    platform::Held<IOleInPlaceObject> fInplaceObject;
-    VLink<VOleIContainer> fInplaceFrame;  // with the form that takes in its menus and toolbars
-    bool fIsClipping = false;
-    bool fIsUIActive = false;
-    int fInplaceLocks = 0;
-    bool fIsDeactivationDue = false;  // when the last lock goes
+    // Its life in a window within the form.
+    struct Inplace {
+        platform::Held<IOleInPlaceObject> object;
+        VLink<VOleIContainer> frame;  // with the form that takes in its menus and toolbars
+        bool isClipping;
+        bool isUIActive = false;
+        int locks = 0;
+        bool isEndDue = false;  // when the last lock goes
+    };
+    std::optional<Inplace> fInplace;
 
     platform::Held<IOleControl> fControl;
     CONTROLINFO fControlInfo{};

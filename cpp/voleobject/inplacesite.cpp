@@ -38,21 +38,21 @@ HRESULT Site::OnInPlaceActivate() {
 
 HRESULT Site::OnUIActivate() {
     VOleEmbeddedObject* object = GetObject();
-    if (!object || !object->fIsInplace)
+    if (!object || !object->fInplace)
         return E_UNEXPECTED;
     const Held<IOleClientSite> self(this);
     const Held<Frame> frame(&object->fDocument->GetFrame());
-    object->fIsDeactivationDue = false;
+    object->fInplace->isEndDue = false;
     if (VOleObject* former = frame->GetOwner(); former && former != fOwner)
         former->EObject()->UIDeactivate();
     if (fOwner)
         object->fDocument->SetCurrent(fOwner);
-    if (!fOwner)
+    if (!fOwner || !object->fInplace)
         return E_UNEXPECTED;
     frame->SetOwner(fOwner);
-    object->fIsUIActive = true;
+    object->fInplace->isUIActive = true;
     fOwner->CallEventHandler(UIActivateEvent, fOwner);
-    if (!fOwner || !object->fIsUIActive)
+    if (!fOwner || !object->IsUIActive())
         return E_UNEXPECTED;
     if (const HWND window = fOwner->GetInplaceWindowHandle())
         Subclass(window);
@@ -96,7 +96,7 @@ HRESULT Site::OnUIDeactivate(BOOL) {
     if (!fOwner)
         return E_UNEXPECTED;
     fOwner->CallEventHandler(UIDeactivateEvent, fOwner);
-    if (fOwner && !object->fIsUIActive && !fOwner->GetActivateWhenVisible())
+    if (fOwner && !object->IsUIActive() && !fOwner->GetActivateWhenVisible())
         object->DeactivateInplace(true);
     return S_OK;
 }

@@ -101,7 +101,7 @@ void VOleEmbeddedObject::SetRect(const RECT& rect) {
     fDocument->PostUpdate();
     constexpr RECT kAll{0, 0, INT32_MAX, INT32_MAX};
     const RECT place = fRect;
-    if (const Held<IOleInPlaceObject> active = fInplaceObject)
+    if (const Held<IOleInPlaceObject> active = GetInplaceObject())
         active->SetObjectRects(&place, &kAll);
 }
 

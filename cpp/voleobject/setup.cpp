@@ -144,7 +144,7 @@ void VOleEmbeddedObject::Close(bool save) {
     const Held<Site> site = fSite;
     const Held<IUnknown> object = fObject;
     const auto lives = [&] { return self && fSite == site; };
-    if (const Held<IOleInPlaceObject> active = fInplaceObject)
+    if (const Held<IOleInPlaceObject> active = GetInplaceObject())
         active->InPlaceDeactivate();
     if (lives() && save)
         SaveObject();

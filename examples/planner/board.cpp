@@ -40,7 +40,9 @@ bool Board::Save() {
 // --- Commands ---
 
 bool Board::Can(int command) const {
-    const VOleObject* current = fObjects.GetCurrentObject();
+    // Who works with the appointments doesn't mean the note that was chosen last.
+    const bool isUsed = GetFocus() || ::IsChild(GetHandle(), ::GetFocus());
+    const VOleObject* current = isUsed ? fObjects.GetCurrentObject() : nullptr;
     switch (command) {
     case kSave: return fObjects.GetDirty();
     case kCut:
@@ -66,8 +68,10 @@ void Board::Do(int command) {
     case kPaste: Paste(); break;
     case kDelete: LeaveAway(*current); break;
     case kConvert:
-        if (current->ConvertObject())
+        if (current->ConvertObject()) {
+            Prepare(*current);
             TakeOwnSize(*current);
+        }
         break;
     case kInsertNote:
         Insert([&](VOleObject& note) { return note.Create(&fObjects, "Planner.Note"); });
@@ -110,11 +114,13 @@ VPoint Board::FindPlace(const VOleObject& object) const {
 // Selected objects show it, and icons aren't stretched.
 void Board::Prepare(VOleObject& object) {
     object.SetDrawSelectHandles(true);
-    object.SetDrawMode(VOleDrawMode::OwnSize);
+    object.SetDrawMode(object.GetUseIconicAspect() ? VOleDrawMode::OwnSize
+                                                   : VOleDrawMode::Stretched);
 }
 
 bool Board::Added(VObject*, VOleNewObjectEventData* data) {
     Prepare(*data->object);
+    data->object->SetUseObjectExtents(false);  // pasted ones have it until then
     return false;
 }
 
@@ -127,10 +133,10 @@ void Board::TakeOwnSize(VOleObject& object) {
 // It begins with the size that it likes best.
 void Board::Insert(const std::function<bool(VOleObject&)>& make) {
     auto object = std::make_unique<VOleObject>();
-    Prepare(*object);
     object->SetUseObjectExtents(true);
     if (!make(*object))
         return;
+    Prepare(*object);
     object->SetUseObjectExtents(false);
     object->Move(FindPlace(*object));
     std::erase_if(fInserted, [](const auto& each) { return !each->GetOpened(); });
