@@ -64,6 +64,13 @@ public:
         sum += text;
         return sum;
     }
+    // Friends, so that they aren't looked at for a VString, which could be converted.
+    friend VAXString operator+(const char* left, const VAXString& right) {
+        return VAXString(left) + right;
+    }
+    friend VAXString operator+(const char16_t* left, const VAXString& right) {
+        return VAXString(VString(left)) + right;
+    }
 
     VAXString Left(unsigned long count) const { return VString::Left(count); }
     VAXString Right(unsigned long count) const { return VString::Right(count); }
@@ -83,12 +90,5 @@ private:
     mutable char16_t* fHandle = nullptr;
     mutable bool fOwns = true;
 };
-
-inline VAXString operator+(const char* left, const VAXString& right) {
-    return VAXString(left) + right;
-}
-inline VAXString operator+(const char16_t* left, const VAXString& right) {
-    return VAXString(VString(left)) + right;
-}
 
 #pragma GCC visibility pop

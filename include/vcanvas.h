@@ -69,7 +69,7 @@ protected:
 // a context nothing is drawn, and the operations answer false or 0 unless told otherwise.
 //
 // Rectangles leave out their right and bottom edge, and lines their last point. Texts of length -1
-// reach to their terminator.
+// reach to their terminator; other lengths count bytes, as VString::GetAnsiSize does.
 class VCanvas : public VInfoCanvas {
     VCLASS(VCanvas, VInfoCanvas)
 public:
@@ -151,7 +151,7 @@ public:
                   VRect clip, VArray<int>* spacing, VRect* result = nullptr);
 
     bool CalculateTextRectangle(VRect& result, const char* text, int length = -1) const;
-    // How many characters fit. Extents, unless null, receive where each of them ends.
+    // How many bytes of the text fit. Extents, unless null, receive where each of them ends.
     int CalculateWrapLength(int maxExtent, const char* text, int length, int* extents) const;
     VTextMetrics GetTextMetrics() const;
 

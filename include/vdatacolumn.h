@@ -148,6 +148,7 @@ public:
     VDataError(const VString& message)
         : VDataError(message.GetEmpty() ? 0 : kMessageOnly, 0, false, message) {}
 
+    VDataError& operator=(const VString& message) { return *this = VDataError(message); }
     // Replaces everything, as the constructor with the same arguments would; true.
     template <class... Arguments>
     bool Create(const Arguments&... arguments) {

@@ -6,6 +6,8 @@
 //     icons.Draw(folder, canvas, VPoint(4, 4), ILD_SELECTED);
 #pragma once
 
+#include <concepts>
+
 #include "vbitmap.h"
 #include "vforward.h"
 #include "vvalues.h"
@@ -119,6 +121,17 @@ public:
     // Hides the image before something is painted under it, and shows it again.
     bool DragShow(bool show) const;
     bool DragLeave(HWND window) const;  // null for the one that was entered
+    // The same for windows of the library.
+    template <class Window>
+    requires std::convertible_to<Window*, const VWindow*>
+    bool DragEnter(Window* window, const VPoint* point, bool screen) const {
+        return DragEnter(window ? window->GetHandle() : nullptr, point, screen);
+    }
+    template <class Window>
+    requires std::convertible_to<Window*, const VWindow*>
+    bool DragLeave(Window* window) const {
+        return DragLeave(window ? window->GetHandle() : nullptr);
+    }
     bool EndDrag() const;
 
     // The image that is dragged, whichever list it came from.

@@ -6,11 +6,11 @@
 #include "varray.h"
 #include "vcontrol.h"
 
-#pragma GCC visibility push(default)
-
 class ItemRecords;
 class LookupBinding;
 struct ItemRecord;
+
+#pragma GCC visibility push(default)
 
 // Items are counted from 0. SelectEvent tells that the person has chosen one.
 class VItemBox : public VControl {

@@ -4,9 +4,8 @@
 //                               "Orders", "Delete order %d?", number) == VMessageBoxReturn::Yes)
 #pragma once
 
-#include "vforward.h"
-#include "vobject.h"
 #include "vstring.h"
+#include "vwindow.h"
 
 #pragma GCC visibility push(default)
 
@@ -102,6 +101,18 @@ public:
     [[gnu::format(printf, 3, 4)]] static void Info(VWindow* parent, const char* caption,
                                                    const char* format, ...);
 
+    // They take text.GetAnsiText(), no VString.
+    template <class... Arguments>
+    requires(!VArePlain<Arguments...>) static VMessageBoxReturn
+        Messagef(VWindow*, VStyle, const char*, const char*, const Arguments&...) = delete;
+    template <class... Arguments>
+    requires(!VArePlain<Arguments...>) static VMessageBoxReturn
+        Messagef(VWindow*, VMessageBoxLevel, VMessageBoxButton, const char*, const char*,
+                 const Arguments&...) = delete;
+    template <class... Arguments>
+    requires(!VArePlain<Arguments...>) static void Info(VWindow*, const char*, const char*,
+                                                        const Arguments&...) = delete;
+
     // As VString::Format makes texts, with %1, %2 and so on for what follows.
     static VMessageBoxReturn MessageFormat(VWindow* parent, VStyle style, const char* caption,
                                            const char* format, ...);
@@ -122,7 +133,7 @@ private:
     VString fCaption;
     VString fText;
     VStyle fStyle = 0x12040;  // an OK button and the information sign, in front of the program
-    VWindow* fParent = nullptr;
+    VLink<VWindow> fParent;
 };
 
 #pragma GCC visibility pop

@@ -95,7 +95,7 @@ public:
 
     const char* GetText() const { return fText; }
     bool SetText(const char* text);
-    int GetNumCharacters() const { return fCount; }  // -1 reaches to the terminator
+    int GetNumCharacters() const { return fCount; }  // bytes; -1 reaches to the terminator
     bool SetNumCharacters(int count);
     unsigned long GetFlags() const { return fFlags; }
     bool SetFlags(unsigned long flags);

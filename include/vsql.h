@@ -13,6 +13,8 @@
 #include "vstring.h"
 #include "vvector.h"
 
+class SQLParser;
+
 #pragma GCC visibility push(default)
 
 class VSQLConnection;

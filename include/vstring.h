@@ -69,6 +69,10 @@ public:
     // A text from the string table or the message table of a module; of the program by default.
     VString(const VResourceID& id, HINSTANCE module = nullptr) { Create(id, module); }
     VString(const VMessageID& id, HINSTANCE module = nullptr) { Create(id, module); }
+    // A number would be taken for that of a resource.
+    template <class Number>
+    requires std::is_arithmetic_v<Number>
+    explicit VString(Number) = delete;
     ~VString() override {
         if (fReference)
             fReference->Unreference();

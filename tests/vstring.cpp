@@ -243,6 +243,11 @@ TEST(VString, CountsLettersOfAnySizeOnce) {
     EXPECT_EQ(text.Position("ODŹ", 0, false), 1);
     EXPECT_EQ(VString::Compare("łan", "ŁÓDŹ", false, 1), 0);
     EXPECT_GT(VString::Compare("łodz", "lody", false), 0);
+    // So does a text that came as UTF-16.
+    const VString party = u"🎉 Örtliche party";
+    EXPECT_EQ(party.Left(party.Position("party")), "🎉 Örtliche ");
+    EXPECT_EQ(party.Substring(2, 3), "Ört");
+    EXPECT_EQ(VString::Compare(party, "🎉 örtliche PARTY", false), 0);
     // Bytes that are no UTF-8 count as well, and survive the way through UTF-16.
     const VString old = "M\xFCller, 20 \xB0, \xC3\xF0\x9F\x99";
     EXPECT_EQ(VString(old.GetUnicodeText()), old);

@@ -57,17 +57,19 @@ bool VApplication::SetEnvironmentVariable(const VString& name, const VString& va
     return ::SetEnvironmentVariable(name.GetAnsiText(), value.GetAnsiText());
 }
 
-VString VApplication::GetUserName() {
+static VString ReadName(BOOL (*ask)(char* name, DWORD* size)) {
     DWORD size = 0;
-    ::GetUserName(nullptr, &size);
+    ask(nullptr, &size);
     std::string name(size, '\0');
-    return size && ::GetUserName(name.data(), &size) ? name.c_str() : "";
+    return size && ask(name.data(), &size) ? name.c_str() : "";
+}
+
+VString VApplication::GetUserName() {
+    return ReadName(::GetUserName);
 }
 
 VString VApplication::GetComputerName() {
-    char name[16];
-    DWORD size = sizeof name;
-    return ::GetComputerName(name, &size) ? name : "";
+    return ReadName(::GetComputerName);
 }
 
 VWaitReturn VApplication::Wait(HANDLE handle, unsigned long timeout, bool infinite) {

@@ -11,7 +11,7 @@
 static constexpr char kSubstitute = 0x1A;
 
 bool VDVIsWhole(const VString& text) {
-    return text.Position(kSubstitute) == VString::kNotFound;
+    return VDVFitsCodePage(text) && text.Position(kSubstitute) == VString::kNotFound;
 }
 
 void VDVMarkZeros(std::span<char> text) {

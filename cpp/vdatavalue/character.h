@@ -75,8 +75,8 @@ private:
     mutable char fInline[kInlineSize] = "";
 };
 
-// Whether the text is as it stands in its database: drivers put a mark in the place of characters
-// that the ANSI code page lacks.
+// Whether a control can have the text as it stands in its database: the ANSI code page has all of
+// its characters, and drivers have put no mark in the place of others.
 bool VDVIsWhole(const VString& text);
 // Puts that mark in the place of characters with the code 0, behind which a text would end.
 void VDVMarkZeros(std::span<char> text);

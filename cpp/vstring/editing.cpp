@@ -52,14 +52,14 @@ bool VString::SetCharacter(unsigned long index, char16_t code) {
 }
 
 bool VString::Truncate(unsigned long count) {
-    const Text text = GetText();
+    const Text text = GetText(VStringType::Ansi);
     const unsigned long end = Skip(text, 0, count);
     return end == text.size || Store(text.type, text.data, end);
 }
 
 bool VString::Chop(long count) {
-    const Text text = GetText();
-    const unsigned long length = GetLength(text.type);
+    const Text text = GetText(VStringType::Ansi);
+    const unsigned long length = GetLength();
     const unsigned long kept = count > 0 ? 0 : length + count;
     if (!length || kept > length)
         return false;

@@ -65,12 +65,9 @@ unsigned long VString::StringSize(const char16_t* text) {
     return StringLength(text) * sizeof(char16_t);
 }
 
-// Where so many characters after a place in the text end; at the end of the text at the latest.
+// Where so many characters after a place in an ANSI text end; at its end at the latest.
 unsigned long VString::Skip(const Text& text, unsigned long start, unsigned long count) {
-    const unsigned long rest = text.size - start;
-    if (text.type == VStringType::Ansi)
-        return start + OffsetOfCharacter(text.data + start, rest, count);
-    return start + std::min(rest / sizeof(char16_t), count) * sizeof(char16_t);
+    return start + OffsetOfCharacter(text.data + start, text.size - start, count);
 }
 
 VString VString::Piece(const Text& text, unsigned long start, unsigned long end) const {
@@ -98,59 +95,39 @@ char16_t VString::ReadOn(const Text& text, unsigned long index) const {
 }
 
 VString VString::Left(unsigned long count) const {
-    const Text text = GetText();
+    const Text text = GetText(VStringType::Ansi);
     return Piece(text, 0, Skip(text, 0, count));
 }
 
 VString VString::Right(unsigned long count) const {
-    const Text text = GetText();
-    const unsigned long length = GetLength(text.type);
+    const Text text = GetText(VStringType::Ansi);
+    const unsigned long length = GetLength();
     return Piece(text, Skip(text, 0, length - std::min(length, count)), text.size);
 }
 
 VString VString::Substring(unsigned long start, unsigned long count) const {
-    const Text text = GetText();
+    const Text text = GetText(VStringType::Ansi);
     const unsigned long begin = Skip(text, 0, start);
     return begin < text.size ? Piece(text, begin, Skip(text, begin, count)) : VString();
 }
 
 VString VString::Strip(bool leading, bool trailing) const {
-    const Text text = GetText();
-    const unsigned long unit = text.type == VStringType::Unicode ? sizeof(char16_t) : 1;
-    auto isBlank = [&](unsigned long place) {
-        return text.data[place] == ' ' && (unit == 1 || !text.data[place + 1]);
-    };
+    const Text text = GetText(VStringType::Ansi);
     unsigned long start = 0;
     unsigned long end = text.size;
-    while (leading && start < end && isBlank(start))
-        start += unit;
-    while (trailing && start < end && isBlank(end - unit))
-        end -= unit;
+    while (leading && start < end && text.data[start] == ' ')
+        ++start;
+    while (trailing && start < end && text.data[end - 1] == ' ')
+        --end;
     return Piece(text, start, end);
-}
-
-static int CompareUnicode(const char16_t* a, const char16_t* b, bool caseSensitive,
-                          unsigned long maxLength) {
-    auto fold = [=](char16_t unit) {
-        return !caseSensitive && unit >= u'A' && unit <= u'Z' ? unit + (u'a' - u'A') : unit;
-    };
-    while (maxLength && *a && fold(*a) == fold(*b)) {
-        ++a;
-        ++b;
-        --maxLength;
-    }
-    return maxLength ? fold(*a) - fold(*b) : 0;
 }
 
 int VString::Compare(const VString& a, const VString& b, bool caseSensitive,
                      unsigned long maxLength) {
     if (a.fReference && a.fReference == b.fReference)
         return 0;
-    if (!maxLength)
-        maxLength = kToEnd;
-    if (a.GetType() == VStringType::Ansi && b.GetType() == VStringType::Ansi)
-        return CompareAnsi(a.GetAnsiText(), b.GetAnsiText(), caseSensitive, maxLength);
-    return CompareUnicode(a.GetUnicodeText(), b.GetUnicodeText(), caseSensitive, maxLength);
+    return CompareAnsi(a.GetAnsiText(), b.GetAnsiText(), caseSensitive,
+                       maxLength ? maxLength : kToEnd);
 }
 
 int VString::Compare(const VString& a, const char* b) {
@@ -158,7 +135,7 @@ int VString::Compare(const VString& a, const char* b) {
 }
 
 int VString::Compare(const VString& a, const char16_t* b) {
-    return CompareUnicode(a.GetUnicodeText(), b ? b : u"", true, kToEnd);
+    return Compare(a, VString(b));
 }
 
 unsigned long VString::SearchFor(const char* pattern, unsigned long patternSize,
