@@ -331,6 +331,10 @@ Ref<GdiObject> CallReader::MakeObject() {
     case Kind::Font: {
         LOGFONT font{};
         VisitFont(font, [this](auto& value) { Get(value); });
+        // The font of contexts without a chosen one is as large on paper as on the screen.
+        if (const Ref<Font> usual = FromHandle<Font>(GetStockObject(SYSTEM_FONT));
+            usual && !std::memcmp(&usual->GetDescription(), &font, sizeof font))
+            return usual;
         return Font::Get(font);
     }
     case Kind::Palette: {

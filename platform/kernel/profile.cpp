@@ -1,5 +1,6 @@
 // INI files: lines of "key=value" below lines of "[section]". Everything else in them stays.
 #include <algorithm>
+#include <filesystem>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -28,27 +29,36 @@ bool IsSame(std::string_view a, std::string_view b) {
     return Folded(AnsiFromStored(Trimmed(a))) == Folded(Trimmed(b));
 }
 
-// A name without a folder means one in the folder of the user's settings.
+// A name without a folder means one in the folder of the user's settings. However programs spell
+// the name of a file, here it has one, by which they wait for each other.
 std::string FindProfile(const char* file) {
     const std::string name = file ? file : "";
-    return HostPath(name.find_first_of("\\/:") == name.npos
-                        ? OutwardPath(SettingsFolder()) + '\\' + name
-                        : name);
+    const std::string path = HostPath(name.find_first_of("\\/:") == name.npos
+                                          ? OutwardPath(SettingsFolder()) + '\\' + name
+                                          : name);
+    std::error_code error;
+    const auto whole =
+        std::filesystem::weakly_canonical(std::filesystem::absolute(path, error), error);
+    return error ? path : whole.string();
 }
 
 class Profile {
 public:
-    using Line = std::vector<std::string>::iterator;
-
-    explicit Profile(const char* file) : fPath(FindProfile(file)) {
+    explicit Profile(const std::string& path) : fPath(path) {
         const std::optional<std::string> text = ReadWholeFile(fPath);
         fIsComplete = text || GetLastError() == ERROR_FILE_NOT_FOUND ||
                       GetLastError() == ERROR_PATH_NOT_FOUND;
         const std::string bytes = text.value_or("");
-        for (size_t start = 0; start < bytes.size();) {
+        constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+        if (bytes.starts_with(kByteOrderMark))
+            fStart = kByteOrderMark;
+        for (size_t start = fStart.size(); start < bytes.size();) {
             const size_t end = std::min(bytes.find('\n', start), bytes.size());
             const bool hasReturn = end > start && bytes[end - 1] == '\r';
-            fLines.push_back(bytes.substr(start, end - start - hasReturn));
+            const std::string line = bytes.substr(start, end - start - hasReturn);
+            if (Trimmed(line).starts_with('['))
+                fSections.emplace_back();
+            fSections.back().push_back(line);
             start = end + 1;
         }
     }
@@ -57,68 +67,72 @@ public:
     bool Write() const {
         if (!fIsComplete)
             return false;
-        std::string bytes;
-        for (const std::string& line : fLines)
-            bytes += line + "\r\n";
+        std::string bytes = fStart;
+        for (const Section& section : fSections)
+            for (const std::string& line : section)
+                bytes += line + "\r\n";
         return WriteWholeFile(fPath, bytes);
     }
 
-    Line End() { return fLines.end(); }
+    // Null when there is no such key.
+    const std::string* Find(std::string_view section, std::string_view key) {
+        const auto found = FindSection(section);
+        if (found == fSections.end())
+            return nullptr;
+        const auto line = FindKey(*found, key);
+        return line == found->end() ? nullptr : &*line;
+    }
 
-    // The section's first line below its name; the end without such a section.
-    Line FindSection(std::string_view section) {
-        const auto found = std::ranges::find_if(fLines, [&](std::string_view line) {
-            line = Trimmed(line);
-            return line.starts_with('[') && IsSame(line.substr(1, line.find(']', 1) - 1), section);
+    void Set(const std::string& section, const std::string& key, const char* value) {
+        auto found = FindSection(section);
+        if (found == fSections.end()) {
+            if (!value)
+                return;
+            found = fSections.insert(found, {'[' + section + ']'});
+        }
+        const auto line = FindKey(*found, key);
+        if (!value) {
+            if (line != found->end())
+                found->erase(line);
+            return;
+        }
+        const std::string text = key + '=' + value;
+        if (line != found->end()) {
+            *line = text;
+            return;
+        }
+        // Blank lines stay between the sections.
+        auto end = found->end();
+        while (Trimmed(end[-1]).empty())
+            --end;
+        found->insert(end, text);
+    }
+
+    void RemoveSection(std::string_view section) {
+        if (const auto found = FindSection(section); found != fSections.end())
+            fSections.erase(found);
+    }
+
+private:
+    using Section = std::vector<std::string>;  // its lines, with its name in the first one
+
+    std::vector<Section>::iterator FindSection(std::string_view name) {
+        return std::find_if(fSections.begin() + 1, fSections.end(), [&](const Section& section) {
+            const std::string_view title = Trimmed(section[0]);
+            return IsSame(title.substr(1, title.find(']', 1) - 1), name);
         });
-        return found == End() ? found : found + 1;
     }
-    Line FindEndOfSection(Line line) {
-        return std::find_if(line, End(),
-                            [](std::string_view text) { return Trimmed(text).starts_with('['); });
-    }
-    Line FindKey(Line begin, Line end, std::string_view key) {
-        return std::find_if(begin, end, [&](std::string_view line) {
+    static Section::iterator FindKey(Section& section, std::string_view key) {
+        return std::find_if(section.begin() + 1, section.end(), [&](std::string_view line) {
             const size_t equals = line.find('=');
             return equals != line.npos && IsSame(line.substr(0, equals), key);
         });
     }
 
-    void Set(const std::string& section, const std::string& key, const char* value) {
-        Line begin = FindSection(section);
-        if (begin == End()) {
-            if (!value)
-                return;
-            fLines.push_back('[' + section + ']');
-            begin = End();
-        }
-        Line end = FindEndOfSection(begin);
-        const Line found = FindKey(begin, end, key);
-        if (!value) {
-            if (found != end)
-                fLines.erase(found);
-            return;
-        }
-        const std::string line = key + '=' + value;
-        if (found != end) {
-            *found = line;
-            return;
-        }
-        // Blank lines stay between the sections.
-        while (end != begin && Trimmed(end[-1]).empty())
-            --end;
-        fLines.insert(end, line);
-    }
-    void RemoveSection(std::string_view section) {
-        const Line begin = FindSection(section);
-        if (begin != End())
-            fLines.erase(begin - 1, FindEndOfSection(begin));
-    }
-
-private:
     const std::string fPath;
     bool fIsComplete = false;
-    std::vector<std::string> fLines;
+    std::string fStart;
+    std::vector<Section> fSections{1};  // the first one is what stands above all names
 };
 
 std::string_view Unquoted(std::string_view value) {
@@ -132,14 +146,11 @@ std::string_view Unquoted(std::string_view value) {
 DWORD GetPrivateProfileString(const char* section, const char* key, const char* defaultText,
                               char* buffer, DWORD size, const char* file) {
     std::lock_guard lock(profileMutex);
-    Profile profile(file);
-    const auto begin = profile.FindSection(section);
-    const auto end = profile.FindEndOfSection(begin);
-    const auto found = profile.FindKey(begin, end, key);
-    if (found == end)
+    Profile profile(FindProfile(file));
+    const std::string* line = profile.Find(section, key);
+    if (!line)
         return CopyWhatFits(defaultText ? defaultText : "", buffer, size);
-    const std::string_view line = *found;
-    const std::string value = AnsiFromStored(line.substr(line.find('=') + 1));
+    const std::string value = AnsiFromStored(line->substr(line->find('=') + 1));
     return static_cast<DWORD>(CopyWhatFits(Unquoted(Trimmed(value)), buffer, size));
 }
 
@@ -149,8 +160,9 @@ BOOL WritePrivateProfileString(const char* section, const char* key, const char*
         return TRUE;
     std::lock_guard lock(profileMutex);
     bool isWritten = false;
+    const std::string path = FindProfile(file);
     auto write = [&] {
-        Profile profile(file);
+        Profile profile(path);
         if (key)
             profile.Set(section, key, value);
         else
@@ -159,7 +171,7 @@ BOOL WritePrivateProfileString(const char* section, const char* key, const char*
     };
     // Other programs may be changing the same file, and must read what this one writes.
     if (SystemLock::IsAvailable())
-        SystemLock::CallWhenFree("INI file " + FindProfile(file), write);
+        SystemLock::CallWhenFree("INI file " + path, write);
     else
         write();
     return isWritten;

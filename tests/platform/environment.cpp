@@ -72,6 +72,11 @@ TEST(IniFiles, KeepWhatTheyDontKnow) {
     std::ostringstream text;
     text << std::ifstream(file).rdbuf();
     EXPECT_EQ(text.str(), "; Orders\r\n[Window]\r\nLeft=20\r\nTop=5\r\n\r\n[New]\r\nx=y\r\n");
+
+    std::ofstream(file) << "\xEF\xBB\xBF[Window]\r\nLeft=10\r\n[Printer]";
+    EXPECT_EQ(Read("Window", "Left", file.c_str()), "10");
+    EXPECT_TRUE(WritePrivateProfileString("Printer", "Name", "PDF", file.c_str()));
+    EXPECT_EQ(Read("Printer", "Name", file.c_str()), "PDF");
     std::filesystem::remove(file);
 }
 

@@ -67,6 +67,15 @@ TEST_F(Printing, HasReadableLettersWithoutAChosenFont) {
                     0.5)
             << mode;
     }
+    SetMapMode(dc, MM_TEXT);
+    ASSERT_GT(Start(kFile), 0);
+    EXPECT_GT(StartPage(dc), 0);
+    TextOut(dc, 100, 100, "Total", 5);
+    EXPECT_GT(EndPage(dc), 0);
+    EXPECT_GT(EndDoc(dc), 0);
+    const std::string word = OutputOf(std::string("pdftotext -bbox ") + kFile + " - | grep Total");
+    const auto read = [&](const char* name) { return std::stod(word.substr(word.find(name) + 6)); };
+    EXPECT_GT(read("yMax=") - read("yMin="), 7);
 }
 
 // The printed text can be searched and copied, whichever fonts its letters come from.
