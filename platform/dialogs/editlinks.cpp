@@ -6,6 +6,7 @@
 #include "kernel/resources.h"
 #include "res/objectdialogs.h"
 #include "res/texts.h"
+#include "user/dialogs/modal.h"
 #include "winbase.h"
 #include "winctl.h"
 
@@ -270,5 +271,7 @@ BOOL OleUIUpdateLinks(IOleUILinkContainer* links, HWND owner, const char* captio
 }
 
 int OleUIPromptUser(int, HWND owner, const char* caption) {
+    if (!CanAnswerDialogs())
+        return IDCANCEL;
     return BrokenLinksDialog(OLEUIDIALOG{.hWndOwner = owner, .lpszCaption = caption}).Run();
 }

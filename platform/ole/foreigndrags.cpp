@@ -43,19 +43,19 @@ protected:
     }
 };
 
-thread_local std::unique_ptr<Hovering> dragged;
+thread_local std::shared_ptr<Hovering> dragged;
 
 }  // namespace
 
 DragAction TakeDragged(HWND window, POINT place, DragAction proposed, bool isDropped) {
     constexpr DWORD kAll = DROPEFFECT_COPY | DROPEFFECT_MOVE | DROPEFFECT_LINK;
     if (!dragged)
-        dragged = std::make_unique<Hovering>(Held<IDataObject>(new DraggedData).Get(), kAll);
+        dragged = std::make_shared<Hovering>(Held<IDataObject>(new DraggedData).Get(), kAll);
+    // Targets may ask the person something, and something else be dragged meanwhile.
+    const auto hovering = isDropped ? std::exchange(dragged, nullptr) : dragged;
     const Wish& wish = *std::ranges::find(kWishes, proposed, &Wish::action);
-    const DWORD effect = isDropped ? dragged->Drop(place, wish.keys, window)
-                                   : dragged->Move(place, wish.keys, window);
-    if (isDropped)
-        ForgetDragged();
+    const DWORD effect = isDropped ? hovering->Drop(place, wish.keys, window)
+                                   : hovering->Move(place, wish.keys, window);
     // The other program does only what it has proposed, or lets its data be copied.
     if (effect)
         return effect == wish.effect ? proposed : DragAction::Copy;

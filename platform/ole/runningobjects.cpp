@@ -1,6 +1,8 @@
+#include <filesystem>
 #include <map>
 #include <mutex>
 
+#include "kernel/paths.h"
 #include "kernel/text.h"
 #include "ole/identifiers.h"
 #include "ole/monikers.h"
@@ -122,7 +124,9 @@ HRESULT GetRunningObjectTable(DWORD reserved, IRunningObjectTable** table) {
 HRESULT GetClassFile(const OLECHAR* path, CLSID* clsid) {
     *clsid = CLSID_NULL;
     const std::string name = AnsiFromWide(path);
-    if (GetFileAttributes(name.c_str()) == INVALID_FILE_ATTRIBUTES)
+    // Pipes and devices might never end.
+    std::error_code error;
+    if (!std::filesystem::is_regular_file(HostPath(name), error))
         return MK_E_CANTOPENFILE;
     *clsid = ClassOfStorage(path);
     if (*clsid != CLSID_NULL)

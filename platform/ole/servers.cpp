@@ -59,11 +59,14 @@ DWORD GetPeer(int socket) {
     return isKnown && peer.uid == getuid() ? peer.pid : 0;
 }
 
-// -1 when nobody listens there, or another user's program does.
-int Connect(const Address& address) {
+// -1 when nobody listens there, which isFree tells, or another user's program does.
+int Connect(const Address& address, bool* isFree = nullptr) {
     // Without waiting for one that stands still.
     const int socket = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
-    if (connect(socket, address.Get(), address.length) == 0 && GetPeer(socket)) {
+    const bool isConnected = connect(socket, address.Get(), address.length) == 0;
+    if (isFree)
+        *isFree = !isConnected && errno == ECONNREFUSED;
+    if (isConnected && GetPeer(socket)) {
         fcntl(socket, F_SETFL, 0);
         return socket;
     }
@@ -84,9 +87,10 @@ int Listen(const Address& address) {
         isListening = Bind(socket, address);
         if (isListening)
             return;
-        if (const int other = Connect(address); other >= 0) {
+        bool isFree = false;
+        if (const int other = Connect(address, &isFree); other >= 0) {
             close(other);
-        } else {
+        } else if (isFree) {
             unlink(address.address.sun_path);
             isListening = Bind(socket, address);
         }

@@ -9,6 +9,7 @@
 
 #include "kernel/descriptor.h"
 #include "kernel/error.h"
+#include "kernel/replacement.h"
 
 namespace platform {
 namespace {
@@ -37,14 +38,13 @@ DWORD CopyWholeFile(const std::filesystem::path& source, const std::filesystem::
     if (!S_ISREG(status.st_mode))
         return ERROR_NOT_SUPPORTED;
 
-    std::string written = target.parent_path() / ".copy-XXXXXX";
-    const Descriptor to(mkostemp(written.data(), O_CLOEXEC));
+    std::string written;
+    const Descriptor to(MakeFileBeside(target, status.st_mode & 0777, written));
     if (to < 0)
         return ErrorFromErrno(errno);
     DWORD error = CopyContents(from, to, goesOn);
-    // Some disks know neither rights nor exact times.
+    // Some disks know no exact times.
     const timespec times[] = {status.st_atim, status.st_mtim};
-    fchmod(to, status.st_mode & 0777);
     futimens(to, times);
     if (!error && rename(written.c_str(), target.c_str()) != 0)
         error = ErrorFromErrno(errno);

@@ -42,7 +42,8 @@ std::string PathFromAddress(std::string_view address) {
                         : address[i];
         i += isCoded ? 2 : 0;
     }
-    return path.find('\0') == path.npos ? path : std::string();
+    // Programs would take a backslash for the end of a folder's name.
+    return path.find_first_of(std::string_view("\\\0", 2)) == path.npos ? path : std::string();
 }
 
 std::vector<std::string> PathsFromList(std::string_view list) {
