@@ -4,8 +4,8 @@
 
 #include "kernel/text.h"
 #include "ole/classes.h"
+#include "ole/documents/objectclasses.h"
 #include "ole/identifiers.h"
-#include "ole/objectclasses.h"
 #include "res/objectdialogs.h"
 #include "winctl.h"
 #include "winreg.h"

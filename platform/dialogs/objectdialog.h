@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "dialogs/commondialog.h"
-#include "ole/media.h"
+#include "ole/exchange/media.h"
 #include "oledlg.h"
 
 namespace platform {

@@ -5,10 +5,10 @@
 #include <mutex>
 
 #include "kernel/text.h"
+#include "ole/documents/keptobject.h"
+#include "ole/documents/objectlink.h"
 #include "ole/identifiers.h"
-#include "ole/keptobject.h"
-#include "ole/objectlink.h"
-#include "ole/servers.h"
+#include "ole/remote/servers.h"
 #include "olectl.h"
 #include "user/messages/queue.h"
 #include "winreg.h"

@@ -18,7 +18,7 @@
 #include <memory>
 #include <unistd.h>
 
-#include "ole/interfacetext.h"
+#include "ole/automation/interfacetext.h"
 #include "rc/object.h"
 #include "rc/reading.h"
 #include "rc/resources.h"

@@ -8,7 +8,8 @@ namespace platform {
 void ListenToScreen();
 
 // What the folders above make of data that another program drags over a top-level window of the
-// calling thread, or drops there: what is done with it. They are written in ole/foreigndrags.cpp.
+// calling thread, or drops there: what is done with it. They are written in
+// ole/exchange/foreigndrags.cpp.
 DragAction TakeDragged(HWND window, POINT place, DragAction proposed, bool isDropped);
 
 // It isn't over the thread's windows any more.
