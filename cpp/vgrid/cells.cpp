@@ -221,6 +221,7 @@ VGridDataRow* VGridData::MakeRow(uint32_t row) {
     VGridDataRow* before = FindRowBefore(row);
     auto* made = new VGridDataRow(row);
     if (before) {
+        made->fValues.reserve(before->fValues.size());  // rows mostly have as many cells
         before->AppendRow(made);
     } else {
         made->fNext = fFirstRow;

@@ -93,9 +93,14 @@ void Document::Refresh() {
         return;
     const long number = fRecords["Number"].GetValue().GetSLONG();
     const uint32_t top = GetList().GetTopRowNumber();
+    // What the person types next belongs where it did.
+    const HWND field = ::GetFocus();
+    DWORD from = 0, to = 0;
+    ::SendMessage(field, EM_GETSEL, reinterpret_cast<WPARAM>(&from), reinterpret_cast<LPARAM>(&to));
     ReadRecords();
     GetList().SetTopRowNumber(top);
     GetList().SelectNumber(number);
+    ::SendMessage(field, EM_SETSEL, from, to);
 }
 
 bool Document::StateChanged(VObject*, VDataAvailableEventData*) {

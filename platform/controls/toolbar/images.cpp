@@ -126,6 +126,8 @@ uint32_t GetPixelOf(const std::vector<Stroke>& strokes, double x, double y, doub
     constexpr double kHalfWidth = 0.6;
     uint32_t color = background;
     for (const Stroke& stroke : strokes) {
+        if (stroke.GetDistance({(x + 0.5) * unit, (y + 0.5) * unit}) > kHalfWidth + unit)
+            continue;  // it touches no part of the pixel
         int covered = 0;
         for (int part = 0; part < kParts * kParts; part++)
             covered +=

@@ -87,6 +87,9 @@ struct Pixels {
     void Add(Shape distance, COLORREF color) {
         constexpr int kParts = 4;
         for (int i = 0; i < side * side; i++) {
+            const double middle = distance(Dot{(i % side + 0.5) / scale, (i / side + 0.5) / scale});
+            if (middle * scale > 1)
+                continue;  // the whole pixel lies outside
             int covered = 0;
             for (int part = 0; part < kParts * kParts; part++)
                 covered += distance(Dot{(i % side + (part % kParts + 0.5) / kParts) / scale,
