@@ -25,7 +25,7 @@ RETCODE Cursor::Move(UWORD direction, SDWORD offset, uint32_t size, bool readsVa
                      Diagnostics& diagnostics) {
     // By far the most moves go on to rows that were read ahead.
     if (direction == SQL_FETCH_NEXT && !fRowset.empty() && readsValues && fHasValues &&
-        size == fSize && IsUnchanged() && IsInBlock(fPosition + size, size))
+        size == fSize && IsUnchanged() && CountInBlock(fPosition + size, size) == size)
         return Show(fPosition + size, size, size);
 
     int64_t target;
@@ -43,7 +43,7 @@ RETCODE Cursor::Move(UWORD direction, SDWORD offset, uint32_t size, bool readsVa
         bool isAgain = (direction == SQL_FETCH_RELATIVE && offset == 0) ||
                        (direction == SQL_FETCH_ABSOLUTE && position >= fPosition &&
                         position - fPosition < GetRowCount());
-        if ((isAgain || !IsInBlock(position, size)) && !Read(position, size, diagnostics)) {
+        if ((isAgain || !CountInBlock(position, size)) && !Read(position, size, diagnostics)) {
             fHasValues = false;
             return SQL_ERROR;
         }
@@ -129,26 +129,39 @@ bool Cursor::CountFromEnd(int64_t rows, uint32_t size, int64_t& target, Diagnost
     return true;
 }
 
-bool Cursor::IsInBlock(uint32_t position, uint32_t size) const {
-    return position >= fBlockPosition &&
-           uint64_t{position} + size <= uint64_t{fBlockPosition} + fBlock.GetCount() &&
-           fBlockChanges == fConnection.GetChanges() && fTime == Now();
+uint32_t Cursor::CountInBlock(uint32_t position, uint32_t size) const {
+    const uint64_t end = uint64_t{fBlockPosition} + fBlock.GetCount();
+    if (position < fBlockPosition || position >= end || fBlockChanges != fConnection.GetChanges() ||
+        fTime != Now())
+        return 0;
+    return end - position >= size ? size : fHasEnd ? static_cast<uint32_t>(end - position) : 0;
+}
+
+void Cursor::ReadFirst(uint32_t size) {
+    Diagnostics ignored;
+    if (Read(0, size, ignored))
+        return;
+    // A fetch will tell, if it is about one of its rows.
+    fBlock.Clear();
+    fBlockPosition = UINT32_MAX;
 }
 
 // The longer a program steps on, forward or back, the more rows are read ahead.
 bool Cursor::Read(uint32_t position, uint32_t size, Diagnostics& diagnostics) {
-    const bool isKnown = fBlock.GetCount() && fBlockChanges == fConnection.GetChanges();
+    const bool isKnown = fBlockChanges == fConnection.GetChanges();
     const bool readsOn = isKnown && position == fBlockPosition + fBlock.GetCount();
     const bool readsBack = isKnown && position + size == fBlockPosition;
-    fAhead = readsOn || readsBack ? std::min(2 * fAhead, kMostAhead) : 1;
-    const uint32_t most = std::max(size, fAhead - fAhead % size);
+    const uint32_t ahead = readsOn || readsBack ? fAhead : 1;
+    fAhead = std::min(4 * ahead, kMostAhead);
+    const uint32_t most = std::max(size, ahead - ahead % size);
     fBlockPosition = readsBack ? position + size - std::min(most, position + size) : position;
     fBlockChanges = fConnection.GetChanges();
     fBlockTransaction = fConnection.GetTransaction();
     fTime = Now();
     if (!fResult->Read(fBlockPosition, size, most, fBlock, diagnostics))
         return false;
-    if (fBlockPosition == position || IsInBlock(position, size))
+    fHasEnd = fBlock.GetCount() < size;
+    if (fBlockPosition == position || CountInBlock(position, size))
         return true;
     fBlockPosition = position;  // the rows before it are large
     fAhead = 1;

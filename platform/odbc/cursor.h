@@ -13,7 +13,10 @@ class Cursor {
 public:
     Cursor(Connection& connection, std::unique_ptr<Result> result, size_t columns)
         : fConnection(connection), fResult(std::move(result)), fBlock(columns),
-          fRefreshed(columns) {}
+          fBlockChanges(connection.GetChanges()), fRefreshed(columns) {}
+
+    // Reads the first rows ahead, while that costs no further lock.
+    void ReadFirst(uint32_t size);
 
     // Moves as SQLExtendedFetch does. Without values only the place of the rows is found, and
     // LoadValues may read them later.
@@ -56,7 +59,8 @@ private:
     bool FindTarget(UWORD direction, SDWORD offset, uint32_t size, int64_t& target,
                     Diagnostics& diagnostics);
     bool CountFromEnd(int64_t rows, uint32_t size, int64_t& target, Diagnostics& diagnostics);
-    bool IsInBlock(uint32_t position, uint32_t size) const;
+    // How many rows a rowset has there, if the block has all of them; otherwise 0.
+    uint32_t CountInBlock(uint32_t position, uint32_t size) const;
     bool Read(uint32_t position, uint32_t size, Diagnostics& diagnostics);
 
     Connection& fConnection;
@@ -73,8 +77,9 @@ private:
     Rows fBlock;
     uint32_t fFirst = 0;          // where the rowset begins in it
     uint32_t fBlockPosition = 0;  // of its first row
-    uint32_t fAhead = 0;          // how many rows were wanted in it
-    uint64_t fBlockChanges = 0;   // of the connection when it was read
+    uint32_t fAhead = 32;         // how many rows the next one shall have when reading goes on
+    bool fHasEnd = false;         // there were no more
+    uint64_t fBlockChanges;       // of the connection when it was read
     uint64_t fBlockTransaction = 0;
     time_t fTime = 0;
     Rows fRefreshed;

@@ -91,6 +91,10 @@ public:
     // Stops what is under way, if that takes somebody to do so. Called by other threads.
     virtual void Interrupt() {}
 
+    // Begins to read one state of the database; false when that has no use. See Snapshot.
+    virtual bool BeginReading() { return false; }
+    virtual void EndReading() {}
+
     // --- Transactions ---
 
     virtual bool Begin(Diagnostics& diagnostics) = 0;
@@ -101,6 +105,22 @@ public:
     virtual void NoteBegin() {}
     // Whether the last one was rolled back.
     virtual bool WasRolledBack() const = 0;
+};
+
+// Several reads see the same state of the database, and pay once for its lock.
+class Snapshot {
+public:
+    explicit Snapshot(Database& database) : fDatabase(database), fIsOpen(database.BeginReading()) {}
+    Snapshot(const Snapshot&) = delete;
+    Snapshot& operator=(const Snapshot&) = delete;
+    ~Snapshot() {
+        if (fIsOpen)
+            fDatabase.EndReading();
+    }
+
+private:
+    Database& fDatabase;
+    const bool fIsOpen;
 };
 
 }  // namespace platform::odbc

@@ -1,8 +1,6 @@
 #include "odbc/file.h"
 
 #include <algorithm>
-#include <cstring>
-#include <new>
 #include <thread>
 
 #include "kernel/paths.h"
@@ -54,8 +52,6 @@ bool File::Open(const std::string& path, bool isReadOnly, Diagnostics& diagnosti
         sqlite3_create_function(fDatabase, "odbc_attribute", 2,
                                 SQLITE_UTF8 | SQLITE_DETERMINISTIC | SQLITE_DIRECTONLY, nullptr,
                                 GetAttribute, nullptr, nullptr);
-        sqlite3_create_function(fDatabase, "odbc_take", -1, SQLITE_UTF8 | SQLITE_DIRECTONLY, this,
-                                TakeRow, nullptr, nullptr);
         ReplaceLike(fDatabase);
         sqlite3_create_collation(fDatabase, "language", SQLITE_UTF8, nullptr, CompareInLanguage);
         // A mistyped name in quotes shall be an error, not a text.
@@ -71,9 +67,11 @@ bool File::Open(const std::string& path, bool isReadOnly, Diagnostics& diagnosti
 }
 
 std::unique_ptr<Command> File::Prepare(const SqlText& text, Diagnostics& diagnostics) {
-    Query query = Compile(text.text, diagnostics);
-    return query ? std::make_unique<FileCommand>(fConnection, *this, text, std::move(query))
-                 : nullptr;
+    // Waits until others let the file be read, and learns what they did to its tables.
+    if (text.readsTables && !Run("select 1 from sqlite_master", diagnostics))
+        return nullptr;
+    auto command = std::make_unique<FileCommand>(fConnection, *this, text);
+    return command->Compile(diagnostics) ? std::move(command) : nullptr;
 }
 
 std::unique_ptr<Command> File::Prepare(const Listing& listing, Diagnostics& diagnostics) {
@@ -114,29 +112,21 @@ Query File::Compile(const std::string& sql, Diagnostics& diagnostics) {
     return {};
 }
 
-bool File::TakeRows(const Query& query, RowTaker& taker, Diagnostics& diagnostics) {
-    fTaker = &taker;
-    odbc::Run run(query);
-    run.Next();
-    fTaker = nullptr;
-    if (!run.HasFailed())
-        return true;
-    // What was compiled for a "*" has names for the columns that there were.
-    if (std::strstr(sqlite3_errmsg(fDatabase), "odbc rows"))
-        return diagnostics.Fail(
-            "S1000", "The table's columns have changed. The query must be opened again.");
-    return Fail(diagnostics);
+Query& File::GetOwn(const std::string& sql) {
+    Query& query = fOwn[sql];
+    Diagnostics ignored;
+    if (!query)
+        query = Compile(sql, ignored);
+    return query;
 }
 
-void File::TakeRow(sqlite3_context* context, int count, sqlite3_value** values) {
-    auto& self = *static_cast<File*>(sqlite3_user_data(context));
-    if (!self.fTaker)
-        return sqlite3_result_error(context, "odbc_take is not for programs", -1);
-    try {
-        sqlite3_result_int(context, self.fTaker->Take(count, values));
-    } catch (const std::bad_alloc&) {
-        sqlite3_result_error_nomem(context);  // nothing may be thrown through SQLite
-    }
+bool File::CombinesRows(const std::string& function) {
+    // Nobody else can change which functions a connection has.
+    if (fCombining.empty())
+        fCombining = ReadNames(GetOwn("select name from pragma_function_list where type <> 's'"));
+    return std::ranges::any_of(fCombining, [&](const std::string& name) {
+        return sqlite3_stricmp(name.c_str(), function.c_str()) == 0;
+    });
 }
 
 Failure File::Fail(Diagnostics& diagnostics) {
@@ -158,9 +148,10 @@ int File::WaitForLock(void* file, int count) {
     return 1;
 }
 
-bool File::Run(const char* sql, Diagnostics& diagnostics) {
-    return sqlite3_exec(fDatabase, sql, nullptr, nullptr, nullptr) == SQLITE_OK ||
-           Fail(diagnostics);
+bool File::Run(const char* sql) {
+    odbc::Run run(GetOwn(sql));
+    run.Next();
+    return !run.HasFailed();
 }
 
 bool File::Begin(Diagnostics& diagnostics) {

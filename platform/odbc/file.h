@@ -1,5 +1,9 @@
 #pragma once
 
+#include <map>
+#include <string>
+#include <vector>
+
 #include "odbc/database.h"
 #include "odbc/query.h"
 
@@ -7,23 +11,15 @@ namespace platform::odbc {
 
 class Connection;
 
-// Takes the rows of a query that calls odbc_take as its condition, while the query runs. That saves
-// a quarter of the time that it costs to leave SQLite's machine with every row.
-class RowTaker {
-public:
-    // The arguments, which are one row or a part of it. True ends the query.
-    virtual bool Take(int count, sqlite3_value** values) = 0;
-
-protected:
-    ~RowTaker() = default;
-};
-
 // A database file. SQLite does no locking of its own between threads.
 class File : public Database {
 public:
     // The work is that of the connection, whoever that does it for.
     File(Connection& connection, const Work& work) : fConnection(connection), fWork(work) {}
-    ~File() override { sqlite3_close(fDatabase); }
+    ~File() override {
+        fOwn.clear();
+        sqlite3_close(fDatabase);
+    }
 
     // Creates the file if it isn't there.
     bool Open(const std::string& path, bool isReadOnly, Diagnostics& diagnostics);
@@ -37,6 +33,8 @@ public:
     bool IsReadOnly() const override { return sqlite3_db_readonly(fDatabase, "main"); }
     bool SetReadOnly(bool isReadOnly, Diagnostics& diagnostics) override;
 
+    bool BeginReading() override { return !IsInTransaction() && Run("begin"); }
+    void EndReading() override { Run("commit"); }
     bool Begin(Diagnostics& diagnostics) override;
     bool End(bool commits, Diagnostics& diagnostics) override;
     bool IsInTransaction() const override { return !sqlite3_get_autocommit(fDatabase); }
@@ -47,20 +45,24 @@ public:
 
     sqlite3* GetDatabase() const { return fDatabase; }
     Query Compile(const std::string& sql, Diagnostics& diagnostics);
-    bool TakeRows(const Query& query, RowTaker& taker, Diagnostics& diagnostics);
+    // A query of the driver's own, which is compiled only once.
+    Query& GetOwn(const std::string& sql);
+    // Whether a function makes one value of several rows.
+    bool CombinesRows(const std::string& function);
     // Reports the database's last error.
     Failure Fail(Diagnostics& diagnostics);
 
 private:
-    static void TakeRow(sqlite3_context* context, int count, sqlite3_value** values);
     static int WaitForLock(void* file, int count);
 
-    bool Run(const char* sql, Diagnostics& diagnostics);
+    bool Run(const char* sql);
+    bool Run(const char* sql, Diagnostics& diagnostics) { return Run(sql) || Fail(diagnostics); }
 
     Connection& fConnection;
     const Work& fWork;
     sqlite3* fDatabase = nullptr;
-    RowTaker* fTaker = nullptr;
+    std::map<std::string, Query> fOwn;
+    std::vector<std::string> fCombining;  // functions, once somebody has asked
     Work::Clock::time_point fLockDeadline;
     bool fWasRolledBack = false;
 };

@@ -7,34 +7,21 @@
 
 namespace platform::odbc {
 
-FileCommand::FileCommand(Connection& connection, File& file, const SqlText& text, Query query)
-    : fConnection(connection), fFile(file), fQuery(std::move(query)) {
-    if (fQuery.GetColumnCount())
-        fSource = TableSource::Make(file, text);
-}
-
-// The columns of a table whose values the database computes.
-static std::vector<std::string> FindGenerated(File& file, const std::string& table) {
-    Diagnostics ignored;
-    Query query = file.Compile("pragma table_xinfo(" + Quoted(table) + ")", ignored);
-    std::vector<std::string> names;
-    constexpr int kName = 1, kHidden = 6;  // which is 2 or 3 for these
-    for (Run run(query); run.Next();)
-        if (sqlite3_column_int(query.Get(), kHidden) >= 2)
-            names.emplace_back(
-                reinterpret_cast<const char*>(sqlite3_column_text(query.Get(), kName)));
-    return names;
+bool FileCommand::CompileText(Diagnostics& diagnostics) {
+    if (!fQuery)
+        fQuery = fFile.Compile(fText, diagnostics);
+    return static_cast<bool>(fQuery);
 }
 
 std::vector<Column> FileCommand::Describe() {
-    const std::vector<std::string> generated =
-        fSource ? FindGenerated(fFile, fSource->name) : std::vector<std::string>();
+    const Query& query = fSource ? fSource->read : fQuery;
+    const int count = query.GetColumnCount() - (fSource ? 1 : 0);  // without the key
     std::vector<Column> columns;
-    columns.reserve(fQuery.GetColumnCount());
-    for (int i = 0; i < fQuery.GetColumnCount(); ++i) {
-        Column& column = columns.emplace_back(fFile.GetDatabase(), fQuery.Get(), i);
+    columns.reserve(count);
+    for (int i = 0; i < count; ++i) {
+        Column& column = columns.emplace_back(fFile.GetDatabase(), query.Get(), i);
         column.isUpdatable = fSource && !column.origin.empty() &&
-                             std::ranges::find(generated, column.origin) == generated.end();
+                             !std::ranges::count(fSource->computed, column.origin);
     }
     return columns;
 }
@@ -53,9 +40,11 @@ bool FileCommand::Run(const Rows& parameters, Outcome& outcome, Diagnostics& dia
 
 std::unique_ptr<Result> FileCommand::Open(const Rows& parameters, const Wish& wish,
                                           std::vector<Column>& columns, Diagnostics& diagnostics) {
-    fQuery.Bind(parameters);
     if (fSource && !wish.isStatic)
         return OpenTable(parameters, wish.mostRows, columns, diagnostics);
+    if (!CompileText(diagnostics))
+        return nullptr;
+    fQuery.Bind(parameters);
     auto copy = std::make_unique<CopiedResult>(columns.size());
     odbc::Run run(fQuery);
     auto next = [&](Rows& rows) {

@@ -18,27 +18,22 @@ constexpr int64_t kNearKeys = 8;
 // Names under which SQLite knows the row ID, unless a column bears them.
 constexpr const char* kKeyNames[] = {"rowid", "_rowid_", "oid"};
 
-bool HasRow(File& file, const std::string& sql, const std::string& name) {
-    Diagnostics ignored;
-    Query query = file.Compile(sql, ignored);
-    if (!query)
-        return false;
-    query.Bind(1, Value::Text(name));
+// Views and virtual tables have no page in the file.
+bool IsRealTable(File& file, const std::string& schema, const std::string& table) {
+    Query& query = file.GetOwn("select 1 from " + Quoted(schema) +
+                               ".sqlite_master where name = ?1 collate nocase and rootpage > 0");
+    query.Bind(1, Value::Text(table));
     return Run(query).Next();
 }
 
-bool CombinesRows(File& file, const std::string& function) {
-    return HasRow(
-        file, "select 1 from pragma_function_list where name = ?1 collate nocase and type <> 's'",
-        function);
-}
-
-// Views and virtual tables have no page in the file.
-bool IsRealTable(File& file, const std::string& schema, const std::string& table) {
-    return HasRow(file,
-                  "select 1 from " + Quoted(schema) +
-                      ".sqlite_master where name = ?1 collate nocase and rootpage > 0",
-                  table);
+// The columns whose values the database computes.
+std::vector<std::string> FindComputed(File& file, const std::string& schema,
+                                      const std::string& table) {
+    Query& query =
+        file.GetOwn("select name from pragma_table_xinfo(?1, ?2) where hidden in (2, 3)");
+    query.Bind(1, Value::Text(table));
+    query.Bind(2, Value::Text(schema));
+    return ReadNames(query);
 }
 
 const char* FindKeyName(File& file, const TableSelect& select) {
@@ -54,41 +49,6 @@ const char* FindKeyName(File& file, const TableSelect& select) {
     return nullptr;
 }
 
-// A query that hands the rows of a select, which end with their key, to RowTaker::Take. Functions
-// have a limited number of arguments, so that wide rows come in parts.
-std::string TakeRows(const std::string& select, int columns) {
-    constexpr int kMostInPart = 100;
-    std::string names, calls;
-    for (int i = 0; i < columns; ++i) {
-        std::string name = "c" + std::to_string(i);
-        names += name + ", ";
-        if (i % kMostInPart == 0)
-            calls += std::string(i ? ") + " : "") + "odbc_take(k";
-        calls += ", " + name;
-    }
-    return "with \"odbc rows\"(" + names + "k) as (" + select +
-           ") select 1 from \"odbc rows\" where " + calls + ")";
-}
-
-// Several reads see the same state of the database, and pay once for its lock.
-class Snapshot {
-public:
-    explicit Snapshot(sqlite3* database) : fDatabase(database) {
-        fIsOpen = sqlite3_get_autocommit(database) &&
-                  sqlite3_exec(database, "begin", nullptr, nullptr, nullptr) == SQLITE_OK;
-    }
-    Snapshot(const Snapshot&) = delete;
-    Snapshot& operator=(const Snapshot&) = delete;
-    ~Snapshot() {
-        if (fIsOpen)
-            sqlite3_exec(fDatabase, "commit", nullptr, nullptr, nullptr);
-    }
-
-private:
-    sqlite3* fDatabase;
-    bool fIsOpen;
-};
-
 }  // namespace
 
 std::unique_ptr<TableSource> TableSource::Make(File& file, const SqlText& text) {
@@ -97,7 +57,7 @@ std::unique_ptr<TableSource> TableSource::Make(File& file, const SqlText& text) 
         return nullptr;
     const char* keyName = FindKeyName(file, *select);
     if (!keyName || std::any_of(select->functions.begin(), select->functions.end(),
-                                [&](auto& name) { return CombinesRows(file, name); }))
+                                [&](auto& name) { return file.CombinesRows(name); }))
         return nullptr;
 
     auto source = std::make_unique<TableSource>();
@@ -108,27 +68,28 @@ std::unique_ptr<TableSource> TableSource::Make(File& file, const SqlText& text) 
     source->firstKey = static_cast<int>(text.parameters) + 1;
 
     std::string key = select->alias + "." + keyName;
-    std::string columns = select->list + ", " + key + " from " + select->source + " ";
+    std::string keys = "select " + key + " from " + select->source + " ";
+    std::string rows = select->list + ", " + key + " from " + select->source + " ";
     std::string range =
         "where " + key + " >= ?" + std::to_string(source->firstKey) + " order by " + key;
     Diagnostics ignored;
-    Query described = file.Compile(columns + range, ignored);
-    if (!described)
+    Query& identify = select->rest.empty() ? source->readKeys : source->collect;
+    identify = file.Compile(
+        select->rest.empty() ? keys + range : (select->hasPlainList ? keys : rows) + select->rest,
+        ignored);
+    if (!identify)
         return nullptr;
-    int count = described.GetColumnCount() - 1;
-    const char* schema = sqlite3_column_database_name(described.Get(), count);
+    const int keyIndex = identify.GetColumnCount() - 1;
+    const char* schema = sqlite3_column_database_name(identify.Get(), keyIndex);
     if (!schema || !IsRealTable(file, schema, select->table))
         return nullptr;
-    source->keyColumn = sqlite3_column_origin_name(described.Get(), count);
-
-    source->read = file.Compile(TakeRows(columns + range, count), ignored);
-    std::string keys = "select " + key + " from " + select->source + " ";
-    if (select->rest.empty())
-        source->readKeys = file.Compile(keys + range, ignored);
-    else
-        source->collect =
-            file.Compile((select->hasPlainList ? keys : columns) + select->rest, ignored);
-    return source->read && (source->readKeys || source->collect) ? std::move(source) : nullptr;
+    source->keyColumn = sqlite3_column_origin_name(identify.Get(), keyIndex);
+    source->computed = FindComputed(file, schema, select->table);
+    // With the key, an order may have the number of a column that the program's text lacks.
+    if (!select->hasPlainList && !file.Compile(text.text, ignored))
+        return nullptr;
+    source->read = file.Compile(rows + range, ignored);
+    return source->read ? std::move(source) : nullptr;
 }
 
 FileTable::FileTable(Connection& connection, File& file, TableSource& source,
@@ -196,7 +157,7 @@ bool FileTable::ReadAgain(uint32_t position, uint32_t least, uint32_t most, Rows
     while (fReading.position < end && !fReading.IsMet()) {
         fReading.end = FindEndOfRun(fReading.position, end);
         if (fReading.end < end && !snapshot)
-            snapshot.emplace(fFile.GetDatabase());
+            snapshot.emplace(fFile);
         if (!ReadFrom(GetKey(fReading.position), diagnostics))
             return false;
         for (; fReading.position < fReading.end && !fReading.IsMet(); ++fReading.position)
@@ -218,37 +179,40 @@ uint32_t FileTable::FindEndOfRun(uint32_t position, uint32_t end) const {
 
 bool FileTable::ReadFrom(int64_t key, Diagnostics& diagnostics) {
     fSource.read.Bind(fSource.firstKey, key);
-    return fFile.TakeRows(fSource.read, *this, diagnostics);
+    Run run(fSource.read);
+    while (run.Next()) {
+        // What was compiled for a "*" is compiled again.
+        if (fSource.read.GetColumnCount() != static_cast<int>(fColumns.size()) + 1)
+            return diagnostics.Fail(
+                "S1000", "The table's columns have changed. The query must be opened again.");
+        if (Take())
+            return true;
+    }
+    return !run.HasFailed() || fFile.Fail(diagnostics);
 }
 
 bool FileTable::Reading::IsMet() const {
     return rows->GetCount() >= most || (rows->GetCount() >= least && rows->GetSize() > kMostBytes);
 }
 
-bool FileTable::Take(int count, sqlite3_value** values) {
+// Takes the row on which reading stands; true when no more are wanted.
+bool FileTable::Take() {
     Reading& reading = fReading;
-    if (reading.column == 0) {
-        int64_t key = sqlite3_value_int64(values[0]);
-        if (!reading.end) {
-            if (!AddKey(key))
-                return false;
-        } else {
-            for (; reading.position < reading.end && GetKey(reading.position) < key;
-                 ++reading.position)
-                reading.rows->AddMissing();
-            if (reading.position == reading.end)
-                return true;
-            if (GetKey(reading.position) != key)
-                return false;  // somebody added it between
-            ++reading.position;
-        }
-        reading.rows->AddRow();
+    sqlite3_stmt* row = fSource.read.Get();
+    const int64_t key = sqlite3_column_int64(row, static_cast<int>(fColumns.size()));
+    if (!reading.end) {
+        if (!AddKey(key))
+            return false;
+    } else {
+        for (; reading.position < reading.end && GetKey(reading.position) < key; ++reading.position)
+            reading.rows->AddMissing();
+        if (reading.position == reading.end)
+            return true;
+        if (GetKey(reading.position) != key)
+            return false;  // somebody added it between
+        ++reading.position;
     }
-    reading.rows->Fill(reading.column, count - 1, values + 1);
-    reading.column += count - 1;
-    if (reading.column < fColumns.size())
-        return false;
-    reading.column = 0;
+    reading.rows->Add(row);
     return reading.IsMet() || (reading.end && reading.position == reading.end);
 }
 

@@ -20,13 +20,15 @@ struct TableSource {
     std::string key;        // likewise
     std::string keyColumn;  // the one that gives the key its value, if there is one
     int firstKey;           // the parameter that says where reading begins
-    Query read;             // gives its rows to a RowTaker
+    Query read;             // what the program has listed, and the key
     Query readKeys;
     Query collect;  // what the program wrote; none for a whole table
+    // The columns whose values the database computes.
+    std::vector<std::string> computed;
 };
 
 // The rows of a table in a file.
-class FileTable : public KeyedTable, private RowTaker {
+class FileTable : public KeyedTable {
 public:
     FileTable(Connection& connection, File& file, TableSource& source,
               const std::vector<Column>& columns, Rows parameters, uint32_t mostRows);
@@ -58,7 +60,6 @@ private:
         uint32_t most;
         uint32_t position = 0;  // of the next row, when the keys are known
         uint32_t end = 0;       // behind the last one; 0 for new rows
-        size_t column = 0;      // of the row that has come in part
     };
 
     int64_t GetKey(uint32_t position) const { return fKeys.Get(fKeys.GetBookmark(position)); }
@@ -68,7 +69,7 @@ private:
     bool AddKey(int64_t key);
     uint32_t FindEndOfRun(uint32_t position, uint32_t end) const;
     bool ReadFrom(int64_t key, Diagnostics& diagnostics);
-    bool Take(int count, sqlite3_value** values) override;
+    bool Take();
     bool IsAsShown(const Shown& shown, Diagnostics& diagnostics);
     Query* Compile(const std::string& sql, Diagnostics& diagnostics);
     // Runs an update or a delete whose last parameter is the row's key. An update may return the

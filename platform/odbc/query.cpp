@@ -24,4 +24,11 @@ void Query::Bind(const Rows& values) {
         Bind(static_cast<int>(i + 1), values.Get(0, i));
 }
 
+std::vector<std::string> ReadNames(const Query& query) {
+    std::vector<std::string> names;
+    for (Run run(query); run.Next();)
+        names.emplace_back(reinterpret_cast<const char*>(sqlite3_column_text(query.Get(), 0)));
+    return names;
+}
+
 }  // namespace platform::odbc

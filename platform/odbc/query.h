@@ -30,6 +30,9 @@ private:
     std::unique_ptr<sqlite3_stmt, Finalizer> fStatement;
 };
 
+// The texts in the first column of a result.
+std::vector<std::string> ReadNames(const Query& query);
+
 // One run of a query. It ends with the scope: a statement that stays in the middle of its rows
 // keeps other programs from writing.
 class Run {

@@ -38,25 +38,18 @@ Rows::Cell* Rows::AddCells() {
 }
 
 void Rows::Add(sqlite3_stmt* statement) {
-    AddRow();
-    for (size_t column = 0; column < fColumns; ++column) {
+    Cell* cell = AddCells();
+    for (size_t column = 0; column < fColumns; ++column, ++cell) {
         sqlite3_value* value = sqlite3_column_value(statement, static_cast<int>(column));
-        Fill(column, 1, &value);
-    }
-}
-
-void Rows::Fill(size_t column, int count, sqlite3_value** values) {
-    Cell* cell = &fCells[(fCount - 1) * fColumns + column];
-    for (sqlite3_value** end = values + count; values < end; ++values, ++cell) {
-        cell->type = static_cast<Value::Type>(sqlite3_value_type(*values));
+        cell->type = static_cast<Value::Type>(sqlite3_value_type(value));
         switch (cell->type) {
-        case Value::kInteger: cell->integer = sqlite3_value_int64(*values); break;
-        case Value::kReal: cell->real = sqlite3_value_double(*values); break;
+        case Value::kInteger: cell->integer = sqlite3_value_int64(value); break;
+        case Value::kReal: cell->real = sqlite3_value_double(value); break;
         case Value::kText:
         case Value::kBinary: {
-            const void* bytes = cell->type == Value::kText ? sqlite3_value_text(*values)
-                                                           : sqlite3_value_blob(*values);
-            cell->length = sqlite3_value_bytes(*values);
+            const void* bytes =
+                cell->type == Value::kText ? sqlite3_value_text(value) : sqlite3_value_blob(value);
+            cell->length = sqlite3_value_bytes(value);
             cell->offset = fBytes.size();
             if (cell->length)
                 fBytes.append(static_cast<const char*>(bytes), cell->length);

@@ -7,7 +7,6 @@
 #include <vector>
 
 struct sqlite3_stmt;
-struct sqlite3_value;
 
 namespace platform::odbc {
 
@@ -45,7 +44,6 @@ public:
     void Add(sqlite3_stmt* statement);
     // Appends a row, whose columns must then be filled.
     void AddRow() { AddCells(); }
-    void Fill(size_t column, int count, sqlite3_value** values);
     // Appends a row of others, or one that stands for a row that no longer exists.
     void Add(const Rows& rows, uint32_t row);
     void AddMissing();

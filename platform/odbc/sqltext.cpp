@@ -181,6 +181,7 @@ SqlText::SqlText(std::string_view sql, bool hasBraces) {
     std::vector<Token> tokens = Tokenize(sql);
     const Token* first = tokens.data();
     const Token* end = EndOf(tokens);
+    readsTables = first->Is("select") && FindWord(first, end, "from") != end;
     if (end - first > 4 && end[-4].Is("where") && end[-3].Is("current") && end[-2].Is("of")) {
         cursor = Unquoted(end[-1]);
         end -= 4;

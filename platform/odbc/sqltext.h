@@ -17,6 +17,7 @@ struct SqlText {
 
     std::string text;
     uint32_t parameters = 0;
+    bool readsTables = false;  // and does no more
 
     // For "... where current of NAME", which is then gone too.
     std::string cursor;

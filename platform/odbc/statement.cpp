@@ -1,6 +1,7 @@
 #include "odbc/statement.h"
 
 #include <algorithm>
+#include <optional>
 #include <strings.h>
 
 #include "kernel/text.h"
@@ -38,7 +39,7 @@ void Statement::Drop() {
     TakeHandle(std::exchange(fHandle, nullptr));
 }
 
-RETCODE Statement::Prepare(std::string_view sql) {
+RETCODE Statement::Prepare(std::string_view sql, bool executes) {
     if (fCursor)
         return fDiagnostics.Fail("24000", "The statement's cursor is open.");
     if (Trace::Get().IsOn())
@@ -52,14 +53,17 @@ RETCODE Statement::Prepare(std::string_view sql) {
         if (!FindTarget(*text))
             return SQL_ERROR;
         fText = std::move(text);
-        return SQL_SUCCESS;
+        return executes ? Execute() : SQL_SUCCESS;
     }
+    std::optional<Snapshot> snapshot;
+    if (text->readsTables)
+        snapshot.emplace(fConnection->GetDatabase());
     fCommand = fConnection->GetDatabase().Prepare(*text, fDiagnostics);
     if (!fCommand)
         return SQL_ERROR;
     fText = std::move(text);
     fColumns = fCommand->Describe();
-    return SQL_SUCCESS;
+    return executes ? Execute() : SQL_SUCCESS;
 }
 
 // The statement whose current row a positioned one changes; null, with a record, when there is
@@ -128,13 +132,21 @@ RETCODE Statement::Open() {
     bool changes = fCommand->IsChange();
     if (changes && !fConnection->PrepareChange(fDiagnostics))
         return SQL_ERROR;
+    std::optional<Snapshot> snapshot;
+    if (fText && fText->readsTables)
+        snapshot.emplace(fConnection->GetDatabase());
     Command::Wish wish{fOptions.cursorType == SQL_CURSOR_STATIC, fOptions.maxRows,
                        fOptions.concurrency == SQL_CONCUR_READ_ONLY};
     std::unique_ptr<Result> result =
         fCommand->Open(fInputs.GetValues(), wish, fColumns, fDiagnostics);
     if (changes)
         fConnection->NoteChanges(result != nullptr);
-    return result ? OpenCursor(std::move(result)) : SQL_ERROR;
+    if (!result)
+        return SQL_ERROR;
+    const RETCODE opened = OpenCursor(std::move(result));
+    if (fConnection->GetDatabase().IsFile())
+        fCursor->ReadFirst(fOptions.rowsetSize);
+    return opened;
 }
 
 RETCODE Statement::OpenCursor(std::unique_ptr<Result> result) {
@@ -239,8 +251,9 @@ RETCODE SQLFreeStmt(HSTMT statement, UWORD option) {
 }
 
 RETCODE SQLPrepare(HSTMT statement, const UCHAR* sql, SDWORD length) {
-    return Call<Statement>(
-        statement, [&](Statement& statement) { return statement.Prepare(TextOf(sql, length)); });
+    return Call<Statement>(statement, [&](Statement& statement) {
+        return statement.Prepare(TextOf(sql, length), false);
+    });
 }
 
 RETCODE SQLExecute(HSTMT statement) {
@@ -249,8 +262,7 @@ RETCODE SQLExecute(HSTMT statement) {
 
 RETCODE SQLExecDirect(HSTMT statement, const UCHAR* sql, SDWORD length) {
     return Call<Statement>(statement, [&](Statement& statement) {
-        RETCODE result = statement.Prepare(TextOf(sql, length));
-        return result == SQL_SUCCESS ? statement.Execute() : result;
+        return statement.Prepare(TextOf(sql, length), true);
     });
 }
 

@@ -38,7 +38,8 @@ public:
 
     // --- Running SQL ---
 
-    RETCODE Prepare(std::string_view sql);
+    // Executing at once costs a select one lock less.
+    RETCODE Prepare(std::string_view sql, bool executes);
     RETCODE Execute();
     RETCODE GetRowCount(SDWORD* count);
     // Opens a result of the driver's own, with columns of these names and types.

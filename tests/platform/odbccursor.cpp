@@ -356,6 +356,16 @@ TEST_F(OdbcCursorTest, TellsWhenATableHasOtherColumns) {
     }
 }
 
+TEST_F(OdbcCursorTest, OpensWithColumnsThatOthersHaveJustAdded) {
+    program.Run(statement, "select * from t");
+    SQLFreeStmt(statement, SQL_CLOSE);
+    outsider.Run("alter table t add column more integer");
+    program.Run(statement, "select * from t");
+    SWORD columns = 0;
+    SQLNumResultCols(statement, &columns);
+    EXPECT_EQ(columns, 3);
+}
+
 TEST_F(OdbcCursorTest, FollowsARowWhoseKeyChanges) {
     program.Run(statement, "select * from t");
     Fetch(SQL_FETCH_ABSOLUTE, 2);
