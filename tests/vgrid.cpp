@@ -888,6 +888,17 @@ TEST_F(BoundGridTest, ANewRowIsntEditedOnceItIsStored) {
     EXPECT_EQ(outsider.Run("select name from o where id > 4"), "here new");
 }
 
+TEST_F(BoundGridTest, ANewRowComesAfterTheLastOneAlsoWhenOthersAreKept) {
+    Open(1000, true, 40);
+    query.GetRowCount(true);
+    for (int i = 0; i < 20; ++i)
+        Scroll(SB_PAGEDOWN);
+    query.Add(false, true);
+    EXPECT_EQ(TextAt(grid.GetSelectedRowNumber() - 1, 0), "1000");
+    query.CancelUpdate();
+    EXPECT_EQ(TextAt(grid.GetSelectedRowNumber(), 0), "1");
+}
+
 TEST_F(BoundGridTest, ColumnsKeepTheTitlesThatTheProgramHasSet) {
     grid.SetColumnTitle(1, "Name");
     Open(4, true);

@@ -50,9 +50,17 @@ void TableBinding::NoteExtents() {
 
 bool TableBinding::ShowData(VDataAvailableEventData& data) {
     const VEventGenerator::Guard lives(fControl);
+    // A new row comes behind this one, or behind the last one.
+    if (data.Action == VDataAction::Adding && GetDataSource())
+        Fetch(data.Row ? data.Row : GetDataSource()->GetRowCount(false));
+    if (!lives)
+        return false;
     const bool isShown = RowsBinding::ShowData(data);
     if (lives && data.Reason == VDataReason::RowsRenumbered)
         NoteExtents();
+    // Without the new row the source is back where it stood, which may be outside the window.
+    if (lives && data.Action == VDataAction::Canceled && TracksRow() && Fetch(data.Row) && lives)
+        FollowSource();
     return isShown;
 }
 

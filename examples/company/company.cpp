@@ -13,6 +13,11 @@ constexpr const char* kTables[] = {
     "create table if not exists orders (number integer primary key, "
     "customer varchar(40) collate nocase, day date, amount decimal(10,2), "
     "paid integer default 0, delivered integer default 0, payment varchar(10), notes text)",
+    "create index if not exists ordersbycustomer on orders (customer)",
+    "create index if not exists ordersbyday on orders (day)",
+    "create index if not exists ordersbyamount on orders (amount)",
+    "create index if not exists ordersbypaid on orders (paid)",
+    "create index if not exists ordersbydelivered on orders (delivered)",
     "create table if not exists lines (number integer primary key, ordernumber integer, "
     "quantity integer, article varchar(40), price decimal(10,2))",
     "create index if not exists linesoforders on lines (ordernumber)",
@@ -32,7 +37,7 @@ constexpr const char* kTables[] = {
     "create trigger if not exists orderdeleted after delete on orders begin "
     "delete from lines where ordernumber = old.number; end",
     "insert or ignore into customers (name) select customer from orders "
-    "where customer is not null",
+    "where customer is not null and not exists (select 1 from customers)",
 };
 
 constexpr struct {
@@ -188,8 +193,8 @@ bool OpenCompany(VTransaction& company, const VString& file, VString& reason) {
     return isKept || fail(company);
 }
 
-VDataValue Ask(VTransaction& company, const char* sql,
-               std::initializer_list<VDataValue> parameters) {
+VDataValue Ask(VTransaction& company, const VString& sql,
+               const std::vector<VDataValue>& parameters) {
     VQuery query(&company);
     query.SetSQL(sql);
     short number = 0;

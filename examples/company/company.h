@@ -2,7 +2,7 @@
 // articles.
 #pragma once
 
-#include <initializer_list>
+#include <vector>
 
 #include "vquery.h"
 #include "vstring.h"
@@ -13,8 +13,8 @@
 bool OpenCompany(VTransaction& company, const VString& file, VString& reason);
 
 // The first value that a query finds, or null. The parameters take the places of its "?".
-VDataValue Ask(VTransaction& company, const char* sql,
-               std::initializer_list<VDataValue> parameters = {});
+VDataValue Ask(VTransaction& company, const VString& sql,
+               const std::vector<VDataValue>& parameters = {});
 
 // Stores the row that is being edited; a new one stays the current one. True when nothing is left
 // to be stored.

@@ -7,7 +7,7 @@
 #include "vwindowevent.h"
 
 CustomerList::CustomerList(VQuery& customers)
-    : RecordList(customers,
+    : RecordList(customers, "customers",
                  {{"Number", "Number", Kind::Number, 70},
                   {"Name", "Customer", Kind::Text, 0},
                   {"Contact", "Contact", Kind::Text, 130},
@@ -16,10 +16,9 @@ CustomerList::CustomerList(VQuery& customers)
                   {"Phone", "Phone", Kind::Text, 90}},
                  1) {}
 
-CustomerDocument::CustomerDocument(MainForm& frame)
-    : Document(frame, "Customer", "select * from customers order by name") {
+CustomerDocument::CustomerDocument(MainForm& frame) : Document(frame, "Customer") {
     Open("Customers");
-    ReadRecords();
+    fList.Choose("true");
     fList.SetFocus();
 }
 
@@ -34,11 +33,6 @@ void CustomerDocument::Arrange(const VRect& room) {
     const int bottom = room.height - fields.height;
     fList.Move(VRect(0, 0, room.width, bottom));
     fFields.Move(VRect(0, bottom, fields.width, fields.height));
-}
-
-void CustomerDocument::ReadRecords() {
-    if (fRecords.Open())
-        fRecords.MoveFirst();
 }
 
 bool CustomerDocument::Can(int command) const {

@@ -24,7 +24,6 @@ private:
     void Arrange(const VRect& room) override;
     RecordFields& GetFields() override { return fFields; }
     RecordList& GetList() override { return fList; }
-    void ReadRecords() override;
 
     bool ShowOrders(VObject*, VEventData*);
 

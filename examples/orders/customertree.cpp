@@ -7,7 +7,7 @@
 #include "vwindowevent.h"
 #include "winuser.h"
 
-CustomerTree::CustomerTree(VQuery& orders) : fOrders(orders) {
+CustomerTree::CustomerTree(VQuery& orders, RecordList& list) : fOrders(orders), fList(list) {
     SetStyle(GetDefaultStyle() | TVS_HASBUTTONS | TVS_LINESATROOT | TVS_SHOWSELALWAYS | WS_TABSTOP);
     SetEventHandler(SelectChangingEvent, this, &CustomerTree::Leaving);
     SetEventHandler(SelectEvent, this, &CustomerTree::Selected);
@@ -49,12 +49,6 @@ void CustomerTree::ReadCustomers() {
     fIsReading = false;
     if (GetCustomer() != name)  // who isn't there any more
         ShowOrders(fCustomers);
-}
-
-void CustomerTree::Refresh() {
-    ReadCustomers();
-    if (const VTreeViewItemHandle item = GetSelectedItem())
-        ShowOrders(item);
 }
 
 VString CustomerTree::GetCustomer() const {
@@ -111,13 +105,9 @@ bool CustomerTree::Selected(VObject*, VTreeViewEventData* data) {
 }
 
 void CustomerTree::ShowOrders(VTreeViewItemHandle item) {
-    fOrders.ResetSearch();
-    if (item == fNotDelivered)
-        fOrders.AddSearchParameter("Delivered", 0);
-    else if (Retrieve(item, TVGN_PARENT) == fCustomers)
-        fOrders.AddSearchParameter("Customer", GetText(item));
-    if (item == fNotPaid || !fShowsPaid)
-        fOrders.AddSearchParameter("Paid", 0);
-    fOrders.Search();
-    fOrders.DeleteSearchParameters();
+    const VString paid = item == fNotPaid || !fShowsPaid ? "paid = 0" : "true";
+    if (Retrieve(item, TVGN_PARENT) == fCustomers)
+        fList.Choose(paid + " and customer = ?", {GetText(item)});
+    else
+        fList.Choose(item == fNotDelivered ? paid + " and delivered = 0" : paid);
 }

@@ -1,23 +1,20 @@
-// The customers, and what is still to be done. The query gets the orders of the one that is chosen.
+// The customers, and what is still to be done. The list shows the orders of the one that is chosen.
 #pragma once
 
 #include <vector>
 
-#include "vquery.h"
+#include "recordlist.h"
 #include "vtreeview.h"
 
 class CustomerTree : public VTreeView {
     VCLASS(CustomerTree, VTreeView)
 public:
-    explicit CustomerTree(VQuery& orders);
+    CustomerTree(VQuery& orders, RecordList& list);
 
     bool Create(VWindow* parent);
 
     // To be called when there may be others. The same one stays chosen.
     void ReadCustomers();
-
-    // Shows what others have changed. Orders that were found otherwise are left alone.
-    void Refresh();
 
     // The customer whose orders are chosen; empty when these are others.
     VString GetCustomer() const;
@@ -28,7 +25,7 @@ public:
     void SelectCustomer(const VString& name);
     // One of Options::Orders.
     void Select(int orders);
-    // Leaves the query alone.
+    // Leaves the list alone.
     void SelectNone();
 
     // Whether orders that are paid are shown with the others.
@@ -40,6 +37,7 @@ private:
     void ShowOrders(VTreeViewItemHandle item);
 
     VQuery& fOrders;
+    RecordList& fList;
     VTreeViewItemHandle fCustomers = nullptr;
     VTreeViewItemHandle fNotDelivered = nullptr;
     VTreeViewItemHandle fNotPaid = nullptr;

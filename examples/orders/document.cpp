@@ -10,10 +10,9 @@
 #include "vwindowevent.h"
 #include "winuser.h"
 
-Document::Document(MainForm& frame, const char* kind, const char* sql)
+Document::Document(MainForm& frame, const char* kind)
     : fFrame(frame), fRecords(&frame.GetCompany()), fKind(kind) {
     fRecords.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
-    fRecords.SetSQL(sql);
     SetEventHandler(CreateEvent, this, &Document::Created);
     SetEventHandler(ActivateEvent, this, &Document::Activated);
     SetEventHandler(DeactivateEvent, this, &Document::Activated);
@@ -40,8 +39,6 @@ bool Document::Created(VWindow*, VEventData*) {
     GetFields().SetEventHandler(UpdateEvent, this, &Document::FieldLeft);
     GetFields().SetEventHandler(ChangeEvent, this, &Document::RecordFinished);
     GetList().SetEventHandler(KeyDownEvent, this, &Document::KeyPressed);
-    GetList().SetEventHandler(SelectEvent, this, &Document::PlaceChanged);
-    GetList().SetEventHandler(ColumnClickEvent, this, &Document::SortingChanged);
     GetList().SetPopup(fFrame.GetRecordMenu());
     SetClientWindow(&fForm);
     fState.SetDataSource(&fRecords);
@@ -72,35 +69,23 @@ bool Document::Can(int command) const {
     }
 }
 
-// The next record is the next one in the list, however that is sorted.
+// A new record is the last one, and its neighbours are those that one sees there.
 void Document::Do(int command) {
+    const bool isStep = command == kPrevious || command == kNext;
+    if (isStep && fRecords.GetEditMode() == VDSEditMode::Adding && !fRecords.MoveLast())
+        return;
     switch (command) {
     case kNew: GetFields().New(); break;
     case kSave: GetFields().Save(); break;
     case kUndo: GetFields().Undo(); break;
     case kDelete: GetFields().Delete(); break;
-    case kRefresh: Refresh(); break;
-    case kFirst: GetList().SelectFirst(); break;
-    case kPrevious: GetList().SelectNext(-1); break;
-    case kNext: GetList().SelectNext(1); break;
-    case kLast: GetList().SelectLast(); break;
+    case kRefresh: GetList().Refresh(); break;
+    case kFirst: fRecords.MoveFirst(); break;
+    case kPrevious: fRecords.MovePrevious(); break;
+    case kNext: fRecords.MoveNext(); break;
+    case kLast: fRecords.MoveLast(); break;
     default: break;
     }
-}
-
-void Document::Refresh() {
-    if (!Save())
-        return;
-    const long number = fRecords["Number"].GetValue().GetSLONG();
-    const uint32_t top = GetList().GetTopRowNumber();
-    // What the person types next belongs where it did.
-    const HWND field = ::GetFocus();
-    DWORD from = 0, to = 0;
-    ::SendMessage(field, EM_GETSEL, reinterpret_cast<WPARAM>(&from), reinterpret_cast<LPARAM>(&to));
-    ReadRecords();
-    GetList().SetTopRowNumber(top);
-    GetList().SelectNumber(number);
-    ::SendMessage(field, EM_SETSEL, from, to);
 }
 
 bool Document::StateChanged(VObject*, VDataAvailableEventData*) {
@@ -125,8 +110,11 @@ Table Document::Read() {
 
 VString Document::GetPlace() {
     VString place;
-    place.Sprintf("%s %u of %u", fKind, GetList().GetSelectedRowNumber() + 1,
-                  GetList().GetRowCount());
+    const int count = fRecords.GetRowCount(true);
+    if (fRecords.GetEditMode() == VDSEditMode::Adding)
+        place.Sprintf("%s %d of %d", fKind, count + 1, count + 1);
+    else
+        place.Sprintf("%s %d of %d", fKind, fRecords.GetCurrentRow(), count);
     return place;
 }
 
@@ -148,16 +136,6 @@ bool Document::RecordFinished(VObject*, VEventData*) {
     fFrame.TellOthers(this);
     Shop::TellNewOrders();
     return false;
-}
-
-bool Document::PlaceChanged(VObject*, VEventData*) {
-    fFrame.ShowState();
-    return false;
-}
-
-bool Document::SortingChanged(VObject*, VEventData*) {
-    ReadRecords();
-    return true;
 }
 
 bool Document::KeyPressed(VObject*, VKeyPressEventData* data) {

@@ -40,7 +40,7 @@ public:
 
 protected:
     // One of the records is called that.
-    Document(MainForm& frame, const char* kind, const char* sql);
+    Document(MainForm& frame, const char* kind);
 
     // Makes the windows; to be called by the constructor of the derived class.
     void Open(const char* title);
@@ -49,21 +49,16 @@ protected:
     virtual void Arrange(const VRect& room) = 0;
     virtual RecordFields& GetFields() = 0;
     virtual RecordList& GetList() = 0;
-    virtual void ReadRecords() = 0;
 
     MainForm& fFrame;
     VQuery fRecords;
     VModelessDialog fForm;
 
 private:
-    void Refresh();
-
     bool Created(VWindow*, VEventData*);
     bool Resized(VWindow*, VResizeEventData* data);
     bool Activated(VWindow*, VEventData*);
     bool StateChanged(VObject*, VDataAvailableEventData*);
-    bool PlaceChanged(VObject*, VEventData*);
-    bool SortingChanged(VObject*, VEventData*);
     bool KeyPressed(VObject*, VKeyPressEventData* data);
     bool FieldLeft(VObject*, VEventData*);
     bool EditEnded(VObject*, VEventData*);

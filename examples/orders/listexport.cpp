@@ -48,8 +48,8 @@ std::string ToText(const Table& list, char separator) {
     for (const Table::Column& column : list.Columns)
         text += ToField(column.Title, separator) + separator;
     text.back() = '\n';
-    for (const std::vector<VString>& row : list.Rows) {
-        for (const VString& field : row)
+    for (int row = 0; row < list.RowCount; ++row) {
+        for (const VString& field : list.ReadRow(row))
             text += ToField(field, separator) + separator;
         text.back() = '\n';
     }

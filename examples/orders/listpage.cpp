@@ -36,20 +36,22 @@ void ListPage::Draw(const Table& list, int first, const VString& company, const 
     fCanvas.SetTextColor(kFaded);
     Write(fArea.width, 4, list.Title, TA_RIGHT);
     Write(fArea.width, fArea.height - 10, place, TA_RIGHT);
-    constexpr int kTitles = -1;
-    DrawRow(list, kHeading, kTitles);
+    std::vector<VString> titles;
+    for (const Table::Column& column : list.Columns)
+        titles.push_back(column.Title);
+    DrawRow(list, kHeading, titles);
     fCanvas.SetTextColor(kInk);
-    const int end = std::min(first + GetRowCount(fArea), static_cast<int>(list.Rows.size()));
+    const int end = std::min(first + GetRowCount(fArea), list.RowCount);
     for (int row = first; row < end; ++row) {
         const double top = kHeading + (row - first + 1) * kRow;
         if ((row - first) % 2 == 0)
             Fill(0, top, fArea.width, top + kRow, kStripe);
-        DrawRow(list, top, row);
+        DrawRow(list, top, list.ReadRow(row));
     }
 }
 
 // As on the screen, the widest column has the room that the others leave.
-void ListPage::DrawRow(const Table& list, double top, int row) {
+void ListPage::DrawRow(const Table& list, double top, const std::vector<VString>& texts) {
     constexpr double kGap = 4, kLeast = 60;
     constexpr double kPoint = 72.0 / 96;  // a pixel of the screen
     std::vector<double> widths;
@@ -62,9 +64,8 @@ void ListPage::DrawRow(const Table& list, double top, int row) {
     double left = 0;
     for (size_t i = 0; i < list.Columns.size(); ++i) {
         const double right = left + widths[i];
-        const VString text = row < 0 ? list.Columns[i].Title : list.Rows[row][i];
-        fCanvas.DrawText(GetArea(left + kGap, top, right - kGap, top + kRow), text.GetAnsiText(),
-                         -1,
+        fCanvas.DrawText(GetArea(left + kGap, top, right - kGap, top + kRow),
+                         texts[i].GetAnsiText(), -1,
                          (list.Columns[i].IsRight ? DT_RIGHT : DT_LEFT) | DT_SINGLELINE |
                              DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
         left = right;

@@ -16,7 +16,7 @@ public:
     void Draw(const Table& list, int first, const VString& company, const VString& place);
 
 private:
-    void DrawRow(const Table& list, double top, int row);
+    void DrawRow(const Table& list, double top, const std::vector<VString>& texts);
 
     const VRect fArea;
 };

@@ -49,7 +49,7 @@ VString ShowAmount(const VString& stored) {
     if (stored.GetEmpty() || !VDataValue(stored).GetDOUBLE(amount))
         return stored;
     numInf number;
-    number.digits.Sprintf("%ld", std::lround(std::abs(amount) * 100));
+    number.digits.Sprintf("%03ld", std::lround(std::abs(amount) * 100));
     number.exponent = -2;
     number.negative = amount < 0;
     return VMaskedTextBox::FormatOutNumberInfo(&number, kAmountPattern);

@@ -7,8 +7,7 @@
 #include "vwindowevent.h"
 #include "winuser.h"
 
-OrderDocument::OrderDocument(MainForm& frame, const VString& customer)
-    : Document(frame, "Order", "select * from orders order by number") {
+OrderDocument::OrderDocument(MainForm& frame, const VString& customer) : Document(frame, "Order") {
     Open("Orders");
     ObeyOptions();
     if (customer.GetEmpty())
@@ -88,6 +87,13 @@ void OrderDocument::Do(int command) {
         fFields.Copy();
         fLines.Read();
         break;
+    case kRefresh:
+        if (!Save())
+            break;
+        fCustomers.ReadCustomers();
+        fList.Refresh();
+        fLines.Read();
+        break;
     case kFind: Find(); break;
     case kFindInNotes: fNotesSearch.Open(this); break;
     case kShowAll: fCustomers.Select(Options::kAll); break;
@@ -100,7 +106,7 @@ void OrderDocument::Find() {
         return;
     fCustomers.SelectNone();
     if (!fSearch || !fSearch->GetHandle()) {
-        fSearch = std::make_unique<SearchForm>(fRecords);
+        fSearch = std::make_unique<SearchForm>(fList);
         fSearch->SetEventHandler(CancelEvent, this, &OrderDocument::SearchGivenUp);
         fSearch->SetEventHandler(CloseEvent, this, &OrderDocument::SearchGivenUp);
         fSearch->Create(this, VResourceID("Search"));
@@ -112,13 +118,6 @@ void OrderDocument::Find() {
 bool OrderDocument::SearchGivenUp(VObject*, VEventData*) {
     fCustomers.Select(Options::kAll);
     return false;
-}
-
-void OrderDocument::ReadRecords() {
-    fCustomers.Refresh();
-    if (!fCustomers.GetSelectedItem())
-        fSearch->Search();
-    fLines.Read();
 }
 
 // --- What its parts tell ---

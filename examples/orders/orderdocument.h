@@ -30,7 +30,6 @@ private:
     void Arrange(const VRect& room) override;
     RecordFields& GetFields() override { return fFields; }
     RecordList& GetList() override { return fList; }
-    void ReadRecords() override;
 
     void Find();
 
@@ -42,8 +41,8 @@ private:
     VVSplitBar fSplitter;
     int fWidth = 180;       // that the person wants for the customers
     int fShownWidth = 180;  // that there is room for
-    CustomerTree fCustomers{fRecords};
     OrderList fList{fRecords};
+    CustomerTree fCustomers{fRecords, fList};
     OrderFields fFields{fRecords};
     OrderLines fLines{fRecords, fFields};
     std::unique_ptr<SearchForm> fSearch;

@@ -1,7 +1,7 @@
 #include "orderlist.h"
 
 OrderList::OrderList(VQuery& orders)
-    : RecordList(orders,
+    : RecordList(orders, "orders",
                  {{"Number", "Order", Kind::Number, 60},
                   {"Customer", "Customer", Kind::Text, 0},
                   {"Day", "Date", Kind::Day, 90},

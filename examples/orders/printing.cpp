@@ -93,7 +93,7 @@ VRect Printing::GetArea(const VInfoCanvas& printer) const {
 
 static int CountPages(const Table& orders, const VRect& area) {
     const int rows = ListPage::GetRowCount(area);
-    return 1 + (static_cast<int>(orders.Rows.size()) + rows - 1) / rows;
+    return 1 + (orders.RowCount + rows - 1) / rows;
 }
 
 bool Printing::AskForPages(VWindow* owner, const Table& orders) {

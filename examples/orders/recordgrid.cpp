@@ -133,18 +133,21 @@ static VString Show(const VString& text, RecordGrid::Kind content) {
                                                  : text;
 }
 
-Table RecordGrid::Read() const {
+Table RecordGrid::Describe(std::shared_ptr<VQuery> records) const {
     Table table;
     for (uint32_t i = 0; i < fColumns.size(); ++i)
         table.Columns.push_back(
             {fColumns[i].Title, GetColumnWidth(i), fColumns[i].Content == Kind::Amount});
-    table.Rows.resize(GetRowCount());
-    for (uint32_t row = 0; row < GetRowCount(); ++row)
-        for (uint32_t i = 0; i < fColumns.size(); ++i) {
-            const VString text = Show(GetText(row, i), fColumns[i].Content);
-            const bool isTick = fColumns[i].Content == Kind::Tick;
-            table.Rows[row].push_back(!isTick ? text : text == "1" ? "yes" : "");
+    table.RowCount = records->GetRowCount(true);
+    table.ReadRow = [this, records](int row) {
+        records->Move(row + 1, false, VDSMoveType::Absolute, false);
+        std::vector<VString> texts;
+        for (const Column& column : fColumns) {
+            const VString text = Show((*records)[column.Name].GetValue().GetCHAR(), column.Content);
+            texts.push_back(column.Content != Kind::Tick ? text : text == "1" ? "yes" : "");
         }
+        return texts;
+    };
     return table;
 }
 

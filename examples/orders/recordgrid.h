@@ -22,8 +22,6 @@ public:
     // Takes what was typed into the records' other controls.
     void ShowTyped();
 
-    Table Read() const;
-
 protected:
     struct Column {
         const char* Name;  // in the query
@@ -36,6 +34,9 @@ protected:
 
     // To be called once the window is there.
     void Bind();
+
+    // Records as they look in the grid, of a query that nobody else moves.
+    Table Describe(std::shared_ptr<VQuery> records) const;
 
     const char* GetColumnName(uint32_t column) const { return fColumns[column].Name; }
 

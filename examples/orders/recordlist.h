@@ -1,5 +1,6 @@
-// The records that a query has. A click on a heading gives the query's statement another order, and
-// one more turns that round. ColumnClickEvent then asks for the same records again.
+// Records of a table: those that meet a condition, sorted by one of the columns. A click on a
+// heading sorts them by that, and one more turns their order round. The database does all of it,
+// and the list keeps only the rows around those in sight, so that there can be millions.
 #pragma once
 
 #include "recordgrid.h"
@@ -9,19 +10,29 @@ class RecordList : public RecordGrid {
 public:
     bool Create(VWindow* parent);
 
-    void SelectNumber(long number);
-    void SelectNext(int distance);
-    void SelectFirst() { SetSelectedRowNumber(0); }
-    void SelectLast() { SetSelectedRowNumber(GetRowCount()); }
+    // The condition has a "?" for each value. The result is the number of records.
+    int Choose(const VString& condition, std::vector<VDataValue> values = {});
+    // Reads them again, and selects the same one.
+    void Refresh();
+
+    // All of them, also those that the list doesn't keep.
+    Table Read() const;
 
 protected:
-    // The first column has the records' numbers. The statement sorts them by one of the columns.
-    RecordList(VQuery& records, std::vector<Column> columns, uint32_t sortedColumn)
-        : RecordGrid(records, std::move(columns)), fSortedColumn(sortedColumn) {}
+    // The first column has the records' numbers.
+    RecordList(VQuery& records, const char* table, std::vector<Column> columns,
+               uint32_t sortedColumn)
+        : RecordGrid(records, std::move(columns)), fTable(table), fSortedColumn(sortedColumn) {}
 
 private:
     void HeadingPressed(uint32_t column) override;
+    bool Open(VQuery& records) const;
+    VString GetOrder() const;
+    int FindRow(const VDataValue& number) const;
 
+    const VString fTable;
+    VString fCondition = "true";
+    std::vector<VDataValue> fValues;
     uint32_t fSortedColumn;
     bool fIsDescending = false;
 };

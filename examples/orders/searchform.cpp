@@ -3,7 +3,7 @@
 #include "commands.h"
 #include "vwindowevent.h"
 
-SearchForm::SearchForm(VQuery& orders) : fOrders(orders) {
+SearchForm::SearchForm(RecordList& orders) : fOrders(orders) {
     unsigned int id = kSearchFields;
     for (auto& condition : fConditions) {
         condition.Box.SetWindowID(id++);
@@ -17,24 +17,18 @@ SearchForm::SearchForm(VQuery& orders) : fOrders(orders) {
 }
 
 bool SearchForm::Find(VObject*, VEventData*) {
-    for (auto& condition : fConditions)
-        condition.Text = condition.Read(condition.Box.GetText().Strip());
-    Search();
-    return false;
-}
-
-void SearchForm::Search() {
-    fOrders.ResetSearch();
-    for (const auto& [column, compare, read, box, text] : fConditions)
-        if (!text.GetEmpty())
-            fOrders.AddSearchParameter(column,
-                                       compare == VStmtCompare::Like ? "%" + text + "%" : text,
-                                       VStmtCondition::And, compare);
+    VString all("true");
+    std::vector<VDataValue> values;
+    for (const auto& [condition, read, box] : fConditions)
+        if (const VString value = read(box.GetText().Strip()); !value.GetEmpty()) {
+            all += VString(" and ") + condition;
+            values.push_back(value);
+        }
     VString result("No orders");
-    if (const int count = fOrders.Search() ? fOrders.GetRowCount(true) : 0)
+    if (const int count = fOrders.Choose(all, values))
         result.Sprintf(count == 1 ? "1 order" : "%d orders", count);
-    fOrders.DeleteSearchParameters();
     fResult.SetText(result);
+    return false;
 }
 
 bool SearchForm::Finish(VObject*, VEventData*) {

@@ -3,34 +3,29 @@
 #pragma once
 
 #include "localforms.h"
+#include "recordlist.h"
 #include "vdialog.h"
 #include "vlabel.h"
-#include "vquery.h"
 #include "vtextbox.h"
 
 class SearchForm : public VModelessDialog {
     VCLASS(SearchForm, VModelessDialog)
 public:
-    explicit SearchForm(VQuery& orders);
-
-    // Finds the same again, also after it was closed.
-    void Search();
+    explicit SearchForm(RecordList& orders);
 
 private:
     bool Find(VObject*, VEventData*);
     bool Finish(VObject*, VEventData*);
 
-    VQuery& fOrders;
+    RecordList& fOrders;
     struct {
-        const char* Column;
-        VStmtCompare Compare;
+        const char* Text;
         VString (*Read)(const VString& typed);
         VTextBox Box{};
-        VString Text{};  // that was typed
-    } fConditions[5] = {{"Customer", VStmtCompare::Like, [](const VString& name) { return name; }},
-                        {"Day", VStmtCompare::GreaterOrEqual, ReadDay},
-                        {"Day", VStmtCompare::LessOrEqual, ReadDay},
-                        {"Amount", VStmtCompare::GreaterOrEqual, ReadAmount},
-                        {"Amount", VStmtCompare::LessOrEqual, ReadAmount}};
+    } fConditions[5] = {{"customer like '%' || ? || '%'", [](const VString& name) { return name; }},
+                        {"day >= ?", ReadDay},
+                        {"day <= ?", ReadDay},
+                        {"amount >= ?", ReadAmount},
+                        {"amount <= ?", ReadAmount}};
     VLabel fResult;
 };

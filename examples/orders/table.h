@@ -1,6 +1,7 @@
 // What a list shows, for files and for paper.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "vstring.h"
@@ -13,5 +14,6 @@ struct Table {
     };
     VString Title;
     std::vector<Column> Columns;
-    std::vector<std::vector<VString>> Rows;
+    int RowCount;
+    std::function<std::vector<VString>(int row)> ReadRow;
 };

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "vfont.h"
+#include "vmaskedtextbox.h"
 #include "wingdi.h"
 
 namespace {
@@ -18,17 +19,12 @@ const VColor kBar(143, 176, 214);
 constexpr const char* kMonths[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
                                    "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
 
-// With commas between the thousands.
+// As the person's country writes it.
 VString FormatAmount(double amount, int decimals) {
-    VString digits, text;
+    VString digits, pattern;
     digits.Sprintf("%.*f", decimals, amount);
-    const unsigned long whole = digits.GetLength() - (decimals ? decimals + 1 : 0);
-    for (unsigned long place = 0; place < digits.GetLength(); ++place) {
-        if (place && place < whole && (whole - place) % 3 == 0)
-            text += ",";
-        text += digits[place];
-    }
-    return text;
+    pattern.Sprintf("*.%d,R0", decimals);
+    return VMaskedTextBox::FormatNumber(digits, pattern);
 }
 
 // A step of 1, 2 or 5 and zeros, so that about four of them reach a value.
@@ -92,13 +88,13 @@ void Page::DrawCustomers(const Sales& sales, double top) {
     constexpr double kRow = 16;
     constexpr double kColumns[] = {6, 280, 390, kWidth - 6};
     auto writeRow = [&](const VString& name, int orders, double amount) {
-        VString count, share;
+        VString count;
         count.Sprintf("%d", orders);
-        share.Sprintf("%.1f %%", sales.Amount ? 100 * amount / sales.Amount : 0);
+        const double share = sales.Amount ? 100 * amount / sales.Amount : 0;
         Write(kColumns[0], top + 3, name);
         Write(kColumns[1], top + 3, count, TA_RIGHT);
         Write(kColumns[2], top + 3, FormatAmount(amount, 2), TA_RIGHT);
-        Write(kColumns[3], top + 3, share, TA_RIGHT);
+        Write(kColumns[3], top + 3, FormatAmount(share, 1) + " %", TA_RIGHT);
         top += kRow;
     };
 

@@ -1,9 +1,13 @@
 #include <algorithm>
 #include <chrono>
 #include <cstring>
+#include <ctime>
+#include <map>
+#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "kernel/error.h"
 #include "kernel/localedata.h"
@@ -75,6 +79,37 @@ bool IsAboutTime(LCTYPE type) {
            type == LOCALE_IFIRSTDAYOFWEEK;
 }
 
+// Whoever shows numbers and days asks for them again and again. What another program changes counts
+// a second later.
+class Settings {
+public:
+    std::optional<std::string> Get(const char* name) {
+        timespec now;
+        clock_gettime(CLOCK_MONOTONIC_COARSE, &now);
+        std::lock_guard lock(fMutex);
+        if (std::exchange(fTime, now.tv_sec) != now.tv_sec)
+            fTexts.clear();
+        const auto [found, isNew] = fTexts.try_emplace(name);
+        if (isNew)
+            found->second = ReadSetting(name);
+        return found->second;
+    }
+    void Forget() {
+        std::lock_guard lock(fMutex);
+        fTexts.clear();
+    }
+
+private:
+    std::mutex fMutex;
+    std::map<const char*, std::optional<std::string>> fTexts;
+    time_t fTime = 0;
+};
+
+Settings& GetSettings() {
+    static Settings& settings = *new Settings;
+    return settings;
+}
+
 // A locale for the calls below. Texts are in UTF-8.
 class Locale {
 public:
@@ -105,7 +140,7 @@ public:
         const char* setting = mayDiffer ? FindSetting(type) : nullptr;
         std::optional<std::string> changed;
         if (setting)
-            changed = ReadSetting(setting);
+            changed = GetSettings().Get(setting);
         return changed ? changed : found->second;
     }
 
@@ -261,6 +296,7 @@ BOOL SetLocaleInfo(LCID id, LCTYPE type, const char* text) {
         return Fail(error);
     error = RegSetValueEx(key, setting, 0, REG_SZ, text, strlen(text) + 1);
     RegCloseKey(key);
+    GetSettings().Forget();
     return error ? Fail(error) : TRUE;
 }
 
