@@ -213,7 +213,9 @@ TEST_F(VFileDialogTest, StandsAnyNameAndLostFolders) {
         ASSERT_EQ(count, 6);
         LVITEM state{LVIF_STATE};
         state.state = state.stateMask = LVIS_SELECTED;
-        ::SendMessage(list, LVM_SETITEMSTATE, 1, reinterpret_cast<LPARAM>(&state));
+        const LVFINDINFO name{LVFI_STRING, " w?y .txt"};  // wherever the language sorts it
+        const LRESULT item = ::SendMessage(list, LVM_FINDITEM, -1, reinterpret_cast<LPARAM>(&name));
+        ::SendMessage(list, LVM_SETITEMSTATE, item, reinterpret_cast<LPARAM>(&state));
         ::SendMessage(window, WM_COMMAND, IDOK, 0);
     });
     Start();

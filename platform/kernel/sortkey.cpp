@@ -3,6 +3,8 @@
 #include <clocale>
 #include <cstring>
 #include <map>
+#include <memory>
+#include <type_traits>
 
 #include "kernel/localedata.h"
 #include "kernel/localename.h"
@@ -10,19 +12,27 @@
 
 namespace platform {
 
+namespace {
+
+struct Freeing {
+    void operator()(locale_t locale) const { freelocale(locale); }
+};
+
 // Without the language's locale on this machine the order of the letters' numbers remains.
-static locale_t GetOrder(LCID id) {
-    thread_local std::map<LCID, locale_t> known;
+locale_t GetOrder(LCID id) {
+    thread_local std::map<LCID, std::unique_ptr<std::remove_pointer_t<locale_t>, Freeing>> known;
     auto [found, isNew] = known.try_emplace(id);
     if (isNew) {
         const std::string name =
             LOWORD(id) == GetSystemDefaultLCID() ? GetSystemLocale() : NameOfLocale(id);
-        found->second = newlocale(LC_COLLATE_MASK, (name + ".UTF-8").c_str(), nullptr);
+        found->second.reset(newlocale(LC_COLLATE_MASK, (name + ".UTF-8").c_str(), nullptr));
         if (!found->second)
-            found->second = newlocale(LC_COLLATE_MASK, "C", nullptr);
+            found->second.reset(newlocale(LC_COLLATE_MASK, "C", nullptr));
     }
-    return found->second;
+    return found->second.get();
 }
+
+}  // namespace
 
 std::string MakeSortKey(std::string_view text, LCID order) {
     const std::string folded = Utf8FromWide(Folded(text));

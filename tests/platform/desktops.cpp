@@ -197,7 +197,7 @@ public:
                                          .type = atom("_NET_WM_STATE")};
         event.data.data32[0] = isMaximised;
         event.data.data32[1] = atom("_NET_WM_STATE_MAXIMIZED_VERT");
-        event.data.data32[2] = isWide ? atom("_NET_WM_STATE_MAXIMIZED_HORZ") : XCB_ATOM_NONE;
+        event.data.data32[2] = isWide ? atom("_NET_WM_STATE_MAXIMIZED_HORZ") : xcb_atom_t{};
         std::free(focus);
         xcb_send_event(fDisplay, false,
                        xcb_setup_roots_iterator(xcb_get_setup(fDisplay)).data->root,
