@@ -131,22 +131,23 @@ void Printing::Print(VWindow* owner, const Table& orders, const Sales& sales,
     }
 }
 
-// The report as wide as the paper allows.
+// The report as large as the paper allows.
 static bool DrawSales(VCanvas& printer, const VRect& area, const Sales& sales,
                       const VString& company) {
-    constexpr int kWidth = Page::kWidth, kHeight = Page::kHeight, kInch = 2540;
-    const VRect frame(0, 0, kWidth * kInch / 72, kHeight * kInch / 72);
+    constexpr int kWidth = Page::kWidth, kInch = 2540;
+    const double scale = std::min(1.0 * area.width / kWidth, 1.0 * area.height / Page::kHeight);
+    const int height = static_cast<int>(area.height / scale);
+    const VRect frame(0, 0, kWidth * kInch / 72, height * kInch / 72);
     VMetafile report;
     VCanvas* recording = report.Create(nullptr, "Sales", "Orders", &printer, &frame);
     if (!recording)
         return false;
-    Page(*recording, 0).Draw(sales, company);
-    const double scale = std::min(1.0 * area.width / kWidth, 1.0 * area.height / kHeight);
+    Page(*recording, 0, height).Draw(sales, company);
     const Page page(printer, 0);
     return report.Close(true) &&
            report.Play(printer,
                        VRect(page.GetPixels(area.x), page.GetPixels(area.y),
-                             page.GetPixels(kWidth * scale), page.GetPixels(kHeight * scale)));
+                             page.GetPixels(kWidth * scale), page.GetPixels(height * scale)));
 }
 
 bool Printing::PrintPages(const Table& orders, const Sales& sales, const VString& company, int from,

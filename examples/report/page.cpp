@@ -16,6 +16,10 @@ const VColor kStripe(244, 246, 249);
 const VColor kAccent(32, 84, 147);
 const VColor kBar(143, 176, 214);
 
+constexpr double kBelowHeading = 42;
+constexpr double kBelowMonths = 206;
+constexpr double kRow = 16;
+
 constexpr const char* kMonths[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
                                    "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
 
@@ -39,6 +43,15 @@ double GetStep(double value) {
 }  // namespace
 
 void Page::Draw(const Sales& sales, const VString& company) {
+    DrawPart(SumUpOthers(sales, CountRows(kBelowMonths)), company, 0);
+}
+
+// The heading of the customers and their total have a row each.
+size_t Page::CountRows(double top) const {
+    return std::max(static_cast<int>((fHeight - top) / kRow) - 2, 1);
+}
+
+size_t Page::DrawPart(const Sales& sales, const VString& company, size_t first) {
     fCanvas.SetBackMode(TRANSPARENT);
     fCanvas.SetFont(VFont("16.Arial.Bold", &fCanvas));
     fCanvas.SetTextColor(kAccent);
@@ -51,8 +64,12 @@ void Page::Draw(const Sales& sales, const VString& company) {
     Fill(0, 24, kWidth, 25.5, kAccent);
 
     fCanvas.SetFont(VFont("8.Arial", &fCanvas));
-    DrawMonths(sales, 42, 130);
-    DrawCustomers(sales, 206);
+    if (!first)
+        DrawMonths(sales, kBelowHeading, 130);
+    const double top = first ? kBelowHeading : kBelowMonths;
+    const size_t end = std::min(first + CountRows(top), sales.Customers.size());
+    DrawCustomers(sales, first, end, top);
+    return end;
 }
 
 // Bars on a grid; the best month stands out and tells its amount.
@@ -84,8 +101,7 @@ void Page::DrawMonths(const Sales& sales, double top, double height) {
     }
 }
 
-void Page::DrawCustomers(const Sales& sales, double top) {
-    constexpr double kRow = 16;
+void Page::DrawCustomers(const Sales& sales, size_t first, size_t end, double top) {
     constexpr double kColumns[] = {6, 280, 390, kWidth - 6};
     auto writeRow = [&](const VString& name, int orders, double amount) {
         VString count;
@@ -105,13 +121,14 @@ void Page::DrawCustomers(const Sales& sales, double top) {
     Write(kColumns[3], top + 3, "Share", TA_RIGHT);
     top += kRow;
     fCanvas.SetTextColor(kInk);
-    bool isStriped = true;
-    for (const Customer& customer : sales.Customers) {
-        if (isStriped)
+    for (size_t i = first; i < end; ++i) {
+        const Customer& customer = sales.Customers[i];
+        if ((i - first) % 2 == 0)
             Fill(0, top, kWidth, top + kRow, kStripe);
-        isStriped = !isStriped;
         writeRow(customer.Name, customer.Orders, customer.Amount);
     }
+    if (end < sales.Customers.size())
+        return;
     Fill(0, top, kWidth, top + 0.75, kInk);
     fCanvas.SetFont(VFont("8.Arial.Bold", &fCanvas));
     writeRow("Total", sales.Orders, sales.Amount);

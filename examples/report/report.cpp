@@ -13,6 +13,7 @@
 #include "vregistry.h"
 #include "vthread.h"
 #include "winbase.h"
+#include "wingdi.h"
 #include "winreg.h"
 
 namespace {
@@ -66,10 +67,19 @@ public:
         constexpr int kPaperMargin = 57;
         VPrinterCanvas printer("WINSPOOL", "PDF", nullptr);
         const VFilePath file = GetFile("sales.pdf");
-        if (!printer.StartDocument("Sales", file.GetAnsiText()) || !printer.StartPage())
+        if (!printer.StartDocument("Sales", file.GetAnsiText()))
             return 1;
-        Page(printer, kPaperMargin).Draw(fSales, fCompany);
-        return !printer.EndPage() || !printer.EndDocument();
+        const int height = printer.GetSize().height * 72 / printer.QueryCapability(LOGPIXELSY);
+        Page page(printer, kPaperMargin, height - 2 * kPaperMargin);
+        size_t drawn = 0;
+        do {
+            if (!printer.StartPage())
+                return 1;
+            drawn = page.DrawPart(fSales, fCompany, drawn);
+            if (!printer.EndPage())
+                return 1;
+        } while (drawn < fSales.Customers.size());
+        return !printer.EndDocument();
     }
 
     // Also plays the metafile back, at half its size.

@@ -27,3 +27,16 @@ Sales ReadSales(VTransaction& company) {
     std::ranges::sort(sales.Customers, std::greater(), &Customer::Amount);
     return sales;
 }
+
+Sales SumUpOthers(Sales sales, size_t most) {
+    std::vector<Customer>& customers = sales.Customers;
+    if (customers.size() <= most)
+        return sales;
+    Customer others{"Others"};
+    for (; customers.size() >= most; customers.pop_back()) {
+        others.Orders += customers.back().Orders;
+        others.Amount += customers.back().Amount;
+    }
+    customers.push_back(others);
+    return sales;
+}

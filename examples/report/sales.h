@@ -22,3 +22,6 @@ struct Sales {
 
 // Sums up the orders of the last year that has any; without them the result is empty.
 Sales ReadSales(VTransaction& company);
+
+// The same with so many customers at most; all behind them are one, "Others".
+Sales SumUpOthers(Sales sales, size_t most);
