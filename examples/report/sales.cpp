@@ -2,28 +2,31 @@
 
 #include <algorithm>
 #include <functional>
+#include <map>
 
 #include "vtransaction.h"
 
 Sales ReadSales(VTransaction& company) {
     VQuery orders(&company);
-    orders.SetSQL("select day, customer, amount from orders where substr(day, 1, 4) = "
-                  "(select max(substr(day, 1, 4)) from orders) order by customer");
+    orders.SetSQL("select day, customer, amount from orders where day >= "
+                  "(select substr(max(day), 1, 4) || '-' from orders)");
     Sales sales;
+    std::map<VString, Customer> customers;
     orders.Open();
     for (bool found = orders.MoveFirst(); found; found = orders.MoveNext()) {
         const DATE_STRUCT day = orders["Day"].GetValue().GetDATE();
         const VString name = orders["Customer"].GetValue().GetCHAR();
         const double amount = orders["Amount"].GetValue().GetDOUBLE();
-        if (sales.Customers.empty() || sales.Customers.back().Name != name)
-            sales.Customers.push_back({name});
-        sales.Customers.back().Orders++;
-        sales.Customers.back().Amount += amount;
+        Customer& customer = customers[name];
+        customer.Orders++;
+        customer.Amount += amount;
         sales.Months[day.month - 1] += amount;
         sales.Amount += amount;
         sales.Orders++;
         sales.Year = day.year;
     }
+    for (const auto& [name, customer] : customers)
+        sales.Customers.push_back({name, customer.Orders, customer.Amount});
     std::ranges::sort(sales.Customers, std::greater(), &Customer::Amount);
     return sales;
 }
