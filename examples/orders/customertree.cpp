@@ -28,7 +28,7 @@ bool CustomerTree::Create(VWindow* parent) {
 void CustomerTree::ReadCustomers() {
     std::vector<VString> names;
     VQuery query(fOrders.GetTransactionObject());
-    query.SetSQL("select name from customers order by name collate language");
+    query.SetSQL("select name from customers order by languagekey(name)");
     if (!query.Open())
         return;
     while (query.MoveNext())

@@ -24,7 +24,7 @@ OrderFields::OrderFields(VQuery& orders)
 void OrderFields::Bind() {
     TakeDays(fDay);
     TakeAmounts(fAmount);
-    fCustomers.SetSQL("select name from customers order by name collate language");
+    fCustomers.SetSQL("select name from customers order by languagekey(name)");
     fCustomer.SetDataLookupColumns("Name");
     fCustomer.SetDataLookupSource(&fCustomers);
 

@@ -38,7 +38,7 @@ protected:
     // Records as they look in the grid, of a query that nobody else moves.
     Table Describe(std::shared_ptr<VQuery> records) const;
 
-    const char* GetColumnName(uint32_t column) const { return fColumns[column].Name; }
+    const Column& GetColumn(uint32_t column) const { return fColumns[column]; }
 
     // The editor of choices.
     VGridComboBox& GetChoices() { return *fChoices; }

@@ -22,8 +22,16 @@ int RecordList::Choose(const VString& condition, std::vector<VDataValue> values)
     return Open(fRecords) && fRecords.MoveFirst() ? fRecords.GetRowCount(true) : 0;
 }
 
+// Texts are sorted as the person's language has them.
+VString RecordList::GetSortKey() const {
+    const Column& column = GetColumn(fSortedColumn);
+    return column.Content == Kind::Text ? VString("languagekey(") + column.Name + ")" : column.Name;
+}
+
 bool RecordList::Open(VQuery& records) const {
-    records.SetSQL("select * from " + fTable + " where " + fCondition + GetOrder());
+    const VString direction = fIsDescending ? " desc" : "";
+    records.SetSQL("select * from " + fTable + " where " + fCondition + " order by " +
+                   GetSortKey() + direction + ", number" + direction);
     records.UnbindParameter(-1);
     short number = 0;
     for (const VDataValue& value : fValues)
@@ -31,20 +39,16 @@ bool RecordList::Open(VQuery& records) const {
     return records.Open();
 }
 
-VString RecordList::GetOrder() const {
-    const VString direction = fIsDescending ? " desc" : "";
-    return VString(" order by ") + GetColumnName(fSortedColumn) + direction + ", number" +
-           direction;
-}
-
-// 0 when it isn't there any more.
+// Counts the rows up to the record, which may not be among them any more. Those without a value
+// come first.
 int RecordList::FindRow(const VDataValue& number) const {
+    const VString place = "ifnull(" + GetSortKey() + ", -1e999), number";
     std::vector<VDataValue> values = fValues;
     values.push_back(number);
     return Ask(*fRecords.GetTransactionObject(),
-               "select place from (select number, row_number() over (" + GetOrder() +
-                   ") as place from " + fTable + " where " + fCondition +
-                   ") as places where number = ?",
+               "select count(*) from " + fTable + " where " + fCondition + " and (" + place + ")" +
+                   (fIsDescending ? " >= " : " <= ") + "(select " + place + " from " + fTable +
+                   " where number = ?)",
                values);
 }
 

@@ -27,7 +27,7 @@ protected:
 private:
     void HeadingPressed(uint32_t column) override;
     bool Open(VQuery& records) const;
-    VString GetOrder() const;
+    VString GetSortKey() const;
     int FindRow(const VDataValue& number) const;
 
     const VString fTable;

@@ -29,12 +29,21 @@ void GetAttribute(sqlite3_context* context, int, sqlite3_value** arguments) {
                        column.GetNumber(static_cast<UWORD>(sqlite3_value_int(arguments[1]))));
 }
 
-// For "order by name collate language". An index would have the order of whoever has made it.
-int CompareInLanguage(void*, int firstSize, const void* first, int secondSize, const void* second) {
-    const auto makeKey = [](const void* text, int size) {
-        return MakeSortKey(AnsiFromUtf8({static_cast<const char*>(text), size_t(size)}));
+// languagekey(text), for "order by languagekey(name)". SQLite refuses to make an index with it,
+// which would have the order of whoever has made it.
+void GetLanguageKey(sqlite3_context* context, int, sqlite3_value** arguments) {
+    // Where an index leads through the rows, those with the same text come one after another.
+    struct Latest {
+        std::string text, key;
     };
-    return makeKey(first, firstSize).compare(makeKey(second, secondSize));
+    thread_local Latest latest;
+    auto* first = reinterpret_cast<const char*>(sqlite3_value_text(arguments[0]));
+    if (!first)
+        return;
+    const std::string_view text(first, sqlite3_value_bytes(arguments[0]));
+    if (text != latest.text)
+        latest = {std::string(text), MakeSortKey(AnsiFromUtf8(text))};
+    sqlite3_result_blob64(context, latest.key.data(), latest.key.size(), SQLITE_TRANSIENT);
 }
 
 }  // namespace
@@ -53,7 +62,8 @@ bool File::Open(const std::string& path, bool isReadOnly, Diagnostics& diagnosti
                                 SQLITE_UTF8 | SQLITE_DETERMINISTIC | SQLITE_DIRECTONLY, nullptr,
                                 GetAttribute, nullptr, nullptr);
         ReplaceLike(fDatabase);
-        sqlite3_create_collation(fDatabase, "language", SQLITE_UTF8, nullptr, CompareInLanguage);
+        sqlite3_create_function(fDatabase, "languagekey", 1, SQLITE_UTF8 | SQLITE_DIRECTONLY,
+                                nullptr, GetLanguageKey, nullptr, nullptr);
         // A mistyped name in quotes shall be an error, not a text.
         sqlite3_db_config(fDatabase, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
         // Reads the file, which may be anything.
