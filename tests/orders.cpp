@@ -9,6 +9,8 @@
 #include "events.h"
 #include "vbstring.h"
 #include "voleprogrammable.h"
+#include "vquery.h"
+#include "vtransaction.h"
 
 namespace {
 
@@ -85,6 +87,18 @@ TEST(Orders, AreTakenFromOtherProgramsAndToldOnce) {
     customer.Hear(5);
     kill(idle, SIGKILL);
     waitpid(idle, nullptr, 0);
+
+    // Whoever types a name in capital letters means the same customer.
+    customer.Order("Müller");
+    customer.Order("MÜLLER");
+    VTransaction company;
+    company.Create("ODBC");
+    company.SetConnectParams("DATABASE=" + VString((home / "company.db").c_str()));
+    ASSERT_TRUE(company.Connect());
+    VQuery names(&company);
+    names.SetSQL("select name from customers where name like 'müller'");
+    ASSERT_TRUE(names.Open());
+    EXPECT_EQ(names.GetRowCount(true), 1);
     customer.Leave();
 
     const std::string all = "for i in 1 2 3 4 5; do " AUTOMATE " & all=\"$all $!\"; done; "

@@ -210,10 +210,21 @@ bool Store(VQuery& records) {
     return records.GetEditMode() == VDSEditMode::None;
 }
 
-bool IsNameTaken(VTransaction& company, const VString& name, long number) {
-    return Ask(company, "select count(*) from customers where name = ? and number <> ?",
-               {name, number})
-        .GetSLONG();
+// The database finds too many where the name has a "%" or "_".
+VString FindName(VTransaction& company, const VString& typed, long number) {
+    VQuery customers(&company);
+    customers.SetSQL("select name from customers where name like ? and number <> ? "
+                     "order by name <> ?");
+    customers.SetParameter(1, typed);
+    customers.SetParameter(2, number);
+    customers.SetParameter(3, typed);
+    if (!customers.Open())
+        return "";
+    while (customers.MoveNext())
+        if (const VString name = customers[1].GetValue().GetCHAR();
+            VString::Compare(name, typed, false) == 0)
+            return name;
+    return "";
 }
 
 VString GetReason(const VQuery& query) {

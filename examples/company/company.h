@@ -20,8 +20,9 @@ VDataValue Ask(VTransaction& company, const VString& sql,
 // to be stored.
 bool Store(VQuery& records);
 
-// Whether another customer than the one with a number has a name already, in any letter case.
-bool IsNameTaken(VTransaction& company, const VString& name, long number = 0);
+// A customer's name as the books have it, whatever letter case it was typed in; empty when nobody
+// has it but the customer with a number.
+VString FindName(VTransaction& company, const VString& typed, long number = 0);
 
 // Why a query has failed, without the names of the drivers that tell it.
 VString GetReason(const VQuery& query);

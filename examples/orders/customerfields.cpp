@@ -47,6 +47,6 @@ bool CustomerFields::Check() {
     if (name.GetEmpty())
         return Refuse(fName, "What is the customer's name?");
     const long number = fRecords["Number"].GetValue().GetSLONG();
-    return !IsNameTaken(*fRecords.GetTransactionObject(), name, number) ||
+    return FindName(*fRecords.GetTransactionObject(), name, number).GetEmpty() ||
            Refuse(fName, "There is a customer of this name already.");
 }

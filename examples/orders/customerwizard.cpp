@@ -81,7 +81,7 @@ bool CustomerWizard::Check() {
         if (fValues[field].GetEmpty() && kQuestions[field])
             return refuse(field, kQuestions[field]);
     }
-    return !IsNameTaken(fCompany, fValues[kName]) ||
+    return FindName(fCompany, fValues[kName]).GetEmpty() ||
            refuse(kName, "There is a customer of this name already.");
 }
 

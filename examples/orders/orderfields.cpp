@@ -55,9 +55,10 @@ void OrderFields::New(const VString& customer) {
 }
 
 VString OrderFields::GetPayment(const VString& customer) const {
-    const VString payment = Ask(*fRecords.GetTransactionObject(),
-                                "select payment from customers where name = ?", {customer})
-                                .GetCHAR();
+    const VString payment =
+        Ask(*fRecords.GetTransactionObject(), "select payment from customers where name = ?",
+            {FindName(*fRecords.GetTransactionObject(), customer)})
+            .GetCHAR();
     return payment.GetEmpty() ? "invoice" : payment;
 }
 
@@ -131,9 +132,7 @@ bool OrderFields::SaveForArticles() {
 // Other letter case or blanks don't make a new customer.
 void OrderFields::UseKnownName() {
     const VString name = GetValue("Customer");
-    const VString known =
-        Ask(*fRecords.GetTransactionObject(), "select name from customers where name = ?", {name})
-            .GetCHAR();
+    const VString known = FindName(*fRecords.GetTransactionObject(), name);
     fRecords["Customer"].SetValue(known.GetEmpty() ? name : known);
     if (fRecords.GetEditMode() == VDSEditMode::Adding && fCustomer.GetFocus() && name != fPaying)
         fRecords["Payment"].SetValue(GetPayment(name));

@@ -50,9 +50,10 @@ int AddOrder(const VString& customer, double amount) {
     VQuery orders(company);
     orders.SetSQL("select * from orders");
     orders.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
-    if (!orders.Open() || !orders.Add())
+    if (customer.GetEmpty() || !orders.Open() || !orders.Add())
         return 0;
-    orders["Customer"].SetValue(customer);
+    const VString known = FindName(*company, customer);
+    orders["Customer"].SetValue(known.GetEmpty() ? customer : known);
     orders["Day"].SetValue(GetToday());
     orders["Amount"].SetValue(amount);
     return orders.Update() ? GetNewestOrder() : 0;
@@ -73,7 +74,7 @@ HRESULT AddOrder(const DISPPARAMS& arguments, int& number, EXCEPINFO* exception,
             *wrongArgument = i;
         return DISP_E_TYPEMISMATCH;
     }
-    number = AddOrder(VString(customer), amount);
+    number = AddOrder(VString(customer).Strip(), amount);
     if (number)
         return S_OK;
     if (exception) {
