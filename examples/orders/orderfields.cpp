@@ -111,8 +111,11 @@ bool OrderFields::IsBlank() const {
 bool OrderFields::Check() {
     if (GetValue("Customer").GetEmpty())
         return Refuse(fCustomer, "Who has ordered?");
-    if (GetValue("Day").GetEmpty())
+    const VString day = GetValue("Day");
+    if (day.GetEmpty())
         return Refuse(fDay, "When was it ordered?");
+    if (DATE_STRUCT date; !VDataValue(day).GetDATE(date))
+        return Tell("There is no such day."), false;  // it stands in the list
     if (GetValue("Amount").GetEmpty()) {
         if (!fHasArticles)
             return Refuse(fAmount, "How much does it cost?");

@@ -63,6 +63,8 @@ protected:
         return false;
     }
 
+    void Tell(const VString& reason);
+
     VString GetValue(const char* column) const {
         return fRecords[column].GetValue().GetCHAR().Strip();
     }
@@ -71,7 +73,6 @@ protected:
 
 private:
     void Add(VControl& control, unsigned int id, const char* hint);
-    void Tell(const VString& reason);
 
     bool Created(VWindow*, VEventData*);
     bool ShowHint(VWindow* field, VFocusEventData*);
