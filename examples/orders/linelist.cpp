@@ -1,8 +1,9 @@
 #include "linelist.h"
 
 #include "company.h"
+#include "winuser.h"
 
-constexpr uint32_t kArticle = 1;
+constexpr uint32_t kQuantity = 0, kArticle = 1;
 
 LineList::LineList(VQuery& lines)
     : RecordGrid(lines, {{"Quantity", "Quantity", Kind::Count, 54},
@@ -25,6 +26,15 @@ void LineList::Add(long order) {
     ShowTyped();
     SetSelectedColumnNumber(kArticle);
     GetChoices().SetDroppedDown(true);
+}
+
+// A cell isn't edited any more once its new line is stored.
+void LineList::GoOn() {
+    if (!GetFocus())
+        return;
+    if (GetSelectedColumnNumber() == kArticle)
+        SetSelectedColumnNumber(kQuantity);
+    ::SendMessage(GetHandle(), WM_KEYDOWN, VK_F2, 0);
 }
 
 // The order's amount is to follow at once.

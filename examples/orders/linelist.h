@@ -13,6 +13,8 @@ public:
 
     // Begins a line, whose article is to be chosen.
     void Add(long order);
+    // Lets the person go on in a new line that was stored: behind the article comes the quantity.
+    void GoOn();
 
 private:
     void CellStored(uint32_t column) override;

@@ -128,8 +128,12 @@ bool OrderLines::OrderLeft(VObject*, VValidateDataEventData* data) {
 
 // What is missing is asked for when the line is left.
 bool OrderLines::LineTyped(VObject*, VEventData*) {
-    if (HasArticle() && HasQuantity() && Store(fLines))
-        LineChosen(nullptr, nullptr);
+    const bool isNew = fLines.GetEditMode() == VDSEditMode::Adding;
+    if (!HasArticle() || !HasQuantity() || !Store(fLines))
+        return true;
+    LineChosen(nullptr, nullptr);
+    if (isNew)
+        fList.GoOn();
     return true;
 }
 

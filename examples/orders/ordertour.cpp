@@ -77,7 +77,6 @@ std::vector<Tour::Step> GetOrderTour() {
          [] {
              for (const int key : {VK_DOWN, VK_DOWN, VK_RETURN})
                  PressKeys({key});
-             PressKeys({VK_SHIFT, VK_TAB});
              Type("3");
          }},
         {"54-sum", press({VK_RETURN})},
