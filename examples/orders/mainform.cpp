@@ -154,7 +154,7 @@ void MainForm::ShowState() {
 
 // The status bar has a hint, and the place in the active document.
 bool MainForm::Resized(VWindow*, VResizeEventData* data) {
-    constexpr long kPlaceWidth = 140;
+    constexpr long kPlaceWidth = 170;
     VArray<long> edges;
     edges.SetCount(2);
     edges[0] = std::max(data->newRectangle.width - kPlaceWidth, 0L);
