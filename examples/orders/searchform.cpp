@@ -8,15 +8,25 @@ SearchForm::SearchForm(RecordList& orders) : fOrders(orders) {
     for (auto& condition : fConditions) {
         condition.Box.SetWindowID(id++);
         AddControl(&condition.Box);
-        condition.Box.SetEventHandler(ChangeEvent, this, &SearchForm::Find);
+        condition.Box.SetEventHandler(ChangeEvent, this, &SearchForm::Typed);
     }
     fResult.SetWindowID(id);
     AddControl(&fResult);
-    SetEventHandler(OKEvent, this, &SearchForm::Finish);
-    SetEventHandler(CancelEvent, this, &SearchForm::Finish);
+    fPause.SetEventHandler(TimerEvent, this, &SearchForm::Find);
+    SetEventHandler(OKEvent, this, &SearchForm::Accept);
+    SetEventHandler(CancelEvent, this, &SearchForm::GiveUp);
+}
+
+// Among a million orders each search takes a moment.
+bool SearchForm::Typed(VObject*, VEventData*) {
+    constexpr unsigned long kPause = 200;
+    fPause.Start(kPause, 1);
+    return false;
 }
 
 bool SearchForm::Find(VObject*, VEventData*) {
+    if (!GetHandle())  // closed in the pause
+        return false;
     VString all("true");
     std::vector<VDataValue> values;
     for (const auto& [condition, read, box] : fConditions)
@@ -31,7 +41,14 @@ bool SearchForm::Find(VObject*, VEventData*) {
     return false;
 }
 
-bool SearchForm::Finish(VObject*, VEventData*) {
+bool SearchForm::Accept(VObject*, VEventData*) {
+    if (fPause.Stop())
+        Find(nullptr, nullptr);
+    Dismiss(0);
+    return true;
+}
+
+bool SearchForm::GiveUp(VObject*, VEventData*) {
     Dismiss(0);
     return true;
 }

@@ -1,5 +1,5 @@
-// Finds orders while one types what they are to have. It closes by OKEvent and by CancelEvent, when
-// all orders may be shown again.
+// Finds orders while one types what they are to have, in the pauses. It closes by OKEvent and by
+// CancelEvent, when all orders may be shown again.
 #pragma once
 
 #include "localforms.h"
@@ -7,6 +7,7 @@
 #include "vdialog.h"
 #include "vlabel.h"
 #include "vtextbox.h"
+#include "vtimer.h"
 
 class SearchForm : public VModelessDialog {
     VCLASS(SearchForm, VModelessDialog)
@@ -14,8 +15,10 @@ public:
     explicit SearchForm(RecordList& orders);
 
 private:
+    bool Typed(VObject*, VEventData*);
     bool Find(VObject*, VEventData*);
-    bool Finish(VObject*, VEventData*);
+    bool Accept(VObject*, VEventData*);
+    bool GiveUp(VObject*, VEventData*);
 
     RecordList& fOrders;
     struct {
@@ -28,4 +31,5 @@ private:
                         {"amount >= ?", ReadAmount},
                         {"amount <= ?", ReadAmount}};
     VLabel fResult;
+    VTimer fPause;
 };
