@@ -59,7 +59,7 @@ size_t Page::DrawPart(const Sales& sales, const VString& company, size_t first) 
     fCanvas.SetFont(VFont("9.Arial", &fCanvas));
     fCanvas.SetTextColor(kFaded);
     VString subject;
-    subject.Sprintf("Sales %d", sales.Year);
+    subject.Sprintf(sales.Year ? "Sales %d" : "Sales", sales.Year);
     Write(kWidth, 7, subject, TA_RIGHT);
     Fill(0, 24, kWidth, 25.5, kAccent);
 
