@@ -58,19 +58,20 @@ void RecordGrid::Bind() {
     SetDataSource(&fRecords);
 }
 
-constexpr int kLeastWidth = 40;
-
+// Where there is little room, the last columns are cut rather than the widest.
 bool RecordGrid::Resized(VWindow*, VEventData*) {
-    fRest = GetClientRectangle().width;
+    const int width = GetClientRectangle().width;
+    fRest = width;
     for (uint32_t i = 0; i < fColumns.size(); ++i)
         fRest -= i == fWidest ? 0 : GetColumnWidth(i);
-    fRest = std::max(fRest, kLeastWidth);
+    fRest = std::max(fRest, width / 4);
     SetColumnWidth(fWidest, fRest);
     return false;
 }
 
 // A click may have sized a column. The one behind the widest gives or takes the room for that.
 void RecordGrid::FitColumns() {
+    constexpr int kLeastWidth = 40;
     const int change = GetColumnWidth(fWidest) - fRest;
     for (uint32_t i = 0; i < fColumns.size(); ++i) {
         const int width = GetColumnWidth(i) - (i == fWidest + 1 ? change : 0);
