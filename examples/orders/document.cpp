@@ -47,7 +47,7 @@ bool Document::Created(VWindow*, VEventData*) {
 
 bool Document::Resized(VWindow*, VResizeEventData* data) {
     Arrange(VRect(0, 0, data->newRectangle.width, data->newRectangle.height));
-    GetList().EnsureRowIsVisible(GetList().GetSelectedRowNumber());
+    GetList().ShowSelected();
     return false;
 }
 

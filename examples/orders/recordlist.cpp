@@ -66,7 +66,16 @@ void RecordList::Refresh() {
     if (!fRecords.Move(isThere ? row : FindRow(number), true, VDSMoveType::Absolute, true))
         fRecords.MoveFirst();
     SetTopRowNumber(std::max(static_cast<int>(GetSelectedRowNumber()) - line, 0));
-    EnsureRowIsVisible(GetSelectedRowNumber());
+    ShowSelected();
+}
+
+// The grid is content with a part of the last row in sight.
+void RecordList::ShowSelected() {
+    const uint32_t row = GetSelectedRowNumber();
+    if (row == kNone)
+        return;
+    EnsureRowIsVisible(row + 1);
+    EnsureRowIsVisible(row);
 }
 
 void RecordList::HeadingPressed(uint32_t column) {

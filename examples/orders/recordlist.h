@@ -14,6 +14,8 @@ public:
     int Choose(const VString& condition, std::vector<VDataValue> values = {});
     // Reads them again, and selects the same one.
     void Refresh();
+    // Scrolls as far as the selected one needs to be seen.
+    void ShowSelected();
 
     // All of them, also those that the list doesn't keep.
     Table Read() const;
