@@ -1,7 +1,5 @@
 #include "customerdocument.h"
 
-#include <algorithm>
-
 #include "commands.h"
 #include "mainform.h"
 #include "vwindowevent.h"

@@ -69,7 +69,7 @@ bool Document::Can(int command) const {
     }
 }
 
-// A new record is the last one, and its neighbours are those that one sees there.
+// A new record shows at the end of the list, while the query still stands where it did before.
 void Document::Do(int command) {
     const bool isStep = command == kPrevious || command == kNext;
     if (isStep && fRecords.GetEditMode() == VDSEditMode::Adding && !fRecords.MoveLast())

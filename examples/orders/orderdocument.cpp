@@ -5,7 +5,6 @@
 #include "commands.h"
 #include "mainform.h"
 #include "vwindowevent.h"
-#include "winuser.h"
 
 OrderDocument::OrderDocument(MainForm& frame, const VString& customer) : Document(frame, "Order") {
     Open("Orders");

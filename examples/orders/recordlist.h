@@ -33,7 +33,7 @@ private:
     int FindRow(const VDataValue& number) const;
 
     const VString fTable;
-    VString fCondition = "true";
+    VString fCondition;
     std::vector<VDataValue> fValues;
     uint32_t fSortedColumn;
     bool fIsDescending = false;
