@@ -2,6 +2,12 @@
 // bits.
 #pragma once
 
+constexpr int kObjectText = 32621;  // what the menu says of the object's type
+constexpr int kLinkedText = 32622;
+constexpr int kUnknownObjectText = 32623;
+constexpr int kConvertText = 32624;
+constexpr int kConvertTypeText = 32625;
+constexpr int kAllFilesText = 32626;
 constexpr int kRowsReadOnlyText = 32631;  // why a row or value isn't taken
 constexpr int kColumnReadOnlyText = 32632;
 constexpr int kNoRowText = 32633;

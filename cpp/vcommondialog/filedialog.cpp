@@ -1,5 +1,6 @@
 #include <cstring>
 
+#include "vapplication/librarytext.h"
 #include "vapplication/system.h"
 #include "vcommondialog/packing.h"
 #include "winuser.h"
@@ -10,8 +11,9 @@ struct VFileDialog::Request : OPENFILENAME {
 };
 
 const VFileFilter* VFileDialog::GetDefaultFilterList() {
-    static constexpr VFileFilter kAll[] = {{"All Files", "*.*"}, {}};
-    return kAll;
+    static const VString allFiles = GetLibraryText(kAllFilesText);
+    static const VFileFilter filters[] = {{allFiles.GetAnsiText(), "*.*"}, {}};
+    return filters;
 }
 
 VFileDialog::VFileDialog() : fRequest(std::make_shared<Request>()) {

@@ -2,8 +2,7 @@
 // their menu.
 #include <cstdlib>
 
-#include "resourceids.h"
-#include "vapplication.h"
+#include "vapplication/librarytext.h"
 #include "vmenu.h"
 #include "volecontainer/document.h"
 #include "vthread/filters.h"
@@ -190,7 +189,7 @@ bool VOleIContainer::ShowObjectMenu(VOleObject& object, const VPoint& screenPoin
     VMenuItem cut(kCut), copy(kCopy), remove(kDelete);
     for (auto [item, text] :
          {std::pair{&cut, kCutText}, {&copy, kCopyText}, {&remove, kDeleteText}}) {
-        item->SetText(VString(VResourceID(text), VApplication::GetLibraryModule().GetHandle()));
+        item->SetText(GetLibraryText(text));
         menu.AddItem(item);
     }
     menu.AddSeparator();

@@ -1,4 +1,5 @@
 // The menu entries of what an object can do.
+#include "vapplication/librarytext.h"
 #include "vmenu.h"
 #include "volecontainer/document.h"
 
@@ -69,28 +70,34 @@ bool VOleObject::AppendVerbMenu(VMenu* menu, unsigned short firstID, unsigned sh
         verbs = GetVerbs(*object.Get(), CLSID(fObject->fClassID));
     std::erase_if(verbs, [&](const Verb& verb) { return firstID + 1 + verb.number > lastID; });
     if (object && addConvert)
-        verbs.push_back({VerbItem::kConvert, "Convert", false});
+        verbs.push_back({VerbItem::kConvert, GetLibraryText(kConvertText), false});
     if (!self)
         return false;
-    VString type = (GetLinked() ? "Linked " : "") + GetUserType(VOleUserType::Short);
+    const VString type = GetUserType(VOleUserType::Short);
+    const auto tellLink = [&](const VString& text) {
+        return GetLinked() ? GetLibraryText(kLinkedText, text) : text;
+    };
+    const VString title =
+        object ? tellLink(GetLibraryText(kObjectText, type)) : GetLibraryText(kUnknownObjectText);
     const auto add = [&](VMenu& to, const Verb& verb, const VString& text, bool isOwned) {
         const auto id = static_cast<unsigned short>(firstID + 1 + verb.number);
         to.AddItem(new VerbItem(*this, id, text, verb.number), -1, isOwned)->SetGrayed(verb.isGray);
     };
     if (verbs.empty()) {
-        add(*menu, {0, {}, true}, object ? type + " &Object" : "&Object", owned);
+        add(*menu, {0, {}, true}, title, owned);
     } else if (verbs.size() == 1) {
-        // It stands in the menu itself.
-        const bool asks = verbs[0].number == VerbItem::kConvert;
-        add(*menu, verbs[0], verbs[0].name + " " + type + (asks ? "..." : ""), owned);
+        // A single verb stands in the menu itself.
+        const VString linkedType = tellLink(type);
+        add(*menu, verbs[0],
+            verbs[0].number == VerbItem::kConvert ? GetLibraryText(kConvertTypeText, linkedType)
+                                                  : verbs[0].name + " " + linkedType,
+            owned);
     } else {
-        type += " &Object";
-        VPopupMenu* popup = menu->AddPopup(new VPopupMenu(type.GetAnsiText()), -1, owned);
+        VPopupMenu* popup = menu->AddPopup(new VPopupMenu(title.GetAnsiText()), -1, owned);
         for (const Verb& verb : verbs) {
-            const bool isConvert = verb.number == VerbItem::kConvert;
-            if (isConvert)
+            if (verb.number == VerbItem::kConvert)
                 popup->AddSeparator();
-            add(*popup, verb, isConvert ? "&Convert..." : verb.name, true);
+            add(*popup, verb, verb.name, true);
         }
     }
     return true;
