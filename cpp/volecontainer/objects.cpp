@@ -1,6 +1,7 @@
 // The objects of a document: their order, their numbers, the selected one, and how they are
 // painted.
 #include <algorithm>
+#include <climits>
 
 #include "vapplication.h"
 #include "vcanvas.h"
@@ -168,33 +169,43 @@ bool VOleContainer::OlePaint(VDisplayCanvas& canvas) {
     return true;
 }
 
-static bool IsAbove(HWND window, HWND other) {
-    while (other && other != window)
-        other = ::GetWindow(other, GW_HWNDPREV);
-    return other;
-}
-
-// Those that don't touch stay where they are among the form's controls, since Tab goes that way.
+// Windows that don't touch stay where they are among the form's controls, since Tab goes that way.
 void VOleIContainer::OrderWindows() {
     struct Place {
         HWND window;
         RECT rect;
+        int depth;  // behind how many of the form's controls it lies
     };
     std::vector<Place> places;
     ForEachObject([&](VOleEmbeddedObject& object) {
         const RECT rect = object.GetRect();
         if (const HWND window = object.GetOwner().GetInplaceWindowHandle())
-            places.push_back({window, rect});
+            places.push_back({window, rect, INT_MAX});
     });
-    for (size_t upper = places.size(); upper-- > 0;)
-        for (size_t lower = upper + 1; lower < places.size(); ++lower) {
-            const HWND window = places[upper].window, covered = places[lower].window;
+    HWND control = ::GetWindow(GetFormWindow(), GW_CHILD);
+    for (int depth = 0; control; control = ::GetWindow(control, GW_HWNDNEXT), ++depth)
+        if (const auto place = std::ranges::find(places, control, &Place::window);
+            place != places.end())
+            place->depth = depth;
+
+    for (size_t i = places.size(); i-- > 0;) {
+        Place& upper = places[i];
+        const Place* covering = nullptr;  // the topmost of those that belong below it
+        for (size_t j = i + 1; j < places.size(); ++j) {
             RECT common;
-            if (::IntersectRect(&common, &places[upper].rect, &places[lower].rect) &&
-                IsAbove(covered, window))
-                ::SetWindowPos(window, ::GetWindow(covered, GW_HWNDPREV), 0, 0, 0, 0,
-                               SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+            if (places[j].depth < (covering ? covering->depth : upper.depth) &&
+                ::IntersectRect(&common, &upper.rect, &places[j].rect))
+                covering = &places[j];
         }
+        if (!covering)
+            continue;
+        ::SetWindowPos(upper.window, ::GetWindow(covering->window, GW_HWNDPREV), 0, 0, 0, 0,
+                       SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+        const int from = upper.depth, to = covering->depth;
+        for (Place& place : places)
+            place.depth += place.depth >= to && place.depth < from;
+        upper.depth = to;
+    }
 }
 
 void VOleIContainer::FollowScrolling() {
