@@ -18,6 +18,7 @@ struct VPictDesc {
     VPictureType type = VPictureType::None;
     void* handle = nullptr;  // of the bitmap, the metafile or the icon
     HPALETTE palette = nullptr;
+    int width = 0, height = 0;  // of a metafile; an enhanced one knows them itself
 };
 
 // The members of a picture object, for what drives one by name. Those that can't be read are 0.
@@ -60,14 +61,15 @@ public:
                 long cySrc, VRect& bounds);
 };
 
-// One that the application has. It takes over the caller's reference; null changes nothing.
+// A picture object that the application has. It takes over the caller's reference; null changes
+// nothing.
 class _Picture : public VPictureMembers<VOleDispatchHelper> {
 public:
     _Picture& operator=(const IDispatch* picture);
     _Picture& operator=(const VVariant& picture);
 };
 
-// One that it creates by the class's name.
+// A picture object that the application creates by the class's name.
 class StdPicture : public VPictureMembers<VOleProgrammableObject> {
 public:
     const char* GetRegisteredClass() override { return "StdPicture"; }

@@ -31,7 +31,10 @@ static Held<IPicture> MakePicture(const VPictDesc& description, bool own) {
     case VPictureType::Bitmap:
         made.bmp = {static_cast<HBITMAP>(description.handle), description.palette};
         break;
-    case VPictureType::Metafile: made.wmf.hmeta = static_cast<HMETAFILE>(description.handle); break;
+    case VPictureType::Metafile:
+        made.wmf = {static_cast<HMETAFILE>(description.handle), description.width,
+                    description.height};
+        break;
     case VPictureType::Icon: made.icon.hicon = static_cast<HICON>(description.handle); break;
     case VPictureType::EnhancedMetafile:
         made.emf.hemf = static_cast<HENHMETAFILE>(description.handle);
