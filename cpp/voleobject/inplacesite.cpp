@@ -45,9 +45,9 @@ HRESULT Site::OnUIActivate() {
     object->fInplace->isEndDue = false;
     if (VOleObject* former = frame->GetOwner(); former && former != fOwner)
         former->EObject()->UIDeactivate();
-    if (fOwner)
+    if (GetObject())
         object->fDocument->SetCurrent(fOwner);
-    if (!fOwner || !object->fInplace)
+    if (!GetObject() || !object->fInplace)
         return E_UNEXPECTED;
     frame->SetOwner(fOwner);
     object->fInplace->isUIActive = true;
@@ -88,27 +88,28 @@ HRESULT Site::OnUIDeactivate(BOOL) {
     if (!object)
         return E_UNEXPECTED;
     const Held<IOleClientSite> self(this);
+    fOwner->CallEventHandler(UIDeactivateEvent, fOwner);
+    if (!GetObject())
+        return E_UNEXPECTED;
     // Otherwise the person would go on typing into the object, without its menu and shortcuts.
     const HWND window = fOwner->GetInplaceWindowHandle(), focus = ::GetFocus();
     object->EndUIActivation();
     if (window && (focus == window || ::IsChild(window, focus)))
         ::SetFocus(object->GetFormWindow());
-    if (!fOwner)
-        return E_UNEXPECTED;
-    fOwner->CallEventHandler(UIDeactivateEvent, fOwner);
     if (fOwner && !object->IsUIActive() && !fOwner->GetActivateWhenVisible())
         object->DeactivateInplace(true);
     return S_OK;
 }
 
 HRESULT Site::OnInPlaceDeactivate() {
-    VOleEmbeddedObject* object = GetObject();
-    if (!object)
+    if (!GetObject())
         return E_UNEXPECTED;
     const Held<IOleClientSite> self(this);
-    object->EndInplace();
-    object->Invalidate();
     fOwner->CallEventHandler(InplaceDeactivateEvent, fOwner);
+    if (VOleEmbeddedObject* object = GetObject()) {
+        object->EndInplace();
+        object->Invalidate();
+    }
     return S_OK;
 }
 
