@@ -1,4 +1,5 @@
 // Objects on their way to other documents: copies on the clipboard, and dragging.
+#include "vapplication/librarytext.h"
 #include "vmodule/blocks.h"
 #include "vole/enumerators.h"
 #include "vole/tools.h"
@@ -109,6 +110,19 @@ SIZE ToHimetric(SIZE pixels) {
     return {rect.right, -rect.bottom};
 }
 
+// What people are told that a copy of the object comes from.
+VString GetSourceName(IUnknown* object) {
+    const auto link = Held<IOleLink>::From(object);
+    OLECHAR* name = nullptr;
+    if (link && SUCCEEDED(link->GetSourceDisplayName(&name))) {
+        const VString source = name;
+        ::CoTaskMemFree(name);
+        return source;
+    }
+    const VString application = VOleContainer::GetApplicationTitle();
+    return application.GetEmpty() ? "Vantrel Ole Container" : application;
+}
+
 // The texts follow the structure.
 HGLOBAL MakeDescriptor(OBJECTDESCRIPTOR descriptor, const VString& type, const VString& source) {
     const std::u16string texts[] = {type.GetUnicodeText(), source.GetUnicodeText()};
@@ -161,15 +175,13 @@ Held<IDataObject> VOleEmbeddedObject::CreateDataTransfer(const POINT* grab) {
     const SIZE held = grab ? ToHimetric({grab->x, grab->y}) : SIZE{};
     descriptor.pointl = {held.cx, held.cy};
     descriptor.dwStatus = fStatus;
-    VString source = VOleContainer::GetApplicationTitle();
-    if (source.GetEmpty())
-        source = "Vantrel Ole Container";
-    const VString type = (IsLinked() ? "Linked " : "") + fOwner.GetUserType(VOleUserType::Full);
+    const VString type = fOwner.GetUserType(VOleUserType::Full);
 
     const Held<ObjectData> data(new ObjectData);
     data->Add(GetFormat("Embedded Object"), copy);
     data->Add(GetFormat("Object Descriptor"), DVASPECT_CONTENT, TYMED_HGLOBAL,
-              MakeDescriptor(descriptor, type, source));
+              MakeDescriptor(descriptor, IsLinked() ? GetLibraryText(kLinkedText, type) : type,
+                             GetSourceName(fObject.Get())));
     data->Add(CF_METAFILEPICT, DVASPECT_ICON, TYMED_MFPICT, MakeIconPicture());
     data->Add(GetPlacementFormat(), DVASPECT_CONTENT, TYMED_HGLOBAL,
               MakeBlock(WritePlacement(GetPlacement(grab))));
