@@ -64,6 +64,9 @@ void SetLastError(DWORD code);
 // "#123" answers 123. 0 when the name is empty, longer than 255 bytes, or the table is full.
 ATOM AddAtom(const char* name);
 
+// The atom that a name has already, or 0.
+ATOM FindAtom(const char* name);
+
 // Copies the name that an atom was first made for, as far as it fits, and returns its length; 0
 // when there is no such atom.
 UINT GetAtomName(ATOM atom, char* buffer, int size);

@@ -60,6 +60,13 @@ ATOM AddAtom(const char* name) {
     return atom;
 }
 
+ATOM FindAtom(const char* name) {
+    AtomTable& table = GetAtomTable();
+    std::lock_guard lock(table.mutex);
+    const auto found = table.atoms.find(Folded(name));
+    return found == table.atoms.end() ? Fail<ATOM>(ERROR_FILE_NOT_FOUND) : found->second;
+}
+
 UINT GetAtomName(ATOM atom, char* buffer, int size) {
     AtomTable& table = GetAtomTable();
     std::lock_guard lock(table.mutex);

@@ -123,6 +123,37 @@ TEST(ObjectClipboard, KeepsACopyOfAllThatWasOffered) {
     EXPECT_EQ(copy->QueryGetData(&object), DV_E_FORMATETC);
 }
 
+// Otherwise another program could fill this one's table of names.
+TEST(ObjectClipboard, LearnsNoNamesOfOthers) {
+    const char name[] = "Known elsewhere";
+    std::string block;
+    const auto add = [&](auto number) {
+        block.append(reinterpret_cast<const char*>(&number), sizeof number);
+    };
+    add(WORD{0xC123});
+    add(WORD{sizeof name - 1});
+    block += name;
+    for (const DWORD number : {DWORD{DVASPECT_CONTENT}, ~0u, DWORD{TYMED_HGLOBAL}})
+        add(number);
+    add(DWORD{sizeof kText});
+    block.append(kText, sizeof kText);
+    const HGLOBAL memory = GlobalAlloc(GMEM_MOVEABLE, block.size());
+    std::memcpy(GlobalLock(memory), block.data(), block.size());
+    GlobalUnlock(memory);
+    ASSERT_TRUE(OpenClipboard(nullptr));
+    EmptyClipboard();
+    SetClipboardData(RegisterClipboardFormat("Object Data"), memory);
+    CloseClipboard();
+
+    Held<IDataObject> data;
+    Held<IEnumFORMATETC> formats;
+    ASSERT_EQ(OleGetClipboard(data.Receive()), S_OK);
+    EXPECT_EQ(data->EnumFormatEtc(DATADIR_GET, formats.Receive()), S_OK);
+    EXPECT_EQ(FindAtom(name), 0);
+    const FORMATETC known = FormatOf(RegisterClipboardFormat(name), TYMED_HGLOBAL);
+    EXPECT_EQ(ReadText(data.Get(), known), kText);
+}
+
 // Its windows drag something as soon as the pointer moves with the left button held.
 struct DraggingTest : testing::Test {
     DraggingTest() {

@@ -31,15 +31,19 @@ std::string NameOf(CLIPFORMAT format) {
     return name;
 }
 
+// 0 for a format that this program hasn't registered. Others could fill its table of names, if it
+// registered all that they offer.
+CLIPFORMAT GetNumber(const DataPiece& piece) {
+    return piece.name.empty() ? piece.format.cfFormat : FindAtom(piece.name.c_str());
+}
+
 std::vector<DataPiece> UnpackPieces(std::string_view block) {
     Reader reader(AsBytes(block));
     std::vector<DataPiece> pieces;
     while (reader.GetPlace() < block.size()) {
         DataPiece piece = {};
         piece.format.cfFormat = reader.ReadWord();
-        const std::string name(TextOf(reader.Read(reader.ReadWord())));
-        if (!name.empty())
-            piece.format.cfFormat = static_cast<CLIPFORMAT>(RegisterClipboardFormat(name.c_str()));
+        piece.name = TextOf(reader.Read(reader.ReadWord()));
         piece.format.dwAspect = reader.ReadDword();
         piece.format.lindex = static_cast<LONG>(reader.ReadDword());
         piece.format.tymed = reader.ReadDword();
@@ -53,8 +57,7 @@ std::vector<DataPiece> UnpackPieces(std::string_view block) {
 
 std::string PackPieces(const std::vector<DataPiece>& pieces) {
     std::string block;
-    for (const auto& [format, bytes] : pieces) {
-        const std::string name = NameOf(format.cfFormat);
+    for (const auto& [format, name, bytes] : pieces) {
         Writer head;
         head.Word(format.cfFormat).Word(static_cast<WORD>(name.size()));
         block.append(head.bytes.begin(), head.bytes.end()).append(name);
@@ -88,7 +91,7 @@ HRESULT ShareData(IDataObject* data, std::vector<SharedItem>& items) {
         if (bytes && IsCommon(format) && SUCCEEDED(MediumOf(format, *bytes, *medium.Receive())))
             items.push_back({format.cfFormat, std::move(medium)});
         else if (bytes)
-            pieces.push_back({format, std::move(*bytes)});
+            pieces.push_back({format, NameOf(format.cfFormat), std::move(*bytes)});
         else if (format.tymed & TYMED_ISTORAGE)
             return FAILED(result) ? result : DV_E_STGMEDIUM;
     }
@@ -112,16 +115,19 @@ SharedData::SharedData(std::string_view block) : fPieces(UnpackPieces(block)) {}
 
 const DataPiece* SharedData::Find(const FORMATETC& format) const {
     const auto found = std::ranges::find_if(fPieces, [&](const DataPiece& piece) {
-        return piece.format.cfFormat == format.cfFormat &&
-               piece.format.dwAspect == format.dwAspect && piece.format.tymed & format.tymed;
+        return GetNumber(piece) == format.cfFormat && piece.format.dwAspect == format.dwAspect &&
+               piece.format.tymed & format.tymed;
     });
     return found == fPieces.end() ? nullptr : &*found;
 }
 
 HRESULT SharedData::GetData(FORMATETC* format, STGMEDIUM* medium) {
     *medium = {};
-    if (const DataPiece* piece = Find(*format))
-        return MediumOf(piece->format, piece->bytes, *medium);
+    if (const DataPiece* piece = Find(*format)) {
+        FORMATETC own = piece->format;
+        own.cfFormat = format->cfFormat;
+        return MediumOf(own, piece->bytes, *medium);
+    }
     const FORMATETC other = MakeCommon(format->cfFormat);
     if (format->dwAspect != other.dwAspect || !(format->tymed & other.tymed))
         return DV_E_FORMATETC;
@@ -145,7 +151,8 @@ HRESULT SharedData::EnumFormatEtc(DWORD direction, IEnumFORMATETC** enumerator) 
         return E_NOTIMPL;
     std::vector<FORMATETC> formats;
     for (const DataPiece& piece : fPieces)
-        formats.push_back(piece.format);
+        if (const CLIPFORMAT number = GetNumber(piece))
+            formats.emplace_back(piece.format).cfFormat = number;
     for (const CLIPFORMAT format : kCommonFormats)
         if (HasOther(format))
             formats.push_back(MakeCommon(format));

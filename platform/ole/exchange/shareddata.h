@@ -25,11 +25,12 @@ HRESULT ShareData(IDataObject* data, std::vector<SharedItem>& items);
 UINT GetObjectsFormat();
 
 struct DataPiece {
-    FORMATETC format;  // for any device
+    FORMATETC format;  // for any device, with the number that it has where it comes from
+    std::string name;  // of a registered format
     std::string bytes;
 };
 
-// The other side of the exchange.
+// The other side of the exchange. Formats that this program hasn't registered aren't told.
 class SharedData : public Implements<IDataObject> {
 public:
     explicit SharedData(std::string_view block);
