@@ -1,8 +1,11 @@
 #include "appointments.h"
 
-#include "commctrl.h"
-#include "vmessagebox.h"
+#include "vcanvas.h"
+#include "vdatavalue.h"
+#include "vwindowevent.h"
 #include "windows.h"
+
+static constexpr uint32_t kDayColumn = 0;  // of the list
 
 bool Appointments::Create(VWindow& parent, VOleContainer& frame, const VString& file) {
     if (!OpenDatabase(file))
@@ -20,13 +23,15 @@ bool Appointments::Create(VWindow& parent, VOleContainer& frame, const VString& 
     fWhat.Create(this, VRect(kLeft, 214, kInner, 22));
     fFixed.Create(this, VRect(kLeft, 244, kInner, 16), "The day is &fixed");
     fNavigator.Create(this, VRect(kLeft, 270, kInner, 24));
-    fList.Create(this, VRect(kLeft, 304, kInner, 184), "",
-                 fList.GetDefaultStyle() | LVS_REPORT | LVS_SINGLESEL | LVS_SHOWSELALWAYS,
-                 WS_EX_CLIENTEDGE);
-    fList.SetSpecialStyle(LVS_EX_FULLROWSELECT);
-    fList.SetDataAutoHeaders(false);
-    fList.AddColumn("Day", -1, 68);
-    fList.AddColumn("What", -1, kInner - 68 - 4);
+    fList.Create(this, VRect(kLeft, 304, kInner, 184));
+    fList.SetEventHandler(DrawItemEvent, this, &Appointments::DrawDay);
+    fList.SetMultipleSelection(false);
+    fList.SetFullRowSelection(true);
+    fList.SetShowColumnLines(false);
+    fList.SetUseTabs(false);
+    fList.SetReadOnly(true);
+    fList.SetColumnWidth(kDayColumn, 72);
+    fList.SetColumnWidth(kDayColumn + 1, kInner - 72 - 4);
     fList.SetResizePercentages(VRect(0, 0, 0, 100));
 
     for (VControl* control : std::initializer_list<VControl*>{&fWhat, &fFixed, &fNavigator, &fList})
@@ -78,6 +83,24 @@ bool Appointments::AskedToMove(VObject*, VPropertyEventData* data) {
         ::MessageBeep(0);
     }
     return false;
+}
+
+// The list has days as they are stored, and the person reads them as they write them.
+bool Appointments::DrawDay(VGrid*, VDrawItemEventData* cell) {
+    const auto row = static_cast<uint32_t>(cell->itemID);
+    DATE_STRUCT day;
+    if (cell->itemData != kDayColumn || row + 1 == fList.GetTopRowNumber() ||
+        !VDataValue(fList.GetText(row, kDayColumn)).GetDATE(day))
+        return false;
+    const SYSTEMTIME time = {
+        .wYear = static_cast<WORD>(day.year), .wMonth = day.month, .wDay = day.day};
+    char text[40] = "";
+    ::GetDateFormat(LOCALE_USER_DEFAULT, DATE_SHORTDATE, &time, nullptr, text, sizeof text);
+    const VRect& place = cell->rectangle;
+    cell->canvas->FillRectangle(VRect(place.x, place.y, place.width, place.height - 1));
+    return cell->canvas->DrawText(
+        VRect(place.x + 5, place.y + 1, place.width - 5, place.height - 3), text, -1,
+        DT_SINGLELINE | DT_VCENTER);
 }
 
 // --- The timetable ---

@@ -5,8 +5,8 @@
 #include "vcheckbox.h"
 #include "vdatanavigator.h"
 #include "vform.h"
+#include "vgrid.h"
 #include "vlabel.h"
-#include "vlistview.h"
 #include "volecontainer.h"
 #include "voleobject.h"
 #include "vquery.h"
@@ -29,6 +29,7 @@ public:
 private:
     bool OpenDatabase(const VString& file);
     bool AskedToMove(VObject*, VPropertyEventData* data);
+    bool DrawDay(VGrid*, VDrawItemEventData* cell);
 
     VTransaction fDatabase;
     VQuery fRecords{&fDatabase};
@@ -38,7 +39,7 @@ private:
     VTextBox fWhat;
     VCheckBox fFixed;
     VDataNavigator fNavigator;
-    VListView fList;
+    VGrid fList;
 };
 
 class Timetable final : public VForm {

@@ -1,6 +1,7 @@
 #include "board.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "commands.h"
 #include "vapplication.h"
@@ -91,9 +92,11 @@ void Board::Do(int command) {
     }
 }
 
+static constexpr int kGap = 16;  // around new objects
+
 // Where no other one lies yet, row by row.
 VPoint Board::FindPlace(const VOleObject& object) const {
-    constexpr int kGap = 16, kStep = 4;
+    constexpr int kStep = 4;
     const VRect room = GetClientRectangle();
     const VPoint size = object.GetSize();
     const auto isFree = [&](int x, int y) {
@@ -108,7 +111,36 @@ VPoint Board::FindPlace(const VOleObject& object) const {
         for (int x = kGap; x + size.x < room.width; x += kStep)
             if (isFree(x, y))
                 return VPoint(x, y);
-    return VPoint(kGap, kGap);
+    return FindCorner(object, VPoint(kGap, kGap));
+}
+
+// The first place from there on that covers no other object's corner. What would leave the sight
+// goes on at the opposite edge.
+VPoint Board::FindCorner(const VOleObject& object, const VPoint& start) const {
+    constexpr int kStep = 24;
+    const VRect room = GetClientRectangle();
+    const VPoint size = object.GetSize();
+    const auto isTaken = [&](const VPoint& corner) {
+        for (unsigned int i = 0; i < fObjects.GetOleObjectCount(); ++i) {
+            const VOleObject* other = fObjects.GetOleObject(i);
+            const VRect place = other->GetRectangle();
+            if (other != &object && std::abs(place.x - corner.x) < kStep / 2 &&
+                std::abs(place.y - corner.y) < kStep / 2)
+                return true;
+        }
+        return false;
+    };
+    const auto keepInside = [](int at, int end) {
+        return kGap + std::max(at - kGap, 0) % std::max(end - kGap, 1);
+    };
+    VPoint corner;
+    for (int i = 0; i <= static_cast<int>(fObjects.GetOleObjectCount()); ++i) {
+        corner.x = keepInside(start.x + i * kStep, room.width - size.x);
+        corner.y = keepInside(start.y + i * kStep, room.height - size.y);
+        if (!isTaken(corner))
+            break;
+    }
+    return corner;
 }
 
 // Selected objects show it, and icons aren't stretched.
@@ -130,7 +162,7 @@ void Board::TakeOwnSize(VOleObject& object) {
     object.SetUseObjectExtents(false);
 }
 
-// It begins with the size that it likes best.
+// The object begins with the size that it likes best.
 void Board::Insert(const std::function<bool(VOleObject&)>& make) {
     auto object = std::make_unique<VOleObject>();
     object->SetUseObjectExtents(true);
@@ -158,10 +190,10 @@ void Board::Paste() {
     if (!pasted)
         return;
     const VRect place = pasted->GetRectangle();
-    pasted->Move(VPoint(place.x + 24, place.y + 24));
+    pasted->Move(FindCorner(*pasted, VPoint(place.x, place.y)));
 }
 
-// Those that the container has made are to be deleted, too.
+// Objects that the container has made are to be deleted, too.
 void Board::LeaveAway(VOleObject& object) {
     object.Destroy();
     if (std::ranges::find(fInserted, &object, &std::unique_ptr<VOleObject>::get) == fInserted.end())

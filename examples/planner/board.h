@@ -35,6 +35,7 @@ private:
     void InsertFile();
     void Paste();
     VPoint FindPlace(const VOleObject& object) const;
+    VPoint FindCorner(const VOleObject& object, const VPoint& start) const;
     void LeaveAway(VOleObject& object);
 
     // Where an object is held to get another size: which of its sides move.
