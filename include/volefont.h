@@ -65,14 +65,15 @@ public:
     VString GetName() { return VFontMembers::GetName(); }
 };
 
-// One that the application has. It takes over the caller's reference; null changes nothing.
+// A font object that the application has. It takes over the caller's reference; null changes
+// nothing.
 class _Font : public VFontMembers<VOleDispatchHelper> {
 public:
     _Font& operator=(const IDispatch* font);
     _Font& operator=(const VVariant& font);
 };
 
-// One that it creates by the class's name.
+// A font object that the application creates by the class's name.
 class StdFont : public VFontMembers<VOleProgrammableObject> {
 public:
     const char* GetRegisteredClass() override { return "StdFont"; }

@@ -71,8 +71,8 @@ static bool IsClass(const Held<ITypeInfo>& type) {
     return GetAttributes(type).typekind == TKIND_COCLASS;
 }
 
-// Those whose flags are so, within a mask. One that can't be read is null, since the others are
-// known by their places.
+// The class's interfaces whose flags are so, within a mask. One that can't be read is null, since
+// the others are known by their places.
 static std::vector<IID> GetInterfaces(const Held<ITypeInfo>& type, INT mask, INT flags) {
     std::vector<IID> ids;
     const UINT count = GetAttributes(type).cImplTypes;

@@ -137,7 +137,7 @@ HRESULT VOleCreateObjectInstance(REFCLSID clsid, IUnknown* outer, REFIID iid, vo
                               object.ReceiveAny(), cacheFormat, data);
     if (FAILED(error))
         return error;
-    // These ask for their site first, and don't work so.
+    // Combo boxes of that class ask for their site first, and don't work so.
     const bool isCombo = data->progID.Position("MSDBCtls.DBCombo") != VString::kNotFound;
     return Place(
         object, site, !isCombo,

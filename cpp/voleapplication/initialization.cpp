@@ -65,7 +65,7 @@ struct LockedServer : vllist_node {
     unsigned int locks = 1;
 };
 
-// Those that the calling thread has locked.
+// Null when the calling thread hasn't locked the server.
 LockedServer* FindLockedServer(const VString& name) {
     const VClassPerThreadData* thread = VGetClassPerThreadData(false);
     CLSID clsid;

@@ -55,8 +55,8 @@ std::optional<std::string> ReadStream(IStorage& storage, const OLECHAR* name) {
 
 // --- The list ---
 
-// It consists of numbers of 32 bits, whose order is that of the fields below. Records tell their
-// size, since later ones may be longer.
+// The list consists of numbers of 32 bits, whose order is that of the fields below. Records tell
+// their size, since later ones may be longer.
 static constexpr uint32_t kHeaderSize = 12, kRecordSize = 56;
 
 static void Append(std::string& list, uint32_t number) {

@@ -4,8 +4,8 @@
 
 #include "winuser.h"
 
-// Its 52 bytes: 13 numbers of 32 bits, of which some belong to a format that has pointers in
-// memory.
+// The format's 52 bytes: 13 numbers of 32 bits, of which some belong to a format that has pointers
+// in memory.
 using Words = uint32_t[13];
 
 CLIPFORMAT GetPlacementFormat() {

@@ -58,7 +58,8 @@ VString VOleObject::GetDefaultBoundProperty() const {
     return fObject->fBoundProperty;
 }
 
-// Its number is known once there is an object, which then shows the row that the source is on.
+// The property's number is known once there is an object, which then shows the row that the source
+// is on.
 bool VOleObject::SetDefaultBoundProperty(const VString& name) {
     const Guard self(*this);
     const VString property = name;

@@ -112,7 +112,7 @@ void VOleEmbeddedObject::ScrollBy(const VPoint& distance) {
 void VOleEmbeddedObject::OnPosRectChange(const RECT* rect) {
     const VEventGenerator::Guard self(fOwner);
     RECT wanted = rect ? *rect : fRect;
-    // These lists forget their place when they open.
+    // Lists of that class forget their place when they open.
     const bool isLost = std::abs(fRect.left) > 10 || std::abs(fRect.top) > 10;
     if (IsControl() && !wanted.left && !wanted.top && isLost && !IsInDesignMode() &&
         fClassName.Position("MSDBCtls.DBList") != VString::kNotFound)

@@ -104,7 +104,7 @@ void VOleEmbeddedObject::SetUpLink() {
     const VEventGenerator::Guard self(fOwner);
     Held<IMoniker> source;
     fKind = AsLink(fKind);
-    // It looks for its source from there.
+    // The link looks for its source from there.
     SetContainerMoniker(fDocument->GetMoniker().Get());
     if (!self || !IsOpen())
         return;

@@ -189,11 +189,11 @@ bool VOleEmbeddedObject::LoadFromRecord(IStorage* source, const ObjectRecord& re
     if (FindClassOf(*storage.Get(), progID)) {
         error = VOleCreateStoredControl(nullptr, IID_IUnknown, object.ReceiveAny(), site.Get(),
                                         storage.Get(), &data, progID);
-        // It would save itself as if it were new.
+        // The object would save itself as if it were new.
         if (!data.isStorageInitialized && Held<IPersistStorage>::From(object.Get()))
             error = E_FAIL;
     } else if (SUCCEEDED(::ReadClassStg(storage.Get(), &stored)) && stored != CLSID_NULL) {
-        // Its picture and its data stay, for machines where the class is registered.
+        // The object's picture and data stay, for machines where the class is registered.
         fDocument->NoteMissingClass();
         error = ::OleLoad(storage.Get(), IID_IUnknown, site.Get(), object.ReceiveAny());
     }

@@ -26,7 +26,7 @@ constexpr VGUID kCalendar{
 constexpr DISPID kDay = 1, kFirstWeekday = 2, kChooseToday = 3, kChosen = 1;
 constexpr int kToday = 1;  // the verb
 
-// Such as "1998-03-10", and empty for none.
+// A text such as "1998-03-10", and an empty one for no day.
 VString Write(const std::optional<Day>& day) {
     VString text;
     if (!day)
@@ -72,7 +72,7 @@ public:
     }
     HRESULT EnumConnections(IEnumConnections**) override { return E_NOTIMPL; }
 
-    // They may come and go meanwhile.
+    // A copy, since listeners may come and go meanwhile.
     std::map<DWORD, Held<Listener>> GetListeners() const { return fListeners; }
 
 private:
@@ -166,7 +166,7 @@ VOleAutomationObjectRegistryData types(kCalendar, &typesBlock);
 
 // --- What it looks like ---
 
-// That of its form.
+// The calendar has the font and the colors of its form.
 void Calendar::TakeLook() {
     VVariant font = GetAmbient(DISPID_AMBIENT_FONT);
     HFONT handle = nullptr;

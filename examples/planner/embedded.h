@@ -4,7 +4,8 @@
 //     class Note : public Embedded { ... };
 //     static const EmbeddedClass<Note> notes;
 //
-// Its shared object is built from embedded.cpp as well, which has the functions that it exports.
+// The class's shared object is built from embedded.cpp as well, which has the functions that it
+// exports.
 #pragma once
 
 #include <memory>

@@ -25,7 +25,7 @@ public:
 
     // The one that the form shows.
     std::optional<Appointment> ReadCurrent() const;
-    // Those from one day to the one before another.
+    // The appointments from one day to the one before another.
     std::vector<Appointment> Read(Day first, Day end) const;
 
     // Has the form show one. False when it has to stay where it is.

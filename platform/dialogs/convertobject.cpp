@@ -19,7 +19,8 @@ bool Takes(REFCLSID clsid, const std::string& key, const std::string& format) {
     return !format.empty() && Folded(formats).find(Folded(wanted)) != std::string::npos;
 }
 
-// That of the object's data; where it doesn't say, the one that its class usually writes.
+// The format of the object's data; where the object doesn't say, the one that its class usually
+// writes.
 std::string GetFormat(const OLEUICONVERT& object) {
     char name[MAX_PATH] = "";
     GetAtomName(object.wFormat, name, sizeof name);

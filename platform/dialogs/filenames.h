@@ -27,7 +27,7 @@ std::string FindParent(const std::string& folder);
 bool Exists(const std::string& path);
 bool IsFolder(const std::string& path);
 
-// That of the proposed file, the one that the program wants, or where the person was last.
+// The folder of the proposed file, the one that the program wants, or where the person was last.
 std::string FindFirstFolder(const OPENFILENAME& request);
 void RememberFolder(const std::string& folder);
 

@@ -149,7 +149,7 @@ void FontDialog::Begin() {
     ShowSample();
 }
 
-// It takes the place of the effects, unless the program has a template of its own.
+// The sample takes the place of the effects, unless the program has a template of its own.
 void FontDialog::WidenSample() const {
     RECT effects, frame;
     if (!GetWindowRect(GetPart(kFontEffects), &effects) ||

@@ -64,7 +64,7 @@ void InsertDialog::ShowParts() const {
                                            : GetClass() != nullptr);
 }
 
-// That of a file has the file's name below it.
+// The icon of a file has the file's name below it.
 void InsertDialog::ShowIcon() {
     if (const NamedClass* chosen = IsFromFile() ? nullptr : GetClass())
         return SetIcon(chosen->clsid);

@@ -5,7 +5,7 @@
 
 namespace {
 
-// One for the whole process, which nobody's references end.
+// One allocator for the whole process, which nobody's references end.
 class TaskMemory final : public IMalloc {
 public:
     HRESULT QueryInterface(REFIID iid, void** object) override {

@@ -211,7 +211,7 @@ HRESULT ConvertObject(const VARIANT& source, LCID locale, WORD flags, VARTYPE ty
     return VariantChangeTypeEx(&target, &value, locale, flags, type);
 }
 
-// Both are values of their own, and of different types.
+// Source and target are values of their own, and of different types.
 HRESULT Convert(const VARIANT& source, LCID locale, WORD flags, VARTYPE type, VARIANT& target) {
     if (source.vt & VT_ARRAY || type & VT_ARRAY)
         return DISP_E_TYPEMISMATCH;

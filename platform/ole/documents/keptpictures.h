@@ -19,7 +19,7 @@ public:
     // Keeps a copy, also of what nobody has made room for. DV_E_FORMATETC for what is no picture.
     HRESULT Set(const FORMATETC& format, const STGMEDIUM& medium);
 
-    // That of the format's aspect, in any format that pictures have.
+    // The picture of the format's aspect, in any format that pictures have.
     HRESULT Get(const FORMATETC& format, STGMEDIUM& medium) const;
 
     // Has the view draw the aspect, and keeps that.

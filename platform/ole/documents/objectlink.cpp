@@ -145,7 +145,7 @@ void Follower::OnViewChange(DWORD aspect, LONG) {
         Held(fLink)->SourceChanged(aspect);
 }
 
-// Its members and events are those of the source.
+// The link's members and events are those of the source.
 HRESULT ObjectLink::QueryInterface(REFIID iid, void** object) {
     if (!object)
         return E_POINTER;

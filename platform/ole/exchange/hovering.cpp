@@ -77,7 +77,7 @@ DWORD Hovering::Drop(POINT place, DWORD keys, HWND root) {
 }
 
 void Hovering::Leave() {
-    // One that was revoked meanwhile hears nothing any more.
+    // A target that was revoked meanwhile hears nothing any more.
     if (fTarget && FindTargetOf(fWindow->handle) == fTarget)
         Ask([](IDropTarget& target, IDataObject*, DWORD*) { return target.DragLeave(); });
     fTarget.Clear();

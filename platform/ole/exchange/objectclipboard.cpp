@@ -69,7 +69,7 @@ HRESULT OleGetClipboard(IDataObject** data) {
     return S_OK;
 }
 
-// It doesn't depend on the program's objects.
+// The clipboard doesn't depend on the program's objects.
 HRESULT OleFlushClipboard() {
     return S_OK;
 }

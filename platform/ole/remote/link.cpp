@@ -160,7 +160,7 @@ static bool ServeAndPaint(Awaited& awaited, Queue& queue) {
     MSG message;
     while (!awaited.HasCome() && queue.Fetch(paint, true, message)) {
         if (message.message == WM_QUIT) {
-            // It stays for the loops around, and hides what is still to be painted.
+            // The message stays for the loops around, and hides what is still to be painted.
             queue.Quit(static_cast<int>(message.wParam));
             return false;
         }

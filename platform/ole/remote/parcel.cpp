@@ -163,7 +163,7 @@ void Unpacker::TakeSoundValue(VARIANT& target) {
     } else if (type == VT_BSTR) {
         target.bstrVal = TakeText();
     } else if (IsObject(type)) {
-        // Its user counts on the functions of the interface that the type names.
+        // Whoever gets the object counts on the functions of the interface that the type names.
         const Held<IUnknown> object = TakeObject();
         if (type == VT_DISPATCH)
             target.pdispVal = Held<IDispatch>::From(object.Get()).Detach();

@@ -359,7 +359,7 @@ HRESULT StgCreateDocfile(const OLECHAR* path, DWORD mode, DWORD, IStorage** stor
         const std::string name = path ? FileOf(path) : "";
         const bool replaces = mode & STGM_CREATE && access(name.c_str(), F_OK) == 0;
         auto file = CompoundFile::Create(CreateFileBytes(name, replaces), !path);
-        // One that replaces another leaves that alone until there is something to replace it.
+        // A file that replaces another leaves that alone until there is something to replace it.
         if (!replaces)
             file->Commit(file->GetCommitted());
         *storage = NewRoot(std::move(file), mode, path);

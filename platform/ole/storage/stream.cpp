@@ -9,7 +9,7 @@ public:
     StorageStream(std::shared_ptr<OpenedElement> element, Space& space, uint64_t position = 0)
         : ByteStream(position), fElement(std::move(element)), fSpace(space) {}
 
-    // It changes its storage at once.
+    // What is written changes the storage at once.
     HRESULT Commit(DWORD) override { return S_OK; }
     HRESULT Revert() override { return S_OK; }
 
