@@ -2,6 +2,7 @@
 
 #include "vcanvas.h"
 #include "vdatavalue.h"
+#include "vmessagebox.h"
 #include "vwindowevent.h"
 #include "windows.h"
 
@@ -23,15 +24,20 @@ bool Appointments::Create(VWindow& parent, VOleContainer& frame, const VString& 
     fWhat.Create(this, VRect(kLeft, 214, kInner, 22));
     fFixed.Create(this, VRect(kLeft, 244, kInner, 16), "The day is &fixed");
     fNavigator.Create(this, VRect(kLeft, 270, kInner, 24));
-    fList.Create(this, VRect(kLeft, 304, kInner, 184));
+    fNavigator.SetEventHandler(ClickEvent, this, &Appointments::Pressed);
+    fList.Create(this, VRect(kLeft, 304, kInner, 184), "", fList.GetDefaultStyle() & ~WS_HSCROLL,
+                 fList.GetDefaultExtendedStyle());
     fList.SetEventHandler(DrawItemEvent, this, &Appointments::DrawDay);
     fList.SetMultipleSelection(false);
     fList.SetFullRowSelection(true);
     fList.SetShowColumnLines(false);
     fList.SetUseTabs(false);
-    fList.SetReadOnly(true);
-    fList.SetColumnWidth(kDayColumn, 72);
-    fList.SetColumnWidth(kDayColumn + 1, kInner - 72 - 4);
+    const std::pair<const char*, int> columns[] = {{"Day", 72}, {"What", kInner - 72 - 20}};
+    for (uint32_t i = 0; i < std::size(columns); ++i) {
+        fList.SetColumnTitle(i, columns[i].first);
+        fList.SetColumnWidth(i, columns[i].second);
+        fList.SetReadOnly(i, true);
+    }
     fList.SetResizePercentages(VRect(0, 0, 0, 100));
 
     for (VControl* control : std::initializer_list<VControl*>{&fWhat, &fFixed, &fNavigator, &fList})
@@ -48,6 +54,7 @@ bool Appointments::Create(VWindow& parent, VOleContainer& frame, const VString& 
     fFixed.SetDataSource(&fRecords);
     fList.SetDataSource(&fRecords);
     fNavigator.SetDataSource(&fRecords);
+    fRecords.SetEventHandler(ValidateDataEvent, this, &Appointments::Storing);
     fRecords.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
     fRecords.SetSQL("select number, day, what, fixed from appointments order by day");
     return fRecords.Open() && fRecords.MoveFirst();
@@ -85,6 +92,15 @@ bool Appointments::AskedToMove(VObject*, VPropertyEventData* data) {
     return false;
 }
 
+// A new appointment begins with what it is about, and stays at the end of the list.
+bool Appointments::Pressed(VDataNavigator*, VDataNavigatorEventData* data) {
+    if (data->button != VDataNavigator::kAdd)
+        return false;
+    if (fRecords.Add(false, true))
+        fWhat.SetFocus();
+    return true;
+}
+
 // The list has days as they are stored, and the person reads them as they write them.
 bool Appointments::DrawDay(VGrid*, VDrawItemEventData* cell) {
     const auto row = static_cast<uint32_t>(cell->itemID);
@@ -101,6 +117,24 @@ bool Appointments::DrawDay(VGrid*, VDrawItemEventData* cell) {
     return cell->canvas->DrawText(
         VRect(place.x + 5, place.y + 1, place.width - 5, place.height - 3), text, -1,
         DT_SINGLELINE | DT_VCENTER);
+}
+
+// A new appointment is for today unless a day was chosen. A deleted one doesn't come back.
+bool Appointments::Storing(VObject*, VValidateDataEventData* data) {
+    const VString what = fRecords["what"].GetValue().GetCHAR();
+    if (data->Kind == data->kDelete) {
+        const VMessageBoxReturn answer = VMessageBox::Messagef(
+            GetParent(), VMessageBoxLevel::Question, VMessageBoxButton::OKCancel, "Planner",
+            "Delete \"%s\"?", what.GetAnsiText());
+        data->Cancel = answer != VMessageBoxReturn::OK;
+        return true;
+    }
+    if (data->Perform && !what.GetEmpty() && fRecords["day"].GetValue().GetCHAR().GetEmpty()) {
+        char today[11] = "";
+        ::GetDateFormat(LOCALE_USER_DEFAULT, 0, nullptr, "yyyy-MM-dd", today, sizeof today);
+        fRecords["day"].SetValue(today);
+    }
+    return false;
 }
 
 // --- The timetable ---

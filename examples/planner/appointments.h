@@ -29,6 +29,8 @@ public:
 private:
     bool OpenDatabase(const VString& file);
     bool AskedToMove(VObject*, VPropertyEventData* data);
+    bool Pressed(VDataNavigator*, VDataNavigatorEventData* data);
+    bool Storing(VObject*, VValidateDataEventData* data);
     bool DrawDay(VGrid*, VDrawItemEventData* cell);
 
     VTransaction fDatabase;
