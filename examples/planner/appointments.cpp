@@ -22,7 +22,7 @@ bool Appointments::Create(VWindow& parent, VOleContainer& frame, const VString& 
 
     fWhatLabel.Create(this, VRect(kLeft, 198, kInner, 14), "&What");
     fWhat.Create(this, VRect(kLeft, 214, kInner, 22));
-    fFixed.Create(this, VRect(kLeft, 244, kInner, 16), "The day is &fixed");
+    fFixed.Create(this, VRect(kLeft, 244, kInner, 16), "The day is fi&xed");
     fNavigator.Create(this, VRect(kLeft, 270, kInner, 24));
     fNavigator.SetEventHandler(ClickEvent, this, &Appointments::Pressed);
     fList.Create(this, VRect(kLeft, 304, kInner, 184), "", fList.GetDefaultStyle() & ~WS_HSCROLL,

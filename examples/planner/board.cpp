@@ -173,7 +173,10 @@ void Board::Insert(const std::function<bool(VOleObject&)>& make) {
     object->Move(FindPlace(*object));
     std::erase_if(fInserted, [](const auto& each) { return !each->GetOpened(); });
     fInserted.push_back(std::move(object));
-    fInserted.back()->DoVerb(VOleObjectVerb::Show);
+    if (fInserted.back()->GetLinked())
+        fInserted.back()->Select(true);  // its source would open in a window of its own
+    else
+        fInserted.back()->DoVerb(VOleObjectVerb::Show);
 }
 
 void Board::InsertFile() {
