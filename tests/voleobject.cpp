@@ -756,7 +756,11 @@ TEST(CallsToObjects, MayEndEverything) {
     } deeds[] = {
         {"nothing", [](Stage&) {}},
         {"delete the object", [](Stage& stage) { std::exchange(stage.object, nullptr); }},
-        {"destroy it", [](Stage& stage) { stage.object&& stage.object->Destroy(); }},
+        {"destroy it",
+         [](Stage& stage) {
+             if (stage.object)
+                 stage.object->Destroy();
+         }},
         {"delete the container", [](Stage& stage) { stage.container.reset(); }},
         {"open another document", [](Stage& stage) { stage.container->InitializeContainer(); }},
     };
