@@ -184,6 +184,7 @@ std::string Name(const ValueCase& value, bool isVariant) {
 // As columns come that are shown by lists.
 TEST_F(CursorRows, HaveDatesThatAreWrittenAsTexts) {
     outsider.Run("update t set long = '1998-03-10' where id = 1");
+    EXPECT_TRUE(query.Resubmit());
     double date = 0;
     DBFETCHROWS fetch{1, 0, &date};
     ASSERT_EQ(Bind({{ColumnID(kLong), 0, 0, DB_NOVALUE, DB_NOVALUE, 0, VT_DATE}}), S_OK);
