@@ -237,7 +237,7 @@ TEST_F(ServerTest, WritesToTheTableThatIsShown) {
 
 TEST_F(ServerTest, FindsRowsByKeysThatCannotBeReadExactly) {
     for (const char* key : {"real = 0.1", "double precision = 1.0 / 3", "timestamp = 'infinity'",
-                            "date = '-infinity'", "money = 1.25"}) {
+                            "date = '-infinity'", "money = 1.25", "bit(5) = '00010'"}) {
         const std::string type = key, value = type.substr(type.find("= ") + 2);
         for (const char* sql :
              {"select * from keys", "select note from keys where id is not null"}) {

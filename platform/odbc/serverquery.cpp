@@ -172,6 +172,11 @@ Column ServerQuery::DescribeColumn(uint16_t index) const {
         column.type = column.IsText() ? SQL_LONGVARCHAR : SQL_LONGVARBINARY;
         column.precision = std::max<UDWORD>(column.precision, 65535);
     }
+    // The driver knows no length of types that it doesn't know, and takes bit(5) for a truth value.
+    if (column.typeName == "unknown") {
+        column.type = SQL_VARCHAR;
+        column.precision = std::max<UDWORD>(column.precision, 255);
+    }
     // Amounts come with the sign of their money, and bits are compared as numbers.
     if (column.typeName == "money")
         column.type = SQL_VARCHAR;
