@@ -493,7 +493,9 @@ TEST_F(ServerTest, ComesBackAfterTheServerWasAway) {
         program.transaction.SetAutoCommit(commits);
         query.SetValue(3, 21);
         EXPECT_TRUE(query.Update()) << TellErrors(query);
-        EXPECT_EQ(std::system((control + " -m fast restart").c_str()), 0);
+        // The second time it crashes.
+        const std::string way = commits ? "fast" : "immediate";
+        EXPECT_EQ(std::system((control + " -m " + way + " restart").c_str()), 0);
         query.SetValue(2, "in time");
         EXPECT_FALSE(query.Update());
         const std::string errors = TellErrors(query);

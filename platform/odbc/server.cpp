@@ -73,6 +73,8 @@ constexpr State kStates[] = {
     {"37000", "37000"}, {"IM002", "IM002"}, {"IM00", "IM003"},  {"01004", "01004"},
 };
 
+constexpr std::string_view kLost = "08S01", kUnclear = "S1000";
+
 const char* StateOf(std::string_view theirs) {
     for (const State& state : kStates)
         if (theirs.starts_with(state.theirs))
@@ -216,15 +218,21 @@ std::vector<std::string> Server::FindKey(const std::string& catalog, const std::
     return names;
 }
 
-Failure Server::Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& diagnostics) {
-    // A connection that is lost takes its transaction with it.
-    uint32_t isDead = 0;
-    if (fIsConnected)
-        fManager->GetConnectAttr(fHandle, kIsDead, &isDead, sizeof isDead, nullptr);
-    if (isDead)
-        fIsInTransaction = false, fWasRolledBack = true;
-    fHadError = true;
+bool Server::Answers() const {
+    Manager::Handle statement = nullptr;
+    char16_t state[6] = u"", message[2];
+    int32_t native;
+    short length;
+    fManager->AllocHandle(Manager::kStatement, fHandle, &statement);
+    const bool isDone = fManager->ExecDirect(statement, u"select 1", SQL_NTS) != SQL_ERROR;
+    fManager->GetDiagRec(Manager::kStatement, statement, 1, state, &native, message,
+                         std::size(message), &length);
+    fManager->FreeHandle(Manager::kStatement, statement);
+    const std::string_view reason = StateOf(AnsiFromWide(state));
+    return isDone || (reason != kLost && reason != kUnclear);
+}
 
+Failure Server::Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& diagnostics) {
     char16_t state[6], message[1024];
     int32_t native;
     short length;
@@ -234,6 +242,18 @@ Failure Server::Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& di
                                             std::size(message), &length);
         return result == SQL_SUCCESS || result == SQL_SUCCESS_WITH_INFO;
     };
+    uint32_t isDead = 0;
+    if (fIsConnected)
+        fManager->GetConnectAttr(fHandle, kIsDead, &isDead, sizeof isDead, nullptr);
+    // Of a crash drivers may tell no more than that something is wrong.
+    if (!isDead && kind == Manager::kStatement && read(1) &&
+        StateOf(AnsiFromWide(state)) == kUnclear)
+        isDead = !Answers();
+    // A connection that is lost takes its transaction with it.
+    if (isDead)
+        fIsInTransaction = false, fWasRolledBack = true;
+    fHadError = true;
+
     for (short i = 1; i < 10 && read(i); ++i) {
         const char* ours = isDead                                ? "08S01"
                            : fKind && native == fKind->lockError ? "S1T00"

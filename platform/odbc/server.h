@@ -104,6 +104,8 @@ public:
     void SetTimeout(uint64_t seconds);
 
 private:
+    // Whether the server is still there, which this asks it.
+    bool Answers() const;
     bool Commit(Diagnostics& diagnostics);
     void RollBack();
     void LeaveTransaction(bool wasRolledBack);
