@@ -80,8 +80,8 @@ int CompareUtf8(std::string_view a, std::string_view b, size_t characters, bool 
             codeA = Lower(codeA);
             codeB = Lower(codeB);
         } else if (ignoreCase) {
-            codeA = towlower_l(codeA, platform::GetLetters());
-            codeB = towlower_l(codeB, platform::GetLetters());
+            codeA = platform::Folded(codeA);
+            codeB = platform::Folded(codeB);
         }
         if (codeA != codeB)
             return codeA < codeB ? -1 : 1;

@@ -103,7 +103,7 @@ struct Name {
 
 std::vector<Name> SplitPath(const char* path) {
     std::u16string spelled = WideFromAnsi(path ? path : "");
-    std::u16string folded = Folded(path ? path : "");
+    std::u16string folded = LowerCase(spelled);
     std::vector<Name> names;
     for (size_t start = 0; start < spelled.size();) {
         size_t length = std::min(spelled.find(u'\\', start), spelled.size()) - start;
@@ -116,7 +116,8 @@ std::vector<Name> SplitPath(const char* path) {
 }
 
 Name ValueName(const char* name) {
-    return {Utf8FromAnsi(name ? name : ""), Utf8FromWide(Folded(name ? name : ""))};
+    return {Utf8FromAnsi(name ? name : ""),
+            Utf8FromWide(LowerCase(WideFromAnsi(name ? name : "")))};
 }
 
 // Keys are known by number, and no number is used again, so that the handle of a deleted key never

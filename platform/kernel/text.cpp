@@ -148,10 +148,14 @@ locale_t GetLetters() {
 // Its file is opened at the start: later, all of the process's descriptors may be in use.
 [[maybe_unused]] static const locale_t loaded = GetLetters();
 
+char32_t Folded(char32_t letter) {
+    return letter == U'ς' ? U'σ' : towlower_l(letter, GetLetters());
+}
+
 std::u16string Folded(std::string_view text) {
     std::u16string folded = WideFromAnsi(text);
     for (char16_t& c : folded)
-        c = static_cast<char16_t>(towlower_l(c, GetLetters()));
+        c = static_cast<char16_t>(Folded(char32_t{c}));
     return folded;
 }
 
@@ -160,6 +164,13 @@ std::u16string UpperCase(std::u16string_view text) {
     for (char16_t& c : upper)
         c = static_cast<char16_t>(towupper_l(c, GetLetters()));
     return upper;
+}
+
+std::u16string LowerCase(std::u16string_view text) {
+    std::u16string lower(text);
+    for (char16_t& c : lower)
+        c = static_cast<char16_t>(towlower_l(c, GetLetters()));
+    return lower;
 }
 
 void ChangeCase(char* text, size_t length, bool isCapital) {

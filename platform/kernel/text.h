@@ -56,11 +56,14 @@ private:
     size_t fSize = 0;
 };
 
-// ANSI text in lower case, for names that are compared without regard to it.
+// ANSI text whose letters have lost their case, for names that are compared without regard to it.
 std::u16string Folded(std::string_view text);
+// A letter without its case: that of all three sigmas is the same.
+char32_t Folded(char32_t letter);
 
-// The same text in upper case, unit by unit.
+// The same text in upper or lower case, unit by unit, as files hold names that are looked up.
 std::u16string UpperCase(std::u16string_view text);
+std::u16string LowerCase(std::u16string_view text);
 
 // As much of an ANSI text as has room, in whole characters.
 std::string_view WhatFits(std::string_view text, size_t room);

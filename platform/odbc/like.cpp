@@ -14,7 +14,7 @@ Letter SmallAscii(char byte) {
     return byte >= 'A' && byte <= 'Z' ? byte + ('a' - 'A') : byte;
 }
 
-// A character in lower case, which is stepped over; 0 at the end.
+// A character without its case, which is stepped over; 0 at the end.
 Letter Next(const char*& text) {
     if (static_cast<signed char>(*text) >= 0)
         return *text ? SmallAscii(*text++) : 0;
@@ -22,7 +22,7 @@ Letter Next(const char*& text) {
     std::string_view rest(text, strnlen(text, kLongest));
     const char32_t letter = NextCharacter(rest);
     text = rest.data();
-    return static_cast<Letter>(towlower_l(letter, GetLetters()));
+    return static_cast<Letter>(Folded(letter));
 }
 
 // What stands in patterns instead of letters.

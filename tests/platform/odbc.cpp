@@ -353,7 +353,7 @@ TEST_F(OdbcValueTest, AreCutBetweenLetters) {
 TEST_F(OdbcValueTest, AreFoundByLikeInAnyLetterCase) {
     struct {
         const char *condition, *answer;
-    } cases[] = {{"'Ärzte' like 'ärz%'", "1"},        {"'Żółć' like '%ÓŁ_'", "1"},
+    } cases[] = {{"'Ärzte ΟΣ' like 'ärz%ος'", "1"},   {"'Żółć' like '%ÓŁ_'", "1"},
                  {"'東京' like '東_'", "1"},          {"'🙂' like '_'", "1"},
                  {"'Ärzte' like 'arzte'", "0"},       {"'Łódź' like 'łódź '", "0"},
                  {"'Ä%' like 'ä!%' escape '!'", "1"}, {"'Äx' like 'ä!%' escape '!'", "0"},
