@@ -2,12 +2,14 @@
 #include <filesystem>
 
 #include "kernel/paths.h"
+#include "kernel/resources.h"
 #include "kernel/text.h"
 #include "odbc/calls.h"
 #include "odbc/connecttext.h"
 #include "odbc/login.h"
 #include "odbc/manager.h"
 #include "odbc/statement.h"
+#include "res/texts.h"
 #include "user/dialogs/modal.h"
 #include "winreg.h"
 
@@ -72,13 +74,13 @@ RETCODE Connect(Connection& connection, const ConnectText& items) {
             return result;
         diagnostics.Clear();
         if (database.empty())
-            return diagnostics.Fail("IM002", "There is no data source \"" + source + "\".");
+            return diagnostics.Fail("IM002", SystemText(kNoDataSourceText, {source}));
     }
     if (database.empty())
-        return diagnostics.Fail("IM002", "Neither a data source nor a file is named.");
+        return diagnostics.Fail("IM002", SystemText(kNoDatabaseNamedText));
     std::string path = HostPath(database);
     if (path.empty())
-        return diagnostics.Fail("08001", database + ": There is no such place for a file.");
+        return diagnostics.Fail("08001", SystemText(kNoSuchPlaceText, {database}));
     // What begins with a slash can't be taken for anything else than a file.
     return connection.Connect(source, std::filesystem::absolute(path));
 }
@@ -182,8 +184,9 @@ RETCODE SQLDriverConnect(HDBC connection, HWND parent, const UCHAR* text, SWORD 
     const bool mayAsk =
         prompt != SQL_DRIVER_NOPROMPT && items.Get("DRIVER").empty() && CanAnswerDialogs();
     std::string file = FindFile(items);
-    std::string reason =
-        mayAsk && prompt == SQL_DRIVER_PROMPT && !file.empty() ? "Which database is it?" : "";
+    std::string reason = mayAsk && prompt == SQL_DRIVER_PROMPT && !file.empty()
+                             ? SystemText(kWhichDatabaseText)
+                             : "";
     for (;;) {
         // Nothing is locked while the person thinks.
         if (!reason.empty()) {

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "kernel/resources.h"
 #include "odbc/file.h"
 #include "odbc/server.h"
 #include "odbc/statement.h"
+#include "res/texts.h"
 
 namespace platform::odbc {
 
@@ -64,8 +66,7 @@ Statement* Connection::FindCursor(const std::string& name) const {
 
 bool Connection::Begin(Diagnostics& diagnostics) {
     if (fLostTransaction)
-        return diagnostics.Fail("25000", "The transaction was rolled back after an error. Nothing "
-                                         "can be changed until the program ends it.");
+        return diagnostics.Fail("25000", SystemText(kLostTransactionText));
     if (fIsInTransaction)
         return true;
     if (!fDatabase->Begin(diagnostics))
@@ -118,7 +119,7 @@ void Connection::NoteChanges(bool hasSucceeded) {
 
 bool Connection::EndTransaction(bool commits, Diagnostics& diagnostics) {
     if (std::exchange(fLostTransaction, false) && commits)
-        return diagnostics.Fail("40001", "The transaction was already rolled back after an error.");
+        return diagnostics.Fail("40001", SystemText(kRolledBackText));
     if (!fIsInTransaction)
         return true;
     // A commit that was refused, since somebody reads for too long, can be tried again. After worse

@@ -7,8 +7,10 @@
 #include <limits>
 #include <type_traits>
 
+#include "kernel/resources.h"
 #include "kernel/text.h"
 #include "odbc/datetime.h"
+#include "res/texts.h"
 
 namespace platform::odbc {
 namespace {
@@ -191,14 +193,14 @@ std::optional<Value> TextFor(SWORD sqlType, std::string_view text, std::string& 
                 (sqlType == SQL_BIGINT && text.find_first_not_of("-0123456789") == text.npos);
             return needsDigits && number->type == Value::kReal ? Value::Text(text) : number;
         }
-        diagnostics.Add("22005", "\"" + std::string(text) + "\" is not a number.");
+        diagnostics.Add("22005", SystemText(kNoNumberText, {std::string(text)}));
         return {};
     }
     if (IsDateTime(sqlType)) {
         auto moment = DateTime::Parse(text);
         if (moment && (sqlType == SQL_TIME ? moment->hasTime : moment->hasDate))
             return Value::Text(scratch = moment->Format(sqlType));
-        diagnostics.Add("22008", "\"" + std::string(text) + "\" is not a date or a time.");
+        diagnostics.Add("22008", SystemText(kNoTimeText, {std::string(text)}));
         return {};
     }
     if (IsBinary(sqlType)) {

@@ -5,8 +5,10 @@
 #include <sqlite3.h>
 #include <string_view>
 
+#include "kernel/resources.h"
 #include "kernel/text.h"
 #include "odbc/calls.h"
+#include "res/texts.h"
 
 namespace platform::odbc {
 namespace {
@@ -15,6 +17,7 @@ struct Meaning {
     int error;
     std::string_view words;  // what the message holds, where that tells more than the code
     const char* state;
+    UINT text = 0;  // the message in the person's language, for what is behind the words
 };
 
 constexpr Meaning kMeanings[] = {
@@ -23,22 +26,35 @@ constexpr Meaning kMeanings[] = {
     {SQLITE_ERROR, "no column named", "S0022"},
     {SQLITE_ERROR, "already exists", "S0001"},
     {SQLITE_ERROR, "", "37000"},
+    {SQLITE_CONSTRAINT, "UNIQUE constraint failed: ", "23000", kValueExistsText},
+    {SQLITE_CONSTRAINT, "NOT NULL constraint failed: ", "23000", kValueMissingText},
+    {SQLITE_CONSTRAINT, "CHECK constraint failed: ", "23000", kValueRefusedText},
+    {SQLITE_CONSTRAINT, "FOREIGN KEY constraint failed", "23000", kRelatedRowText},
     {SQLITE_CONSTRAINT, "", "23000"},
+    {SQLITE_BUSY, "database is locked", "S1T00", kDatabaseLockedText},
     {SQLITE_BUSY, "", "S1T00"},
     {SQLITE_LOCKED, "", "S1T00"},
-    {SQLITE_INTERRUPT, "", "S1008"},
-    {SQLITE_READONLY, "", "42000"},
+    {SQLITE_INTERRUPT, "", "S1008", kStatementCancelledText},
+    {SQLITE_READONLY, "", "42000", kDatabaseReadOnlyText},
     {SQLITE_AUTH, "", "42000"},
     {SQLITE_MISMATCH, "", "22005"},
     {SQLITE_TOOBIG, "", "22001"},
     {SQLITE_NOMEM, "", "S1001"},
+    {SQLITE_FULL, "", "S1000", kDatabaseFullText},
+    {SQLITE_CORRUPT, "", "S1000", kDatabaseDamagedText},
+    {SQLITE_NOTADB, "", "S1000", kNoDatabaseText},
+    {SQLITE_CANTOPEN, "", "S1000", kNotOpenedText},
 };
 
-const char* StateOf(int error, std::string_view message) {
+// Of the last error.
+const Meaning& FindMeaning(sqlite3* database) {
+    static constexpr Meaning kUnknown{0, "", "S1000"};
+    const int error = sqlite3_errcode(database) & 0xFF;
+    const std::string_view message = sqlite3_errmsg(database);
     for (const Meaning& meaning : kMeanings)
         if (meaning.error == error && message.find(meaning.words) != message.npos)
-            return meaning.state;
-    return "S1000";
+            return meaning;
+    return kUnknown;
 }
 
 }  // namespace
@@ -59,10 +75,15 @@ Failure Diagnostics::Fail(const char* state, const std::string& message) {
 }
 
 Failure Diagnostics::Fail(sqlite3* database) {
-    int error = sqlite3_errcode(database) & 0xFF;
-    const char* message = sqlite3_errmsg(database);
-    Add(StateOf(error, message), AnsiFromUtf8(message), sqlite3_extended_errcode(database));
+    Add(FindMeaning(database).state, TellError(database), sqlite3_extended_errcode(database));
     return {};
+}
+
+std::string TellError(sqlite3* database) {
+    const std::string message = AnsiFromUtf8(sqlite3_errmsg(database));
+    const Meaning& meaning = FindMeaning(database);
+    return meaning.text ? SystemText(meaning.text, {message.substr(meaning.words.size())})
+                        : message;
 }
 
 RETCODE Diagnostics::Take(UCHAR* state, SDWORD* nativeError, UCHAR* message, SWORD size,

@@ -44,6 +44,9 @@ private:
     std::vector<Record> fRecords;
 };
 
+// The reason for a file's last error, in the person's language where people get to see it.
+std::string TellError(sqlite3* database);
+
 // Copies an answer into a program's buffer, cut to its size, and stores its full length. Buffer and
 // length may be null. A text that was cut is reported and answers SQL_SUCCESS_WITH_INFO.
 RETCODE Answer(const std::string& text, void* buffer, SWORD size, SWORD* length,

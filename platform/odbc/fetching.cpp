@@ -1,7 +1,9 @@
 #include <algorithm>
 
+#include "kernel/resources.h"
 #include "odbc/calls.h"
 #include "odbc/statement.h"
+#include "res/texts.h"
 
 namespace platform::odbc {
 
@@ -82,7 +84,7 @@ RETCODE Statement::GetData(UWORD column, SWORD type, void* buffer, SDWORD size, 
     if (!fCursor->LoadValues(fDiagnostics))
         return SQL_ERROR;
     if (!fCursor->Has(fCurrent))
-        return fDiagnostics.Fail("S1109", "The row has been deleted.");
+        return fDiagnostics.Fail("S1109", SystemText(kRowDeletedText));
 
     const Column& description = column ? fColumns[column - 1] : GetBookmarkColumn();
     if (type == SQL_C_DEFAULT)

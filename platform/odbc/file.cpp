@@ -4,11 +4,13 @@
 #include <thread>
 
 #include "kernel/paths.h"
+#include "kernel/resources.h"
 #include "kernel/sortkey.h"
 #include "kernel/text.h"
 #include "odbc/column.h"
 #include "odbc/filecommand.h"
 #include "odbc/like.h"
+#include "res/texts.h"
 
 namespace platform::odbc {
 namespace {
@@ -72,7 +74,7 @@ bool File::Open(const std::string& path, bool isReadOnly, Diagnostics& diagnosti
     }
     if (result == SQLITE_OK)
         return true;
-    diagnostics.Add("08001", AnsiFromUtf8(path + ": " + sqlite3_errmsg(fDatabase)), result);
+    diagnostics.Add("08001", AnsiFromUtf8(path) + ": " + TellError(fDatabase), result);
     return false;
 }
 
@@ -141,7 +143,7 @@ bool File::CombinesRows(const std::string& function) {
 
 Failure File::Fail(Diagnostics& diagnostics) {
     bool isLate = sqlite3_errcode(fDatabase) == SQLITE_INTERRUPT && !fWork.IsCancelled();
-    return isLate ? diagnostics.Fail("S1T00", "The time for the statement is over.")
+    return isLate ? diagnostics.Fail("S1T00", SystemText(kStatementLateText))
                   : diagnostics.Fail(fDatabase);
 }
 

@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <limits>
 
+#include "kernel/resources.h"
+#include "res/texts.h"
+
 namespace platform::odbc {
 namespace {
 
@@ -254,10 +257,10 @@ bool FileTable::IsAsShown(const Shown& shown, Diagnostics& diagnostics) {
         exists = !fCurrent.IsMissing(0);
     }
     if (!exists)
-        return diagnostics.Fail("01001", "The row has been deleted.");
+        return diagnostics.Fail("01001", SystemText(kRowDeletedText));
     for (size_t i = 0; i < fColumns.size(); ++i)
         if (fColumns[i].isUpdatable && fCurrent.Get(0, i) != shown.rows.Get(shown.row, i))
-            return diagnostics.Fail("01001", "Somebody else has changed the row.");
+            return diagnostics.Fail("01001", SystemText(kRowChangedText));
     return true;
 }
 
@@ -276,7 +279,7 @@ bool FileTable::Change(const Shown& shown, Query& change, bool deletes, Diagnost
         if (run.HasFailed())
             return fFile.Fail(diagnostics);
         if (sqlite3_changes(database) != 1)
-            return diagnostics.Fail("01001", "The database refused to change the row.");
+            return diagnostics.Fail("01001", SystemText(kRowRefusedText));
         fChangedOneRow = sqlite3_total_changes64(database) == changesBefore + 1;
         if (deletes) {
             fKeys.Remove(shown.bookmark);
@@ -361,7 +364,7 @@ bool FileTable::Insert(const std::vector<Assignment>& values, Diagnostics& diagn
         if (run.HasFailed())
             return fFile.Fail(diagnostics);
         if (sqlite3_changes(fFile.GetDatabase()) != 1)
-            return diagnostics.Fail("01001", "The database refused to add the row.");
+            return diagnostics.Fail("01001", SystemText(kNewRowRefusedText));
         int64_t key = sqlite3_last_insert_rowid(fFile.GetDatabase());
         // Reading on finds new rows at the end of a whole table by itself.
         if (fSource.collect || key <= fLastKey)

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "kernel/resources.h"
 #include "kernel/text.h"
 #include "odbc/servercommand.h"
+#include "res/texts.h"
 
 namespace platform::odbc {
 namespace {
@@ -260,12 +262,15 @@ Failure Server::Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& di
                                                                  : StateOf(AnsiFromWide(state));
         isRolledBack |= fKind && native == fKind->rollbackError;
         if (std::string_view(ours) == "S1008" && !fWork.IsCancelled())
-            diagnostics.Add("S1T00", "The time for the statement is over.", native);
+            diagnostics.Add("S1T00", SystemText(kStatementLateText), native);
         else
-            diagnostics.Add(ours, Cleaned(AnsiFromWide(message)), native);
+            diagnostics.Add(ours,
+                            (isDead ? SystemText(kConnectionLostText) + " " : "") +
+                                Cleaned(AnsiFromWide(message)),
+                            native);
     }
     if (isDead && !diagnostics.Has("08"))
-        diagnostics.Add("08S01", "The connection is lost.");
+        diagnostics.Add("08S01", SystemText(kConnectionLostText));
     if (isRolledBack && fIsInTransaction)
         RollBack();
     return {};
@@ -288,7 +293,7 @@ bool Server::Commit(Diagnostics& diagnostics) {
     if (fHadError && !Run("select 1", diagnostics))
         return false;
     if (!fIsInTransaction)
-        return diagnostics.Fail("40001", "The transaction was already rolled back after an error.");
+        return diagnostics.Fail("40001", SystemText(kRolledBackText));
     // When the driver commits by itself, it doesn't tell why the server refused.
     return Run("commit", diagnostics);
 }

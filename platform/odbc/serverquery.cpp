@@ -2,8 +2,10 @@
 #include <charconv>
 #include <cstring>
 
+#include "kernel/resources.h"
 #include "kernel/text.h"
 #include "odbc/server.h"
+#include "res/texts.h"
 
 namespace platform::odbc {
 namespace {
@@ -259,7 +261,7 @@ bool ServerQuery::Run(const std::vector<Value>& parameters, Diagnostics& diagnos
     fServer.SetRunning(fHandle);
     if (work.IsCancelled()) {
         fServer.SetRunning(nullptr);
-        return diagnostics.Fail("S1008", "The statement was cancelled.");
+        return diagnostics.Fail("S1008", SystemText(kStatementCancelledText));
     }
     short result = manager.Execute(fHandle);
     fServer.SetRunning(nullptr);
@@ -329,8 +331,7 @@ bool ServerQuery::Fetch(Diagnostics& diagnostics) {
 bool ServerQuery::FailForColumns(Diagnostics& diagnostics) {
     End();
     fHasFailed = true;
-    return diagnostics.Fail("S1000",
-                            "The table's columns have changed. The query must be opened again.");
+    return diagnostics.Fail("S1000", SystemText(kColumnsChangedText));
 }
 
 bool ServerQuery::Next(Rows& rows, Diagnostics& diagnostics) {

@@ -5,6 +5,9 @@
 #include <unordered_map>
 #include <utility>
 
+#include "kernel/resources.h"
+#include "res/texts.h"
+
 namespace platform::odbc {
 namespace {
 
@@ -394,15 +397,14 @@ bool ServerTable::IsAsShown(const Shown& shown, Diagnostics& diagnostics) {
         exists = fPlaces[0] >= 0;
     }
     if (!exists)
-        return diagnostics.Fail("01001", "The row has been deleted.");
+        return diagnostics.Fail("01001", SystemText(kRowDeletedText));
     return fFound.Get(0, GetVersion()) == shown.rows.Get(shown.row, GetVersion()) ||
-           diagnostics.Fail("01001", "Somebody else has changed the row.");
+           diagnostics.Fail("01001", SystemText(kRowChangedText));
 }
 
 // Reports why a change hit no row; false.
 bool ServerTable::TellWhyNot(const Shown& shown, Diagnostics& diagnostics) {
-    return IsAsShown(shown, diagnostics) &&
-           diagnostics.Fail("01001", "The database refused to change the row.");
+    return IsAsShown(shown, diagnostics) && diagnostics.Fail("01001", SystemText(kRowRefusedText));
 }
 
 Value ServerTable::ValueFor(const Assignment& assignment, std::vector<std::string>& texts) const {
@@ -569,7 +571,7 @@ bool ServerTable::Insert(const std::vector<Assignment>& values, Diagnostics& dia
             if (query->HasFailed())
                 return false;
             if (!isAdded)
-                return bool(diagnostics.Fail("01001", "The database refused to add the row."));
+                return bool(diagnostics.Fail("01001", SystemText(kNewRowRefusedText)));
             if (!IsWhole() || !key.Get(0, fSource->keys.size()).integer)
                 fKeys.Add(StoreKey(key, 0, fAlone));
             return true;
