@@ -6,7 +6,7 @@
 
 namespace platform::odbc {
 
-// Those are the removed rows whose own position would not be behind it.
+// Less the removed rows before it, a removed row's bookmark is the position where it was.
 uint32_t Keys::CountRemovedBefore(uint32_t position) const {
     uint32_t low = 0, high = static_cast<uint32_t>(fRemoved.size());
     while (low < high) {
