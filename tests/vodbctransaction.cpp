@@ -126,10 +126,13 @@ TEST_F(VODBCTransactionTest, FindsDataSourcesInTheRegistry) {
     ASSERT_TRUE(key.Create(HKEY_CURRENT_USER, "Software\\ODBC\\ODBC.INI\\Company"));
     key.SetStringValue("Database", file.c_str());
     key.SetStringValue("Description", "All that we know");
-    VString name, description;
-    EXPECT_TRUE(transaction.GetDataSourceInfo(&name, &description, true));
-    EXPECT_EQ(name + ": " + description, "Company: All that we know");
-    EXPECT_FALSE(transaction.GetDataSourceInfo(&name, &description, false));
+    // The system may have others.
+    VString name, description, found;
+    for (bool isFirst = true; transaction.GetDataSourceInfo(&name, &description, isFirst);
+         isFirst = false)
+        if (name == "Company")
+            found += description;
+    EXPECT_EQ(found, "All that we know");
 
     transaction.SetConnectParams("");
     transaction.SetDataSource("Company");

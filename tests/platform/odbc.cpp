@@ -108,15 +108,16 @@ TEST_F(OdbcConnectTest, FindsFilesAndDataSources) {
     EXPECT_EQ(SQLConnect(connection, Sql("Shop"), SQL_NTS, nullptr, 0, nullptr, 0), SQL_SUCCESS);
     EXPECT_EQ(SQLFreeConnect(connection), SQL_ERROR);
 
-    UCHAR name[20], description[40];
-    EXPECT_EQ(SQLDataSources(program.environment, SQL_FETCH_FIRST, name, sizeof name, nullptr,
-                             description, sizeof description, nullptr),
-              SQL_SUCCESS);
-    EXPECT_STREQ(reinterpret_cast<char*>(name), "Shop");
-    EXPECT_STREQ(reinterpret_cast<char*>(description), "Orders and people");
-    EXPECT_EQ(SQLDataSources(program.environment, SQL_FETCH_NEXT, name, sizeof name, nullptr,
-                             description, sizeof description, nullptr),
-              SQL_NO_DATA_FOUND);
+    // The system may have others.
+    UCHAR name[256], description[256];
+    std::string found;
+    for (UWORD direction = SQL_FETCH_FIRST;
+         SQLDataSources(program.environment, direction, name, sizeof name, nullptr, description,
+                        sizeof description, nullptr) == SQL_SUCCESS;
+         direction = SQL_FETCH_NEXT)
+        if (std::strcmp(reinterpret_cast<char*>(name), "Shop") == 0)
+            found += reinterpret_cast<char*>(description);
+    EXPECT_EQ(found, "Orders and people");
 }
 
 TEST_F(OdbcConnectTest, AsksThePersonForTheFile) {
