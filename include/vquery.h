@@ -45,7 +45,8 @@
 // What others have changed since is shown by Refresh. Rows that they have added to an ordered or
 // filtered result come with Resubmit, which runs the statement again.
 //
-// When a connection is lost, the state of the error begins with "08". Connecting again closes the
+// When a connection is lost, the state of the error begins with "08". So it is with a server that
+// stands still: it is given up 7 seconds after a query's timeout. Connecting again closes the
 // queries, so the program takes what was typed, and sets it again in the row with that key. Open
 // then shows all rows again:
 //

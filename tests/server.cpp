@@ -1,5 +1,6 @@
 // Queries on a PostgreSQL server, which tests/on-server starts.
 #include <atomic>
+#include <csignal>
 #include <cstdlib>
 #include <sys/wait.h>
 #include <thread>
@@ -517,6 +518,15 @@ TEST_F(ServerTest, ComesBackAfterTheServerWasAway) {
         EXPECT_EQ(other.Run("select name, amount from t where id = 2"),
                   commits ? "in time|21.000000" : "in time|20.000000");
     }
+}
+
+TEST_F(ServerTest, GivesUpAServerThatStandsStill) {
+    const pid_t server = std::stoi(program.Run("select pg_backend_pid()"));
+    query.SetQueryTimeout(1);
+    kill(server, SIGSTOP);
+    EXPECT_FALSE(query.Execute("select * from t"));
+    kill(server, SIGCONT);
+    EXPECT_EQ(TellErrors(query).substr(0, 5), "08S01") << TellErrors(query);
 }
 
 // Rows that can't be read aren't the end of the table.

@@ -4,6 +4,7 @@
 
 #include "kernel/resources.h"
 #include "kernel/text.h"
+#include "odbc/patience.h"
 #include "odbc/servercommand.h"
 #include "res/texts.h"
 
@@ -122,11 +123,12 @@ bool Server::Connect(const std::string& text, uint32_t seconds, Diagnostics& dia
     if (seconds)
         fManager->SetConnectAttr(fHandle, kLoginTimeout,
                                  reinterpret_cast<void*>(uintptr_t{seconds}), 0);
-    // Otherwise a network that is gone is only noticed after a quarter of an hour. Drivers pass
-    // over what they don't know.
-    constexpr char kPatience[] = ";pqopt={tcp_user_timeout=15000 keepalives_idle=10 "
-                                 "keepalives_interval=5 keepalives_count=3}";
-    std::u16string wide = WideFromAnsi(text.find("pqopt") == text.npos ? text + kPatience : text);
+    // Otherwise a network that is gone is only noticed after a quarter of an hour, and a server
+    // that stands still never. Drivers pass over what they don't know.
+    const std::string limits = ";pqopt={tcp_user_timeout=15000 keepalives_idle=10 "
+                               "keepalives_interval=5 keepalives_count=3" +
+                               std::string(seconds ? "}" : " connect_timeout=15}");
+    std::u16string wide = WideFromAnsi(text.find("pqopt") == text.npos ? text + limits : text);
     short length;
     short result =
         fManager->DriverConnect(fHandle, nullptr, wide.c_str(), static_cast<short>(wide.size()),
@@ -192,6 +194,7 @@ bool Server::Run(std::string_view sql, Diagnostics& diagnostics) {
 }
 
 std::vector<std::string> Server::FindKey(const std::string& schema, const std::string& table) {
+    const Patience patience(fWork);
     // A qualified name has a schema before it on some servers, and a catalog on others.
     std::vector<std::string> key = FindKey("", schema, table);
     return key.empty() && !schema.empty() ? FindKey(schema, "", table) : key;
@@ -336,6 +339,8 @@ void Server::SetTimeout(uint64_t seconds) {
 
 void Server::Interrupt() {
     std::lock_guard lock(fRunningMutex);
+    // This waits for the server, too.
+    const Patience patience({.deadline = Work::Clock::now()});
     if (fRunning)
         fManager->Cancel(fRunning);
 }

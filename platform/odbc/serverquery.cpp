@@ -4,6 +4,7 @@
 
 #include "kernel/resources.h"
 #include "kernel/text.h"
+#include "odbc/patience.h"
 #include "odbc/server.h"
 #include "res/texts.h"
 
@@ -111,12 +112,14 @@ void ServerQuery::Allocate() {
 }
 
 bool ServerQuery::List(const Listing& listing, Diagnostics& diagnostics) {
+    const Patience patience(fServer.GetWork());
     Allocate();
     return fIsOpen = Check(listing.call(fServer.GetManager(), fHandle), diagnostics) &&
                      Describe(diagnostics);
 }
 
 bool ServerQuery::Prepare(std::string_view sql, Diagnostics& diagnostics) {
+    const Patience patience(fServer.GetWork());
     return PrepareUndescribed(sql, diagnostics) && Describe(diagnostics);
 }
 
@@ -201,6 +204,7 @@ void ServerQuery::End() {
 
 bool ServerQuery::Run(const std::vector<Value>& parameters, Diagnostics& diagnostics) {
     const Manager& manager = fServer.GetManager();
+    const Patience patience(fServer.GetWork());
     End();
     fHasFailed = false;
 
@@ -317,6 +321,7 @@ bool ServerQuery::Fetch(Diagnostics& diagnostics) {
     if (fFields.empty())
         BindColumns();
     fRow = fFetched = 0;
+    const Patience patience(fServer.GetWork());
     fServer.SetRunning(fHandle);
     short result = fServer.GetManager().Fetch(fHandle);
     fServer.SetRunning(nullptr);

@@ -1,0 +1,90 @@
+#include "odbc/patience.h"
+
+#include <algorithm>
+#include <condition_variable>
+#include <fstream>
+#include <mutex>
+#include <poll.h>
+#include <sys/socket.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+#include <vector>
+
+#include "kernel/helperthreads.h"
+
+namespace platform::odbc {
+namespace {
+
+// A server that works ends the statement by itself, or a wait for a lock after 5 seconds.
+constexpr std::chrono::seconds kDelay(7);
+
+struct Waits {
+    std::mutex mutex;
+    std::condition_variable hasNew;
+    std::vector<Patience*> all;
+    bool areWatched = false;
+};
+
+Waits& GetWaits() {
+    static Waits& waits = *new Waits;
+    return waits;
+}
+
+#ifndef SYS_poll
+constexpr long SYS_poll = SYS_ppoll;  // newer processors have only that
+#endif
+
+}  // namespace
+
+Patience::Patience(const Work& work) : fThread(gettid()) {
+    if (work.deadline == Work::Clock::time_point())
+        return;
+    fEnd = std::max(work.deadline, Work::Clock::now()) + kDelay;
+    Waits& waits = GetWaits();
+    std::lock_guard lock(waits.mutex);
+    waits.all.push_back(this);
+    if (!waits.areWatched)
+        waits.areWatched = StartThread(Watch);
+    waits.hasNew.notify_one();
+}
+
+Patience::~Patience() {
+    if (fEnd == Work::Clock::time_point())
+        return;
+    Waits& waits = GetWaits();
+    std::lock_guard lock(waits.mutex);
+    std::erase(waits.all, this);
+}
+
+void Patience::Watch() {
+    Waits& waits = GetWaits();
+    for (std::unique_lock lock(waits.mutex);;) {
+        const auto next = std::ranges::min_element(waits.all, {}, &Patience::fEnd);
+        if (next == waits.all.end()) {
+            waits.hasNew.wait(lock);
+            continue;
+        }
+        const Work::Clock::time_point end = (*next)->fEnd;
+        if (end > Work::Clock::now()) {
+            waits.hasNew.wait_until(lock, end);
+            continue;
+        }
+        (*next)->End();
+        (*next)->fEnd += kDelay;  // the driver may wait again
+    }
+}
+
+// Only the system knows the driver's connection: it is what the thread waits for.
+void Patience::End() const {
+    std::ifstream file("/proc/self/task/" + std::to_string(fThread) + "/syscall");
+    long call = 0;
+    uintptr_t first = 0;  // parameter
+    if (!(file >> call >> std::hex >> first))
+        return;
+    if (call == SYS_poll || call == SYS_ppoll)
+        shutdown(reinterpret_cast<const pollfd*>(first)->fd, SHUT_RDWR);
+    else if (call == SYS_recvfrom)
+        shutdown(static_cast<int>(first), SHUT_RDWR);
+}
+
+}  // namespace platform::odbc
