@@ -4,7 +4,7 @@
 
 #include "kernel/text.h"
 #include "odbc/calls.h"
-#include "odbc/manager.h"
+#include "odbc/server/manager.h"
 #include "odbc/statement.h"
 
 using namespace platform;

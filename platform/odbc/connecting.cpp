@@ -7,7 +7,7 @@
 #include "odbc/calls.h"
 #include "odbc/connecttext.h"
 #include "odbc/login.h"
-#include "odbc/manager.h"
+#include "odbc/server/manager.h"
 #include "odbc/statement.h"
 #include "res/texts.h"
 #include "user/dialogs/modal.h"

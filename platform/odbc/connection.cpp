@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "kernel/resources.h"
-#include "odbc/file.h"
-#include "odbc/server.h"
+#include "odbc/file/file.h"
+#include "odbc/server/server.h"
 #include "odbc/statement.h"
 #include "res/texts.h"
 

@@ -1,4 +1,4 @@
-#include "odbc/file.h"
+#include "odbc/file/file.h"
 
 #include <algorithm>
 #include <thread>
@@ -8,8 +8,8 @@
 #include "kernel/sortkey.h"
 #include "kernel/text.h"
 #include "odbc/column.h"
-#include "odbc/filecommand.h"
-#include "odbc/like.h"
+#include "odbc/file/filecommand.h"
+#include "odbc/file/like.h"
 #include "res/texts.h"
 
 namespace platform::odbc {

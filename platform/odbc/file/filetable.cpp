@@ -1,4 +1,4 @@
-#include "odbc/filetable.h"
+#include "odbc/file/filetable.h"
 
 #include <algorithm>
 #include <limits>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "odbc/file.h"
-#include "odbc/filetable.h"
+#include "odbc/file/file.h"
+#include "odbc/file/filetable.h"
 
 namespace platform::odbc {
 

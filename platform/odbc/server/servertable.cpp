@@ -1,4 +1,4 @@
-#include "odbc/servertable.h"
+#include "odbc/server/servertable.h"
 
 #include <algorithm>
 #include <charconv>

@@ -1,4 +1,4 @@
-#include "odbc/manager.h"
+#include "odbc/server/manager.h"
 
 #include <dlfcn.h>
 #include <type_traits>

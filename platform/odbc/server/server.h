@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "odbc/database.h"
-#include "odbc/manager.h"
+#include "odbc/server/manager.h"
 
 namespace platform::odbc {
 

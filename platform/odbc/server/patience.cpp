@@ -1,4 +1,4 @@
-#include "odbc/patience.h"
+#include "odbc/server/patience.h"
 
 #include <algorithm>
 #include <condition_variable>

@@ -1,11 +1,11 @@
-#include "odbc/server.h"
+#include "odbc/server/server.h"
 
 #include <algorithm>
 
 #include "kernel/resources.h"
 #include "kernel/text.h"
-#include "odbc/patience.h"
-#include "odbc/servercommand.h"
+#include "odbc/server/patience.h"
+#include "odbc/server/servercommand.h"
 #include "res/texts.h"
 
 namespace platform::odbc {

@@ -4,8 +4,8 @@
 
 #include "kernel/resources.h"
 #include "kernel/text.h"
-#include "odbc/patience.h"
-#include "odbc/server.h"
+#include "odbc/server/patience.h"
+#include "odbc/server/server.h"
 #include "res/texts.h"
 
 namespace platform::odbc {

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "odbc/connection.h"
-#include "odbc/file.h"
+#include "odbc/file/file.h"
 #include "odbc/keyedtable.h"
 
 namespace platform::odbc {

@@ -1,4 +1,4 @@
-#include "odbc/query.h"
+#include "odbc/file/query.h"
 
 namespace platform::odbc {
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "odbc/database.h"
-#include "odbc/query.h"
+#include "odbc/file/query.h"
 
 namespace platform::odbc {
 

@@ -1,4 +1,4 @@
-#include "odbc/filecommand.h"
+#include "odbc/file/filecommand.h"
 
 #include <algorithm>
 #include <functional>

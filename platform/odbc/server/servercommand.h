@@ -1,6 +1,6 @@
 #pragma once
 
-#include "odbc/server.h"
+#include "odbc/server/server.h"
 
 namespace platform::odbc {
 

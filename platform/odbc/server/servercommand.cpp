@@ -1,11 +1,11 @@
-#include "odbc/servercommand.h"
+#include "odbc/server/servercommand.h"
 
 #include <algorithm>
 #include <cstring>
 
 #include "kernel/text.h"
 #include "odbc/copiedresult.h"
-#include "odbc/servertable.h"
+#include "odbc/server/servertable.h"
 
 namespace platform::odbc {
 namespace {

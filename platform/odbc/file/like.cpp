@@ -1,4 +1,4 @@
-#include "odbc/like.h"
+#include "odbc/file/like.h"
 
 #include <cstring>
 #include <initializer_list>

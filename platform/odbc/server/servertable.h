@@ -7,7 +7,7 @@
 
 #include "odbc/connection.h"
 #include "odbc/keyedtable.h"
-#include "odbc/servercommand.h"
+#include "odbc/server/servercommand.h"
 
 namespace platform::odbc {
 
