@@ -32,8 +32,6 @@
 #include "vstring.h"
 #include "vtextbox.h"
 
-class Mask;
-
 #pragma GCC visibility push(default)
 
 // In which order a date's numbers are taken when nothing else tells what they are.
@@ -72,6 +70,8 @@ struct numInf {
 class VMaskedTextBox : public VTextBox {
     VCLASS(VMaskedTextBox, VTextBox)
 public:
+    class Mask;  // what was read of an input mask
+
     VMaskedTextBox();
     ~VMaskedTextBox() override;
 

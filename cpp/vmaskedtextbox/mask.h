@@ -10,7 +10,7 @@
 #include "vmaskedtextbox.h"
 #include "vvalues.h"
 
-class Mask {
+class VMaskedTextBox::Mask {
 public:
     Mask() = default;
     Mask(const Letters& mask, char32_t prompt, VDateOrder order, int columnType);
@@ -130,6 +130,8 @@ private:
     char32_t fPoint = '.', fThousands = ',';  // as the person writes numbers
     Letters fSeparators;                      // and others do
 };
+
+using Mask = VMaskedTextBox::Mask;
 
 // What was typed into a field since anything else was done there. It is put in anew with each
 // character, since only the next ones tell separators of thousands from the point.

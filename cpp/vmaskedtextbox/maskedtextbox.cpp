@@ -109,9 +109,10 @@ bool VMaskedTextBox::SetInputMask(const VString& mask) {
     fInputMask = mask;
     SetNewPromptStr(mask);
     // An input method would compose digits, too.
-    constexpr unsigned long kClosed = 0x100, kOpen = 0;
-    if (fMask->TakesLetters() != tookLetters)
-        SetInputMode(tookLetters ? kClosed : kOpen);
+    constexpr unsigned long kNoInputMethod = 0x100, kAlphanumeric = 0;
+    const bool takesLetters = fMask->TakesLetters();
+    if (takesLetters != tookLetters)
+        SetInputMode(takesLetters ? kAlphanumeric : kNoInputMethod);
     return (fBinding && fBinding->ShowAgain()) || SetText(entered);
 }
 
