@@ -7,6 +7,7 @@
 
 constexpr const char32_t* kDigits = U"0123456789";
 constexpr const char32_t* kGreaterDigits = kDigits + 1;
+constexpr char32_t kMinus = U'−';  // of printed texts, which keyboards rarely have
 
 bool IsNumeric(int columnType) {
     return (columnType >= SQL_NUMERIC && columnType <= SQL_DOUBLE) || columnType == SQL_BIGINT ||
@@ -179,6 +180,7 @@ Letters Mask::Align(Letters shown, bool fillsDecimals) const {
         return shown;
     const int end = fFields[0].end;
     shown = CloseUp(shown, end);
+    fillsDecimals &= std::ranges::any_of(GetEntered(shown), IsDigit);  // a sign alone isn't 0
     for (int i = GetLength() - 1; i > end; --i) {
         if (fillsDecimals && !IsLiteral(i) && shown[i] == fPrompt)
             shown[i] = '0';
@@ -257,7 +259,9 @@ Mask::Filling Mask::Put(Letters shown, const VRange& places, const Letters& text
                         bool acceptsLiterals) const {
     Filling filling{std::move(shown), step > 0 ? places.min : places.max - 1};
     for (size_t i = 0; i < text.size(); ++i) {
-        const char32_t character = text[step > 0 ? i : text.size() - 1 - i];
+        char32_t character = text[step > 0 ? i : text.size() - 1 - i];
+        if (fTakesNumbers && character == kMinus)
+            character = '-';
         const std::optional<int> place =
             FindPlace(filling.next, character, step, places, acceptsLiterals);
         if (!place) {

@@ -393,7 +393,7 @@ public:
                 return false;
         fNumber.exponent = (Has(kNegativeExponent) ? -fExponent : fExponent) + fShift;
         fNumber.digits = fDigits.c_str();
-        return true;
+        return Has(kDigit) || text.find_first_not_of(' ') == text.npos;
     }
 
 private:
@@ -472,7 +472,8 @@ bool VMaskedTextBox::FormatInNumberInfo(numInf* number, const VString& text) {
         return false;
     *number = {};
     const VString thousands = Separators::GetThousands();
-    std::string plain = ReplaceAll(text, {{Separators::GetDecimal(), '.'}, {thousands, ','}});
+    std::string plain =
+        ReplaceAll(text, {{Separators::GetDecimal(), '.'}, {thousands, ','}, {"−", '-'}});
     if (thousands == "’")  // keyboards have the plain one
         std::ranges::replace(plain, '\'', ',');
     if (thousands == ".")
