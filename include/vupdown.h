@@ -30,7 +30,9 @@ struct VDeltaPositionEventData : VEventData {
 class VUpDown : public VControl {
     VCLASS(VUpDown, VControl)
 public:
-    // With `automaticEdit` it makes a field for itself, in the left part of its rectangle.
+    // With `automaticEdit` it makes a field for itself, in the left part of its rectangle. From
+    // then on the rectangle is that of the arrows, and the field goes along when they are moved,
+    // hidden or disabled.
     explicit VUpDown(bool automaticEdit = false);
     ~VUpDown() override;
 
@@ -54,6 +56,7 @@ public:
 
     VStyle GetDefaultStyle() const override;
     const char* InitializeClass() override;
+    bool ProcessMessage(const VMessage& message, long& result) override;
     bool ProcessNotify(unsigned int id, VNotify code, unsigned long lParam, long& result) override;
     bool MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
                     const VRect& rectangle, VStyle style, VStyle extendedStyle,
@@ -61,6 +64,7 @@ public:
 
 private:
     bool LocalMakeWindow(unsigned int id, const VRect& rectangle, VStyle style, void* buddy);
+    void TakeEditAlong(unsigned int change) const;
 
     bool fAutomaticEdit;
     std::unique_ptr<VTextBox> fEdit;

@@ -55,6 +55,17 @@ TEST_F(UpDownTest, CountsInItsField) {
     EXPECT_EQ(arrows->GetValue(), 4);
 }
 
+TEST_F(UpDownTest, TakesItsFieldAlong) {
+    arrows->Create(&form, VRect(10, 10, 80, 21));
+    const VWindow* field = arrows->GetBuddy();
+    arrows->Move(VPoint(174, 40));
+    EXPECT_EQ(field->GetRectangle(), VRect(110, 40, 63, 21));
+    arrows->SetEnabled(false);
+    EXPECT_FALSE(field->IsEnabled());
+    arrows->SetVisible(false);
+    EXPECT_FALSE(field->GetVisible());
+}
+
 TEST_F(UpDownTest, FieldsHaveTheStyleThatIsWanted) {
     struct {
         VStyle style, found;

@@ -2,8 +2,10 @@
 
 #include "commctrl.h"
 #include "vapplication.h"
+#include "vmessage.h"
 #include "vstring.h"
 #include "vtextbox.h"
+#include "winuser.h"
 
 VUpDown::VUpDown(bool automaticEdit) : fAutomaticEdit(automaticEdit) {}
 
@@ -38,12 +40,8 @@ bool VUpDown::MakeWindow(VWindow* parent, unsigned int id, const char*, const ch
         return false;
     // A new window of the control's keeps the field.
     const bool isComplete = !fAutomaticEdit || fEdit || CreateAutoEdit();
-    if (self && style & WS_VISIBLE) {
-        if (fEdit)
-            fEdit->SetVisible(true);
-        if (self)
-            SetVisible(true);
-    }
+    if (self && style & WS_VISIBLE)
+        SetVisible(true);
     if (!self)
         return false;
     BeginWindow();
@@ -54,7 +52,7 @@ VTextBox* VUpDown::CreateAutoEdit() {
     if (fEdit)
         return nullptr;
     const VStyle own = GetStyle();
-    VStyle style = WS_CHILD | WS_VISIBLE | WS_BORDER | ES_AUTOHSCROLL;
+    VStyle style = WS_CHILD | (own & (WS_VISIBLE | WS_DISABLED)) | WS_BORDER | ES_AUTOHSCROLL;
     if (own & kUpDownEditReadOnly)
         style |= ES_READONLY;
     if (!(own & kUpDownEditLeft))
@@ -66,6 +64,35 @@ VTextBox* VUpDown::CreateAutoEdit() {
     fEdit = std::move(edit);
     SetBuddy(fEdit.get());
     return fEdit.get();
+}
+
+// Beside the arrows, where the system has placed it, unless only their state has changed.
+void VUpDown::TakeEditAlong(unsigned int change) const {
+    constexpr int kGap = 1;
+    constexpr UINT kInPlace = SWP_NOMOVE | SWP_NOSIZE;
+    const VStyle style = GetStyle();
+    const bool isRight = style & UDS_ALIGNRIGHT, isBeside = isRight || style & UDS_ALIGNLEFT;
+    const bool isMoved = isBeside && (change & kInPlace) != kInPlace;
+    const VRect arrows = GetRectangle();
+    const int width = fEdit->GetWidth();
+    ::SetWindowPos(fEdit->GetHandle(), nullptr,
+                   isRight ? arrows.x - kGap - width : arrows.x + arrows.width + kGap, arrows.y,
+                   width, arrows.height,
+                   SWP_NOZORDER | SWP_NOACTIVATE | (isMoved ? 0 : kInPlace) |
+                       (change & (SWP_SHOWWINDOW | SWP_HIDEWINDOW)));
+}
+
+bool VUpDown::ProcessMessage(const VMessage& message, long& result) {
+    const Guard self(*this);
+    const bool isProcessed = VControl::ProcessMessage(message, result);
+    const bool isPlaced = message.message == WM_WINDOWPOSCHANGED;
+    if ((!isPlaced && message.message != WM_ENABLE) || !self || !fEdit || GetBuddy() != fEdit.get())
+        return isProcessed;
+    if (isPlaced)
+        TakeEditAlong(reinterpret_cast<const WINDOWPOS*>(message.lParam)->flags);
+    else
+        fEdit->SetEnabled(message.wParam);
+    return isProcessed;
 }
 
 // --- Its numbers ---
