@@ -127,7 +127,9 @@ TEST_F(VTextBoxTest, ClosesItsDialogByEscapeIfWanted) {
         Events events;
         int cancelled = 0;
         events.On(dialog, CancelEvent, [&](auto&) { return ++cancelled > 0; });
-        ::SendMessage(notes.GetHandle(), WM_KEYDOWN, VK_ESCAPE, 0);
+        notes.SetFocus();
+        testing_platform::PressKeys({VK_ESCAPE});
+        HandleMessages();
         EXPECT_EQ(cancelled, closes);
     }
 }

@@ -24,6 +24,7 @@ OrderFields::OrderFields(VQuery& orders)
 void OrderFields::Bind() {
     TakeDays(fDay);
     TakeAmounts(fAmount);
+    fNotes.SetAutomaticEscapeHandling(true);
     fCustomers.SetSQL("select name from customers order by languagekey(name)");
     fCustomer.SetDataLookupColumns("Name");
     fCustomer.SetDataLookupSource(&fCustomers);

@@ -469,10 +469,12 @@ LRESULT TextField::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         // Behind Tab the next key would replace all lines.
         const LRESULT selection = IsMultiline() ? 0 : DLGC_HASSETSEL;
         const LRESULT wanted = DLGC_WANTCHARS | DLGC_WANTARROWS | selection;
-        auto* key = reinterpret_cast<const MSG*>(lParam);
-        const bool isReturn = key && key->message == WM_KEYDOWN && key->wParam == VK_RETURN;
+        auto* message = reinterpret_cast<const MSG*>(lParam);
+        const WPARAM key = message && message->message == WM_KEYDOWN ? message->wParam : 0;
         const bool wantsReturn = GetStyle() & ES_WANTRETURN || GetKeyState(VK_CONTROL) < 0;
-        return isReturn && IsMultiline() && wantsReturn ? wanted | DLGC_WANTALLKEYS : wanted;
+        // Whoever has written several lines shouldn't lose them with the dialog.
+        const bool wantsKey = key == VK_ESCAPE || (key == VK_RETURN && wantsReturn);
+        return wantsKey && IsMultiline() ? wanted | DLGC_WANTALLKEYS : wanted;
     }
     case WM_SIZE: Measure(); return 0;
     case WM_SETFONT:
