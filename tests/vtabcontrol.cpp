@@ -106,10 +106,13 @@ TEST_F(TabControlTest, TellsAndAsksWhatIsSelected) {
 }
 
 TEST_F(TabControlTest, ShowsThePageOfTheSelectedTab) {
-    VForm inside, beside;
+    VForm inside, beside, former;
     MakePage(inside, tabs);
     MakePage(beside, form);
+    MakePage(former, form);
+    EXPECT_TRUE(tabs.SetWindow(0, &former, true, true, false));
     EXPECT_TRUE(tabs.SetWindow(0, &inside, true, true, false));
+    EXPECT_FALSE(former.GetVisible());
     EXPECT_TRUE(tabs.SetWindow(1, &beside, true, false, false));
     EXPECT_TRUE(inside.IsVisible());
     EXPECT_FALSE(beside.GetVisible());

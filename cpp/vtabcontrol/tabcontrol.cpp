@@ -310,16 +310,18 @@ bool VTabControl::SetWindow(long index, VWindow* window, bool move, bool size, b
     VTabControlItem* item = FindItem(index);
     if (!item)
         return true;
+    const VLink<VWindow> former = item->window, page = window;
     item->window = window;
     item->moveWithControl = move;
     item->sizeWithControl = size;
     item->ownsWindow = owns;
-    if (!window || !(move || size))
-        return true;
-    const Guard self(*this), page(*window);
+    const Guard self(*this);
     const bool isPlaced = PlacePage(*item);
-    if (self && page)
-        window->SetVisible(GetSelected() == index);
+    const bool isSelected = self && GetSelected() == index;
+    if (self && page && (move || size))
+        page->SetVisible(isSelected);
+    if (isSelected && former && former != window)
+        former->SetVisible(false);
     return isPlaced;
 }
 
