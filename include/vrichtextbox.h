@@ -96,6 +96,9 @@ public:
     bool CharacterIndex(const VPoint& point, int& character, int& line, bool) const {
         return CharacterIndex(point, character, line);
     }
+    bool CharacterIndex(const VPoint& point, int& character, bool) const {
+        return CharacterIndex(point, character);
+    }
     bool CharacterPosition(VPoint& point, int character, bool = true) const;
 
     // --- Files ---

@@ -140,6 +140,7 @@ TEST_F(VRichTextBoxTest, FindsAndTellsText) {
     box.VTextBox::CharacterPosition(same, 6);
     EXPECT_EQ(place, same);
     EXPECT_TRUE(box.CharacterIndex(place, character, line, true));
+    EXPECT_TRUE(box.CharacterIndex(place, character, true));
     EXPECT_EQ(character, 6);
     EXPECT_FALSE(box.CharacterIndex(VPoint(-1, 5), character));
 }
