@@ -78,7 +78,7 @@ bool VButton::FitText(float room, int leastHeight) {
     const auto width = static_cast<int>(text.width + room);
     const auto height = static_cast<int>(std::max(text.height, leastHeight) +
                                          4 * VApplication::GetDialogBaseHeight(font));
-    // It isn't seen while it moves. But a hidden window loses the focus.
+    // The button isn't seen while it moves. But a hidden window loses the focus.
     const bool isHidden = GetVisible() && !GetFocus();
     const Guard self(*this);
     if (isHidden)

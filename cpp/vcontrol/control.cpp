@@ -161,7 +161,7 @@ bool VControl::DestroyEventHandler(VControl*, VEventData*) {
     return false;
 }
 
-// Its own child windows, such as the field of a combo box, have its colours.
+// A control's own child windows, such as the field of a combo box, have its colours.
 bool VControl::ControlColorEventHandler(VControl*, VMessageEventData* data) {
     const VMessage& message = data->message;
     const Guard self(*this);

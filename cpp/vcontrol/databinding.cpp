@@ -150,7 +150,7 @@ bool ValueBinding::Open(VDataOpenEventData& data) {
         return false;
     data.Source->BindTarget(fCell.get(), column, GetValueType());
     ShowRow(nullptr);
-    // Its text stands for the bytes, and would take their place.
+    // The text of a column of bytes stands for them, and would take their place.
     const bool isText = lives && GetValueType() == VDataType::CHAR &&
                         data.Source->GetColumn(column).GetNativeType() == VDataType::BINARY;
     if (lives && (isText || fCell->GetReadOnly()))

@@ -11,7 +11,7 @@ LookupBinding::LookupBinding(VItemBox& box)
 bool LookupBinding::SetLookupSource(VDataSource* source) {
     const VEventGenerator::Guard lives(fControl);
     const bool isSet = fLookup.SetDataSource(source);
-    // It has brought the choices if it is open.
+    // A source that is open has brought the choices.
     const VDataSource* own = lives ? GetDataSource() : nullptr;
     if (source && !source->GetOpened() && own && own->GetOpened())
         Prepare();

@@ -78,7 +78,7 @@ const char* VMediaPlayer::InitializeClass() {
 }
 
 VStyle VMediaPlayer::GetDefaultStyle() const {
-    // It keeps its size, shows name, position and mode, and reports everything.
+    // The player keeps its size, shows name, position and mode, and reports everything.
     constexpr VStyle kPlayerStyle = 0x1FF1;
     return WS_CHILD | WS_VISIBLE | kPlayerStyle;
 }

@@ -14,7 +14,7 @@ VStyle VSlider::GetDefaultStyle() const {
     return WS_CHILD | WS_VISIBLE | TBS_AUTOTICKS;
 }
 
-// It shows only once it is complete.
+// A slider shows only once it is complete.
 bool VSlider::MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
                          const VRect& rectangle, VStyle style, VStyle extendedStyle, void* data) {
     const Guard self(*this);

@@ -106,7 +106,7 @@ bool VToolTip::SetParent(VWindow* parent) {
     return VWindow::SetParent(parent);
 }
 
-// It has the font that the desktop uses for tool tips unless it gets another one later.
+// A tool tip has the font that the desktop uses for tool tips unless it gets another one later.
 bool VToolTip::SetFont(const VFont& font, bool redraw) {
     return fCreating || VControl::SetFont(font, redraw);
 }

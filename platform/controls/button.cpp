@@ -88,7 +88,7 @@ void Button::DrawPush(HDC dc, const RECT& area) {
     // A box that looks like a button stays down while it is checked.
     if (state & look::kChecked)
         state |= look::kPressed;
-    // Its corners show what lies around it.
+    // The corners show what lies around the button.
     look::DrawButton(dc, area, state, GetPixel(dc, area.left, area.top));
     RECT inside = area;
     InflateRect(&inside, -3, -3);
@@ -186,7 +186,7 @@ void Button::SetCheck(UINT check) {
     }
 }
 
-// Those that nobody can choose now belong to it as well.
+// Disabled options belong to the group as well.
 void Button::ClearGroup() const {
     auto begins = [](HWND control) { return GetWindowLong(control, GWL_STYLE) & WS_GROUP; };
     HWND first = window;

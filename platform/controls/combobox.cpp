@@ -379,7 +379,7 @@ void ComboBox::HearEdit(int code) {
         Notify(CBN_SETFOCUS);
         return;
     case EN_KILLFOCUS:
-        // It comes back at once.
+        // The focus comes back at once.
         if (GetFocus() == window)
             return;
         fHadFocus = false;

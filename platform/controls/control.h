@@ -28,7 +28,7 @@ public:
     // windows it consists.
     virtual bool CanMove() const { return true; }
 
-    // It is in another window now, in place of the control that was made there.
+    // The control is in another window now, in place of the control that was made there.
     virtual void Adapt(DWORD formerStyle, Control& replaced);
 
     HWND window;

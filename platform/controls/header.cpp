@@ -295,7 +295,7 @@ void Header::DrawHeading(HDC dc, int index, RECT place) {
         DrawTitle(dc, heading, place, face);
 }
 
-// It looks the same everywhere, above white lists as on dark forms.
+// A header looks the same everywhere, above white lists as on dark forms.
 void Header::Draw(HDC dc, const RECT& area) {
     look::Fill(dc, area, GetSysColor(COLOR_BTNFACE));
     SetTextColor(dc, look::kSecondaryText);

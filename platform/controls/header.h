@@ -43,7 +43,7 @@ private:
     std::vector<int> fOrder;
 };
 
-// Those of a header control.
+// The headings of a header control.
 std::shared_ptr<Headings> GetHeadings(HWND header);
 
 }  // namespace platform

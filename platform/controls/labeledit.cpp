@@ -106,7 +106,7 @@ void LabelEdit::Remove(HWND field) {
     if (GetFocus() == field)
         SetFocus(view);
     DestroyWindow(field);
-    // Its frame tells who has the focus.
+    // The view's frame tells who has the focus.
     RedrawWindow(view, nullptr, nullptr, RDW_INVALIDATE | RDW_FRAME);
 }
 

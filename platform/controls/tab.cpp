@@ -353,7 +353,7 @@ void TabControl::DrawTab(HDC dc, int index) {
                              (IsDisabled() ? look::kDisabled : 0),
                          GetPixel(dc, place.left, place.top));
     } else if (isSelected) {
-        // Its sides go on in the line around the page.
+        // The tab's sides go on in the line around the page.
         look::Fill(dc, {place.left, place.top, place.left + kLine, place.bottom}, look::kFieldLine);
         look::Fill(dc, {place.right - kLine, place.top, place.right, place.bottom},
                    look::kFieldLine);

@@ -47,7 +47,7 @@ public:
 
 private:
     void Draw(HDC dc, const RECT& area) override;
-    // Its colours are its own.
+    // A tool tip has colours of its own.
     HWND GetListener() const override { return nullptr; }
 
     // --- Tools ---

@@ -233,7 +233,7 @@ int UpDown::Find(POINT place) const {
     return PtInRect(&up, place) ? 1 : PtInRect(&down, place) ? -1 : 0;
 }
 
-// It grows while a button is held.
+// The step grows while a button is held.
 int UpDown::GetIncrement() const {
     const DWORD seconds = fPressed ? (GetMessageTime() - fPressTime) / 1000 : 0;
     UINT increment = 1;

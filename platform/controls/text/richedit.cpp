@@ -409,7 +409,7 @@ LRESULT RichEdit::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         fLooks.SetStandard(standard);
         break;
     }
-    // Its own menu needs no message that others could take for theirs.
+    // The field's own menu needs no message that others could take for theirs.
     case WM_RBUTTONUP: {
         POINT place = PlaceFrom(lParam);
         ClientToScreen(window, &place);

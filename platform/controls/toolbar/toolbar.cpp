@@ -268,7 +268,7 @@ void Toolbar::FitParent() {
     RECT area;
     if (GetStyle() & CCS_NORESIZE || !GetClientRect(GetParent(window), &area))
         return;
-    // Its height depends on its width.
+    // A toolbar's height depends on its width.
     for (int tries = 0; tries < 2; tries++)
         SetWindowPos(window, nullptr, 0, 0, area.right, LayOut(), SWP_NOZORDER | SWP_NOACTIVATE);
 }
