@@ -54,7 +54,7 @@ private:
     int GetChoice() const { return fIsOpen ? fChoice : static_cast<int>(Ask(LB_GETCURSEL)); }
     LRESULT Choose(int index);
     std::string GetTextOf(int index) const;
-    void TakeText();
+    void TakeText(const std::string& text);
     LRESULT FindMatch() const;
     void ShowMatch() const;
 
@@ -74,9 +74,10 @@ private:
     int fFullHeight = 0;  // with the open list
     int fWidth = 0;       // the least one of the open list
     bool fIsOpen = false;
-    int fBefore = kNone;    // what was chosen when the list opened,
-    int fChoice = kNone;    // and is now, wherever the pointer is
-    bool fIsByKey = false;  // what the list tells now
+    int fBefore = kNone;      // what was chosen when the list opened,
+    int fChoice = kNone;      // and is now, wherever the pointer is
+    std::string fTextBefore;  // of the field, when the list opened
+    bool fIsByKey = false;    // what the list tells now
     bool fIsOwnText = false;
     bool fHadFocus = false;
     bool fOpensByArrow = false;  // CB_SETEXTENDEDUI
@@ -193,11 +194,11 @@ std::string ComboBox::GetTextOf(int index) const {
     return text;
 }
 
-void ComboBox::TakeText() {
+void ComboBox::TakeText(const std::string& text) {
     if (!fEdit)
         return Redraw();
     fIsOwnText = true;
-    SetWindowText(fEdit, GetTextOf(GetChoice()).c_str());
+    SetWindowText(fEdit, text.c_str());
     fIsOwnText = false;
     if (GetFocus() == fEdit)
         SendMessage(fEdit, EM_SETSEL, 0, -1);
@@ -208,7 +209,7 @@ LRESULT ComboBox::Choose(int index) {
     if (chosen == LB_ERR && index != kNone)
         return CB_ERR;
     fChoice = index;
-    TakeText();
+    TakeText(GetTextOf(index));
     return chosen;
 }
 
@@ -267,6 +268,7 @@ void ComboBox::Open() {
     if (!IsWindow(window) || fIsOpen)
         return;
     fBefore = fChoice = GetChoice();
+    fTextBefore = GetText();
     fIsOpen = true;
     const RECT place = PlaceList();
     SetWindowPos(fList, HWND_TOPMOST, place.left, place.top, place.right - place.left,
@@ -296,8 +298,8 @@ void ComboBox::Close(End end, bool byPointer) {
     ShowWindow(fList, SW_HIDE);
     Ask(LB_SETCURSEL, choice);
     const bool isNew = choice != told || byPointer;
-    if (isNew && choice != kNone)
-        TakeText();
+    if (isNew)
+        TakeText(choice == kNone ? fTextBefore : GetTextOf(choice));
     Redraw();
     Notify(end == End::Chosen ? CBN_SELENDOK : CBN_SELENDCANCEL);
     Notify(CBN_CLOSEUP);
@@ -359,7 +361,7 @@ void ComboBox::HearList(int code) {
         if (fIsOpen && !fIsByKey)
             return Close(End::Chosen, true);
         fChoice = static_cast<int>(Ask(LB_GETCURSEL));
-        TakeText();
+        TakeText(GetTextOf(fChoice));
         if (!fIsOpen)
             Notify(CBN_SELENDOK);
         Notify(CBN_SELCHANGE);
@@ -452,7 +454,7 @@ LRESULT ComboBox::HandleItems(UINT message, WPARAM wParam, LPARAM lParam) {
     case CB_RESETCONTENT:
         Ask(LB_RESETCONTENT);
         fChoice = kNone;
-        TakeText();
+        TakeText("");
         return CB_OKAY;
     case CB_GETCURSEL: return GetChoice();
     case CB_SETCURSEL: return Choose(index);

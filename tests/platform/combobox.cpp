@@ -204,6 +204,7 @@ TEST_F(ComboBoxTest, TypedTextIsNoItemAnyMore) {
     EXPECT_EQ(Send(CB_GETCURSEL), CB_ERR);
     EXPECT_EQ(Press({VK_MENU, VK_DOWN}), Numbers{CBN_DROPDOWN});
     EXPECT_EQ(Press({VK_ESCAPE}), (Numbers{CBN_SELENDCANCEL, CBN_CLOSEUP}));
+    Press({VK_F4, VK_DOWN, VK_ESCAPE});
     EXPECT_EQ(GetText(), "In");
     Press({VK_MENU, VK_DOWN});
     EXPECT_EQ(Press({VK_RETURN}), (Numbers{CBN_SELENDOK, CBN_CLOSEUP, CBN_SELCHANGE}));
