@@ -6,6 +6,7 @@
 #include "vdatanavigator.h"
 #include "vlabel.h"
 #include "vlistview.h"
+#include "vmaskedtextbox.h"
 #include "vquery.h"
 #include "vtextbox.h"
 #include "vtransaction.h"
@@ -30,6 +31,9 @@ private:
 
         fName.SetDataColumns("Name");
         fPrice.SetDataColumns("Price");
+        fPrice.SetPromptChar(' ');
+        fPrice.SetAcceptLiterals(true);
+        fPrice.SetInputMask("####.##");  // with the person's own point
         fColor.SetDataColumns("Color");
         for (const char* color : {"red", "white", "yellow"})
             fColor.Add(color);
@@ -42,8 +46,8 @@ private:
         fList.SetDataTrackRow(true);
         fNavigator.Create(this, VRect(16, 250, 345, 24));
 
-        for (VTextBox* box : {&fName, &fPrice})
-            box->SetDataSource(&fPlants);
+        fName.SetDataSource(&fPlants);
+        fPrice.SetDataSource(&fPlants);
         fColor.SetDataSource(&fPlants);
         for (VStateButton* button :
              std::initializer_list<VStateButton*>{&fPerennial, &fSun, &fHalf, &fShade})
@@ -80,7 +84,8 @@ private:
     VTransaction fShop;
     VQuery fPlants{&fShop};
     VListView fList;
-    VTextBox fName, fPrice;
+    VTextBox fName;
+    VMaskedTextBox fPrice;
     VComboBox fColor;
     VCheckBox fPerennial;
     VOptionButton fSun, fHalf, fShade;
