@@ -73,6 +73,7 @@ public:
     bool Move(const VPoint& corner, void*& moves) override;
     bool DefaultProcess(const VMessage& message, long& result) override;
     bool ProcessCommand(unsigned int id, VNotify code, unsigned long lParam, long& result) override;
+    bool LocalProcessFocus(const VMessage& message, long& result) override;
     bool CloneWindow(VStyle style, VStyle extendedStyle, void* data = nullptr) override;
     bool MakeWindow(VWindow* parent, unsigned int id, const char* className, const char* text,
                     const VRect& rectangle, VStyle style, VStyle extendedStyle,
@@ -101,6 +102,7 @@ private:
     Child fList;
     VArray<VString>* fTexts = nullptr;
     int* fSelected = nullptr;
+    HWND fFormerFocus = nullptr;  // until the combo box tells that it has the focus
     int fTextLimit = 30000;
     int fDropDownHeight = -1;  // where the system forgets it
 };

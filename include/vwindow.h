@@ -593,7 +593,7 @@ public:
     bool LocalProcessEndSession(const VMessage& message, long& result);
     bool LocalProcessEnterIdle(const VMessage& message, long& result);
     bool LocalProcessEraseBackground(const VMessage& message, long& result);
-    bool LocalProcessFocus(const VMessage& message, long& result);
+    virtual bool LocalProcessFocus(const VMessage& message, long& result);
     bool LocalProcessGetDialogCode(const VMessage& message, long& result);
     bool LocalProcessHelp(const VMessage& message, long& result);
     bool LocalProcessInitMenuPopup(const VMessage& message, long& result);

@@ -70,20 +70,29 @@ TEST_F(VComboBoxTest, TellsWhatIsChosenAndTyped) {
     EXPECT_EQ(box.GetTextLimit(), 0x7FFFFFFE);
 }
 
-TEST_F(VComboBoxTest, TellsWhereTheFocusGoes) {
+TEST_F(VComboBoxTest, TellsOnceWhereTheFocusGoes) {
     VTextBox other;
     other.Create(&form, VRect(10, 50, 80, 20));
     Events events;
-    const VWindow* next = nullptr;
-    events.On<VFocusEventData>(box, LostFocusEvent, [&](auto& data) {
-        next = data.otherWindow;
-        return false;
-    });
+    std::string heard;
+    const VWindow* where = nullptr;
+    for (const VEventID id : {GotFocusEvent, LostFocusEvent})
+        events.On<VFocusEventData>(box, id, [&, id](auto& data) {
+            heard += id == GotFocusEvent ? "got " : "lost ";
+            where = data.otherWindow;
+            return false;
+        });
     for (const VStyle kind : {CBS_DROPDOWN, CBS_DROPDOWNLIST}) {
         Make(kind);
         other.SetFocus();
-        EXPECT_EQ(next, &other);
-        next = nullptr;
+        heard.clear();
+        box.SetFocus();
+        EXPECT_EQ(heard, "got ");
+        EXPECT_EQ(where, &other);
+        where = nullptr;
+        other.SetFocus();
+        EXPECT_EQ(heard, "got lost ");
+        EXPECT_EQ(where, &other);
     }
 }
 

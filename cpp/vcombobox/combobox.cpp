@@ -53,8 +53,9 @@ bool VComboBox::ProcessCommand(unsigned int id, VNotify code, unsigned long lPar
     const VEventID event = GetEvent(code);
     const bool isFocus = code == CBN_SETFOCUS || code == CBN_KILLFOCUS;
     VFocusEventData focus;
-    if (code == CBN_KILLFOCUS) {
-        focus.otherHandle = GetFocusWindowHandle();
+    if (isFocus) {
+        const HWND former = std::exchange(fFormerFocus, nullptr);
+        focus.otherHandle = code == CBN_SETFOCUS ? former : GetFocusWindowHandle();
         focus.otherWindow = FindWindow(focus.otherHandle);
     }
     const bool isHandled =
@@ -63,6 +64,13 @@ bool VComboBox::ProcessCommand(unsigned int id, VNotify code, unsigned long lPar
         return VItemBox::ProcessCommand(id, code, lParam, result);
     result = 0;
     return true;
+}
+
+// The focus goes on to the field, if there is one, and the reports tell of both as a whole.
+bool VComboBox::LocalProcessFocus(const VMessage& message, long& result) {
+    if (message.message == WM_SETFOCUS)
+        fFormerFocus = reinterpret_cast<HWND>(message.wParam);
+    return DefaultProcess(message, result);
 }
 
 // --- Items ---
