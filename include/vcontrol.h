@@ -44,6 +44,14 @@ public:
     bool GetTabStop() const;
     bool SetTabStop(bool stop);
 
+    // Sends the control a message, with a number or an address; 0 while it has no window.
+    using VWindow::SendMessage;
+    long SendMessage(unsigned int message, unsigned long wParam = 0, long lParam = 0) const;
+    template <class Record>
+    long SendMessage(unsigned int message, unsigned long wParam, Record* record) const {
+        return SendMessage(message, wParam, reinterpret_cast<long>(record));
+    }
+
     // Another control of the group; following it leads to all of them. Null when there is no other.
     VControl* GetNextControlInGroup() const;
 

@@ -72,7 +72,6 @@ public:
                     void* data) override;
 
 private:
-    long Ask(unsigned int message, unsigned long wParam = 0, long lParam = 0) const;
     bool Tell(unsigned int message, unsigned long wParam = 0, long lParam = 0) const;
     bool CloseUnlessPlayable(bool isOpen);
 };

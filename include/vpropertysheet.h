@@ -147,7 +147,6 @@ protected:
 
     // Fires an event of the sheet, whose result is 1 at first; whether a handler took it.
     bool Fire(VEventID event, int page, long& result);
-    long Send(unsigned int message, long wParam = 0, long lParam = 0) const;
 
     unsigned long fReturnValue = 0;
     int fCurrentPage;

@@ -165,7 +165,6 @@ public:
     bool BackingNeedToolTipTextEventHandler(VWindow* source, VToolTipTextEventData* data);
 
 private:
-    long Send(unsigned int message, unsigned long wParam = 0, const void* data = nullptr) const;
     int FindIndex(VToolbarItemHandle handle) const;
     bool IsUsableAt(const VPoint& point) const;
     void ForgetLayout();

@@ -19,16 +19,11 @@ VStyle VAnimation::GetDefaultStyle() const {
     return WS_CHILD | WS_VISIBLE | ACS_CENTER | ACS_TRANSPARENT;
 }
 
-static bool Send(const VWindow& control, UINT message, WPARAM wParam = 0, LPARAM lParam = 0) {
-    return control.GetHandle() && ::SendMessage(control.GetHandle(), message, wParam, lParam);
-}
-
 bool VAnimation::Open(const VString& fileName) {
     fFileName = fileName;
     fIsFile = true;
     fIsResource = false;
-    return !fileName.GetEmpty() &&
-           Send(*this, ACM_OPEN, 0, reinterpret_cast<LPARAM>(fFileName.GetAnsiText()));
+    return !fileName.GetEmpty() && SendMessage(ACM_OPEN, 0, fFileName.GetAnsiText());
 }
 
 bool VAnimation::Open(const VResourceID& resource) {
@@ -37,20 +32,21 @@ bool VAnimation::Open(const VResourceID& resource) {
     fIsResource = true;
     const unsigned int number = resource.GetNumber();
     return number &&
-           Send(*this, ACM_OPEN,
-                reinterpret_cast<WPARAM>(VApplication::GetExecutableModule().GetHandle()), number);
+           SendMessage(ACM_OPEN,
+                       reinterpret_cast<WPARAM>(VApplication::GetExecutableModule().GetHandle()),
+                       number);
 }
 
 bool VAnimation::Close() {
-    return Send(*this, ACM_OPEN);
+    return SendMessage(ACM_OPEN);
 }
 
 bool VAnimation::Play(int repeat, int from, int to) {
-    return Send(*this, ACM_PLAY, repeat, static_cast<DWORD>(MAKELONG(from, to)));
+    return SendMessage(ACM_PLAY, repeat, static_cast<DWORD>(MAKELONG(from, to)));
 }
 
 bool VAnimation::Stop() {
-    return Send(*this, ACM_STOP);
+    return SendMessage(ACM_STOP);
 }
 
 bool VAnimation::GetAutoPlay() const {

@@ -97,11 +97,11 @@ VStyle VCommandButton::GetDefaultStyle() const {
 }
 
 bool VCommandButton::GetPressed() const {
-    return ::SendMessage(GetHandle(), BM_GETSTATE, 0, 0) & BST_PUSHED;
+    return SendMessage(BM_GETSTATE) & BST_PUSHED;
 }
 
 bool VCommandButton::SetPressed(bool pressed) {
-    ::SendMessage(GetHandle(), BM_SETSTATE, pressed, 0);
+    SendMessage(BM_SETSTATE, pressed);
     return true;
 }
 
@@ -126,8 +126,7 @@ bool VCommandButton::SetDefault(bool on) {
     // The rest of the style tells whether there is a picture, and where.
     const VStyle rest = GetStyle() & 0xFFFF & ~BS_TYPEMASK;
     if (IsPushButton(GetStyle()))
-        ::SendMessage(GetHandle(), BM_SETSTYLE, rest | (on ? BS_DEFPUSHBUTTON : BS_PUSHBUTTON),
-                      true);
+        SendMessage(BM_SETSTYLE, rest | (on ? BS_DEFPUSHBUTTON : BS_PUSHBUTTON), true);
     if (const VWindow* parent = GetParent())
         ::SendMessage(parent->GetHandle(), DM_SETDEFID, on ? GetWindowID() : IDOK, 0);
     if (VModelessDialog* dialog = FindDialog(*this))

@@ -108,19 +108,19 @@ bool VStateButton::ProcessCommand(unsigned int id, VNotify code, unsigned long l
 }
 
 unsigned long VStateButton::GetState(bool full) const {
-    const unsigned long state = ::SendMessage(GetHandle(), BM_GETSTATE, 0, 0);
+    const unsigned long state = SendMessage(BM_GETSTATE);
     return full ? state : state & (BST_CHECKED | BST_INDETERMINATE);
 }
 
 bool VStateButton::SetState(unsigned long state) {
-    ::SendMessage(GetHandle(), BM_SETCHECK, state, 0);
+    SendMessage(BM_SETCHECK, state);
     if (fBinding)
         fBinding->NoteState();
     return true;
 }
 
 bool VStateButton::GetChecked() const {
-    return ::SendMessage(GetHandle(), BM_GETCHECK, 0, 0) == BST_CHECKED;
+    return SendMessage(BM_GETCHECK) == BST_CHECKED;
 }
 
 unsigned long VStateButton::Toggle() {

@@ -29,12 +29,6 @@ bool VColumnHeading::SetUserData(void* data) {
 
 // --- Headings ---
 
-static long Send(const VWindow& control, UINT message, long index, const HDITEM* item = nullptr) {
-    return control.GetHandle()
-               ? ::SendMessage(control.GetHandle(), message, index, reinterpret_cast<LPARAM>(item))
-               : 0;
-}
-
 static HDITEM MakeItem(UINT mask) {
     HDITEM item = {};
     item.mask = mask;
@@ -66,7 +60,7 @@ int VColumnHeading::Add(int index, VColumnHeadingItemType type, HBITMAP bitmap, 
     item.hbm = bitmap;
     item.lParam = reinterpret_cast<LPARAM>(userData);
     SetItemText(item, text);
-    return static_cast<int>(Send(*this, HDM_INSERTITEM, index < 0 ? GetCount() : index, &item));
+    return static_cast<int>(SendMessage(HDM_INSERTITEM, index < 0 ? GetCount() : index, &item));
 }
 
 int VColumnHeading::Add(int index, const VString& text, int width,
@@ -81,17 +75,16 @@ int VColumnHeading::Add(int index, HBITMAP bitmap, int width, VColumnHeadingAlig
 }
 
 bool VColumnHeading::Delete(int index) {
-    return index >= 0 && Send(*this, HDM_DELETEITEM, index);
+    return index >= 0 && SendMessage(HDM_DELETEITEM, index);
 }
 
 int VColumnHeading::GetCount() const {
-    return static_cast<int>(Send(*this, HDM_GETITEMCOUNT, 0));
+    return static_cast<int>(SendMessage(HDM_GETITEMCOUNT, 0));
 }
 
 int VColumnHeading::Retrieve(const VPoint& point, long* flags) const {
     HDHITTESTINFO hit = {point.GetPOINT(), HHT_NOWHERE, -1};
-    if (GetHandle())
-        ::SendMessage(GetHandle(), HDM_HITTEST, 0, reinterpret_cast<LPARAM>(&hit));
+    SendMessage(HDM_HITTEST, 0, &hit);
     if (flags)
         *flags = hit.flags;
     return hit.iItem;
@@ -104,37 +97,37 @@ VString VColumnHeading::GetText(int index) const {
     HDITEM item = MakeItem(HDI_TEXT);
     item.pszText = text;
     item.cchTextMax = sizeof text;
-    return Send(*this, HDM_GETITEM, index, &item) ? text : "";
+    return SendMessage(HDM_GETITEM, index, &item) ? text : "";
 }
 
 bool VColumnHeading::SetText(int index, const VString& text) {
     HDITEM item = MakeItem(HDI_TEXT);
     SetItemText(item, text);
-    return Send(*this, HDM_SETITEM, index, &item);
+    return SendMessage(HDM_SETITEM, index, &item);
 }
 
 int VColumnHeading::GetColumnWidth(int index) const {
     HDITEM item = MakeItem(HDI_WIDTH);
-    return Send(*this, HDM_GETITEM, index, &item) ? item.cxy : -1;
+    return SendMessage(HDM_GETITEM, index, &item) ? item.cxy : -1;
 }
 
 bool VColumnHeading::SetColumnWidth(int index, int width) {
     HDITEM item = MakeItem(HDI_WIDTH);
     item.cxy = width;
-    return Send(*this, HDM_SETITEM, index, &item);
+    return SendMessage(HDM_SETITEM, index, &item);
 }
 
-static int GetFormat(const VWindow& control, int index) {
+static int GetFormat(const VColumnHeading& heading, int index) {
     HDITEM item = MakeItem(HDI_FORMAT);
-    return Send(control, HDM_GETITEM, index, &item) ? item.fmt : 0;
+    return heading.SendMessage(HDM_GETITEM, index, &item) ? item.fmt : 0;
 }
 
-static bool ChangeFormat(const VWindow& control, int index, int mask, int format) {
+static bool ChangeFormat(const VColumnHeading& heading, int index, int mask, int format) {
     HDITEM item = MakeItem(HDI_FORMAT);
-    if (!Send(control, HDM_GETITEM, index, &item))
+    if (!heading.SendMessage(HDM_GETITEM, index, &item))
         return false;
     item.fmt = (item.fmt & ~mask) | format;
-    return Send(control, HDM_SETITEM, index, &item);
+    return heading.SendMessage(HDM_SETITEM, index, &item);
 }
 
 VColumnHeadingAlignment VColumnHeading::GetAlignment(int index) const {
@@ -162,24 +155,24 @@ bool VColumnHeading::SetType(int index, VColumnHeadingItemType type) {
 
 HBITMAP VColumnHeading::GetBitmapHandle(int index) const {
     HDITEM item = MakeItem(HDI_BITMAP);
-    return Send(*this, HDM_GETITEM, index, &item) ? item.hbm : nullptr;
+    return SendMessage(HDM_GETITEM, index, &item) ? item.hbm : nullptr;
 }
 
 bool VColumnHeading::SetBitmapHandle(int index, HBITMAP bitmap) {
     HDITEM item = MakeItem(HDI_BITMAP);
     item.hbm = bitmap;
-    return Send(*this, HDM_SETITEM, index, &item);
+    return SendMessage(HDM_SETITEM, index, &item);
 }
 
 void* VColumnHeading::GetUserData(int index) const {
     HDITEM item = MakeItem(HDI_LPARAM);
-    return Send(*this, HDM_GETITEM, index, &item) ? reinterpret_cast<void*>(item.lParam) : nullptr;
+    return SendMessage(HDM_GETITEM, index, &item) ? reinterpret_cast<void*>(item.lParam) : nullptr;
 }
 
 bool VColumnHeading::SetUserData(int index, void* data) {
     HDITEM item = MakeItem(HDI_LPARAM);
     item.lParam = reinterpret_cast<LPARAM>(data);
-    return Send(*this, HDM_SETITEM, index, &item);
+    return SendMessage(HDM_SETITEM, index, &item);
 }
 
 // --- The window ---

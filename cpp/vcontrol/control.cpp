@@ -34,6 +34,10 @@ VControl::~VControl() {
     LeaveParent();
 }
 
+long VControl::SendMessage(unsigned int message, unsigned long wParam, long lParam) const {
+    return ::SendMessage(GetHandle(), message, wParam, lParam);
+}
+
 bool VControl::SetFDXModifiedPointer(bool* modified) {
     fModified = modified;
     return true;

@@ -23,17 +23,17 @@ VColor VHotKey::GetBackColor(bool resolve) const {
 
 VHotKeyInfo VHotKey::GetHotKey() const {
     constexpr unsigned int kModifiers = HOTKEYF_SHIFT | HOTKEYF_CONTROL | HOTKEYF_ALT;
-    const LRESULT key = ::SendMessage(GetHandle(), HKM_GETHOTKEY, 0, 0);
+    const LRESULT key = SendMessage(HKM_GETHOTKEY);
     return {HIBYTE(key) & kModifiers, LOBYTE(key)};
 }
 
 bool VHotKey::SetHotKey(const VHotKeyInfo& hotKey) {
-    ::SendMessage(GetHandle(), HKM_SETHOTKEY, (hotKey.modifiers & 7) << 8 | (hotKey.key & 0xFF), 0);
+    SendMessage(HKM_SETHOTKEY, (hotKey.modifiers & 7) << 8 | (hotKey.key & 0xFF));
     return true;
 }
 
 bool VHotKey::SpecifyInvalidCombos(unsigned int invalid, unsigned int replacement) {
-    ::SendMessage(GetHandle(), HKM_SETRULES, invalid, replacement & 7);
+    SendMessage(HKM_SETRULES, invalid, replacement & 7);
     return true;
 }
 

@@ -95,7 +95,7 @@ bool VMediaPlayer::MakeWindow(VWindow* parent, unsigned int id, const char* clas
     const bool isMade =
         VControl::MakeWindow(parent, id, className, text, rectangle, style, extendedStyle, data);
     if (isMade && self)
-        Ask(kSetOwner, reinterpret_cast<unsigned long>(GetHandle()));
+        SendMessage(kSetOwner, reinterpret_cast<unsigned long>(GetHandle()));
     return isMade;
 }
 
@@ -154,12 +154,8 @@ bool VMediaPlayer::ProcessMessage(const VMessage& message, long& result) {
 
 // --- Files ---
 
-long VMediaPlayer::Ask(unsigned int message, unsigned long wParam, long lParam) const {
-    return GetValid() ? ::SendMessage(GetHandle(), message, wParam, lParam) : 0;
-}
-
 bool VMediaPlayer::Tell(unsigned int message, unsigned long wParam, long lParam) const {
-    return GetValid() && !::SendMessage(GetHandle(), message, wParam, lParam);
+    return GetValid() && !SendMessage(message, wParam, lParam);
 }
 
 bool VMediaPlayer::CloseUnlessPlayable(bool isOpen) {
@@ -183,7 +179,7 @@ bool VMediaPlayer::New(const VFilePath& path) {
 }
 
 bool VMediaPlayer::Close() {
-    Ask(MCI_CLOSE);
+    SendMessage(MCI_CLOSE);
     return true;
 }
 
@@ -200,19 +196,19 @@ bool VMediaPlayer::Save(const VFilePath& path) {
 // --- Playing ---
 
 bool VMediaPlayer::GetCanEject() const {
-    return Ask(kCanEject);
+    return SendMessage(kCanEject);
 }
 
 bool VMediaPlayer::GetCanRecord() const {
-    return Ask(kCanRecord);
+    return SendMessage(kCanRecord);
 }
 
 bool VMediaPlayer::GetCanSave() const {
-    return Ask(kCanSave);
+    return SendMessage(kCanSave);
 }
 
 bool VMediaPlayer::GetCanPlay() const {
-    return Ask(kCanPlay);
+    return SendMessage(kCanPlay);
 }
 
 bool VMediaPlayer::Play(long from, long to) {
@@ -245,7 +241,7 @@ bool VMediaPlayer::Step(long frames) {
 }
 
 long VMediaPlayer::GetPosition() const {
-    return Ask(kGetPosition);
+    return SendMessage(kGetPosition);
 }
 
 bool VMediaPlayer::SetPosition(long position) {
@@ -253,16 +249,16 @@ bool VMediaPlayer::SetPosition(long position) {
 }
 
 bool VMediaPlayer::GetRepeat() const {
-    return Ask(kGetRepeat);
+    return SendMessage(kGetRepeat);
 }
 
 bool VMediaPlayer::SetRepeat(bool repeat) {
-    Ask(kSetRepeat, 0, repeat);
+    SendMessage(kSetRepeat, 0, repeat);
     return true;
 }
 
 long VMediaPlayer::GetSpeed() const {
-    return Ask(kGetSpeed);
+    return SendMessage(kGetSpeed);
 }
 
 bool VMediaPlayer::SetSpeed(long speed) {
@@ -270,7 +266,7 @@ bool VMediaPlayer::SetSpeed(long speed) {
 }
 
 long VMediaPlayer::GetVolume() const {
-    return Ask(kGetVolume);
+    return SendMessage(kGetVolume);
 }
 
 bool VMediaPlayer::SetVolume(long volume) {
@@ -278,7 +274,7 @@ bool VMediaPlayer::SetVolume(long volume) {
 }
 
 long VMediaPlayer::GetZoom() const {
-    return Ask(kGetZoom);
+    return SendMessage(kGetZoom);
 }
 
 bool VMediaPlayer::SetZoom(long zoom) {

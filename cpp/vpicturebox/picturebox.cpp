@@ -153,7 +153,7 @@ void VPictureBox::HandOver(Kind kind, HANDLE picture) {
     };
     const auto& [type, image] = ways[static_cast<int>(kind)];
     SetStyle((GetStyle() & ~SS_TYPEMASK) | type);
-    ::SendMessage(GetHandle(), STM_SETIMAGE, image, reinterpret_cast<LPARAM>(picture));
+    SendMessage(STM_SETIMAGE, image, picture);
 }
 
 // --- Its size ---

@@ -60,8 +60,7 @@ bool VPictureButton::ShowPicture() {
     if (System::ShowsPictures()) {
         if (picture)
             SetStyle((GetStyle() & ~(BS_ICON | BS_BITMAP)) | (fShowsIcon ? BS_ICON : BS_BITMAP));
-        ::SendMessage(GetHandle(), BM_SETIMAGE, fShowsIcon ? IMAGE_ICON : IMAGE_BITMAP,
-                      reinterpret_cast<LPARAM>(picture));
+        SendMessage(BM_SETIMAGE, fShowsIcon ? IMAGE_ICON : IMAGE_BITMAP, picture);
     }
     if (GetHandle())
         Invalidate(true);

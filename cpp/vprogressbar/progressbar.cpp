@@ -22,7 +22,7 @@ VStyle VProgressBar::GetDefaultStyle() const {
 bool VProgressBar::SetRange(const VRange& range) {
     fMinimum = static_cast<unsigned short>(std::min(range.min, range.max));
     fMaximum = static_cast<unsigned short>(std::max(range.min, range.max));
-    ::SendMessage(GetHandle(), PBM_SETRANGE, 0, MAKELONG(fMinimum, fMaximum));
+    SendMessage(PBM_SETRANGE, 0, MAKELONG(fMinimum, fMaximum));
     return GetHandle();
 }
 
@@ -36,19 +36,19 @@ bool VProgressBar::SetMaximum(unsigned short maximum) {
 
 bool VProgressBar::SetPosition(unsigned short position) {
     fPosition = std::max(std::min(position, fMaximum), fMinimum);
-    ::SendMessage(GetHandle(), PBM_SETPOS, fPosition, 0);
+    SendMessage(PBM_SETPOS, fPosition);
     return fPosition == position;
 }
 
 unsigned short VProgressBar::Increment(unsigned short amount) {
     fPosition =
         static_cast<unsigned short>(std::min<int>(fPosition + (amount ? amount : fStep), fMaximum));
-    return static_cast<unsigned short>(::SendMessage(GetHandle(), PBM_SETPOS, fPosition, 0));
+    return static_cast<unsigned short>(SendMessage(PBM_SETPOS, fPosition));
 }
 
 bool VProgressBar::SetStep(unsigned short step) {
     fStep = step;
-    ::SendMessage(GetHandle(), PBM_SETSTEP, step, 0);
+    SendMessage(PBM_SETSTEP, step);
     return GetHandle();
 }
 

@@ -50,17 +50,13 @@ bool VModelessPropertySheet::IsModal() const {
     return IsDerivedFrom(VPropertySheet::ClassID());
 }
 
-long VModelessPropertySheet::Send(unsigned int message, long wParam, long lParam) const {
-    return GetHandle() ? ::SendMessage(GetHandle(), message, wParam, lParam) : 0;
-}
-
 // Tab leads through the pages and the sheet's own buttons, and Ctrl+Tab to the next page.
 bool VModelessPropertySheet::KeyFilter(VMessageFilterData* message) {
     const bool isKey = message->message >= WM_KEYFIRST && message->message <= WM_KEYLAST;
     if (!isKey || !GetHandle() || ::GetCapture() || !::IsChild(GetHandle(), message->window))
         return false;
     MSG offered = message->GetMSG();
-    return Send(PSM_ISDIALOGMESSAGE, 0, reinterpret_cast<long>(&offered));
+    return SendMessage(PSM_ISDIALOGMESSAGE, 0, &offered);
 }
 
 // --- Its window ---
@@ -183,7 +179,7 @@ VPropertySheetItem* VModelessPropertySheet::Add(const VPropertySheetInfo& page) 
         return page.page;
     const HPROPSHEETPAGE handle = VPropertySheetItem::Description::Create(page);
     if (handle) {
-        Send(PSM_ADDPAGE, 0, reinterpret_cast<long>(handle));
+        SendMessage(PSM_ADDPAGE, 0, handle);
         return page.page;
     }
     Unlist(page);
@@ -203,7 +199,7 @@ bool VModelessPropertySheet::Delete(int index) {
     Unlist(removed);
     if (fCurrentPage > index)
         --fCurrentPage;
-    Send(PSM_REMOVEPAGE, index);
+    SendMessage(PSM_REMOVEPAGE, index);
     Release(removed);
     return true;
 }
@@ -224,11 +220,11 @@ bool VModelessPropertySheet::DeleteAll() {
 }
 
 bool VModelessPropertySheet::SetSelected(int index) {
-    return Send(PSM_SETCURSEL, index);
+    return SendMessage(PSM_SETCURSEL, index);
 }
 
 int VModelessPropertySheet::QuerySiblings(long first, long second) {
-    return static_cast<int>(Send(PSM_QUERYSIBLINGS, first, second));
+    return static_cast<int>(SendMessage(PSM_QUERYSIBLINGS, first, second));
 }
 
 // --- Buttons ---
@@ -239,32 +235,31 @@ bool VModelessPropertySheet::PressButton(VPropertySheetButton button) {
     if (index >= std::size(kButtons) || !GetHandle())
         return false;
     const Guard self(*this);
-    const bool isPressed = Send(PSM_PRESSBUTTON, kButtons[index]);
+    const bool isPressed = SendMessage(PSM_PRESSBUTTON, kButtons[index]);
     return isPressed || !self || !GetHandle();  // a window that has gone can't answer
 }
 
 bool VModelessPropertySheet::SetChanged(bool changed) {
-    Send(changed ? PSM_CHANGED : PSM_UNCHANGED, Send(PSM_GETCURRENTPAGEHWND));
+    SendMessage(changed ? PSM_CHANGED : PSM_UNCHANGED, SendMessage(PSM_GETCURRENTPAGEHWND));
     return true;
 }
 
 bool VModelessPropertySheet::ChangeCancelToClose() {
-    Send(PSM_CANCELTOCLOSE);
+    SendMessage(PSM_CANCELTOCLOSE);
     return true;
 }
 
 bool VModelessPropertySheet::RebootSystem() {
-    return fIsApplying && Send(PSM_REBOOTSYSTEM);
+    return fIsApplying && SendMessage(PSM_REBOOTSYSTEM);
 }
 
 bool VModelessPropertySheet::RestartWindows() {
-    return fIsApplying && Send(PSM_RESTARTWINDOWS);
+    return fIsApplying && SendMessage(PSM_RESTARTWINDOWS);
 }
 
 bool VModelessPropertySheet::SetText(const VString& text) {
     fCaption = text;
-    Send(PSM_SETTITLE, fHasPropertiesTitle ? PSH_PROPTITLE : 0,
-         reinterpret_cast<long>(text.GetAnsiText()));
+    SendMessage(PSM_SETTITLE, fHasPropertiesTitle ? PSH_PROPTITLE : 0, text.GetAnsiText());
     return true;
 }
 

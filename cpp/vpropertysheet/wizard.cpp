@@ -34,7 +34,7 @@ bool VWizard::MakeWindow(VWindow* parent, unsigned int id, const char* className
 
 bool VWizard::PressButton(VWizardButton button) {
     return button >= VWizardButton::Back && button <= VWizardButton::Finish &&
-           Send(PSM_PRESSBUTTON, PSBTN_BACK + static_cast<long>(button));
+           SendMessage(PSM_PRESSBUTTON, PSBTN_BACK + static_cast<long>(button));
 }
 
 void VWizard::EnableButton(VWizardButton button, bool enable) {
@@ -52,9 +52,9 @@ void VWizard::EnableButton(VWizardButton button, bool enable) {
 }
 
 void VWizard::ShowButtons() const {
-    Send(PSM_SETWIZBUTTONS, 0,
-         (fHasBack ? PSWIZB_BACK : 0) | (fHasNext ? PSWIZB_NEXT : 0) |
-             (fHasFinish ? PSWIZB_FINISH : 0));
+    SendMessage(PSM_SETWIZBUTTONS, 0,
+                (fHasBack ? PSWIZB_BACK : 0) | (fHasNext ? PSWIZB_NEXT : 0) |
+                    (fHasFinish ? PSWIZB_FINISH : 0));
 }
 
 // Handlers of the page's event may still choose other buttons.
@@ -64,7 +64,7 @@ void VWizard::PageEntered(int page) {
     if (GetCount() == 1) {
         static const VString text(VResourceID(kFinishText),
                                   VApplication::GetLibraryModule().GetHandle());
-        Send(PSM_SETFINISHTEXT, 0, reinterpret_cast<long>(text.GetAnsiText()));
+        SendMessage(PSM_SETFINISHTEXT, 0, text.GetAnsiText());
         return;
     }
     const bool isLast = page == GetCount() - 1;

@@ -23,8 +23,7 @@ static DWORD Supply(DWORD_PTR cookie, BYTE* bytes, LONG count, LONG* copied) {
 bool VRichTextBox::Save(VBuffer& buffer, bool plainText) const {
     std::string bytes;
     EDITSTREAM stream{reinterpret_cast<DWORD_PTR>(&bytes), 0, Collect};
-    ::SendMessage(GetHandle(), EM_STREAMOUT, plainText ? SF_TEXT : SF_RTF,
-                  reinterpret_cast<LPARAM>(&stream));
+    SendMessage(EM_STREAMOUT, plainText ? SF_TEXT : SF_RTF, &stream);
     buffer.Clear();
     return !bytes.empty() && buffer.Create(bytes.size(), bytes.data());
 }
@@ -32,8 +31,7 @@ bool VRichTextBox::Save(VBuffer& buffer, bool plainText) const {
 bool VRichTextBox::Load(const VBuffer& buffer, bool plainText) {
     std::string_view bytes(reinterpret_cast<const char*>(buffer.GetBuffer()), buffer.GetSize());
     EDITSTREAM stream{reinterpret_cast<DWORD_PTR>(&bytes), 0, Supply};
-    return ::SendMessage(GetHandle(), EM_STREAMIN, plainText ? SF_TEXT : SF_RTF,
-                         reinterpret_cast<LPARAM>(&stream));
+    return SendMessage(EM_STREAMIN, plainText ? SF_TEXT : SF_RTF, &stream);
 }
 
 bool VRichTextBox::Save(const VString& path, bool plainText) const {

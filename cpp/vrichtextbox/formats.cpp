@@ -53,9 +53,8 @@ VCharacterFormat VRichTextBox::GetCharacterFormat(VCharacterFormatType type) con
     record.cbSize = sizeof record;
     record.dwMask = kWholeFormat;
     record.bCharSet = DEFAULT_CHARSET;
-    ::SendMessage(GetHandle(), EM_GETCHARFORMAT,
-                  type == VCharacterFormatType::Selection ? SCF_SELECTION : SCF_DEFAULT,
-                  reinterpret_cast<LPARAM>(&record));
+    SendMessage(EM_GETCHARFORMAT,
+                type == VCharacterFormatType::Selection ? SCF_SELECTION : SCF_DEFAULT, &record);
     VCharacterFormat format;
     format.autoColor = record.dwEffects & CFE_AUTOCOLOR;
     format.bold = record.dwEffects & CFE_BOLD;
@@ -98,14 +97,14 @@ bool VRichTextBox::SetCharacterFormat(const VCharacterFormat& format, VCharacter
     const WPARAM scope = type == VCharacterFormatType::Default     ? SCF_DEFAULT
                          : type == VCharacterFormatType::Selection ? SCF_SELECTION
                                                                    : SCF_SELECTION | SCF_WORD;
-    return ::SendMessage(GetHandle(), EM_SETCHARFORMAT, scope, reinterpret_cast<LPARAM>(&record));
+    return SendMessage(EM_SETCHARFORMAT, scope, &record);
 }
 
 VParagraphFormat VRichTextBox::GetParagraphFormat() const {
     PARAFORMAT record{};
     record.cbSize = sizeof record;
     record.wAlignment = PFA_LEFT;
-    ::SendMessage(GetHandle(), EM_GETPARAFORMAT, 0, reinterpret_cast<LPARAM>(&record));
+    SendMessage(EM_GETPARAFORMAT, 0, &record);
     VParagraphFormat format;
     format.alignment = record.wAlignment == PFA_RIGHT    ? VParagraphAlignment::Right
                        : record.wAlignment == PFA_CENTER ? VParagraphAlignment::Center
@@ -136,5 +135,5 @@ bool VRichTextBox::SetParagraphFormat(const VParagraphFormat& format) {
         static_cast<SHORT>(std::min<int>(format.tabStops.GetCount(), std::size(record.rgxTabs)));
     for (int i = 0; i < record.cTabCount; i++)
         record.rgxTabs[i] = static_cast<LONG>(format.tabStops[i]);
-    return ::SendMessage(GetHandle(), EM_SETPARAFORMAT, 0, reinterpret_cast<LPARAM>(&record));
+    return SendMessage(EM_SETPARAFORMAT, 0, &record);
 }

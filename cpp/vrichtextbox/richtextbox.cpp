@@ -35,9 +35,9 @@ VStyle VRichTextBox::GetDefaultStyle() const {
 }
 
 void VRichTextBox::Listen() {
-    ::SendMessage(GetHandle(), EM_SETEVENTMASK, 0,
-                  ENM_CHANGE | ENM_UPDATE | ENM_SCROLL | ENM_KEYEVENTS | ENM_MOUSEEVENTS |
-                      ENM_SELCHANGE | ENM_DROPFILES | ENM_PROTECTED | ENM_CORRECTTEXT);
+    SendMessage(EM_SETEVENTMASK, 0,
+                ENM_CHANGE | ENM_UPDATE | ENM_SCROLL | ENM_KEYEVENTS | ENM_MOUSEEVENTS |
+                    ENM_SELCHANGE | ENM_DROPFILES | ENM_PROTECTED | ENM_CORRECTTEXT);
 }
 
 bool VRichTextBox::MakeWindow(VWindow* parent, unsigned int id, const char* className,
@@ -60,7 +60,7 @@ bool VRichTextBox::AttachToWindow(HWND handle, bool ownsWindow, bool subclass) {
 }
 
 bool VRichTextBox::SetTextLimit(unsigned long limit) {
-    ::SendMessage(GetHandle(), EM_LIMITTEXT, limit, LIMIT_CHARACTERS);
+    SendMessage(EM_LIMITTEXT, limit, LIMIT_CHARACTERS);
     return true;
 }
 
@@ -71,7 +71,7 @@ bool VRichTextBox::SetBackColor(const VColor& color) {
     VColor background;
     SelectControlColors(nullptr, nullptr, false, false, &background, nullptr, true);
     const bool isOwn = color != VColorValue::None && background != VColorValue::None;
-    ::SendMessage(GetHandle(), EM_SETBKGNDCOLOR, !isOwn, isOwn ? background.GetRGB() : 0);
+    SendMessage(EM_SETBKGNDCOLOR, !isOwn, isOwn ? background.GetRGB() : 0);
     return true;
 }
 
@@ -90,7 +90,7 @@ bool VRichTextBox::SetForeColor(const VColor& color) {
 VString VRichTextBox::GetSelectedText() const {
     const VRange selection = GetEditSelection();
     std::string text(selection.max - selection.min + 1, '\0');
-    ::SendMessage(GetHandle(), EM_GETSELTEXT, 0, reinterpret_cast<LPARAM>(text.data()));
+    SendMessage(EM_GETSELTEXT, 0, text.data());
     return text.c_str();
 }
 
@@ -98,14 +98,12 @@ int VRichTextBox::FindText(const VString& text, bool matchCase, bool wholeWord, 
                            int end) const {
     const FINDTEXT find{{start, end}, text.GetAnsiText()};
     const WPARAM flags = (matchCase ? FR_MATCHCASE : 0) | (wholeWord ? FR_WHOLEWORD : 0);
-    return GetHandle() ? static_cast<int>(::SendMessage(GetHandle(), EM_FINDTEXT, flags,
-                                                        reinterpret_cast<LPARAM>(&find)))
-                       : -1;
+    return GetHandle() ? static_cast<int>(SendMessage(EM_FINDTEXT, flags, &find)) : -1;
 }
 
 bool VRichTextBox::CharacterPosition(VPoint& point, int character, bool) const {
     POINT place{};
-    ::SendMessage(GetHandle(), EM_POSFROMCHAR, reinterpret_cast<WPARAM>(&place), character);
+    SendMessage(EM_POSFROMCHAR, reinterpret_cast<WPARAM>(&place), character);
     point = VPoint(place.x, place.y);
     return true;
 }

@@ -27,102 +27,89 @@ bool VSlider::MakeWindow(VWindow* parent, unsigned int id, const char* className
 
 // --- Its numbers ---
 
-static long Ask(const VSlider& slider, UINT message, WPARAM wParam = 0, LPARAM lParam = 0) {
-    return slider.GetHandle() ? ::SendMessage(slider.GetHandle(), message, wParam, lParam) : 0;
-}
-
-static bool Tell(const VSlider& slider, UINT message, WPARAM wParam, LPARAM lParam = 0) {
-    Ask(slider, message, wParam, lParam);
-    return true;
-}
-
-static VRange AskForRange(const VSlider& slider, UINT least, UINT greatest) {
-    return {static_cast<int>(Ask(slider, least)), static_cast<int>(Ask(slider, greatest))};
-}
-
 long VSlider::GetPosition() const {
-    return Ask(*this, TBM_GETPOS);
+    return SendMessage(TBM_GETPOS);
 }
 
 bool VSlider::SetPosition(long position) {
-    return Tell(*this, TBM_SETPOS, true, position);
+    return SendMessage(TBM_SETPOS, true, position), true;
 }
 
 VRange VSlider::GetRange() const {
-    return AskForRange(*this, TBM_GETRANGEMIN, TBM_GETRANGEMAX);
+    return {static_cast<int>(SendMessage(TBM_GETRANGEMIN)),
+            static_cast<int>(SendMessage(TBM_GETRANGEMAX))};
 }
 
 bool VSlider::SetRange(const VRange& range, bool redraw) {
-    Tell(*this, TBM_SETRANGEMIN, redraw, range.min);
-    return Tell(*this, TBM_SETRANGEMAX, redraw, range.max);
+    SendMessage(TBM_SETRANGEMIN, redraw, range.min);
+    return SendMessage(TBM_SETRANGEMAX, redraw, range.max), true;
 }
 
 VRange VSlider::GetSelectedRange() const {
-    return AskForRange(*this, TBM_GETSELSTART, TBM_GETSELEND);
+    return {static_cast<int>(SendMessage(TBM_GETSELSTART)),
+            static_cast<int>(SendMessage(TBM_GETSELEND))};
 }
 
 bool VSlider::SetSelectedRange(const VRange& range, bool redraw) {
-    Tell(*this, TBM_SETSELSTART, redraw, range.min);
-    return Tell(*this, TBM_SETSELEND, redraw, range.max);
+    SendMessage(TBM_SETSELSTART, redraw, range.min);
+    return SendMessage(TBM_SETSELEND, redraw, range.max), true;
 }
 
 bool VSlider::ClearSelectedRange(bool redraw) {
-    return Tell(*this, TBM_CLEARSEL, redraw);
+    return SendMessage(TBM_CLEARSEL, redraw), true;
 }
 
 bool VSlider::AddTick(long position) {
-    return Ask(*this, TBM_SETTIC, 0, position);
+    return SendMessage(TBM_SETTIC, 0, position);
 }
 
 long VSlider::GetTick(int index) const {
-    return Ask(*this, TBM_GETTIC, index);
+    return SendMessage(TBM_GETTIC, index);
 }
 
 int VSlider::GetTickPosition(int index) const {
-    return index < 0 ? -1 : static_cast<int>(Ask(*this, TBM_GETTICPOS, index));
+    return index < 0 ? -1 : static_cast<int>(SendMessage(TBM_GETTICPOS, index));
 }
 
 short VSlider::GetNumTicks() const {
-    return static_cast<short>(Ask(*this, TBM_GETNUMTICS));
+    return static_cast<short>(SendMessage(TBM_GETNUMTICS));
 }
 
 bool VSlider::DeleteAllTicks(bool redraw) {
-    return Tell(*this, TBM_CLEARTICS, redraw);
+    return SendMessage(TBM_CLEARTICS, redraw), true;
 }
 
 bool VSlider::SetTickFrequency(long frequency) {
     fTickFrequency = frequency;
-    return Tell(*this, TBM_SETTICFREQ, frequency, GetRange().min);
+    return SendMessage(TBM_SETTICFREQ, frequency, GetRange().min), true;
 }
 
 long VSlider::GetLineSize() const {
-    return Ask(*this, TBM_GETLINESIZE);
+    return SendMessage(TBM_GETLINESIZE);
 }
 
 bool VSlider::SetLineSize(long size) {
-    return Tell(*this, TBM_SETLINESIZE, 0, size);
+    return SendMessage(TBM_SETLINESIZE, 0, size), true;
 }
 
 long VSlider::GetPageSize() const {
-    return Ask(*this, TBM_GETPAGESIZE);
+    return SendMessage(TBM_GETPAGESIZE);
 }
 
 bool VSlider::SetPageSize(long size) {
-    return Tell(*this, TBM_SETPAGESIZE, 0, size);
-}
-
-static VRect AskForRectangle(const VSlider& slider, UINT message) {
-    RECT rect = {};
-    Ask(slider, message, 0, reinterpret_cast<LPARAM>(&rect));
-    return rect;
+    return SendMessage(TBM_SETPAGESIZE, 0, size), true;
 }
 
 VRect VSlider::GetChannelRectangle() const {
-    return AskForRectangle(*this, TBM_GETCHANNELRECT);
+    RECT rect = {};
+    SendMessage(TBM_GETCHANNELRECT, 0, &rect);
+    return rect;
 }
 
 VRect VSlider::GetThumbRectangle() const {
-    return AskForRectangle(*this, TBM_GETTHUMBRECT);
+    RECT rect = {};
+    SendMessage(TBM_GETTHUMBRECT, 0, &rect);
+    return rect;
 }
 
 // --- What the person does ---

@@ -36,7 +36,7 @@ VStyle VStatusBar::GetDefaultExtendedStyle() const {
 
 bool VStatusBar::SetSimpleMode(bool simple) {
     fSimpleMode = simple;
-    return ::SendMessage(GetHandle(), SB_SIMPLE, simple, 0);
+    return SendMessage(SB_SIMPLE, simple);
 }
 
 // --- Its parts ---
@@ -60,38 +60,34 @@ bool VStatusBar::SetItemEdges(const VArray<long>& edges) {
     std::vector<int> wanted;
     for (int i = 0; i < edges.GetCount(); i++)
         wanted.push_back(static_cast<int>(edges[i]));
-    return ::SendMessage(GetHandle(), SB_SETPARTS, wanted.size(),
-                         reinterpret_cast<LPARAM>(wanted.data()));
+    return SendMessage(SB_SETPARTS, wanted.size(), wanted.data());
 }
 
 VRect VStatusBar::GetRectangle(unsigned long part) const {
     RECT rect;
-    return ::SendMessage(GetHandle(), SB_GETRECT, part, reinterpret_cast<LPARAM>(&rect))
-               ? VRect(rect)
-               : VRect(-1, -1, -1, -1);
+    return SendMessage(SB_GETRECT, part, &rect) ? VRect(rect) : VRect(-1, -1, -1, -1);
 }
 
 unsigned long VStatusBar::GetLength(int part) const {
-    return LOWORD(::SendMessage(GetHandle(), SB_GETTEXTLENGTH, part, 0));
+    return LOWORD(SendMessage(SB_GETTEXTLENGTH, part));
 }
 
 VStatusBarItemType VStatusBar::GetType(int part) const {
-    return HIWORD(::SendMessage(GetHandle(), SB_GETTEXTLENGTH, part, 0));
+    return HIWORD(SendMessage(SB_GETTEXTLENGTH, part));
 }
 
 VString VStatusBar::GetText(int part) const {
     std::string text(GetLength(part) + 1, '\0');
-    ::SendMessage(GetHandle(), SB_GETTEXT, part, reinterpret_cast<LPARAM>(text.data()));
+    SendMessage(SB_GETTEXT, part, text.data());
     return text.c_str();
 }
 
 bool VStatusBar::SetText(int part, const VString& text, VStatusBarItemType type) {
-    return ::SendMessage(GetHandle(), SB_SETTEXT, part | type,
-                         reinterpret_cast<LPARAM>(text.GetAnsiText()));
+    return SendMessage(SB_SETTEXT, part | type, text.GetAnsiText());
 }
 
 bool VStatusBar::SetMinimumHeight(unsigned long height) {
-    ::SendMessage(GetHandle(), SB_SETMINHEIGHT, height, 0);
+    SendMessage(SB_SETMINHEIGHT, height);
     return true;
 }
 

@@ -86,10 +86,6 @@ static TCITEM MakeRecord(UINT mask) {
     return record;
 }
 
-static bool Send(const VWindow& control, UINT message, long index, TCITEM& record) {
-    return ::SendMessage(control.GetHandle(), message, index, reinterpret_cast<LPARAM>(&record));
-}
-
 static void SetRecordText(TCITEM& record, const VString& text) {
     record.pszText = const_cast<char*>(text.GetAnsiText());
     record.cchTextMax = static_cast<int>(text.GetAnsiSize()) + 1;
@@ -101,9 +97,7 @@ long VTabControl::Add(long index, const char* text, int image, bool, void* data)
     SetRecordText(record, item->text);
     record.iImage = image;
     record.lParam = reinterpret_cast<LPARAM>(item);
-    const long added = GetHandle() ? ::SendMessage(GetHandle(), TCM_INSERTITEM, index,
-                                                   reinterpret_cast<LPARAM>(&record))
-                                   : -1;
+    const long added = GetHandle() ? SendMessage(TCM_INSERTITEM, index, &record) : -1;
     if (added < 0)
         delete item;
     else
@@ -122,14 +116,14 @@ long VTabControl::Add(long index, int image, bool flag, void* data) {
 bool VTabControl::Delete(long index) {
     const Guard self(*this);
     ReleaseItem(index);
-    return self && GetHandle() && ::SendMessage(GetHandle(), TCM_DELETEITEM, index, 0);
+    return self && GetHandle() && SendMessage(TCM_DELETEITEM, index);
 }
 
 bool VTabControl::DeleteAll() {
     const Guard self(*this);
     for (long i = 0; self && i < GetCount(); i++)
         ReleaseItem(i);
-    return self && GetHandle() && ::SendMessage(GetHandle(), TCM_DELETEALLITEMS, 0, 0);
+    return self && GetHandle() && SendMessage(TCM_DELETEALLITEMS);
 }
 
 void VTabControl::ReleaseItem(long index) {
@@ -138,7 +132,7 @@ void VTabControl::ReleaseItem(long index) {
         return;
     // The end of a page may bring its handlers back to the tab.
     TCITEM none = MakeRecord(TCIF_PARAM);
-    Send(*this, TCM_SETITEM, index, none);
+    SendMessage(TCM_SETITEM, index, &none);
     const VLink<VWindow> page = item->window;
     const bool ownsPage = item->ownsWindow;
     const bool showsPage = item->moveWithControl || item->sizeWithControl;
@@ -156,7 +150,7 @@ void VTabControl::ReleaseItem(long index) {
 
 VTabControlItem* VTabControl::FindItem(long index) const {
     TCITEM record = MakeRecord(TCIF_PARAM);
-    if (!GetHandle() || !Send(*this, TCM_GETITEM, index, record) || !record.lParam)
+    if (!GetHandle() || !SendMessage(TCM_GETITEM, index, &record) || !record.lParam)
         return nullptr;
     auto* item = reinterpret_cast<VTabControlItem*>(record.lParam);
     item->position = static_cast<int>(index);
@@ -168,14 +162,12 @@ void* VTabControl::GetRealUserData(long index) const {
 }
 
 short VTabControl::GetCount() const {
-    return static_cast<short>(::SendMessage(GetHandle(), TCM_GETITEMCOUNT, 0, 0));
+    return static_cast<short>(SendMessage(TCM_GETITEMCOUNT));
 }
 
 long VTabControl::Retrieve(const VPoint& point, long* flags) const {
     TCHITTESTINFO hit = {point.GetPOINT(), TCHT_NOWHERE};
-    const long found =
-        GetHandle() ? ::SendMessage(GetHandle(), TCM_HITTEST, 0, reinterpret_cast<LPARAM>(&hit))
-                    : -1;
+    const long found = GetHandle() ? SendMessage(TCM_HITTEST, 0, &hit) : -1;
     if (flags)
         *flags = hit.flags;
     return found;
@@ -193,7 +185,7 @@ bool VTabControl::SetText(long index, const VString& text) {
     item->text = text;
     TCITEM record = MakeRecord(TCIF_TEXT);
     SetRecordText(record, text);
-    return Send(*this, TCM_SETITEM, index, record);
+    return SendMessage(TCM_SETITEM, index, &record);
 }
 
 int VTabControl::GetImageIndex(long index) const {
@@ -201,7 +193,7 @@ int VTabControl::GetImageIndex(long index) const {
     if (!item)
         return -1;
     TCITEM record = MakeRecord(TCIF_IMAGE);
-    if (Send(*this, TCM_GETITEM, index, record))
+    if (SendMessage(TCM_GETITEM, index, &record))
         item->imageIndex = record.iImage;
     return item->imageIndex;
 }
@@ -213,7 +205,7 @@ bool VTabControl::SetImageIndex(long index, int image) {
     item->imageIndex = image;
     TCITEM record = MakeRecord(TCIF_IMAGE);
     record.iImage = image;
-    return Send(*this, TCM_SETITEM, index, record);
+    return SendMessage(TCM_SETITEM, index, &record);
 }
 
 void* VTabControl::GetUserData(long index) const {
@@ -231,7 +223,7 @@ bool VTabControl::SetUserData(long index, void* data) {
 // --- Selection and pages ---
 
 long VTabControl::GetSelected() const {
-    return GetHandle() ? ::SendMessage(GetHandle(), TCM_GETCURSEL, 0, 0) : -1;
+    return GetHandle() ? SendMessage(TCM_GETCURSEL) : -1;
 }
 
 bool VTabControl::SetSelected(long index) {
@@ -241,8 +233,7 @@ bool VTabControl::SetSelected(long index) {
     if (!self || !GetHandle())
         return false;
     // The control answers -1 also when none was selected before.
-    const bool isSet =
-        ::SendMessage(GetHandle(), TCM_SETCURSEL, index, 0) != -1 || GetSelected() == index;
+    const bool isSet = SendMessage(TCM_SETCURSEL, index) != -1 || GetSelected() == index;
     ProcessNotify(GetWindowID(), TCN_SELCHANGE, 0, answer);
     return isSet;
 }
@@ -329,27 +320,25 @@ bool VTabControl::SetWindow(long index, VWindow* window, bool move, bool size, b
 
 VRect VTabControl::GetRectangle(long index) const {
     RECT rect;
-    return GetHandle() && ::SendMessage(GetHandle(), TCM_GETITEMRECT, index,
-                                        reinterpret_cast<LPARAM>(&rect))
-               ? VRect(rect)
-               : VRect(-1, -1, -1, -1);
+    return GetHandle() && SendMessage(TCM_GETITEMRECT, index, &rect) ? VRect(rect)
+                                                                     : VRect(-1, -1, -1, -1);
 }
 
 void VTabControl::AdjustRect(bool toDisplay, VRect& rectangle) const {
     RECT rect = rectangle.GetRECT();
-    ::SendMessage(GetHandle(), TCM_ADJUSTRECT, !toDisplay, reinterpret_cast<LPARAM>(&rect));
+    SendMessage(TCM_ADJUSTRECT, !toDisplay, &rect);
     rectangle = rect;
 }
 
 VSize VTabControl::GetTabSize() const {
     // The size is only told when another one is set.
-    const LRESULT size = ::SendMessage(GetHandle(), TCM_SETITEMSIZE, 0, 0);
-    ::SendMessage(GetHandle(), TCM_SETITEMSIZE, 0, size);
+    const LRESULT size = SendMessage(TCM_SETITEMSIZE);
+    SendMessage(TCM_SETITEMSIZE, 0, size);
     return {LOWORD(size), HIWORD(size)};
 }
 
 bool VTabControl::SetTabSize(const VSize& size) {
-    ::SendMessage(GetHandle(), TCM_SETITEMSIZE, 0, MAKELONG(size.width, size.height));
+    SendMessage(TCM_SETITEMSIZE, 0, MAKELONG(size.width, size.height));
     return true;
 }
 
@@ -373,7 +362,6 @@ bool VTabControl::SetImageList(VImageList* images) {
     fImageList = images;
     if (!images)
         return false;
-    ::SendMessage(GetHandle(), TCM_SETIMAGELIST, true,
-                  reinterpret_cast<LPARAM>(images->GetHandle()));
+    SendMessage(TCM_SETIMAGELIST, true, images->GetHandle());
     return true;
 }

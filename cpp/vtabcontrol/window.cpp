@@ -25,8 +25,8 @@ void VTabControl::AdoptToolTip() {
 
 bool VTabControl::SetToolTip(VToolTip* toolTip) {
     VControl::SetToolTip(toolTip);
-    ::SendMessage(GetHandle(), TCM_SETTOOLTIPS,
-                  reinterpret_cast<WPARAM>(toolTip ? toolTip->GetHandle() : nullptr), 0);
+    SendMessage(TCM_SETTOOLTIPS,
+                reinterpret_cast<WPARAM>(toolTip ? toolTip->GetHandle() : nullptr));
     return true;
 }
 

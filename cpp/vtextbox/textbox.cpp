@@ -81,36 +81,30 @@ VString VTextBox::GetText(int line) const {
     if (text.size() > 0xFFFF)
         return GetText().Substring(FindLine(GetHandle(), line), GetTextLength(line));
     *reinterpret_cast<uint16_t*>(text.data()) = static_cast<uint16_t>(text.size());
-    text.resize(
-        ::SendMessage(GetHandle(), EM_GETLINE, line, reinterpret_cast<LPARAM>(text.data())));
+    text.resize(SendMessage(EM_GETLINE, line, text.data()));
     return text.c_str();
 }
 
 unsigned int VTextBox::GetTextLength(int line) const {
     const int start = FindLine(GetHandle(), line);
-    return start < 0 ? 0
-                     : static_cast<unsigned>(::SendMessage(GetHandle(), EM_LINELENGTH, start, 0));
+    return start < 0 ? 0 : static_cast<unsigned>(SendMessage(EM_LINELENGTH, start));
 }
 
 int VTextBox::GetLineCount() const {
-    return GetStyle() & ES_MULTILINE
-               ? static_cast<int>(::SendMessage(GetHandle(), EM_GETLINECOUNT, 0, 0))
-               : 1;
+    return GetStyle() & ES_MULTILINE ? static_cast<int>(SendMessage(EM_GETLINECOUNT)) : 1;
 }
 
 int VTextBox::GetFirstLineIndex() const {
-    return GetStyle() & ES_MULTILINE
-               ? static_cast<int>(::SendMessage(GetHandle(), EM_GETFIRSTVISIBLELINE, 0, 0))
-               : 0;
+    return GetStyle() & ES_MULTILINE ? static_cast<int>(SendMessage(EM_GETFIRSTVISIBLELINE)) : 0;
 }
 
 int VTextBox::GetFirstCharacterIndex() const {
-    const auto first = static_cast<int>(::SendMessage(GetHandle(), EM_GETFIRSTVISIBLELINE, 0, 0));
+    const auto first = static_cast<int>(SendMessage(EM_GETFIRSTVISIBLELINE));
     return GetStyle() & ES_MULTILINE ? std::max(FindLine(GetHandle(), first), 0) : first;
 }
 
 int VTextBox::LineIndex(int character) const {
-    return static_cast<int>(::SendMessage(GetHandle(), EM_LINEFROMCHAR, character, 0));
+    return static_cast<int>(SendMessage(EM_LINEFROMCHAR, character));
 }
 
 bool VTextBox::CharacterIndex(const VPoint& point, int& character) const {
@@ -119,7 +113,7 @@ bool VTextBox::CharacterIndex(const VPoint& point, int& character) const {
 }
 
 bool VTextBox::CharacterIndex(const VPoint& point, int& character, int& line) const {
-    const LRESULT found = ::SendMessage(GetHandle(), EM_CHARFROMPOS, 0, MAKELONG(point.x, point.y));
+    const LRESULT found = SendMessage(EM_CHARFROMPOS, 0, MAKELONG(point.x, point.y));
     if (!GetHandle() || found == -1)
         return false;
     line = HIWORD(found);
@@ -130,14 +124,13 @@ bool VTextBox::CharacterIndex(const VPoint& point, int& character, int& line) co
 }
 
 bool VTextBox::CharacterPosition(VPoint& point, int character) const {
-    const LRESULT found = ::SendMessage(GetHandle(), EM_POSFROMCHAR, character, 0);
+    const LRESULT found = SendMessage(EM_POSFROMCHAR, character);
     point = VPoint(static_cast<int16_t>(LOWORD(found)), static_cast<int16_t>(HIWORD(found)));
     return true;
 }
 
 bool VTextBox::InsertText(const VString& text, bool canUndo) {
-    ::SendMessage(GetHandle(), EM_REPLACESEL, canUndo,
-                  reinterpret_cast<LPARAM>(text.GetAnsiText()));
+    SendMessage(EM_REPLACESEL, canUndo, text.GetAnsiText());
     return true;
 }
 
@@ -157,20 +150,20 @@ bool VTextBox::AppendText(const VString& text, bool scrollToEnd) {
 }
 
 unsigned long VTextBox::GetTextLimit() const {
-    return ::SendMessage(GetHandle(), EM_GETLIMITTEXT, 0, 0);
+    return SendMessage(EM_GETLIMITTEXT);
 }
 
 bool VTextBox::SetTextLimit(unsigned long limit) {
-    ::SendMessage(GetHandle(), EM_LIMITTEXT, std::min(limit, 0xFFFFul), LIMIT_CHARACTERS);
+    SendMessage(EM_LIMITTEXT, std::min(limit, 0xFFFFul), LIMIT_CHARACTERS);
     return true;
 }
 
 bool VTextBox::GetModified() const {
-    return ::SendMessage(GetHandle(), EM_GETMODIFY, 0, 0);
+    return SendMessage(EM_GETMODIFY);
 }
 
 bool VTextBox::SetModified(bool modified) {
-    ::SendMessage(GetHandle(), EM_SETMODIFY, modified, 0);
+    SendMessage(EM_SETMODIFY, modified);
     return true;
 }
 
@@ -179,21 +172,21 @@ bool VTextBox::GetReadOnly() const {
 }
 
 bool VTextBox::SetReadOnly(bool readOnly) {
-    return ::SendMessage(GetHandle(), EM_SETREADONLY, readOnly, 0);
+    return SendMessage(EM_SETREADONLY, readOnly);
 }
 
 char16_t VTextBox::GetPasswordCharacter() const {
-    return static_cast<char16_t>(::SendMessage(GetHandle(), EM_GETPASSWORDCHAR, 0, 0));
+    return static_cast<char16_t>(SendMessage(EM_GETPASSWORDCHAR));
 }
 
 bool VTextBox::SetPasswordCharacter(char16_t character) {
-    ::SendMessage(GetHandle(), EM_SETPASSWORDCHAR, character, 0);
+    SendMessage(EM_SETPASSWORDCHAR, character);
     return true;
 }
 
 bool VTextBox::SetSoftLineBreaks(bool on) {
     fSoftLineBreaks = on;
-    ::SendMessage(GetHandle(), EM_FMTLINES, on, 0);
+    SendMessage(EM_FMTLINES, on);
     return true;
 }
 
@@ -212,26 +205,25 @@ bool VTextBox::SetCaretPosition(int position, bool scroll) {
 
 VRange VTextBox::GetEditSelection() const {
     DWORD start = 0, end = 0;
-    ::SendMessage(GetHandle(), EM_GETSEL, reinterpret_cast<WPARAM>(&start),
-                  reinterpret_cast<LPARAM>(&end));
+    SendMessage(EM_GETSEL, reinterpret_cast<WPARAM>(&start), &end);
     return {static_cast<int>(start), static_cast<int>(end)};
 }
 
 bool VTextBox::SetEditSelection(const VRange& selection) {
-    ::SendMessage(GetHandle(), EM_SETSEL, selection.min, selection.max);
+    SendMessage(EM_SETSEL, selection.min, selection.max);
     return true;
 }
 
 bool VTextBox::ScrollCaret() {
-    return ::SendMessage(GetHandle(), EM_SCROLLCARET, 0, 0);
+    return SendMessage(EM_SCROLLCARET);
 }
 
 bool VTextBox::Scroll(VTextBoxScroll action) {
-    return ::SendMessage(GetHandle(), EM_SCROLL, static_cast<WPARAM>(action), 0);
+    return SendMessage(EM_SCROLL, static_cast<WPARAM>(action));
 }
 
 bool VTextBox::Scroll(int characters, int lines) {
-    return ::SendMessage(GetHandle(), EM_LINESCROLL, characters, lines);
+    return SendMessage(EM_LINESCROLL, characters, lines);
 }
 
 bool VTextBox::Scroll(const VPoint& distance, const VRect* area, const VRect* clip) {
@@ -239,50 +231,49 @@ bool VTextBox::Scroll(const VPoint& distance, const VRect* area, const VRect* cl
 }
 
 VRange VTextBox::GetMargins() const {
-    const LRESULT margins = ::SendMessage(GetHandle(), EM_GETMARGINS, 0, 0);
+    const LRESULT margins = SendMessage(EM_GETMARGINS);
     return {LOWORD(margins), HIWORD(margins)};
 }
 
 bool VTextBox::SetMargins() {
-    ::SendMessage(GetHandle(), EM_SETMARGINS, EC_USEFONTINFO, 0);
+    SendMessage(EM_SETMARGINS, EC_USEFONTINFO);
     return true;
 }
 
 bool VTextBox::SetMargins(const VRange& margins) {
-    ::SendMessage(GetHandle(), EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN,
-                  MAKELONG(margins.min, margins.max));
+    SendMessage(EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN, MAKELONG(margins.min, margins.max));
     return true;
 }
 
 // --- Undo and the clipboard ---
 
 bool VTextBox::GetCanUndo() const {
-    return ::SendMessage(GetHandle(), EM_CANUNDO, 0, 0);
+    return SendMessage(EM_CANUNDO);
 }
 
 bool VTextBox::ClearUndoBuffer() {
-    ::SendMessage(GetHandle(), EM_EMPTYUNDOBUFFER, 0, 0);
+    SendMessage(EM_EMPTYUNDOBUFFER);
     return true;
 }
 
 void VTextBox::Clear() {
-    ::SendMessage(GetHandle(), WM_CLEAR, 0, 0);
+    SendMessage(WM_CLEAR);
 }
 
 bool VTextBox::Copy() {
-    return ::SendMessage(GetHandle(), WM_COPY, 0, 0);
+    return SendMessage(WM_COPY);
 }
 
 void VTextBox::Cut() {
-    ::SendMessage(GetHandle(), WM_CUT, 0, 0);
+    SendMessage(WM_CUT);
 }
 
 void VTextBox::Paste() {
-    ::SendMessage(GetHandle(), WM_PASTE, 0, 0);
+    SendMessage(WM_PASTE);
 }
 
 bool VTextBox::Undo() {
-    return ::SendMessage(GetHandle(), WM_UNDO, 0, 0);
+    return SendMessage(WM_UNDO);
 }
 
 // --- Handlers of its own ---

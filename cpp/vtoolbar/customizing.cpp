@@ -80,7 +80,7 @@ bool VToolbar::ProcessNotify(unsigned int id, VNotify code, unsigned long lParam
 void VToolbar::Customize() {
     PrepareForCustomization();
     const Guard self(*this);
-    Send(TB_CUSTOMIZE);
+    SendMessage(TB_CUSTOMIZE);
     if (self)
         ForgetLayout();
 }
@@ -107,7 +107,7 @@ void VToolbar::PrepareForCustomization() {
             continue;
         }
         TBBUTTON button;
-        Send(TB_GETBUTTON, index, &button);
+        SendMessage(TB_GETBUTTON, index, &button);
         items[index] = item;
         FromSystem(button, items[index]);
         // A row that is just full is no wish of the application.
@@ -153,7 +153,7 @@ void VToolbar::FitButtons(const VSize& room) {
 void VToolbar::Reset() {
     const VSize room = GetButtonSize(true);
     for (int i = GetCount(); i-- > 0;)
-        Send(TB_DELETEBUTTON, i);
+        SendMessage(TB_DELETEBUTTON, i);
     while (!fItems.empty() && IsBlank(fItems.back()))
         fItems.pop_back();
     if (fPrepared > 0)
@@ -162,7 +162,7 @@ void VToolbar::Reset() {
                 continue;
             TBBUTTON button = ToSystem(fItems[i]);
             button.idCommand = fItems[i].handle;
-            Send(TB_INSERTBUTTON, i, &button);
+            SendMessage(TB_INSERTBUTTON, i, &button);
         }
     fPrepared = -1;
     FitButtons(room);

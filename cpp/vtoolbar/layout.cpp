@@ -25,23 +25,19 @@ bool VToolbar::GetAutoSize() const {
 }
 
 void VToolbar::AutoSize() {
-    Send(TB_AUTOSIZE);
-}
-
-static const void* Pack(const VSize& size) {
-    return reinterpret_cast<const void*>(static_cast<uintptr_t>(MAKELONG(size.width, size.height)));
+    SendMessage(TB_AUTOSIZE);
 }
 
 bool VToolbar::SetBitmapSize(const VSize& size) {
     fBitmapSize = size;
     ForgetLayout();
-    return Send(TB_SETBITMAPSIZE, 0, Pack(size));
+    return SendMessage(TB_SETBITMAPSIZE, 0, MAKELONG(size.width, size.height));
 }
 
 bool VToolbar::SetButtonSize(const VSize& size) {
     fButtonSize = size;
     ForgetLayout();
-    return Send(TB_SETBUTTONSIZE, 0, Pack(size));
+    return SendMessage(TB_SETBUTTONSIZE, 0, MAKELONG(size.width, size.height));
 }
 
 VSize VToolbar::GetButtonSize(bool measured) const {
@@ -50,7 +46,7 @@ VSize VToolbar::GetButtonSize(bool measured) const {
     VSize size(0, 0);
     for (int i = 0; i < GetCount(); i++) {
         RECT place;
-        if (!Send(TB_GETITEMRECT, i, &place))
+        if (!SendMessage(TB_GETITEMRECT, i, &place))
             continue;
         size.width = std::max<int>(size.width, place.right - place.left);
         size.height = std::max<int>(size.height, place.bottom - place.top);
@@ -145,8 +141,8 @@ VSize VToolbar::MeasureButtons() const {
     for (int i = 0; i < GetCount(); i++) {
         TBBUTTON button = {};
         RECT place = {};
-        Send(TB_GETBUTTON, i, &button);
-        const bool isHidden = !Send(TB_GETITEMRECT, i, &place);
+        SendMessage(TB_GETBUTTON, i, &button);
+        const bool isHidden = !SendMessage(TB_GETITEMRECT, i, &place);
         const bool isSeparator = button.fsStyle == TBSTYLE_SEP;
         int width = place.right - place.left;
         int height = isHidden ? largest : place.bottom - place.top;

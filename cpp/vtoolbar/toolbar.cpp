@@ -30,10 +30,6 @@ VToolbar::~VToolbar() {
     delete std::exchange(fBacking, nullptr);
 }
 
-long VToolbar::Send(unsigned int message, unsigned long wParam, const void* data) const {
-    return ::SendMessage(GetHandle(), message, wParam, reinterpret_cast<LPARAM>(data));
-}
-
 // --- Its windows ---
 
 const char* VToolbar::InitializeClass() {
@@ -66,7 +62,7 @@ bool VToolbar::MakeWindow(VWindow* parent, unsigned int id, const char* classNam
         style | WS_CHILD, extendedStyle & ~(WS_EX_TRANSPARENT | WS_EX_MDICHILD), data);
     if (!self || !isMade)
         return false;
-    Send(TB_BUTTONSTRUCTSIZE, sizeof(TBBUTTON));
+    SendMessage(TB_BUTTONSTRUCTSIZE, sizeof(TBBUTTON));
     GetToolTip();
     return true;
 }
@@ -82,8 +78,7 @@ VWindow* VToolbar::GetParent() const {
 bool VToolbar::SetParent(VWindow* parent) {
     if (fBacking && parent != fBacking)
         return fBacking->SetParent(parent);
-    ::SendMessage(GetHandle(), TB_SETPARENT,
-                  reinterpret_cast<WPARAM>(parent ? parent->GetHandle() : nullptr), 0);
+    SendMessage(TB_SETPARENT, reinterpret_cast<WPARAM>(parent ? parent->GetHandle() : nullptr));
     return VControl::SetParent(parent);
 }
 
@@ -100,8 +95,8 @@ bool VToolbar::IsUsableAt(const VPoint& point) const {
     for (int i = 0; i < GetCount(); i++) {
         TBBUTTON button = {};
         RECT place = {};
-        if (Send(TB_GETITEMRECT, i, &place) && ::PtInRect(&place, point.GetPOINT()))
-            return Send(TB_GETBUTTON, i, &button) && button.fsStyle != TBSTYLE_SEP &&
+        if (SendMessage(TB_GETITEMRECT, i, &place) && ::PtInRect(&place, point.GetPOINT()))
+            return SendMessage(TB_GETBUTTON, i, &button) && button.fsStyle != TBSTYLE_SEP &&
                    button.fsState & TBSTATE_ENABLED;
     }
     return false;
@@ -180,7 +175,7 @@ bool VToolbar::Add(VArray<VToolbarItemInfo>& items) {
     }
     if (buttons.empty())
         return true;
-    const bool isAdded = Send(TB_ADDBUTTONS, buttons.size(), buttons.data());
+    const bool isAdded = SendMessage(TB_ADDBUTTONS, buttons.size(), buttons.data());
     if (GetVisible())
         RenewLayout();
     return isAdded;
@@ -194,7 +189,7 @@ VToolbarItemHandle VToolbar::Add(VToolbarItemInfo& item, int index) {
         return handle;
     TBBUTTON button = ToSystem(item);
     button.idCommand = handle;
-    Send(TB_INSERTBUTTON, index, &button);
+    SendMessage(TB_INSERTBUTTON, index, &button);
     if (GetVisible())
         RenewLayout();
     return handle;
@@ -202,7 +197,7 @@ VToolbarItemHandle VToolbar::Add(VToolbarItemInfo& item, int index) {
 
 bool VToolbar::Delete(int index) {
     ForgetLayout();
-    return Send(TB_DELETEBUTTON, index);
+    return SendMessage(TB_DELETEBUTTON, index);
 }
 
 bool VToolbar::Delete(VToolbarItemHandle handle) {
@@ -210,11 +205,11 @@ bool VToolbar::Delete(VToolbarItemHandle handle) {
 }
 
 int VToolbar::GetCount() const {
-    return static_cast<int>(Send(TB_BUTTONCOUNT));
+    return static_cast<int>(SendMessage(TB_BUTTONCOUNT));
 }
 
 int VToolbar::FindIndex(VToolbarItemHandle handle) const {
-    return GetHandle() ? static_cast<int>(Send(TB_COMMANDTOINDEX, handle)) : -1;
+    return GetHandle() ? static_cast<int>(SendMessage(TB_COMMANDTOINDEX, handle)) : -1;
 }
 
 VToolbarItemInfo* VToolbar::FindSaved(VToolbarItemHandle handle) {
@@ -226,7 +221,7 @@ VToolbarItemInfo* VToolbar::FindSaved(VToolbarItemHandle handle) {
 
 VToolbarItemHandle VToolbar::Retrieve(int index) const {
     TBBUTTON button = {};
-    Send(TB_GETBUTTON, index, &button);
+    SendMessage(TB_GETBUTTON, index, &button);
     return VToolbarItemHandle(button.idCommand);
 }
 
@@ -234,7 +229,7 @@ VToolbarItemInfo VToolbar::GetItemInfo(VToolbarItemHandle handle) const {
     VToolbarItemInfo item;
     TBBUTTON button = {};
     const int index = FindIndex(handle);
-    if (index < 0 || !Send(TB_GETBUTTON, index, &button))
+    if (index < 0 || !SendMessage(TB_GETBUTTON, index, &button))
         return item;
     FromSystem(button, item);
     item.handle = handle;
@@ -253,66 +248,61 @@ void* VToolbar::GetUserData(VToolbarItemHandle handle) const {
 VRect VToolbar::GetRectangle(VToolbarItemHandle handle) const {
     RECT place;
     const int index = FindIndex(handle);
-    return index >= 0 && Send(TB_GETITEMRECT, index, &place) ? VRect(place) : VRect(-1, -1, -1, -1);
-}
-
-// The system takes a flag in place of an address.
-static const void* Flag(bool value) {
-    return reinterpret_cast<const void*>(uintptr_t{value});
+    return index >= 0 && SendMessage(TB_GETITEMRECT, index, &place) ? VRect(place)
+                                                                    : VRect(-1, -1, -1, -1);
 }
 
 bool VToolbar::SetEnabled(VToolbarItemHandle handle, bool enabled) {
-    return Send(TB_ENABLEBUTTON, handle, Flag(enabled));
+    return SendMessage(TB_ENABLEBUTTON, handle, enabled);
 }
 
 bool VToolbar::GetEnabled(VToolbarItemHandle handle) const {
-    return Send(TB_ISBUTTONENABLED, handle);
+    return SendMessage(TB_ISBUTTONENABLED, handle);
 }
 
 bool VToolbar::SetChecked(VToolbarItemHandle handle, bool checked) {
-    return Send(TB_CHECKBUTTON, handle, Flag(checked));
+    return SendMessage(TB_CHECKBUTTON, handle, checked);
 }
 
 bool VToolbar::GetChecked(VToolbarItemHandle handle) const {
-    return Send(TB_ISBUTTONCHECKED, handle);
+    return SendMessage(TB_ISBUTTONCHECKED, handle);
 }
 
 bool VToolbar::SetPressed(VToolbarItemHandle handle, bool pressed) {
-    return Send(TB_PRESSBUTTON, handle, Flag(pressed));
+    return SendMessage(TB_PRESSBUTTON, handle, pressed);
 }
 
 bool VToolbar::GetPressed(VToolbarItemHandle handle) const {
-    return Send(TB_ISBUTTONPRESSED, handle);
+    return SendMessage(TB_ISBUTTONPRESSED, handle);
 }
 
 bool VToolbar::SetIndeterminate(VToolbarItemHandle handle, bool indeterminate) {
-    return Send(TB_INDETERMINATE, handle, Flag(indeterminate));
+    return SendMessage(TB_INDETERMINATE, handle, indeterminate);
 }
 
 bool VToolbar::GetIndeterminate(VToolbarItemHandle handle) const {
-    return Send(TB_ISBUTTONINDETERMINATE, handle);
+    return SendMessage(TB_ISBUTTONINDETERMINATE, handle);
 }
 
 bool VToolbar::Hide(VToolbarItemHandle handle) {
-    return Send(TB_HIDEBUTTON, handle, Flag(true));
+    return SendMessage(TB_HIDEBUTTON, handle, true);
 }
 
 bool VToolbar::Show(VToolbarItemHandle handle) {
-    return Send(TB_HIDEBUTTON, handle, Flag(false));
+    return SendMessage(TB_HIDEBUTTON, handle, false);
 }
 
 bool VToolbar::ChangeBitmap(VToolbarItemHandle handle, int image) {
-    return Send(TB_CHANGEBITMAP, handle, reinterpret_cast<const void*>(intptr_t{image}));
+    return SendMessage(TB_CHANGEBITMAP, handle, image);
 }
 
 bool VToolbar::SetLineBreak(VToolbarItemHandle handle, bool on) {
-    const long state = Send(TB_GETSTATE, handle);
-    const uintptr_t changed =
-        on ? state | TBSTATE_WRAP | TBSTATE_ENABLED : state & ~long{TBSTATE_WRAP};
+    const long state = SendMessage(TB_GETSTATE, handle);
+    const long changed = on ? state | TBSTATE_WRAP | TBSTATE_ENABLED : state & ~long{TBSTATE_WRAP};
     // The system tells of rows that are just full in the same way.
     if (VToolbarItemInfo* saved = FindSaved(handle))
         saved->lineBreak = on;
-    return state >= 0 && Send(TB_SETSTATE, handle, reinterpret_cast<const void*>(changed & 0xFF));
+    return state >= 0 && SendMessage(TB_SETSTATE, handle, changed & 0xFF);
 }
 
 bool VToolbar::GetLineBreak(VToolbarItemHandle handle) const {
@@ -321,7 +311,7 @@ bool VToolbar::GetLineBreak(VToolbarItemHandle handle) const {
 
 bool VToolbar::GetLineBreakByIndex(int index) const {
     TBBUTTON button = {};
-    return Send(TB_GETBUTTON, index, &button) && button.fsState & TBSTATE_WRAP;
+    return SendMessage(TB_GETBUTTON, index, &button) && button.fsState & TBSTATE_WRAP;
 }
 
 // --- Pictures and texts ---
@@ -378,7 +368,7 @@ bool VToolbar::AddString(const VString& text, int* index) {
     // The system reads texts up to an empty one.
     std::string texts = text.GetAnsiText();
     texts += '\0';
-    const auto added = static_cast<int>(Send(TB_ADDSTRING, 0, texts.c_str()));
+    const auto added = static_cast<int>(SendMessage(TB_ADDSTRING, 0, texts.c_str()));
     if (index)
         *index = added;
     return added != -1;
@@ -390,7 +380,7 @@ bool VToolbar::AddString(const VString& text, int* index) {
 VToolTip* VToolbar::GetToolTip() const {
     if (VToolTip* toolTip = VControl::GetToolTip())
         return toolTip;
-    const auto window = GetHandle() ? reinterpret_cast<HWND>(Send(TB_GETTOOLTIPS)) : nullptr;
+    const auto window = GetHandle() ? reinterpret_cast<HWND>(SendMessage(TB_GETTOOLTIPS)) : nullptr;
     if (!::IsWindow(window) || FindWindow(window))
         return nullptr;
     auto* self = const_cast<VToolbar*>(this);
@@ -404,7 +394,7 @@ VToolTip* VToolbar::GetToolTip() const {
 
 bool VToolbar::SetToolTip(VToolTip* toolTip) {
     VControl::SetToolTip(toolTip);
-    Send(TB_SETTOOLTIPS, reinterpret_cast<WPARAM>(toolTip ? toolTip->GetHandle() : nullptr));
+    SendMessage(TB_SETTOOLTIPS, reinterpret_cast<WPARAM>(toolTip ? toolTip->GetHandle() : nullptr));
     return true;
 }
 

@@ -134,22 +134,22 @@ bool VToolTip::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
 }
 
 void VToolTip::Activate() {
-    ::SendMessage(GetHandle(), TTM_ACTIVATE, true, 0);
+    SendMessage(TTM_ACTIVATE, true);
 }
 
 void VToolTip::Deactivate() {
-    ::SendMessage(GetHandle(), TTM_ACTIVATE, false, 0);
+    SendMessage(TTM_ACTIVATE, false);
 }
 
 bool VToolTip::SetDelayTime(int milliseconds, VToolTipDuration kind) {
-    ::SendMessage(GetHandle(), TTM_SETDELAYTIME, static_cast<WPARAM>(kind), milliseconds);
+    SendMessage(TTM_SETDELAYTIME, static_cast<WPARAM>(kind), milliseconds);
     return true;
 }
 
 // --- The tools ---
 
 int VToolTip::GetCount() const {
-    return GetHandle() ? static_cast<int>(::SendMessage(GetHandle(), TTM_GETTOOLCOUNT, 0, 0)) : 0;
+    return static_cast<int>(SendMessage(TTM_GETTOOLCOUNT));
 }
 
 bool VToolTip::Add(VWindow* owner, VToolTipIdentifierType type, const VRect& rectangle,
@@ -184,7 +184,7 @@ bool VToolTip::Delete(int index) {
         return true;
     if (!Read(*this, index, tool))
         return false;
-    ::SendMessage(GetHandle(), TTM_DELTOOL, 0, reinterpret_cast<LPARAM>(&tool));
+    SendMessage(TTM_DELTOOL, 0, &tool);
     return true;
 }
 
@@ -199,7 +199,7 @@ int VToolTip::Retrieve(const VPoint& point, const VWindow* window) const {
     hit.hwnd = HandleOf(window);
     hit.pt = point.GetPOINT();
     hit.ti = MakeTool();
-    if (!::SendMessage(GetHandle(), TTM_HITTEST, 0, reinterpret_cast<LPARAM>(&hit)))
+    if (!SendMessage(TTM_HITTEST, 0, &hit))
         return -1;
     TOOLINFO tool;
     for (int i = 0; Read(*this, i, tool); i++)
@@ -250,7 +250,7 @@ bool VToolTip::SetText(int index, const VString& text) {
     TOOLINFO tool;
     if (Read(*this, index, tool)) {
         tool.lpszText = const_cast<char*>(text.GetAnsiText());
-        ::SendMessage(GetHandle(), TTM_UPDATETIPTEXT, 0, reinterpret_cast<LPARAM>(&tool));
+        SendMessage(TTM_UPDATETIPTEXT, 0, &tool);
     }
     return true;
 }

@@ -97,51 +97,47 @@ bool VUpDown::ProcessMessage(const VMessage& message, long& result) {
 
 // --- Its numbers ---
 
-static LRESULT Send(const VWindow& control, UINT message, WPARAM wParam = 0, LPARAM lParam = 0) {
-    return control.GetHandle() ? ::SendMessage(control.GetHandle(), message, wParam, lParam) : 0;
-}
-
 short VUpDown::GetValue() const {
-    return static_cast<short>(LOWORD(Send(*this, UDM_GETPOS)));
+    return static_cast<short>(LOWORD(SendMessage(UDM_GETPOS)));
 }
 
 bool VUpDown::SetValue(short value) {
-    Send(*this, UDM_SETPOS, 0, static_cast<WORD>(value));
+    SendMessage(UDM_SETPOS, 0, static_cast<WORD>(value));
     return true;
 }
 
 VRange VUpDown::GetRange() const {
-    const LRESULT range = Send(*this, UDM_GETRANGE);
+    const LRESULT range = SendMessage(UDM_GETRANGE);
     return {static_cast<short>(HIWORD(range)), static_cast<short>(LOWORD(range))};
 }
 
 bool VUpDown::SetRange(const VRange& range) {
-    Send(*this, UDM_SETRANGE, 0, MAKELONG(range.max, range.min));
+    SendMessage(UDM_SETRANGE, 0, MAKELONG(range.max, range.min));
     return true;
 }
 
 bool VUpDown::SetIncrement(int increment) {
     fIncrement = increment;
     const UDACCEL always = {0, static_cast<UINT>(increment)};
-    return Send(*this, UDM_SETACCEL, 1, reinterpret_cast<LPARAM>(&always));
+    return SendMessage(UDM_SETACCEL, 1, &always);
 }
 
 int VUpDown::GetBase() const {
-    return static_cast<int>(Send(*this, UDM_GETBASE));
+    return static_cast<int>(SendMessage(UDM_GETBASE));
 }
 
 bool VUpDown::SetBase(int base) {
-    return Send(*this, UDM_SETBASE, base);
+    return SendMessage(UDM_SETBASE, base);
 }
 
 VWindow* VUpDown::GetBuddy() const {
-    return FindWindow(reinterpret_cast<HWND>(Send(*this, UDM_GETBUDDY)));
+    return FindWindow(reinterpret_cast<HWND>(SendMessage(UDM_GETBUDDY)));
 }
 
 bool VUpDown::SetBuddy(VWindow* window) {
     const HWND handle = window ? window->GetHandle() : nullptr;
-    if (!handle || reinterpret_cast<HWND>(Send(*this, UDM_GETBUDDY)) != handle)
-        Send(*this, UDM_SETBUDDY, reinterpret_cast<WPARAM>(handle));
+    if (!handle || reinterpret_cast<HWND>(SendMessage(UDM_GETBUDDY)) != handle)
+        SendMessage(UDM_SETBUDDY, reinterpret_cast<WPARAM>(handle));
     return true;
 }
 
@@ -152,7 +148,7 @@ bool VUpDown::ProcessNotify(unsigned int id, VNotify code, unsigned long lParam,
         return VControl::ProcessNotify(id, code, lParam, result);
     auto& step = *reinterpret_cast<NMUPDOWN*>(lParam);
     VDeltaPositionEventData data;
-    data.position = LOWORD(Send(*this, UDM_GETPOS));
+    data.position = LOWORD(SendMessage(UDM_GETPOS));
     data.delta = step.iDelta;
     const Guard self(*this);
     const bool isHandled = CallEventHandler(DeltaPositionEvent, this, &data);
