@@ -66,6 +66,16 @@ TEST_F(UpDownTest, TakesItsFieldAlong) {
     EXPECT_FALSE(field->GetVisible());
 }
 
+TEST_F(UpDownTest, HasAFieldAlsoInAFormThatOpensAgain) {
+    for (int i = 0; i < 2; i++) {
+        arrows->Create(&form, VRect(10, 10, 80, 21));
+        ASSERT_TRUE(arrows->GetBuddy());
+        EXPECT_TRUE(arrows->GetBuddy()->GetVisible());
+        form.Destroy();
+        form.Create(nullptr, VRect(10, 10, 400, 300), "form");
+    }
+}
+
 TEST_F(UpDownTest, FieldsHaveTheStyleThatIsWanted) {
     struct {
         VStyle style, found;

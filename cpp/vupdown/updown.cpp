@@ -38,7 +38,9 @@ bool VUpDown::MakeWindow(VWindow* parent, unsigned int id, const char*, const ch
     SetParent(parent);
     if (!self || !LocalMakeWindow(id, rectangle, style & ~WS_VISIBLE, data))
         return false;
-    // A new window of the control's keeps the field.
+    // A new window of the control's keeps the field, unless that has ended with its form.
+    if (fEdit && !fEdit->GetHandle())
+        fEdit = nullptr;
     const bool isComplete = !fAutomaticEdit || fEdit || CreateAutoEdit();
     if (self && style & WS_VISIBLE)
         SetVisible(true);
