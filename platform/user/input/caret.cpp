@@ -82,22 +82,19 @@ void EndCaretIn(Window& window) {
         ::DestroyCaret();
 }
 
-void InvertCaret(TopLevel& top) {
+RECT FindCaretOn(const TopLevel& top) {
     Caret& caret = GetCaret();
     Ref<Window> window;
     RECT area;
     {
         std::lock_guard lock(caret.mutex);
         if (caret.top.Get() != &top || caret.hideCount || !caret.isOn)
-            return;
+            return {};
         window = caret.window;
         area = caret.area;
     }
-    area = Intersection(Finer(FindOnPixels(*window, area), top.pixels.GetScale()),
+    return Intersection(Finer(FindOnPixels(*window, area), top.pixels.GetScale()),
                         top.pixels.GetBounds());
-    for (int y = area.top; y < area.bottom; y++)
-        for (int x = area.left; x < area.right; x++)
-            top.pixels.GetRow(y)[x] ^= kColorMask;
 }
 
 std::optional<Clock::time_point> BlinkCaret() {

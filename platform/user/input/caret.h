@@ -11,9 +11,9 @@ namespace platform {
 // The caret ends when its window, or one around it, goes or is hidden.
 void EndCaretIn(Window& window);
 
-// Inverts the caret on the pixels of a top-level window while they are shown, if it is there and
-// has its visible phase. Called twice, the pixels are as before.
-void InvertCaret(TopLevel& top);
+// Where the caret is on the pixels of a top-level window; empty when it is elsewhere, or has its
+// invisible phase.
+RECT FindCaretOn(const TopLevel& top);
 
 // When the caret changes its phase next; none while there is none.
 std::optional<Clock::time_point> BlinkCaret();

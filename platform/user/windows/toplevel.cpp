@@ -20,6 +20,12 @@ HostWindowState StateOf(const Window& window) {
                                         : HostWindowState::Normal;
 }
 
+void Invert(Surface& pixels, const RECT& area) {
+    for (int y = area.top; y < area.bottom; y++)
+        for (int x = area.left; x < area.right; x++)
+            pixels.GetRow(y)[x] ^= kColorMask;
+}
+
 }  // namespace
 
 Ref<TopLevel> GetPixels(Window& window) {
@@ -117,11 +123,12 @@ std::optional<Clock::time_point> TopLevel::Present(Clock::time_point now) {
         Intersection(Finer(std::exchange(fChanged, {}), pixels.GetScale()), pixels.GetBounds());
     if (IsEmpty(changed))
         return {};
-    InvertCaret(*this);
+    const RECT caret = FindCaretOn(*this);  // its thread may move it meanwhile
+    Invert(pixels, caret);
     host->Present({pixels.GetRow(0), pixels.GetWidth(), pixels.GetHeight(),
                    static_cast<int>(pixels.GetRow(1) - pixels.GetRow(0)), pixels.GetScale()},
                   changed);
-    InvertCaret(*this);
+    Invert(pixels, caret);
     return {};
 }
 
