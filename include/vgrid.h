@@ -410,6 +410,7 @@ private:
     VString GetEditorText() const;
     void SetEditorText(const VString& text);
     bool IsCut(const VString& text) const;
+    VRange GetEditorSelection() const;
     void SelectEditorText(const VRange& characters);
     void NoteStoredText();
     bool BeginEdit();

@@ -482,6 +482,10 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTyping) {
             isRow = people.MoveNext();
         people.EndReading();
     };
+    const auto store = [this] {
+        EXPECT_TRUE(people.GetEditMode() == VDSEditMode::None || people.Update())
+            << TellErrors(people);
+    };
     const std::function<void()> programs[] = {
         readAll,
         [&] { EXPECT_TRUE(people.RefreshTargets()); },
@@ -493,6 +497,11 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTyping) {
             people.SetTargetsEnabled(false);
             readAll();
             people.SetTargetsEnabled(true);
+        },
+        [&] {  // others have changed something
+            store();
+            people.Open();
+            people.MoveFirst();
         },
     };
     const struct {
@@ -512,7 +521,7 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTyping) {
                 HandleMessages();
                 program();
             }
-            EXPECT_TRUE(people.Update()) << TellErrors(people);
+            store();
             EXPECT_EQ(outsider.Run("select name, born, kind from p where id = 1"), stored)
                 << &program - programs << " " << field.GetClassName();
             outsider.Run("update p set name = 'Ann', born = '1980-02-03', kind = 'friend'");

@@ -117,18 +117,19 @@ void ValueBinding::Unlock(bool& lock) {
         SetWritable(true);
 }
 
+// Typing goes on at the same place when the same text comes again, also after a source that opens
+// anew has shown none.
 bool ValueBinding::ShowRow(const VDataValue* value) {
     const VEventGenerator::Guard lives(fControl);
-    const bool isUsed = HasFocus();
-    const VString before = isUsed ? fControl.GetText() : VString();
-    const VRange selection = GetSelection();
+    NotePlace();
+    fIsEmptied = !value;
     bool isWhole;
     {
         const Loading loading(this);
         isWhole = Show(value);
     }
-    if (lives && isUsed && fControl.GetText() == before)
-        SetSelection(selection);
+    if (lives && fPlace && fControl.GetText() == fPlace->text)
+        SetSelection(fPlace->selection);
     if (!lives)
         return true;
     fCell->SetDataChanged(false);
@@ -138,6 +139,16 @@ bool ValueBinding::ShowRow(const VDataValue* value) {
     else if (!fIsRowLocked)
         Lock(fIsRowLocked);
     return true;
+}
+
+// A field that the person has left for another program isn't at its beginning.
+void ValueBinding::NotePlace() {
+    if (fIsEmptied)
+        return;
+    const VRange selection = GetSelection();
+    fPlace.reset();
+    if (selection.min || selection.max || HasFocus())
+        fPlace = {fControl.GetText(), selection};
 }
 
 bool ValueBinding::Open(VDataOpenEventData& data) {
@@ -193,7 +204,7 @@ bool ValueBinding::HasFocus() const {
 // The person may be typing while the program reads other rows.
 void ValueBinding::Disable() {
     fHadFocus = HasFocus();
-    fSelection = GetSelection();
+    NotePlace();
     fControl.SetEnabled(false);
 }
 
@@ -203,8 +214,8 @@ void ValueBinding::EnableAgain() {
     if (!lives || !std::exchange(fHadFocus, false) || VWindow::GetFocusWindowHandle())
         return;
     fControl.SetFocus();
-    if (lives)
-        SetSelection(fSelection);
+    if (lives && fPlace)
+        SetSelection(fPlace->selection);
 }
 
 bool ValueBinding::Request(VDataRequestEventData& data) {

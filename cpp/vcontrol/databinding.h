@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <utility>
 
 #include "vcontrol.h"
@@ -128,7 +129,14 @@ private:
     bool Request(VDataRequestEventData& data) override;
     bool Close(VDataCloseEventData& data) override;
 
+    // Where the person is in a text.
+    struct Place {
+        VString text;
+        VRange selection;
+    };
+
     bool ShowRow(const VDataValue* value);
+    void NotePlace();
     void Lock(bool& lock);
     void Unlock(bool& lock);
     bool HasFocus() const;
@@ -136,10 +144,11 @@ private:
     void Disable();
 
     const std::unique_ptr<VDataTargetCell> fCell;
-    bool fIsLocked = false;     // by the binding, since the source has opened,
-    bool fIsRowLocked = false;  // and since the row is shown
-    bool fHadFocus = false;     // when it was disabled
-    VRange fSelection;          // likewise
+    bool fIsLocked = false;       // by the binding, since the source has opened,
+    bool fIsRowLocked = false;    // and since the row is shown
+    bool fHadFocus = false;       // when it was disabled
+    std::optional<Place> fPlace;  // before a row was shown
+    bool fIsEmptied = false;      // there is no row since
 };
 
 // Of a control that only shows its column, and so has nothing to lock.

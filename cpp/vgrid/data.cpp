@@ -238,6 +238,8 @@ bool VGrid::Rows::ShowData(VDataAvailableEventData& data) {
         const Loading loading(this);  // another control keeps the focus
         fGrid.ShowEditor();
     }
+    if (lives && isBack)
+        OpenCellAgain();
     return isShown;
 }
 
@@ -309,6 +311,7 @@ void VGrid::Rows::DeleteAll() {
     if (fGrid.fEdit && !IsEdited())
         fGrid.fEdit->isNoted = false;  // what was typed is stored or given up
     if (!fSelectedRow.number || !(AreMany() || IsFetching())) {
+        NoteOpenCell();
         fGrid.DeleteAllRows();
         return;
     }
@@ -317,6 +320,37 @@ void VGrid::Rows::DeleteAll() {
     fGrid.fRecords->DeleteAll();
     rows.count = rows.lines.first = 0;
     rows.Select(kNone);
+}
+
+// Who works in another control reads the rows anew for that.
+bool VGrid::Rows::IsUsed() const {
+    return fGrid.HasFocusInside() || !VWindow::GetFocusWindowHandle();
+}
+
+std::vector<VString> VGrid::Rows::GetTexts(int item) const {
+    std::vector<VString> texts;
+    for (uint32_t column = 0; column < fNames.size(); ++column)
+        texts.push_back(fGrid.fData.GetText(static_cast<uint32_t>(item), column));
+    return texts;
+}
+
+void VGrid::Rows::NoteOpenCell() {
+    if (fGrid.IsEditorVisible() && !fGrid.HasEdit() && IsUsed())
+        fOpenCell = {fGrid.fColumns->selected, GetTexts(GetSelected()), fGrid.GetEditorSelection()};
+}
+
+void VGrid::Rows::OpenCellAgain() {
+    const std::optional<OpenCell> cell = std::exchange(fOpenCell, {});
+    const bool isSame = cell && cell->column == fGrid.fColumns->selected &&
+                        GetRowAt(GetSelected()) == GetSourceRow() &&
+                        cell->texts == GetTexts(GetSelected());
+    if (!isSame || !IsUsed())
+        return;
+    const VEventGenerator::Guard lives(fGrid);
+    const Loading loading(this);
+    fGrid.BeginEdit();
+    if (lives && fGrid.IsEditorVisible())
+        fGrid.SelectEditorText(cell->selection);
 }
 
 void VGrid::Rows::Fill(int item) {

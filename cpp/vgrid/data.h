@@ -1,6 +1,7 @@
 // How a grid shows the rows of a source.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "vcontrol/tablebinding.h"
@@ -60,11 +61,24 @@ private:
     void SetTopItem(int item) override;
     int GetVisibleCount() const override;
 
+    // The cell that was open when the source has closed. It opens again when that brings a row with
+    // the same texts.
+    struct OpenCell {
+        uint32_t column;
+        std::vector<VString> texts;
+        VRange selection;
+    };
+    std::vector<VString> GetTexts(int item) const;
+    bool IsUsed() const;
+    void NoteOpenCell();
+    void OpenCellAgain();
+
     void Fill(int item);
     int64_t FindLastRow(bool countsAll);
 
     VGrid& fGrid;
     std::vector<uint32_t> fLockedColumns;  // that the source can't write
     std::vector<VString> fNames;
+    std::optional<OpenCell> fOpenCell;
     SourceRow fSelectedRow;  // while it isn't kept
 };

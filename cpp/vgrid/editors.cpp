@@ -209,6 +209,14 @@ bool VGrid::IsCut(const VString& text) const {
            !(fEditor->GetStyle() & ES_MULTILINE) && std::strpbrk(text.GetAnsiText(), "\r\n");
 }
 
+VRange VGrid::GetEditorSelection() const {
+    if (fEditor->IsDerivedFrom(VTextBox::ClassID()))
+        return static_cast<VTextBox*>(GetEditor())->GetEditSelection();
+    if (fEditor->IsDerivedFrom(VComboBox::ClassID()))
+        return static_cast<VComboBox*>(GetEditor())->GetEditSelection();
+    return {0, -1};
+}
+
 void VGrid::SelectEditorText(const VRange& characters) {
     if (fEditor->IsDerivedFrom(VTextBox::ClassID()))
         static_cast<VTextBox*>(GetEditor())->SetEditSelection(characters);
