@@ -30,7 +30,7 @@ bool VGrid::Rows::GoTo(uint32_t& row) {
         item = FindRow(wanted);
     }
     row = item < 0 ? kNone : static_cast<uint32_t>(item);
-    fSelectedRow = {};
+    fFarRow = {};
     return true;
 }
 
@@ -82,7 +82,7 @@ int VGrid::Rows::GetSelected() const {
 
 // A cell that is being edited stays so, with its caret, when its row is only shown again.
 void VGrid::Rows::Select(int item) {
-    fSelectedRow = {};
+    fFarRow = {};
     if (item >= 0 && item == GetSelected() && fGrid.fEdit)
         return;
     if (item >= 0) {
@@ -136,7 +136,7 @@ int64_t VGrid::Rows::FetchView(int64_t distance) {
 }
 
 void VGrid::Rows::FetchAround(uint32_t row, int64_t distance) {
-    const int32_t from = (row == kNone ? fSelectedRow : GetRowAt(static_cast<int>(row))).number;
+    const int32_t from = (row == kNone ? fFarRow : GetRowAt(static_cast<int>(row))).number;
     if (!GetDataSource() || from <= 0)
         return;
     Fetch(static_cast<int32_t>(std::clamp<int64_t>(from + distance, 1, FindLastRow(false))));
@@ -161,11 +161,11 @@ uint32_t VGrid::Rows::GetNumber(uint32_t row) const {
 void VGrid::Rows::EndLoading() {
     const VEventGenerator::Guard lives(fGrid);
     TableBinding::EndLoading();
-    if (fSelectedRow.number) {
-        const int item = FindRow(fSelectedRow);
+    if (fFarRow.number) {
+        const int item = FindRow(fFarRow);
         fGrid.fRows->Select(item < 0 ? kNone : static_cast<uint32_t>(item));
         if (item >= 0)
-            fSelectedRow = {};
+            fFarRow = {};
         if (item < 0 && !IsFetching())
             fGrid.HideEditor();
         else if (!IsFetching())
@@ -183,7 +183,7 @@ bool VGrid::Rows::Bind(const VDataOpenEventData& data) {
     VDataSource* source = GetDataSource();
     if (!lives || !source)
         return false;
-    fSelectedRow = {};
+    fFarRow = {};
     fGrid.fIsEditing = false;  // whatever is found is only looked at
     fGrid.SetReadOnly(source->GetReadOnly());
     if (lives)
@@ -287,7 +287,7 @@ void VGrid::Rows::Delete(int item) {
     const VEventGenerator::Guard lives(fGrid);
     if (place == rows.selected) {
         if (IsFetching())
-            fSelectedRow = GetRowAt(item);
+            fFarRow = GetRowAt(item);
         else
             fGrid.HideEditor();
         if (!lives)
@@ -306,11 +306,11 @@ void VGrid::Rows::Delete(int item) {
 
 // Where they come again at once, the editor waits for its row.
 void VGrid::Rows::DeleteAll() {
-    if (!fSelectedRow.number)
-        fSelectedRow = GetRowAt(GetSelected());
+    if (!fFarRow.number)
+        fFarRow = GetRowAt(GetSelected());
     if (fGrid.fEdit && !IsEdited())
         fGrid.fEdit->isNoted = false;  // what was typed is stored or given up
-    if (!fSelectedRow.number || !(AreMany() || IsFetching())) {
+    if (!fFarRow.number || !(AreMany() || IsFetching())) {
         NoteOpenCell();
         fGrid.DeleteAllRows();
         return;

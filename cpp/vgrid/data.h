@@ -80,5 +80,5 @@ private:
     std::vector<uint32_t> fLockedColumns;  // that the source can't write
     std::vector<VString> fNames;
     std::optional<OpenCell> fOpenCell;
-    SourceRow fSelectedRow;  // while it isn't kept
+    SourceRow fFarRow;  // of the current cell, while it isn't kept
 };

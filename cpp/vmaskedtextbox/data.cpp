@@ -32,12 +32,12 @@ VString VMaskedTextBox::GetColumnText(bool hasLiterals) const {
 
 class VMaskedTextBox::Binding : public TextBinding {
 public:
-    explicit Binding(VMaskedTextBox& box) : TextBinding(box), fBox(box) {}
+    explicit Binding(VMaskedTextBox& box) : TextBinding(box), fMasked(box) {}
 
 private:
     bool Show(const VDataValue* value) override {
         const VString text = value ? value->GetCHAR() : VString();
-        const VEventGenerator::Guard lives(fBox);
+        const VEventGenerator::Guard lives(fMasked);
         fWritten = VString();
         fIsRefused = false;
         bool isWhole;
@@ -45,28 +45,28 @@ private:
             isWhole = TextBinding::Show(value);
             if (!lives)
                 return true;
-            fHasLiterals = !isWhole && fBox.GetColumnText(true) == text && VDVIsWhole(text);
+            fHasLiterals = !isWhole && fMasked.GetColumnText(true) == text && VDVIsWhole(text);
             isWhole |= fHasLiterals;
         } else {
-            if (!fBox.SetValue(text) && lives)
-                fBox.SetText("");
-            isWhole = !lives || fBox.HasAllOf(text);
+            if (!fMasked.SetValue(text) && lives)
+                fMasked.SetText("");
+            isWhole = !lives || fMasked.HasAllOf(text);
         }
         if (isWhole)
             return true;
         // The part that fits would be another value.
-        fBox.fUnfitting = fBox.fMask->ShowWhole(text);
-        fBox.ShowInPlace(fBox.GetMaskedText());
+        fMasked.fUnfitting = fMasked.fMask->ShowWhole(text);
+        fMasked.ShowInPlace(fMasked.GetMaskedText());
         return false;
     }
 
     // What can't be read as a value of its column is none, and not an empty one.
     bool Write() override {
         const bool hasValues = HasValues();
-        const VString value = hasValues ? fBox.GetValue() : fBox.GetColumnText(fHasLiterals);
+        const VString value = hasValues ? fMasked.GetValue() : fMasked.GetColumnText(fHasLiterals);
         fIsRefused =
-            fBox.IsOther() || (hasValues && value.GetEmpty() && !fBox.GetText().GetEmpty());
-        const VEventGenerator::Guard lives(fBox);
+            fMasked.IsOther() || (hasValues && value.GetEmpty() && !fMasked.GetText().GetEmpty());
+        const VEventGenerator::Guard lives(fMasked);
         if (fIsRefused || !GetTarget().SetSourceValue(value))
             return false;
         if (lives)
@@ -77,16 +77,16 @@ private:
     // Half a date stays where it is, and numbers are typed from the left.
     bool IsGoingOn(const VDataValue& value) override {
         return fIsRefused ||
-               (fBox.GetFocus() && !fWritten.GetEmpty() && value.GetCHAR() == fWritten);
+               (fMasked.GetFocus() && !fWritten.GetEmpty() && value.GetCHAR() == fWritten);
     }
 
     bool HasValues() {
         const VDataSource* source = GetDataSource();
-        fBox.SetColumnType(source ? source->GetColumn(GetDataColumns()).GetType() : SQL_CHAR);
-        return fBox.fMask->HasValues();
+        fMasked.SetColumnType(source ? source->GetColumn(GetDataColumns()).GetType() : SQL_CHAR);
+        return fMasked.fMask->HasValues();
     }
 
-    VMaskedTextBox& fBox;
+    VMaskedTextBox& fMasked;
     bool fHasLiterals = false;  // the row's text, which is to keep them
     bool fIsRefused = false;    // what was typed, when the source has asked for it
     VString fWritten;           // what the source has got otherwise

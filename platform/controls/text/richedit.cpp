@@ -62,7 +62,7 @@ private:
     LRESULT HandleFormats(UINT message, WPARAM wParam, LPARAM lParam);
 
     RichLooks fLooks;
-    std::optional<int> fTyped;  // the format for what is typed next, when it isn't that around it
+    std::optional<int> fTypedFormat;  // for what is typed next, when it isn't that around it
     std::optional<COLORREF> fBackground;
     HBRUSH fBrush = nullptr;
     DWORD fEvents = 0;  // ENM_ flags
@@ -94,8 +94,8 @@ COLORREF RichEdit::SetBackground(std::optional<COLORREF> color) {
 
 // Typed text looks like that before it, or like its paragraph's when it comes first.
 int RichEdit::GetTypedNumber(int place) {
-    if (fTyped)
-        return *fTyped;
+    if (fTypedFormat)
+        return *fTypedFormat;
     const bool isFirst = place == fText.GetParagraphStart(place);
     const int number = fText.GetCharacters().At(isFirst ? place : fText.GetPrevious(place));
     CharacterFormat format = fLooks.GetFormats().characters[number];
@@ -161,7 +161,7 @@ void RichEdit::Tell(UINT code) {
 }
 
 void RichEdit::TellSelection() {
-    fTyped.reset();
+    fTypedFormat.reset();
     if (!(fEvents & ENM_SELCHANGE))
         return;
     const UINT id = GetDlgCtrlID(window);
@@ -234,7 +234,7 @@ void RichEdit::SetFormat(WPARAM scope, const CHARFORMAT& record) {
         end = fText.GetWordAt(HasSelection() ? fText.GetPrevious(end) : end).end;
     }
     if (start >= end) {
-        fTyped = change(GetTypedNumber(start));
+        fTypedFormat = change(GetTypedNumber(start));
         return;
     }
     Passage passage = fText.Cut(start, end);
