@@ -888,6 +888,23 @@ TEST_F(BoundGridTest, ANewRowIsntEditedOnceItIsStored) {
     EXPECT_EQ(outsider.Run("select name from o where id > 4"), "here new");
 }
 
+TEST_F(BoundGridTest, ANewRowIsTypedOnAfterARollback) {
+    transaction.SetAutoCommit(false);
+    for (const bool isLast : {false, true}) {
+        Open(4, true);
+        query.Add(false, isLast);
+        grid.SetSelectedColumnNumber(1);
+        Type("new");
+        EXPECT_TRUE(transaction.Rollback());
+        HandleMessages();
+        EXPECT_EQ(TellColumn(1), isLast ? "n1 n2 n3 n4 new" : "n1 new n2 n3 n4");
+        Type("er");
+        EXPECT_TRUE(query.Update()) << TellErrors(query);
+        EXPECT_TRUE(transaction.Commit());
+        EXPECT_EQ(outsider.Run("select name from o"), "n1 n2 n3 n4 newer");
+    }
+}
+
 TEST_F(BoundGridTest, ANewRowComesAfterTheLastOneAlsoWhenOthersAreKept) {
     Open(1000, true, 40);
     query.GetRowCount(true);

@@ -14,6 +14,11 @@ SourceRow RowsBinding::GetRowAt(int item) const {
     return record ? record->row : SourceRow();
 }
 
+bool RowsBinding::IsCurrent(int item) {
+    const ItemRecord* record = GetRecord(item);
+    return record && (item == fNewItem || (fNewItem < 0 && record->row == GetSourceRow()));
+}
+
 int RowsBinding::FindRow(const SourceRow& row) const {
     const int count = GetCount();
     if (row.number <= 0)
@@ -151,12 +156,13 @@ bool RowsBinding::ShowData(VDataAvailableEventData& data) {
 void RowsBinding::BeginLoad() {
     const VEventGenerator::Guard lives(fControl);
     fAreMany = true;
-    fNewItem = -1;
     fTopItem = GetTopItem();
     fSelectedRow = GetRowAt(GetSelected());
     StopPainting();
     if (lives)
         DeleteAll();
+    if (lives)
+        fNewItem = -1;
 }
 
 void RowsBinding::EndLoad() {
@@ -177,10 +183,14 @@ bool RowsBinding::ShowRow(VDataAction action, int32_t row) {
     const VEventGenerator::Guard lives(fControl);
     const Loading loading(this);
     if (action == VDataAction::Moved || action == VDataAction::None) {
-        FollowSource();
+        if (IsNewRowMissing())
+            BeginNewRow(fIsNewLast ? 0 : row);
+        else
+            FollowSource();
         return true;
     }
     if (action == VDataAction::Adding) {
+        fIsNewLast = row == 0;
         BeginNewRow(row);
         return true;
     }
@@ -221,6 +231,12 @@ void RowsBinding::ShowChange(VDataAction action, int32_t row) {
         break;
     default: break;
     }
+}
+
+// It isn't among the others when all of them come again.
+bool RowsBinding::IsNewRowMissing() {
+    const VDataSource* source = GetDataSource();
+    return fNewItem < 0 && source && source->GetEditMode() == VDSEditMode::Adding;
 }
 
 // The new row stands behind the current one, or at the end.

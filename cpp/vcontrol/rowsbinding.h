@@ -23,6 +23,8 @@ public:
 
     // Where the source is.
     SourceRow GetSourceRow();
+    // Whether an item stands for the row where the source is, or for the one that is being added.
+    bool IsCurrent(int item);
     // The item of a row; -1 when it has none.
     int FindRow(const SourceRow& row) const;
     // Puts the source's current row into the list; at the end for -1.
@@ -80,13 +82,15 @@ protected:
 
 private:
     void ShowChange(VDataAction action, int32_t row);
+    bool IsNewRowMissing();
     void BeginNewRow(int32_t current);
     void BeginLoad();
     void EndLoad();
 
     int fNewItem = -1;
-    bool fIsMoving = false;  // the source
-    bool fAreMany = false;   // rows are coming in a series
+    bool fIsNewLast = false;  // and not behind the current one
+    bool fIsMoving = false;   // the source
+    bool fAreMany = false;    // rows are coming in a series
     int fTopItem = 0;
     SourceRow fSelectedRow;
 };

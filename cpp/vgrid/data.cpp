@@ -82,7 +82,10 @@ int VGrid::Rows::GetSelected() const {
 
 // A cell that is being edited stays so, with its caret, when its row is only shown again.
 void VGrid::Rows::Select(int item) {
+    const bool isNewAgain = !fFarRow.number && fGrid.fRows->selected == kNone;
     fFarRow = {};
+    if (item >= 0 && item == GetNewItem() && isNewAgain && fGrid.fEdit)
+        fGrid.fRows->Select(static_cast<uint32_t>(item));
     if (item >= 0 && item == GetSelected() && fGrid.fEdit)
         return;
     if (item >= 0) {
@@ -215,8 +218,9 @@ bool VGrid::Rows::ShowData(VDataAvailableEventData& data) {
     const VEventGenerator::Guard lives(fGrid);
     const bool isShown = TableBinding::ShowData(data);
     const bool isRow = data.Reason == VDataReason::RowAvailable;
+    const bool isBack = isRow && data.Action == VDataAction::Moved;
     const bool isChange = isRow && data.Action != VDataAction::None &&
-                          data.Action != VDataAction::Moved && data.Action != VDataAction::Loaded;
+                          data.Action != VDataAction::Loaded && (!isBack || GetNewItem() >= 0);
     if (lives && isChange)
         fGrid.NoteSizes();
     if (lives && isRow && data.Action == VDataAction::Adding)
@@ -228,13 +232,12 @@ bool VGrid::Rows::ShowData(VDataAvailableEventData& data) {
         fGrid.fIsEditing = false;
         fGrid.HideEditor();
     }
-    const bool isBack = isRow && data.Action == VDataAction::Moved;
     const int edited = lives && isBack && IsTyped() ? FindRow(GetSourceRow()) : -1;
     if (edited >= 0) {
         const Loading loading(this);
         Replace(edited);  // a rollback has brought the values that are stored
     }
-    if (lives && isBack && fGrid.IsEditing() && GetRowAt(GetSelected()) == GetSourceRow()) {
+    if (lives && isBack && fGrid.IsEditing() && IsCurrent(GetSelected())) {
         const Loading loading(this);  // another control keeps the focus
         fGrid.ShowEditor();
     }
@@ -310,7 +313,8 @@ void VGrid::Rows::DeleteAll() {
         fFarRow = GetRowAt(GetSelected());
     if (fGrid.fEdit && !IsEdited())
         fGrid.fEdit->isNoted = false;  // what was typed is stored or given up
-    if (!fFarRow.number || !(AreMany() || IsFetching())) {
+    const bool isNew = GetNewItem() >= 0 && GetSelected() == GetNewItem();
+    if (!(fFarRow.number || isNew) || !(AreMany() || IsFetching())) {
         NoteOpenCell();
         fGrid.DeleteAllRows();
         return;
@@ -342,8 +346,7 @@ void VGrid::Rows::NoteOpenCell() {
 void VGrid::Rows::OpenCellAgain() {
     const std::optional<OpenCell> cell = std::exchange(fOpenCell, {});
     const bool isSame = cell && cell->column == fGrid.fColumns->selected &&
-                        GetRowAt(GetSelected()) == GetSourceRow() &&
-                        cell->texts == GetTexts(GetSelected());
+                        IsCurrent(GetSelected()) && cell->texts == GetTexts(GetSelected());
     if (!isSame || !IsUsed())
         return;
     const VEventGenerator::Guard lives(fGrid);

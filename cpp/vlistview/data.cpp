@@ -58,12 +58,6 @@ void VListView::Rows::KeepChoice() {
         fView.SetState(item, kChosen, kChosen);
 }
 
-bool VListView::Rows::IsCurrent(int item) const {
-    const ItemRecord* record = GetRecord(item);
-    const SourceRow current = const_cast<Rows*>(this)->GetSourceRow();
-    return record && (item == GetNewItem() || record->row == current);
-}
-
 // --- Columns ---
 
 bool VListView::Rows::Bind(const VDataOpenEventData& data) {

@@ -12,7 +12,6 @@ public:
     void NoteChoice(int item);
     // A click beside all items leaves the chosen one chosen.
     void KeepChoice();
-    bool IsCurrent(int item) const;
     bool IsReadOnly(int column) { return GetTarget().GetColumn(column).GetReadOnly(); }
 
 private:

@@ -100,7 +100,7 @@ void VODBCQuery::ShowAfterRollback() {
     if (GetFacade().GetTargetRowExtents(top, bottom))
         LoadColumnTargets();
     operation.Unlock();
-    if (wasOnRow)
+    if (wasOnRow || fEditMode != VDSEditMode::None)
         NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
     TellCursors(0);
 }
