@@ -8,6 +8,9 @@
 //     customer.SetDataLookupColumns("Id Name");    // by his name,
 //     customer.SetDataLookupSource(&customers);    // and lets another one be chosen
 //
+// Choices that the program adds itself come after these calls, since the first one deletes all
+// items.
+//
 // The height is that with the open list. Choosing fires DropDownSelectEvent on the way, and
 // SelectEvent when it is final; typing fires ChangeEvent.
 //

@@ -46,14 +46,19 @@
 // top one and the column to the left of the leftmost one.
 //
 //     bool OrderForm::DrawAmount(VGrid* grid, VDrawItemEventData* cell) {
-//         if (cell->itemData != kAmount || cell->itemID >= grid->GetRowCount())
+//         const auto row = static_cast<uint32_t>(cell->itemID);
+//         const bool isTitle = row + 1 == grid->GetTopRowNumber();
+//         const VDataValue value(grid->GetText(row, kAmount));
+//         double amount;
+//         if (cell->itemData != kAmount || isTitle || !value.GetDOUBLE(amount))
 //             return false;
+//         VString text;
+//         text.Sprintf("%.2f", amount);
+//         text = VMaskedTextBox::FormatNumber(text, "*.2,R0");  // as the person writes it
 //         VRect room = cell->rectangle;
 //         cell->canvas->FillRectangle(VRect(room.x, room.y, room.width - 1, room.height - 1));
 //         room.width -= 6;
-//         const VString amount =  // as the person writes it
-//             VMaskedTextBox::FormatNumber(grid->GetText(cell->itemID, kAmount), "*.2R0,");
-//         return cell->canvas->DrawText(room, amount.GetAnsiText(), -1,
+//         return cell->canvas->DrawText(room, text.GetAnsiText(), -1,
 //                                       DT_RIGHT | DT_SINGLELINE | DT_VCENTER);
 //     }
 #pragma once
@@ -134,8 +139,8 @@ public:
     bool SetHorizontalHeaderHeight(short height);
     short GetVerticalHeaderWidth() const;
     bool SetVerticalHeaderWidth(short width);
-    // Their numbers, where none was set. Those of rows that a data source has are counted there.
-    // Its columns have their names, and what is set instead stays for as long as the column.
+    // Titles are numbers, where none was set. Rows of a data source are counted there. Its columns
+    // have their names, and what is set instead stays for as long as the column.
     VString GetColumnTitle(uint32_t column) const;
     bool SetColumnTitle(uint32_t column, const VString& title, bool repaint = true);
     VString GetRowTitle(uint32_t row) const;

@@ -51,7 +51,8 @@ public:
     // --- Choices for a column of a data source ---
 
     // Where they come from: a column with the values to be stored, and perhaps another one with
-    // their texts. They are read whenever either source opens. Other choices may be added.
+    // their texts. They are read whenever either source opens. Other choices may be added, but only
+    // after the first call for data, also one for the control's own column: that deletes all items.
     VDataSource* GetDataLookupSource() const;
     bool SetDataLookupSource(VDataSource* source);
     VString GetDataLookupColumns() const;

@@ -39,9 +39,10 @@ struct VListViewEventData : VEventData {
     VPoint point;
 };
 
-// NeedItemTextEvent, which asks for the text or the image of an item that was added without one:
-// the handler fills the buffer, or has the pointer lead to a text that stays there until the next
-// event. BeginLabelEditEvent, where a result other than 0 keeps the person from editing, and
+// NeedItemTextEvent, which asks for the image of an item that was added without one. It asks for a
+// text only where the program has set LPSTR_TEXTCALLBACK by a message of the system: the handler
+// fills the buffer, or has the pointer lead to a text that stays there until the next event.
+// BeginLabelEditEvent, where a result other than 0 keeps the person from editing, and
 // EndLabelEditEvent, whose text is what was typed, or null when that was given up.
 struct VListViewItemEventData : VEventData {
     unsigned int mask = 0;  // LVIF_ flags: what is asked for
