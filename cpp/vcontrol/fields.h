@@ -6,12 +6,12 @@
 #include "vwindow.h"
 #include "winuser.h"
 
-// Their extended style: an edge, where the system draws one.
+// The extended style of fields: an edge, where the system draws one.
 inline VStyle GetFieldEdge() {
     return System::Draws3D() ? WS_EX_CLIENTEDGE : 0;
 }
 
-// Their background, which isn't the parent's.
+// The background of fields, which isn't the parent's.
 inline VColor GetFieldColor(const VColor& own, bool resolve) {
     return resolve && own == VColorValue::None ? VColor(VColorValue::Window) : own;
 }

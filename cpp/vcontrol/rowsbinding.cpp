@@ -233,7 +233,7 @@ void RowsBinding::ShowChange(VDataAction action, int32_t row) {
     }
 }
 
-// It isn't among the others when all of them come again.
+// A new row isn't among the others when all of them come again.
 bool RowsBinding::IsNewRowMissing() {
     const VDataSource* source = GetDataSource();
     return fNewItem < 0 && source && source->GetEditMode() == VDSEditMode::Adding;

@@ -116,7 +116,7 @@ void VGrid::Axis::ScrollTo(uint32_t index) {
         lines.first = std::min(FindFirstFor(index), GetLastFirst());
 }
 
-// Those that can't be seen are passed over, as far as there are others.
+// Rows and columns that can't be seen are passed over, as far as there are others.
 uint32_t VGrid::Axis::FindFrom(uint32_t index, int64_t distance) const {
     if (index == kNone || count == 0)
         return kNone;

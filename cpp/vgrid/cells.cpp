@@ -93,7 +93,7 @@ int64_t VGridLines::GetExtent(uint32_t first, uint32_t end) const {
     return extent;
 }
 
-// Those of the default size aren't looked at one by one: there may be billions.
+// Lines of the default size aren't looked at one by one: there may be billions.
 uint32_t VGridLines::FindNext(uint32_t index) const {
     for (auto size = fSizes.lower_bound(index); size != fSizes.end(); ++size) {
         if (fDefaultSize > 0 && size->first != index)

@@ -55,7 +55,7 @@ void VGrid::Painter::PaintBackground() {
     const std::vector<Axis::Shown> columns = fColumns.FindShown(fArea.x, fArea.x + fArea.width);
     if (rows.empty() || columns.empty())
         return;
-    // They would be hardly seen on a face of the same kind.
+    // Pale lines would hardly be seen on a face of the same kind.
     const VColor back = fGrid.GetBackColor(true);
     const bool isOnFace = back.GetRGB() == VColor(VColorValue::ButtonFace).GetRGB();
     const VBrush line(isOnFace ? VColorValue::ButtonDarkShadow : VColorValue::ButtonLight);

@@ -15,7 +15,7 @@ void VListBox::Rows::Replace(int item) {
     fBox.SetUserData(item, reinterpret_cast<void*>(number.GetULONG()));
 }
 
-// It has rows or choices, but not both.
+// A list has rows or choices, but not both.
 void VListBox::NoteChoice() {
     if (fLookup)
         fLookup->NoteChoice();

@@ -14,7 +14,7 @@ VImageList VListView::CreateDragImage(int index, VPoint* origin) const {
     return images ? VImageList(images) : VImageList();
 }
 
-// Its drags begin with a report of the control.
+// Drags of items begin with a report of the control.
 bool VListView::WantsDragMessage(unsigned long) const {
     return false;
 }

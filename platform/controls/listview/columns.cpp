@@ -20,7 +20,7 @@ HWND ListView::NeedHeader() {
     return fHeader;
 }
 
-// It is as wide as the columns at least, and scrolls with them.
+// The header is as wide as the columns at least, and scrolls with them.
 void ListView::PlaceHeader() {
     const DWORD style = GetStyle();
     const bool isShown = IsReport() && !(style & LVS_NOCOLUMNHEADER);

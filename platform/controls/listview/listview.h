@@ -1,5 +1,5 @@
 // List views: items in four views. It is one class, with a source for each topic: listview.cpp for
-// its messages, and listview*.cpp for items, columns, places, painting, the person, label editing.
+// its messages, and others for items, columns, places, painting and the person.
 #pragma once
 
 #include <memory>

@@ -33,7 +33,7 @@ void ListView::Draw(HDC dc, const RECT& area) {
         if (!IsEmpty(Intersection(place, sheet)))
             DrawItem(dc, i);
     }
-    // Its whole label covers others.
+    // The whole label of the item with the focus covers others.
     if (!IsReport() && Has(fFocus))
         DrawItem(dc, fFocus);
     if (!fHasFrame)

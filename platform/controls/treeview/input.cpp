@@ -102,7 +102,7 @@ void TreeView::PressKey(WPARAM key) {
         if (caret && caret->level > 0)
             GoTo(caret->parent);
         return;
-    // These open and close, and are no part of a text. The character that follows does it.
+    // Keys that open and close are no part of a text. The character that follows does it.
     case VK_ADD:
     case VK_SUBTRACT:
     case VK_MULTIPLY: return fTyped.End();

@@ -54,7 +54,7 @@ public:
     void Remove(TreeItem& item);  // which has no children any more
     void Sort(TreeItem& parent);  // its children
 
-    // Their callers say so before they change a text, and after an item opens or closes.
+    // To be called before a text changes, and after an item opens or closes.
     void ForgetOrder(const TreeItem& parent);
     void ForgetRows() { fAreRowsOld = true; }
 

@@ -94,7 +94,7 @@ HTREEITEM TreeView::Insert(const TVINSERTSTRUCT& record) {
         item = &fItems.Insert(*parent, previous);
     }
     SetContents(*item, record.item);
-    // One that comes selected is the selection, when there is none.
+    // An item that comes selected is the selection, when there is none.
     if (item->state & TVIS_SELECTED && !fCaret)
         fCaret = item->handle;
     Change();

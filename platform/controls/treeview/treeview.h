@@ -58,7 +58,7 @@ private:
     HWND EditLabel(HTREEITEM item);
     void EndEdit(HTREEITEM item, const char* text);
 
-    // --- Places: treeviewplaces.cpp ---
+    // --- Places: places.cpp ---
     void Measure();
     int GetTextWidth(TreeItem& item, HDC dc = nullptr);
     void ForgetWidth(TreeItem& item) {
@@ -105,7 +105,7 @@ private:
         return IsDisabled() ? WM_CTLCOLORSTATIC : WM_CTLCOLORLISTBOX;
     }
 
-    // --- The person: treeviewinput.cpp ---
+    // --- The person: input.cpp ---
     bool HandleInput(UINT message, WPARAM wParam, LPARAM lParam);
     void PressKey(WPARAM key);
     bool ScrollByKey(WPARAM key);
