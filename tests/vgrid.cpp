@@ -1613,6 +1613,15 @@ struct TypingGridTest : BoundGridTest, testing::WithParamInterface<unsigned> {
             return " others changed " + std::to_string(other);
         }
         case 7: EXPECT_TRUE(transaction.Rollback()); return " rolled back";
+        case 8: {
+            if (column == "amount")
+                return "";  // numbers come back at their mask's point
+            const int32_t row = query.GetCurrentRow();
+            EXPECT_TRUE(query.GetEditMode() == VDSEditMode::None || query.Update());
+            query.Open();
+            query.Move(row, true, VDSMoveType::Absolute, true);
+            return " opened anew";
+        }
         default: return "";
         }
     }

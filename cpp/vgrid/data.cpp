@@ -338,22 +338,39 @@ std::vector<VString> VGrid::Rows::GetTexts(int item) const {
     return texts;
 }
 
+VString VGrid::Rows::GetShownText() const {
+    const VGridMaskedTextBox* masked = fGrid.GetMaskedEditor();
+    return masked ? masked->GetMaskedText() : fGrid.GetEditorText();
+}
+
 void VGrid::Rows::NoteOpenCell() {
     if (fGrid.IsEditorVisible() && !fGrid.HasEdit() && IsUsed())
-        fOpenCell = {fGrid.fColumns->selected, GetTexts(GetSelected()), fGrid.GetEditorSelection()};
+        fOpenCell = {fGrid.fColumns->selected, GetTexts(GetSelected()), GetShownText(),
+                     fGrid.GetEditorSelection()};
 }
 
 void VGrid::Rows::OpenCellAgain() {
     const std::optional<OpenCell> cell = std::exchange(fOpenCell, {});
-    const bool isSame = cell && cell->column == fGrid.fColumns->selected &&
-                        IsCurrent(GetSelected()) && cell->texts == GetTexts(GetSelected());
-    if (!isSame || !IsUsed())
+    if (!cell || cell->column != fGrid.fColumns->selected || !IsUsed())
         return;
     const VEventGenerator::Guard lives(fGrid);
+    if (FindRow(GetSourceRow()) < 0)
+        Fetch(GetSourceRow().number);
+    const int item = lives ? FindRow(GetSourceRow()) : -1;
+    if (item < 0 || cell->texts != GetTexts(item))
+        return;
     const Loading loading(this);
-    fGrid.BeginEdit();
-    if (lives && fGrid.IsEditorVisible())
+    Select(item);
+    if (lives)
+        fGrid.BeginEdit();
+    if (!lives || !fGrid.IsEditorVisible())
+        return;
+    if (GetShownText() == cell->shown) {
         fGrid.SelectEditorText(cell->selection);
+    } else if (!fGrid.fLiveEditMode) {
+        fGrid.fIsEditing = false;
+        fGrid.HideEditor();
+    }
 }
 
 void VGrid::Rows::Fill(int item) {

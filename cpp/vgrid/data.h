@@ -66,9 +66,11 @@ private:
     struct OpenCell {
         uint32_t column;
         std::vector<VString> texts;
+        VString shown;  // in the editor, where numbers may be typed elsewhere than they stand
         VRange selection;
     };
     std::vector<VString> GetTexts(int item) const;
+    VString GetShownText() const;
     bool IsUsed() const;
     void NoteOpenCell();
     void OpenCellAgain();
