@@ -8,21 +8,29 @@
 #include "winuser.h"
 
 NotesBox::NotesBox() {
+    SetEventHandler(DataCloseEvent, this, &NotesBox::NotePlace);
     SetEventHandler(DataAvailableEvent, this, &NotesBox::ShowNotes);
     SetEventHandler(DataRequestEvent, this, &NotesBox::StoreNotes);
     SetEventHandler(KeyDownEvent, this, &NotesBox::ChangeFormat);
 }
 
+bool NotesBox::NotePlace(VObject*, VDataEventData*) {
+    if (const VString text = GetText(); !text.GetEmpty()) {
+        fText = text;
+        fSelection = GetEditSelection();
+    }
+    return false;
+}
+
 // Everything but a row with notes is left to the box. After the row is stored, typing goes on at
-// the same place.
+// the same place, also when the box was empty while all rows were read again.
 bool NotesBox::ShowNotes(VObject*, VDataAvailableEventData* data) {
     const VString notes = static_cast<VDataTargetCell*>(data->Target)->GetSourceValue().GetCHAR();
-    const VString before = GetText();
-    const VRange selection = GetEditSelection();
+    NotePlace(this, data);
     if (data->Reason != VDataReason::RowAvailable || notes.GetEmpty() || !Load(VBuffer(notes)))
         return false;
-    if (GetText() == before)
-        SetEditSelection(selection);
+    if (GetText() == fText)
+        SetEditSelection(fSelection);
     ShowFont();
     return true;
 }

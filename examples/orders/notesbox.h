@@ -12,8 +12,12 @@ public:
     bool SetFont(const VFont& font, bool redraw = true) override;
 
 private:
+    bool NotePlace(VObject*, VDataEventData*);
     bool ShowNotes(VObject*, VDataAvailableEventData* data);
     bool StoreNotes(VObject*, VDataRequestEventData* data);
     void ShowFont();
     bool ChangeFormat(VObject*, VKeyPressEventData* data);
+
+    VString fText;  // before a row was shown, and what was selected there
+    VRange fSelection;
 };
