@@ -283,6 +283,7 @@ private:
     void Empty(const VRange& places);
     void Erase(int position, bool backwards);
     void Type(char32_t character);
+    bool IsTyping() const;  // and has done nothing else since
     bool ProcessTyped(const VMessage& message, long& result);
     void Reject() const;
 

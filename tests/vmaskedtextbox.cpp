@@ -514,6 +514,7 @@ TEST_F(VMaskedTextBoxTest, TextsComeBackAsTheyWereTyped) {
         texts.Update();
         EXPECT_EQ(texts.GetRows()[0].values[0].GetCHAR(), each.stored);
         texts.MoveFirst();
+        other.SetFocus();
         EXPECT_EQ(box.GetMaskedText(), each.shown);
         EXPECT_FALSE(box.GetReadOnly());
         box.SetDataSource(nullptr);
@@ -617,6 +618,28 @@ TEST_F(VMaskedTextBoxTest, TakesNoDaysThatDontExist) {
         visits.Update();
         EXPECT_EQ(visits.GetRows()[0].values[0].GetCHAR(), "1999-12-31") << typed;
     }
+}
+
+// It goes on where the person left off, also when the row is stored and read again meanwhile.
+TEST_F(VMaskedTextBoxTest, ANumberIsTypedOnAfterItWasStored) {
+    MemorySource orders{{"Amount", SQL_DECIMAL}};
+    orders.AppendRow({"5.00"});
+    box.SetInputMask("####.##");
+    box.SetDataColumns("Amount");
+    box.SetDataSource(&orders);
+    orders.Open();
+    orders.MoveFirst();
+    box.SetFocus();
+    for (const char* digit : {"1", "2", "3", ".", "4"}) {
+        Type(digit);
+        orders.Update();
+        orders.Close();
+        orders.Open();
+        orders.MoveFirst();
+    }
+    EXPECT_EQ(orders.GetRows()[0].values[0].GetCHAR(), "123.40");
+    other.SetFocus();
+    EXPECT_EQ(box.GetMaskedText(), "_123.40");
 }
 
 TEST_F(VMaskedTextBoxTest, NumbersStayTheSameInAnotherMask) {

@@ -1,4 +1,8 @@
 // The column of a masked field.
+#include <memory>
+#include <optional>
+#include <utility>
+
 #include "mask.h"
 #include "sqlext.h"
 #include "vtextbox/textbinding.h"
@@ -35,7 +39,26 @@ public:
     explicit Binding(VMaskedTextBox& box) : TextBinding(box), fMasked(box) {}
 
 private:
+    // Numbers are typed from the left. So they stay until the field is left, also when their row is
+    // stored or read again: the next digit would go elsewhere otherwise.
     bool Show(const VDataValue* value) override {
+        if (fMasked.IsTyping() && fMasked.fMask->IsNumber())
+            fTyped = *fMasked.fTyping;
+        const VEventGenerator::Guard lives(fMasked);
+        const bool isWhole = ShowValue(value);
+        if (!lives || !value)
+            return isWhole;
+        const std::optional<Typing> typed = std::exchange(fTyped, {});
+        if (typed && isWhole && fMasked.GetFocus() &&
+            fMasked.GetValue() == fMasked.fMask->GetValue(typed->filling.shown)) {
+            fMasked.ShowInPlace(ToText(typed->filling.shown));
+            fMasked.SetEditSelectionWithDBCS(typed->selection);
+            fMasked.fTyping = std::make_unique<Typing>(*typed);
+        }
+        return isWhole;
+    }
+
+    bool ShowValue(const VDataValue* value) {
         const VString text = value ? value->GetCHAR() : VString();
         const VEventGenerator::Guard lives(fMasked);
         fWritten = VString();
@@ -87,9 +110,10 @@ private:
     }
 
     VMaskedTextBox& fMasked;
-    bool fHasLiterals = false;  // the row's text, which is to keep them
-    bool fIsRefused = false;    // what was typed, when the source has asked for it
-    VString fWritten;           // what the source has got otherwise
+    std::optional<Typing> fTyped;  // while there is no row
+    bool fHasLiterals = false;     // the row's text, which is to keep them
+    bool fIsRefused = false;       // what was typed, when the source has asked for it
+    VString fWritten;              // what the source has got otherwise
 };
 
 bool VMaskedTextBox::AllocDTCell() {

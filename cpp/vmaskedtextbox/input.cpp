@@ -118,13 +118,17 @@ void VMaskedTextBox::CheckAutoTab() const {
 
 // --- Characters ---
 
+bool VMaskedTextBox::IsTyping() const {
+    const VRange selection = GetEditSelectionWithDBCS();
+    return fTyping && selection.min == fTyping->selection.min &&
+           selection.max == fTyping->selection.max;
+}
+
 // Puts a character into the first place that takes it from the selection on, or goes behind a
 // literal, and empties what else was selected.
 void VMaskedTextBox::Type(char32_t character) {
     const VRange selection = GetEditSelectionWithDBCS();
-    const bool isGoingOn = fTyping && selection.min == fTyping->selection.min &&
-                           selection.max == fTyping->selection.max;
-    Typing typing = isGoingOn
+    Typing typing = IsTyping()
                         ? *fTyping
                         : Typing{fMask->Clear(GetMasked(), selection), selection, selection.min};
     typing.text += character;

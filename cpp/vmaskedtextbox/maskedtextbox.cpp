@@ -234,6 +234,8 @@ void VMaskedTextBox::ShowForFocus() {
 }
 
 bool VMaskedTextBox::LostFocusHandler(VMaskedTextBox*, VEventData*) {
+    if (fTyping && fBinding && fBinding->ShowAgain())  // stored meanwhile
+        return false;
     const VString masked = GetMaskedText();
     const VString aligned = fMask->GetLength() ? ToText(GetAligned()) : masked;
     if (aligned != masked || fShowsFormatted != IsShownFormatted())
