@@ -4,6 +4,7 @@
 #include <deque>
 #include <gtest/gtest.h>
 
+#include "deletions.h"
 #include "events.h"
 #include "on-system.h"
 #include "testing.h"
@@ -130,6 +131,14 @@ TEST_F(DocumentTest, OneThatMindsKeepsAllOpen) {
     EXPECT_EQ(CountWindows(), 0);
     EXPECT_TRUE(frame.Create(nullptr, "again"));
     EXPECT_TRUE(documents[0].Create(&frame, "again"));
+}
+
+TEST_F(DocumentTest, FramesMayBeDeletedWhileTheyGetTheirMenu) {
+    VMenu bar;
+    VPopupMenu file("&File");
+    bar.AddPopup(&file);
+    DeleteInEachMessage<VMDIParent>([](VMDIParent& each) { each.Create(nullptr, "deleted"); },
+                                    [&](VMDIParent& each) { each.SetMenu(&bar); });
 }
 
 TEST_F(DocumentTest, DocumentsMayBeDeletedWhileTheFrameCloses) {

@@ -211,9 +211,11 @@ static long PackMenu(const VMenu* menu) {
 }
 
 bool VMDIParent::SetMenu(VMenu* menu) {
-    if (VForm::SetMenu(menu))
+    const Guard self(*this);
+    if (VForm::SetMenu(menu) && self)
         AskClient(WM_MDISETMENU, PackMenu(menu));
-    UpdateMenu();
+    if (self)
+        UpdateMenu();
     return true;
 }
 

@@ -15,9 +15,10 @@ bool VWindow::GetAcceptDropFile() const {
 }
 
 bool VWindow::SetAcceptDropFile(bool accept) {
-    if (fHandle)
-        ::DragAcceptFiles(fHandle, accept);
-    return ChangeExtendedStyle(WS_EX_ACCEPTFILES, accept);
+    if (!fHandle)
+        return ChangeExtendedStyle(WS_EX_ACCEPTFILES, accept);
+    ::DragAcceptFiles(fHandle, accept);
+    return true;
 }
 
 bool VWindow::LocalProcessDropFiles(const VMessage& message, long&) {
