@@ -223,6 +223,7 @@ private:
     bool IsVertical() const { return GetDirection() == VSplitVertical; }
     VWindow* FindDragged(VDragEventData& data);
     void BeginDrag(const VMessage& press);
+    VRect GetArea() const;
     VRect GetRoom() const;
     VRect FindSection(const VRect& place) const;
     void ToggleOutline() const;

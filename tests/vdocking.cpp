@@ -722,6 +722,15 @@ TEST_F(SplitTest, ClosedPanesStayBesideTheirBars) {
     EXPECT_EQ(upper.GetRectangle(), VRect(256, 0, 244, 100));
 }
 
+TEST_F(SplitTest, PanesFollowWhereASmallFormHasNoRoomForThem) {
+    level.SetResizePercentages(VRect(0, 100, 0, 0));
+    const VRect place = form.GetRectangle();
+    form.Move(VRect(place.x, place.y, place.width, 100));
+    upright.Move(VPoint(250, 0));
+    form.Move(place);
+    EXPECT_EQ(level.GetRectangle(), VRect(256, 150, 244, 6));
+}
+
 TEST_F(SplitTest, CancelledDragsLeaveNoTrace) {
     const size_t before = GetPicture();
     DragBar(upright, {50, 0}, VK_ESCAPE);

@@ -178,14 +178,22 @@ VWindow* VSplitBar::FindDragged(VDragEventData& data) {
     return nullptr;
 }
 
-// Where the bar may be: not in the margins, nor where something is docked, nor beyond other bars.
-VRect VSplitBar::GetRoom() const {
+// What docked windows leave of the parent.
+VRect VSplitBar::GetArea() const {
     VWindow* parent = GetParent();
     if (!parent)
         return GetRectangle();
-    VRect room = parent->GetClientRectangle();
+    VRect area = parent->GetClientRectangle();
     if (parent->IsDerivedFrom(VForm::ClassID()))
-        static_cast<VForm*>(parent)->AdjustClientRectangle(room, false);
+        static_cast<VForm*>(parent)->AdjustClientRectangle(area, false);
+    return area;
+}
+
+// Where the bar may be: not in the margins, nor beyond other bars.
+VRect VSplitBar::GetRoom() const {
+    if (!GetParent())
+        return GetRectangle();
+    VRect room = GetArea();
     const int left = static_cast<int>(fLeftOffset), right = static_cast<int>(fRightOffset);
     const int top = static_cast<int>(fTopOffset), bottom = static_cast<int>(fBottomOffset);
     room = {room.x + left, room.y + top, room.width - left - right, room.height - top - bottom};
@@ -261,6 +269,8 @@ VRect PlaceOf(HWND window) {
     return place;
 }
 
+constexpr int kFar = 0x10000;
+
 // From where to where a window reaches, seen from a bar: on its two sides, and along it.
 struct Reach {
     Reach(const VRect& place, bool isVertical)
@@ -268,6 +278,12 @@ struct Reach {
           end(start + (isVertical ? place.width : place.height)),
           top(isVertical ? place.y : place.x),
           bottom(top + (isVertical ? place.height : place.width)) {}
+    // A bar from edge to edge also divides what lies beyond them in a form that has become too
+    // small.
+    void GoBeyond(const Reach& area) {
+        top = top <= area.top ? -kFar : top;
+        bottom = bottom >= area.bottom ? kFar : bottom;
+    }
     // Also a pane that another bar has closed.
     bool IsBeside(const Reach& bar) const {
         return top == bottom ? start < end && top >= bar.top && top <= bar.bottom
@@ -288,8 +304,8 @@ void ForSiblings(HWND bar, Function function) {
 
 // The part of the parent between the bars on both sides.
 VRect VSplitBar::FindSection(const VRect& place) const {
-    constexpr int kFar = 0x10000;
-    const Reach bar(place, IsVertical());
+    Reach bar(place, IsVertical());
+    bar.GoBeyond(Reach(GetArea(), IsVertical()));
     int start = -kFar, end = kFar;
     ForSiblings(GetHandle(), [&](HWND window, const VWindow* object) {
         if (!object || !object->IsDerivedFrom(VSplitBar::ClassID()) ||
@@ -311,7 +327,9 @@ void VSplitBar::MovePanes(const VPoint& distance, bool resize) {
         return;
     VRect former = GetRectangle();
     former.Translate(VPoint(-distance.x, -distance.y));
-    const Reach bar(former, IsVertical()), section(FindSection(former), IsVertical());
+    const Reach section(FindSection(former), IsVertical());
+    Reach bar(former, IsVertical());
+    bar.GoBeyond(Reach(GetArea(), IsVertical()));
     void* moves = BeginDeferMove(10);
     ForSiblings(GetHandle(), [&](HWND window, const VWindow* object) {
         VRect place = PlaceOf(window);
