@@ -211,7 +211,8 @@ void VWindow::RemoveControl(VControl* control) {
 }
 
 bool VWindow::DestroyEventHandler(VWindow*, VEventData*) {
-    // Their windows stay or go with this one's, whoever decides that; only the objects let go.
+    // The controls' windows stay or go with this one's, whoever decides that; only the objects let
+    // go.
     while (int count = GetControls().GetCount()) {
         VControl* control = fDetails->controls.RemoveAt(count - 1);
         if (!control)

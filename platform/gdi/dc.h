@@ -13,8 +13,8 @@
 // A new call is a struct with a Perform in calls.h, listed in DrawingCall there, and a platform
 // function that reads
 //
-//     BOOL LineTo(HDC dc, int x, int y) {
-//         return Do(dc, call::LineTo{{x, y}});
+//     BOOL RoundRect(HDC dc, int left, int top, int right, int bottom, int width, int height) {
+//         return Do(dc, call::RoundRectangle{{left, top, right, bottom}, {width, height}});
 //     }
 #pragma once
 

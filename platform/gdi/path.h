@@ -54,12 +54,13 @@ struct RoundBox {
     SIZE corner;
 };
 
-// Its pixels, and the outermost ones, each of them once. Rows outside of `within` are left out.
+// A round box's pixels, and the outermost ones, each of them once. Rows outside of `within` are
+// left out.
 std::vector<RECT> FillRoundBox(const RoundBox& box, const RECT& within);
 std::vector<RECT> FrameRoundBox(const RoundBox& box, const RECT& within);
 
-// Its outermost pixels, counterclockwise from the middle of the right side; or smooth lines through
-// the same places.
+// A round box's outermost pixels, counterclockwise from the middle of the right side; or smooth
+// lines through the same places.
 Figure OutlineOf(const RoundBox& box, bool asPixels);
 
 // The part of an ellipse's outline between two directions from its centre, counterclockwise, with

@@ -145,7 +145,7 @@ locale_t GetLetters() {
     return locale;
 }
 
-// Its file is opened at the start: later, all of the process's descriptors may be in use.
+// The locale's file is opened at the start: later, all of the process's descriptors may be in use.
 [[maybe_unused]] static const locale_t loaded = GetLetters();
 
 char32_t Folded(char32_t letter) {

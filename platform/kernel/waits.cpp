@@ -22,7 +22,7 @@ struct Waiter {
     // False when the deadline passes before it is woken.
     bool Sleep(Clock::time_point deadline);
 
-    // It may be gone at once.
+    // The waiter may be gone at once.
     void Wake() {
         fIsAwake = true;
         sem_post(&fWakings);

@@ -195,7 +195,7 @@ std::optional<std::string> ExportData(std::span<const ClipboardItem> items,
     return {};
 }
 
-// Their lines end with a line feed alone.
+// Lines of other programs' texts end with a line feed alone.
 
 std::string ExportText(std::u16string_view text) {
     std::u16string exported;

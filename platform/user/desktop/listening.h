@@ -12,7 +12,7 @@ void ListenToScreen();
 // ole/exchange/foreigndrags.cpp.
 DragAction TakeDragged(HWND window, POINT place, DragAction proposed, bool isDropped);
 
-// It isn't over the thread's windows any more.
+// The data isn't over the thread's windows any more.
 void ForgetDragged();
 
 }  // namespace platform
