@@ -190,6 +190,9 @@ public:
 
     // --- Help ---
 
+    // Nothing on these desktops shows help files: InvokeHelp finds the file and answers false.
+    // Programs show their help themselves, in handlers of HelpEvent.
+
     VFilePath GetHelpFile() const;
     bool SetHelpFile(const VFilePath& file);
 

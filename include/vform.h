@@ -65,7 +65,8 @@ public:
     bool Center();
     bool Center(const VWindow* reference);
 
-    // What the person can make of the form; -1 leaves it to the system.
+    // What the person can make of the form; -1 leaves it to the system. Most desktops have a
+    // maximized form fill the screen nevertheless.
     VSize GetMaximizedSize() const { return fLimits.maximized; }
     bool SetMaximizedSize(const VSize& size);
     VPoint GetMaximizedPosition() const { return fLimits.corner; }

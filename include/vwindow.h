@@ -42,7 +42,8 @@ struct VHotKeyInfo {
     unsigned int key = 0;        // a VK_ code
 };
 
-// How a window is shown, and where it is in each of its states.
+// How a window is shown, and where it is when it is neither minimized nor maximized. The other two
+// places are always -1, and aren't taken: the desktop decides on them.
 struct VWindowPlacement {
     VShowStyle showCommand = 0;
     VPoint minimizedPosition;
@@ -150,7 +151,7 @@ public:
     virtual int GetHeight() const;
     virtual bool SetHeight(int height, bool repaint = true);
 
-    // The window's topic in the help file; it needs a window.
+    // The window's topic, which HelpEvent brings when help is asked for; it needs a window.
     virtual unsigned long GetHelpID() const;
     virtual bool SetHelpID(unsigned long id);
 
@@ -285,7 +286,8 @@ public:
     bool IsVisible() const;
     bool IsEnabled() const;
 
-    // Stays above its visible siblings from its next move on.
+    // Stays above its visible siblings from its next move on. A form that is clicked covers it
+    // nevertheless where the desktop doesn't let programs order their windows.
     bool GetAlwaysOnTop() const;
     bool SetAlwaysOnTop(bool on);
     // Stays above the windows of all programs.
@@ -337,7 +339,8 @@ public:
     // result is the one that was shown before.
     VCursor SetCursor(const VCursor& cursor, bool remember = true);
 
-    // The key that brings the window to the front from everywhere; null for none.
+    // Keeps the key that is to bring the window to the front; null for none. Desktops here know
+    // only keys of their own settings, so that nothing happens when it is pressed.
     bool SetHotKey(const VHotKeyInfo& hotKey);
     bool SetHotKey(const VHotKey* control);
     VHotKeyInfo GetHotKey() const;
