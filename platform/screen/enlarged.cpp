@@ -248,6 +248,7 @@ public:
                                              uint32_t milliseconds) override {
         return fScreen->ReadClipboard(type, milliseconds);
     }
+    void LeaveClipboard() override { fScreen->LeaveClipboard(); }
     std::vector<std::string> GetDraggedTypes() override { return fScreen->GetDraggedTypes(); }
     std::optional<std::string> ReadDragged(const std::string& type,
                                            uint32_t milliseconds) override {

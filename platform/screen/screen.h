@@ -235,6 +235,9 @@ public:
     // Nothing when there is no such data or its owner doesn't answer in time.
     virtual std::optional<std::string> ReadClipboard(const std::string& type,
                                                      uint32_t milliseconds) = 0;
+    // Hands what the program offers to whoever keeps it on this desktop, if anybody does, since the
+    // program ends.
+    virtual void LeaveClipboard() {}
 
     // What another program drags over one of the windows.
     virtual std::vector<std::string> GetDraggedTypes() = 0;

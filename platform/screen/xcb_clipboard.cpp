@@ -11,6 +11,8 @@ namespace platform {
 namespace {
 
 constexpr uint32_t kTypesTimeout = 1000;
+constexpr uint32_t kManagerTimeout = 500;
+constexpr std::chrono::seconds kLongestAnswer(5);
 
 xcb_window_t MakeHiddenWindow(XcbConnection& connection) {
     xcb_window_t window = xcb_generate_id(connection.Get());
@@ -53,10 +55,10 @@ void XcbClipboard::Offer(std::shared_ptr<ClipboardSource> source) {
     fSource = OwnsSelection() ? std::move(source) : nullptr;
 }
 
-bool XcbClipboard::OwnsSelection() {
+xcb_window_t XcbClipboard::GetOwner(xcb_atom_t selection) {
     XcbOwned<xcb_get_selection_owner_reply_t> reply(xcb_get_selection_owner_reply(
-        fConnection.Get(), xcb_get_selection_owner(fConnection.Get(), fSelection), nullptr));
-    return reply && reply->owner == fWindow;
+        fConnection.Get(), xcb_get_selection_owner(fConnection.Get(), selection), nullptr));
+    return reply ? reply->owner : xcb_window_t{XCB_NONE};
 }
 
 std::shared_ptr<ClipboardSource> XcbClipboard::GetSource() {
@@ -75,7 +77,8 @@ std::vector<std::string> XcbClipboard::GetTypes() {
         return source->GetTypes();
 
     std::vector<std::string> types;
-    const std::string data = Fetch(fConnection.Atom("TARGETS"), kTypesTimeout).data.value_or("");
+    const std::string data =
+        Fetch(fSelection, fConnection.Atom("TARGETS"), kTypesTimeout).data.value_or("");
     for (size_t at = 0; at + sizeof(xcb_atom_t) <= data.size(); at += sizeof(xcb_atom_t)) {
         xcb_atom_t atom;
         data.copy(reinterpret_cast<char*>(&atom), sizeof atom, at);
@@ -89,7 +92,14 @@ std::vector<std::string> XcbClipboard::GetTypes() {
 std::optional<std::string> XcbClipboard::Read(const std::string& type, uint32_t milliseconds) {
     if (auto source = GetOwnSource())
         return WaitForSupply(*source, type, milliseconds);
-    return Fetch(AtomOf(type), milliseconds).data;
+    return Fetch(fSelection, AtomOf(type), milliseconds).data;
+}
+
+void XcbClipboard::Leave() {
+    const xcb_atom_t manager = fConnection.Atom("CLIPBOARD_MANAGER");
+    // Not every manager tells when it has all, but then it asks for nothing any more.
+    if (GetOwnSource() && GetOwner(manager))
+        Fetch(manager, fConnection.Atom("SAVE_TARGETS"), kManagerTimeout);
 }
 
 // Texts have had a name of their own for longer than there are MIME types.
@@ -109,16 +119,19 @@ size_t XcbClipboard::PieceSize() const {
 }
 
 // A window of its own for every transfer, so that what comes after a time-out meets nobody.
-XcbClipboard::Arrival XcbClipboard::Fetch(xcb_atom_t type, uint32_t milliseconds) {
+XcbClipboard::Arrival XcbClipboard::Fetch(xcb_atom_t selection, xcb_atom_t type,
+                                          uint32_t milliseconds) {
     const xcb_window_t window = MakeHiddenWindow(fConnection);
     std::unique_lock lock(fMutex);
     Arrival& arrival = fArrivals[window];
-    xcb_convert_selection(fConnection.Get(), window, fSelection, type,
+    xcb_convert_selection(fConnection.Get(), window, selection, type,
                           fConnection.Atom("VANTREL_DATA"), XCB_CURRENT_TIME);
     xcb_flush(fConnection.Get());
-    const bool isDone = fArrived.wait_for(lock, std::chrono::milliseconds(milliseconds),
-                                          [&] { return arrival.isDone; });
-    Arrival result = isDone ? std::move(arrival) : Arrival();
+    const std::chrono::milliseconds patience(milliseconds);
+    fLastRequest = Clock::now();
+    while (!arrival.isDone && Clock::now() < fLastRequest + patience)
+        fArrived.wait_until(lock, fLastRequest + patience);
+    Arrival result = arrival.isDone ? std::move(arrival) : Arrival();
     fArrivals.erase(window);
     xcb_destroy_window(fConnection.Get(), window);
     xcb_flush(fConnection.Get());
@@ -165,7 +178,7 @@ bool XcbClipboard::HandleEvent(const xcb_generic_event_t& event, bool& wasTaken)
         if (reinterpret_cast<const xcb_selection_clear_event_t&>(event).selection != fSelection)
             return false;
         std::lock_guard lock(fMutex);
-        // It may tell of an older offer, when there has been a new one since.
+        // The event may tell of an older offer, when there has been a new one since.
         if (fSource && !OwnsSelection()) {
             wasTaken = true;
             fSource = nullptr;
@@ -176,7 +189,9 @@ bool XcbClipboard::HandleEvent(const xcb_generic_event_t& event, bool& wasTaken)
         auto& request = reinterpret_cast<const xcb_selection_request_event_t&>(event);
         if (request.selection != fSelection)
             return false;
+        NoteRequest(Clock::now() + kLongestAnswer);
         Answer(request);
+        NoteRequest(Clock::now());
         return true;
     }
     case XCB_SELECTION_NOTIFY: {
@@ -213,13 +228,60 @@ bool XcbClipboard::HandleEvent(const xcb_generic_event_t& event, bool& wasTaken)
     return false;
 }
 
+void XcbClipboard::NoteRequest(Clock::time_point time) {
+    std::lock_guard lock(fMutex);
+    fLastRequest = time;
+    fArrived.notify_all();
+}
+
 void XcbClipboard::Answer(const xcb_selection_request_event_t& request) {
+    if (request.target == fConnection.Atom("MULTIPLE"))
+        return AnswerAll(request);
+    Supply(request, [this, request](bool isThere) {
+        Notify(request, isThere ? request.property : xcb_atom_t{XCB_ATOM_NONE});
+    });
+}
+
+// The request's property holds types of data, each with the property that it goes to. Those that
+// aren't there lose theirs.
+void XcbClipboard::AnswerAll(const xcb_selection_request_event_t& request) {
+    constexpr uint32_t kMost = 2048;
+    XcbOwned<xcb_get_property_reply_t> reply(xcb_get_property_reply(
+        fConnection.Get(),
+        xcb_get_property(fConnection.Get(), false, request.requestor, request.property,
+                         XCB_GET_PROPERTY_TYPE_ANY, 0, kMost),
+        nullptr));
+    if (!reply || reply->format != 32)
+        return Notify(request, XCB_ATOM_NONE);
+    auto* first = static_cast<const xcb_atom_t*>(xcb_get_property_value(reply.get()));
+    auto answer = [this, request, type = reply->type](std::vector<xcb_atom_t>* pairs) {
+        xcb_change_property(fConnection.Get(), XCB_PROP_MODE_REPLACE, request.requestor,
+                            request.property, type, 32, pairs->size(), pairs->data());
+        Notify(request, request.property);
+        delete pairs;
+    };
+    // The last one that is supplied lets go of the list, which answers the request.
+    const std::shared_ptr<std::vector<xcb_atom_t>> pairs(
+        new std::vector<xcb_atom_t>(first, first + reply->value_len), answer);
+    for (size_t i = 0; i + 1 < pairs->size(); i += 2) {
+        xcb_selection_request_event_t each = request;
+        each.target = (*pairs)[i];
+        each.property = (*pairs)[i + 1];
+        Supply(each, [pairs, i](bool isThere) {
+            if (!isThere)
+                (*pairs)[i + 1] = XCB_ATOM_NONE;
+        });
+    }
+}
+
+void XcbClipboard::Supply(const xcb_selection_request_event_t& request,
+                          std::function<void(bool)> tell) {
     auto source = GetSource();
     if (!source)
-        return Notify(request, XCB_ATOM_NONE);
+        return tell(false);
 
     if (request.target == fConnection.Atom("TARGETS")) {
-        std::vector<xcb_atom_t> atoms = {request.target};
+        std::vector<xcb_atom_t> atoms = {request.target, fConnection.Atom("MULTIPLE")};
         for (const std::string& type : source->GetTypes()) {
             atoms.push_back(AtomOf(type));
             if (type == kTextType)
@@ -227,14 +289,16 @@ void XcbClipboard::Answer(const xcb_selection_request_event_t& request) {
         }
         xcb_change_property(fConnection.Get(), XCB_PROP_MODE_REPLACE, request.requestor,
                             request.property, XCB_ATOM_ATOM, 32, atoms.size(), atoms.data());
-        return Notify(request, request.property);
+        return tell(true);
     }
 
     const std::string type = TypeOf(request.target);
     if (type.empty())
-        return Notify(request, XCB_ATOM_NONE);
-    source->Supply(type, [this, request](std::optional<std::string> data) {
-        data ? Deliver(request, *data) : Notify(request, XCB_ATOM_NONE);
+        return tell(false);
+    source->Supply(type, [this, request, tell](const std::optional<std::string>& data) {
+        if (data)
+            Deliver(request, *data);
+        tell(data.has_value());
     });
 }
 
@@ -243,7 +307,7 @@ void XcbClipboard::Deliver(const xcb_selection_request_event_t& request, const s
     if (data.size() <= PieceSize()) {
         xcb_change_property(connection, XCB_PROP_MODE_REPLACE, request.requestor, request.property,
                             request.target, 8, data.size(), data.data());
-        return Notify(request, request.property);
+        return;
     }
 
     // The other program deletes the property when it has taken a piece, and that asks for more.
@@ -254,7 +318,6 @@ void XcbClipboard::Deliver(const xcb_selection_request_event_t& request, const s
     const uint32_t size = data.size();
     xcb_change_property(connection, XCB_PROP_MODE_REPLACE, request.requestor, request.property,
                         fConnection.Atom("INCR"), 32, 1, &size);
-    Notify(request, request.property);
 }
 
 // False after the last piece, which is empty.
@@ -265,6 +328,7 @@ bool XcbClipboard::SendPiece(const Target& target) {
                         delivery.type, 8, size, delivery.data.data() + delivery.sent);
     xcb_flush(fConnection.Get());
     delivery.sent += size;
+    fLastRequest = Clock::now();
     return size > 0;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <condition_variable>
 #include <map>
 #include <mutex>
@@ -26,11 +27,17 @@ public:
     std::vector<std::string> GetTypes();
     std::optional<std::string> Read(const std::string& type, uint32_t milliseconds);
 
+    // Has the desktop's clipboard manager take what this program offers, and waits as long as that
+    // asks for more.
+    void Leave();
+
     // False when the event isn't the clipboard's. `wasTaken` tells that another program offers data
     // now.
     bool HandleEvent(const xcb_generic_event_t& event, bool& wasTaken);
 
 private:
+    using Clock = std::chrono::steady_clock;
+
     // Data on their way from another program, into a property of a window of their own.
     struct Arrival {
         bool isDone = false;
@@ -45,12 +52,18 @@ private:
     };
     using Target = std::pair<xcb_window_t, xcb_atom_t>;  // a window and its property
 
-    bool OwnsSelection();
+    xcb_window_t GetOwner(xcb_atom_t selection);
+    bool OwnsSelection() { return GetOwner(fSelection) == fWindow; }
     std::shared_ptr<ClipboardSource> GetSource();
     std::shared_ptr<ClipboardSource> GetOwnSource();
-    Arrival Fetch(xcb_atom_t type, uint32_t milliseconds);
+    // Gives up when nothing arrives, nor anybody asks this program for data, for so long.
+    Arrival Fetch(xcb_atom_t selection, xcb_atom_t type, uint32_t milliseconds);
     void Receive(xcb_window_t window, Arrival& arrival);
+    void NoteRequest(Clock::time_point time);
     void Answer(const xcb_selection_request_event_t& request);
+    void AnswerAll(const xcb_selection_request_event_t& request);
+    // Calls `tell` when the data are in the request's property, or there are none.
+    void Supply(const xcb_selection_request_event_t& request, std::function<void(bool)> tell);
     void Deliver(const xcb_selection_request_event_t& request, const std::string& data);
     bool SendPiece(const Target& target);
     void Notify(const xcb_selection_request_event_t& request, xcb_atom_t property);
@@ -65,6 +78,7 @@ private:
     std::shared_ptr<ClipboardSource> fSource;
     std::map<xcb_window_t, Arrival> fArrivals;
     std::map<Target, Delivery> fDeliveries;
+    Clock::time_point fLastRequest;  // or when the answer to it will be there at the latest
 };
 
 }  // namespace platform

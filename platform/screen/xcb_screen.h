@@ -42,6 +42,7 @@ public:
     std::vector<std::string> GetClipboardTypes() override;
     std::optional<std::string> ReadClipboard(const std::string& type,
                                              uint32_t milliseconds) override;
+    void LeaveClipboard() override { fClipboard.Leave(); }
     std::vector<std::string> GetDraggedTypes() override { return fDropping.GetTypes(); }
     std::optional<std::string> ReadDragged(const std::string& type,
                                            uint32_t milliseconds) override {

@@ -3,6 +3,7 @@
 
 #include <thread>
 
+#include "child-test.h"
 #include "pictures.h"
 #include "screen/screen.h"
 #include "virtual-display.h"
@@ -169,6 +170,44 @@ TEST_F(Clipboard, ExchangesTextsWithFormats) {
     EXPECT_EQ(fOther->ReadClipboard("text/rtf", 2000), "{\\rtf1 a}");
     Copy("application/rtf", "{\\rtf1 b}");
     EXPECT_EQ(Get(rich), "{\\rtf1 b}");
+}
+
+TEST(Copying, DISABLED_CopiesAndEnds) {
+    Set(CF_TEXT, Block(std::string("kept", 5)));
+}
+
+// The desktop's clipboard manager asks a program that ends for what it has copied.
+TEST_F(Clipboard, OutlivesItsProgram) {
+    xcb_connection_t* manager = xcb_connect(nullptr, nullptr);
+    const auto atom = [&](std::string_view name) {
+        auto* reply = xcb_intern_atom_reply(
+            manager, xcb_intern_atom(manager, false, name.size(), name.data()), nullptr);
+        const xcb_atom_t found = reply->atom;
+        std::free(reply);
+        return found;
+    };
+    const xcb_window_t window = xcb_generate_id(manager);
+    xcb_create_window(manager, 0, window,
+                      xcb_setup_roots_iterator(xcb_get_setup(manager)).data->root, 0, 0, 1, 1, 0,
+                      XCB_WINDOW_CLASS_INPUT_ONLY, 0, 0, nullptr);
+    xcb_set_selection_owner(manager, window, atom("CLIPBOARD_MANAGER"), XCB_CURRENT_TIME);
+    xcb_flush(manager);
+    std::thread program([] { EXPECT_EQ(std::system(ChildCommand("CopiesAndEnds").c_str()), 0); });
+
+    auto* event = xcb_wait_for_event(manager);
+    auto& request = *reinterpret_cast<xcb_selection_request_event_t*>(event);
+    EXPECT_EQ(request.target, atom("SAVE_TARGETS"));
+    EXPECT_EQ(fOther->ReadClipboard(kText, 2000), "kept");
+    xcb_selection_notify_event_t answer = {.response_type = XCB_SELECTION_NOTIFY,
+                                           .requestor = request.requestor,
+                                           .selection = request.selection,
+                                           .target = request.target,
+                                           .property = request.property};
+    xcb_send_event(manager, false, request.requestor, 0, reinterpret_cast<char*>(&answer));
+    xcb_flush(manager);
+    program.join();
+    std::free(event);
+    xcb_disconnect(manager);
 }
 
 TEST_F(Clipboard, IsOpenForOneAtATime) {

@@ -3,6 +3,7 @@
 #include "clipboardforms.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <mutex>
 #include <optional>
 
@@ -207,6 +208,8 @@ BOOL CloseClipboard() {
         return Fail(ERROR_CLIPBOARD_NOT_OPEN);
     if (clipboard.isChanged) {
         lock.unlock();
+        [[maybe_unused]] static const int isLeft =
+            std::atexit([] { Screen::Get().LeaveClipboard(); });
         Screen::Get().OfferClipboard(std::make_shared<Offer>());
         lock.lock();
     }
