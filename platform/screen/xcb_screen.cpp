@@ -328,7 +328,7 @@ void XcbScreen::LookForRelease() {
         fConnection->Get(), xcb_query_pointer(fConnection->Get(), fConnection->Root()), nullptr));
     if (!reply || reply->mask & XCB_BUTTON_MASK_1)
         return;
-    // It may have ignored what the program asked for meanwhile.
+    // The window manager may have ignored what the program asked for meanwhile.
     const HWND window =
         WithWindow(fMoving.exchange(XCB_NONE), [](XcbWindow& each) { each.StayWhereItIs(); });
     Tell([&](ScreenListener& listener) {
@@ -391,6 +391,10 @@ void XcbScreen::HandleEvent(xcb_generic_event_t& event) {
     if (fMoving && (type == XCB_ENTER_NOTIFY || type == XCB_MOTION_NOTIFY || type == XCB_FOCUS_IN))
         LookForRelease();
 
+    // All that tell of the pointer begin in the same way.
+    if (type >= XCB_BUTTON_PRESS && type <= XCB_ENTER_NOTIFY)
+        CompareWithPointer(reinterpret_cast<const xcb_motion_notify_event_t&>(event));
+
     switch (type) {
     case XCB_KEY_PRESS:
     case XCB_KEY_RELEASE: {
@@ -413,7 +417,6 @@ void XcbScreen::HandleEvent(xcb_generic_event_t& event) {
         break;
     case XCB_MOTION_NOTIFY:
     case XCB_ENTER_NOTIFY: {
-        // Both kinds begin in the same way.
         auto& motion = reinterpret_cast<const xcb_motion_notify_event_t&>(event);
         const HWND window = GetWindow(motion.event);
         Tell([&](ScreenListener& listener) {
@@ -496,6 +499,22 @@ void XcbScreen::UpdatePlacement(xcb_window_t id) {
     bool isNew = false;
     const HWND window = WithWindow(id, [&](XcbWindow& each) { isNew = each.UpdatePlacement(); });
     if (isNew)
+        Tell([&](ScreenListener& listener) { listener.Arranged(window); });
+}
+
+// Some window managers move windows without a word when the screen gets another size, or don't
+// maximise those that have a greatest size.
+void XcbScreen::CompareWithPointer(const xcb_motion_notify_event_t& event) {
+    const POINT corner{event.root_x - event.event_x, event.root_y - event.event_y};
+    const bool isPress = (event.response_type & 0x7F) == XCB_BUTTON_PRESS;
+    bool isElsewhere = false, isRefused = false;
+    const HWND window = WithWindow(event.event, [&](XcbWindow& each) {
+        isElsewhere = !each.IsAt(corner);
+        isRefused = isPress && each.AcceptRefusal();
+    });
+    if (isElsewhere)
+        UpdatePlacement(event.event);
+    if (isRefused)
         Tell([&](ScreenListener& listener) { listener.Arranged(window); });
 }
 

@@ -96,6 +96,7 @@ private:
     void ReadEvents();
     void HandleEvent(xcb_generic_event_t& event);
     void UpdatePlacement(xcb_window_t id);
+    void CompareWithPointer(const xcb_motion_notify_event_t& event);
     void HandleButton(const xcb_button_press_event_t& event, bool pressed);
     void HandleFocusLoss();
     void LookForRelease();

@@ -250,6 +250,26 @@ std::optional<HostWindowState> XcbWindow::ReadState() const {
                : HostWindowState::Normal;
 }
 
+bool XcbWindow::IsAt(POINT corner) const {
+    std::lock_guard lock(fMutex);
+    return fRead.bounds.left == corner.x && fRead.bounds.top == corner.y;
+}
+
+bool XcbWindow::AcceptRefusal() {
+    const bool isManaged = IsManaged();
+    {
+        std::lock_guard lock(fMutex);
+        const bool isDone =
+            fPlacement.state == fRead.state && AreEqual(fPlacement.bounds, fRead.bounds);
+        const bool isHidden = fPlacement.state == HostWindowState::Hidden;
+        if (!isManaged || isDone || isHidden || !fMoves.empty())
+            return false;
+        fPlacement.state = fRead.state;
+    }
+    StayWhereItIs();
+    return true;
+}
+
 bool XcbWindow::UpdatePlacement() {
     const std::optional<RECT> bounds = ReadBounds();
     const std::optional<HostWindowState> state = ReadState();

@@ -27,6 +27,10 @@ public:
 
     // Called by the thread that reads the display's events.
     void ShowAgain(const xcb_expose_event_t& event);
+    // Whether the upper left corner is where the display has last told.
+    bool IsAt(POINT corner) const;
+    // Whether the placement was refused that was asked for last: then it is the display's again.
+    bool AcceptRefusal();
     // Reads the placement from the display; false when it is the one that was known.
     bool UpdatePlacement();
     // The window manager doesn't do what it was asked for.
