@@ -468,9 +468,12 @@ void XcbScreen::HandleEvent(xcb_generic_event_t& event) {
     }
     // Window managers put a frame around a window first and place both later, which they needn't
     // tell of.
-    case XCB_MAP_NOTIFY:
-        UpdatePlacement(reinterpret_cast<const xcb_map_notify_event_t&>(event).window);
+    case XCB_MAP_NOTIFY: {
+        const xcb_window_t id = reinterpret_cast<const xcb_map_notify_event_t&>(event).window;
+        WithWindow(id, [](XcbWindow& each) { each.Appeared(); });
+        UpdatePlacement(id);
         break;
+    }
     case XCB_PROPERTY_NOTIFY: {
         auto& property = reinterpret_cast<const xcb_property_notify_event_t&>(event);
         if (property.atom == fConnection->Atom("_NET_WORKAREA"))

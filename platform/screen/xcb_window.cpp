@@ -105,12 +105,6 @@ void XcbWindow::SetProperties() {
                                                        : "_NET_WM_WINDOW_TYPE_NORMAL"});
     if (!fOptions.popup)
         XcbDropping::Announce(fConnection, fID);
-    if (fOptions.tool) {
-        const uint32_t never = 0;  // has the person asked for it
-        xcb_change_property(fConnection.Get(), XCB_PROP_MODE_REPLACE, fID,
-                            fConnection.Atom("_NET_WM_USER_TIME"), XCB_ATOM_CARDINAL, 32, 1,
-                            &never);
-    }
     SetOwner(fOptions.owner);
     if (!fOptions.framed) {
         // The field of this property that speaks of decorations, and none of them.
@@ -347,6 +341,8 @@ void XcbWindow::SetStates() {
     std::vector<const char*> states;
     if (fOptions.dialog)
         states.push_back("_NET_WM_STATE_MODAL");
+    if (fOptions.tool)
+        states.push_back("_NET_WM_STATE_SKIP_TASKBAR");
     if (fIsAboveAll)
         states.push_back("_NET_WM_STATE_ABOVE");
     if (fPlacement.state == HostWindowState::Maximised)
@@ -358,7 +354,19 @@ void XcbWindow::SetStates() {
         xcb_icccm_wm_hints_set_iconic(&hints);
     else
         xcb_icccm_wm_hints_set_normal(&hints);
+    // Toolbars appear without the keys, and take them from then on.
+    xcb_icccm_wm_hints_set_input(&hints, !fOptions.tool);
     xcb_icccm_set_wm_hints(fConnection.Get(), fID, &hints);
+}
+
+void XcbWindow::Appeared() {
+    if (!fOptions.tool)
+        return;
+    xcb_icccm_wm_hints_t hints = {};
+    xcb_icccm_wm_hints_set_normal(&hints);
+    xcb_icccm_wm_hints_set_input(&hints, true);
+    xcb_icccm_set_wm_hints(fConnection.Get(), fID, &hints);
+    xcb_flush(fConnection.Get());
 }
 
 void XcbWindow::AskForState(HostWindowState state) {

@@ -26,6 +26,7 @@ public:
     HWND GetWindow() const { return fOptions.window; }
 
     // Called by the thread that reads the display's events.
+    void Appeared();
     void ShowAgain(const xcb_expose_event_t& event);
     // Whether the upper left corner is where the display has last told.
     bool IsAt(POINT corner) const;
