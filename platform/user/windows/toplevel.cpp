@@ -156,8 +156,15 @@ void TopLevel::Follow() {
             traits.owner = owner->top->fHost.get();
     }
     traits.isAboveAll = window->extendedStyle & WS_EX_TOPMOST;
+    const SIZE size{restored.right - restored.left, restored.bottom - restored.top};
     if (!(style & (WS_THICKFRAME | WS_MAXIMIZEBOX)))
-        traits.least = traits.greatest = {bounds.right - bounds.left, bounds.bottom - bounds.top};
+        traits.least = traits.greatest = size;
+    // Desktops hold the program to the limits as well, and would refuse it sizes beyond them.
+    traits.least = {std::min(traits.least.cx, size.cx), std::min(traits.least.cy, size.cy)};
+    if (traits.greatest.cx)
+        traits.greatest.cx = std::max(traits.greatest.cx, size.cx);
+    if (traits.greatest.cy)
+        traits.greatest.cy = std::max(traits.greatest.cy, size.cy);
 
     const HostWindowState state = StateOf(*window);
     if (!fHost) {
