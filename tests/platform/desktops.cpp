@@ -359,6 +359,28 @@ TEST(Scenario, DISABLED_MainWindowsAreChosenMovedAndSized) {
     DestroyWindow(first);
 }
 
+TEST(Scenario, DISABLED_MainWindowsMayStayBelowAnother) {
+    static HWND upper;
+    const HWND lower = MakeRedWindow(WS_OVERLAPPEDWINDOW, {100, 100, 400, 300});
+    upper = CreateWindowEx(0, "EDIT", "", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 250, 200, 300, 200,
+                           nullptr, nullptr, nullptr, nullptr);
+    const WNDPROC stay = [](HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+        auto* position = reinterpret_cast<WINDOWPOS*>(lParam);
+        if (message == WM_WINDOWPOSCHANGING && position->hwndInsertAfter == HWND_TOP)
+            position->hwndInsertAfter = upper;
+        return DefWindowProc(window, message, wParam, lParam);
+    };
+    SetWindowLong(lower, GWL_WNDPROC, reinterpret_cast<LONG_PTR>(stay));
+    ASSERT_TRUE(BecomesActive(upper));
+    for (int clicks = 0; clicks < 2; clicks++) {
+        While([](const Person& person) { person.Click({150, 200}); });
+        EXPECT_TRUE(BecomesActive(lower));
+        EXPECT_TRUE(Shows({350, 250}, RGB(255, 255, 255)));
+    }
+    DestroyWindow(upper);
+    DestroyWindow(lower);
+}
+
 TEST(Managed, DISABLED_MainWindowsAreMaximisedAndPutBack) {
     const RECT place{100, 100, 400, 300};
     const HWND window = MakeRedWindow(WS_OVERLAPPEDWINDOW, place);

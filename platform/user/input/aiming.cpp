@@ -5,6 +5,7 @@
 #include "focus.h"
 #include "user/messages/sending.h"
 #include "user/windows/frame.h"
+#include "user/windows/geometry.h"
 #include "user/windows/mdi.h"
 
 namespace platform {
@@ -146,6 +147,8 @@ bool PrepareForPointer(InputState& input, MSG& message, LRESULT part) {
         return true;
 
     const Ref<Window> root = GetRoot(*window);
+    if (IsPress(kind) && root && input.active == root->handle)
+        Raise(*root, false);  // as desktops do, though others may want to stay on top
     if (IsPress(kind) && root && input.active != root->handle) {
         const LRESULT answer = Send(*window, WM_MOUSEACTIVATE,
                                     reinterpret_cast<WPARAM>(root->handle), MAKELONG(part, kind));

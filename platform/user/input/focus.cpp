@@ -101,8 +101,6 @@ bool Activate(Window& window, Cause cause) {
         if (const HWND focus = std::exchange(window.wantedFocus, nullptr);
             focus && input->active == window.handle)
             ::SetFocus(focus);
-        if (input->active == window.handle)
-            Raise(window, cause == Cause::Desktop);
     }
     // What the desktop has done isn't asked of it again, since its answers come late.
     if (input->active == window.handle && window.top && cause != Cause::Desktop) {
@@ -110,6 +108,9 @@ bool Activate(Window& window, Cause cause) {
         asked = window.handle;
         window.top->TakeFocus();
     }
+    // Desktops raise what gets the keys, above windows that want to stay on top as well.
+    if (before != window.handle && input->active == window.handle)
+        Raise(window, cause == Cause::Desktop);
     return input->active == window.handle;
 }
 

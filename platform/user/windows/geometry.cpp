@@ -81,16 +81,16 @@ bool IsSibling(const Window& window, HWND after) {
     return other && other.Get() != &window && other->parent == window.parent;
 }
 
-// The program's next visible top-level window above one. Desktops don't know how those that they
-// arrange lie among the others.
-Ref<TopLevel> FindAbove(const Window& window) {
+// The program's visible top-level windows above one, the next one first. Desktops don't know how
+// those that they arrange lie among the others.
+std::vector<Ref<TopLevel>> FindAllAbove(const Window& window) {
     TreeLock lock;
-    Ref<TopLevel> above;
+    std::vector<Ref<TopLevel>> above;
     for (const Ref<Window>& each : GetDesktop().children) {
         if (each.Get() == &window)
             break;
         if (each->style & WS_VISIBLE && IsPassing(*each) == IsPassing(window))
-            above = each->top;
+            above.insert(above.begin(), each->top);
     }
     return above;
 }
@@ -100,8 +100,10 @@ void TellHost(Window& window, const WINDOWPOS& position) {
     if (!top)
         return;
     top->Follow();
-    if (!(position.flags & SWP_NOZORDER) && window.style & WS_VISIBLE)
-        top->PlaceBelow(FindAbove(window).Get());
+    if (!(position.flags & SWP_NOZORDER) && window.style & WS_VISIBLE) {
+        const std::vector<Ref<TopLevel>> above = FindAllAbove(window);
+        top->PlaceBelow(above.empty() ? nullptr : above.front().Get());
+    }
 }
 
 }  // namespace
@@ -259,13 +261,20 @@ void Raise(Window& window, bool isDoneByDesktop) {
         if (first == all.end() || first->Get() == &window)
             return;
     }
-    if (!isDoneByDesktop) {
-        Place(window, {nullptr, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE});
-        return;
+    constexpr UINT kOrderOnly = SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE;
+    WINDOWPOS wanted{window.handle, HWND_TOP, 0, 0, 0, 0, kOrderOnly};
+    Send(window, WM_WINDOWPOSCHANGING, 0, &wanted);
+    if (!isDoneByDesktop)
+        Place(window, {nullptr, HWND_TOP, 0, 0, 0, 0, kOrderOnly | SWP_NOSENDCHANGING});
+    {
+        Change change(window);
+        if (window.parent && IsSibling(window, wanted.hwndInsertAfter))
+            Reorder(window, wanted.hwndInsertAfter);
     }
-    Change change(window);
-    if (window.parent)
-        Reorder(window, HWND_TOP);
+    // Not every desktop can put a window below another one: those that stay above come after it.
+    if (window.parent && wanted.hwndInsertAfter != HWND_TOP)
+        for (const Ref<TopLevel>& each : FindAllAbove(window))
+            each->PlaceBelow(nullptr);
 }
 
 // Gives a window a state and the place that goes with it.
@@ -367,7 +376,7 @@ void ArrangedByDesktop(HWND handle) {
 
 // Where the window goes when it is neither minimised nor maximised.
 static void SetRestored(Window& window, RECT place) {
-    // It may have been on a monitor that is gone.
+    // The place may have been on a monitor that is gone.
     if (window.IsTopLevel() && !AreEqual(Intersection(place, GetDesktopBounds()), place))
         place = MovedInto(place, GetWorkAreaAt(place));
     if (window.style & (WS_MINIMIZE | WS_MAXIMIZE)) {
