@@ -203,7 +203,7 @@ public:
                        xcb_setup_roots_iterator(xcb_get_setup(fDisplay)).data->root,
                        XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
                        reinterpret_cast<const char*>(&event));
-        xcb_flush(fDisplay);
+        Pause();
     }
     void Return() const {
         constexpr int kReturn = 36;
@@ -231,6 +231,9 @@ private:
     void Fake(int type, int detail, POINT place = {}) const {
         const auto pixel = [this](int position) { return int16_t((position + 0.5) * fFactor); };
         xcb_test_fake_input(fDisplay, type, detail, 0, XCB_NONE, pixel(place.x), pixel(place.y), 0);
+        Pause();
+    }
+    void Pause() const {
         xcb_flush(fDisplay);
         usleep(60000);
     }
@@ -398,6 +401,7 @@ TEST(Managed, DISABLED_MainWindowsAreMaximisedAndPutBack) {
         isByProgram ? void(ShowWindow(window, SW_RESTORE)) : person.Maximise(false);
         EXPECT_TRUE(Comes([&] { return !IsZoomed(window); }));
         EXPECT_TRUE(Lies(window, place));
+        EXPECT_TRUE(BecomesActive(window));  // the person sees it before going on
     }
     person.Maximise(true, false);
     EXPECT_TRUE(Lies(window, {place.left, all.top, place.right, all.bottom}));
