@@ -5,7 +5,12 @@
 //         Orders() { SetEventHandler(RunEvent, this, &Orders::Start); }
 //         bool Start(VObject*, VEventData*) {
 //             OrderForm form;
-//             return VCurrentThread::ProcessMessages();
+//             form.SetEventHandler(DestroyEvent, this, &Orders::End);
+//             return VCurrentThread::ProcessMessages();  // until Quit is called
+//         }
+//         bool End(VObject*, VEventData*) {
+//             Quit();
+//             return false;
 //         }
 //     };
 //
