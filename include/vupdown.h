@@ -3,6 +3,7 @@
 //     VUpDown copies(true);
 //     copies.Create(this, VRect(80, 10, 60, 21));
 //     copies.SetRange(VRange(1, 99));
+//     copies.SetValue(1);  // the field is empty before
 #pragma once
 
 #include <memory>
