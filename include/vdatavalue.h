@@ -44,9 +44,10 @@ struct VDataType {
     static constexpr int Default = 99;  // the type that a column has by itself
 };
 
-// Setting and getting tell by their result whether the value could be converted. When it could not,
-// what is got is the empty form of its type (0, a null text, no bytes) or as much of the value as
-// could be read, and the error code tells more.
+// Getting tells by its result whether the value could be converted. When it could not, what is got
+// is the empty form of its type (0, a null text, no bytes) or as much of the value as could be
+// read, and the error code tells more. After setting only the error code tells it for all types: a
+// whole number that is set to "12x" becomes 12, and the result is true.
 class VDataValue : public VObject {
 public:
     enum Error : unsigned long {
