@@ -1,7 +1,7 @@
 // Drawings that a window repeats at every paint.
 //
 //     auto* frame = new VDrawRectangle({10, 10, 80, 40}, false);
-//     frame->SetPen(VPen(VColor(VColorValue::Red)));
+//     frame->SetPen(VPen(VColor(VColorValue::Red)));  // of vbrush.h
 //     form.AddDrawPrimitive(frame);
 #pragma once
 
