@@ -3,7 +3,7 @@
 //
 //     VTransaction company;
 //     company.Create("ODBC");
-//     company.SetDataSource("Company");
+//     company.SetDataSource("Company");  // or SetConnectParams("DATABASE=company.db")
 //     company.Connect();
 //     VQuery customers(&company);
 //     customers.SetSQL("select * from customer order by name");

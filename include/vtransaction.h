@@ -6,6 +6,10 @@
 //     if (!company.Connect())
 //         tell(company.GetErrorList()[0].GetErrorMessage());
 //
+// A data source is one of the system's odbc.ini, or a file that the value "Database" names in the
+// registry's key HKEY_CURRENT_USER, "Software\\ODBC\\ODBC.INI\\Company". A program that knows its
+// file needs none, but SetConnectParams("DATABASE=company.db").
+//
 // The work is done by an implementation, which is chosen by the name of the database system: "ODBC"
 // unless another one is set. Without one, operations answer false, 0 or an empty text unless told
 // otherwise.
