@@ -47,8 +47,8 @@
 //
 // When a connection is lost, the state of the error begins with "08". So it is with a server that
 // stands still: it is given up 7 seconds after a query's timeout. Connecting again closes the
-// queries, so the program takes what was typed, and sets it again in the row with that key. Open
-// then shows all rows again:
+// queries, and they forget their parameters, which are to be set anew. So the program takes what
+// was typed, and sets it again in the row with that key. Open then shows all rows again:
 //
 //     const VDataValue number = orders["Number"].GetValue(), note = orders["Note"].GetValue();
 //     if (company.Connect() && orders.Search("Number", number) && orders["Note"].SetValue(note))
