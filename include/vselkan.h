@@ -14,8 +14,12 @@
 //         const HWND order[] = {fCustomer.GetHandle(), fAmount.GetHandle()};
 //         VSelkan::SetInitialControlZOrder(this, 2, order);
 //         VSelkan::SetFormIcon(this, false, "ORDERS");
+//         fCompany.Create("ODBC");
+//         fCompany.SetDataSource("Company");
 //         VSelkan::ConnectTransaction(this, &fCompany, "Company", true);
 //         VSelkan::CreateQuery(this, &fOrders, "Company", "Orders");
+//         fOrders.SetSQL("select * from orders");  // once it has its transaction
+//         fCustomer.SetDataColumns("Customer");
 //         fCustomer.SetDataSource(VSelkan::GetDataSource(this, "Orders"));
 //         VSelkan::AutoOpenQuery(this, &fOrders);
 //         return false;
