@@ -48,7 +48,7 @@ public:
     // Adds it at the end, and shows the end or leaves the selection where it was.
     bool AppendText(const VString& text, bool scrollToEnd = true);
 
-    // The most that can be typed: 65,535 characters, unless the virtual SetTextLimit allows less.
+    // How many characters can be typed: at first as many as there is memory for.
     unsigned long GetTextLimit() const;
     // Whether the person has changed the text since this was set to false.
     bool GetModified() const;
@@ -113,7 +113,7 @@ public:
     bool FDXIn() override;
     bool FDXOut() override;
 
-    virtual bool SetTextLimit(unsigned long limit);  // 0 for the greatest
+    virtual bool SetTextLimit(unsigned long limit);  // up to 65,535; 0 for none
     virtual void Clear();                            // deletes the selection
     virtual bool Copy();
     virtual void Cut();
