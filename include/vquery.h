@@ -270,6 +270,7 @@ public:
     virtual bool SetTransactionObject(VTransaction* transaction);
     virtual bool Create(VTransaction* transaction);
     virtual bool Destroy();
+    // Null for databases whose queries can't be cloned, as those of "ODBC".
     virtual VQuery* Clone();
 
     // --- Options; a driver may change what it is asked for, and these tell what it took ---
@@ -363,8 +364,8 @@ public:
 
     // --- Searching within the statement's rows ---
 
-    // Runs the statement with one more condition, and goes to the first row. Open shows all rows
-    // again.
+    // Runs the statement with one more condition, and goes to the first row. True also when there
+    // is none, as GetEmpty tells. Open shows all rows again.
     virtual bool Search(const VString& column, VDataValue value,
                         VStmtCondition condition = VStmtCondition::And,
                         VStmtCompare compare = VStmtCompare::Equal, bool quote = false);
