@@ -4,6 +4,7 @@
 //     VOleContainer fBoard{this};
 //     VOleObject fCalendar;
 //
+//     fBoard.InitializeContainer();  // when the form has its window
 //     const VRect place(10, 10, 200, 160);
 //     if (fCalendar.Create(&fBoard, "Planner.Calendar", &place))
 //         fCalendar.PropertyPut(kFirstDay, VT_I4, 1);
