@@ -5,6 +5,9 @@
 //     customers.SetDragSourceTag("customer");
 //     address.SetDragTargetTag("customer;supplier");
 //
+// List views and trees give the text of the item that is dragged. So do list boxes, but only after
+// MakeDraggable.
+//
 // What else shall be dragged, where it may be dropped and what happens then is decided by handlers
 // of the events whose names begin with Drag.
 #pragma once
