@@ -29,8 +29,8 @@
 // so that the person can correct it, and given up behind it:
 //
 //     bool AddressDialog::Accept(VObject*, VEventData*) {
-//         if (query.Update())
-//             Dismiss(IDOK);
+//         if (query.GetEditMode() == VDSEditMode::None || query.Update())
+//             Dismiss(IDOK);  // nothing was changed, or it is stored
 //         return true;
 //     }
 //
