@@ -135,7 +135,8 @@ struct VDataGuardRowEventData : VDataEventData {
 // bookmark of the row.
 //
 // A row is changed by Edit, SetValue for its new values, and Update; a new one begins with Add
-// instead. CancelUpdate gives them up.
+// instead. CancelUpdate gives them up. Add is false while a row is being edited, and Update while
+// none is.
 //
 // Handlers and targets that are told of something may attach and detach targets, destroy them, move
 // the source or destroy it. All that happens on one thread.
