@@ -303,7 +303,8 @@ struct VFindReplaceEventData : VEventData {
 };
 
 // Stays open beside its owner, which it must have, and asks for each search by FindReplaceEvent.
-// Prompts return at once. A dialog that is open already is only shown.
+// Prompts return at once. A dialog that is open already is only shown. Fields need the style
+// ES_NOHIDESEL to show what they have selected while the dialog has the focus.
 class VFindReplaceDialog : public VCommonDialog {
     VCLASS(VFindReplaceDialog, VCommonDialog)
 public:
