@@ -7,9 +7,8 @@
 //         Load(dialog.GetFilePath());
 //
 // The path is written as in "C:\\home\\ann\\may.ord". Functions of others, such as std::ofstream,
-// take
-// ::GetHostPath(path.GetAnsiText()) of winbase.h, and so do texts that people read. Saving replaces
-// a file without a question unless the dialog has the flag OFN_OVERWRITEPROMPT.
+// take ::GetHostPath(path.GetAnsiText()) of winbase.h, and so do texts that people read. Saving
+// replaces a file without a question unless the dialog has the flag OFN_OVERWRITEPROMPT.
 //
 // Prompts return when the dialog is closed: false when it was cancelled, or couldn't be shown. What
 // was chosen is proposed by the next prompt. The dialog's object has these events:
