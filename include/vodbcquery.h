@@ -358,6 +358,8 @@ private:
     void ForgetColumns();
     void AutoBind();
     void BindReadColumns();
+    bool Bind(VODBCQueryColumnInfo& column, int valueType, void* buffer, int32_t size,
+              int32_t* lengths);
     short BindToDriver(const VODBCQueryColumnInfo& column);
     VODBCQueryColumnInfo* FindColumn(short index) const;  // null for a bookmark that isn't used
     bool ReleaseMemory();

@@ -298,7 +298,8 @@ public:
     virtual bool SetQueryTimeout(uint32_t seconds);
     virtual bool GetRetrieveData() const;
     virtual bool SetRetrieveData(bool retrieve);
-    // On by itself where the database has bookmarks: lists and cursors know their rows by them.
+    // Whether column 0 can be read and bound as any other one. GetBookmark needs it
+    // only on a statement that the program has given.
     virtual bool GetUseBookmarks() const;
     virtual bool SetUseBookmarks(bool use);
     // Whether options are read from the driver each time, and the row's number, too.

@@ -949,7 +949,7 @@ INSTANTIATE_TEST_SUITE_P(RowsetSizes, VODBCTargetTest, testing::Values(1, 3));
 
 TEST_F(VODBCEditTest, ReadsRowsIntoMemoryAndWritesFromThere) {
     query.SetSQL("select id, name, memo, \"born on\" from customer");
-    EXPECT_TRUE(query.SetUseBookmarks(false));
+    EXPECT_FALSE(query.GetUseBookmarks());
     ASSERT_TRUE(query.Open());
     int32_t ids[7], idLengths[7], nameLengths[7];
     char names[7][7];

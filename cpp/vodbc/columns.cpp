@@ -156,15 +156,18 @@ bool VODBCQuery::BindColumn(short column, int valueType, void* buffer, int32_t s
                             int32_t* lengths) {
     Operation operation(this);
     VODBCQueryColumnInfo* info = PrepareForFetch(false) ? FindColumn(column) : nullptr;
-    if (!info)
+    return info && Bind(*info, valueType, buffer, size, lengths);
+}
+
+bool VODBCQuery::Bind(VODBCQueryColumnInfo& column, int valueType, void* buffer, int32_t size,
+                      int32_t* lengths) {
+    if (column.GetBound())
+        UnbindColumn(column.GetIndex());
+    if (!column.Bind(valueType, fRowsetSize, size, buffer, lengths,
+                     {fBindLimit, fLongColumnBindSize}))
         return false;
-    if (info->GetBound())
-        UnbindColumn(column);
-    if (!info->Bind(valueType, fRowsetSize, size, buffer, lengths,
-                    {fBindLimit, fLongColumnBindSize}))
-        return false;
-    info->fetchesBefore = fFetches;
-    return Check(BindToDriver(*info), fDriver->SQLBindCol.GetNumber());
+    column.fetchesBefore = fFetches;
+    return Check(BindToDriver(column), fDriver->SQLBindCol.GetNumber());
 }
 
 short VODBCQuery::BindToDriver(const VODBCQueryColumnInfo& column) {
@@ -228,8 +231,7 @@ void VODBCQuery::BindReadColumns() {
             if (size <= column->GetSize())
                 continue;
         }
-        column->isBoundToRead =
-            BindColumn(column->GetIndex(), VDataType::Default, nullptr, size, nullptr);
+        column->isBoundToRead = Bind(*column, VDataType::Default, nullptr, size, nullptr);
     }
 }
 

@@ -50,7 +50,11 @@ VODBC_OPTION(VQueryConcurrencyLevel, ConcurrencyLevel, SQL_CONCURRENCY)
 VODBC_OPTION(int32_t, KeysetSize, SQL_KEYSET_SIZE)
 VODBC_OPTION(int32_t, RowsetSize, SQL_ROWSET_SIZE)
 VODBC_OPTION(bool, RetrieveData, SQL_RETRIEVE_DATA)
-VODBC_OPTION(bool, UseBookmarks, SQL_USE_BOOKMARKS)
+
+// The query's own statement always has them, and they count as off until the program wants them.
+bool VODBCQuery::GetUseBookmarks() const {
+    return fOwnsStatement ? fUseBookmarks : ReadOption(SQL_USE_BOOKMARKS, fUseBookmarks);
+}
 
 bool VODBCQuery::SetQueryTimeout(uint32_t seconds) {
     return VODBCDriver::Succeeds(WriteOption(SQL_QUERY_TIMEOUT, seconds, fQueryTimeout));
@@ -90,8 +94,12 @@ bool VODBCQuery::SetRetrieveData(bool retrieve) {
 }
 
 bool VODBCQuery::SetUseBookmarks(bool use) {
-    return fODBCTransaction && fODBCTransaction->GetSupportsBookmarks() &&
-           VODBCDriver::Succeeds(WriteOption(SQL_USE_BOOKMARKS, use, fUseBookmarks));
+    if (!fODBCTransaction || !fODBCTransaction->GetSupportsBookmarks())
+        return false;
+    if (!fOwnsStatement)
+        return VODBCDriver::Succeeds(WriteOption(SQL_USE_BOOKMARKS, use, fUseBookmarks));
+    fUseBookmarks = use;
+    return true;
 }
 
 // --- The type of the cursor ---

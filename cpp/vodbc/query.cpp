@@ -239,12 +239,14 @@ bool VODBCQuery::SetHandle(uintptr_t handle) {
     Close(true, false);
     FreeStatement();
     fStatement = reinterpret_cast<void*>(handle);
-    fUseBookmarks = false;
+    if (fStatement)
+        fUseBookmarks = false;
     if (!fStatement && fODBCTransaction) {
         Call(fDriver->SQLAllocStmt,
              reinterpret_cast<void*>(fODBCTransaction->GetConnectionHandle()), &fStatement);
         fOwnsStatement = fStatement;
-        SetUseBookmarks(true);  // lists and cursors know their rows by them
+        if (fStatement && fODBCTransaction->GetSupportsBookmarks())
+            fDriver->SQLSetStmtOption(fStatement, SQL_USE_BOOKMARKS, true);
     }
     return fStatement;
 }

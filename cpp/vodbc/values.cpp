@@ -119,6 +119,10 @@ bool VODBCQuery::GetRawData(short column, int type, void* buffer, int32_t size,
                 length ? length : &ownLength);
 }
 
+// Lists and cursors know their rows by it, whether or not the program uses bookmarks.
 uint32_t VODBCQuery::GetBookmark() const {
-    return fUseBookmarks ? static_cast<uint32_t>(GetValue(0, VDataType::Default).GetBOOKMARK()) : 0;
+    Operation operation(this);
+    const bool isThere = PrepareForFetch(true) && (fOwnsStatement || fUseBookmarks) &&
+                         fODBCTransaction->GetSupportsBookmarks();
+    return isThere ? static_cast<uint32_t>(FindValue(*fColumnInfo[0]).GetBOOKMARK()) : 0;
 }
