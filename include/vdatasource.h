@@ -323,6 +323,8 @@ public:
     // The column of a target that then had no value to give, and whose edit is to be kept for that;
     // -1 when all had. Its handler sets the record's result to 0.
     short GetRefusedColumn() const { return fRefusedColumn; }
+    // Whether the value that is being set comes from a target, and not from the program.
+    bool IsTakingValue() const { return fIsTaking || fIsRequesting; }
 
     virtual bool RemoveAllTargets();
     // Targets call this themselves, and RemoveTarget, when their source is set.

@@ -697,6 +697,17 @@ TEST_P(VODBCTargetTest, LeaveColumnsAloneThatWereOnlyShown) {
     EXPECT_FALSE(query.Execute("select '\xFC'"));
 }
 
+TEST_P(VODBCTargetTest, LeaveNullWhereTheProgramStoresAnEmptyText) {
+    outsider.Run("update t set name = null");
+    Box name(query, "name");
+    ASSERT_TRUE(query.Open() && query.MoveFirst());
+    name.Type("");
+    EXPECT_TRUE(query.MoveNext()) << TellErrors(query);
+    EXPECT_TRUE(query.SetValue(2, ""));
+    EXPECT_TRUE(query.Update()) << TellErrors(query);
+    EXPECT_EQ(outsider.Run("select group_concat(id) from t where name is null"), "1,3,4");
+}
+
 TEST_P(VODBCTargetTest, FindTheirColumnInEveryResult) {
     Box name(query, "name");
     EXPECT_EQ(name.target.GetIndex(), -1);

@@ -211,12 +211,16 @@ bool VDataSource::TakeValue(short column, const VDataValue& value, long typing) 
     if (fIsRequesting && typing && typing < taken)
         return true;  // somebody typed into another target since
     taken = typing;
+    Guard self(*this);
     fIsTaking = true;
-    return SetValue(column, value);
+    const bool isSet = SetValue(column, value);
+    if (self)
+        fIsTaking = false;
+    return isSet;
 }
 
 void VDataSource::NoteValue(short column) {
-    if (!std::exchange(fIsTaking, false) && !fIsRequesting)
+    if (!IsTakingValue())
         fTaken[column] = VDataTarget::CountTyping();
 }
 

@@ -65,7 +65,11 @@ bool VODBCQuery::SetValue(short column, const VDataValue& value) {
     if (!isTaken)
         return info && isEditing && !info->GetUpdatable() &&
                fErrors.Fail(GetReason(kColumnReadOnlyText));
-    info->newValue = value;
+    // A control shows nothing for null, and gives that back.
+    const bool isNull = !value.GetLength() && fEditMode == VDSEditMode::Editing && !fTakesSearch &&
+                        GetFacade().IsTakingValue() &&
+                        FindStoredValue(*info).GetType() == VDataType::Null;
+    info->newValue = isNull ? VDataValue() : value;
     info->isChanged = true;
     SetRowChanged(true);
     return isEditing;

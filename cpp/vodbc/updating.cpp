@@ -56,9 +56,13 @@ VODBCQuery::Changes VODBCQuery::CollectChanges() const {
                                : column->newValue;
         // What a control gives back as it was shown may have more digits in the database, or
         // characters that the ANSI code page lacks.
-        if (!isNew && !column->isMarked && value.GetType() == VDataType::CHAR &&
-            value.GetCHAR() == FindStoredValue(*column).GetCHAR())
-            continue;
+        const bool isNull = value.GetType() == VDataType::Null;
+        if (!isNew && !column->isMarked && (isNull || value.GetType() == VDataType::CHAR)) {
+            const VDataValue stored = FindStoredValue(*column);
+            if (isNull == (stored.GetType() == VDataType::Null) &&
+                value.GetCHAR() == stored.GetCHAR())
+                continue;
+        }
         ConvertFor(*column, value);
         if (isNew && value.GetType() == VDataType::Null)
             continue;  // the database may know a better value

@@ -181,7 +181,7 @@ bool QueryCursor::EditOwnRow() {
 
 bool QueryCursor::SetValues() {
     return std::ranges::all_of(fState->changes, [this](const RowState::Change& change) {
-        return GetQuery() && GetQuery()->SetValue(change.column, change.value);
+        return GetQuery() && fProxy.GetTarget().Type(change.column, change.value);
     });
 }
 
