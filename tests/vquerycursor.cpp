@@ -90,6 +90,16 @@ TEST_F(QueryCursorTest, FetchesEachRowOnce) {
             from = rows.at(0).bookmark;
         }
     }
+    // Rows that others have deleted don't count. What was read ahead would still show them.
+    cursors[1].Move(kBeforeFirst, 9);
+    const std::string ninth = cursors[1].GetBookmark();
+    EXPECT_TRUE(VQuery(&transaction).Execute("delete from t where id = 7"));
+    for (const ForeignRows& cursor : cursors) {
+        Rows page;
+        cursor.Move(ninth, -4, 4, &page);
+        ASSERT_EQ(page.size(), 4u);
+        EXPECT_EQ(page[0].values[0] + page[3].values[0], "48");
+    }
 }
 
 // Where moves lead, by the first column of the row; "end" is also before the first one.

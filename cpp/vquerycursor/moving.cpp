@@ -162,10 +162,19 @@ HRESULT QueryCursor::Move(ULONG bookmarkSize, void* bookmark, LARGE_INTEGER offs
         return DB_E_UPDATEINPROGRESS;
     if (start.kind == Bookmark::Current && !distance)
         return Travel(fetch, [&] { return GoTo(start, 0); });
+    // A page ends before the row where it was asked for. Rows that others have deleted keep their
+    // places and aren't fetched, so they mustn't count either.
+    const auto counted = static_cast<int32_t>(
+        fetch && distance < 0 ? std::min<int64_t>(fetch->cRowsRequested, -int64_t{distance}) : 0);
     Notice notice(DBEVENT_ROW, DBREASON_MOVE, Notice::Bytes(GetCurrentBookmark()),
                   Notice::Number(distance));
     return Announce(notice, [&] {
-        const HRESULT result = Travel(fetch, [&] { return GoTo(start, distance); });
+        const HRESULT result = Travel(fetch, [&] {
+            HRESULT isThere = GoTo(start, distance + counted);
+            for (int32_t i = 0; i < counted && SUCCEEDED(isThere); ++i)
+                isThere = StepTo(VDSMoveType::Previous, 0);
+            return isThere;
+        });
         if (SUCCEEDED(result))
             notice.SetArguments(Notice::Bytes(GetCurrentBookmark()), {});
         return result;
