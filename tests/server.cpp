@@ -531,21 +531,25 @@ TEST_F(ServerTest, GivesUpAServerThatStandsStill) {
 
 // Rows that can't be read aren't the end of the table.
 TEST_F(ServerTest, LeavesControlsOfOthersOnTheirRowWhileTheServerIsAway) {
-    other.Run("insert into t (id, name) select i, 'new' from generate_series(4, 5000) i");
     platform::Held<IUnknown> cursors[2];
     for (auto& cursor : cursors)
         *cursor.Receive() = VCreateQueryICursor(&query);
     OpenAtSecond();
+    other.Run("insert into t (id, name) select i, 'new' from generate_series(4, 5000) i");
     const ForeignRows grid(cursors[1].Get());
     ForeignField field(cursors[0].Get(), 2);
+    grid.Move(ForeignRows::kBeforeFirst, 4000);
+    const std::string far = grid.GetBookmark();
+    grid.Move(ForeignRows::kBeforeFirst, 2);
     field.Type("typed");
     EXPECT_EQ(
         std::system((std::getenv("SERVER_CONTROL") + std::string(" -m fast restart")).c_str()), 0);
     ForeignRows::Rows page;
-    for (const ForeignRows& rows : {field.GetRows(), grid}) {
-        EXPECT_EQ(rows.Move(ForeignRows::kCurrent, 3000, 5, &page), E_FAIL);
-        EXPECT_TRUE(page.empty());
-    }
+    for (const ForeignRows& rows : {field.GetRows(), grid})
+        for (const std::string& start : {ForeignRows::kCurrent, far}) {
+            EXPECT_EQ(rows.Move(start, 3000, 5, &page), E_FAIL);
+            EXPECT_TRUE(page.empty());
+        }
     EXPECT_EQ(field.GetText(), "typed");
     EXPECT_TRUE(other.transaction.Connect());
 }

@@ -199,7 +199,7 @@ private:
     HRESULT GoTo(const Bookmark& bookmark, int32_t offset);
     // S_FALSE when the row itself isn't there any more, and the query is on the one that followed.
     HRESULT GoTo(const RowPlace& place);
-    bool GoToBookmark(uint32_t bookmark);
+    HRESULT GoToBookmark(uint32_t bookmark);
     // Fetches from the query's current row on. The query then stands on the last one, or behind
     // all.
     HRESULT FetchRows(DBFETCHROWS& fetch);

@@ -28,16 +28,24 @@ HRESULT QueryCursor::StepTo(VDSMoveType type, int32_t offset) {
                : E_FAIL;
 }
 
-// Where others have deleted the row, the query goes on to the next one.
-bool QueryCursor::GoToBookmark(uint32_t bookmark) {
-    return Step(VDSMoveType::Bookmark, static_cast<int32_t>(bookmark)) && GetQuery() &&
-           GetQuery()->GetBookmark() == bookmark;
+// S_FALSE when the row isn't there any more. Where others have deleted it, the query goes on to the
+// next one, if there is one; where the query has, the driver doesn't know the bookmark.
+HRESULT QueryCursor::GoToBookmark(uint32_t bookmark) {
+    const bool isFound = Step(VDSMoveType::Bookmark, static_cast<int32_t>(bookmark));
+    if (!GetQuery())
+        return E_FAIL;
+    if (isFound)
+        return GetQuery()->GetBookmark() == bookmark ? S_OK : S_FALSE;
+    const bool isGone =
+        GetQuery()->GetErrorCode() >= 0 || GetQuery()->GetErrorList()[0].GetSQLState() == "S1111";
+    return isGone ? S_FALSE : E_FAIL;
 }
 
 HRESULT QueryCursor::GoTo(const RowPlace& place) {
-    if (place.bookmark && GoToBookmark(place.bookmark))
-        return S_OK;
-    const HRESULT result = StepTo(VDSMoveType::Absolute, place.number);
+    HRESULT result = place.bookmark ? GoToBookmark(place.bookmark) : S_FALSE;
+    if (result != S_FALSE)
+        return result;
+    result = StepTo(VDSMoveType::Absolute, place.number);
     return SUCCEEDED(result) && (place.bookmark || place.isGone) ? S_FALSE : result;
 }
 
@@ -57,8 +65,8 @@ HRESULT QueryCursor::GoTo(const Bookmark& bookmark, int32_t offset) {
     case Bookmark::AfterLast:
         return StepTo(VDSMoveType::Absolute, offset < 0 ? offset : RowPlace::kBehindLast);
     case Bookmark::OfQuery:
-        if (!GoToBookmark(bookmark.value))
-            return DB_E_BADBOOKMARK;
+        if (const HRESULT result = GoToBookmark(bookmark.value); result != S_OK)
+            return FAILED(result) ? result : DB_E_BADBOOKMARK;
         break;
     case Bookmark::RowNumber:
         if (!Step(VDSMoveType::Absolute, row) && row != 0)
