@@ -117,6 +117,15 @@ void ValueBinding::Unlock(bool& lock) {
         SetWritable(true);
 }
 
+// What the former source didn't let the person change is open again, unless the new one locks it.
+bool ValueBinding::SetDataSource(VDataSource* source) {
+    const VEventGenerator::Guard lives(fControl);
+    Unlock(fIsLocked);
+    if (lives)
+        Unlock(fIsRowLocked);
+    return lives && DataBinding::SetDataSource(source);
+}
+
 // Typing goes on at the same place when the same text comes again, also after a source that opens
 // anew has shown none.
 bool ValueBinding::ShowRow(const VDataValue* value) {

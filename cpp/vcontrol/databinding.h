@@ -83,6 +83,7 @@ public:
         : DataBinding(control), fCell(std::move(cell)) {}
 
     VDataTargetCell& GetTarget() override { return *fCell; }
+    bool SetDataSource(VDataSource* source) override;
 
     // To be told whenever the person has dealt with the control: whether it now has another value
     // than the row.

@@ -127,6 +127,7 @@ VDataSource* VOleObject::GetDataSource() const {
 }
 
 bool VOleObject::SetDataSource(VDataSource* source) {
+    fObject->fIsReadOnly = false;  // unless the new source says so
     return AllocDTCell() && fObject->fCell->SetDataSource(source);
 }
 
