@@ -31,7 +31,7 @@ public:
 
     // --- The transaction and the statement ---
 
-    VTransaction* GetTransactionObject() const override { return fTransaction; }
+    VTransaction* GetTransactionObject() const override { return fGivenTransaction; }
     bool SetTransactionObject(VTransaction* transaction) override;
     bool Create(VTransaction* transaction) override { return SetTransactionObject(transaction); }
     bool Destroy() override;
@@ -456,7 +456,7 @@ private:
     bool fIsAbandoned = false;    // its facade has ended
     uint32_t fWatchedEvents = 0;  // a bit for each that has handlers
 
-    VTransaction* fTransaction = nullptr;
+    VTransaction* fGivenTransaction = nullptr;
     VODBCTransaction* fODBCTransaction = nullptr;
     VODBCDriver* fDriver = nullptr;  // stays, so that calls without a statement simply fail
     void* fStatement = nullptr;
@@ -499,9 +499,9 @@ private:
 
     VDSEditMode fEditMode = VDSEditMode::None;
     bool fIsRowOutdated = false;  // others have changed the row that is edited
-    short fRefusedColumn = -1;    // in which something stands that is no value for it
+    short fWrongColumn = -1;      // in which something stands that is no value for it
     bool fIsDisconnecting = false;
-    std::vector<Reading> fReadings;
+    std::vector<Reading> fPutAside;
     std::vector<std::unique_ptr<SavedState>> fSavedStates;
 
     std::list<VQueryParameter> fParameters;

@@ -101,7 +101,7 @@ bool VODBCQuery::Edit() {
     Operation operation(this);
     if (fEditMode != VDSEditMode::None)
         return fEditMode == VDSEditMode::Editing;
-    if (!HasValues() || !fReadings.empty())
+    if (!HasValues() || !fPutAside.empty())
         return false;
     if (GetReadOnly())
         return RefuseChange(false);  // somebody may just type what to search for
@@ -122,7 +122,7 @@ bool VODBCQuery::Add(bool copyCurrent, bool append, bool fillBuffers) {
 bool VODBCQuery::DoAdd(Operation& operation, bool copyCurrent, bool append, bool fillBuffers) {
     if (fEditMode != VDSEditMode::None)
         return fEditMode == VDSEditMode::Adding;
-    if (!PrepareForFetch(true) || !fReadings.empty())
+    if (!PrepareForFetch(true) || !fPutAside.empty())
         return false;
     if (GetReadOnly())
         return RefuseChange();
@@ -164,7 +164,7 @@ bool VODBCQuery::CancelUpdate(bool notify) {
 
 void VODBCQuery::EndEdit() {
     fEditMode = VDSEditMode::None;
-    fRefusedColumn = -1;
+    fWrongColumn = -1;
     LeaveRow();
 }
 
@@ -192,7 +192,7 @@ bool VODBCQuery::SaveEdit() {
         return DoUpdate(true, true) || fEditMode == VDSEditMode::None;
     VValidateDataEventData data;  // what belongs to the row may have to be written
     data.Kind = static_cast<int>(VDSMoveType::First);
-    return !IsOnRow() || AskForConsent(data, fReadings.empty()) != Consent::Refused;
+    return !IsOnRow() || AskForConsent(data, fPutAside.empty()) != Consent::Refused;
 }
 
 // First the controls are asked for what was typed, so that the handler sees what is to be written.

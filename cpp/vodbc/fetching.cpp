@@ -9,7 +9,7 @@
 bool VODBCQuery::Fetch(int32_t offset, bool notify, VDSMoveType type, bool events) {
     Operation operation(this);
     Announcement change(*this, static_cast<int>(type), offset);
-    events = events && fReadings.empty();
+    events = events && fPutAside.empty();
     if (!change || (IsForwardOnly() && type != VDSMoveType::Next) || !PrepareForFetch(true) ||
         !SaveChanges(offset, type, events))
         return false;

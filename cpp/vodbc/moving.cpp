@@ -21,7 +21,7 @@ bool VODBCQuery::Move(int32_t offset, bool notify, VDSMoveType type, bool events
 
 bool VODBCQuery::DoMove(Operation& operation, int32_t offset, bool notify, VDSMoveType type,
                         bool events) {
-    events = events && fReadings.empty();
+    events = events && fPutAside.empty();
     if ((IsForwardOnly() && type != VDSMoveType::Next) || !PrepareForFetch(true) ||
         !SaveChanges(offset, type, events))
         return false;

@@ -63,7 +63,7 @@ bool VODBCQuery::Check(short returnCode, int function) const {
 }
 
 void VODBCQuery::NoteFailure(short returnCode, int function) const {
-    if (returnCode == SQL_NO_DATA_FOUND && !fReadings.empty())
+    if (returnCode == SQL_NO_DATA_FOUND && !fPutAside.empty())
         return;  // lists that are filled read to the end
     if (!GetFacade().HasEventHandler(DatabaseErrorEvent) &&
         !VEventGeneratorSpy::CanSpy(&GetFacade()))
@@ -158,13 +158,13 @@ static VODBCTransaction* FindConnection(VTransaction* transaction) {
 
 bool VODBCQuery::SetTransactionObject(VTransaction* transaction) {
     VODBCTransaction* connection = FindConnection(transaction);
-    if (connection == fODBCTransaction && transaction == fTransaction)
-        return fTransaction;
+    if (connection == fODBCTransaction && transaction == fGivenTransaction)
+        return fGivenTransaction;
     Operation operation(this);
     Destroy();
     if (!connection || !connection->GetODBCDriver())
         return false;
-    fTransaction = transaction;
+    fGivenTransaction = transaction;
     fODBCTransaction = connection;
     fDriver = connection->GetODBCDriver();
     if (!fFacade)
@@ -184,10 +184,10 @@ bool VODBCQuery::Destroy() {
         FreeStatement();
     }
     // Unless a handler has destroyed it meanwhile.
-    if (!fFacade && fTransaction)
-        fTransaction->RemoveQuery(this);
+    if (!fFacade && fGivenTransaction)
+        fGivenTransaction->RemoveQuery(this);
     fErrors = {};
-    fTransaction = fODBCTransaction = nullptr;
+    fGivenTransaction = fODBCTransaction = nullptr;
     return true;
 }
 
@@ -344,7 +344,7 @@ void VODBCQuery::ResetState(bool) {
     Operation operation(this);
     fState = NewState;
     EndEdit();
-    fReadings.clear();
+    fPutAside.clear();
     fListedRows = 0;
     ForgetColumns();
     fLastRow = -1;

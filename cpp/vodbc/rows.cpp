@@ -66,7 +66,7 @@ void VODBCQuery::CheckBeforeRollback() {
     Operation operation(this);
     Announcement(*this, static_cast<int>(VDSMoveType::Absolute), fCurrentRow).SetDone();
     // Afterwards rows may have other numbers than lists know them by.
-    if (VDataSource::GetRowChanged() && fReadings.empty())
+    if (VDataSource::GetRowChanged() && fPutAside.empty())
         RequestValues(false);
     if (fEditMode != VDSEditMode::Editing || fIsRowOutdated || !BeginReading())
         return;
@@ -78,7 +78,7 @@ void VODBCQuery::CheckBeforeRollback() {
 // Rows have got their old values back, and what is being typed is to be written over these.
 void VODBCQuery::ShowAfterRollback() {
     Operation operation(this);
-    if (!IsOpen() || IsForwardOnly() || !fReadings.empty() ||
+    if (!IsOpen() || IsForwardOnly() || !fPutAside.empty() ||
         fState & (TellsTargets | LoadsTargets))
         return;
     if (VDataSource::GetRowChanged())
@@ -92,7 +92,7 @@ void VODBCQuery::ShowAfterRollback() {
         // One that the transaction had added is gone, and another one may have its place. Those
         // that others have deleted keep theirs.
         if (!HasValues())
-            fReadings.back().isRowDeleted =
+            fPutAside.back().isRowDeleted =
                 !GoTo(VDSMoveType::Absolute, fCurrentRow, false) || HasValues();
         EndReading();
     }
@@ -147,7 +147,7 @@ bool VODBCQuery::BeginReading() {
     if (!IsOpen())
         return false;
     CountFromStart();
-    Reading& reading = fReadings.emplace_back();
+    Reading& reading = fPutAside.emplace_back();
     reading.row = fCurrentRow;
     reading.isBefore = fIsBefore;
     reading.isAfter = fIsAfter;
@@ -175,10 +175,10 @@ bool VODBCQuery::BeginReading() {
 
 bool VODBCQuery::EndReading() {
     Operation operation(this);
-    if (fReadings.empty())
+    if (fPutAside.empty())
         return false;
-    const Reading reading = std::move(fReadings.back());
-    fReadings.pop_back();
+    const Reading reading = std::move(fPutAside.back());
+    fPutAside.pop_back();
     const bool hasReturned = ReturnTo(reading);
 
     // The driver will compare the row with what was fetched now, not with what was shown.
@@ -254,7 +254,7 @@ void VODBCQuery::LoadColumnTargets(VDataTarget* only) {
     int32_t top = 1, bottom = 0;
     if (!GetFacade().GetTargetRowExtents(top, bottom, only) || !BeginReading())
         return;
-    const size_t readings = fReadings.size();
+    const size_t readings = fPutAside.size();
     int32_t last = 0, count = 0;
     bool isRow = Move(top, false, VDSMoveType::Absolute, false);
     while (isRow) {
@@ -263,7 +263,7 @@ void VODBCQuery::LoadColumnTargets(VDataTarget* only) {
         tell(last, VDataReason::RowAvailable);
         if (fRowsetIndex == 0)
             CallEvent(QueryBusyEvent);
-        if (fReadings.size() < readings)
+        if (fPutAside.size() < readings)
             return;  // a handler has closed the query, and perhaps opened it again
         isRow = (bottom <= 0 || last < bottom) &&
                 (fCurrentRow == last ? MoveNext(false, false)

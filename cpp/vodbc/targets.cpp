@@ -16,7 +16,7 @@ void VODBCQuery::NotifyTargets(int32_t row, VDataAction action, VDataReason reas
     if (!GetTargetsEnabled())
         fAreListsOld |= multiRowOnly || action == VDataAction::Canceled;
     // The controls go on showing the row to which the query will return.
-    if (!fReadings.empty() && !multiRowOnly && action == VDataAction::Moved)
+    if (!fPutAside.empty() && !multiRowOnly && action == VDataAction::Moved)
         return;
     GetFacade().DataAvailable(row, action, reason, multiRowOnly);
 }
@@ -24,10 +24,10 @@ void VODBCQuery::NotifyTargets(int32_t row, VDataAction action, VDataReason reas
 bool VODBCQuery::RequestValues(bool touchedOnly) {
     if (GetTargetsEnabled()) {
         GetFacade().DataRequest(VDataAction::None, VDataReason::None, touchedOnly);
-        fRefusedColumn = GetFacade().GetRefusedColumn();
+        fWrongColumn = GetFacade().GetRefusedColumn();
     }
-    return fRefusedColumn < 0 ||
-           fErrors.Fail(GetReason(kNoValueText, GetColumn(fRefusedColumn).GetName()));
+    return fWrongColumn < 0 ||
+           fErrors.Fail(GetReason(kNoValueText, GetColumn(fWrongColumn).GetName()));
 }
 
 // --- The cursors of others ---
@@ -40,7 +40,7 @@ VValidateDataEventData VODBCQuery::Announcement::GetData() const {
 }
 
 void VODBCQuery::Announcement::Begin() {
-    const bool isTold = fQuery.IsOpen() && fQuery.fReadings.empty() && fQuery.GetTargetsEnabled();
+    const bool isTold = fQuery.IsOpen() && fQuery.fPutAside.empty() && fQuery.GetTargetsEnabled();
     fIsRefused = isTold && !fProxy->BeginChange(GetData());
     if (!isTold || fIsRefused)
         fProxy = nullptr;
@@ -92,7 +92,7 @@ bool VODBCQuery::SetTargetsEnabled(bool enabled) {
     if (enabled && IsOpen() && fAreListsOld)
         LoadColumnTargets();
     // The program may have moved meanwhile. What was taken from them is shown as it was typed.
-    if (enabled && fRefusedColumn < 0)
+    if (enabled && fWrongColumn < 0)
         NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
     if (enabled)
         TellCursors(0);

@@ -180,7 +180,7 @@ bool VODBCQuery::PerformCursorUpdate(const VString& sql, const Changes& changes)
 
 bool VODBCQuery::RunStatement(const VString& sql, const Changes& values) {
     VODBCQuery statement(nullptr);
-    statement.Create(fTransaction);
+    statement.Create(fGivenTransaction);
     statement.SetQueryTimeout(GetQueryTimeout());
     for (size_t i = 0; i < values.size(); ++i)
         statement.SetParameter(static_cast<short>(i + 1), values[i].value,
@@ -207,7 +207,7 @@ bool VODBCQuery::Delete(bool events, bool notify) {
 }
 
 bool VODBCQuery::DoDelete(Operation& operation, bool events, bool notify) {
-    if (!PrepareForFetch(false) || !fReadings.empty())
+    if (!PrepareForFetch(false) || !fPutAside.empty())
         return false;
     if (fEditMode != VDSEditMode::None)
         return Refuse(GetReason(kRowIsEditedText));
