@@ -4,7 +4,7 @@
 
 #include "sqlext.h"
 #include "vodbc/columninfo.h"
-#include "vodbcquery.h"
+#include "vodbc/query.h"
 #include "vsql.h"
 
 bool VODBCQuery::PrepareForFetch(bool autoBind) const {

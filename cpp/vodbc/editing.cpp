@@ -2,8 +2,8 @@
 
 #include "sqlext.h"
 #include "vodbc/columninfo.h"
+#include "vodbc/query.h"
 #include "vodbc/reasons.h"
-#include "vodbcquery.h"
 
 bool VODBCQuery::GetReadOnly() const {
     Operation operation(this);

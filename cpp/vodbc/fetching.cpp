@@ -4,7 +4,7 @@
 
 #include "sqlext.h"
 #include "vodbc/columninfo.h"
-#include "vodbcquery.h"
+#include "vodbc/query.h"
 
 bool VODBCQuery::Fetch(int32_t offset, bool notify, VDSMoveType type, bool events) {
     Operation operation(this);

@@ -6,7 +6,7 @@
 
 #include "sqlext.h"
 #include "vodbc/columninfo.h"
-#include "vodbcquery.h"
+#include "vodbc/query.h"
 
 // As a number of a row: behind all others.
 static constexpr int32_t kBehindLast = INT32_MAX;

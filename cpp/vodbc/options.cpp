@@ -5,7 +5,7 @@
 
 #include "sqlext.h"
 #include "vodbc/columninfo.h"
-#include "vodbcquery.h"
+#include "vodbc/query.h"
 
 // What the driver has, if it is always to be asked; otherwise what was set.
 template <class Value>

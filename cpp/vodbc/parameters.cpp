@@ -4,7 +4,7 @@
 
 #include "sqlext.h"
 #include "vodbc/parameter.h"
-#include "vodbcquery.h"
+#include "vodbc/query.h"
 
 namespace {
 

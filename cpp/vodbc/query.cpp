@@ -1,4 +1,4 @@
-#include "vodbcquery.h"
+#include "vodbc/query.h"
 
 #include <algorithm>
 #include <utility>

@@ -7,7 +7,7 @@
 #include "vdatasource/sourcerow.h"
 #include "vdatatarget.h"
 #include "vodbc/columninfo.h"
-#include "vodbcquery.h"
+#include "vodbc/query.h"
 
 bool VODBCQuery::GetEmpty() const {
     Operation operation(this);

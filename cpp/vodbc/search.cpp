@@ -2,7 +2,7 @@
 
 #include "vodbc/columninfo.h"
 #include "vodbc/parameter.h"
-#include "vodbcquery.h"
+#include "vodbc/query.h"
 #include "vsql.h"
 #include "vsql/tokenizer.h"
 

@@ -1,8 +1,8 @@
 // How a query tells its targets.
 
 #include "vdatatarget.h"
+#include "vodbc/query.h"
 #include "vodbc/reasons.h"
-#include "vodbcquery.h"
 
 VDataReason VODBCQuery::GetRowReason() const {
     return HasValues() || fEditMode != VDSEditMode::None ? VDataReason::RowAvailable

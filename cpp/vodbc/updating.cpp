@@ -5,8 +5,8 @@
 
 #include "sqlext.h"
 #include "vodbc/columninfo.h"
+#include "vodbc/query.h"
 #include "vodbc/reasons.h"
-#include "vodbcquery.h"
 #include "vsql.h"
 
 // Whether a text has a time zone behind its time. A conversion would leave it out, and mean another

@@ -5,7 +5,7 @@
 #include "sqlext.h"
 #include "vdatavalue/character.h"
 #include "vodbc/columninfo.h"
-#include "vodbcquery.h"
+#include "vodbc/query.h"
 
 bool VODBCQuery::HasValues() const {
     if (!IsOnRow() || fIsRowDeleted)
