@@ -113,14 +113,14 @@ public:
     bool Refresh() override;
     bool CountRows(bool fullScan) override;
     int32_t GetRowCount(bool count) const override;
-    bool GetBOF() const override { return fIsBefore; }
-    bool GetEOF() const override { return fIsAfter; }
+    bool GetBOF() const override;
+    bool GetEOF() const override;
     // An open query moves to its first row to find out.
     bool GetEmpty() const override;
     bool GetNull() const override { return GetColumnCount() == 0; }
     uint32_t GetBookmark() const override;
-    int32_t GetCurrentOffset() const override { return fRowsetIndex; }
-    int32_t GetFetchedRows() const override { return fRowsFetched; }
+    int32_t GetCurrentOffset() const override;
+    int32_t GetFetchedRows() const override;
     unsigned short GetRowsetStatus(int32_t row) const override;
     bool SaveState(void*& state) override;
     bool RestoreState(const void* state, bool reposition) override;
@@ -269,7 +269,6 @@ private:
 
     // --- Rows ---
 
-    bool IsOnRow() const { return fRowsFetched > 0; }
     bool IsForwardOnly() const { return fOpenCursorType == VQueryCursorType::ForwardOnly; }
     bool DoMove(Operation& operation, int32_t offset, bool notify, VDSMoveType type, bool events);
     bool SaveChanges(int32_t& offset, VDSMoveType& type, bool events);
@@ -291,7 +290,6 @@ private:
                     int fetchesBefore);
 
     std::optional<int32_t> FindRow(int32_t index, int32_t offset);
-    int32_t CountFromEnd(int32_t offset) const;
     void CountFromStart();
     void TakeRowNumber();
     void SelectRow(int32_t index);
@@ -306,8 +304,6 @@ private:
 
     // --- Values and changes ---
 
-    // Whether the current row has values to be read.
-    bool HasValues() const;
     // Whether bound memory has the column's value in the current row.
     bool IsFetched(const VODBCQueryColumnInfo& column) const;
     VDataValue FindValue(VODBCQueryColumnInfo& column) const;
@@ -373,22 +369,11 @@ private:
     std::vector<VDataColumn> fColumns;
     std::vector<VODBCQueryColumnInfo*> fColumnInfo;
 
-    // The rowset. Rows are numbered from 1, or from the end, where the last one is -1, while their
-    // number isn't known.
-    int32_t fFirstRow = 0;
-    int32_t fRowsFetched = 0;               // 0 before the first and after the last row
-    int32_t fRowsetIndex = 0;               // of the current row
+    const std::unique_ptr<Rowset> fRows;
     mutable int32_t fPositionedIndex = -1;  // of the row on which the driver's cursor stands
     mutable bool fIsReadRaw = false;        // the program has read from there
-    int32_t fLastRow = -1;
-    std::vector<UWORD> fRowStatus;
-    bool fHasWarnings = false;  // of values that didn't fit into the bound memory
-    bool fIsBefore = true;      // both when there are no rows
-    bool fIsAfter = true;
-    bool fIsRowDeleted = false;  // the current one, and the rows behind it have closed up
-    bool fIsRowsetOld = false;   // rows were added or deleted since it was fetched
-    int32_t fListedRows = 0;     // that all lists have, up to this one; -1 when some are missing
-    bool fAreListsOld = false;   // something has happened while targets were disabled
+    int32_t fListedRows = 0;    // that all lists have, up to this one; -1 when some are missing
+    bool fAreListsOld = false;  // something has happened while targets were disabled
     int fFetches = 0;
     int fRollbacks = 0;  // of the transaction, when the rows were last looked at
 

@@ -224,7 +224,7 @@ void VODBCQuery::BindReadColumns() {
             continue;
         int32_t size = 0;
         if (column->GetBound()) {
-            if (!column->isBoundToRead || !column->IsCut(fRowsetIndex))
+            if (!column->isBoundToRead || !column->IsCut(fRows->index))
                 continue;
             size = static_cast<int32_t>(
                 std::min<uint64_t>(2 * column->readValue.GetLength(), kLongestPiece));

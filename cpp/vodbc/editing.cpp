@@ -101,7 +101,7 @@ bool VODBCQuery::Edit() {
     Operation operation(this);
     if (fEditMode != VDSEditMode::None)
         return fEditMode == VDSEditMode::Editing;
-    if (!HasValues() || !fPutAside.empty())
+    if (!fRows->HasValues() || !fPutAside.empty())
         return false;
     if (GetReadOnly())
         return RefuseChange(false);  // somebody may just type what to search for
@@ -155,7 +155,7 @@ bool VODBCQuery::CancelUpdate(bool notify) {
     operation.Unlock();
     if (notify)
         NotifyTargets(fCurrentRow, VDataAction::Canceled, VDataReason::RowAvailable, false);
-    if (notify && !HasValues())  // there may have been no row, or others have deleted it
+    if (notify && !fRows->HasValues())  // there may have been no row, or others have deleted it
         NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::NoRow, false);
     else if (!notify)
         NotifyTargets(0, VDataAction::None, VDataReason::EditModeChanged, false);
@@ -177,7 +177,7 @@ bool VODBCQuery::Update(bool events, bool notify) {
 
 bool VODBCQuery::DoUpdate(bool events, bool notify) {
     if (fEditMode == VDSEditMode::None)
-        return IsOpen() && !HasValues() && Refuse(GetReason(kNoRowText));
+        return IsOpen() && !fRows->HasValues() && Refuse(GetReason(kNoRowText));
     VValidateDataEventData data;
     data.Kind = fEditMode == VDSEditMode::Adding ? data.kInsert : data.kUpdate;
     const Consent consent = AskForConsent(data, events);
@@ -192,7 +192,7 @@ bool VODBCQuery::SaveEdit() {
         return DoUpdate(true, true) || fEditMode == VDSEditMode::None;
     VValidateDataEventData data;  // what belongs to the row may have to be written
     data.Kind = static_cast<int>(VDSMoveType::First);
-    return !IsOnRow() || AskForConsent(data, fPutAside.empty()) != Consent::Refused;
+    return !fRows->IsOnRow() || AskForConsent(data, fPutAside.empty()) != Consent::Refused;
 }
 
 // First the controls are asked for what was typed, so that the handler sees what is to be written.
@@ -219,7 +219,7 @@ bool VODBCQuery::WriteRow(bool isHandled, bool notify) {
     if (fEditMode == VDSEditMode::None)
         return false;  // a handler has ended it
     if (fIsRowOutdated)
-        return Refuse(GetReason(HasValues() ? kRowChangedText : kRowGoneText));
+        return Refuse(GetReason(fRows->HasValues() ? kRowChangedText : kRowGoneText));
     const bool isNew = fEditMode == VDSEditMode::Adding;
     int32_t top, bottom;
     const bool hasLists = notify && GetFacade().GetTargetRowExtents(top, bottom);

@@ -25,20 +25,20 @@ bool VODBCQuery::Fetch(int32_t offset, bool notify, VDSMoveType type, bool event
 bool VODBCQuery::FetchBy(VDSMoveType type, int32_t offset, bool events) {
     std::optional<int32_t> first;
     switch (type) {
-    case VDSMoveType::Next: first = FindRow(0, std::max(fRowsFetched, 1)); break;
+    case VDSMoveType::Next: first = FindRow(0, std::max(fRows->count, 1)); break;
     case VDSMoveType::First: first = 1; break;
     case VDSMoveType::Last: return FetchLast(events);
-    case VDSMoveType::Absolute: first = offset < 0 ? CountFromEnd(offset) : offset; break;
+    case VDSMoveType::Absolute: first = offset < 0 ? fRows->CountFromEnd(offset) : offset; break;
     case VDSMoveType::Bookmark: return VODBCDriver::Succeeds(FetchRowset(type, offset, events));
     case VDSMoveType::Previous:
-        if (!IsOnRow() && !fIsBefore)
+        if (!fRows->IsOnRow() && !fRows->isBefore)
             return FetchLast(events);
         offset = -fRowsetSize;
         [[fallthrough]];
     case VDSMoveType::Relative:
         first = FindRow(0, offset);
         // Only from the first row on does it lead before it.
-        if (first == 0 && fFirstRow > 1)
+        if (first == 0 && fRows->first > 1)
             first = 1;
         break;
     }
@@ -47,30 +47,30 @@ bool VODBCQuery::FetchBy(VDSMoveType type, int32_t offset, bool events) {
 
 // The rowset that begins with a row.
 bool VODBCQuery::FetchFrom(int32_t first, bool events) {
-    const int32_t lastKnown = fIsRowDeleted  ? fCurrentRow - 1
-                              : fIsRowsetOld ? fCurrentRow
-                                             : fFirstRow + fRowsFetched - 1;
-    const bool isNext = first == lastKnown + 1 && fRowsFetched == fRowsetSize && !fIsRowsetOld;
+    const int32_t lastKnown = fRows->isRowDeleted ? fCurrentRow - 1
+                              : fRows->isOld      ? fCurrentRow
+                                                  : fRows->GetEnd() - 1;
+    const bool isNext = first == lastKnown + 1 && fRows->count == fRowsetSize && !fRows->isOld;
     const bool goesOn = isNext || IsForwardOnly();
     const short result =
         FetchRowset(goesOn ? VDSMoveType::Next : VDSMoveType::Absolute, first, events);
     if (result == SQL_NO_DATA_FOUND) {
         if (first > 0 && first == std::max(lastKnown, 0) + 1)
-            fLastRow = first - 1;
-        LeaveRowset(first <= 0 || fLastRow == 0, first > 0 || fLastRow == 0);
+            fRows->last = first - 1;
+        LeaveRowset(first <= 0 || fRows->last == 0, first > 0 || fRows->last == 0);
     }
     return VODBCDriver::Succeeds(result);
 }
 
 bool VODBCQuery::FetchLast(bool events) {
     // Others may have added rows since the last one was known.
-    const int32_t lastKnown = std::exchange(fLastRow, -1);
+    const int32_t lastKnown = std::exchange(fRows->last, -1);
     const short result = FetchRowset(VDSMoveType::Last, 0, events);
     if (result == SQL_NO_DATA_FOUND) {
-        fLastRow = 0;
+        fRows->last = 0;
         LeaveRowset(true, true);
     } else if (!VODBCDriver::Succeeds(result)) {
-        fLastRow = lastKnown;
+        fRows->last = lastKnown;
     } else if (lastKnown > 0) {
         CountFromStart();
     }
@@ -86,7 +86,7 @@ short VODBCQuery::FetchRowset(VDSMoveType type, int32_t offset, bool events) {
     BindReadColumns();
     for (VODBCQueryColumnInfo* column : fColumnInfo)
         column->ReleaseBoundValue();
-    fRowStatus.resize(fRowsetSize);
+    fRows->status.resize(fRowsetSize);
     uint32_t rows = 0;
     const short result = CallFetch(type, offset, rows);
     fPositionedIndex = -1;
@@ -99,28 +99,29 @@ short VODBCQuery::FetchRowset(VDSMoveType type, int32_t offset, bool events) {
         return SQL_ERROR;
     if (!isFetched)
         return result;
-    fHasWarnings = result == SQL_SUCCESS_WITH_INFO;
 
-    fRowsFetched = static_cast<int32_t>(rows);
     // While the last row's number isn't known it is -1, so that the others count from there.
-    fFirstRow = type == VDSMoveType::Last ? fLastRow - fRowsFetched + 1 : offset;
+    const auto count = static_cast<int32_t>(rows);
+    fRows->Leave(false, false);
+    fRows->first = type == VDSMoveType::Last ? fRows->last - count + 1 : offset;
+    fRows->count = count;
+    fRows->hasWarnings = result == SQL_SUCCESS_WITH_INFO;
     fPositionedIndex = 0;
-    fIsBefore = fIsAfter = fIsRowDeleted = fIsRowsetOld = false;
     SelectRow(0);
     if (fAlwaysFetchRowPosition || type == VDSMoveType::Bookmark)
         TakeRowNumber();
-    const int32_t last = fFirstRow + fRowsFetched - 1;
-    if (fRowsFetched < fRowsetSize)
-        fLastRow = last;
-    else if (fLastRow >= 0 && last > fLastRow)
-        fLastRow = -1;  // somebody has added rows
+    const int32_t last = fRows->GetEnd() - 1;
+    if (fRows->count < fRowsetSize)
+        fRows->last = last;
+    else if (fRows->last >= 0 && last > fRows->last)
+        fRows->last = -1;  // somebody has added rows
     return result;
 }
 
 short VODBCQuery::CallFetch(VDSMoveType type, int32_t offset, uint32_t& rows) {
     auto fetch = [&](VDSMoveType direction, int32_t distance) {
         return fDriver->SQLExtendedFetch(fStatement, static_cast<UWORD>(direction), distance, &rows,
-                                         fRowStatus.data());
+                                         fRows->status.data());
     };
     constexpr uint32_t kFetchesAbsolute = 0x10;
     if (type != VDSMoveType::Absolute || fODBCTransaction->GetFetchDirection() & kFetchesAbsolute)
@@ -136,14 +137,14 @@ short VODBCQuery::CallFetch(VDSMoveType type, int32_t offset, uint32_t& rows) {
 }
 
 unsigned short VODBCQuery::GetRowsetStatus(int32_t row) const {
-    return row > 0 && row <= fRowsFetched ? fRowStatus[row - 1] : 0;
+    return row > 0 && row <= fRows->count ? fRows->status[row - 1] : 0;
 }
 
 bool VODBCQuery::RefreshRowset() {
     Operation operation(this);
     if (!PrepareForFetch(false))
         return false;
-    if (!IsOnRow())
+    if (!fRows->IsOnRow())
         return true;
     LeaveRow();
     fPositionedIndex = -1;
@@ -153,8 +154,8 @@ bool VODBCQuery::RefreshRowset() {
 // --- The current row ---
 
 void VODBCQuery::SelectRow(int32_t index) {
-    fRowsetIndex = index;
-    fCurrentRow = fFirstRow + index;
+    fRows->index = index;
+    fCurrentRow = fRows->first + index;
 }
 
 void VODBCQuery::LeaveRow() {
@@ -168,12 +169,8 @@ void VODBCQuery::LeaveRow() {
 
 void VODBCQuery::LeaveRowset(bool isBefore, bool isAfter) {
     LeaveRow();
-    fFirstRow = fRowsFetched = fRowsetIndex = 0;
-    fPositionedIndex = -1;
-    fIsRowDeleted = fIsRowsetOld = false;
-    fIsBefore = isBefore;
-    fIsAfter = isAfter;
-    fCurrentRow = isAfter && fLastRow > 0 ? fLastRow + 1 : 0;
+    fRows->Leave(isBefore, isAfter);
+    fCurrentRow = isAfter && fRows->last > 0 ? fRows->last + 1 : 0;
 }
 
 bool VODBCQuery::PositionCursor(int32_t index) const {
@@ -187,19 +184,19 @@ bool VODBCQuery::PositionCursor(int32_t index) const {
 
 // Numbers from the end don't lead back to a row, since others may add rows there.
 void VODBCQuery::CountFromStart() {
-    if (fFirstRow < 0)
+    if (fRows->first < 0)
         TakeRowNumber();
 }
 
 // Asks the driver for it, which may not know either.
 void VODBCQuery::TakeRowNumber() {
     UDWORD number = 0;
-    if (!PositionCursor(fRowsetIndex) ||
+    if (!PositionCursor(fRows->index) ||
         fDriver->SQLGetStmtOption(fStatement, SQL_ROW_NUMBER, &number) != SQL_SUCCESS || !number)
         return;
-    const int32_t first = static_cast<int32_t>(number) - fRowsetIndex;
-    if (fFirstRow < 0)
-        fLastRow = first - fFirstRow - 1;
-    fFirstRow = first;
-    SelectRow(fRowsetIndex);
+    const int32_t first = static_cast<int32_t>(number) - fRows->index;
+    if (fRows->first < 0)
+        fRows->last = first - fRows->first - 1;
+    fRows->first = first;
+    SelectRow(fRows->index);
 }

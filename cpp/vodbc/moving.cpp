@@ -8,14 +8,11 @@
 #include "vodbc/columninfo.h"
 #include "vodbc/query.h"
 
-// As a number of a row: behind all others.
-static constexpr int32_t kBehindLast = INT32_MAX;
-
 bool VODBCQuery::Move(int32_t offset, bool notify, VDSMoveType type, bool events) {
     Operation operation(this);
     Announcement change(*this, static_cast<int>(type), offset);
     const bool isFound = change && DoMove(operation, offset, notify, type, events);
-    change.SetDone(isFound || !IsOnRow());
+    change.SetDone(isFound || !fRows->IsOnRow());
     return isFound;
 }
 
@@ -32,7 +29,7 @@ bool VODBCQuery::DoMove(Operation& operation, int32_t offset, bool notify, VDSMo
     const bool isFound = IsOpen() && GoTo(type, offset, events);
     const bool goesBack = type == VDSMoveType::Last || type == VDSMoveType::Previous ||
                           (type == VDSMoveType::Relative && offset < 0) ||
-                          (type == VDSMoveType::Absolute && fCurrentRow == fLastRow);
+                          (type == VDSMoveType::Absolute && fCurrentRow == fRows->last);
     return FinishMove(operation, isFound && SkipDeletedRows(goesBack, events), notify, events,
                       fetchesBefore);
 }
@@ -54,45 +51,43 @@ bool VODBCQuery::SaveChanges(int32_t& offset, VDSMoveType& type, bool events) {
 bool VODBCQuery::GoTo(VDSMoveType type, int32_t offset, bool events) {
     std::optional<int32_t> row;
     switch (type) {
-    case VDSMoveType::Next: row = FindRow(fRowsetIndex, 1); break;
+    case VDSMoveType::Next: row = FindRow(fRows->index, 1); break;
     case VDSMoveType::First: row = 1; break;
     case VDSMoveType::Last: return GoToLast(events);
-    case VDSMoveType::Previous: row = FindRow(fRowsetIndex, -1); break;
-    case VDSMoveType::Absolute: row = offset < 0 ? CountFromEnd(offset) : offset; break;
-    case VDSMoveType::Relative: row = FindRow(fRowsetIndex, offset); break;
+    case VDSMoveType::Previous: row = FindRow(fRows->index, -1); break;
+    case VDSMoveType::Absolute: row = offset < 0 ? fRows->CountFromEnd(offset) : offset; break;
+    case VDSMoveType::Relative: row = FindRow(fRows->index, offset); break;
     case VDSMoveType::Bookmark: return VODBCDriver::Succeeds(FetchRowset(type, offset, events));
     }
     return row && GoToRow(*row, events);
 }
 
-// The number of the row that is so far from one of the rowset; none when that leads nowhere.
+// The driver fills up a rowset that would begin before the first row. Which of its rows is meant
+// only numbers from the start can tell.
 std::optional<int32_t> VODBCQuery::FindRow(int32_t index, int32_t offset) {
+    if (index + offset < 0)
+        CountFromStart();
+    return fRows->Find(index, offset);
+}
+
+std::optional<int32_t> VODBCQuery::Rowset::Find(int32_t from, int32_t offset) const {
+    constexpr int32_t kBehindLast = INT32_MAX;
     if (!IsOnRow()) {
-        if (offset < 0 ? fIsBefore : fIsAfter || offset == 0)
+        if (offset < 0 ? isBefore : isAfter || offset == 0)
             return {};
         return offset < 0 ? CountFromEnd(offset) : offset;
     }
-    if (fIsRowDeleted && offset > 0)
+    if (isRowDeleted && offset > 0)
         --offset;  // the rows behind it have closed up
-    // The driver fills up a rowset that would begin before the first row. Which of its rows is
-    // meant only numbers from the start can tell.
-    if (fFirstRow < 0 && index + offset < 0)
-        TakeRowNumber();
-    const int64_t row = int64_t{fFirstRow} + index + offset;
-    if (fFirstRow < 0)
+    const int64_t row = int64_t{first} + from + offset;
+    if (first < 0)
         return row < 0 ? static_cast<int32_t>(row) : kBehindLast;
     return static_cast<int32_t>(std::clamp<int64_t>(row, 0, kBehindLast));
 }
 
-// The number of a row that is given by its distance from the end, as far as that is known.
-int32_t VODBCQuery::CountFromEnd(int32_t offset) const {
-    return fLastRow >= 0 ? std::max(fLastRow + offset + 1, 0) : offset;
-}
-
 bool VODBCQuery::GoToRow(int32_t row, bool events) {
-    const bool isCountedAlike = (row > 0) == (fFirstRow > 0);
-    if (isCountedAlike && !fIsRowsetOld && row >= fFirstRow && row - fFirstRow < fRowsFetched) {
-        const int32_t index = row - fFirstRow;
+    if (fRows->Has(row)) {
+        const int32_t index = row - fRows->first;
         LeaveRow();
         if (!fAlwaysMoveCursor || PositionCursor(index)) {
             SelectRow(index);
@@ -101,33 +96,33 @@ bool VODBCQuery::GoToRow(int32_t row, bool events) {
     }
     // After one step back others will probably follow, so the rows before this one are fetched as
     // well.
-    const bool stepsBack = row > 0 && row == fFirstRow - 1;
+    const bool stepsBack = row > 0 && row == fRows->first - 1;
     const int32_t first = stepsBack ? std::max(row - fRowsetSize + 1, 1) : row;
     if (!FetchFrom(first, events))
         return false;
     // A driver starts with the first row when there are not as many rows before the end.
-    if (row < -fRowsFetched && fRowsFetched < fRowsetSize) {
-        fLastRow = fRowsFetched;
+    if (row < -fRows->count && fRows->count < fRowsetSize) {
+        fRows->last = fRows->count;
         LeaveRowset(true, false);
         return false;
     }
-    SelectRow(std::min(row - first, fRowsFetched - 1));
+    SelectRow(std::min(row - first, fRows->count - 1));
     return true;
 }
 
 bool VODBCQuery::GoToLast(bool events) {
-    if (fLastRow > 0)
-        return GoToRow(fLastRow, events);
+    if (fRows->last > 0)
+        return GoToRow(fRows->last, events);
     if (!FetchLast(events))
         return false;
-    SelectRow(fRowsFetched - 1);
+    SelectRow(fRows->count - 1);
     return true;
 }
 
 // Those that others have deleted keep their places.
 bool VODBCQuery::SkipDeletedRows(bool backward, bool events) {
     bool isFound = true;
-    while (isFound && fRowStatus[fRowsetIndex] == SQL_ROW_DELETED)
+    while (isFound && fRows->GetStatus() == SQL_ROW_DELETED)
         isFound = GoTo(backward ? VDSMoveType::Previous : VDSMoveType::Next, 0, events);
     return isFound;
 }
@@ -166,14 +161,14 @@ bool VODBCQuery::ShowAgain(bool fetches) {
         return false;
     const int fetchesBefore = fFetches;
     CountFromStart();
-    const int32_t row = IsOnRow() ? fCurrentRow : 1;
-    fIsRowsetOld |= fetches;
-    fLastRow = -1;
+    const int32_t row = fRows->IsOnRow() ? fCurrentRow : 1;
+    fRows->isOld |= fetches;
+    fRows->last = -1;
     CallEvent(BeginMoveCursorEvent);
     // A fetch that fails, as others may have locked the table, leaves the query on its row.
     const bool isFound = (GoTo(VDSMoveType::Absolute, row, true) && SkipDeletedRows(false, true)) ||
-                         (!IsOnRow() && GoToLast(true) && SkipDeletedRows(true, true));
-    if (isFound || !IsOnRow())
+                         (!fRows->IsOnRow() && GoToLast(true) && SkipDeletedRows(true, true));
+    if (isFound || !fRows->IsOnRow())
         fState |= LoadsTargets;
     FinishMove(operation, isFound, true, true, fetchesBefore);
     if (fetches)

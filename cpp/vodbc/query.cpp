@@ -17,7 +17,7 @@ static const bool isRegistered = [] {
     return true;
 }();
 
-VODBCQuery::VODBCQuery(VQuery* facade) : VBaseQuery(facade) {
+VODBCQuery::VODBCQuery(VQuery* facade) : VBaseQuery(facade), fRows(std::make_unique<Rowset>()) {
     AdjustEventMask();
 }
 
@@ -290,7 +290,7 @@ bool VODBCQuery::Open(bool execute, bool sameColumns) {
         fDriver->SQLSetStmtOption(fStatement, SQL_ROWSET_SIZE, static_cast<uintptr_t>(fRowsetSize));
     }
     LeaveRowset(true, false);
-    fLastRow = -1;
+    fRows->last = -1;
     PrepareForFetch(false);
     if (!IsOpen() || !fColumns.empty())
         return IsOpen();
@@ -347,7 +347,7 @@ void VODBCQuery::ResetState(bool) {
     fPutAside.clear();
     fListedRows = 0;
     ForgetColumns();
-    fLastRow = -1;
+    fRows->last = -1;
     LeaveRowset(true, true);
     SetRowChanged(false);
 }

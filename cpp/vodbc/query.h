@@ -1,6 +1,12 @@
 // What the operations of queries use.
 #pragma once
 
+#include <algorithm>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "sqlext.h"
 #include "vodbcquery.h"
 
 // Is there for the length of an operation: holds the query's lock, and the query, whose facade
@@ -74,6 +80,48 @@ private:
     bool fIsDone = false;
 };
 
+// The rows that were fetched last, and where the query stands among all.
+struct VODBCQuery::Rowset {
+    // Rows are numbered from 1, or from the end, where the last one is -1, while their number isn't
+    // known.
+    int32_t first = 0;
+    int32_t count = 0;  // 0 before the first and after the last row
+    int32_t index = 0;  // of the current row
+    int32_t last = -1;  // of all rows
+    std::vector<UWORD> status;
+    bool hasWarnings = false;  // of values that didn't fit into the bound memory
+    bool isBefore = true;      // both when there are no rows
+    bool isAfter = true;
+    bool isRowDeleted = false;  // the current one, and the rows behind it have closed up
+    bool isOld = false;         // rows were added or deleted since these were fetched
+
+    bool IsOnRow() const { return count > 0; }
+    UWORD& GetStatus() { return status[index]; }
+    // Whether the current row has values to be read.
+    bool HasValues() const {
+        return IsOnRow() && !isRowDeleted && status[index] != SQL_ROW_DELETED &&
+               status[index] != SQL_ROW_NOROW;
+    }
+    int32_t GetEnd() const { return first + count; }
+    bool Has(int32_t row) const {
+        return !isOld && (row > 0) == (first > 0) && row >= first && row < GetEnd();
+    }
+
+    // The number of a row that is given by its distance from the end, as far as that is known.
+    int32_t CountFromEnd(int32_t offset) const {
+        return last >= 0 ? std::max(last + offset + 1, 0) : offset;
+    }
+    // The number of the row that is so far from one of these; none when that leads nowhere.
+    std::optional<int32_t> Find(int32_t from, int32_t offset) const;
+
+    void Leave(bool toBefore, bool toAfter) {
+        *this = {.last = last,
+                 .status = std::move(status),  // the driver goes on writing there
+                 .isBefore = toBefore,
+                 .isAfter = toAfter};
+    }
+};
+
 struct VODBCQuery::SavedState {
     int32_t row;
     uint32_t bookmark;
@@ -88,13 +136,9 @@ struct VODBCQuery::Reading {
         bool isChanged;
         std::optional<VDataValue> seen;  // the stored value, if anybody has been given it
     };
-    int32_t row;
-    bool isBefore;
-    bool isAfter;
-    bool isRowDeleted;
-    bool isRowOutdated;
-    bool hasValues;
+    Rowset rows;
     int fetchesBefore;
+    bool isRowOutdated;
     VDSEditMode editMode;
     bool isRowChanged;
     bool isTargetChanged;

@@ -9,12 +9,28 @@
 #include "vodbc/columninfo.h"
 #include "vodbc/query.h"
 
+bool VODBCQuery::GetBOF() const {
+    return fRows->isBefore;
+}
+
+bool VODBCQuery::GetEOF() const {
+    return fRows->isAfter;
+}
+
+int32_t VODBCQuery::GetCurrentOffset() const {
+    return fRows->index;
+}
+
+int32_t VODBCQuery::GetFetchedRows() const {
+    return fRows->count;
+}
+
 bool VODBCQuery::GetEmpty() const {
     Operation operation(this);
     if (GetNull())
         return true;
     const_cast<VODBCQuery*>(this)->FindFirstRow();
-    return fIsBefore && fIsAfter;
+    return fRows->isBefore && fRows->isAfter;
 }
 
 void VODBCQuery::FindFirstRow() {
@@ -29,7 +45,7 @@ int32_t VODBCQuery::GetRowCount(bool count) const {
     Operation operation(this);
     if (count)
         const_cast<VODBCQuery*>(this)->CountRows(true);
-    return fLastRow;
+    return fRows->last;
 }
 
 // The driver counts without moving its cursor, so that what was shown and edited stays as it is.
@@ -40,10 +56,10 @@ bool VODBCQuery::CountRows(bool) {
         !Read(fDriver->SQLRowCount, fStatement, &count) || count < 0)
         return false;
     CountFromStart();
-    fLastRow = count;
-    if (fFirstRow < 0) {
-        fFirstRow += count + 1;
-        SelectRow(fRowsetIndex);
+    fRows->last = count;
+    if (fRows->first < 0) {
+        fRows->first += count + 1;
+        SelectRow(fRows->index);
     }
     return true;
 }
@@ -53,11 +69,11 @@ void VODBCQuery::NoteRollbacks() {
     const int rollbacks = fODBCTransaction->GetRollbacks();
     if (std::exchange(fRollbacks, rollbacks) == rollbacks)
         return;
-    if (IsOnRow())
+    if (fRows->IsOnRow())
         TakeRowNumber();
-    fIsRowDeleted = false;
-    fIsRowsetOld = IsOnRow() && !IsForwardOnly();
-    fLastRow = -1;
+    fRows->isRowDeleted = false;
+    fRows->isOld = fRows->IsOnRow() && !IsForwardOnly();
+    fRows->last = -1;
 }
 
 // What others have changed in the row that is being edited doesn't go with a rollback. Afterwards
@@ -86,14 +102,14 @@ void VODBCQuery::ShowAfterRollback() {
     if (!IsOpen())
         return;  // a handler has closed it
     NoteRollbacks();
-    const bool wasOnRow = IsOnRow();
+    const bool wasOnRow = fRows->IsOnRow();
     if (wasOnRow && BeginReading()) {
         RefreshRowset();
         // One that the transaction had added is gone, and another one may have its place. Those
         // that others have deleted keep theirs.
-        if (!HasValues())
-            fPutAside.back().isRowDeleted =
-                !GoTo(VDSMoveType::Absolute, fCurrentRow, false) || HasValues();
+        if (!fRows->HasValues())
+            fPutAside.back().rows.isRowDeleted =
+                !GoTo(VDSMoveType::Absolute, fCurrentRow, false) || fRows->HasValues();
         EndReading();
     }
     int32_t top, bottom;
@@ -112,7 +128,7 @@ bool VODBCQuery::SaveState(void*& state) {
     state = nullptr;
     if (IsOpen()) {
         fSavedStates.push_back(std::make_unique<SavedState>(
-            SavedState{fCurrentRow, GetBookmark(), fIsBefore, fIsAfter}));
+            SavedState{fCurrentRow, GetBookmark(), fRows->isBefore, fRows->isAfter}));
         state = fSavedStates.back().get();
     }
     return true;
@@ -148,11 +164,7 @@ bool VODBCQuery::BeginReading() {
         return false;
     CountFromStart();
     Reading& reading = fPutAside.emplace_back();
-    reading.row = fCurrentRow;
-    reading.isBefore = fIsBefore;
-    reading.isAfter = fIsAfter;
-    reading.isRowDeleted = fIsRowDeleted;
-    reading.hasValues = HasValues();
+    reading.rows = *fRows;
     reading.fetchesBefore = fFetches;
     reading.editMode = fEditMode;
     reading.isRowChanged = VDataSource::GetRowChanged();
@@ -163,9 +175,9 @@ bool VODBCQuery::BeginReading() {
         const bool isNew = fEditMode == VDSEditMode::Adding;
         auto& kept = reading.columns.emplace_back();
         kept.isChanged = column->isChanged || column->isMarked;
-        kept.newValue = column->isMarked ? column->GetBoundValue(isNew ? fRowsetSize : fRowsetIndex)
+        kept.newValue = column->isMarked ? column->GetBoundValue(isNew ? fRowsetSize : fRows->index)
                                          : column->newValue;
-        if (reading.hasValues && (column->isRead || column->isChanged || IsFetched(*column)))
+        if (fRows->HasValues() && (column->isRead || column->isChanged || IsFetched(*column)))
             kept.seen = FindStoredValue(*column);
     }
     fEditMode = VDSEditMode::None;
@@ -183,7 +195,8 @@ bool VODBCQuery::EndReading() {
 
     // The driver will compare the row with what was fetched now, not with what was shown.
     // Where there was none any more, somebody may have added another one with its key.
-    bool isOutdated = !hasReturned || reading.isRowOutdated || (!reading.hasValues && HasValues());
+    bool isOutdated =
+        !hasReturned || reading.isRowOutdated || (!reading.rows.HasValues() && fRows->HasValues());
     for (size_t i = 0; i < reading.columns.size() && fFetches != reading.fetchesBefore; ++i)
         isOutdated |= reading.columns[i].seen &&
                       !(FindStoredValue(*fColumnInfo[i]) == *reading.columns[i].seen);
@@ -195,23 +208,25 @@ bool VODBCQuery::EndReading() {
     if (reading.isRowChanged)
         SetRowChanged(true);
     SetRowTargetChanged(reading.isTargetChanged);
-    fIsRowOutdated = (isOutdated || reading.isRowDeleted) && fEditMode == VDSEditMode::Editing;
+    fIsRowOutdated = (isOutdated || reading.rows.isRowDeleted) && fEditMode == VDSEditMode::Editing;
     if (isOutdated && fEditMode == VDSEditMode::None)
         NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
     return hasReturned;
 }
 
 bool VODBCQuery::ReturnTo(const Reading& reading) {
-    if (reading.isBefore || reading.isAfter) {
-        if (fIsBefore != reading.isBefore || fIsAfter != reading.isAfter)
-            LeaveRowset(reading.isBefore, reading.isAfter);
+    const Rowset& rows = reading.rows;
+    if (!rows.IsOnRow()) {
+        if (fRows->isBefore != rows.isBefore || fRows->isAfter != rows.isAfter)
+            LeaveRowset(rows.isBefore, rows.isAfter);
         return true;
     }
-    if (fCurrentRow != reading.row || fFetches != reading.fetchesBefore) {
-        if (!GoTo(VDSMoveType::Absolute, reading.row, false))
-            return reading.isRowDeleted;
-        fIsRowDeleted = reading.isRowDeleted;
-        fIsRowsetOld |= reading.isRowDeleted;
+    const int32_t row = rows.first + rows.index;
+    if (fCurrentRow != row || fFetches != reading.fetchesBefore) {
+        if (!GoTo(VDSMoveType::Absolute, row, false))
+            return rows.isRowDeleted;
+        fRows->isRowDeleted = rows.isRowDeleted;
+        fRows->isOld |= rows.isRowDeleted;
     }
     return true;
 }
@@ -261,7 +276,7 @@ void VODBCQuery::LoadColumnTargets(VDataTarget* only) {
         last = fCurrentRow;
         ++count;
         tell(last, VDataReason::RowAvailable);
-        if (fRowsetIndex == 0)
+        if (fRows->index == 0)
             CallEvent(QueryBusyEvent);
         if (fPutAside.size() < readings)
             return;  // a handler has closed the query, and perhaps opened it again

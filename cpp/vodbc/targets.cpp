@@ -5,8 +5,8 @@
 #include "vodbc/reasons.h"
 
 VDataReason VODBCQuery::GetRowReason() const {
-    return HasValues() || fEditMode != VDSEditMode::None ? VDataReason::RowAvailable
-                                                         : VDataReason::NoRow;
+    return fRows->HasValues() || fEditMode != VDSEditMode::None ? VDataReason::RowAvailable
+                                                                : VDataReason::NoRow;
 }
 
 void VODBCQuery::NotifyTargets(int32_t row, VDataAction action, VDataReason reason,

@@ -52,7 +52,7 @@ VODBCQuery::Changes VODBCQuery::CollectChanges() const {
         if (!column->GetUpdatable() || !(column->isChanged || column->isMarked))
             continue;
         VDataValue value = column->isMarked
-                               ? column->GetBoundValue(isNew ? fRowsetSize : fRowsetIndex)
+                               ? column->GetBoundValue(isNew ? fRowsetSize : fRows->index)
                                : column->newValue;
         // What a control gives back as it was shown may have more digits in the database, or
         // characters that the ANSI code page lacks.
@@ -91,9 +91,9 @@ bool VODBCQuery::WriteChanges(Changes& changes) {
     if (!(byCursor ? WriteByCursor(changes) : WriteByStatement(changes)))
         return false;
     if (isNew && !IsForwardOnly()) {
-        fIsRowsetOld = true;
-        fLastRow = -1;
-        fIsAfter = fIsAfter && !fIsBefore;
+        fRows->isOld = true;
+        fRows->last = -1;
+        fRows->isAfter = fRows->isAfter && !fRows->isBefore;
     }
     return true;
 }
@@ -104,8 +104,8 @@ bool VODBCQuery::WriteChanges(Changes& changes) {
 // what shows the rows, and where the driver is told to wait for a value it may have any length.
 bool VODBCQuery::WriteByCursor(Changes& changes) {
     const bool isNew = fEditMode == VDSEditMode::Adding;
-    const auto row = static_cast<UWORD>(isNew ? 1 : fRowsetIndex + 1);
-    if (!isNew && !PositionCursor(fRowsetIndex))
+    const auto row = static_cast<UWORD>(isNew ? 1 : fRows->index + 1);
+    if (!isNew && !PositionCursor(fRows->index))
         return false;
     fDriver->SQLFreeStmt(fStatement, SQL_UNBIND);
     for (Change& change : changes) {
@@ -174,7 +174,7 @@ bool VODBCQuery::WriteByStatement(const Changes& changes) {
 
 // Changes the current row.
 bool VODBCQuery::PerformCursorUpdate(const VString& sql, const Changes& changes) {
-    return PositionCursor(fRowsetIndex) &&
+    return PositionCursor(fRows->index) &&
            RunStatement(sql + " where current of " + VSQLNameText(ReadCursorName()), changes);
 }
 
@@ -216,7 +216,7 @@ bool VODBCQuery::DoDelete(Operation& operation, bool events, bool notify) {
     VValidateDataEventData data;
     data.Kind = data.kDelete;
     const bool isTaken = events && CallEvent(ValidateDataEvent, &data);
-    if (!IsOnRow())
+    if (!fRows->IsOnRow())
         return false;
     const VQueryUpdatePolicy policy = ChooseUpdatePolicy(fUpdatePolicy);
     if (policy == VQueryUpdatePolicy::Application) {
@@ -227,32 +227,32 @@ bool VODBCQuery::DoDelete(Operation& operation, bool events, bool notify) {
     }
     if (isTaken && (data.Cancel || !data.Perform))
         return false;
-    if (fIsRowDeleted || fRowStatus[fRowsetIndex] == SQL_ROW_DELETED)
+    if (fRows->isRowDeleted || fRows->GetStatus() == SQL_ROW_DELETED)
         return true;
 
     CountFromStart();
     const uint32_t bookmark = GetBookmark();
     const bool isDeleted =
         policy == VQueryUpdatePolicy::Cursor
-            ? Call(fDriver->SQLSetPos, fStatement, static_cast<UWORD>(fRowsetIndex + 1), SQL_DELETE,
+            ? Call(fDriver->SQLSetPos, fStatement, static_cast<UWORD>(fRows->index + 1), SQL_DELETE,
                    SQL_LOCK_NO_CHANGE)
             : PerformCursorUpdate("delete from " + GetTableText(), {});
     if (!isDeleted)
         return false;
     LeaveRow();
-    fRowStatus[fRowsetIndex] = SQL_ROW_DELETED;
+    fRows->GetStatus() = SQL_ROW_DELETED;
     if (fDriverPacksRows && !IsForwardOnly()) {
-        fIsRowDeleted = fIsRowsetOld = true;
-        if (fLastRow > 0)
-            --fLastRow;
+        fRows->isRowDeleted = fRows->isOld = true;
+        if (fRows->last > 0)
+            --fRows->last;
     }
     operation.Unlock();
 
-    TellCursors(data.kDelete, fIsRowDeleted ? bookmark : 0);
+    TellCursors(data.kDelete, fRows->isRowDeleted ? bookmark : 0);
     if (notify)
         NotifyTargets(fCurrentRow, VDataAction::Deleted, VDataReason::RowAvailable, true);
-    fListedRows -= fIsRowDeleted && fListedRows > 0;
-    if (notify && fIsRowDeleted && !fAutoRefresh) {
+    fListedRows -= fRows->isRowDeleted && fListedRows > 0;
+    if (notify && fRows->isRowDeleted && !fAutoRefresh) {
         if (HasWindows() || fListedRows < 0)
             LoadColumnTargets();
         else

@@ -7,20 +7,12 @@
 #include "vodbc/columninfo.h"
 #include "vodbc/query.h"
 
-bool VODBCQuery::HasValues() const {
-    if (!IsOnRow() || fIsRowDeleted)
-        return false;
-    const UWORD status = fRowStatus[fRowsetIndex];
-    return status != SQL_ROW_DELETED && status != SQL_ROW_NOROW;
-}
-
 // Memory that was bound since, or is too small, doesn't have the whole value. In a row with an
 // error nobody knows which values are right.
 bool VODBCQuery::IsFetched(const VODBCQueryColumnInfo& column) const {
-    const bool mayLackFraction = fHasWarnings && column.IsWholeNumber();
+    const bool mayLackFraction = fRows->hasWarnings && column.IsWholeNumber();
     return column.GetBound() && fRetrieveData && column.fetchesBefore < fFetches &&
-           fRowStatus[fRowsetIndex] != SQL_ROW_ERROR && !mayLackFraction &&
-           !column.IsCut(fRowsetIndex);
+           fRows->GetStatus() != SQL_ROW_ERROR && !mayLackFraction && !column.IsCut(fRows->index);
 }
 
 VDataValue VODBCQuery::GetValue(short column, int type) const {
@@ -38,10 +30,10 @@ VDataValue VODBCQuery::FindValue(VODBCQueryColumnInfo& column) const {
 }
 
 VDataValue VODBCQuery::FindStoredValue(VODBCQueryColumnInfo& column) const {
-    if (!HasValues())
+    if (!fRows->HasValues())
         return {};
     if (IsFetched(column))
-        return column.GetBoundValue(fRowsetIndex);
+        return column.GetBoundValue(fRows->index);
     if (!column.isRead) {
         column.readValue = ReadValue(column);
         column.readValue.SetColumnType(column.GetType());
@@ -54,7 +46,7 @@ VDataValue VODBCQuery::ReadValue(const VODBCQueryColumnInfo& column) const {
     // Where the program has read pieces itself, the driver would go on behind them.
     if (std::exchange(fIsReadRaw, false))
         fPositionedIndex = -1;
-    if (!PositionCursor(fRowsetIndex))
+    if (!PositionCursor(fRows->index))
         return {};
     // As it will be read from now on, so that it looks the same to targets that come late.
     const bool isText = column.GetBound() && column.GetValueType() == VDataType::CHAR;
@@ -110,8 +102,8 @@ VDataValue VODBCQuery::ReadBytes(const VODBCQueryColumnInfo& column, int type) c
 bool VODBCQuery::GetRawData(short column, int type, void* buffer, int32_t size,
                             int32_t* length) const {
     Operation operation(this);
-    if (!buffer || !PrepareForFetch(false) || !FindColumn(column) || !IsOnRow() ||
-        !PositionCursor(fRowsetIndex))
+    if (!buffer || !PrepareForFetch(false) || !FindColumn(column) || !fRows->IsOnRow() ||
+        !PositionCursor(fRows->index))
         return false;
     fIsReadRaw = true;
     int32_t ownLength;
