@@ -136,7 +136,7 @@ public:
     // Whether the program has put a new value into the memory that the column is bound to.
     bool MarkColumnForUpdate(short column, bool mark) override;
     bool GetReadOnly() const override;
-    VDSEditMode GetEditMode() const override { return fEditMode; }
+    VDSEditMode GetEditMode() const override;
     bool GetAutoEdit() const override { return fAutoEdit; }
     bool SetAutoEdit(bool autoEdit) override;
     bool GetAutoRefresh() const override { return fAutoRefresh; }
@@ -192,6 +192,7 @@ private:
     class Operation;
     class Announcement;
     struct Rowset;
+    struct RowEdit;
     struct SavedState;
     struct Reading;
     struct Failure;
@@ -293,6 +294,7 @@ private:
     void CountFromStart();
     void TakeRowNumber();
     void SelectRow(int32_t index);
+    void ForgetValues();
     void LeaveRow();
     void LeaveRowset(bool isBefore, bool isAfter);
     bool PositionCursor(int32_t index) const;
@@ -312,7 +314,6 @@ private:
     VDataValue ReadBytes(const VODBCQueryColumnInfo& column, int type) const;
     bool RefuseChange(bool tellsHandlers = true);
     bool DoAdd(Operation& operation, bool copyCurrent, bool append, bool fillBuffers);
-    void EndEdit();
     bool SaveEdit();
     bool DoUpdate(bool events, bool notify);
     Consent AskForConsent(VValidateDataEventData& data, bool events);
@@ -377,9 +378,7 @@ private:
     int fFetches = 0;
     int fRollbacks = 0;  // of the transaction, when the rows were last looked at
 
-    VDSEditMode fEditMode = VDSEditMode::None;
-    bool fIsRowOutdated = false;  // others have changed the row that is edited
-    short fWrongColumn = -1;      // in which something stands that is no value for it
+    const std::unique_ptr<RowEdit> fEdit;
     bool fIsDisconnecting = false;
     std::vector<Reading> fPutAside;
     std::vector<std::unique_ptr<SavedState>> fSavedStates;

@@ -156,7 +156,6 @@ bool VODBCQueryColumnInfo::Bind(int valueType, int32_t rows, int32_t size, void*
 
 void VODBCQueryColumnInfo::Unbind() {
     ReleaseBoundValue();
-    isMarked = false;
     fBoundValue.Clear();
     fBoundReference = nullptr;
     fBuffer = nullptr;
@@ -209,7 +208,4 @@ void VODBCQueryColumnInfo::LeaveRow() {
     ReleaseBoundValue();
     if (std::exchange(isRead, false))
         readValue.Clear();
-    if (std::exchange(isChanged, false))
-        newValue.Clear();
-    isMarked = false;
 }

@@ -67,9 +67,6 @@ public:
 
     VDataValue readValue;  // of a column that isn't bound, once somebody has asked for it
     bool isRead = false;
-    VDataValue newValue;  // to be written
-    bool isChanged = false;
-    bool isMarked = false;  // the new value is in the bound memory
 
 private:
     int32_t ChooseSize(int32_t wanted, const Limits& limits) const;

@@ -186,6 +186,9 @@ bool VODBCQuery::UnbindColumn(short column) {
         for (VODBCQueryColumnInfo* info : fColumnInfo)
             if (column < 0 || info->GetIndex() == column)
                 info->Unbind();
+    std::erase_if(fEdit->newValues, [this](const auto& entry) {
+        return !entry.second && !fColumnInfo[entry.first]->GetBound();
+    });
     return isDone;
 }
 
@@ -208,11 +211,7 @@ bool VODBCQuery::QueryColumnBinding(short column, int* valueType, void** buffer,
 
 bool VODBCQuery::FlushUnboundValues() {
     Operation operation(this);
-    for (VODBCQueryColumnInfo* info : fColumnInfo) {
-        info->readValue.Clear();
-        info->isRead = false;
-    }
-    fPositionedIndex = -1;  // so that they can be read again
+    ForgetValues();
     return true;
 }
 

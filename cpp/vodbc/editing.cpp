@@ -15,6 +15,10 @@ bool VODBCQuery::GetReadOnly() const {
     return true;
 }
 
+VDSEditMode VODBCQuery::GetEditMode() const {
+    return fEdit->mode;
+}
+
 bool VODBCQuery::SetAutoEdit(bool autoEdit) {
     fAutoEdit = autoEdit;
     return true;
@@ -30,22 +34,27 @@ bool VODBCQuery::SetAutoRefresh(bool autoRefresh) {
 
 bool VODBCQuery::GetRowChanged() const {
     Operation operation(this);
-    return VDataSource::GetRowChanged();
+    return fEdit->isChanged;
 }
 
 bool VODBCQuery::SetRowChanged(bool changed) {
     Operation operation(this);
-    return VDataSource::SetRowChanged(changed);
+    if (changed && !fEdit->IsOn() && fAutoEdit)
+        Edit();
+    fEdit->isChanged = changed && fEdit->IsOn();
+    fEdit->isTargetChanged = changed;
+    return true;
 }
 
 bool VODBCQuery::GetRowTargetChanged() const {
     Operation operation(this);
-    return VDataSource::GetRowTargetChanged();
+    return fEdit->isTargetChanged;
 }
 
 bool VODBCQuery::SetRowTargetChanged(bool changed) {
     Operation operation(this);
-    return VDataSource::SetRowTargetChanged(changed);
+    fEdit->isTargetChanged = changed;
+    return true;
 }
 
 // --- New values ---
@@ -54,9 +63,9 @@ bool VODBCQuery::SetValue(short column, const VDataValue& value) {
     Operation operation(this);
     if (!IsOpen())
         return false;
-    if (fEditMode == VDSEditMode::None && fAutoEdit && !fTakesSearch)
+    if (!fEdit->IsOn() && fAutoEdit && !fTakesSearch)
         Edit();
-    const bool isEditing = fEditMode != VDSEditMode::None || fTakesSearch;
+    const bool isEditing = fEdit->IsOn() || fTakesSearch;
     VODBCQueryColumnInfo* info = column > 0 ? FindColumn(column) : nullptr;
     // Otherwise it may be what a search looks for, in any column.
     const bool isTaken =
@@ -66,11 +75,10 @@ bool VODBCQuery::SetValue(short column, const VDataValue& value) {
         return info && isEditing && !info->GetUpdatable() &&
                fErrors.Fail(GetReason(kColumnReadOnlyText));
     // A control shows nothing for null, and gives that back.
-    const bool isNull = !value.GetLength() && fEditMode == VDSEditMode::Editing && !fTakesSearch &&
-                        GetFacade().IsTakingValue() &&
+    const bool isNull = !value.GetLength() && fEdit->mode == VDSEditMode::Editing &&
+                        !fTakesSearch && GetFacade().IsTakingValue() &&
                         FindStoredValue(*info).GetType() == VDataType::Null;
-    info->newValue = isNull ? VDataValue() : value;
-    info->isChanged = true;
+    fEdit->newValues[column] = isNull ? VDataValue() : value;
     SetRowChanged(true);
     return isEditing;
 }
@@ -79,13 +87,16 @@ bool VODBCQuery::MarkColumnForUpdate(short column, bool mark) {
     Operation operation(this);
     if (!IsOpen())
         return false;
-    if (fEditMode == VDSEditMode::None && fAutoEdit)
+    if (!fEdit->IsOn() && fAutoEdit)
         Edit();
     VODBCQueryColumnInfo* info = column > 0 ? FindColumn(column) : nullptr;
-    if (fEditMode == VDSEditMode::None || !info || !info->GetBound() || info->isBoundToRead ||
+    if (!fEdit->IsOn() || !info || !info->GetBound() || info->isBoundToRead ||
         !info->GetUpdatable())
         return false;
-    info->isMarked = mark;
+    if (mark)
+        fEdit->newValues[column].reset();
+    else
+        fEdit->newValues.erase(column);
     return SetRowChanged(true);
 }
 
@@ -99,20 +110,20 @@ bool VODBCQuery::RefuseChange(bool tellsHandlers) {
 
 bool VODBCQuery::Edit() {
     Operation operation(this);
-    if (fEditMode != VDSEditMode::None)
-        return fEditMode == VDSEditMode::Editing;
+    if (fEdit->IsOn())
+        return fEdit->mode == VDSEditMode::Editing;
     if (!fRows->HasValues() || !fPutAside.empty())
         return false;
     if (GetReadOnly())
         return RefuseChange(false);  // somebody may just type what to search for
-    fEditMode = VDSEditMode::Editing;
+    fEdit->mode = VDSEditMode::Editing;
     NotifyTargets(0, VDataAction::None, VDataReason::EditModeChanged, false);
     return true;
 }
 
 bool VODBCQuery::Add(bool copyCurrent, bool append, bool fillBuffers) {
     Operation operation(this);
-    const bool isEditing = fEditMode != VDSEditMode::None;
+    const bool isEditing = fEdit->IsOn();
     Announcement change(*this, VValidateDataEventData::kInsert);
     // What only the controls of others knew of is written first.
     return change && (isEditing || SaveEdit()) &&
@@ -120,34 +131,34 @@ bool VODBCQuery::Add(bool copyCurrent, bool append, bool fillBuffers) {
 }
 
 bool VODBCQuery::DoAdd(Operation& operation, bool copyCurrent, bool append, bool fillBuffers) {
-    if (fEditMode != VDSEditMode::None)
-        return fEditMode == VDSEditMode::Adding;
+    if (fEdit->IsOn())
+        return fEdit->IsOfNewRow();
     if (!PrepareForFetch(true) || !fPutAside.empty())
         return false;
     if (GetReadOnly())
         return RefuseChange();
     FindFirstRow();
+    RowEdit edit{VDSEditMode::Adding};
     for (size_t i = 1; i < fColumnInfo.size(); ++i) {
         VODBCQueryColumnInfo& column = *fColumnInfo[i];
-        column.newValue = copyCurrent && !column.IsNumbering()
-                              ? GetValue(static_cast<short>(i), VDataType::Default)
-                              : VDataValue();
-        column.isChanged = true;
+        VDataValue value;
+        if (copyCurrent && !column.IsNumbering())
+            edit.newValues[column.GetIndex()] = value = FindValue(column);
         if (fillBuffers && column.GetBound())
-            column.SetBoundValue(fRowsetSize, column.newValue);
+            column.SetBoundValue(fRowsetSize, value);
     }
-    fEditMode = VDSEditMode::Adding;
+    *fEdit = std::move(edit);
     operation.Unlock();
     NotifyTargets(append ? 0 : fCurrentRow, VDataAction::Adding, VDataReason::RowAvailable, false);
     return true;
 }
 
 bool VODBCQuery::CancelUpdate(bool notify) {
-    if (fEditMode == VDSEditMode::None)
+    if (!fEdit->IsOn())
         return false;
     Operation operation(this);
-    const bool wasChanged = fEditMode == VDSEditMode::Editing && GetRowChanged();
-    EndEdit();
+    const bool wasChanged = fEdit->mode == VDSEditMode::Editing && GetRowChanged();
+    LeaveRow();
     if (wasChanged && fAutoRefresh && ShowAgain(true))
         return true;
     if (wasChanged)
@@ -162,24 +173,18 @@ bool VODBCQuery::CancelUpdate(bool notify) {
     return true;
 }
 
-void VODBCQuery::EndEdit() {
-    fEditMode = VDSEditMode::None;
-    fWrongColumn = -1;
-    LeaveRow();
-}
-
 bool VODBCQuery::Update(bool events, bool notify) {
     Operation operation(this);
-    Announcement change(*this, fEditMode == VDSEditMode::Adding ? VValidateDataEventData::kInsert
-                                                                : VValidateDataEventData::kUpdate);
+    Announcement change(*this, fEdit->IsOfNewRow() ? VValidateDataEventData::kInsert
+                                                   : VValidateDataEventData::kUpdate);
     return change && change.SetDone(DoUpdate(events, notify));
 }
 
 bool VODBCQuery::DoUpdate(bool events, bool notify) {
-    if (fEditMode == VDSEditMode::None)
+    if (!fEdit->IsOn())
         return IsOpen() && !fRows->HasValues() && Refuse(GetReason(kNoRowText));
     VValidateDataEventData data;
-    data.Kind = fEditMode == VDSEditMode::Adding ? data.kInsert : data.kUpdate;
+    data.Kind = fEdit->IsOfNewRow() ? data.kInsert : data.kUpdate;
     const Consent consent = AskForConsent(data, events);
     if (consent == Consent::GivenUp)
         CancelUpdate(notify);
@@ -188,8 +193,8 @@ bool VODBCQuery::DoUpdate(bool events, bool notify) {
 
 // For whatever leaves the row without being a move. False when what was changed is to stay.
 bool VODBCQuery::SaveEdit() {
-    if (VDataSource::GetRowChanged())
-        return DoUpdate(true, true) || fEditMode == VDSEditMode::None;
+    if (fEdit->isChanged)
+        return DoUpdate(true, true) || !fEdit->IsOn();
     VValidateDataEventData data;  // what belongs to the row may have to be written
     data.Kind = static_cast<int>(VDSMoveType::First);
     return !fRows->IsOnRow() || AskForConsent(data, fPutAside.empty()) != Consent::Refused;
@@ -198,11 +203,11 @@ bool VODBCQuery::SaveEdit() {
 // First the controls are asked for what was typed, so that the handler sees what is to be written.
 // What it corrects is written instead.
 VODBCQuery::Consent VODBCQuery::AskForConsent(VValidateDataEventData& data, bool events) {
-    if (VDataSource::GetRowChanged() && !RequestValues(false)) {
+    if (fEdit->isChanged && !RequestValues(false)) {
         NoteFailure(SQL_ERROR, 0);
         return Consent::Refused;
     }
-    data.Perform = VDataSource::GetRowChanged() || data.Kind == data.kInsert;
+    data.Perform = fEdit->isChanged || data.Kind == data.kInsert;
     const VValidateDataEventData question = data;
     if (!events || !CallEvent(ValidateDataEvent, &data)) {
         data = question;
@@ -216,11 +221,11 @@ VODBCQuery::Consent VODBCQuery::AskForConsent(VValidateDataEventData& data, bool
 // What isn't written stays, to be corrected or cancelled.
 bool VODBCQuery::WriteRow(bool isHandled, bool notify) {
     Operation operation(this);
-    if (fEditMode == VDSEditMode::None)
+    if (!fEdit->IsOn())
         return false;  // a handler has ended it
-    if (fIsRowOutdated)
+    if (fEdit->isOutdated)
         return Refuse(GetReason(fRows->HasValues() ? kRowChangedText : kRowGoneText));
-    const bool isNew = fEditMode == VDSEditMode::Adding;
+    const bool isNew = fEdit->IsOfNewRow();
     int32_t top, bottom;
     const bool hasLists = notify && GetFacade().GetTargetRowExtents(top, bottom);
     const int32_t rowsBefore = isNew && hasLists ? GetRowCount(true) : -1;
@@ -232,7 +237,7 @@ bool VODBCQuery::WriteRow(bool isHandled, bool notify) {
         if ((isNew || !changes.empty()) && !WriteChanges(changes))
             return false;
     }
-    EndEdit();
+    LeaveRow();
     const bool isRead = RefreshRowset() && !isNew;
     operation.Unlock();
 

@@ -146,8 +146,7 @@ bool VODBCQuery::RefreshRowset() {
         return false;
     if (!fRows->IsOnRow())
         return true;
-    LeaveRow();
-    fPositionedIndex = -1;
+    ForgetValues();
     return Call(fDriver->SQLSetPos, fStatement, UWORD{0}, SQL_REFRESH, SQL_LOCK_NO_CHANGE);
 }
 
@@ -158,13 +157,16 @@ void VODBCQuery::SelectRow(int32_t index) {
     fCurrentRow = fRows->first + index;
 }
 
-void VODBCQuery::LeaveRow() {
+// What was read is to be read again.
+void VODBCQuery::ForgetValues() {
     for (VODBCQueryColumnInfo* column : fColumnInfo)
         column->LeaveRow();
-    fPositionedIndex = -1;  // so that values that were read can be read again
-    fIsRowOutdated = false;
-    if (VDataSource::GetRowChanged() || VDataSource::GetRowTargetChanged())
-        SetRowChanged(false);
+    fPositionedIndex = -1;
+}
+
+void VODBCQuery::LeaveRow() {
+    ForgetValues();
+    *fEdit = {};
 }
 
 void VODBCQuery::LeaveRowset(bool isBefore, bool isAfter) {

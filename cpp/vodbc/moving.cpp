@@ -44,8 +44,7 @@ bool VODBCQuery::SaveChanges(int32_t& offset, VDSMoveType& type, bool events) {
         return false;
     type = static_cast<VDSMoveType>(data.Kind);
     offset = data.Row;
-    return consent == Consent::GivenUp || !VDataSource::GetRowChanged() ||
-           WriteRow(data.Handled, true);
+    return consent == Consent::GivenUp || !fEdit->isChanged || WriteRow(data.Handled, true);
 }
 
 bool VODBCQuery::GoTo(VDSMoveType type, int32_t offset, bool events) {

@@ -17,7 +17,8 @@ static const bool isRegistered = [] {
     return true;
 }();
 
-VODBCQuery::VODBCQuery(VQuery* facade) : VBaseQuery(facade), fRows(std::make_unique<Rowset>()) {
+VODBCQuery::VODBCQuery(VQuery* facade)
+    : VBaseQuery(facade), fRows(std::make_unique<Rowset>()), fEdit(std::make_unique<RowEdit>()) {
     AdjustEventMask();
 }
 
@@ -280,7 +281,6 @@ bool VODBCQuery::Open(bool execute, bool sameColumns) {
         Close(true, sameColumns);
     fSameColumns = sameColumns;
     const bool isDone = !execute || ExecuteStatement();
-    SetRowChanged(false);
     fState = isDone ? fState | Opened : fState & ~Opened;
     fOpenCursorType = fCursorType;
     if (!fOwnsStatement) {  // the program's own has other options
@@ -343,13 +343,11 @@ bool VODBCQuery::Close(bool closeCursor, bool sameColumns) {
 void VODBCQuery::ResetState(bool) {
     Operation operation(this);
     fState = NewState;
-    EndEdit();
     fPutAside.clear();
     fListedRows = 0;
     ForgetColumns();
     fRows->last = -1;
     LeaveRowset(true, true);
-    SetRowChanged(false);
 }
 
 bool VODBCQuery::Resubmit(bool execute, bool closeCursor) {

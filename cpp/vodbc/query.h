@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <map>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -122,6 +123,20 @@ struct VODBCQuery::Rowset {
     }
 };
 
+// What somebody is changing in the current row or a new one, or has typed to search for it.
+struct VODBCQuery::RowEdit {
+    VDSEditMode mode = VDSEditMode::None;
+    bool isChanged = false;        // there is something to write
+    bool isTargetChanged = false;  // there is something to search for
+    bool isOutdated = false;       // others have changed the row
+    short refusedColumn = -1;      // in which something stands that is no value for it
+    // By column; none where the program has put it into the bound memory.
+    std::map<short, std::optional<VDataValue>> newValues;
+
+    bool IsOn() const { return mode != VDSEditMode::None; }
+    bool IsOfNewRow() const { return mode == VDSEditMode::Adding; }
+};
+
 struct VODBCQuery::SavedState {
     int32_t row;
     uint32_t bookmark;
@@ -131,18 +146,11 @@ struct VODBCQuery::SavedState {
 
 // What is put aside while other rows are read in passing.
 struct VODBCQuery::Reading {
-    struct Column {
-        VDataValue newValue;
-        bool isChanged;
-        std::optional<VDataValue> seen;  // the stored value, if anybody has been given it
-    };
     Rowset rows;
     int fetchesBefore;
-    bool isRowOutdated;
-    VDSEditMode editMode;
-    bool isRowChanged;
-    bool isTargetChanged;
-    std::vector<Column> columns;
+    RowEdit edit;
+    // The stored values that anybody has been given, by column.
+    std::vector<std::optional<VDataValue>> seen;
 };
 
 // A function of the driver that didn't do all that it was asked for, and what was to be learnt

@@ -82,9 +82,9 @@ void VODBCQuery::CheckBeforeRollback() {
     Operation operation(this);
     Announcement(*this, static_cast<int>(VDSMoveType::Absolute), fCurrentRow).SetDone();
     // Afterwards rows may have other numbers than lists know them by.
-    if (VDataSource::GetRowChanged() && fPutAside.empty())
+    if (fEdit->isChanged && fPutAside.empty())
         RequestValues(false);
-    if (fEditMode != VDSEditMode::Editing || fIsRowOutdated || !BeginReading())
+    if (fEdit->mode != VDSEditMode::Editing || fEdit->isOutdated || !BeginReading())
         return;
     RefreshRowset();
     ++fFetches;  // so that the end compares the row with what was shown
@@ -97,7 +97,7 @@ void VODBCQuery::ShowAfterRollback() {
     if (!IsOpen() || IsForwardOnly() || !fPutAside.empty() ||
         fState & (TellsTargets | LoadsTargets))
         return;
-    if (VDataSource::GetRowChanged())
+    if (fEdit->isChanged)
         RequestValues(false);
     if (!IsOpen())
         return;  // a handler has closed it
@@ -116,7 +116,7 @@ void VODBCQuery::ShowAfterRollback() {
     if (GetFacade().GetTargetRowExtents(top, bottom))
         LoadColumnTargets();
     operation.Unlock();
-    if (wasOnRow || fEditMode != VDSEditMode::None)
+    if (wasOnRow || fEdit->IsOn())
         NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
     TellCursors(0);
 }
@@ -163,24 +163,16 @@ bool VODBCQuery::BeginReading() {
     if (!IsOpen())
         return false;
     CountFromStart();
-    Reading& reading = fPutAside.emplace_back();
-    reading.rows = *fRows;
-    reading.fetchesBefore = fFetches;
-    reading.editMode = fEditMode;
-    reading.isRowChanged = VDataSource::GetRowChanged();
-    reading.isTargetChanged = VDataSource::GetRowTargetChanged();
-    reading.isRowOutdated = fIsRowOutdated;
+    Reading& reading = fPutAside.emplace_back(Reading{*fRows, fFetches});
     for (VODBCQueryColumnInfo* column : fColumnInfo) {
-        // The fetches will fill the memory in which a marked value is.
-        const bool isNew = fEditMode == VDSEditMode::Adding;
-        auto& kept = reading.columns.emplace_back();
-        kept.isChanged = column->isChanged || column->isMarked;
-        kept.newValue = column->isMarked ? column->GetBoundValue(isNew ? fRowsetSize : fRows->index)
-                                         : column->newValue;
-        if (fRows->HasValues() && (column->isRead || column->isChanged || IsFetched(*column)))
-            kept.seen = FindStoredValue(*column);
+        const bool isSeen = fRows->HasValues() && (column->isRead || IsFetched(*column) ||
+                                                   fEdit->newValues.contains(column->GetIndex()));
+        reading.seen.push_back(isSeen ? std::optional(FindStoredValue(*column)) : std::nullopt);
     }
-    fEditMode = VDSEditMode::None;
+    // The fetches will fill the memory of the program's new values.
+    for (auto& [column, value] : fEdit->newValues)
+        value = FindValue(*fColumnInfo[column]);
+    reading.edit = std::move(*fEdit);
     LeaveRow();
     return true;
 }
@@ -189,27 +181,19 @@ bool VODBCQuery::EndReading() {
     Operation operation(this);
     if (fPutAside.empty())
         return false;
-    const Reading reading = std::move(fPutAside.back());
+    Reading reading = std::move(fPutAside.back());
     fPutAside.pop_back();
     const bool hasReturned = ReturnTo(reading);
 
     // The driver will compare the row with what was fetched now, not with what was shown.
     // Where there was none any more, somebody may have added another one with its key.
-    bool isOutdated =
-        !hasReturned || reading.isRowOutdated || (!reading.rows.HasValues() && fRows->HasValues());
-    for (size_t i = 0; i < reading.columns.size() && fFetches != reading.fetchesBefore; ++i)
-        isOutdated |= reading.columns[i].seen &&
-                      !(FindStoredValue(*fColumnInfo[i]) == *reading.columns[i].seen);
-    for (size_t i = 0; i < reading.columns.size(); ++i) {
-        fColumnInfo[i]->newValue = reading.columns[i].newValue;
-        fColumnInfo[i]->isChanged = reading.columns[i].isChanged;
-    }
-    fEditMode = reading.editMode;
-    if (reading.isRowChanged)
-        SetRowChanged(true);
-    SetRowTargetChanged(reading.isTargetChanged);
-    fIsRowOutdated = (isOutdated || reading.rows.isRowDeleted) && fEditMode == VDSEditMode::Editing;
-    if (isOutdated && fEditMode == VDSEditMode::None)
+    bool isOutdated = !hasReturned || (!reading.rows.HasValues() && fRows->HasValues());
+    for (size_t i = 0; i < reading.seen.size() && fFetches != reading.fetchesBefore; ++i)
+        isOutdated |= reading.seen[i] && !(FindStoredValue(*fColumnInfo[i]) == *reading.seen[i]);
+    *fEdit = std::move(reading.edit);
+    if (fEdit->mode == VDSEditMode::Editing)
+        fEdit->isOutdated |= isOutdated || reading.rows.isRowDeleted;
+    else if (!fEdit->IsOn() && isOutdated)
         NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
     return hasReturned;
 }

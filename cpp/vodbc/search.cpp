@@ -184,11 +184,10 @@ static VStmtCompare ChooseComparison(const VODBCQueryColumnInfo& column, VDataVa
 bool VODBCQuery::BuildSearch(VStmtCondition condition, VStmtCompare compare) {
     if (!IsOpen() || !ResetSearch())
         return false;
-    for (const VODBCQueryColumnInfo* column : fColumnInfo) {
-        if (!column->isChanged)
-            continue;
-        VString expression = GetExpression(column->GetIndex());
-        VDataValue value = column->newValue;
+    for (const auto& [index, newValue] : fEdit->newValues) {
+        VODBCQueryColumnInfo* column = fColumnInfo[index];
+        VString expression = GetExpression(index);
+        VDataValue value = FindValue(*column);
         // A control that was emptied looks for rows that show nothing there.
         if (value.GetType() == VDataType::CHAR && value.GetCHAR().GetEmpty()) {
             if (column->IsText())
@@ -205,7 +204,7 @@ bool VODBCQuery::BuildSearch(VStmtCondition condition, VStmtCompare compare) {
 bool VODBCQuery::BoundControlSearch(VStmtCondition condition, VStmtCompare compare, bool) {
     Operation operation(this);
     Announcement change(*this, static_cast<int>(VDSMoveType::First));
-    if (!change || fEditMode == VDSEditMode::Adding)
+    if (!change || fEdit->IsOfNewRow())
         return false;
     change.SetDone();
     fTakesSearch = true;

@@ -5,8 +5,7 @@
 #include "vodbc/reasons.h"
 
 VDataReason VODBCQuery::GetRowReason() const {
-    return fRows->HasValues() || fEditMode != VDSEditMode::None ? VDataReason::RowAvailable
-                                                                : VDataReason::NoRow;
+    return fRows->HasValues() || fEdit->IsOn() ? VDataReason::RowAvailable : VDataReason::NoRow;
 }
 
 void VODBCQuery::NotifyTargets(int32_t row, VDataAction action, VDataReason reason,
@@ -24,10 +23,10 @@ void VODBCQuery::NotifyTargets(int32_t row, VDataAction action, VDataReason reas
 bool VODBCQuery::RequestValues(bool touchedOnly) {
     if (GetTargetsEnabled()) {
         GetFacade().DataRequest(VDataAction::None, VDataReason::None, touchedOnly);
-        fWrongColumn = GetFacade().GetRefusedColumn();
+        fEdit->refusedColumn = GetFacade().GetRefusedColumn();
     }
-    return fWrongColumn < 0 ||
-           fErrors.Fail(GetReason(kNoValueText, GetColumn(fWrongColumn).GetName()));
+    return fEdit->refusedColumn < 0 ||
+           fErrors.Fail(GetReason(kNoValueText, GetColumn(fEdit->refusedColumn).GetName()));
 }
 
 // --- The cursors of others ---
@@ -69,7 +68,7 @@ bool VODBCQuery::RefreshTargets(bool requery) {
     Operation operation(this);
     if (requery)
         return Refresh();
-    if (VDataSource::GetRowChanged() && !RequestValues(false))
+    if (fEdit->isChanged && !RequestValues(false))
         return false;
     NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
     return true;
@@ -82,7 +81,7 @@ bool VODBCQuery::SetTargetsEnabled(bool enabled) {
     // Nobody can ask them for what was typed until they are enabled again.
     if (!enabled)
         Announcement(*this, static_cast<int>(VDSMoveType::Absolute), fCurrentRow).SetDone();
-    if (!enabled && VDataSource::GetRowChanged())
+    if (!enabled && fEdit->isChanged)
         RequestValues(false);
     if (!enabled)
         NotifyTargets(fCurrentRow, VDataAction::Disabling, VDataReason::TargetsDisabled, false);
@@ -92,7 +91,7 @@ bool VODBCQuery::SetTargetsEnabled(bool enabled) {
     if (enabled && IsOpen() && fAreListsOld)
         LoadColumnTargets();
     // The program may have moved meanwhile. What was taken from them is shown as it was typed.
-    if (enabled && fWrongColumn < 0)
+    if (enabled && fEdit->refusedColumn < 0)
         NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
     if (enabled)
         TellCursors(0);
@@ -135,7 +134,7 @@ bool VODBCQuery::LateBindTarget(VQuery* facade, VDataTarget* target) {
     available.Source = facade;
     available.Target = target;
     available.Row = fCurrentRow;
-    available.Action = fEditMode == VDSEditMode::Adding ? VDataAction::Adding : VDataAction::Moved;
+    available.Action = fEdit->IsOfNewRow() ? VDataAction::Adding : VDataAction::Moved;
     available.Reason = GetRowReason();
     return target->DataAvailable(&available);
 }

@@ -46,18 +46,17 @@ static void ConvertFor(const VODBCQueryColumnInfo& column, VDataValue& value) {
 }
 
 VODBCQuery::Changes VODBCQuery::CollectChanges() const {
-    const bool isNew = fEditMode == VDSEditMode::Adding;
+    const bool isNew = fEdit->IsOfNewRow();
     Changes changes;
-    for (VODBCQueryColumnInfo* column : fColumnInfo) {
-        if (!column->GetUpdatable() || !(column->isChanged || column->isMarked))
+    for (const auto& [index, newValue] : fEdit->newValues) {
+        VODBCQueryColumnInfo* column = fColumnInfo[index];
+        if (!column->GetUpdatable())
             continue;
-        VDataValue value = column->isMarked
-                               ? column->GetBoundValue(isNew ? fRowsetSize : fRows->index)
-                               : column->newValue;
+        VDataValue value = FindValue(*column);
         // What a control gives back as it was shown may have more digits in the database, or
         // characters that the ANSI code page lacks.
         const bool isNull = value.GetType() == VDataType::Null;
-        if (!isNew && !column->isMarked && (isNull || value.GetType() == VDataType::CHAR)) {
+        if (!isNew && newValue && (isNull || value.GetType() == VDataType::CHAR)) {
             const VDataValue stored = FindStoredValue(*column);
             if (isNull == (stored.GetType() == VDataType::Null) &&
                 value.GetCHAR() == stored.GetCHAR())
@@ -72,7 +71,7 @@ VODBCQuery::Changes VODBCQuery::CollectChanges() const {
 }
 
 bool VODBCQuery::WriteChanges(Changes& changes) {
-    const bool isNew = fEditMode == VDSEditMode::Adding;
+    const bool isNew = fEdit->IsOfNewRow();
     if (isNew)
         CountFromStart();
     for (const Change& change : changes) {
@@ -103,7 +102,7 @@ bool VODBCQuery::WriteChanges(Changes& changes) {
 // The driver takes new values from bound memory. Binding other memory for the call leaves alone
 // what shows the rows, and where the driver is told to wait for a value it may have any length.
 bool VODBCQuery::WriteByCursor(Changes& changes) {
-    const bool isNew = fEditMode == VDSEditMode::Adding;
+    const bool isNew = fEdit->IsOfNewRow();
     const auto row = static_cast<UWORD>(isNew ? 1 : fRows->index + 1);
     if (!isNew && !PositionCursor(fRows->index))
         return false;
@@ -164,7 +163,7 @@ bool VODBCQuery::WriteByStatement(const Changes& changes) {
         separator = ",";
     }
     const VString table = GetTableText();
-    if (fEditMode == VDSEditMode::Editing)
+    if (fEdit->mode == VDSEditMode::Editing)
         return PerformCursorUpdate("update " + table + " set " + assignments, changes);
     return RunStatement("insert into " + table +
                             (changes.empty() ? VString(" default values")
@@ -198,7 +197,7 @@ bool VODBCQuery::RunStatement(const VString& sql, const Changes& values) {
 
 bool VODBCQuery::Delete(bool events, bool notify) {
     Operation operation(this);
-    const bool isEditing = fEditMode != VDSEditMode::None;
+    const bool isEditing = fEdit->IsOn();
     Announcement change(*this, VValidateDataEventData::kDelete, fCurrentRow);
     // What only the controls of others knew of goes with the row.
     if (change && !isEditing)
@@ -209,7 +208,7 @@ bool VODBCQuery::Delete(bool events, bool notify) {
 bool VODBCQuery::DoDelete(Operation& operation, bool events, bool notify) {
     if (!PrepareForFetch(false) || !fPutAside.empty())
         return false;
-    if (fEditMode != VDSEditMode::None)
+    if (fEdit->IsOn())
         return Refuse(GetReason(kRowIsEditedText));
     if (fConcurrencyLevel == VQueryConcurrencyLevel::ReadOnly)
         return RefuseChange();

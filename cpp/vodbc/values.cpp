@@ -26,7 +26,11 @@ VDataValue VODBCQuery::GetValue(short column, int type) const {
 }
 
 VDataValue VODBCQuery::FindValue(VODBCQueryColumnInfo& column) const {
-    return column.isChanged ? column.newValue : FindStoredValue(column);
+    const auto found = fEdit->newValues.find(column.GetIndex());
+    if (found == fEdit->newValues.end())
+        return fEdit->IsOfNewRow() && column.GetIndex() ? VDataValue() : FindStoredValue(column);
+    return found->second ? *found->second
+                         : column.GetBoundValue(fEdit->IsOfNewRow() ? fRowsetSize : fRows->index);
 }
 
 VDataValue VODBCQuery::FindStoredValue(VODBCQueryColumnInfo& column) const {
