@@ -198,7 +198,7 @@ private:
     struct Failure;
     struct Change;
     using Changes = std::vector<Change>;
-    enum class Consent;
+    enum class Outcome;
 
     // No more is read from the driver or sent to it at a time.
     static constexpr uint32_t kLongestPiece = 32765;
@@ -271,8 +271,13 @@ private:
     // --- Rows ---
 
     bool IsForwardOnly() const { return fOpenCursorType == VQueryCursorType::ForwardOnly; }
-    bool DoMove(Operation& operation, int32_t offset, bool notify, VDSMoveType type, bool events);
-    bool SaveChanges(int32_t& offset, VDSMoveType& type, bool events);
+    // How a move finds its row: MoveBy, or FetchBy for whole rowsets.
+    using Way = bool (VODBCQuery::*)(VDSMoveType type, int32_t offset, bool events);
+    bool Travel(Way way, int32_t offset, bool notify, VDSMoveType type, bool events);
+    bool DoMove(Operation& operation, Way way, int32_t offset, bool notify, VDSMoveType type,
+                bool events);
+    bool MoveBy(VDSMoveType type, int32_t offset, bool events);
+    bool FetchBy(VDSMoveType type, int32_t offset, bool events);
     bool ReturnTo(const Reading& reading);
     // These make a row the current one, and answer whether it is there. With `events` they tell
     // before they fetch.
@@ -282,7 +287,6 @@ private:
     // Goes to the current row again, which has just been read or is now fetched.
     bool ShowAgain(bool fetches);
     bool SkipDeletedRows(bool backward, bool events);
-    bool FetchBy(VDSMoveType type, int32_t offset, bool events);
     bool FetchFrom(int32_t first, bool events);
     bool FetchLast(bool events);
     short FetchRowset(VDSMoveType type, int32_t offset, bool events);
@@ -290,11 +294,10 @@ private:
     bool FinishMove(Operation& operation, bool isFound, bool notify, bool events,
                     int fetchesBefore);
 
-    std::optional<int32_t> FindRow(int32_t index, int32_t offset);
+    std::optional<int32_t> FindRow(VDSMoveType type, int32_t offset, int32_t index, int32_t step);
     void CountFromStart();
     void TakeRowNumber();
     void SelectRow(int32_t index);
-    void ForgetValues();
     void LeaveRow();
     void LeaveRowset(bool isBefore, bool isAfter);
     bool PositionCursor(int32_t index) const;
@@ -315,13 +318,12 @@ private:
     bool RefuseChange(bool tellsHandlers = true);
     bool DoAdd(Operation& operation, bool copyCurrent, bool append, bool fillBuffers);
     bool SaveEdit();
-    bool DoUpdate(bool events, bool notify);
-    Consent AskForConsent(VValidateDataEventData& data, bool events);
+    Outcome Save(VValidateDataEventData& data, bool events, bool notify);
     bool WriteRow(bool isHandled, bool notify);
     void ShowNewRow(int32_t rowsBefore);
     bool HasWindows() const;
     Changes CollectChanges() const;
-    bool WriteChanges(Changes& changes);
+    bool WriteChanges();
     bool WriteByCursor(Changes& changes);
     bool SendValues();
     bool SendValue(const VDataValue& value);

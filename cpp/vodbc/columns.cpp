@@ -211,7 +211,9 @@ bool VODBCQuery::QueryColumnBinding(short column, int* valueType, void** buffer,
 
 bool VODBCQuery::FlushUnboundValues() {
     Operation operation(this);
-    ForgetValues();
+    for (VODBCQueryColumnInfo* info : fColumnInfo)
+        info->LeaveRow();
+    fPositionedIndex = -1;  // so that they can be read again
     return true;
 }
 

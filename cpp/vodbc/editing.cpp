@@ -175,68 +175,57 @@ bool VODBCQuery::CancelUpdate(bool notify) {
 
 bool VODBCQuery::Update(bool events, bool notify) {
     Operation operation(this);
-    Announcement change(*this, fEdit->IsOfNewRow() ? VValidateDataEventData::kInsert
-                                                   : VValidateDataEventData::kUpdate);
-    return change && change.SetDone(DoUpdate(events, notify));
-}
-
-bool VODBCQuery::DoUpdate(bool events, bool notify) {
-    if (!fEdit->IsOn())
+    Announcement change(*this, fEdit->GetKind());
+    if (change && !fEdit->IsOn())
         return IsOpen() && !fRows->HasValues() && Refuse(GetReason(kNoRowText));
     VValidateDataEventData data;
-    data.Kind = fEdit->IsOfNewRow() ? data.kInsert : data.kUpdate;
-    const Consent consent = AskForConsent(data, events);
-    if (consent == Consent::GivenUp)
-        CancelUpdate(notify);
-    return consent == Consent::Given && WriteRow(data.Handled, notify);
+    data.Kind = fEdit->GetKind();
+    return change && change.SetDone(Save(data, events, notify) == Outcome::Written);
 }
 
 // For whatever leaves the row without being a move. False when what was changed is to stay.
 bool VODBCQuery::SaveEdit() {
-    if (fEdit->isChanged)
-        return DoUpdate(true, true) || !fEdit->IsOn();
+    if (!fEdit->isChanged && !fRows->IsOnRow())
+        return true;
     VValidateDataEventData data;  // what belongs to the row may have to be written
-    data.Kind = static_cast<int>(VDSMoveType::First);
-    return !fRows->IsOnRow() || AskForConsent(data, fPutAside.empty()) != Consent::Refused;
+    data.Kind = fEdit->isChanged ? fEdit->GetKind() : static_cast<int>(VDSMoveType::First);
+    return Save(data, fPutAside.empty(), true) != Outcome::Refused;
 }
 
-// First the controls are asked for what was typed, so that the handler sees what is to be written.
-// What it corrects is written instead.
-VODBCQuery::Consent VODBCQuery::AskForConsent(VValidateDataEventData& data, bool events) {
+// Writes the row if it was changed, or is to be written anyway. First the controls are asked for
+// what was typed, so that the handler sees what is to be written. What it corrects is written
+// instead.
+VODBCQuery::Outcome VODBCQuery::Save(VValidateDataEventData& data, bool events, bool notify) {
     if (fEdit->isChanged && !RequestValues(false)) {
         NoteFailure(SQL_ERROR, 0);
-        return Consent::Refused;
+        return Outcome::Refused;
     }
-    data.Perform = fEdit->isChanged || data.Kind == data.kInsert;
-    const VValidateDataEventData question = data;
-    if (!events || !CallEvent(ValidateDataEvent, &data)) {
-        data = question;
-        return Consent::Given;
-    }
-    return data.Cancel                         ? Consent::Refused
-           : question.Perform && !data.Perform ? Consent::GivenUp
-                                               : Consent::Given;
+    const bool isUpdate = data.Kind == data.kUpdate || data.Kind == data.kInsert;
+    const bool isToWrite = data.Perform = fEdit->isChanged || data.Kind == data.kInsert;
+    if (VValidateDataEventData answer = data; events && CallEvent(ValidateDataEvent, &answer))
+        data = answer;
+    if (data.Cancel)
+        return Outcome::Refused;
+    if (isToWrite && !data.Perform)
+        CancelUpdate(notify);
+    if (!fEdit->IsOn() || !(fEdit->isChanged || isUpdate))
+        return Outcome::GivenUp;
+    return WriteRow(data.Handled, notify) ? Outcome::Written : Outcome::Refused;
 }
 
 // What isn't written stays, to be corrected or cancelled.
 bool VODBCQuery::WriteRow(bool isHandled, bool notify) {
     Operation operation(this);
-    if (!fEdit->IsOn())
-        return false;  // a handler has ended it
     if (fEdit->isOutdated)
         return Refuse(GetReason(fRows->HasValues() ? kRowChangedText : kRowGoneText));
+    const int kind = fEdit->GetKind();
     const bool isNew = fEdit->IsOfNewRow();
     int32_t top, bottom;
     const bool hasLists = notify && GetFacade().GetTargetRowExtents(top, bottom);
     const int32_t rowsBefore = isNew && hasLists ? GetRowCount(true) : -1;
-    if (ChooseUpdatePolicy(fUpdatePolicy) == VQueryUpdatePolicy::Application) {
-        if (!isHandled)
-            return false;
-    } else {
-        Changes changes = CollectChanges();
-        if ((isNew || !changes.empty()) && !WriteChanges(changes))
-            return false;
-    }
+    const bool byHandler = ChooseUpdatePolicy(fUpdatePolicy) == VQueryUpdatePolicy::Application;
+    if (!(byHandler ? isHandled : WriteChanges()))
+        return false;
     LeaveRow();
     const bool isRead = RefreshRowset() && !isNew;
     operation.Unlock();
@@ -248,7 +237,7 @@ bool VODBCQuery::WriteRow(bool isHandled, bool notify) {
     NotifyTargets(0, VDataAction::None, VDataReason::EditModeChanged, false);
     if (!(fAutoRefresh && ShowAgain(!isRead)) && notify)
         NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::None, false);
-    TellCursors(isNew ? VValidateDataEventData::kInsert : VValidateDataEventData::kUpdate);
+    TellCursors(kind);
     return true;
 }
 

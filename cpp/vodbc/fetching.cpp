@@ -7,41 +7,20 @@
 #include "vodbc/query.h"
 
 bool VODBCQuery::Fetch(int32_t offset, bool notify, VDSMoveType type, bool events) {
-    Operation operation(this);
-    Announcement change(*this, static_cast<int>(type), offset);
-    events = events && fPutAside.empty();
-    if (!change || (IsForwardOnly() && type != VDSMoveType::Next) || !PrepareForFetch(true) ||
-        !SaveChanges(offset, type, events))
-        return false;
-    change.SetDone();
-    CancelUpdate(true);
-    if (events)
-        CallEvent(BeginMoveCursorEvent);
-    const int fetchesBefore = fFetches;
-    const bool isFound = IsOpen() && FetchBy(type, offset, events);
-    return FinishMove(operation, isFound, notify, events, fetchesBefore);
+    return Travel(&VODBCQuery::FetchBy, offset, notify, type, events);
 }
 
 bool VODBCQuery::FetchBy(VDSMoveType type, int32_t offset, bool events) {
-    std::optional<int32_t> first;
-    switch (type) {
-    case VDSMoveType::Next: first = FindRow(0, std::max(fRows->count, 1)); break;
-    case VDSMoveType::First: first = 1; break;
-    case VDSMoveType::Last: return FetchLast(events);
-    case VDSMoveType::Absolute: first = offset < 0 ? fRows->CountFromEnd(offset) : offset; break;
-    case VDSMoveType::Bookmark: return VODBCDriver::Succeeds(FetchRowset(type, offset, events));
-    case VDSMoveType::Previous:
-        if (!fRows->IsOnRow() && !fRows->isBefore)
-            return FetchLast(events);
-        offset = -fRowsetSize;
-        [[fallthrough]];
-    case VDSMoveType::Relative:
-        first = FindRow(0, offset);
-        // Only from the first row on does it lead before it.
-        if (first == 0 && fRows->first > 1)
-            first = 1;
-        break;
-    }
+    const bool isBehind = !fRows->IsOnRow() && !fRows->isBefore;
+    if (type == VDSMoveType::Last || (type == VDSMoveType::Previous && isBehind))
+        return FetchLast(events);
+    if (type == VDSMoveType::Bookmark)
+        return VODBCDriver::Succeeds(FetchRowset(type, offset, events));
+    const int32_t size = type == VDSMoveType::Next ? std::max(fRows->count, 1) : fRowsetSize;
+    std::optional<int32_t> first = FindRow(type, offset, 0, size);
+    // Only from the first row on does it lead before it.
+    if (first == 0 && type != VDSMoveType::Absolute && fRows->first > 1)
+        first = 1;
     return first && FetchFrom(*first, events);
 }
 
@@ -146,7 +125,7 @@ bool VODBCQuery::RefreshRowset() {
         return false;
     if (!fRows->IsOnRow())
         return true;
-    ForgetValues();
+    FlushUnboundValues();
     return Call(fDriver->SQLSetPos, fStatement, UWORD{0}, SQL_REFRESH, SQL_LOCK_NO_CHANGE);
 }
 
@@ -157,15 +136,8 @@ void VODBCQuery::SelectRow(int32_t index) {
     fCurrentRow = fRows->first + index;
 }
 
-// What was read is to be read again.
-void VODBCQuery::ForgetValues() {
-    for (VODBCQueryColumnInfo* column : fColumnInfo)
-        column->LeaveRow();
-    fPositionedIndex = -1;
-}
-
 void VODBCQuery::LeaveRow() {
-    ForgetValues();
+    FlushUnboundValues();
     *fEdit = {};
 }
 

@@ -9,64 +9,69 @@
 #include "vodbc/query.h"
 
 bool VODBCQuery::Move(int32_t offset, bool notify, VDSMoveType type, bool events) {
+    return Travel(&VODBCQuery::MoveBy, offset, notify, type, events);
+}
+
+bool VODBCQuery::Travel(Way way, int32_t offset, bool notify, VDSMoveType type, bool events) {
     Operation operation(this);
     Announcement change(*this, static_cast<int>(type), offset);
-    const bool isFound = change && DoMove(operation, offset, notify, type, events);
+    const bool isFound = change && DoMove(operation, way, offset, notify, type, events);
     change.SetDone(isFound || !fRows->IsOnRow());
     return isFound;
 }
 
-bool VODBCQuery::DoMove(Operation& operation, int32_t offset, bool notify, VDSMoveType type,
-                        bool events) {
+bool VODBCQuery::DoMove(Operation& operation, Way way, int32_t offset, bool notify,
+                        VDSMoveType type, bool events) {
     events = events && fPutAside.empty();
+    VValidateDataEventData data;
+    data.Kind = static_cast<int>(type);
+    data.Row = offset;
     if ((IsForwardOnly() && type != VDSMoveType::Next) || !PrepareForFetch(true) ||
-        !SaveChanges(offset, type, events))
+        Save(data, events, true) == Outcome::Refused)
         return false;
     CancelUpdate(true);
     if (events)
         CallEvent(BeginMoveCursorEvent);
     const int fetchesBefore = fFetches;
-    const bool isFound = IsOpen() && GoTo(type, offset, events);
+    const bool isFound =
+        IsOpen() && (this->*way)(static_cast<VDSMoveType>(data.Kind), data.Row, events);
+    return FinishMove(operation, isFound, notify, events, fetchesBefore);
+}
+
+bool VODBCQuery::MoveBy(VDSMoveType type, int32_t offset, bool events) {
+    if (!GoTo(type, offset, events))
+        return false;
     const bool goesBack = type == VDSMoveType::Last || type == VDSMoveType::Previous ||
                           (type == VDSMoveType::Relative && offset < 0) ||
                           (type == VDSMoveType::Absolute && fCurrentRow == fRows->last);
-    return FinishMove(operation, isFound && SkipDeletedRows(goesBack, events), notify, events,
-                      fetchesBefore);
-}
-
-// Writes what was changed in the row that is to be left, if a handler agrees.
-bool VODBCQuery::SaveChanges(int32_t& offset, VDSMoveType& type, bool events) {
-    VValidateDataEventData data;
-    data.Kind = static_cast<int>(type);
-    data.Row = offset;
-    const Consent consent = AskForConsent(data, events);
-    if (consent == Consent::Refused)
-        return false;
-    type = static_cast<VDSMoveType>(data.Kind);
-    offset = data.Row;
-    return consent == Consent::GivenUp || !fEdit->isChanged || WriteRow(data.Handled, true);
+    return SkipDeletedRows(goesBack, events);
 }
 
 bool VODBCQuery::GoTo(VDSMoveType type, int32_t offset, bool events) {
-    std::optional<int32_t> row;
-    switch (type) {
-    case VDSMoveType::Next: row = FindRow(fRows->index, 1); break;
-    case VDSMoveType::First: row = 1; break;
-    case VDSMoveType::Last: return GoToLast(events);
-    case VDSMoveType::Previous: row = FindRow(fRows->index, -1); break;
-    case VDSMoveType::Absolute: row = offset < 0 ? fRows->CountFromEnd(offset) : offset; break;
-    case VDSMoveType::Relative: row = FindRow(fRows->index, offset); break;
-    case VDSMoveType::Bookmark: return VODBCDriver::Succeeds(FetchRowset(type, offset, events));
-    }
+    if (type == VDSMoveType::Last)
+        return GoToLast(events);
+    if (type == VDSMoveType::Bookmark)
+        return VODBCDriver::Succeeds(FetchRowset(type, offset, events));
+    const std::optional<int32_t> row = FindRow(type, offset, fRows->index, 1);
     return row && GoToRow(*row, events);
 }
 
-// The driver fills up a rowset that would begin before the first row. Which of its rows is meant
-// only numbers from the start can tell.
-std::optional<int32_t> VODBCQuery::FindRow(int32_t index, int32_t offset) {
-    if (index + offset < 0)
+// The number of the row where a move leads that begins at a place in the rowset, and takes a step
+// of that size forward or back; none when it leads nowhere.
+std::optional<int32_t> VODBCQuery::FindRow(VDSMoveType type, int32_t offset, int32_t index,
+                                           int32_t step) {
+    if (type == VDSMoveType::First)
+        return 1;
+    if (type == VDSMoveType::Absolute)
+        return offset < 0 ? fRows->CountFromEnd(offset) : offset;
+    const int32_t distance = type == VDSMoveType::Next       ? step
+                             : type == VDSMoveType::Previous ? -step
+                                                             : offset;
+    // The driver fills up a rowset that would begin before the first row. Which of its rows is
+    // meant only numbers from the start can tell.
+    if (distance < -index)
         CountFromStart();
-    return fRows->Find(index, offset);
+    return fRows->Find(index, distance);
 }
 
 std::optional<int32_t> VODBCQuery::Rowset::Find(int32_t from, int32_t offset) const {

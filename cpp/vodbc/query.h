@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "sqlext.h"
+#include "vdatasource/sourcerow.h"
 #include "vodbcquery.h"
 
 // Is there for the length of an operation: holds the query's lock, and the query, whose facade
@@ -55,9 +56,12 @@ private:
 class VODBCQuery::Announcement {
 public:
     Announcement(VODBCQuery& query, int kind, int32_t row = 0)
-        : fQuery(query), fKind(kind), fRow(row), fProxy(query.VBaseQuery::GetICursorProxy()) {
-        if (fProxy)
-            Begin();
+        : fQuery(query), fProxy(query.VBaseQuery::GetICursorProxy()) {
+        if (!fProxy)
+            return;
+        fChange.emplace().Kind = kind;
+        fChange->Row = row;
+        Begin();
     }
     Announcement(const Announcement&) = delete;
     Announcement& operator=(const Announcement&) = delete;
@@ -69,13 +73,11 @@ public:
     bool SetDone(bool isDone = true) { return fIsDone = isDone; }
 
 private:
-    VValidateDataEventData GetData() const;
     void Begin();
     void End();
 
     VODBCQuery& fQuery;
-    const int fKind;
-    const int32_t fRow;
+    std::optional<VValidateDataEventData> fChange;
     VICursorProxyBase* fProxy;  // null when nobody is to be told
     bool fIsRefused = false;
     bool fIsDone = false;
@@ -135,11 +137,13 @@ struct VODBCQuery::RowEdit {
 
     bool IsOn() const { return mode != VDSEditMode::None; }
     bool IsOfNewRow() const { return mode == VDSEditMode::Adding; }
+    // What ValidateDataEvent tells when it is written.
+    int GetKind() const {
+        return IsOfNewRow() ? VValidateDataEventData::kInsert : VValidateDataEventData::kUpdate;
+    }
 };
 
-struct VODBCQuery::SavedState {
-    int32_t row;
-    uint32_t bookmark;
+struct VODBCQuery::SavedState : SourceRow {
     bool isBefore;
     bool isAfter;
 };
@@ -160,8 +164,8 @@ struct VODBCQuery::Failure {
     VODBCErrors errors;
 };
 
-// What became of a change that a handler was asked about.
-enum class VODBCQuery::Consent { Given, Refused, GivenUp };
+// What became of an edit. Handlers may give it up, and there may have been nothing to write.
+enum class VODBCQuery::Outcome { Written, Refused, GivenUp };
 
 // A value to be written.
 struct VODBCQuery::Change {

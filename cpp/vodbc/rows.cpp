@@ -4,7 +4,6 @@
 #include <algorithm>
 
 #include "sqlext.h"
-#include "vdatasource/sourcerow.h"
 #include "vdatatarget.h"
 #include "vodbc/columninfo.h"
 #include "vodbc/query.h"
@@ -128,7 +127,7 @@ bool VODBCQuery::SaveState(void*& state) {
     state = nullptr;
     if (IsOpen()) {
         fSavedStates.push_back(std::make_unique<SavedState>(
-            SavedState{fCurrentRow, GetBookmark(), fRows->isBefore, fRows->isAfter}));
+            SavedState{{fCurrentRow, GetBookmark()}, fRows->isBefore, fRows->isAfter}));
         state = fSavedStates.back().get();
     }
     return true;
@@ -151,9 +150,9 @@ bool VODBCQuery::RestoreState(const void* state, bool reposition) {
         LeaveRowset(saved.isBefore, saved.isAfter);
         return true;
     }
-    return SourceRow{saved.row, saved.bookmark} == SourceRow{fCurrentRow, GetBookmark()} ||
+    return saved == SourceRow{fCurrentRow, GetBookmark()} ||
            (saved.bookmark && MoveBookmark(saved.bookmark, false, false)) ||
-           Move(saved.row, false, VDSMoveType::Absolute, false);
+           Move(saved.number, false, VDSMoveType::Absolute, false);
 }
 
 // --- Reading in passing ---

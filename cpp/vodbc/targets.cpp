@@ -31,16 +31,9 @@ bool VODBCQuery::RequestValues(bool touchedOnly) {
 
 // --- The cursors of others ---
 
-VValidateDataEventData VODBCQuery::Announcement::GetData() const {
-    VValidateDataEventData data;
-    data.Kind = fKind;
-    data.Row = fRow;
-    return data;
-}
-
 void VODBCQuery::Announcement::Begin() {
     const bool isTold = fQuery.IsOpen() && fQuery.fPutAside.empty() && fQuery.GetTargetsEnabled();
-    fIsRefused = isTold && !fProxy->BeginChange(GetData());
+    fIsRefused = isTold && !fProxy->BeginChange(*fChange);
     if (!isTold || fIsRefused)
         fProxy = nullptr;
 }
@@ -48,7 +41,7 @@ void VODBCQuery::Announcement::Begin() {
 void VODBCQuery::Announcement::End() {
     // A query that has ended meanwhile has no proxy any more.
     if (fProxy == fQuery.GetICursorProxy())
-        fProxy->EndChange(GetData(), fIsDone);
+        fProxy->EndChange(*fChange, fIsDone);
 }
 
 void VODBCQuery::TellCursors(int kind, uint32_t deleted) const {

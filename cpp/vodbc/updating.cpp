@@ -70,8 +70,11 @@ VODBCQuery::Changes VODBCQuery::CollectChanges() const {
     return changes;
 }
 
-bool VODBCQuery::WriteChanges(Changes& changes) {
+bool VODBCQuery::WriteChanges() {
     const bool isNew = fEdit->IsOfNewRow();
+    Changes changes = CollectChanges();
+    if (!isNew && changes.empty())
+        return true;
     if (isNew)
         CountFromStart();
     for (const Change& change : changes) {
@@ -261,7 +264,7 @@ bool VODBCQuery::DoDelete(Operation& operation, bool events, bool notify) {
         return ShowAgain(true), true;
     const auto goTo = [this](int32_t row, VDSMoveType type) {
         Operation move(this);
-        return DoMove(move, row, true, type, false);
+        return DoMove(move, &VODBCQuery::MoveBy, row, true, type, false);
     };
     const size_t failures = fFailures.size();
     if (notify && !goTo(fCurrentRow, VDSMoveType::Absolute))
