@@ -27,9 +27,8 @@ void CursorSink::Connect(IUnknown* cursor) {
 Held<ICursorUpdateARow> CursorSink::GetEditor(DWORD event, ULONG count,
                                               const DBNOTIFYREASON* reasons) const {
     const bool isClosing = count && reasons && reasons->dwReason == DBREASON_CLOSE;
-    return event == DBEVENT_ROW && !isClosing && !fIsBusy
-               ? Held<ICursorUpdateARow>::From(fCursor.Get())
-               : nullptr;
+    return event == DBEVENT_ROW && !isClosing ? Held<ICursorUpdateARow>::From(fCursor.Get())
+                                              : nullptr;
 }
 
 // The control gives its values between these two.
@@ -37,11 +36,9 @@ HRESULT CursorSink::OKToDo(DWORD event, ULONG count, DBNOTIFYREASON* reasons) {
     const Held<ICursorUpdateARow> editor = GetEditor(event, count, reasons);
     if (!editor)
         return S_OK;
-    fIsBusy = true;
     DWORD mode = 0;
     if (editor->GetEditMode(&mode) == S_OK && mode == DBEDITMODE_NONE)
         fHasBegun = editor->BeginUpdate(DBUPDATE_EDIT) == S_OK;
-    fIsBusy = false;
     return S_OK;
 }
 
@@ -49,10 +46,7 @@ HRESULT CursorSink::SyncBefore(DWORD event, ULONG count, DBNOTIFYREASON* reasons
     const Held<ICursorUpdateARow> editor = GetEditor(event, count, reasons);
     if (!editor || !std::exchange(fHasBegun, false))
         return S_OK;
-    fIsBusy = true;
-    const HRESULT result = editor->Update(nullptr, nullptr, nullptr);
-    fIsBusy = false;
-    return result;
+    return editor->Update(nullptr, nullptr, nullptr);
 }
 
 // --- Properties with rows ---

@@ -27,7 +27,6 @@ private:
     platform::Held<IUnknown> fCursor;
     platform::Held<IConnectionPoint> fPoint;
     DWORD fCookie = 0;
-    bool fIsBusy = false;
     bool fHasBegun = false;
 };
 

@@ -120,12 +120,6 @@ void RowState::SetPlace(const RowPlace& other) {
     place = other;
 }
 
-void RowState::EndEdit() {
-    changes.clear();
-    editMode = DBEDITMODE_NONE;
-    hasBegunQuerysEdit = isEditedWhenAsked = false;
-}
-
 HRESULT RowState::Ask(Notice& notice) {
     const bool wasAsked = std::exchange(isAsked, true);
     const HRESULT result = audience.Ask(notice);
@@ -141,8 +135,8 @@ void RowState::Tell(Notice& notice, bool isDone) {
 }
 
 void RowState::EndUnusedEdit() {
-    if (isEditedWhenAsked && !isAsked && changes.empty())
-        EndEdit();
+    if (edit.isWhenAsked && !isAsked && edit.changes.empty())
+        edit = {};
 }
 
 // --- Cursors over queries ---

@@ -87,6 +87,13 @@ struct RowState {
         VDataValue value;
         VDataValue replaced;  // what the row had there
     };
+    // What a client edits.
+    struct Edit {
+        DWORD mode = DBEDITMODE_NONE;
+        bool isWhenAsked = false;       // it was begun when the sinks were asked for what was typed
+        bool hasBegunQuerys = false;    // the query's own edit
+        std::vector<Change> changes{};  // the query has those of its own row already
+    };
 
     // Whether the cursors go along with the query's own row. Then the place is where the query was
     // when it last showed a row.
@@ -95,17 +102,13 @@ struct RowState {
     unsigned moves = 1;  // to another place
     void SetPlace(const RowPlace& other);
 
-    DWORD editMode = DBEDITMODE_NONE;
-    std::vector<Change> changes;  // the query has those of its own row already
-    bool hasBegunQuerysEdit = false;
-    void EndEdit();
+    Edit edit;
 
     // Asks the sinks, who may begin to edit then. That doesn't keep the cursor from moving, and
     // when nothing was changed it ends with the change that they were asked about.
     HRESULT Ask(Notice& notice);
     void Tell(Notice& notice, bool isDone);
     bool isAsked = false;
-    bool isEditedWhenAsked = false;
     Audience audience;
 
 private:
@@ -172,7 +175,7 @@ private:
     // Whether an edit keeps the cursor on its row. One that was begun when the sinks were asked for
     // what was typed doesn't: it is written then.
     bool IsEditing() const {
-        return fState->editMode != DBEDITMODE_NONE && !fState->isEditedWhenAsked;
+        return fState->edit.mode != DBEDITMODE_NONE && !fState->edit.isWhenAsked;
     }
     Bookmark GetCurrentBookmark();
     int32_t CountRows() const;
@@ -209,7 +212,7 @@ private:
     // --- Editing ---
 
     // Whether the query's own row is edited, together with the controls beside it.
-    bool IsOwnEdit() const { return fState->isQuerys && fState->editMode == DBEDITMODE_UPDATE; }
+    bool IsOwnEdit() const { return fState->isQuerys && fState->edit.mode == DBEDITMODE_UPDATE; }
     HRESULT CheckUpdate(const DBCOLUMNID* column) const;
     RowState::Change* FindChange(short column) const;
     HRESULT KeepValue(const DBCOLUMNID& column, const DBBINDPARAMS& parameters);

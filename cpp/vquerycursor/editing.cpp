@@ -11,37 +11,35 @@ HRESULT QueryCursor::BeginUpdate(DWORD flags) {
         return E_INVALIDARG;
     if (!GetQuery())
         return E_FAIL;
-    if (fState->editMode != DBEDITMODE_NONE)
+    if (fState->edit.mode != DBEDITMODE_NONE)
         return DB_E_UPDATEINPROGRESS;
     if (GetQuery()->GetReadOnly())
         return E_FAIL;
-    fState->changes.clear();
     const bool isNew = flags == DBUPDATE_ADD;
-    fState->editMode = isNew ? DBEDITMODE_ADD : DBEDITMODE_UPDATE;
-    fState->isEditedWhenAsked = fState->isAsked;
+    fState->edit = {isNew ? DBEDITMODE_ADD : DBEDITMODE_UPDATE, fState->isAsked};
     Notice notice(isNew ? DBEVENT_ROWDATA | DBEVENT_ROWS : DBEVENT_ROWDATA,
                   isNew ? DBREASON_ADDNEW : DBREASON_EDIT);
     const HRESULT result = Announce(notice, [] { return S_OK; });
     if (result != S_OK)
-        fState->EndEdit();
+        fState->edit = {};
     return result;
 }
 
 HRESULT QueryCursor::GetEditMode(DWORD* mode) {
-    return mode ? (*mode = fState->editMode, S_OK) : E_INVALIDARG;
+    return mode ? (*mode = fState->edit.mode, S_OK) : E_INVALIDARG;
 }
 
 // --- Values ---
 
 RowState::Change* QueryCursor::FindChange(short column) const {
-    const auto found = std::ranges::find(fState->changes, column, &RowState::Change::column);
-    return found == fState->changes.end() ? nullptr : &*found;
+    const auto found = std::ranges::find(fState->edit.changes, column, &RowState::Change::column);
+    return found == fState->edit.changes.end() ? nullptr : &*found;
 }
 
 HRESULT QueryCursor::CheckUpdate(const DBCOLUMNID* column) const {
     if (!GetQuery())
         return E_FAIL;
-    if (fState->editMode == DBEDITMODE_NONE)
+    if (fState->edit.mode == DBEDITMODE_NONE)
         return DB_E_NOUPDATE;
     const short number = column ? GetQueryColumn(*column) : 0;
     return number > 0 && number <= GetQuery()->GetColumnCount() ? S_OK : DB_E_BADCOLUMNID;
@@ -77,7 +75,7 @@ HRESULT QueryCursor::KeepValue(const DBCOLUMNID& column, const DBBINDPARAMS& par
     if (RowState::Change* change = FindChange(number))
         change->value = value;
     else
-        fState->changes.push_back({number, value, replaced});
+        fState->edit.changes.push_back({number, value, replaced});
     return S_OK;
 }
 
@@ -89,7 +87,7 @@ HRESULT QueryCursor::GetColumn(DBCOLUMNID* column, DBBINDPARAMS* value, DWORD* s
         return result;
     const short number = GetQueryColumn(*column);
     const RowState::Change* const change = FindChange(number);
-    const bool isMissing = !change && fState->editMode == DBEDITMODE_ADD;
+    const bool isMissing = !change && fState->edit.mode == DBEDITMODE_ADD;
     if (value) {
         result = ClientValue::Write(change && !IsOwnEdit() ? change->value
                                     : isMissing            ? VDataValue()
@@ -119,7 +117,7 @@ HRESULT QueryCursor::Update(DBCOLUMNID* bookmarkType, ULONG* bookmarkSize, void*
         *bookmark = nullptr;
     if (!GetQuery())
         return E_FAIL;
-    if (fState->editMode == DBEDITMODE_NONE)
+    if (fState->edit.mode == DBEDITMODE_NONE)
         return DB_E_NOUPDATE;
     if (bookmarkType && !IsBookmarkColumn(*bookmarkType))
         return DB_E_BADCOLUMNID;
@@ -132,7 +130,7 @@ HRESULT QueryCursor::Update(DBCOLUMNID* bookmarkType, ULONG* bookmarkSize, void*
     if (!(isOwn ? fProxy.BeginChange(save) : fProxy.SaveEdit()))
         return DB_E_UPDATEFAILED;
 
-    const bool isNew = fState->editMode == DBEDITMODE_ADD;
+    const bool isNew = fState->edit.mode == DBEDITMODE_ADD;
     const bool givesBookmark = bookmarkSize && bookmark;
     const int32_t rowsBefore = isNew && givesBookmark ? GetQuery()->GetRowCount(true) : 0;
     Notice notice(isNew ? DBEVENT_ROWDATA | DBEVENT_OTHERDATA | DBEVENT_ROWS : DBEVENT_ROWDATA,
@@ -144,7 +142,7 @@ HRESULT QueryCursor::Update(DBCOLUMNID* bookmarkType, ULONG* bookmarkSize, void*
                                              : WriteOtherRow();
         // What was refused stays, to be corrected or cancelled.
         if (isWritten)
-            fState->EndEdit();
+            fState->edit = {};
         return isWritten ? S_OK : DB_E_UPDATEFAILED;
     });
     if (isOwn)
@@ -165,8 +163,8 @@ HRESULT QueryCursor::Update(DBCOLUMNID* bookmarkType, ULONG* bookmarkSize, void*
 }
 
 HRESULT QueryCursor::SaveHandedOver() {
-    if (fState->isQuerys || fState->editMode != DBEDITMODE_UPDATE || !fState->isEditedWhenAsked ||
-        fState->changes.empty())
+    if (fState->isQuerys || fState->edit.mode != DBEDITMODE_UPDATE || !fState->edit.isWhenAsked ||
+        fState->edit.changes.empty())
         return S_OK;
     const HRESULT result = Update(nullptr, nullptr, nullptr);
     return result == S_OK || FAILED(result) ? result : DB_E_UPDATEFAILED;
@@ -176,13 +174,15 @@ HRESULT QueryCursor::SaveHandedOver() {
 bool QueryCursor::EditOwnRow() {
     if (GetQuery()->GetEditMode() != VDSEditMode::None)
         return true;
-    return fState->hasBegunQuerysEdit = GetQuery()->Edit();
+    return fState->edit.hasBegunQuerys = GetQuery()->Edit();
 }
 
+// Handlers may end the edit meanwhile.
 bool QueryCursor::SetValues() {
-    return std::ranges::all_of(fState->changes, [this](const RowState::Change& change) {
-        return GetQuery() && fProxy.GetTarget().Type(change.column, change.value);
-    });
+    return std::ranges::all_of(
+        std::vector(fState->edit.changes), [this](const RowState::Change& change) {
+            return GetQuery() && fProxy.GetTarget().Type(change.column, change.value);
+        });
 }
 
 bool QueryCursor::AddRow() {
@@ -219,16 +219,17 @@ bool QueryCursor::WriteOtherRow() {
 }
 
 HRESULT QueryCursor::Cancel() {
-    if (fState->editMode == DBEDITMODE_NONE)
+    if (fState->edit.mode == DBEDITMODE_NONE)
         return DB_E_NOUPDATE;
     Notice notice(DBEVENT_ROWDATA, DBREASON_CANCELUPDATE);
     return Announce(notice, [this] {
-        if (IsOwnEdit() && fState->hasBegunQuerysEdit && !fProxy.HasTypedTargets())
+        if (IsOwnEdit() && fState->edit.hasBegunQuerys && !fProxy.HasTypedTargets())
             GetQuery()->CancelUpdate(true);
         else if (IsOwnEdit())
-            for (const RowState::Change& change : fState->changes)
-                GetQuery()->SetValue(change.column, change.replaced);
-        fState->EndEdit();
+            for (const RowState::Change& change : std::vector(fState->edit.changes))
+                if (GetQuery())
+                    GetQuery()->SetValue(change.column, change.replaced);
+        fState->edit = {};
         return S_OK;
     });
 }

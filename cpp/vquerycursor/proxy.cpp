@@ -22,10 +22,10 @@ bool RowTarget::DataAvailable(VDataAvailableEventData* data) {
         return false;
     row->SetPlace(fProxy.GetPlace());
     const bool isOver =
-        row->editMode == DBEDITMODE_UPDATE && fProxy.fQuery->GetEditMode() == VDSEditMode::None;
+        row->edit.mode == DBEDITMODE_UPDATE && fProxy.fQuery->GetEditMode() == VDSEditMode::None;
     if (!isOver)
         return false;
-    row->EndEdit();
+    row->edit = {};
     if (data->Action == VDataAction::Canceled && !fProxy.fWorker) {
         Notice notice(DBEVENT_ROWDATA, DBREASON_CANCELUPDATE);
         row->audience.Tell(notice);
@@ -138,7 +138,7 @@ CursorProxy::States CursorProxy::ListStates() const {
 void CursorProxy::ForgetPlaces() {
     for (const auto& state : ListStates()) {
         state->SetPlace({});
-        state->EndEdit();
+        state->edit = {};
     }
 }
 
