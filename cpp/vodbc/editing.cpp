@@ -1,9 +1,9 @@
 // How the rows of a query are edited.
 
 #include "sqlext.h"
+#include "vapplication/librarytext.h"
 #include "vodbc/columninfo.h"
 #include "vodbc/query.h"
-#include "vodbc/reasons.h"
 
 bool VODBCQuery::GetReadOnly() const {
     Operation operation(this);
@@ -73,7 +73,7 @@ bool VODBCQuery::SetValue(short column, const VDataValue& value) {
         (fTakesSearch || (info->GetUpdatable() && (isEditing || GetAlwaysReadWriteTargets())));
     if (!isTaken)
         return info && isEditing && !info->GetUpdatable() &&
-               fErrors.Fail(GetReason(kColumnReadOnlyText));
+               fErrors.Fail(GetLibraryText(kColumnReadOnlyText));
     // A control shows nothing for null, and gives that back.
     const bool isNull = !value.GetLength() && fEdit->mode == VDSEditMode::Editing &&
                         !fTakesSearch && GetFacade().IsTakingValue() &&
@@ -104,7 +104,7 @@ bool VODBCQuery::MarkColumnForUpdate(short column, bool mark) {
 
 // A forgotten concurrency level wouldn't be noticed otherwise; false.
 bool VODBCQuery::RefuseChange(bool tellsHandlers) {
-    const VString reason = GetReason(kRowsReadOnlyText);
+    const VString reason = GetLibraryText(kRowsReadOnlyText);
     return tellsHandlers ? Refuse(reason) : fErrors.Fail(reason);
 }
 
@@ -177,7 +177,7 @@ bool VODBCQuery::Update(bool events, bool notify) {
     Operation operation(this);
     Announcement change(*this, fEdit->GetKind());
     if (change && !fEdit->IsOn())
-        return IsOpen() && !fRows->HasValues() && Refuse(GetReason(kNoRowText));
+        return IsOpen() && !fRows->HasValues() && Refuse(GetLibraryText(kNoRowText));
     VValidateDataEventData data;
     data.Kind = fEdit->GetKind();
     return change && change.SetDone(Save(data, events, notify) == Outcome::Written);
@@ -217,7 +217,7 @@ VODBCQuery::Outcome VODBCQuery::Save(VValidateDataEventData& data, bool events, 
 bool VODBCQuery::WriteRow(bool isHandled, bool notify) {
     Operation operation(this);
     if (fEdit->isOutdated)
-        return Refuse(GetReason(fRows->HasValues() ? kRowChangedText : kRowGoneText));
+        return Refuse(GetLibraryText(fRows->HasValues() ? kRowChangedText : kRowGoneText));
     const int kind = fEdit->GetKind();
     const bool isNew = fEdit->IsOfNewRow();
     int32_t top, bottom;

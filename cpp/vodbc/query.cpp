@@ -4,10 +4,10 @@
 #include <utility>
 
 #include "sqlext.h"
+#include "vapplication/librarytext.h"
 #include "vdatavalue/character.h"
 #include "vodbc/columninfo.h"
 #include "vodbc/parameter.h"
-#include "vodbc/reasons.h"
 #include "winnls.h"
 
 static const bool isRegistered = [] {
@@ -96,7 +96,7 @@ bool VODBCQuery::CanSend(const VString& text) const {
     const bool isText =
         ::MultiByteToWideChar(CP_ACP, MB_ERR_INVALID_CHARS, text.GetAnsiText(), -1, nullptr, 0) > 0;
     return (isText && VDVFitsCodePage(text) && VDVIsWhole(text)) ||
-           fErrors.Fail(GetReason(kBadCharactersText, text));
+           fErrors.Fail(GetLibraryText(kBadCharactersText, text));
 }
 
 // Most events have no handlers, and some happen with every row.

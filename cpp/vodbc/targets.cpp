@@ -1,8 +1,8 @@
 // How a query tells its targets.
 
+#include "vapplication/librarytext.h"
 #include "vdatatarget.h"
 #include "vodbc/query.h"
-#include "vodbc/reasons.h"
 
 VDataReason VODBCQuery::GetRowReason() const {
     return fRows->HasValues() || fEdit->IsOn() ? VDataReason::RowAvailable : VDataReason::NoRow;
@@ -26,7 +26,7 @@ bool VODBCQuery::RequestValues(bool touchedOnly) {
         fEdit->refusedColumn = GetFacade().GetRefusedColumn();
     }
     return fEdit->refusedColumn < 0 ||
-           fErrors.Fail(GetReason(kNoValueText, GetColumn(fEdit->refusedColumn).GetName()));
+           fErrors.Fail(GetLibraryText(kNoValueText, GetColumn(fEdit->refusedColumn).GetName()));
 }
 
 // --- The cursors of others ---

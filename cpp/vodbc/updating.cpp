@@ -4,9 +4,9 @@
 #include <string_view>
 
 #include "sqlext.h"
+#include "vapplication/librarytext.h"
 #include "vodbc/columninfo.h"
 #include "vodbc/query.h"
-#include "vodbc/reasons.h"
 #include "vsql.h"
 
 // Whether a text has a time zone behind its time. A conversion would leave it out, and mean another
@@ -81,7 +81,7 @@ bool VODBCQuery::WriteChanges() {
         if (change.value.GetType() != VDataType::CHAR)
             continue;
         if (HasShortYear(*change.column, change.value))
-            return Refuse(GetReason(kNoDateText, change.value.GetCHAR()));
+            return Refuse(GetLibraryText(kNoDateText, change.value.GetCHAR()));
         if (!CanSend(change.value.GetCHAR())) {
             NoteFailure(SQL_ERROR, 0);
             return false;
@@ -212,7 +212,7 @@ bool VODBCQuery::DoDelete(Operation& operation, bool events, bool notify) {
     if (!PrepareForFetch(false) || !fPutAside.empty())
         return false;
     if (fEdit->IsOn())
-        return Refuse(GetReason(kRowIsEditedText));
+        return Refuse(GetLibraryText(kRowIsEditedText));
     if (fConcurrencyLevel == VQueryConcurrencyLevel::ReadOnly)
         return RefuseChange();
     VValidateDataEventData data;
