@@ -318,6 +318,9 @@ TEST_F(DialogTest, MessageBoxesAreDialogs) {
     for (auto& c : cases) {
         int focused = 0;
         WhenOpen([&] {
+            char type[20] = "";
+            GetClassName(GetActiveWindow(), type, sizeof type);
+            EXPECT_STREQ(type, "#32770");
             EXPECT_FALSE(IsWindowEnabled(owner));
             focused = FocusedId();
             testing_platform::PressKeys({VK_ESCAPE});

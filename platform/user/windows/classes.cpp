@@ -65,8 +65,8 @@ ATOM RegisterClass(const WNDCLASS* description) {
     Ref type = new WindowClass;
     type->atom = atom;
     char name[256];
-    GetAtomName(atom, name, sizeof name);
-    type->name = name;
+    // Numbers, as dialogs have one, aren't in the table.
+    type->name = GetAtomName(atom, name, sizeof name) ? name : "#" + std::to_string(atom);
     type->style = description->style;
     type->procedure = description->lpfnWndProc;
     type->windowBytes = description->cbWndExtra;
