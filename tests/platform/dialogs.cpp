@@ -354,6 +354,13 @@ TEST_F(DialogTest, PagesBelongToTheirDialog) {
     EXPECT_EQ(press({VK_MENU, 'F'}), 102);
     EXPECT_EQ(press({VK_MENU, 'F'}), 103);
     EXPECT_EQ(commands, "201 104 201 ");
+
+    // One that isn't a child by its style has no parent.
+    const HWND guest = CreateWindowEx(0, "EDIT", "", WS_POPUP | WS_VISIBLE, 0, 0, 20, 20, nullptr,
+                                      nullptr, nullptr, nullptr);
+    SetParent(guest, dialog);
+    SetFocus(guest);
+    press({VK_SPACE});
     DestroyWindow(dialog);
 }
 

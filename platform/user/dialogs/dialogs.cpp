@@ -281,8 +281,9 @@ SIZE GetSizeOf(const DialogTemplate& pattern) {
 
 HWND FindDefaultDialog(HWND dialog) {
     const HWND focus = GetFocus();
-    for (HWND each = focus && IsChild(dialog, focus) ? GetParent(focus) : dialog; each != dialog;
-         each = GetParent(each))
+    // Windows within that aren't children by their style have no parent here.
+    for (HWND each = focus && IsChild(dialog, focus) ? GetParent(focus) : dialog;
+         each && each != dialog; each = GetParent(each))
         if (const Dialog* page = FindDialog(each); page && page->defaultId)
             return each;
     return dialog;
