@@ -258,6 +258,7 @@ TEST_F(DialogTest, KeepsOthersDisabledForThoseOpenedAfterIt) {
     WhileOpen([&] {
         if (isEnabled.empty()) {
             isEnabled.push_back(owner.GetEnabled());
+            owner.ChangeStyle(WS_MAXIMIZEBOX, false, true);
             VMessageBox::Message(&outer, MB_OK, "Orders", "Question");
             isEnabled.push_back(owner.GetEnabled());
             inner.Create(&outer, VResourceID("Order"));

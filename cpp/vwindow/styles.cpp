@@ -167,8 +167,10 @@ bool VWindow::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
     if (!fHandle)
         return false;
     // Dialogs, windows of others that the object was attached to, and new ones that are being made
-    // here, whose first events make handlers ask for another one.
-    if (!HasClass(fHandle, GetRegisteredClass()) || GetDetails().isBeingCloned)
+    // here, whose first events make handlers ask for another one. And those that a modal dialog
+    // disables, since it knows them by their handles in the end.
+    const bool isHeld = !((GetStyle() | style) & WS_CHILD) && !GetEnabled();
+    if (!HasClass(fHandle, GetRegisteredClass()) || GetDetails().isBeingCloned || isHeld)
         return ChangeStylesInPlace(style, extendedStyle);
 
     const Contents contents(*this);
