@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "commctrl.h"
+#include "deletions.h"
 #include "events.h"
 #include "memorysource.h"
 #include "testing.h"
@@ -60,6 +61,16 @@ struct VListViewTest : testing::Test {
     VForm form;
     VListView view;
 };
+
+TEST_F(VListViewTest, MayBeDeletedWhenALabelIsEdited) {
+    DeleteInEachMessage<VListView>(
+        [&](VListView& each) {
+            each.Create(&form, VRect(10, 10, 100, 100), "", LVS_EDITLABELS | WS_CHILD | WS_VISIBLE,
+                        0);
+            each.Add("one");
+        },
+        [](VListView& each) { each.EditLabel(0); });
+}
 
 TEST_F(VListViewTest, HoldsItemsAndColumns) {
     Fill();

@@ -158,7 +158,8 @@ bool VListView::BeginLabelEdit(unsigned long lParam, long& result) {
     data.text = text.data();
     data.textCapacity = 0;
     data.image = GetImageIndex(item.iItem);
-    CallEventHandler(BeginLabelEditEvent, this, &data);
+    if (self)
+        CallEventHandler(BeginLabelEditEvent, this, &data);
     const bool isReadOnly = self && fRows && fRows->IsReadOnly(item.iSubItem);
     result = data.result || isReadOnly;
     return true;

@@ -337,6 +337,8 @@ HWND ListView::EditLabel(int index) {
         return nullptr;
     std::string text = Show(index, 0, LVIF_TEXT).text;
     fLabel.Open(window, text.c_str(), [this](const char* changed) { EndEdit(changed); });
+    if (!Has(index))
+        return fLabel.Drop(), nullptr;
     fEdited = index;
     NMLVDISPINFO record{};
     LVITEM& item = record.item;
