@@ -213,7 +213,7 @@ static long PackMenu(const VMenu* menu) {
 bool VMDIParent::SetMenu(VMenu* menu) {
     const Guard self(*this);
     if (VForm::SetMenu(menu) && self)
-        AskClient(WM_MDISETMENU, PackMenu(menu));
+        AskClient(WM_MDISETMENU, PackMenu(GetMenu()));
     if (self)
         UpdateMenu();
     return true;
