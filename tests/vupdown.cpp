@@ -4,6 +4,7 @@
 
 #include <memory>
 
+#include "deletions.h"
 #include "events.h"
 #include "testing.h"
 #include "vform.h"
@@ -74,6 +75,11 @@ TEST_F(UpDownTest, HasAFieldAlsoInAFormThatOpensAgain) {
         form.Destroy();
         form.Create(nullptr, VRect(10, 10, 400, 300), "form");
     }
+}
+
+TEST_F(UpDownTest, MayBeDeletedWhileItMakesItsField) {
+    DeleteInEachMessage<VUpDown>([&](VUpDown& each) { each.Create(&form, VRect(10, 10, 80, 21)); },
+                                 [](VUpDown& each) { each.CreateAutoEdit(); });
 }
 
 TEST_F(UpDownTest, FieldsHaveTheStyleThatIsWanted) {

@@ -65,7 +65,7 @@ VTextBox* VUpDown::CreateAutoEdit() {
         return nullptr;
     fEdit = std::move(edit);
     SetBuddy(fEdit.get());
-    return fEdit.get();
+    return self ? fEdit.get() : nullptr;
 }
 
 // Beside the arrows, where the system has placed it, unless only their state has changed.
