@@ -579,6 +579,9 @@ TEST_F(VGridTest, HandlersMayDeleteTheGrid) {
                 what();
             HandleMessages();
         };
+        if (event == DrawItemEvent) {
+            EXPECT_FALSE(doomed->CreateComboBoxEditor());
+        }
         doOn([&] { doomed->SetFocus(); });
         VPoint cell(20, 40);
         VWindow::MapWindowPoint(doomed.get(), nullptr, cell);

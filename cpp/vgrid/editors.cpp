@@ -133,9 +133,14 @@ VGridComboBox* VGrid::CreateComboBoxEditor(bool install) {
     if (!editor)
         return nullptr;
     editor->SetEventHandler(::DropDownSelectEvent, this, &VGrid::TextBoxChangeEvent);
-    if (const int height = editor->GetHeight() + 2; height != GetDefaultRowHeight())
-        SetDefaultRowHeight(height);
     SetResizableRows(false);
+    const Guard self(*this), lives(*editor);
+    if (const int height = editor->GetHeight() + 2; height != GetDefaultRowHeight())
+        SetDefaultRowHeight(height);  // paints the cells
+    if (!self && lives)
+        delete editor;
+    if (!self || !lives)
+        return nullptr;
     return install ? InstallEditor(editor) : editor;
 }
 
