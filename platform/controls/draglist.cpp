@@ -88,8 +88,11 @@ LRESULT HandleDragList(HWND list, UINT message, WPARAM wParam, LPARAM lParam) {
     } else if (message == WM_LBUTTONDOWN) {
         POINT place = pointer;
         ClientToScreen(list, &place);
+        const bool isItem = LBItemFromPt(list, place, false) >= 0;
+        if (!IsWindow(list))
+            return 0;
         drag->start = pointer;
-        drag->state = LBItemFromPt(list, place, false) < 0 ? DragList::kIdle : DragList::kPressed;
+        drag->state = isItem ? DragList::kPressed : DragList::kIdle;
     } else if (message == WM_MOUSEMOVE && drag->state == DragList::kPressed) {
         drag->Begin(list, pointer);
         return 0;
