@@ -165,6 +165,7 @@ long VWindow::WindowProcedure(HWND handle, UINT number, WPARAM wParam, LPARAM lP
 
     switch (message.message) {
     case WM_DESTROY:
+    case WM_NCDESTROY:  // comes first when handlers of the other fetch messages
         if (VWindow* destroyed = VGetWindow(handle))
             destroyed->DetachFromWindow();
         break;
