@@ -1,4 +1,5 @@
 #include <atomic>
+#include <chrono>
 #include <gtest/gtest.h>
 #include <string>
 #include <sys/resource.h>
@@ -130,6 +131,22 @@ TEST(Queues, WakeOnlyForWhatIsNew) {
     EXPECT_EQ(MsgWaitForMultipleObjects(1, &event, FALSE, 10'000, QS_ALLINPUT), WAIT_OBJECT_0 + 1);
     TakeAll();
     CloseHandle(event);
+}
+
+TEST(Queues, WakeForTimersThatBecomeDueWhileTheyLook) {
+    using Clock = std::chrono::steady_clock;
+    for (int i = 0; i < 100; i++) {
+        const auto due = Clock::now() + std::chrono::milliseconds(10);
+        const UINT_PTR timer = SetTimer(nullptr, 0, 10, nullptr);
+        while (Clock::now() < due - std::chrono::nanoseconds(i % 20 * 200)) {
+        }
+        MSG message;
+        if (!PeekMessage(&message, nullptr, WM_TIMER, WM_TIMER, PM_REMOVE)) {
+            ASSERT_EQ(MsgWaitForMultipleObjects(0, nullptr, FALSE, 10'000, QS_TIMER),
+                      WAIT_OBJECT_0);
+        }
+        KillTimer(nullptr, timer);
+    }
 }
 
 TEST(Queues, UseNoProcessorTimeWhenIdle) {

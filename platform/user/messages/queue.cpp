@@ -149,12 +149,13 @@ void Queue::Close() {
 
 bool Queue::Fetch(const MessageFilter& filter, bool remove, MSG& message) {
     ServeCalls();
-    const bool isFound = TakePosted(filter, remove, message) || TakeQuit(remove, message) ||
-                         TakeInput(filter, remove, message) || TakePaint(filter, message) ||
-                         TakeTimer(*this, filter, remove, message);
-    if (!isFound) {
-        fTimersSeen = Clock::now();
-        return false;
+    if (!TakePosted(filter, remove, message) && !TakeQuit(remove, message) &&
+        !TakeInput(filter, remove, message) && !TakePaint(filter, message)) {
+        const Clock::time_point now = Clock::now();
+        if (!TakeTimer(*this, now, filter, remove, message)) {
+            fTimersSeen = now;  // what becomes due from then on ends a wait
+            return false;
+        }
     }
     if (remove) {
         lastTime = message.time;

@@ -48,8 +48,8 @@ std::optional<Clock::time_point> GetNextTimer(const Queue& queue, Clock::time_po
     return next;
 }
 
-bool TakeTimer(const Queue& queue, const MessageFilter& filter, bool remove, MSG& message) {
-    const Clock::time_point now = Clock::now();
+bool TakeTimer(const Queue& queue, Clock::time_point now, const MessageFilter& filter, bool remove,
+               MSG& message) {
     Timers& timers = GetTimers();
     std::lock_guard lock(timers.mutex);
     Timer* first = nullptr;

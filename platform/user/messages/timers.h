@@ -11,7 +11,8 @@ namespace platform {
 std::optional<Clock::time_point> GetNextTimer(const Queue& queue, Clock::time_point after);
 
 // Makes a message of a timer that is due.
-bool TakeTimer(const Queue& queue, const MessageFilter& filter, bool remove, MSG& message);
+bool TakeTimer(const Queue& queue, Clock::time_point now, const MessageFilter& filter, bool remove,
+               MSG& message);
 
 // Ends the timers of a window, or of a thread.
 void EndTimers(HWND window);
