@@ -28,6 +28,7 @@ VString RecordList::GetSortKey() const {
     return column.Content == Kind::Text ? VString("languagekey(") + column.Name + ")" : column.Name;
 }
 
+// They are counted before they are shown, so that the scroll bar leads to all of them.
 bool RecordList::Open(VQuery& records) const {
     const VString direction = fIsDescending ? " desc" : "";
     records.SetSQL("select * from " + fTable + " where " + fCondition + " order by " +
@@ -36,7 +37,7 @@ bool RecordList::Open(VQuery& records) const {
     short number = 0;
     for (const VDataValue& value : fValues)
         records.SetParameter(++number, value);
-    return records.Open();
+    return records.Open() && records.GetRowCount(true) >= 0;
 }
 
 // Counts the rows up to the record, which may not be among them any more. Those without a value
