@@ -529,6 +529,33 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTyping) {
         }
 }
 
+// The query is back on the row before, until the program goes to the new one.
+TEST_F(BoundDialogTest, LetThePersonGoOnTypingInANewRowThatIsStored) {
+    VForm form;
+    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
+    VTextBox name;
+    VComboBox kind;
+    VMaskedTextBox town;
+    name.Create(&form, VRect(10, 10, 100, 21));
+    kind.Create(&form, VRect(10, 40, 100, 100), "", WS_CHILD | WS_VISIBLE | CBS_DROPDOWN, 0);
+    town.Create(&form, VRect(10, 70, 100, 21));
+    town.SetInputMask("####");
+    Bind(name, "name");
+    Bind(kind, "kind");
+    Bind(town, "town");
+    for (VWindow* field : std::initializer_list<VWindow*>{&name, &kind, &town}) {
+        EXPECT_TRUE(people.Add());
+        field->SetFocus();
+        for (const char* digit : {"4", "5"}) {
+            testing_platform::Type(digit);
+            HandleMessages();
+            EXPECT_TRUE(people.Update() && people.MoveLast()) << TellErrors(people);
+        }
+    }
+    EXPECT_EQ(outsider.Run("select name, kind, town from p where id > 2"),
+              "45|null|null null|45|null null|null|45");
+}
+
 // Half a date is no value, and half a number is another one.
 TEST_F(BoundDialogTest, LetThePersonGoOnInTheMiddleOfAMask) {
     VForm form;

@@ -127,7 +127,7 @@ bool ValueBinding::SetDataSource(VDataSource* source) {
 }
 
 // Typing goes on at the same place when the same text comes again, also after a source that opens
-// anew has shown none.
+// anew has shown none, or one that has stored a new row has shown the row before.
 bool ValueBinding::ShowRow(const VDataValue* value) {
     const VEventGenerator::Guard lives(fControl);
     NotePlace();
@@ -137,8 +137,9 @@ bool ValueBinding::ShowRow(const VDataValue* value) {
         const Loading loading(this);
         isWhole = Show(value);
     }
-    if (lives && fPlace && fControl.GetText() == fPlace->text)
-        SetSelection(fPlace->selection);
+    for (const auto* place : {&fFormerPlace, &fPlace})
+        if (lives && *place && fControl.GetText() == (*place)->text)
+            SetSelection((*place)->selection);
     if (!lives)
         return true;
     fCell->SetDataChanged(false);
@@ -155,9 +156,11 @@ void ValueBinding::NotePlace() {
     if (fIsEmptied)
         return;
     const VRange selection = GetSelection();
-    fPlace.reset();
+    const std::optional<Place> before = std::exchange(fPlace, {});
     if (selection.min || selection.max || HasFocus())
         fPlace = {fControl.GetText(), selection};
+    if (!fPlace || !before || fPlace->text != before->text)
+        fFormerPlace = before;
 }
 
 bool ValueBinding::Open(VDataOpenEventData& data) {

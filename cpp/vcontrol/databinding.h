@@ -145,11 +145,12 @@ private:
     void Disable();
 
     const std::unique_ptr<VDataTargetCell> fCell;
-    bool fIsLocked = false;       // by the binding, since the source has opened,
-    bool fIsRowLocked = false;    // and since the row is shown
-    bool fHadFocus = false;       // when it was disabled
-    std::optional<Place> fPlace;  // before a row was shown
-    bool fIsEmptied = false;      // there is no row since
+    bool fIsLocked = false;             // by the binding, since the source has opened,
+    bool fIsRowLocked = false;          // and since the row is shown
+    bool fHadFocus = false;             // when it was disabled
+    std::optional<Place> fPlace;        // before a row was shown,
+    std::optional<Place> fFormerPlace;  // and in another text before that
+    bool fIsEmptied = false;            // there is no row since
 };
 
 // Of a control that only shows its column, and so has nothing to lock.

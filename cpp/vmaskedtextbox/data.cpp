@@ -42,18 +42,21 @@ private:
     // Numbers are typed from the left. So they stay until the field is left, also when their row is
     // stored or read again: the next digit would go elsewhere otherwise.
     bool Show(const VDataValue* value) override {
+        const VRange selection = fMasked.GetEditSelectionWithDBCS();
         if (fMasked.IsTyping() && fMasked.fMask->IsNumber())
             fTyped = *fMasked.fTyping;
+        else if (!fMasked.GetFocus() || selection.min != selection.max)
+            fTyped.reset();
         const VEventGenerator::Guard lives(fMasked);
         const bool isWhole = ShowValue(value);
         if (!lives || !value)
             return isWhole;
-        const std::optional<Typing> typed = std::exchange(fTyped, {});
-        if (typed && isWhole && fMasked.GetFocus() &&
-            fMasked.GetValue() == fMasked.fMask->GetValue(typed->filling.shown)) {
-            fMasked.ShowInPlace(ToText(typed->filling.shown));
-            fMasked.SetEditSelectionWithDBCS(typed->selection);
-            fMasked.fTyping = std::make_unique<Typing>(*typed);
+        if (fTyped && isWhole && fMasked.GetFocus() &&
+            fMasked.GetValue() == fMasked.fMask->GetValue(fTyped->filling.shown)) {
+            const Typing typed = *std::exchange(fTyped, {});
+            fMasked.ShowInPlace(ToText(typed.filling.shown));
+            fMasked.SetEditSelectionWithDBCS(typed.selection);
+            fMasked.fTyping = std::make_unique<Typing>(typed);
         }
         return isWhole;
     }
@@ -110,7 +113,7 @@ private:
     }
 
     VMaskedTextBox& fMasked;
-    std::optional<Typing> fTyped;  // while there is no row
+    std::optional<Typing> fTyped;  // while there is no row, or another one
     bool fHasLiterals = false;     // the row's text, which is to keep them
     bool fIsRefused = false;       // what was typed, when the source has asked for it
     VString fWritten;              // what the source has got otherwise
