@@ -15,22 +15,26 @@ NotesBox::NotesBox() {
 }
 
 bool NotesBox::NotePlace(VObject*, VDataEventData*) {
-    if (const VString text = GetText(); !text.GetEmpty()) {
-        fText = text;
-        fSelection = GetEditSelection();
-    }
+    const VString text = GetText();
+    if (text.GetEmpty())
+        return false;
+    if (text != fPlace.Text)
+        fFormerPlace = fPlace;
+    fPlace = {text, GetEditSelection()};
     return false;
 }
 
 // Everything but a row with notes is left to the box. After the row is stored, typing goes on at
-// the same place, also when the box was empty while all rows were read again.
+// the same place, also when the box was empty while all rows were read again, or has shown the row
+// before a new one.
 bool NotesBox::ShowNotes(VObject*, VDataAvailableEventData* data) {
     const VString notes = static_cast<VDataTargetCell*>(data->Target)->GetSourceValue().GetCHAR();
     NotePlace(this, data);
     if (data->Reason != VDataReason::RowAvailable || notes.GetEmpty() || !Load(VBuffer(notes)))
         return false;
-    if (GetText() == fText)
-        SetEditSelection(fSelection);
+    for (const Place& place : {fFormerPlace, fPlace})
+        if (GetText() == place.Text)
+            SetEditSelection(place.Selection);
     ShowFont();
     return true;
 }

@@ -18,6 +18,10 @@ private:
     void ShowFont();
     bool ChangeFormat(VObject*, VKeyPressEventData* data);
 
-    VString fText;  // before a row was shown, and what was selected there
-    VRange fSelection;
+    struct Place {
+        VString Text;
+        VRange Selection;
+    };
+    Place fPlace;        // before a row was shown,
+    Place fFormerPlace;  // and in another text before that
 };
