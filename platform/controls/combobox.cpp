@@ -204,12 +204,13 @@ void ComboBox::TakeText(const std::string& text) {
         SendMessage(fEdit, EM_SETSEL, 0, -1);
 }
 
+// On behalf of the program. Escape leads back to it when the list is open.
 LRESULT ComboBox::Choose(int index) {
     const LRESULT chosen = Ask(LB_SETCURSEL, index);
     if (chosen == LB_ERR && index != kNone)
         return CB_ERR;
-    fChoice = index;
-    TakeText(GetTextOf(index));
+    fBefore = fChoice = index;
+    TakeText(fTextBefore = GetTextOf(index));
     return chosen;
 }
 
@@ -515,6 +516,7 @@ LRESULT ComboBox::HandleText(UINT message, WPARAM wParam, LPARAM lParam) {
         fIsOwnText = true;
         const LRESULT result = SendMessage(fEdit, message, wParam, lParam);
         fIsOwnText = false;
+        fTextBefore = GetText();
         return result;
     }
     case WM_GETTEXTLENGTH:

@@ -191,6 +191,9 @@ TEST_F(ComboBoxTest, ItemsMayGoWhileTheListIsOpen) {
     Press({VK_F4});
     Send(CB_DELETESTRING, 1);
     EXPECT_EQ(Send(CB_GETCURSEL), CB_ERR);
+    Send(CB_SETCURSEL, 0);
+    Press({VK_ESCAPE});
+    EXPECT_EQ(Send(CB_GETCURSEL), 0) << "the program has chosen it";
 }
 
 TEST_F(ComboBoxTest, TypedTextIsNoItemAnyMore) {
