@@ -61,14 +61,19 @@ void OrderLines::OrderChanged() {
     const bool isThere = !isNew && !fOrders.GetEmpty();
     fAdd.SetEnabled(isNew || isThere);
     const long number = isThere ? fOrders["Number"].GetValue().GetSLONG() : 0;
-    if (std::exchange(fNumber, number) != number)
-        Read();
+    if (std::exchange(fNumber, number) == number)
+        return;
+    fList.SetLiveEditMode(false);  // it would go on in another line
+    ReadAndSelect(1);
 }
 
 void OrderLines::Read() {
-    fList.SetLiveEditMode(false);  // it would go on in another line
+    ReadAndSelect(fLines.GetCurrentRow());
+}
+
+void OrderLines::ReadAndSelect(int32_t line) {
     fLines.SetParameter(1, fNumber);
-    if (fLines.Open())
+    if (fLines.Open() && !fLines.Move(line, true, VDSMoveType::Absolute, true))
         fLines.MoveFirst();
     LineChosen(nullptr, nullptr);
 }

@@ -16,7 +16,7 @@ public:
     // Articles are added to orders that have been saved, which is left to the fields.
     OrderLines(VQuery& orders, OrderFields& fields);
 
-    // Reads them again.
+    // Reads them again, and selects the same one.
     void Read();
 
 private:
@@ -32,6 +32,7 @@ private:
     bool Remove(VObject*, VEventData*);
     bool KeyPressed(VObject*, VKeyPressEventData* data);
 
+    void ReadAndSelect(int32_t line);
     void OrderChanged();
     void LineChanged();
     void HoldOrder();
