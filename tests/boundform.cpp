@@ -556,6 +556,40 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTypingInANewRowThatIsStored) {
               "45|null|null null|45|null null|null|45");
 }
 
+TEST_F(BoundDialogTest, LetThePersonGoOnTypingInWhatHandlersHaveCorrected) {
+    VForm form;
+    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
+    VTextBox name;
+    VGrid grid;
+    name.Create(&form, VRect(10, 10, 100, 21));
+    grid.Create(&form, VRect(120, 10, 200, 200));
+    grid.SetDataTrackRow(true);
+    Bind(name, "name");
+    Bind(grid, "name");
+    Events events;
+    events.On<VValidateDataEventData>(people, ValidateDataEvent, [this](auto& data) {
+        if (!data.Perform)
+            return false;
+        VString corrected = people["name"].GetValue().GetCHAR().Strip();
+        corrected.ToUppercase();
+        people["name"].SetValue(corrected);
+        return true;
+    });
+    const auto type = [this](VWindow& field, const std::vector<int>& keys) {
+        field.SetFocus();
+        for (const int key : keys)
+            testing_platform::PressKeys({key});
+        HandleMessages();
+        EXPECT_TRUE(people.Update()) << TellErrors(people);
+        testing_platform::PressKeys({'Z'});
+        HandleMessages();
+        EXPECT_TRUE(people.Update()) << TellErrors(people);
+    };
+    type(name, {VK_END, 'X', VK_SPACE});
+    type(grid, {VK_F2, VK_END, 'Y', VK_SPACE});
+    EXPECT_EQ(outsider.Run("select name from p where id = 1"), "ANNXZYZ");
+}
+
 // Half a date is no value, and half a number is another one.
 TEST_F(BoundDialogTest, LetThePersonGoOnInTheMiddleOfAMask) {
     VForm form;

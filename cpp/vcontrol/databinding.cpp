@@ -70,6 +70,10 @@ void DataBinding::ShowSource() {
         SetDataSource(source);
 }
 
+bool DataBinding::GoesOnIn(const VString& typed, const VString& shown) {
+    return VString::Compare(typed.Strip(), shown.Strip(), false) == 0;
+}
+
 void DataBinding::StopPainting() {
     if (!fControl.GetPainting())
         return;
@@ -138,7 +142,7 @@ bool ValueBinding::ShowRow(const VDataValue* value) {
         isWhole = Show(value);
     }
     for (const auto* place : {&fFormerPlace, &fPlace})
-        if (lives && *place && fControl.GetText() == (*place)->text)
+        if (lives && *place && GoesOnIn((*place)->text, fControl.GetText()))
             SetSelection((*place)->selection);
     if (!lives)
         return true;

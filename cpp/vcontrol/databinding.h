@@ -41,6 +41,10 @@ public:
     static void NoteWindow(VControl& control);
     static void NoteEnd(VControl& control);
 
+    // Whether somebody who was typing one text goes on in the other. Handlers may have corrected
+    // its letter case and blanks while it was stored.
+    static bool GoesOnIn(const VString& typed, const VString& shown);
+
     virtual VDataTarget& GetTarget() = 0;
 
     VDataSource* GetDataSource() { return GetTarget().GetDataSource(); }

@@ -195,12 +195,16 @@ void VGrid::SetEditorText(const VString& text) {
         return;
     const Guard self(*this);
     VGridMaskedTextBox* masked = GetMaskedEditor();
-    const bool isOther = !fEdit->shown || GetEditorText() != text;
+    const VString before = GetEditorText();
+    const VRange selection = GetEditorSelection();
+    const bool isOther = !fEdit->shown || before != text;
     *fEdit = {.givesUpRow = fLiveEditMode};
     if (isOther && masked)
         masked->SetCellText(text, GetCellType());
     else if (isOther)
         fEditor->SetText(text);
+    if (self && fEditor && isOther && !masked && DataBinding::GoesOnIn(before, text))
+        SelectEditorText(selection);
     if (self && fEdit && fEditor)
         fEdit->shown = GetEditorText();
 }
