@@ -1201,9 +1201,17 @@ TEST_F(VODBCEventTest, AskHandlersBeforeRowsAreLeftAndWritten) {
     EXPECT_FALSE(query.Delete());
     EXPECT_EQ(TextOf(query.GetValue(2)), "typed");
 
+    // One that corrects whatever it is asked about isn't asked again for that.
+    int corrections = 0;
+    validate([&](auto&) { ++corrections < 100 && query.SetValue(2, "name V"); });
+    EXPECT_TRUE(query.Update()) << TellErrors(query);
+    EXPECT_EQ(corrections, 1);
+    EXPECT_EQ(TextOf(query.GetValue(2)), "name V");
+
     validate([](auto& data) { data.Perform = false; });
+    query.SetValue(2, "typed");
     EXPECT_FALSE(query.Update());
-    EXPECT_EQ(TextOf(query.GetValue(2)), "name 5");
+    EXPECT_EQ(TextOf(query.GetValue(2)), "name V");
     query.SetValue(2, "typed");
     EXPECT_TRUE(query.MoveNext());
     validate([](auto& data) { data.Kind = static_cast<int>(VDSMoveType::Last); });

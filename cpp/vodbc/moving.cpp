@@ -152,13 +152,15 @@ bool VODBCQuery::FinishMove(Operation& operation, bool isFound, bool notify, boo
 bool VODBCQuery::Refresh() {
     Operation operation(this);
     Announcement change(*this, static_cast<int>(VDSMoveType::Absolute), fCurrentRow);
+    const bool isSaved = change && !IsForwardOnly() && SaveEdit();
     operation.Unlock();
-    return change && change.SetDone(ShowAgain(true));
+    return isSaved && change.SetDone(ShowAgain(true));
 }
 
 bool VODBCQuery::ShowAgain(bool fetches) {
     Operation operation(this);
-    if (IsForwardOnly() || !PrepareForFetch(true) || !SaveEdit())
+    // Handlers that write whenever they are asked would do so again and again.
+    if (IsForwardOnly() || !PrepareForFetch(true) || (fEdit->isChanged && !SaveEdit()))
         return false;
     CancelUpdate(false);
     if (!IsOpen())
