@@ -482,8 +482,7 @@ TEST(ServerPrograms, EndWithKilledClients) {
 
 TEST(ServerPrograms, TellWhenTheyCantBeRegistered) {
     const std::string home = std::string(getenv("HOME")) + "/broken";
-    std::filesystem::create_directories(home + "/.config/vantrel");
-    std::ofstream(home + "/.config/vantrel/registry.db") << std::string(5000, 'x');
+    std::filesystem::create_directories(home + "/.config/vantrel/registry.db");
     EXPECT_NE(std::system(("HOME=" + home + " " + InstallShop() + "-RegServer").c_str()), 0);
 }
 

@@ -161,19 +161,15 @@ BOOL WritePrivateProfileString(const char* section, const char* key, const char*
     std::lock_guard lock(profileMutex);
     bool isWritten = false;
     const std::string path = FindProfile(file);
-    auto write = [&] {
+    // Other programs may be changing the same file, and must read what this one writes.
+    SystemLock::CallWhenFree("INI file " + path, [&] {
         Profile profile(path);
         if (key)
             profile.Set(section, key, value);
         else
             profile.RemoveSection(section);
         isWritten = profile.Write();
-    };
-    // Other programs may be changing the same file, and must read what this one writes.
-    if (SystemLock::IsAvailable())
-        SystemLock::CallWhenFree("INI file " + path, write);
-    else
-        write();
+    });
     return isWritten;
 }
 

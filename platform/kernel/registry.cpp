@@ -1,4 +1,10 @@
 #include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <ctime>
+#include <endian.h>
+#include <filesystem>
+#include <fstream>
 #include <linux/magic.h>
 #include <memory>
 #include <mutex>
@@ -12,6 +18,7 @@
 
 #include "kernel/handles.h"
 #include "kernel/paths.h"
+#include "kernel/systemlock.h"
 #include "kernel/text.h"
 #include "winreg.h"
 
@@ -37,8 +44,9 @@ DWORD ErrorFromSqlite(int result) {
     case SQLITE_READONLY:
     case SQLITE_CANTOPEN: return ERROR_ACCESS_DENIED;
     case SQLITE_CONSTRAINT: return ERROR_KEY_DELETED;  // by another process, just now
-    case SQLITE_IOERR: return ERROR_REGISTRY_IO_FAILED;
-    default: return ERROR_REGISTRY_CORRUPT;
+    case SQLITE_CORRUPT:
+    case SQLITE_NOTADB: return ERROR_REGISTRY_CORRUPT;
+    default: return ERROR_REGISTRY_IO_FAILED;
     }
 }
 
@@ -121,7 +129,8 @@ Name ValueName(const char* name) {
 }
 
 // Keys are known by number, and no number is used again, so that the handle of a deleted key never
-// meets another one. The predefined keys come first, by the last digit of their handles.
+// meets another one. The predefined keys come first, by the last digit of their handles. All others
+// begin at the time, far above those of a damaged file that this one may replace.
 constexpr char kTables[] = R"(
     CREATE TABLE keys (
         id INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -140,6 +149,7 @@ constexpr char kTables[] = R"(
     INSERT INTO keys (id, name, folded) VALUES
         (0, 'HKEY_CLASSES_ROOT', ''), (1, 'HKEY_CURRENT_USER', ''), (2, 'HKEY_LOCAL_MACHINE', ''),
         (3, 'HKEY_USERS', ''), (5, 'HKEY_CURRENT_CONFIG', '');
+    UPDATE sqlite_sequence SET seq = CAST(strftime('%s') AS INTEGER);
     PRAGMA user_version = 1;
 )";
 
@@ -289,6 +299,74 @@ LONG ErrorOf(const auto& function) {
     return static_cast<LONG>(result);
 }
 
+// What a newer version of SQLite or of these tables has written may only look damaged.
+bool IsNewer(const std::string& path) {
+    std::string header(100, '\0');
+    std::ifstream(path).read(header.data(), header.size());
+    auto numberAt = [&](size_t place) {
+        uint32_t number;
+        memcpy(&number, &header[place], sizeof number);
+        return be32toh(number);
+    };
+    constexpr size_t kVersion = 60, kSqliteVersion = 96;
+    return header.starts_with("SQLite format 3") &&
+           (numberAt(kVersion) > 1 ||
+            numberAt(kSqliteVersion) > static_cast<uint32_t>(sqlite3_libversion_number()));
+}
+
+// Empties a damaged registry, and keeps what was there beside it. Programs that have it open find
+// it empty, too. False when not all of that was possible; the registry is as it was then.
+bool BeginAnew(const std::string& path) {
+    const std::string kept = path + ".damaged-" + std::to_string(time(nullptr));
+    const std::string changes = "-wal";  // the latest ones may still be in a file of their own
+    std::error_code error;
+    if (std::filesystem::exists(kept, error))
+        return false;
+    bool isDone = std::filesystem::copy_file(path, kept, error) &&
+                  (std::filesystem::copy_file(path + changes, kept + changes, error) ||
+                   error == std::errc::no_such_file_or_directory);
+    if (isDone) {
+        sqlite3* database = nullptr;
+        sqlite3_open_v2(path.c_str(), &database, SQLITE_OPEN_READWRITE, nullptr);
+        // Where the very beginning is damaged, it has to wait for the end of those that have it
+        // open. The next call tries again.
+        sqlite3_busy_timeout(database, 100);
+        // Only who has looked at it goes on in the way in which others have it open.
+        sqlite3_exec(database, "SELECT 1 FROM sqlite_master", nullptr, nullptr, nullptr);
+        sqlite3_db_config(database, SQLITE_DBCONFIG_RESET_DATABASE, 1, nullptr);
+        isDone = sqlite3_exec(database, "VACUUM", nullptr, nullptr, nullptr) == SQLITE_OK;
+        sqlite3_close(database);
+    }
+    if (isDone) {
+        std::fprintf(stderr,
+                     "The settings in %s were damaged and begin anew; the old ones are in %s\n",
+                     path.c_str(), kept.c_str());
+    } else {
+        std::filesystem::remove(kept, error);
+        std::filesystem::remove(kept + changes, error);
+    }
+    return isDone;
+}
+
+Registry* OpenUsersRegistry() {
+    const std::string folder = SettingsFolder();
+    const std::string path = folder + "/registry.db";
+    Registry* registry = nullptr;
+    auto open = [&] {
+        return ErrorOf(
+            [&] { registry = new Registry(path, Registry::kMake, !IsOnNetwork(folder)); });
+    };
+    DWORD error = open();
+    // Several programs may find it damaged at the same moment, and the first one mends it for all.
+    if (error == ERROR_REGISTRY_CORRUPT && !IsNewer(path))
+        SystemLock::CallWhenFree("registry " + path, [&] {
+            error = open();
+            if (error == ERROR_REGISTRY_CORRUPT && BeginAnew(path))
+                error = open();
+        });
+    return registry ? registry : throw Failure{error};
+}
+
 constinit std::mutex registryMutex;
 
 // The user's registry, under the lock.
@@ -298,8 +376,7 @@ Registry& GetRegistry() {
     // A child that goes on after a fork must leave its parent's connection alone.
     if (!registry || user != getpid()) {
         user = getpid();
-        const std::string folder = SettingsFolder();
-        registry = new Registry(folder + "/registry.db", Registry::kMake, !IsOnNetwork(folder));
+        registry = OpenUsersRegistry();
     }
     return *registry;
 }

@@ -126,6 +126,8 @@ bool SystemLock::IsInUse(const std::string& name) {
 }
 
 void SystemLock::CallWhenFree(const std::string& name, const std::function<void()>& function) {
+    if (!IsAvailable())
+        return function();
     const long byte = PlaceOf(name) + kHold;
     do
         Set(F_OFD_SETLKW, byte, F_WRLCK);

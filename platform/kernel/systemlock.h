@@ -9,14 +9,14 @@ namespace platform {
 
 class SystemLock {
 public:
-    // False where processes have no place to meet; no other function may be called then.
+    // False where processes have no place to meet; only CallWhenFree may be called then.
     static bool IsAvailable();
 
     // Whether another process has a SystemLock of that name.
     static bool IsInUse(const std::string& name);
 
     // Waits until no other process has the lock of that name, and calls the function before one can
-    // have it again.
+    // have it again. Where there are no locks, it calls it at once.
     static void CallWhenFree(const std::string& name, const std::function<void()>& function);
 
     // Locked at once when asked for, unless another process has one of that name.

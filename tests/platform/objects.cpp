@@ -352,8 +352,7 @@ TEST(Client, DISABLED_CantReadTheRegistry) {
 
 TEST(Classes, NeedARegistryThatCanBeRead) {
     const std::string home = std::string(getenv("HOME")) + "/broken";
-    std::filesystem::create_directories(home + "/.config/vantrel");
-    std::ofstream(home + "/.config/vantrel/registry.db") << std::string(5000, 'x');
+    std::filesystem::create_directories(home + "/.config/vantrel/registry.db");
     EXPECT_EQ(std::system(("HOME=" + home + " " + ChildCommand("CantReadTheRegistry")).c_str()), 0);
 }
 

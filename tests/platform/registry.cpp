@@ -173,6 +173,41 @@ TEST(Registry, LeavesDamagedFilesAndItselfAlone) {
     EXPECT_EQ(Get(key, "Value"), "kept");
 }
 
+// Run by the next test, in several processes at once.
+TEST(Registry, DISABLED_WriterInDamage) {
+    const std::string name = std::to_string(getpid());
+    for (int i = 0; i < 50; ++i)
+        ASSERT_EQ(Set(Create(HKEY_CURRENT_USER, "Writers"), name.c_str(), std::to_string(i)), 0);
+}
+
+TEST(Registry, BeginsAnewWhenItsFileIsDamaged) {
+    const std::filesystem::path folder =
+        std::filesystem::path(getenv("HOME")) / "elsewhere/vantrel";
+    std::filesystem::create_directories(folder);
+    const std::string garbage(5'000, 'x');
+    std::ofstream(folder / "registry.db") << garbage;
+    std::string command = "export XDG_CONFIG_HOME='" + folder.parent_path().string() + "'; ";
+    for (int i = 0; i < 4; ++i)
+        command += "'" + std::filesystem::read_symlink("/proc/self/exe").string() +
+                   "' --gtest_also_run_disabled_tests --gtest_brief=1 "
+                   "--gtest_filter=*.DISABLED_WriterInDamage & ";
+    EXPECT_EQ(system((command + "wait").c_str()), 0);
+
+    sqlite3* database;
+    sqlite3_open((folder / "registry.db").c_str(), &database);
+    int count = 0;
+    auto countRow = [](void* count, int, char**, char**) { return ++*static_cast<int*>(count), 0; };
+    sqlite3_exec(database, "SELECT 1 FROM entries WHERE data = CAST('49' AS BLOB)", countRow,
+                 &count, nullptr);
+    sqlite3_close(database);
+    EXPECT_EQ(count, 4) << "all that they wrote";
+    int kept = 0;
+    for (const auto& file : std::filesystem::directory_iterator(folder))
+        kept += file.path().string().find("damaged-") != std::string::npos &&
+                file.file_size() == garbage.size();
+    EXPECT_EQ(kept, 1);
+}
+
 TEST(Registry, ServesAChildThatGoesOnAfterAFork) {
     HKEY key = Create(HKEY_CURRENT_USER, "Forked");
     auto write = [key](const char* name) {

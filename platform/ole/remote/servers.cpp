@@ -97,10 +97,7 @@ int Listen(const Address& address) {
     };
     static std::mutex& mutex = *new std::mutex;
     std::lock_guard lock(mutex);
-    if (SystemLock::IsAvailable())
-        SystemLock::CallWhenFree("sockets of classes", take);
-    else
-        take();
+    SystemLock::CallWhenFree("sockets of classes", take);
     if (isListening)
         return socket;
     close(socket);
