@@ -11,6 +11,7 @@
 #include <sqlite3.h>
 #include <string>
 #include <string_view>
+#include <sys/statvfs.h>
 #include <sys/vfs.h>
 #include <unistd.h>
 #include <utility>
@@ -156,6 +157,22 @@ constexpr char kTables[] = R"(
 // Values are enumerated in the order in which they came.
 constexpr char kOrder[] = "CREATE INDEX IF NOT EXISTS entriesInOrder ON entries (key, id)";
 
+// A disk that nobody can write on. SQLite has to be told, as it makes files beside the registry
+// otherwise. Changes that a program left in such a file when it was killed are read from there.
+bool IsForReadingOnly(const std::string& path) {
+    struct statvfs disk;
+    return statvfs(path.c_str(), &disk) == 0 && disk.f_flag & ST_RDONLY &&
+           access((path + "-wal").c_str(), F_OK) != 0;
+}
+
+// The name by which SQLite takes a file for one that never changes.
+std::string NameOfUnchanging(const std::string& path) {
+    std::string name = "file:";
+    for (const char c : path)
+        name += c == '%' ? "%25" : c == '?' ? "%3F" : c == '#' ? "%23" : std::string(1, c);
+    return name + "?immutable=1";
+}
+
 bool IsOnNetwork(const std::string& folder) {
     constexpr uint32_t kNetworks[] = {NFS_SUPER_MAGIC,  SMB_SUPER_MAGIC, CIFS_SUPER_MAGIC,
                                       SMB2_SUPER_MAGIC, AFS_SUPER_MAGIC, CEPH_SUPER_MAGIC,
@@ -177,7 +194,10 @@ public:
     static constexpr int kMake = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
     Registry(const std::string& path, int flags, bool writeBehind = false) {
         sqlite3* database = nullptr;
-        int result = sqlite3_open_v2(path.c_str(), &database, flags, nullptr);
+        const int result = IsForReadingOnly(path)
+                               ? sqlite3_open_v2(NameOfUnchanging(path).c_str(), &database,
+                                                 SQLITE_OPEN_READONLY | SQLITE_OPEN_URI, nullptr)
+                               : sqlite3_open_v2(path.c_str(), &database, flags, nullptr);
         fDatabase.reset(database);
         Check(result);
         sqlite3_busy_timeout(database, kPatience);
