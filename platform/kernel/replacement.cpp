@@ -1,25 +1,69 @@
 #include "kernel/replacement.h"
 
 #include <cerrno>
+#include <ctime>
 #include <fcntl.h>
 #include <filesystem>
+#include <mutex>
+#include <set>
+#include <sys/file.h>
 #include <sys/random.h>
 #include <unistd.h>
 #include <utility>
 
+#include "kernel/descriptor.h"
 #include "kernel/error.h"
 
 namespace platform {
+namespace {
+
+constexpr std::string_view kStart = ".new-";
+
+bool IsAbandoned(const std::filesystem::path& path) {
+    constexpr time_t kDay = 24 * 60 * 60;
+    const std::string name = path.filename();
+    if (!name.starts_with(kStart) ||
+        name.find_first_not_of("0123456789", kStart.size()) != name.npos)
+        return false;
+    // What is being written is locked, but locks don't always reach other machines.
+    const Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK));
+    struct stat status;
+    return file >= 0 && fstat(file, &status) == 0 && status.st_ctime + kDay < time(nullptr) &&
+           flock(file, LOCK_EX | LOCK_NB) == 0;
+}
+
+// Removes what programs left that were killed while they wrote. To look once is enough.
+void CleanFolder(const std::filesystem::path& folder) {
+    static std::mutex& mutex = *new std::mutex;
+    static auto& cleaned = *new std::set<std::filesystem::path>;
+    {
+        std::lock_guard lock(mutex);
+        if (!cleaned.insert(folder).second)
+            return;
+    }
+    std::error_code error;
+    for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end;
+         entry.increment(error))
+        if (IsAbandoned(entry->path()))
+            unlink(entry->path().c_str());
+}
+
+}  // namespace
 
 std::string NewNameBeside(const std::string& path) {
+    const std::filesystem::path folder = std::filesystem::path(path).parent_path();
+    CleanFolder(folder.empty() ? "." : folder);
     uint64_t number = 0;
     getrandom(&number, sizeof number, 0);
-    return std::filesystem::path(path).parent_path() / (".new-" + std::to_string(number));
+    return folder / (std::string(kStart) + std::to_string(number));
 }
 
 int MakeFileBeside(const std::string& path, mode_t mode, std::string& made) {
     made = NewNameBeside(path);
-    return open(made.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+    const int file = open(made.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+    if (file >= 0)
+        flock(file, LOCK_SH | LOCK_NB);
+    return file;
 }
 
 void TakeRights(int file, const struct stat& old) {

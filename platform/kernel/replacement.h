@@ -8,11 +8,12 @@
 
 namespace platform {
 
-// A name in the folder of a file that nobody can foresee.
+// A name in the folder of a file that nobody can foresee. What killed programs left under such
+// names is removed after a day.
 std::string NewNameBeside(const std::string& path);
 
-// Makes and opens a file of such a name, and tells it. Below 0, with errno, when that isn't
-// allowed.
+// Makes and opens a file of such a name, and tells it. It is locked as long as it is open. Below 0,
+// with errno, when that isn't allowed.
 int MakeFileBeside(const std::string& path, mode_t mode, std::string& made);
 
 // Gives a new file the owner, as far as that is allowed, and the rights of the one that it
