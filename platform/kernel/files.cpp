@@ -4,8 +4,10 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "kernel/descriptor.h"
 #include "kernel/handles.h"
 #include "kernel/paths.h"
+#include "kernel/wholefile.h"
 
 using namespace platform;
 
@@ -132,11 +134,24 @@ BOOL SetFileAttributes(const char* path, DWORD attributes) {
 }
 
 BOOL CopyFile(const char* from, const char* to, BOOL failIfExists) {
-    const auto options = failIfExists ? std::filesystem::copy_options::none
-                                      : std::filesystem::copy_options::overwrite_existing;
-    std::error_code error;
-    std::filesystem::copy_file(HostPath(from), HostPath(to), options, error);
-    return !error || Fail(ErrorFromErrno(error.value()));
+    std::filesystem::path target = HostPath(to);
+    std::error_code missing;
+    const std::filesystem::file_status old = std::filesystem::status(target, missing);
+    if (failIfExists) {
+        // An empty file keeps the name until the copy is there.
+        const Descriptor place(
+            open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR));
+        if (place < 0)
+            return Fail(ErrorFromErrno(errno));
+    } else if (exists(old) && (!is_regular_file(old) || access(target.c_str(), W_OK) != 0)) {
+        return Fail(ERROR_ACCESS_DENIED);
+    }
+    if (const auto file = std::filesystem::canonical(target, missing); !missing)
+        target = file;  // links stay
+    const DWORD error = CopyWholeFile(HostPath(from), target, [] { return true; });
+    if (error && failIfExists)
+        unlink(target.c_str());
+    return !error || Fail(error);
 }
 
 BOOL MoveFile(const char* from, const char* to) {

@@ -1,9 +1,14 @@
 #include "kernel/wholefile.h"
 
 #include <cerrno>
+#include <fcntl.h>
 #include <fstream>
 #include <iterator>
+#include <sys/sendfile.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
+#include "kernel/descriptor.h"
 #include "kernel/error.h"
 #include "kernel/paths.h"
 #include "kernel/replacement.h"
@@ -23,6 +28,43 @@ std::optional<std::string> ReadWholeFile(const std::string& hostPath) {
 bool WriteWholeFile(const std::string& hostPath, std::string_view bytes) {
     Replacement file(hostPath);
     return file.IsOpen() && file.Write(bytes) && file.Finish();
+}
+
+static DWORD CopyContents(int source, int target, const std::function<bool()>& goesOn) {
+    constexpr size_t kPart = 8 << 20;
+    for (;;) {
+        if (!goesOn())
+            return ERROR_CANCELLED;
+        const ssize_t count = sendfile(target, source, nullptr, kPart);
+        if (count == 0)
+            return NO_ERROR;
+        if (count < 0 && errno != EINTR)
+            return ErrorFromErrno(errno);
+    }
+}
+
+DWORD CopyWholeFile(const std::filesystem::path& source, const std::filesystem::path& target,
+                    const std::function<bool()>& goesOn) {
+    const Descriptor from(open(source.c_str(), O_RDONLY | O_CLOEXEC));
+    struct stat status;
+    if (from < 0 || fstat(from, &status) != 0)
+        return ErrorFromErrno(errno);
+    if (!S_ISREG(status.st_mode))
+        return ERROR_NOT_SUPPORTED;
+
+    std::string written;
+    const Descriptor to(MakeFileBeside(target, status.st_mode & 0777, written));
+    if (to < 0)
+        return ErrorFromErrno(errno);
+    DWORD error = CopyContents(from, to, goesOn);
+    // Some disks know no exact times.
+    const timespec times[] = {status.st_atim, status.st_mtim};
+    futimens(to, times);
+    if (!error && rename(written.c_str(), target.c_str()) != 0)
+        error = ErrorFromErrno(errno);
+    if (error)
+        unlink(written.c_str());
+    return error;
 }
 
 }  // namespace platform

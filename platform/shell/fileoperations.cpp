@@ -10,6 +10,7 @@
 #include "kernel/paths.h"
 #include "kernel/resources.h"
 #include "kernel/text.h"
+#include "kernel/wholefile.h"
 #include "res/texts.h"
 #include "shell/fileoperations.h"
 #include "shellapi.h"

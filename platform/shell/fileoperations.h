@@ -3,7 +3,6 @@
 
 #include <atomic>
 #include <filesystem>
-#include <functional>
 #include <mutex>
 #include <string>
 
@@ -12,12 +11,6 @@
 #include "windef.h"
 
 namespace platform {
-
-// Copies a file with its rights and times. A target that exists is replaced when all has been
-// written, and stays as it was otherwise. The function is asked again and again whether to go on.
-// The result is an error code.
-DWORD CopyWholeFile(const std::filesystem::path& source, const std::filesystem::path& target,
-                    const std::function<bool()>& goesOn);
 
 // Moves a file or folder to the trash of the disk that it is on, from where the desktop's programs
 // bring it back. The result is an error code.
