@@ -218,9 +218,9 @@ public:
 
     // --- Formatting ---
 
-    // As printf does. The first two replace the text and return its new length, 0 when the format
-    // is wrong; the others append. In a UTF-16 format, %s and %c take UTF-16 as well, %hs and %hc
-    // ANSI text.
+    // As printf does, but %10s and %.2s count characters. The first two replace the text and return
+    // its new length, 0 when the format is wrong; the others append. In a UTF-16 format, %s and %c
+    // take UTF-16 as well, %hs and %hc ANSI text.
     [[gnu::format(printf, 2, 3)]] unsigned long Sprintf(const char* format, ...);
     unsigned long Sprintf(const char16_t* format, ...);
     [[gnu::format(printf, 2, 3)]] bool Concatf(const char* format, ...);

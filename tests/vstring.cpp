@@ -517,6 +517,9 @@ TEST(VString, FormatsLikePrintf) {
     EXPECT_EQ(text.Sprintf(static_cast<const char*>(nullptr)), 0);
     EXPECT_TRUE(text.GetNull());
 
+    text.Sprintf("%3s|%-3s|%.1s|%*.*s|%05d|%.1f", "é", "日", "öl", 4, 2, "größer", -42, 2.5);
+    EXPECT_EQ(text, "  é|日  |ö|  gr|-0042|2.5") << "characters, not bytes";
+
     text.Sprintf(u"%-4s|%4s|%.2s|%hs|%c|%05d|%-*ld|%.1f|%x%%", u"\u03A9", u"b", u"cde", "f",
                  u'\u03A9', -42, 3, 7L, 2.5, 255);
     EXPECT_EQ(text, u"\u03A9   |   b|cd|f|\u03A9|-0042|7  |2.5|ff%");
@@ -533,6 +536,8 @@ TEST(VString, FormatsMessages) {
     EXPECT_EQ(text, "a, (null) and 0") << "where arguments are missing";
     text.Format("%1 items, %2 and %3!*s!.%%%0 end", 5, "a", 4, -7L);
     EXPECT_EQ(text, "5 items, a and   -7.%");
+    text.Format("%1!3s!|%1!-3.1s!|", "öé");
+    EXPECT_EQ(text, " öé|ö  |");
     EXPECT_EQ(text.FormatEx(FORMAT_MESSAGE_FROM_SYSTEM, "a%nb\r\nc", 255), 6);
     EXPECT_EQ(text, "a\r\nb c");
 

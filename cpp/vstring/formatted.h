@@ -29,6 +29,8 @@ private:
     bool fIsCut = false;
 };
 
-// Appends the same for UTF-16, which the C library doesn't offer. False when the format is wrong,
-// and without memory.
+// Append the same for UTF-16, which the C library doesn't offer, and for ANSI formats such as
+// "%10s" and "%.2s", where it counts bytes and may cut a character. False without memory, and when
+// the format has something that isn't known here.
+bool FormatAnsi(VStringBuffer& out, const char* format, va_list* arguments);
 bool FormatUnicode(VStringBuffer& out, const char16_t* format, va_list* arguments);

@@ -1,10 +1,34 @@
 #include <cstdio>
+#include <cstring>
 
 #include "vstring.h"
 #include "vstring/characters.h"
 #include "vstring/formatted.h"
 
+// Whether a format has something like "%10s" or "%.2s".
+static bool MeasuresText(const char* format) {
+    while ((format = std::strchr(format, '%'))) {
+        ++format;
+        const char* measure = format + std::strspn(format, "-+ #0");
+        format = measure + std::strspn(measure, "0123456789.*");
+        if (*format == 's' && format > measure)
+            return true;
+        format += *format != '\0';
+    }
+    return false;
+}
+
 void FormattedText::Format(const char* format, va_list arguments) {
+    if (!fIsCut && VString::OSIsMultiByte() && MeasuresText(format)) {
+        va_list list;
+        va_copy(list, arguments);
+        const bool isDone = FormatAnsi(fLong, format, &list);
+        va_end(list);
+        if (isDone) {
+            fText = fLong.GetData();
+            return;
+        }
+    }
     char* buffer = fIsCut ? fLong.GetData() : fShort;
     const unsigned long room = fIsCut ? fLong.GetRoom() + 1 : sizeof fShort;
     const int size = std::vsnprintf(buffer, room, format, arguments);

@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "kernel/codepage.h"
 #include "kernel/localename.h"
 #include "kernel/modules.h"
 #include "kernel/reader.h"
@@ -79,6 +80,18 @@ std::optional<std::string> TakeNumber(std::string_view& format, size_t& index,
     return std::abs(std::atol(number.c_str())) > kMost ? std::nullopt : std::optional(number);
 }
 
+// What "%*.*s" makes of a text. printf counts bytes there, and may cut a character.
+std::string Measured(const char* text, int width, int most, bool isLeft) {
+    const CodePage& ansi = CodePage::Ansi();
+    const char* end = text;
+    int length = 0;
+    for (; *end && length != most; ++length)
+        ansi.Next(end, end + ansi.GetLongest());
+    const std::string blanks(std::max(std::abs(width) - length, 0), ' ');
+    const std::string shown(text, end);
+    return isLeft ? shown + blanks : blanks + shown;
+}
+
 // Turns one argument into text as a printf format, without its percent sign, asks for it. Formats
 // that read an argument as something else than a number or text are refused.
 std::optional<std::string> ArgumentText(std::string_view format, size_t index,
@@ -86,15 +99,22 @@ std::optional<std::string> ArgumentText(std::string_view format, size_t index,
     const size_t flags = std::min(format.find_first_not_of("-+ #0"), format.size());
     std::string printf = '%' + std::string(format.substr(0, flags));
     format.remove_prefix(flags);
-    std::optional<std::string> number = TakeNumber(format, index, arguments);
-    if (number && format.starts_with('.')) {
-        format.remove_prefix(1);
-        printf += *number + '.';
-        number = TakeNumber(format, index, arguments);
-    }
-    if (!number || format.empty())
+    const std::optional<std::string> width = TakeNumber(format, index, arguments);
+    if (!width)
         return std::nullopt;
-    printf += *number;
+    printf += *width;
+    const bool isLeft = printf.find('-') != printf.npos;
+    int most = -1;
+    if (format.starts_with('.')) {
+        format.remove_prefix(1);
+        const std::optional<std::string> precision = TakeNumber(format, index, arguments);
+        if (!precision)
+            return std::nullopt;
+        printf += '.' + *precision;
+        most = std::atoi(precision->c_str());
+    }
+    if (format.empty())
+        return std::nullopt;
 
     const char type = format.back();
     const std::string_view size = format.substr(0, format.size() - 1);
@@ -115,13 +135,14 @@ std::optional<std::string> ArgumentText(std::string_view format, size_t index,
         return Printf(printf + type, static_cast<int>(value));
     case 's':
     case 'S': {
-        if (!value)
-            return Printf(printf + 's', "(null)");
         const bool isWide = size == "l" || size == "w" || (type == 'S' && size != "h");
-        if (!isWide)
-            return Printf(printf + 's', reinterpret_cast<const char*>(value));
-        const std::string text = AnsiFromWide(reinterpret_cast<const char16_t*>(value));
-        return Printf(printf + 's', text.c_str());
+        std::string converted;
+        if (isWide && value)
+            converted = AnsiFromWide(reinterpret_cast<const char16_t*>(value));
+        const char* text = !value   ? "(null)"
+                           : isWide ? converted.c_str()
+                                    : reinterpret_cast<const char*>(value);
+        return Measured(text, std::atoi(width->c_str()), most, isLeft);
     }
     default: return std::nullopt;
     }

@@ -7,17 +7,18 @@
 
 namespace {
 
+template <class Unit>
 class Formatter {
 public:
-    Formatter(VStringBuffer& out, const char16_t* format, va_list* arguments)
+    Formatter(VStringBuffer& out, const Unit* format, va_list* arguments)
         : fOut(out), fNext(format), fArguments(*arguments) {}
 
     bool Run() {
         while (*fNext) {
-            const char16_t* literal = fNext;
+            const Unit* literal = fNext;
             while (*fNext && *fNext != '%')
                 ++fNext;
-            if (!fOut.Append(literal, (fNext - literal) * sizeof(char16_t)))
+            if (!fOut.Append(literal, (fNext - literal) * sizeof(Unit)))
                 return false;
             if (*fNext && !Convert())
                 return false;
@@ -26,6 +27,8 @@ public:
     }
 
 private:
+    static constexpr bool kIsAnsi = sizeof(Unit) == 1;
+
     // Numbers are left to the printf for bytes, which gets their conversion with the width and the
     // precision written out.
     bool Convert() {
@@ -43,21 +46,21 @@ private:
             conversion += '.' + std::to_string(precision);
         const bool isLeft = conversion.find('-') != conversion.npos;
         const std::string size = ReadAny("hljztL");
-        const char16_t type = *fNext;
+        const Unit type = *fNext;
         if (!type)
             return false;
         ++fNext;
         conversion += size + static_cast<char>(type);
 
         if (type == '%')
-            return fOut.Append(u"%", sizeof(char16_t));
-        if (type == 'c')
+            return fOut.Append(&type, sizeof type);
+        if (type == 'c' && !kIsAnsi)
             return AddText(ReadCharacter(size == "h"), width, isLeft);
-        if (type == 's')
-            return AddText(ReadText(size == "h", precision), width, isLeft);
+        if (type == 's' && !(kIsAnsi && size == "l"))
+            return AddText(ReadText(kIsAnsi || size == "h", precision), width, isLeft);
         if (type == 'p')
             return AddNumber(conversion, va_arg(fArguments, void*));
-        if (IsAny(type, "diouxX"))
+        if (IsAny(type, "cdiouxX"))
             return size.empty() || size[0] == 'h' ? AddNumber(conversion, va_arg(fArguments, int))
                                                   : AddNumber(conversion, va_arg(fArguments, long));
         if (IsAny(type, "eEfFgGaA"))
@@ -66,7 +69,7 @@ private:
         return false;
     }
 
-    static bool IsAny(char16_t unit, std::string_view characters) {
+    static bool IsAny(Unit unit, std::string_view characters) {
         return unit < 0x80 && characters.find(static_cast<char>(unit)) != characters.npos;
     }
 
@@ -108,25 +111,32 @@ private:
     }
 
     bool AddText(const VString& text, int width, bool isLeft) {
-        const long blanks = std::abs(long{width}) - static_cast<long>(text.GetUnicodeLength());
+        const unsigned long length = kIsAnsi ? text.GetAnsiLength() : text.GetUnicodeLength();
+        const long blanks = std::abs(long{width}) - static_cast<long>(length);
         return (isLeft || AddBlanks(blanks)) &&
-               fOut.Append(text.GetUnicodeText(), text.GetUnicodeSize()) &&
+               (kIsAnsi ? fOut.Append(text.GetAnsiText(), text.GetAnsiSize())
+                        : fOut.Append(text.GetUnicodeText(), text.GetUnicodeSize())) &&
                (!isLeft || AddBlanks(blanks));
     }
 
     bool AddBlanks(long count) {
+        constexpr Unit kBlank = ' ';
         while (count-- > 0)
-            if (!fOut.Append(u" ", sizeof(char16_t)))
+            if (!fOut.Append(&kBlank, sizeof kBlank))
                 return false;
         return true;
     }
 
     VStringBuffer& fOut;
-    const char16_t* fNext;
+    const Unit* fNext;
     va_list& fArguments;
 };
 
 }  // namespace
+
+bool FormatAnsi(VStringBuffer& out, const char* format, va_list* arguments) {
+    return Formatter(out, format, arguments).Run();
+}
 
 bool FormatUnicode(VStringBuffer& out, const char16_t* format, va_list* arguments) {
     return Formatter(out, format, arguments).Run();
