@@ -66,6 +66,11 @@ public:
     VFilePath Absolute(const VFilePath& base) const;
     VFilePath GetAbsolutePath(const VFilePath& base) const;
 
+    // The parts are always those of the present text. Code that brings them up to date by itself
+    // may go on to do so.
+    bool SplitPath() { return SetDirty(false); }
+    void UpdatePath() { SplitPath(); }
+
     // Whether there is such a file or directory, and its attributes as ::GetFileAttributes tells
     // them: 0xFFFFFFFF for a missing one.
     bool Exists(unsigned long* attributes = nullptr) const;
