@@ -19,10 +19,6 @@ using namespace platform;
 namespace platform {
 namespace {
 
-int Round(double value) {
-    return static_cast<int>(std::lround(value));
-}
-
 // Mixes a colour into pixels by how far each is covered.
 class Blender {
 public:

@@ -1,6 +1,7 @@
 // Text as the drawing calls see it: characters of UTF-16, in lines.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <optional>
@@ -10,8 +11,14 @@
 
 #include "gdi/dc.h"
 #include "gdi/font.h"
+#include "gdi/rectangle.h"
 
 namespace platform {
+
+// Distances on a line are as limited as coordinates are, whatever a damaged metafile says.
+inline int Round(double distance) {
+    return static_cast<int>(std::lround(std::clamp<double>(distance, -kFarthest, kFarthest)));
+}
 
 // Text as the font of a context understands it, in UTF-16. Short text takes no memory.
 class WideText {
@@ -55,9 +62,10 @@ public:
                 character = 0x10000 + ((character & 0x3FF) << 10 | (fText[++i] & 0x3FF));
             visit(character, offset);
             if (first < fDistances.size())
-                offset = static_cast<int>(std::lround((given += fDistances[first]) * fScaleX));
+                offset = Round((given += fDistances[first]) * fScaleX);
             else
-                offset += fStrike->GetGlyph(character).advance + fSpacing;
+                offset = std::clamp(offset + fStrike->GetGlyph(character).advance + fSpacing,
+                                    -kFarthest, kFarthest);
         }
         return offset;
     }

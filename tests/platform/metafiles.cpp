@@ -192,6 +192,7 @@ TEST(Metafiles, AreBoundedWhateverTheirNumbers) {
             DeleteObject(pen);
         },
         [](HDC dc) { TextOut(dc, 2, 3, "abc", 3); },
+        [](HDC dc) { SetTextCharacterExtra(dc, 3), TextOut(dc, 2, 3, "abc", 3); },
         [](HDC dc) { PatBlt(dc, 2, 3, 5, 5, PATINVERT); },
         [](HDC dc) { StretchBlt(dc, 2, 3, 8, 8, Drawing(4, 4), 0, 0, 4, 4, SRCCOPY); },
         [](HDC dc) { SetMapMode(dc, MM_LOMETRIC), Rectangle(dc, 2, 3, 12, 13); },
