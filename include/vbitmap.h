@@ -45,7 +45,8 @@ enum class VStockBitmap : int {
 };
 
 // Copies share the pixels. Each Create replaces what the bitmap was and answers whether there is a
-// picture now. Where a context is asked for, the bitmap gets its format; null is the screen.
+// picture now. Images and icons get the format of a context when one is given, otherwise that of
+// the screen.
 class VBitmap : public VObject {
     VCLASS(VBitmap, VObject)
 public:
@@ -85,21 +86,23 @@ public:
     bool Create(const char* moduleFile, const VResourceID& id, bool asDataFile, HDC dc);
     bool Create(VStockBitmap stock);
 
-    // From a BMP file or its bytes. Those with newer headers than BITMAPINFOHEADER, as for colour
-    // spaces, or with rows from the top can't be read. The resource compiler shortens such headers.
+    // From a BMP file or its bytes; the context has no effect. Those with newer headers than
+    // BITMAPINFOHEADER, as for colour spaces, or with rows from the top can't be read. The resource
+    // compiler shortens such headers.
     bool Create(const char* path, bool monochrome, HDC dc);
     bool Create(const VBuffer& image);
 
     // An owned handle is deleted with the last copy of the bitmap.
     bool Create(HBITMAP handle, bool owns);
 
-    // Without a picture yet: in the context's format, or in one of its own.
+    // Without a picture yet: in the format of the context, which can't be null, or in one of its
+    // own.
     bool Create(HDC dc, unsigned int width, unsigned int height);
     bool Create(unsigned int width, unsigned int height, unsigned int planes,
                 unsigned int bitsPerPixel);
 
-    // An icon, over that part of the canvas that starts at the point, or over a colour, without one
-    // over light gray.
+    // An icon, over that part of the canvas that starts at the point, or over a colour. No picture
+    // comes of it without a canvas; without a colour it is light gray.
     bool Create(const VIcon& icon, VCanvas* canvas, const VPoint& point = {});
     bool Create(const VIcon& icon, const VColor* background, HDC dc);
 

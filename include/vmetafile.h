@@ -47,7 +47,8 @@ public:
     // Ends the recording, if there is one. Whether there is a metafile now.
     bool Close(bool owns);
 
-    // Whether the file holds a metafile.
+    // Whether the file holds a metafile. A loaded one isn't owned, and stays in memory until the
+    // program ends, unless it is taken over: chart.Create(chart.RelinquishHandle(), true).
     bool Load(const char* file);
     // A metafile of its own, which the caller deletes, in a file or in memory; null on failure. A
     // recording is ended first.

@@ -44,7 +44,7 @@ public:
     bool Open(VRegistryParent parent, const VString& subkey, unsigned long access);
     bool Create(VRegistryParent parent, const VString& subkey);
 
-    // Opens a predefined key of another machine, or of this one when the name is null.
+    // Opens a predefined key of this machine, whose name is null. No other one can be reached.
     bool Open(const char* machine, VRegistryParent predefinedKey);
 
     // Without an open key there is nothing to do, and the answer is true.
@@ -88,11 +88,12 @@ public:
 
     // --- Files ---
 
-    // Write all that the key holds to a new file, and replace it by what such a file holds.
+    // Write all that the key holds to a new file, and replace it by what such a file holds. There
+    // are no volatile hives.
     bool Save(const VString& file) const;
     bool Restore(const VString& file, bool volatileHive = false);
 
-    // Attach and detach a file as a subkey, which only administrators may do.
+    // Would attach and detach a file as a subkey, but nobody may do that here: always false.
     bool Load(const VString& subkey, const VString& file);
     bool Unload(const VString& subkey);
 
