@@ -26,8 +26,10 @@ install_packages() {
         apt-get install -y -qq --no-install-recommends $missing >/dev/null
 }
 
-# build PRESET [TARGET]: one of the presets of CMakePresets.json, and everything by default.
+# build PRESET [TARGET...]: one of the presets of CMakePresets.json, and everything by default.
 build() {
-    [ -f "build/$1/build.ninja" ] || cmake --preset "$1" >/dev/null
-    cmake --build --preset "$1" --target "${2:-all}"
+    local preset=$1
+    shift
+    [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset" >/dev/null
+    cmake --build --preset "$preset" --target "${@:-all}"
 }
