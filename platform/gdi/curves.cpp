@@ -229,7 +229,7 @@ Figure OutlineOf(const RoundBox& box, bool asPixels) {
     if (size.cx <= 0 || size.cy <= 0)
         return figure;
     if (asPixels && (size.cx == 1 || size.cy == 1)) {
-        // Its two sides are one line, which ends in front of its last point.
+        // Two sides of the box are one line, which ends in front of its last point.
         const POINT ends[] = {{r.left, r.top},
                               {size.cx == 1 ? r.left : r.right, size.cx == 1 ? r.bottom : r.top}};
         figure.isClosed = false;

@@ -16,7 +16,7 @@ public:
     // The code and UTF-16 unit that stand for what the other side cannot express.
     static constexpr char kUnknown = '?';
 
-    // That of all ANSI text.
+    // The page of all ANSI text.
     static const CodePage& Ansi();
 
     // Null for a code page that isn't known.

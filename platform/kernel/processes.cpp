@@ -148,7 +148,7 @@ static int Spawn(const std::string& program, std::vector<std::string>& words, st
     posix_spawnattr_setsigdefault(&attributes, &defaults);
     short flags = POSIX_SPAWN_SETSIGDEF;
     if (given >= 0) {
-        // It serves other programs, too, so that it has nothing to do with the terminal of this
+        // A server is there for other programs, too: it has nothing to do with the terminal of this
         // one, and keeps nobody waiting for the end of its output.
         flags |= POSIX_SPAWN_SETSID;
         posix_spawn_file_actions_addopen(&files, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
