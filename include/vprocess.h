@@ -45,9 +45,9 @@ public:
     void Clear() { fProcess = {}; }
 
     // Starts a program, named by the first word of the command line; a name with blanks stands in
-    // quotes. `thread` becomes the first thread of the new process. Its first window gets the
-    // position, the size and the style of showing that are given. The process that this object
-    // stood for before is let go.
+    // quotes. `thread` becomes the first thread of the new process, which learns from
+    // ::GetStartupInfo the position, the size and the style of showing that are given for its first
+    // window. The process that this object stood for before is let go.
     bool Create(const char* commandLine, VThread* thread = nullptr,
                 const VPoint* position = nullptr, const VSize* size = nullptr,
                 const VShowStyle* show = nullptr, unsigned long flags = 0);

@@ -193,7 +193,7 @@ TEST_F(LettersTest, ComeFromResources) {
     ::SetDlgItemText(dialog.GetHandle(), 200, kText);
     for (const int part : {200, 201}) {
         char text[100];
-        ::GetDlgItemText(dialog.GetHandle(), part, text, sizeof text);
+        ::GetWindowText(::GetDlgItem(dialog.GetHandle(), part), text, sizeof text);
         EXPECT_STREQ(text, kText);
     }
 }

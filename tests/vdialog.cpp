@@ -275,10 +275,8 @@ TEST_F(DialogTest, KeepsOthersDisabledForThoseOpenedAfterIt) {
 
 TEST_F(DialogTest, IsMadeWithoutAResourceToo) {
     VDialog dialog(&owner);
-    RECT expected = {0, 0, 200, 100};
     WhileOpen([&] {
-        MapDialogRect(dialog.GetHandle(), &expected);
-        EXPECT_EQ(dialog.GetClientRectangle(), VRect(0, 0, expected.right, expected.bottom));
+        EXPECT_EQ(dialog.GetClientRectangle(), VRect(0, 0, 200 * 6 / 4, 163)) << "100 * 13 / 8";
         EXPECT_EQ(dialog.GetText(), "Made");
         dialog.Dismiss(1);
     });

@@ -124,7 +124,7 @@ TEST_F(MenuTest, LeavesAloneWhatIsInOtherMenus) {
         EXPECT_EQ(first.GetCount(), 1);
     }
     EXPECT_EQ(second.GetCount(), 1);
-    EXPECT_TRUE(::IsMenu(recent.GetHandle()));
+    EXPECT_EQ(::GetMenuItemCount(recent.GetHandle()), 0);
 }
 
 TEST_F(MenuTest, ChangesTheStatesOfItsEntries) {

@@ -43,7 +43,7 @@ TEST(VODBCDriver, ShowsErrorsUntilThePersonHasSeenEnough) {
     bool ignores = false;
     testing_platform::AnswerDialogs([&](const testing_platform::ModalDialog& dialog) {
         char text[500];
-        GetDlgItemText(dialog.window, 101, text, sizeof text);
+        GetWindowText(GetDlgItem(dialog.window, 101), text, sizeof text);
         shown = dialog.caption + "|" + text;
         CheckDlgButton(dialog.window, 102, ignores);
         return IDOK;

@@ -723,7 +723,7 @@ TEST(HandlersOfObjects, MayDoAnything) {
                 EXPECT_TRUE(Hosted::all.empty());
                 if (::IsWindow(form.GetHandle())) {
                     EXPECT_EQ(::GetMenu(form.GetHandle()), bar.GetHandle());
-                    EXPECT_TRUE(::IsMenu(file.GetHandle()));
+                    EXPECT_NE(::GetMenuItemCount(file.GetHandle()), -1);
                 }
             }
 }

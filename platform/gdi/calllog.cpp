@@ -25,7 +25,7 @@ constexpr std::array kFields<int> = {&ContextState::backMode,     &ContextState:
 template <>
 constexpr std::array kFields<COLORREF> = {&ContextState::textColor, &ContextState::backColor};
 template <>
-constexpr std::array kFields<POINT> = {&ContextState::position, &ContextState::brushOrigin};
+constexpr std::array kFields<POINT> = {&ContextState::position};
 template <>
 constexpr std::array kFields<Mapping> = {&ContextState::mapping};
 template <>

@@ -58,8 +58,7 @@ struct ContextState {
     int textAlign = TA_LEFT;
     int textSpacing = 0;
 
-    POINT position{};     // logical
-    POINT brushOrigin{};  // on the device, as the clip region
+    POINT position{};  // logical
     Mapping mapping;
     std::optional<Region> clip;
 };

@@ -33,7 +33,6 @@ Ink DeviceContext::InkOf(const Brush& brush) const {
     Ink ink;
     ink.color = PixelFromColor(brush.GetColor());
     ink.background = PixelFromColor(state.backColor);
-    ink.origin = state.brushOrigin;
     if (brush.GetStyle() == BS_HATCHED) {
         ink.pattern = &HatchPattern(brush.GetHatch());
         ink.transparent = state.backMode == TRANSPARENT;

@@ -32,16 +32,6 @@ Value Get(HDC dc, Value ContextState::*field, Value failure = {}) {
     return context ? context->state.*field : failure;
 }
 
-BOOL SetPoint(HDC dc, POINT ContextState::*field, POINT point, POINT* previous) {
-    Ref<DeviceContext> context = FromHandle<DeviceContext>(dc);
-    if (!context)
-        return FALSE;
-    POINT before = context->Do(call::Set{field, point});
-    if (previous)
-        *previous = before;
-    return TRUE;
-}
-
 // Changes an origin or, in the modes that let callers do so, an extent.
 template <class Value>
 BOOL SetMapping(HDC dc, Value Mapping::*field, Value value, Value* previous) {
@@ -141,12 +131,14 @@ UINT GetTextAlign(HDC dc) {
     return Get(dc, &ContextState::textAlign, -1);
 }
 
-BOOL SetBrushOrgEx(HDC dc, int x, int y, POINT* previous) {
-    return SetPoint(dc, &ContextState::brushOrigin, {x, y}, previous);
-}
-
 BOOL MoveToEx(HDC dc, int x, int y, POINT* previous) {
-    return SetPoint(dc, &ContextState::position, {x, y}, previous);
+    Ref<DeviceContext> context = FromHandle<DeviceContext>(dc);
+    if (!context)
+        return FALSE;
+    const POINT before = context->Do(call::Set{&ContextState::position, POINT{x, y}});
+    if (previous)
+        *previous = before;
+    return TRUE;
 }
 
 BOOL GetCurrentPositionEx(HDC dc, POINT* position) {

@@ -409,11 +409,8 @@ HRESULT OleSetMenuDescriptor(HOLEMENU descriptor, HWND frame, HWND object, IOleI
 constexpr DWORD OLERENDER_NONE = 0;
 constexpr DWORD OLERENDER_DRAW = 1;  // what it looks like, in the format's aspect
 
-// All of them make an object on an empty storage, and hand it the site, which may be null. The
+// These functions make an object on an empty storage, and hand it the site, which may be null. The
 // storage then tells its class. The format may be null, which means the object's contents.
-
-HRESULT OleCreate(REFCLSID clsid, REFIID iid, DWORD render, FORMATETC* format, IOleClientSite* site,
-                  IStorage* storage, void** object);
 
 // The file's own class for CLSID_NULL.
 HRESULT OleCreateFromFile(REFCLSID clsid, const OLECHAR* path, REFIID iid, DWORD render,
@@ -473,7 +470,6 @@ HRESULT CreateDataCache(IUnknown* server, REFCLSID clsid, REFIID iid, void** cac
 // --- What the registry says of a class ---
 
 HRESULT OleRegGetUserType(REFCLSID clsid, DWORD form, OLECHAR** userType);
-HRESULT OleRegGetMiscStatus(REFCLSID clsid, DWORD aspect, DWORD* status);
 HRESULT OleRegEnumVerbs(REFCLSID clsid, IEnumOLEVERB** enumerator);
 
 // --- Who hears of changes ---

@@ -79,7 +79,6 @@ HWND GetNextDlgGroupItem(HWND dialog, HWND control, BOOL previous);
 HWND GetDlgItem(HWND dialog, int id);
 int GetDlgCtrlID(HWND control);
 BOOL SetDlgItemText(HWND dialog, int id, const char* text);
-UINT GetDlgItemText(HWND dialog, int id, char* buffer, int size);
 LRESULT SendDlgItemMessage(HWND dialog, int id, UINT message, WPARAM wParam, LPARAM lParam);
 BOOL CheckDlgButton(HWND dialog, int id, UINT state);
 UINT IsDlgButtonChecked(HWND dialog, int id);
@@ -88,7 +87,6 @@ BOOL CheckRadioButton(HWND dialog, int first, int last, int checked);
 // The size of a character of the system's font: a unit is a quarter of its width, in the low word,
 // and an eighth of its height.
 LONG GetDialogBaseUnits();
-BOOL MapDialogRect(HWND dialog, RECT* area);
 
 constexpr UINT DM_GETDEFID = WM_USER;  // the number in the low word, DC_HASDEFID in the high one
 constexpr UINT DM_SETDEFID = WM_USER + 1;

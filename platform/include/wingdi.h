@@ -227,7 +227,6 @@ constexpr int HS_DIAGCROSS = 5;
 HBRUSH CreatePatternBrush(HBITMAP bitmap);
 
 // Where patterns start, in device coordinates.
-BOOL SetBrushOrgEx(HDC dc, int x, int y, POINT* previous);
 
 struct PALETTEENTRY {
     BYTE peRed;

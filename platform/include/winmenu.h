@@ -69,7 +69,6 @@ HMENU CreateMenu();       // a bar
 HMENU CreatePopupMenu();  // what drops from it
 HMENU LoadMenu(HINSTANCE module, const char* name);
 BOOL DestroyMenu(HMENU menu);  // with its submenus
-BOOL IsMenu(HMENU menu);
 
 HMENU GetMenu(HWND window);
 BOOL SetMenu(HWND window, HMENU menu);  // the old one stays, and belongs to the caller
@@ -103,7 +102,6 @@ BOOL GetMenuItemInfo(HMENU menu, UINT_PTR entry, BOOL byPosition, MENUITEMINFO* 
 BOOL SetMenuItemInfo(HMENU menu, UINT_PTR entry, BOOL byPosition, const MENUITEMINFO* info);
 BOOL SetMenuContextHelpId(HMENU menu, DWORD id);
 DWORD GetMenuContextHelpId(HMENU menu);
-BOOL GetMenuItemRect(HWND window, HMENU menu, UINT position, RECT* area);  // on the screen
 
 // Shows a popup menu at a place of the screen and waits until something is chosen. That is posted
 // to the window as WM_COMMAND or, with TPM_RETURNCMD, is the result. The rectangle isn't used.

@@ -161,7 +161,6 @@ LCID GetUserDefaultLCID();
 LANGID GetSystemDefaultLangID();
 
 // The locale of the calling thread, the system's unless it was set.
-LCID GetThreadLocale();
 BOOL SetThreadLocale(LCID locale);
 
 // The functions below return the size of their text with its terminator, also when they are asked

@@ -381,9 +381,7 @@ BOOL KillTimer(HWND window, UINT_PTR id);
 BOOL CreateCaret(HWND window, HBITMAP bitmap, int width, int height);
 BOOL DestroyCaret();
 BOOL SetCaretPos(int x, int y);
-BOOL GetCaretPos(POINT* position);
 BOOL ShowCaret(HWND window);
-BOOL HideCaret(HWND window);
 
 // --- The clipboard ---
 

@@ -260,10 +260,6 @@ LANGID GetSystemDefaultLangID() {
 
 static thread_local LCID threadLocale;
 
-LCID GetThreadLocale() {
-    return threadLocale ? threadLocale : GetSystemDefaultLCID();
-}
-
 LANGID platform::GetTextLanguage() {
     static const LANGID persons = LOWORD(NumberOfLocale(FindTextLocale()));
     return threadLocale ? LOWORD(threadLocale) : persons;

@@ -40,11 +40,10 @@ TEST(Blits, DoAll256RasterOperations) {
         Drawing drawing(kWidth, kHeight);
         BitBlt(drawing, 0, 0, kWidth, kHeight, before, 0, 0, SRCCOPY);
         SelectObject(drawing, brush);
-        SetBrushOrgEx(drawing, 2, 1, nullptr);
         EXPECT_TRUE(BitBlt(drawing, 0, 0, kWidth, kHeight, source, 0, 0, operation << 16));
         const auto result = drawing.GetPixels();
         for (int i = 0; i < kWidth * kHeight; ++i) {
-            const uint32_t paint = p[(i / kWidth + 1) % 2 * 5 + (i % kWidth + 3) % 5];
+            const uint32_t paint = p[i / kWidth % 2 * 5 + i % kWidth % 5];
             uint32_t expected = 0;
             for (int bit = 0; bit < 24; ++bit) {
                 const int place =

@@ -378,7 +378,7 @@ TEST_F(DialogTest, TextsOfSeveralLinesTakeReturnAndTabWithControl) {
     Serve(dialog);
     EXPECT_EQ(commands, "104 ");
     char text[100];
-    GetDlgItemText(dialog, 101, text, sizeof text);
+    GetWindowText(GetDlgItem(dialog, 101), text, sizeof text);
     EXPECT_STREQ(text, "one\r\ntwo\tthree");
     DestroyWindow(dialog);
 }

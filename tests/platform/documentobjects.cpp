@@ -189,9 +189,11 @@ TEST(DocumentObjects, SurviveWhereTheirClassIsMissing) {
     std::optional<NoteClass> offer(std::in_place);
     Register("", "Note of the tests");
     const Held<IStorage> storage = NewStorage(), copy = NewStorage();
-    Held<IPersistStorage> note;
-    ASSERT_EQ(OleCreate(kNote, IID_IPersistStorage, OLERENDER_DRAW, nullptr, nullptr, storage.Get(),
-                        note.ReceiveAny()),
+    Held<IPersistStorage> note(new Note);
+    note->InitNew(nullptr);
+    const Held<IDataObject> data(new ObjectData(note.Get()));
+    ASSERT_EQ(OleCreateFromData(data.Get(), IID_IPersistStorage, OLERENDER_DRAW, nullptr, nullptr,
+                                storage.Get(), note.ReceiveAny()),
               S_OK);
     const std::vector<uint32_t> pixels = PixelsOf(note.Get());
     EXPECT_EQ(OleSave(note.Get(), storage.Get(), TRUE), S_OK);
@@ -328,26 +330,18 @@ TEST(DocumentObjects, ArePicturesOfAnyKindOfData) {
 }
 
 TEST(DocumentObjects, AreDescribedByTheRegistry) {
-    DWORD status;
     Held<IEnumOLEVERB> verbs;
-    EXPECT_EQ(OleRegGetMiscStatus(CLSID_NULL, DVASPECT_CONTENT, &status), REGDB_E_CLASSNOTREG);
     EXPECT_EQ(OleRegEnumVerbs(CLSID_NULL, verbs.Receive()), OLEOBJ_E_NOVERBS);
     EXPECT_EQ(TypeOf(CLSID_NULL, USERCLASSTYPE_FULL), u"");
 
     Register("", "Note of the tests");
     Register("\\AuxUserType\\2", "Note");
-    Register("\\MiscStatus", "256");
-    Register("\\MiscStatus\\4", "2");
     Register("\\Verb\\-3", "Hide,0,1");
     Register("\\Verb\\0", "&Edit,0,2");
     Register("\\Verb\\1", "&Open,8");
     EXPECT_EQ(TypeOf(kNote, USERCLASSTYPE_FULL), u"Note of the tests");
     EXPECT_EQ(TypeOf(kNote, USERCLASSTYPE_SHORT), u"Note");
     EXPECT_EQ(TypeOf(kNote, USERCLASSTYPE_APPNAME), u"Note of the tests");
-    EXPECT_EQ(OleRegGetMiscStatus(kNote, DVASPECT_CONTENT, &status), S_OK);
-    EXPECT_EQ(status, OLEMISC_ACTIVATEWHENVISIBLE);
-    EXPECT_EQ(OleRegGetMiscStatus(kNote, DVASPECT_ICON, &status), S_OK);
-    EXPECT_EQ(status, OLEMISC_ONLYICONIC);
 
     ASSERT_EQ(OleRegEnumVerbs(kNote, verbs.Receive()), S_OK);
     std::string all;

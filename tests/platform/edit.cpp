@@ -367,26 +367,20 @@ TEST_F(EditTest, WrappedLinesShowThatTheyAreSelected) {
 TEST_F(EditTest, TheCaretIsAtBothEndsOfABrokenWord) {
     Make(ES_MULTILINE, std::string(40, 'w'), 100);
     const int next = static_cast<int>(Send(EM_LINEINDEX, 1));
-    auto getCaret = [] {
-        POINT place{};
-        GetCaretPos(&place);
-        return place;
-    };
-    const POINT start = getCaret();
+    // It goes back to the start of the line that it is in.
+    auto getLine = [&] { return Press({VK_HOME}).find('|'); };
     EXPECT_EQ(Press({VK_END}).find('|'), next);
-    const POINT end = getCaret();
-    EXPECT_EQ(end.y, start.y);
-    EXPECT_GT(end.x, 80);
+    EXPECT_EQ(getLine(), 0);
+    Press({VK_END});
     Press({VK_LEFT});
     Press({VK_RIGHT});
-    EXPECT_EQ(getCaret().y, start.y + 13) << "here the next line begins";
-    EXPECT_EQ(getCaret().x, start.x);
-    Click({10 + end.x, 10 + end.y + 5});
-    Settle();
-    EXPECT_EQ(getCaret().x, end.x);
+    EXPECT_EQ(getLine(), next) << "here the next line begins";
+    Click({10 + 95, 10 + 5});
+    EXPECT_EQ(getLine(), 0);
+    Press({VK_END});
     PressKeys({VK_DOWN});
-    Settle();
-    EXPECT_EQ(getCaret().x, end.x);
+    EXPECT_EQ(getLine(), next);
+    Press({VK_END});
     PressKeys({VK_SHIFT, VK_HOME});
     EXPECT_EQ(TypeText("a"), std::string(next, 'w') + "a|" + std::string(40 - 2 * next, 'w'));
 }

@@ -53,7 +53,6 @@ TEST(Locale, TellsWhatIsUsualThere) {
     EXPECT_EQ(Info(0x0439, LOCALE_SGROUPING), "3;2;0");
     EXPECT_FALSE(SetThreadLocale(0x1234));
     EXPECT_TRUE(SetThreadLocale(kGerman));
-    EXPECT_EQ(GetThreadLocale(), kGerman);
 }
 
 TEST(Locale, KeepsWhatTheUserChanged) {

@@ -92,6 +92,22 @@ protected:
         return list;
     }
 
+    // Where the window menu is on the screen while it is open.
+    RECT OpenList() {
+        RECT place{};
+        testing_platform::WatchMessages([&](const MSG& message) {
+            if (message.message == WM_WINDOWPOSCHANGED &&
+                GetWindowLong(message.hwnd, GWL_STYLE) & WS_POPUP)
+                GetWindowRect(message.hwnd, &place);
+        });
+        for (const std::vector<int>& keys :
+             {std::vector<int>{VK_MENU, 'W'}, {VK_ESCAPE}, {VK_ESCAPE}})
+            testing_platform::PressKeys(keys);
+        testing_platform::Settle();
+        testing_platform::WatchMessages({});
+        return place;
+    }
+
     RECT PlaceOf(HWND window) {
         RECT place;
         GetWindowRect(window, &place);
@@ -179,11 +195,9 @@ TEST_F(Documents, AreInTheReachOfTheirMenuHoweverManyThereAre) {
         testing_platform::PressKeys(keys);
     testing_platform::Settle();
     EXPECT_EQ(GetActive(), std::to_string(kMany - 2));
-    for (int i = 0; i < GetMenuItemCount(fList); i++) {
-        RECT entry;
-        GetMenuItemRect(fFrame, fList, i, &entry);
-        EXPECT_LT(entry.bottom, GetSystemMetrics(SM_CYSCREEN)) << i;
-    }
+    const RECT list = OpenList();
+    EXPECT_GT(list.bottom, list.top);
+    EXPECT_LE(list.bottom, GetSystemMetrics(SM_CYSCREEN));
 }
 
 TEST_F(Documents, FillTheClientWhenTheyAreMaximised) {
@@ -197,10 +211,7 @@ TEST_F(Documents, FillTheClientWhenTheyAreMaximised) {
     SetWindowText(fFrame, "Bills");
     SetWindowText(a, "one");
     EXPECT_EQ(NameOf(fFrame), "Bills - [one]");
-    testing_platform::Settle();
-    RECT entry;
-    GetMenuItemRect(fFrame, fBar, 0, &entry);
-    EXPECT_GE(entry.left, 20 + 4 + 24) << "the document's icon comes first";
+    EXPECT_GE(OpenList().left, 20 + 4 + 24) << "the document's icon comes first";
     const RECT all{0, 0, PlaceOf(client).right, height}, filled = PlaceOf(a);
     EXPECT_TRUE(EqualRect(&filled, &all));
 

@@ -120,13 +120,13 @@ TEST_F(Menus, OwnTheirSubmenusUntilTheseAreTakenOff) {
     EXPECT_EQ(Describe(file), "Open=100 |");
     AppendMenu(bar, MF_POPUP, reinterpret_cast<UINT_PTR>(file), "File");
     EXPECT_TRUE(ModifyMenu(bar, 1, MF_BYPOSITION, 300, "No more"));
-    EXPECT_FALSE(IsMenu(file));
+    EXPECT_EQ(GetMenuItemCount(file), -1);
 
     HMENU first = CreatePopupMenu(), second = CreatePopupMenu();
     AppendMenu(bar, MF_POPUP, reinterpret_cast<UINT_PTR>(first), "First");
     AppendMenu(first, MF_POPUP, reinterpret_cast<UINT_PTR>(second), "Second");
     EXPECT_TRUE(DeleteMenu(bar, 2, MF_BYPOSITION));
-    EXPECT_FALSE(IsMenu(first) || IsMenu(second));
+    EXPECT_EQ(GetMenuItemCount(first) + GetMenuItemCount(second), -2);
     EXPECT_FALSE(DestroyMenu(first));
 }
 
@@ -260,7 +260,7 @@ TEST_F(Menus, AreInvokedByAccelerators) {
     EXPECT_EQ(press({VK_F5}), "command 555:1 ");  // no menu has it
     DestroyAcceleratorTable(table);
     DestroyWindow(form);
-    EXPECT_FALSE(IsMenu(bar));
+    EXPECT_EQ(GetMenuItemCount(bar), -1);
 }
 
 TEST_F(Menus, LetThePersonGoOnTyping) {

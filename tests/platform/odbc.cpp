@@ -125,7 +125,7 @@ TEST_F(OdbcConnectTest, AsksThePersonForTheFile) {
     std::string asked, named;
     testing_platform::AnswerDialogs([&](const testing_platform::ModalDialog& dialog) {
         char text[300];
-        GetDlgItemText(dialog.window, kFile, text, sizeof text);
+        GetWindowText(GetDlgItem(dialog.window, kFile), text, sizeof text);
         asked +=
             std::string(text) + (IsWindowEnabled(GetDlgItem(dialog.window, IDOK)) ? "! " : "? ");
         SetDlgItemText(dialog.window, kFile, named.c_str());

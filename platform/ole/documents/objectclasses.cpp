@@ -47,13 +47,6 @@ Verb ReadVerb(LONG number, std::string_view text) {
 
 }  // namespace
 
-DWORD StatusOf(REFCLSID clsid, DWORD aspect) {
-    const std::map<LONG, std::string> ofAspects = NumberedTexts(clsid, "MiscStatus");
-    const auto found = ofAspects.find(static_cast<LONG>(aspect));
-    return static_cast<DWORD>(NumberOf(
-        found == ofAspects.end() ? ClassText(clsid, "MiscStatus").value_or("") : found->second));
-}
-
 std::vector<Verb> VerbsOf(REFCLSID clsid) {
     std::vector<Verb> verbs;
     for (const auto& [number, text] : NumberedTexts(clsid, "Verb"))
@@ -78,11 +71,6 @@ HRESULT OleRegGetUserType(REFCLSID clsid, DWORD form, OLECHAR** userType) {
     const std::string type = UserTypeOf(clsid, form);
     *userType = type.empty() ? nullptr : NewTaskText(WideFromAnsi(type));
     return *userType ? S_OK : REGDB_E_CLASSNOTREG;
-}
-
-HRESULT OleRegGetMiscStatus(REFCLSID clsid, DWORD aspect, DWORD* status) {
-    *status = StatusOf(clsid, aspect);
-    return ClassText(clsid, "") ? S_OK : REGDB_E_CLASSNOTREG;
 }
 
 HRESULT OleRegEnumVerbs(REFCLSID clsid, IEnumOLEVERB** enumerator) {

@@ -17,9 +17,6 @@ struct Verb {
     DWORD attributes;  // OLEVERBATTRIB_ flags
 };
 
-// The OLEMISC_ flags of a class's objects, 0 when nothing is said.
-DWORD StatusOf(REFCLSID clsid, DWORD aspect);
-
 // By their numbers, the primary one first.
 std::vector<Verb> VerbsOf(REFCLSID clsid);
 

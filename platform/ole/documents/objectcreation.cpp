@@ -1,8 +1,6 @@
 #include <optional>
 
-#include "kernel/text.h"
 #include "ole/documents/keptobject.h"
-#include "ole/documents/objectclasses.h"
 #include "winuser.h"
 
 using namespace platform;
@@ -39,9 +37,8 @@ void KeepPicture(IUnknown* object, DWORD render, const FORMATETC* format) {
 }
 
 // Gives an object its site and its storage, in the order that it asks for.
-template <class TakeStorage>
-HRESULT Place(const Held<IUnknown>& object, IOleClientSite* site, TakeStorage takeStorage,
-              REFIID iid, void** result) {
+HRESULT Place(const Held<IUnknown>& object, IOleClientSite* site, IStorage* storage, REFIID iid,
+              void** result) {
     const auto embedded = site ? Held<IOleObject>::From(object.Get()) : nullptr;
     DWORD status = 0;
     if (embedded)
@@ -50,7 +47,7 @@ HRESULT Place(const Held<IUnknown>& object, IOleClientSite* site, TakeStorage ta
     if (embedded && isSiteFirst)
         embedded->SetClientSite(site);
     const auto persistent = Held<IPersistStorage>::From(object.Get());
-    const HRESULT taken = persistent ? takeStorage(*persistent.Get()) : E_NOINTERFACE;
+    const HRESULT taken = persistent ? persistent->Load(storage) : E_NOINTERFACE;
     if (FAILED(taken))
         return taken;
     if (embedded && !isSiteFirst)
@@ -90,21 +87,6 @@ HRESULT LoadCopy(IStorage* source, REFIID iid, DWORD render, const FORMATETC* fo
 }
 
 }  // namespace
-
-HRESULT OleCreate(REFCLSID clsid, REFIID iid, DWORD render, FORMATETC* format, IOleClientSite* site,
-                  IStorage* storage, void** object) {
-    *object = nullptr;
-    Held<IUnknown> made;
-    HRESULT result = Make(clsid, made);
-    if (FAILED(result))
-        return result;
-    KeepPicture(made.Get(), render, format);
-    WriteClassStg(storage, clsid);
-    WriteFmtUserTypeStg(storage, 0, WideFromAnsi(UserTypeOf(clsid, USERCLASSTYPE_FULL)).c_str());
-    return Place(
-        made, site, [&](IPersistStorage& persistent) { return persistent.InitNew(storage); }, iid,
-        object);
-}
 
 HRESULT OleCreateFromFile(REFCLSID named, const OLECHAR* path, REFIID iid, DWORD render,
                           FORMATETC* format, IOleClientSite* site, IStorage* storage,
@@ -188,9 +170,7 @@ HRESULT OleLoad(IStorage* storage, REFIID iid, IOleClientSite* site, void** obje
     Held<IUnknown> made;
     if (FAILED(Make(clsid, made)))
         made = Held<IOleObject>(MakeStandIn(clsid));
-    return Place(
-        made, site, [&](IPersistStorage& persistent) { return persistent.Load(storage); }, iid,
-        object);
+    return Place(made, site, storage, iid, object);
 }
 
 HRESULT OleSave(IPersistStorage* object, IStorage* storage, BOOL sameAsLoad) {

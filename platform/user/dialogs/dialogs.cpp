@@ -501,22 +501,8 @@ LONG GetDialogBaseUnits() {
     return MAKELONG(units.cx, units.cy);
 }
 
-BOOL MapDialogRect(HWND handle, RECT* area) {
-    const Dialog* dialog = FindDialog(handle);
-    if (!dialog)
-        return FALSE;
-    const SIZE units = dialog->units;
-    *area = {MulDiv(area->left, units.cx, 4), MulDiv(area->top, units.cy, 8),
-             MulDiv(area->right, units.cx, 4), MulDiv(area->bottom, units.cy, 8)};
-    return TRUE;
-}
-
 BOOL SetDlgItemText(HWND dialog, int id, const char* text) {
     return SetWindowText(GetDlgItem(dialog, id), text);
-}
-
-UINT GetDlgItemText(HWND dialog, int id, char* buffer, int size) {
-    return GetWindowText(GetDlgItem(dialog, id), buffer, size);
 }
 
 LRESULT SendDlgItemMessage(HWND dialog, int id, UINT message, WPARAM wParam, LPARAM lParam) {

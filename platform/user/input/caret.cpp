@@ -16,7 +16,7 @@ struct Caret {
     Ref<Window> window;
     Ref<TopLevel> top;
     RECT area{};  // counts from the corner of the window's contents
-    int hideCount = 1;
+    bool isHidden = true;
     bool isOn = false;
     Clock::time_point nextPhase;
 };
@@ -88,7 +88,7 @@ RECT FindCaretOn(const TopLevel& top) {
     RECT area;
     {
         std::lock_guard lock(caret.mutex);
-        if (caret.top.Get() != &top || caret.hideCount || !caret.isOn)
+        if (caret.top.Get() != &top || caret.isHidden || !caret.isOn)
             return {};
         window = caret.window;
         area = caret.area;
@@ -105,7 +105,7 @@ std::optional<Clock::time_point> BlinkCaret() {
     Clock::time_point next;
     {
         std::lock_guard lock(caret.mutex);
-        if (!caret.window || caret.hideCount)
+        if (!caret.window || caret.isHidden)
             return {};
         const Clock::time_point now = Clock::now();
         if (now < caret.nextPhase)
@@ -148,7 +148,7 @@ BOOL CreateCaret(HWND handle, HBITMAP, int width, int height) {
         caret.window = window;
         caret.top = top;
         caret.area = area;
-        caret.hideCount = 1;
+        caret.isHidden = true;
     });
     return TRUE;
 }
@@ -157,7 +157,7 @@ BOOL DestroyCaret() {
     Alter([](Caret& caret) {
         caret.window = nullptr;
         caret.top = nullptr;
-        caret.hideCount = 1;
+        caret.isHidden = true;
     });
     return TRUE;
 }
@@ -170,18 +170,7 @@ BOOL SetCaretPos(int x, int y) {
     return TRUE;
 }
 
-BOOL GetCaretPos(POINT* position) {
-    std::lock_guard lock(GetCaret().mutex);
-    *position = {GetCaret().area.left, GetCaret().area.top};
-    return TRUE;
-}
-
 BOOL ShowCaret(HWND) {
-    Alter([](Caret& caret) { caret.hideCount = std::max(caret.hideCount - 1, 0); });
-    return TRUE;
-}
-
-BOOL HideCaret(HWND) {
-    Alter([](Caret& caret) { ++caret.hideCount; });
+    Alter([](Caret& caret) { caret.isHidden = false; });
     return TRUE;
 }

@@ -228,10 +228,6 @@ BOOL DestroyMenu(HMENU handle) {
     return TRUE;
 }
 
-BOOL IsMenu(HMENU menu) {
-    return FindMenu(menu).Get() != nullptr;
-}
-
 HMENU GetMenu(HWND handle) {
     Ref<Window> window = FindWindowOf(handle);
     return window && !window->IsChild() ? reinterpret_cast<HMENU>(window->id.load()) : nullptr;
@@ -458,12 +454,4 @@ BOOL SetMenuContextHelpId(HMENU handle, DWORD id) {
 DWORD GetMenuContextHelpId(HMENU handle) {
     Ref<Menu> menu = FindMenu(handle);
     return menu ? menu->helpId : 0;
-}
-
-BOOL GetMenuItemRect(HWND, HMENU menu, UINT position, RECT* area) {
-    FoundItem item = Find(menu, position, true);
-    if (!item)
-        return FALSE;
-    *area = item->place;
-    return TRUE;
 }
