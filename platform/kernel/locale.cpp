@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <chrono>
 #include <cstring>
-#include <ctime>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -12,6 +11,7 @@
 #include "kernel/error.h"
 #include "kernel/localedata.h"
 #include "kernel/localename.h"
+#include "kernel/registry.h"
 #include "kernel/text.h"
 #include "winnls.h"
 #include "winreg.h"
@@ -79,30 +79,24 @@ bool IsAboutTime(LCTYPE type) {
            type == LOCALE_IFIRSTDAYOFWEEK;
 }
 
-// Whoever shows numbers and days asks for them again and again. What another program changes counts
-// a second later.
+// Whoever shows numbers and days asks for them again and again.
 class Settings {
 public:
     std::optional<std::string> Get(const char* name) {
-        timespec now;
-        clock_gettime(CLOCK_MONOTONIC_COARSE, &now);
         std::lock_guard lock(fMutex);
-        if (std::exchange(fTime, now.tv_sec) != now.tv_sec)
+        const RegistryState state = GetRegistryState();
+        if (std::exchange(fState, state) != state)
             fTexts.clear();
         const auto [found, isNew] = fTexts.try_emplace(name);
         if (isNew)
             found->second = ReadSetting(name);
         return found->second;
     }
-    void Forget() {
-        std::lock_guard lock(fMutex);
-        fTexts.clear();
-    }
 
 private:
     std::mutex fMutex;
     std::map<const char*, std::optional<std::string>> fTexts;
-    time_t fTime = 0;
+    RegistryState fState;
 };
 
 Settings& GetSettings() {
@@ -292,7 +286,6 @@ BOOL SetLocaleInfo(LCID id, LCTYPE type, const char* text) {
         return Fail(error);
     error = RegSetValueEx(key, setting, 0, REG_SZ, text, strlen(text) + 1);
     RegCloseKey(key);
-    GetSettings().Forget();
     return error ? Fail(error) : TRUE;
 }
 

@@ -8,6 +8,7 @@
 #include <linux/magic.h>
 #include <memory>
 #include <mutex>
+#include <pthread.h>
 #include <sqlite3.h>
 #include <string>
 #include <string_view>
@@ -19,6 +20,7 @@
 
 #include "kernel/handles.h"
 #include "kernel/paths.h"
+#include "kernel/registry.h"
 #include "kernel/systemlock.h"
 #include "kernel/text.h"
 #include "winreg.h"
@@ -233,7 +235,13 @@ public:
     int64_t GetVersion() {
         Statement version = Query("PRAGMA data_version");
         version.Next();
-        return version.GetNumber(0) << 32 | sqlite3_total_changes(fDatabase.get());
+        fOthersChanges = version.GetNumber(0) << 32;
+        return GetKnownVersion();
+    }
+
+    // The same as far as it is known: what others have changed since then doesn't count.
+    int64_t GetKnownVersion() const {
+        return fOthersChanges | sqlite3_total_changes(fDatabase.get());
     }
 
     // Has all changes on the disk, if they don't get there at once.
@@ -281,6 +289,7 @@ private:
         void operator()(sqlite3* database) const { sqlite3_close(database); }
     };
     std::unique_ptr<sqlite3, Close> fDatabase;
+    int64_t fOthersChanges = 0;
 };
 
 class Key : public Object {
@@ -392,12 +401,11 @@ constinit std::mutex registryMutex;
 // The user's registry, under the lock.
 Registry& GetRegistry() {
     static Registry* registry = nullptr;
-    static pid_t user = 0;
     // A child that goes on after a fork must leave its parent's connection alone.
-    if (!registry || user != getpid()) {
-        user = getpid();
+    [[maybe_unused]] static const int isWatched =
+        pthread_atfork(nullptr, nullptr, [] { registry = nullptr; });
+    if (!registry)
         registry = OpenUsersRegistry();
-    }
     return *registry;
 }
 
@@ -518,6 +526,24 @@ Extent Measure(Statement rows) {
 }
 
 }  // namespace
+
+RegistryState platform::GetRegistryState() {
+    static Registry* registry = nullptr;
+    static int64_t tick = 0;
+    timespec now;
+    clock_gettime(CLOCK_MONOTONIC_COARSE, &now);
+    const int64_t time = now.tv_sec * 1'000'000'000 + now.tv_nsec;
+    std::lock_guard lock(registryMutex);
+    if (std::exchange(tick, time) != time) {
+        registry = nullptr;
+        ErrorOf([&] {
+            Registry& users = GetRegistry();
+            users.GetVersion();
+            registry = &users;
+        });
+    }
+    return registry ? RegistryState(registry, registry->GetKnownVersion()) : RegistryState();
+}
 
 LONG RegOpenKeyEx(HKEY key, const char* subkey, DWORD, DWORD, HKEY* result) {
     return WithKey(key, [&](Registry& registry, int64_t id) {
