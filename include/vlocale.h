@@ -61,7 +61,8 @@ public:
     // Changes it for the user, in all programs.
     bool SetInfo(VLocaleConst type, const VString& text) const;
 
-    // The present time and date as they are written there.
+    // The present time and date as they are written there. ::GetTimeFormat and ::GetDateFormat of
+    // winnls.h write any others.
     VString GetFormatTime(VTimeFormat flags = 0) const;
     VString GetFormatDate(VDateFormat flags = 0) const;
 

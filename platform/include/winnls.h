@@ -160,7 +160,7 @@ LCID GetSystemDefaultLCID();
 LCID GetUserDefaultLCID();
 LANGID GetSystemDefaultLangID();
 
-// The locale of the calling thread, the system's unless it was set.
+// The calling thread has the system's locale until it gets another one here.
 BOOL SetThreadLocale(LCID locale);
 
 // The functions below return the size of their text with its terminator, also when they are asked
