@@ -9,8 +9,6 @@
 #include "vwindowevent.h"
 #include "winuser.h"
 
-static constexpr int kSimplePart = 255;
-
 VStatusBar::VStatusBar() {
     SetBackColor(VColorValue::ButtonFace);  // whatever its form has
     for (VDockPosition position : {VDockTop, VDockLeft, VDockRight})
