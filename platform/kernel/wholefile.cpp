@@ -3,7 +3,6 @@
 #include <cerrno>
 #include <fcntl.h>
 #include <fstream>
-#include <iterator>
 #include <sys/sendfile.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -18,11 +17,14 @@ namespace platform {
 
 std::optional<std::string> ReadWholeFile(const std::string& hostPath) {
     std::ifstream file(hostPath, std::ios::binary);
-    // Folders can be opened, but not read; only this first step tells so without an exception.
-    file.peek();
+    std::string bytes;
+    // Folders can be opened, but not read, and disks may fail anywhere. This tells it without an
+    // exception.
+    for (char part[0x4000]; file; bytes.append(part, file.gcount()))
+        file.read(part, sizeof part);
     if (!file.is_open() || file.bad())
         return Fail<std::optional<std::string>>(ErrorFromErrno(errno));
-    return std::string(std::istreambuf_iterator<char>(file), {});
+    return bytes;
 }
 
 bool WriteWholeFile(const std::string& hostPath, std::string_view bytes) {
