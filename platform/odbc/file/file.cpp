@@ -1,8 +1,10 @@
 #include "odbc/file/file.h"
 
 #include <algorithm>
+#include <fcntl.h>
 #include <thread>
 
+#include "kernel/descriptor.h"
 #include "kernel/paths.h"
 #include "kernel/resources.h"
 #include "kernel/sortkey.h"
@@ -51,6 +53,9 @@ void GetLanguageKey(sqlite3_context* context, int, sqlite3_value** arguments) {
 }  // namespace
 
 bool File::Open(const std::string& path, bool isReadOnly, Diagnostics& diagnostics) {
+    // SQLite would let nobody else write to a new file, whatever the person's umask allows.
+    if (!isReadOnly)
+        Descriptor(open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666));
     int flags = isReadOnly ? SQLITE_OPEN_READONLY : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
     int result = sqlite3_open_v2(path.c_str(), &fDatabase, flags | SQLITE_OPEN_NOMUTEX, nullptr);
     if (result == SQLITE_OK) {
