@@ -48,6 +48,15 @@ void CleanFolder(const std::filesystem::path& folder) {
             unlink(entry->path().c_str());
 }
 
+// In folders that many share, such as /tmp, only its owner may replace a file.
+bool MayReplace(const std::string& path, const struct stat& old) {
+    struct stat folder;
+    const uid_t self = geteuid();
+    return !self || old.st_uid == self ||
+           stat(std::filesystem::path(path).parent_path().c_str(), &folder) != 0 ||
+           !(folder.st_mode & S_ISVTX) || folder.st_uid == self;
+}
+
 }  // namespace
 
 std::string NewNameBeside(const std::string& path) {
@@ -87,7 +96,8 @@ Replacement::Replacement(const std::string& path) : fPath(path) {
         std::error_code error;
         if (const auto file = std::filesystem::canonical(path, error); !error)
             fPath = file;
-        fFile = MakeFileBeside(fPath, isThere ? 0600 : 0666, fMade);
+        if (!isThere || MayReplace(fPath, old))
+            fFile = MakeFileBeside(fPath, isThere ? 0600 : 0666, fMade);
         fError = errno;
     }
     if (fFile >= 0 && isThere)

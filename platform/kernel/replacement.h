@@ -23,7 +23,7 @@ void TakeRights(int file, const struct stat& old);
 class Replacement {
 public:
     // By the file system's name. Links stay, and go on leading to the file. Devices, pipes and
-    // files in folders that can't be changed are written in place.
+    // files that the person may write to, but not replace, are written in place.
     explicit Replacement(const std::string& path);
     ~Replacement();  // leaves all as it was, unless it was finished
     Replacement(const Replacement&) = delete;
