@@ -62,6 +62,9 @@ DWORD CopyWholeFile(const std::filesystem::path& source, const std::filesystem::
     // Some disks know no exact times.
     const timespec times[] = {status.st_atim, status.st_mtim};
     futimens(to, times);
+    // Disks of other machines may tell only when a file is closed that they are full.
+    if (!error && close(dup(to)) != 0)
+        error = ErrorFromErrno(errno);
     if (!error && rename(written.c_str(), target.c_str()) != 0)
         error = ErrorFromErrno(errno);
     if (error)
