@@ -12,7 +12,6 @@
 #include <sqlite3.h>
 #include <string>
 #include <string_view>
-#include <sys/statvfs.h>
 #include <sys/vfs.h>
 #include <unistd.h>
 #include <utility>
@@ -159,12 +158,12 @@ constexpr char kTables[] = R"(
 // Values are enumerated in the order in which they came.
 constexpr char kOrder[] = "CREATE INDEX IF NOT EXISTS entriesInOrder ON entries (key, id)";
 
-// A disk that nobody can write on. SQLite has to be told, as it makes files beside the registry
-// otherwise. Changes that a program left in such a file when it was killed are read from there.
+// In a folder where nothing can be written, as on a read-only disk. SQLite has to be told, as it
+// makes files beside the registry otherwise. Changes that a program left in such a file when it was
+// killed are read from there.
 bool IsForReadingOnly(const std::string& path) {
-    struct statvfs disk;
-    return statvfs(path.c_str(), &disk) == 0 && disk.f_flag & ST_RDONLY &&
-           access((path + "-wal").c_str(), F_OK) != 0;
+    const std::filesystem::path folder = std::filesystem::path(path).parent_path() / ".";
+    return access(folder.c_str(), W_OK) != 0 && access((path + "-wal").c_str(), F_OK) != 0;
 }
 
 // The name by which SQLite takes a file for one that never changes.
