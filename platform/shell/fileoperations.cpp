@@ -263,14 +263,19 @@ DWORD Operation::Copy(const fs::path& source, const fs::path& target) {
     if (!IsFolder(source))
         return CopyWholeFile(source, target, goesOn);
 
-    fs::create_directory(target, error);
+    // From the beginning nobody else can do more with it than with the source. What the person
+    // can't do there has to wait for the end.
+    const fs::perms missing = fs::perms::owner_all & ~fs::status(source, error).permissions();
+    fs::create_directory(target, source, error);
+    if (!error && missing != fs::perms::none)
+        fs::permissions(target, missing, fs::perm_options::add, error);
     if (error)
         return ErrorFromErrno(error.value());
     for (const fs::path& entry : GetEntries(source, error))
         if (const DWORD failure = Copy(entry, target / entry.filename()))
             return failure;
-    if (!error)
-        fs::permissions(target, fs::status(source, error).permissions(), error);
+    if (!error && missing != fs::perms::none)
+        fs::permissions(target, missing, fs::perm_options::remove, error);
     return ErrorFromErrno(error.value());
 }
 
