@@ -18,6 +18,14 @@ namespace {
 
 namespace fs = std::filesystem;
 
+// Where many may write, another user could have made the folder, to get what is thrown away. Disks
+// without owners show the system's.
+bool IsOfOther(const fs::path& folder) {
+    struct stat status {};
+    return lstat(folder.c_str(), &status) == 0 &&
+           (!S_ISDIR(status.st_mode) || (status.st_uid && status.st_uid != getuid()));
+}
+
 dev_t GetDisk(const fs::path& file) {
     struct stat status {};
     lstat(file.c_str(), &status);
@@ -69,6 +77,8 @@ DWORD MoveToTrash(const fs::path& file) {
         const fs::path top = GetTop(place.parent_path());
         trash = top / (".Trash-" + std::to_string(getuid()));
         named = place.lexically_relative(top);
+        if (IsOfOther(trash))
+            return ERROR_ACCESS_DENIED;
     }
     for (const char* part : {"files", "info"}) {
         fs::create_directories(trash / part, error);
