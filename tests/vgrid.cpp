@@ -919,6 +919,15 @@ TEST_F(BoundGridTest, ANewRowComesAfterTheLastOneAlsoWhenOthersAreKept) {
     EXPECT_EQ(TextAt(grid.GetSelectedRowNumber(), 0), "1");
 }
 
+TEST_F(BoundGridTest, ShowsNoChangesOfRowsThatItDoesntKeep) {
+    query.SetAutoRefresh(false);
+    Open(30, false, 4);
+    query.MoveLast();
+    query["name"].SetValue("typed");
+    EXPECT_TRUE(query.Update()) << TellErrors(query);
+    EXPECT_EQ(TellColumn(1), "n1 n2 n3 n4");
+}
+
 TEST_F(BoundGridTest, ColumnsKeepTheTitlesThatTheProgramHasSet) {
     grid.SetColumnTitle(1, "Name");
     Open(4, true);

@@ -21,19 +21,24 @@ bool RowsBinding::IsCurrent(int item) {
 
 int RowsBinding::FindRow(const SourceRow& row) const {
     const int count = GetCount();
-    if (row.number <= 0)
+    if (row.number <= 0 && !row.bookmark)
         return row.number ? std::max(count + row.number, -1) : -1;
     const auto isAt = [&](int item) {
         const ItemRecord* record = GetRecord(item);
         return record && record->row == row;
     };
-    const int likely = row.number - GetTopRow();
+    const int likely = row.number < 0 ? count + row.number : row.number - GetTopRow();
     if (likely >= 0 && likely < count && isAt(likely))
         return likely;
     for (int i = 0; i < count; ++i)
         if (isAt(i))
             return i;
     return -1;
+}
+
+int RowsBinding::FindNumber(int32_t number) {
+    const SourceRow current = GetSourceRow();
+    return FindRow(number < 0 && number == current.number ? current : SourceRow{number});
 }
 
 bool RowsBinding::AddRow(int32_t row, int item) {
@@ -210,7 +215,7 @@ bool RowsBinding::ShowRow(VDataAction action, int32_t row) {
 
 void RowsBinding::ShowChange(VDataAction action, int32_t row) {
     const VEventGenerator::Guard lives(fControl);
-    const int item = FindRow({row});
+    const int item = FindNumber(row);
     switch (action) {
     case VDataAction::Inserted:
         if (const int place = row - GetTopRow(); place >= 0 && place <= GetCount())
@@ -242,7 +247,7 @@ bool RowsBinding::IsNewRowMissing() {
 // The new row stands behind the current one, or at the end.
 void RowsBinding::BeginNewRow(int32_t current) {
     const VEventGenerator::Guard lives(fControl);
-    const int before = FindRow({current});
+    const int before = FindNumber(current);
     const int item = before >= 0 ? before + 1 : GetCount();
     if (!AddRow(0, item) || !lives)
         return;

@@ -27,6 +27,9 @@ public:
     bool IsCurrent(int item);
     // The item of a row; -1 when it has none.
     int FindRow(const SourceRow& row) const;
+    // The same by a number that the source tells. One that counts from the end leads nowhere in a
+    // list of only some rows, so the source's own row is found by its bookmark then.
+    int FindNumber(int32_t number);
     // Puts the source's current row into the list; at the end for -1.
     bool AddRow(int32_t row, int item);
     // Shows what has happened to a row of the source.

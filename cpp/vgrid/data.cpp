@@ -498,7 +498,7 @@ bool VGrid::UpdateExtents() {
 }
 
 uint32_t VGrid::FindDataRow(int32_t row) const {
-    const int item = fSource ? fSource->FindRow({row}) : -1;
+    const int item = fSource ? fSource->FindNumber(row) : -1;
     return item < 0 ? kNone : static_cast<uint32_t>(item);
 }
 
