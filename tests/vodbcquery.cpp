@@ -1217,6 +1217,9 @@ TEST_F(VODBCEventTest, AskHandlersBeforeRowsAreLeftAndWritten) {
     validate([](auto& data) { data.Kind = static_cast<int>(VDSMoveType::Last); });
     EXPECT_TRUE(query.MoveFirst());
     EXPECT_EQ(query.GetValue(1).GetSLONG(), 9);
+    validate([&](auto& data) { data.Kind != data.kDelete || query.MovePrevious(); });
+    EXPECT_FALSE(query.Delete());  // which was meant for another row
+    EXPECT_TRUE(query.MoveLast());
 
     EXPECT_TRUE(query.SetUpdatePolicy(VQueryUpdatePolicy::Application));
     validate([](auto& data) { data.Handled = data.Kind != data.kDelete; });

@@ -215,6 +215,9 @@ bool VODBCQuery::DoDelete(Operation& operation, bool events, bool notify) {
         return Refuse(GetLibraryText(kRowIsEditedText));
     if (fConcurrencyLevel == VQueryConcurrencyLevel::ReadOnly)
         return RefuseChange();
+    CountFromStart();
+    const SourceRow row{fCurrentRow, GetBookmark()};
+    const VDataColumn column = fColumns[0];  // has no source any more once the result is closed
     VValidateDataEventData data;
     data.Kind = data.kDelete;
     const bool isTaken = events && CallEvent(ValidateDataEvent, &data);
@@ -232,8 +235,11 @@ bool VODBCQuery::DoDelete(Operation& operation, bool events, bool notify) {
     if (fRows->isRowDeleted || fRows->GetStatus() == SQL_ROW_DELETED)
         return true;
 
+    // While a person was asked, the query may have been refreshed or opened again, and stand on
+    // another row.
     CountFromStart();
-    const uint32_t bookmark = GetBookmark();
+    if (!column.GetDataSource() || !(row == SourceRow{fCurrentRow, GetBookmark()}))
+        return Refuse(GetLibraryText(kRowGoneText));
     const bool isDeleted =
         policy == VQueryUpdatePolicy::Cursor
             ? Call(fDriver->SQLSetPos, fStatement, static_cast<UWORD>(fRows->index + 1), SQL_DELETE,
@@ -250,7 +256,7 @@ bool VODBCQuery::DoDelete(Operation& operation, bool events, bool notify) {
     }
     operation.Unlock();
 
-    TellCursors(data.kDelete, fRows->isRowDeleted ? bookmark : 0);
+    TellCursors(data.kDelete, fRows->isRowDeleted ? row.bookmark : 0);
     if (notify)
         NotifyTargets(fCurrentRow, VDataAction::Deleted, VDataReason::RowAvailable, true);
     fListedRows -= fRows->isRowDeleted && fListedRows > 0;
