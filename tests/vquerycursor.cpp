@@ -550,6 +550,30 @@ TEST_F(QueryCursorTest, TypedTextsAreWrittenByWhateverLeavesTheRow) {
     EXPECT_EQ(field.GetText(), "n2");
 }
 
+// A control looks again whenever it hears of a move.
+TEST_F(QueryCursorTest, ControlsMayLookWhereNobodyCanMove) {
+    outsider.Run("delete from t where id > 1");
+    Events events;
+    bool isRefused = false;
+    events.On<VValidateDataEventData>(query, ValidateDataEvent, [&](auto& data) {
+        data.Cancel = isRefused;
+        return true;
+    });
+    events.On(query, AdjustCursorEvent,
+              [this](auto&) { return query.GetEOF() && query.MoveLast(false, false); });
+    Open();
+    const ForeignField field(MakeCursor().Get(), 2);
+    isRefused = true;
+    EXPECT_TRUE(query.Open());
+    EXPECT_EQ(field.GetText(), "");
+    isRefused = false;
+    EXPECT_TRUE(query.MoveFirst());
+    EXPECT_EQ(field.GetText(), "n1");
+    outsider.Run("delete from t");
+    EXPECT_FALSE(query.Refresh());
+    EXPECT_EQ(field.GetText(), "");
+}
+
 // --- In forms ---
 
 // The form gives controls their cursors, and has what they were editing written.

@@ -15,8 +15,9 @@ bool VODBCQuery::Move(int32_t offset, bool notify, VDSMoveType type, bool events
 bool VODBCQuery::Travel(Way way, int32_t offset, bool notify, VDSMoveType type, bool events) {
     Operation operation(this);
     Announcement change(*this, static_cast<int>(type), offset);
+    const std::pair before(fRows->isBefore, fRows->isAfter);
     const bool isFound = change && DoMove(operation, way, offset, notify, type, events);
-    change.SetDone(isFound || !fRows->IsOnRow());
+    change.SetDone(isFound || before != std::pair(fRows->isBefore, fRows->isAfter));
     return isFound;
 }
 

@@ -101,6 +101,7 @@ HRESULT QueryCursor::Travel(DBFETCHROWS* fetch, const std::function<HRESULT()>& 
         return result;
 
     RowPlace first, last;
+    bool isEmpty = false;
     {
         const Visit visit(*this);
         if (!visit)
@@ -109,7 +110,7 @@ HRESULT QueryCursor::Travel(DBFETCHROWS* fetch, const std::function<HRESULT()>& 
         if (FAILED(result))
             return result;
         if (rows && GetQuery() && GetQuery()->GetBOF())
-            Step(VDSMoveType::Next, 0);
+            isEmpty = !Step(VDSMoveType::Next, 0);
         first = fProxy.GetPlace();
         if (rows && !fState->isQuerys)
             result = FetchRows(*fetch);
@@ -119,7 +120,8 @@ HRESULT QueryCursor::Travel(DBFETCHROWS* fetch, const std::function<HRESULT()>& 
             return result;
         last = fProxy.GetPlace();
     }
-    if (fState->isQuerys && !MoveQuery(last))
+    // A client that only looks whether there is a row now would hear of a move, and look again.
+    if (fState->isQuerys && !isEmpty && !MoveQuery(last))
         return DB_E_UPDATEFAILED;
     if (fState->isQuerys && rows)
         result = FetchFrom(first, *fetch);
