@@ -135,7 +135,7 @@ bool VODBCQuery::SaveState(void*& state) {
 
 bool VODBCQuery::RestoreState(const void* state, bool reposition) {
     Operation operation(this);
-    if (reposition && !SaveEdit())
+    if (reposition && fEdit->isChanged && !SaveEdit())
         return false;
     auto found =
         std::ranges::find_if(fSavedStates, [&](const auto& saved) { return saved.get() == state; });

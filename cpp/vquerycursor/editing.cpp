@@ -262,10 +262,15 @@ bool QueryCursor::DeleteRow() {
     }
     const RowPlace place = fProxy.GetPlace();
     const bool isDeleted = GetQuery() && GetQuery()->Delete(true, true);
-    if (isDeleted && home == place)
+    if (!isDeleted) {
+        GoTo(home);  // where the controls still are, whatever handlers refuse
+        if (GetQuery() && !(fProxy.GetPlace() == home))
+            GetQuery()->RefreshTargets(false);  // others have deleted that row
+        return false;
+    }
+    if (home == place)
         return true;
-    if (isDeleted)
-        home.NoteDeletion(place);
+    home.NoteDeletion(place);
     MoveQuery(home);
-    return isDeleted;
+    return true;
 }
