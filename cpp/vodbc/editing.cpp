@@ -170,6 +170,8 @@ bool VODBCQuery::CancelUpdate(bool notify) {
         NotifyTargets(fCurrentRow, VDataAction::Moved, VDataReason::NoRow, false);
     else if (!notify)
         NotifyTargets(0, VDataAction::None, VDataReason::EditModeChanged, false);
+    if (notify)
+        TellCursors(0);  // what was typed into the controls of others goes as well
     return true;
 }
 

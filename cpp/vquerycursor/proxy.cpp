@@ -21,15 +21,8 @@ bool RowTarget::DataAvailable(VDataAvailableEventData* data) {
     if (!row || !isRow)
         return false;
     row->SetPlace(fProxy.GetPlace());
-    const bool isOver =
-        row->edit.mode == DBEDITMODE_UPDATE && fProxy.fQuery->GetEditMode() == VDSEditMode::None;
-    if (!isOver)
-        return false;
-    row->edit = {};
-    if (data->Action == VDataAction::Canceled && !fProxy.fWorker) {
-        Notice notice(DBEVENT_ROWDATA, DBREASON_CANCELUPDATE);
-        row->audience.Tell(notice);
-    }
+    if (row->edit.mode == DBEDITMODE_UPDATE && fProxy.fQuery->GetEditMode() == VDSEditMode::None)
+        row->edit = {};
     return false;
 }
 
@@ -212,7 +205,8 @@ bool CursorProxy::SaveEdit() {
     if (fQuery) {
         RowState nobody;
         const Work work(*this, nobody);
-        isDone = !fQuery->GetRowChanged() || fQuery->Update(true, true);
+        isDone = !fQuery->GetRowChanged() || fQuery->Update(true, true) ||
+                 (fQuery && fQuery->GetEditMode() == VDSEditMode::None);  // a handler gave it up
         if (isDone && fQuery)
             fQuery->CancelUpdate(true);
     }
