@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "sqlext.h"
+
 // --- The target ---
 
 // Null comes when the query ends; a query that only changes its transaction keeps its targets.
@@ -174,7 +176,11 @@ bool CursorProxy::BeginChange(const VValidateDataEventData& change) {
     const bool isPrevious = change.Kind == static_cast<int>(VDSMoveType::Previous);
     Notice notice =
         MakeNotice(change.Kind, ToBookmark(fChangedPlace), Notice::Number(isNext - isPrevious));
-    return row->Ask(notice) == S_OK;
+    const HRESULT answer = row->Ask(notice);
+    // Nothing can be handed over to a row that others have deleted, and that keeps nobody there.
+    return answer == S_OK ||
+           (FAILED(answer) && fQuery &&
+            fQuery->GetRowsetStatus(fQuery->GetCurrentOffset() + 1) == SQL_ROW_DELETED);
 }
 
 void CursorProxy::EndChange(const VValidateDataEventData& change, bool isDone) {
