@@ -574,6 +574,49 @@ TEST_F(QueryCursorTest, ControlsMayLookWhereNobodyCanMove) {
     EXPECT_EQ(field.GetText(), "");
 }
 
+TEST_F(QueryCursorTest, TypedTextsGoToNoOtherRow) {
+    query.SetAutoRefresh(false);
+    Events events;
+    bool isRefused = false;
+    events.On<VValidateDataEventData>(query, ValidateDataEvent, [&](auto& data) {
+        data.Cancel = isRefused;
+        return true;
+    });
+    events.On(query, AdjustCursorEvent,
+              [this](auto&) { return query.GetEOF() && query.MoveLast(false, false); });
+    Open();
+    ForeignField field(MakeCursor().Get(), 2);
+    const ForeignRows grid = MakeCursor();
+
+    field.Type("first");
+    EXPECT_EQ(field.GetRows().Move(kCurrent, 20), DB_S_ENDOFCURSOR);
+    EXPECT_EQ(field.GetText(), "n12");
+
+    field.Type("given up");
+    EXPECT_TRUE(query["note"].SetValue("given up") && query.CancelUpdate());
+    EXPECT_EQ(field.GetText(), "n12");
+
+    // Somebody refuses what is done to another row, and the query is back on its own.
+    grid.Move(kBeforeFirst, 5);
+    isRefused = true;
+    EXPECT_EQ(grid.Delete(), E_FAIL);
+    EXPECT_EQ(TextOf(query.GetValue(2)), "n12");
+    EXPECT_EQ(grid.Begin(false), S_OK);
+    EXPECT_EQ(grid.Set(2, "refused"), S_OK);
+    EXPECT_EQ(grid.Update(), DB_E_UPDATEFAILED);
+    EXPECT_EQ(TextOf(query.GetValue(2)), "n12");
+    isRefused = false;
+
+    // Others delete the row, and a list that is filled finds out.
+    field.Type("gone");
+    EXPECT_TRUE(VQuery(&transaction).Execute("delete from t where id = 12"));
+    query.BeginReading();
+    query.MoveFirst();
+    query.EndReading();
+    EXPECT_TRUE(query.MoveFirst());
+    EXPECT_EQ(outsider.Run("select name from t"), "first n2 n3 n4 n5 n6 n7 n8 n9 n10 n11");
+}
+
 // --- In forms ---
 
 // The form gives controls their cursors, and has what they were editing written.

@@ -143,7 +143,8 @@ bool QueryCursor::MoveQuery(const RowPlace& place) {
     const bool isMoved = place.bookmark
                              ? GetQuery()->MoveBookmark(place.bookmark)
                              : GetQuery()->Move(place.number, true, VDSMoveType::Absolute, true);
-    return isMoved || (!place.IsRow() && place == fProxy.GetPlace());
+    // Where there is no row, handlers may have taken it back to one.
+    return isMoved || (!place.IsRow() && GetQuery() && !GetQuery()->GetRowChanged());
 }
 
 // The query stands where the fetch will end. In its own row, what was typed is what the client
