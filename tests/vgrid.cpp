@@ -919,6 +919,22 @@ TEST_F(BoundGridTest, ANewRowComesAfterTheLastOneAlsoWhenOthersAreKept) {
     EXPECT_EQ(TextAt(grid.GetSelectedRowNumber(), 0), "1");
 }
 
+TEST_F(BoundGridTest, RowsStayWhileAnotherOneIsAddedBehindThem) {
+    Open(12, true, 8);
+    query.GetRowCount(true);
+    for (const int row : {1, 6}) {
+        query.Move(row, true, VDSMoveType::Absolute, true);
+        query.Add(false, true);
+        EXPECT_EQ(TellColumn(1), "n5 n6 n7 n8 n9 n10 n11 n12 ");
+        query["name"].SetValue("new");
+        query.RefreshTargets();
+        HandleMessages();
+        query.CancelUpdate();
+        EXPECT_EQ(grid.GetRowCount(), 8u);
+        EXPECT_EQ(TextAt(grid.GetSelectedRowNumber(), 0), std::to_string(row));
+    }
+}
+
 TEST_F(BoundGridTest, ShowsNoChangesOfRowsThatItDoesntKeep) {
     query.SetAutoRefresh(false);
     Open(30, false, 4);

@@ -97,7 +97,8 @@ bool TableBinding::Fetch(int32_t row) {
     const int edited = FindRow(GetSourceRow());
     if (!StoreEdits(edited) || !lives || !fTable.FetchGuardRows(row, true))
         return false;
-    const bool isBound = lives && source == GetDataSource();
+    const bool isBound =
+        lives && source == GetDataSource() && source->GetEditMode() != VDSEditMode::Adding;
     if (const int item = isBound ? FindRow(GetSourceRow()) : -1; item >= 0) {
         const Loading loading(this);
         Replace(item);  // it has come with the values that are stored

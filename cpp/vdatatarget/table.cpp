@@ -113,7 +113,9 @@ bool VDataTargetTable::DataAvailable(VDataAvailableEventData* data) {
     } else if (data->Reason == VDataReason::RowAvailable) {
         switch (data->Action) {
         case VDataAction::Moved:
-            if (fTrackRow && GetDataSource()) {
+            // A row that is being added holds the others where they are.
+            if (fTrackRow && GetDataSource() &&
+                GetDataSource()->GetEditMode() != VDSEditMode::Adding) {
                 Attachment attachment(*this);
                 FetchGuardRows(data->Row, false);
                 if (!attachment)
