@@ -617,6 +617,15 @@ TEST_F(QueryCursorTest, TypedTextsGoToNoOtherRow) {
     EXPECT_EQ(outsider.Run("select name from t"), "first n2 n3 n4 n5 n6 n7 n8 n9 n10 n11");
 }
 
+TEST_F(QueryCursorTest, NoOtherRowIsDeletedForOneThatIsGone) {
+    Open();
+    ForeignField field(MakeCursor().Get(), 2);
+    field.Type("typed");
+    outsider.Run("delete from t where id = 1");
+    EXPECT_FALSE(query.Delete());
+    EXPECT_EQ(outsider.Run("select min(id) from t"), "2");
+}
+
 // --- In forms ---
 
 // The form gives controls their cursors, and has what they were editing written.

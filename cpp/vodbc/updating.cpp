@@ -202,9 +202,12 @@ bool VODBCQuery::Delete(bool events, bool notify) {
     Operation operation(this);
     const bool isEditing = fEdit->IsOn();
     Announcement change(*this, VValidateDataEventData::kDelete, fCurrentRow);
-    // What only the controls of others knew of goes with the row.
-    if (change && !isEditing)
-        CancelUpdate(false);
+    // What only the controls of others knew of goes with the row. Until then the query stays there:
+    // where somebody has deleted the row, the next one would go.
+    if (change && !isEditing && fEdit->IsOn()) {
+        LeaveRow();
+        NotifyTargets(0, VDataAction::None, VDataReason::EditModeChanged, false);
+    }
     return change && change.SetDone(DoDelete(operation, events, notify));
 }
 
