@@ -96,29 +96,41 @@ TEST_F(ObjectTest, ShowsAndEditsAColumn) {
 }
 
 // Columns have numbers with a point, and others where nothing is.
-TEST_F(ObjectTest, ExchangesNumbersInEveryCountry) {
+TEST_F(ObjectTest, ExchangesValuesInEveryCountry) {
     ON_SYSTEM({.locale = 0x0407});
-    for (const VARTYPE type : {VT_CY, VT_R8}) {
-        MemorySource orders{{"Amount", SQL_DECIMAL}};
-        orders.AppendRow({"4.50"});
+    const struct {
+        VARTYPE type;
+        int column;
+        VDataValue value;
+        const char *shown, *typed, *nothing;
+        VDataValue stored;
+    } cases[] = {
+        {VT_CY, SQL_DECIMAL, "4.50", "4,5", "5,25", "0", 5.25},
+        {VT_R8, SQL_DECIMAL, "4.50", "4,5", "5,25", "0", 5.25},
+        {VT_DATE, SQL_TIMESTAMP, "1998-03-10 12:30:00.000000000", "10.03.1998 12:30:00",
+         "11.03.1998 12:30:00", "00:00:00", "1998-03-11 12:30:00.000000000"},
+    };
+    for (const auto& [type, column, value, shown, typed, nothing, stored] : cases) {
+        MemorySource orders{{"Value", column}};
+        orders.AppendRow({value});
         orders.AppendRow({VDataValue()});
         object.SetDefaultBoundProperty("Text");
         object.SetDataSource(&orders);
-        object.SetDataColumns("Amount");
+        object.SetDataColumns("Value");
         ASSERT_TRUE(object.Create(&container, "Test.Hosted"));
         Hosted& hosted = *Hosted::all.back();
         hosted.behaviour.type = type;
-        hosted.text = "0";
+        hosted.text = nothing;
         orders.Open();
         orders.MoveFirst();
-        EXPECT_EQ(hosted.text, "4,5");
-        EXPECT_TRUE(hosted.Change("5,25"));
+        EXPECT_EQ(hosted.text, shown);
+        EXPECT_TRUE(hosted.Change(typed));
         orders.MoveNext();
-        EXPECT_EQ(orders.GetRows()[0].values[0].GetDOUBLE(), 5.25);
-        EXPECT_EQ(hosted.text, "0");
-        EXPECT_TRUE(hosted.Change("7,5"));
+        EXPECT_EQ(orders.GetRows()[0].values[0], stored);
+        EXPECT_EQ(hosted.text, nothing);
+        EXPECT_TRUE(hosted.Change(typed));
         orders.MovePrevious();
-        EXPECT_EQ(orders.GetRows()[1].values[0].GetDOUBLE(), 7.5);
+        EXPECT_EQ(orders.GetRows()[1].values[0], stored);
         object.Destroy();
         object.SetDataSource(nullptr);
     }

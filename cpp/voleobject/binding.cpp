@@ -145,8 +145,14 @@ bool VOleObject::SetDataColumns(const VString& columns) {
 void VOleEmbeddedObject::ShowValue(const VDataValue* value) {
     const VEventGenerator::Guard self(fOwner);
     VVariant shown = value ? ToVariant(*value) : VVariant();
-    if (shown.vt == VT_BSTR)
-        Convert(shown, fOwner.DefaultBoundPropertyGet().vt, shown);
+    if (shown.vt == VT_BSTR) {
+        const VARTYPE type = fOwner.DefaultBoundPropertyGet().vt;
+        VARIANT date{.vt = VT_DATE};
+        if (type == VT_DATE && GetDate(*value, date.date))
+            shown = date;
+        else
+            Convert(shown, type, shown);
+    }
     const bool isShown = value && self && fOwner.DefaultBoundPropertyPut(shown);
     const bool isCleared = isShown || (self && fOwner.ClearDefaultBoundProperty());
     if (!self || !fCell)

@@ -35,8 +35,10 @@ bool PutMoney(BYTE* place, const VDataValue& value) {
     return std::abs(amount) < kLimit && Put(place, static_cast<int64_t>(amount));
 }
 
+}  // namespace
+
 // Times without a day are of that which automation dates count from.
-bool ReadDate(const VDataValue& value, DATE& date) {
+bool GetDate(const VDataValue& value, DATE& date) {
     // Where lists show the column, it comes as a text.
     TIMESTAMP_STRUCT time{};
     DATE_STRUCT day{};
@@ -62,6 +64,8 @@ bool ReadDate(const VDataValue& value, DATE& date) {
 }
 
 // --- All types ---
+
+namespace {
 
 enum class Kind {
     Unstored,  // may be asked for, and nothing comes
@@ -105,7 +109,7 @@ constexpr ClientType kTypes[] = {
     {VT_DATE, Kind::Date, 8,
      [](auto* place, auto& value) {
          DATE date = 0;
-         return (value.GetType() == VDataType::Null || ReadDate(value, date)) && Put(place, date);
+         return (value.GetType() == VDataType::Null || GetDate(value, date)) && Put(place, date);
      },
      [](auto& value, auto* place) { return SetDate(value, Take<DATE>(place)); }},
     // Columns have 1 for what is true, as check boxes store it.
@@ -396,7 +400,7 @@ bool ClientValue::Matches(const VDataValue& value, const VARIANT& wanted, DWORD 
     }
     case Kind::Date: {
         DATE date, soughtDate;
-        return ReadDate(value, date) && ReadDate(sought, soughtDate) &&
+        return GetDate(value, date) && GetDate(sought, soughtDate) &&
                Compare(date, soughtDate, seek);
     }
     case Kind::Bytes: return seek == DBSEEK_EQ && value.GetBINARY() == sought.GetBINARY();

@@ -6,7 +6,8 @@
 
 struct ClientType;
 
-// Sets a date of automation; false for what is none.
+// Dates of automation; false for what is none.
+bool GetDate(const VDataValue& value, DATE& date);
 bool SetDate(VDataValue& value, DATE date);
 
 // How a client wants a value to be stored. All that converts values for clients knows their types
