@@ -153,7 +153,12 @@ void VOleEmbeddedObject::ShowValue(const VDataValue* value) {
         else
             Convert(shown, type, shown);
     }
-    const bool isShown = value && self && fOwner.DefaultBoundPropertyPut(shown);
+    bool isShown = value && self && fOwner.DefaultBoundPropertyPut(shown);
+    // A property that is a text would have it as the person's language writes it.
+    const bool isNumber = shown.vt == VT_R4 || shown.vt == VT_R8;
+    if (isShown && isNumber && self && fOwner.DefaultBoundPropertyGet().vt == VT_BSTR &&
+        Convert(shown, VT_BSTR, shown))
+        isShown = self && fOwner.DefaultBoundPropertyPut(shown);
     const bool isCleared = isShown || (self && fOwner.ClearDefaultBoundProperty());
     if (!self || !fCell)
         return;
