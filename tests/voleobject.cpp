@@ -647,6 +647,38 @@ TEST_F(InplaceTest, HandlersMayRefuseIt) {
     EXPECT_EQ(Hosted::TakeCalls(), "DoVerb(0) site.CanInPlaceActivate");
 }
 
+TEST_F(InplaceTest, HandlersMayActivateItAgain) {
+    Hosted::next.status = OLEMISC_ACTIVATEWHENVISIBLE;
+    Events events;
+    VOleObject always;
+    ASSERT_TRUE(always.Create(&container, "Test.Hosted"));
+    for (const VEventID end : {UIDeactivateEvent, InplaceDeactivateEvent}) {
+        bool isRefused = true;
+        events.On(always, end, [&always, &isRefused](VEventData&) {
+            if (std::exchange(isRefused, false))
+                always.DoVerb(VOleObjectVerb::UIActivate);
+            return false;
+        });
+        always.DoVerb(VOleObjectVerb::UIActivate);
+        always.DeactivateInplaceObject(end == InplaceDeactivateEvent);
+        EXPECT_TRUE(always.GetActive());
+        EXPECT_EQ(container.GetActiveObjectName(), "Text");
+        always.DeactivateInplaceObject(true);
+        EXPECT_FALSE(always.GetActive());
+        always.RemoveAllEventHandlers();
+    }
+}
+
+TEST_F(InplaceTest, EndsOnceForObjectsThatNoteItLate) {
+    GetHosted().behaviour.during = [&](const std::string& call) {
+        if (call == "frame.SetMenu(null)")
+            GetHosted().isUIActive = true;
+    };
+    object.DoVerb(VOleObjectVerb::Primary);
+    object.DeactivateInplaceObject(true);
+    EXPECT_FALSE(object.GetActive());
+}
+
 TEST_F(InplaceTest, StaysActiveWhileItIsVisible) {
     Hosted::next.status = OLEMISC_ACTIVATEWHENVISIBLE;
     VOleObject always;

@@ -62,8 +62,9 @@ bool VOleEmbeddedObject::CanBeInplace() const {
 }
 
 void VOleEmbeddedObject::BeginInplace() {
-    if (fInplace)
+    if (fInplace && !fInplace->isOver)
         return;
+    EndInplace();
     VOleIContainer& frame = fDocument->GetFrameDocument();
     const bool isClipping = !IsControl() && !fOwner.GetActivateWhenVisible();
     fInplace = {Held<IOleInPlaceObject>::From(fObject.Get()), &frame, isClipping};

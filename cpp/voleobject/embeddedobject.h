@@ -238,6 +238,7 @@ private:
         bool isUIActive = false;
         int locks = 0;
         bool isEndDue = false;  // when the last lock goes
+        bool isOver = false;    // and its handlers hear of it, who may begin another one
     };
     std::optional<Inplace> fInplace;
 

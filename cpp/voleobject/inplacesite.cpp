@@ -83,14 +83,21 @@ HRESULT Site::GetWindowContext(IOleInPlaceFrame** frame, IOleInPlaceUIWindow** d
     return S_OK;
 }
 
+// Some objects only note that they aren't active any more once they have told it. Handlers may
+// activate them again.
 HRESULT Site::OnUIDeactivate(BOOL) {
     VOleEmbeddedObject* object = GetObject();
     if (!object)
         return E_UNEXPECTED;
+    if (!object->IsUIActive())
+        return S_OK;
     const Held<IOleClientSite> self(this);
+    object->fInplace->isUIActive = false;
     fOwner->CallEventHandler(UIDeactivateEvent, fOwner);
     if (!GetObject())
         return E_UNEXPECTED;
+    if (object->IsUIActive())
+        return S_OK;
     // Otherwise the person would go on typing into the object, without its menu and shortcuts.
     const HWND window = fOwner->GetInplaceWindowHandle(), focus = ::GetFocus();
     object->EndUIActivation();
@@ -102,11 +109,15 @@ HRESULT Site::OnUIDeactivate(BOOL) {
 }
 
 HRESULT Site::OnInPlaceDeactivate() {
-    if (!GetObject())
+    VOleEmbeddedObject* object = GetObject();
+    if (!object)
         return E_UNEXPECTED;
+    if (!object->fInplace || object->fInplace->isOver)
+        return S_OK;
     const Held<IOleClientSite> self(this);
+    object->fInplace->isOver = true;
     fOwner->CallEventHandler(InplaceDeactivateEvent, fOwner);
-    if (VOleEmbeddedObject* object = GetObject()) {
+    if (GetObject() && object->fInplace && object->fInplace->isOver) {
         object->EndInplace();
         object->Invalidate();
     }
