@@ -137,6 +137,22 @@ TEST_F(ObjectTest, ExchangesValuesInEveryCountry) {
     }
 }
 
+TEST_F(ObjectTest, MayBeDeletedWhenItsSourceCloses) {
+    MemorySource orders{{"Name"}};
+    orders.AppendRow({"Ann"});
+    orders.Open();
+    orders.MoveFirst();
+    Events events;
+    auto bound = std::make_unique<VOleObject>();
+    bound->SetDefaultBoundProperty("Text");
+    bound->SetDataColumns("Name");
+    bound->SetDataSource(&orders);
+    ASSERT_TRUE(bound->Create(&container, "Test.Hosted"));
+    events.On(*bound, PropertyChangedEvent, [&](VEventData&) { return bound.reset(), true; });
+    orders.Close();
+    EXPECT_TRUE(Hosted::all.empty());
+}
+
 // --- As a control ---
 
 TEST_F(ObjectTest, ControlsFireEventsAndHaveMembers) {

@@ -209,9 +209,10 @@ bool VOleObject::DataRequestHandler(VOleObject*, VDataRequestEventData* data) {
 }
 
 bool VOleObject::DataCloseHandler(VOleObject*, VDataCloseEventData*) {
-    if (fObject->fCell)
-        fObject->ShowValue(nullptr);
-    return static_cast<bool>(fObject->fCell);
+    if (!fObject->fCell)
+        return false;
+    fObject->ShowValue(nullptr);
+    return true;
 }
 
 // --- The person's edits ---
