@@ -493,10 +493,10 @@ TEST_F(InplaceTest, KeysReachObjectsInAPartOfTheForm) {
     part.Create(&form, VRect(0, 100, 300, 80), "", WS_CHILD | WS_VISIBLE, 0);
     VOleContainer inner(&part);
     inner.InitializeContainer();
-    inner.SetInplaceFrame(&container);
     Hosted::next = {.status = OLEMISC_ACTIVATEWHENVISIBLE, .mnemonic = 'X'};
     VOleObject other;
     ASSERT_TRUE(other.Create(&inner, "Test.Hosted"));
+    inner.SetInplaceFrame(&container);  // the object is active already
     const auto press = [](int key, int letter) {
         Hosted::TakeCalls();
         tp::PressKeys({key, letter});

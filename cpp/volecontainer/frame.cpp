@@ -120,8 +120,13 @@ bool VOleContainer::SetInplaceFrame(VOleContainer* frame) {
     const VLink<VOleIContainer> next = frame ? frame->IContainer() : nullptr;
     if (VOleObject* active = document.GetFrame().GetOwner())
         active->DeactivateInplaceObject(true);
+    // Objects that are always active get their frame only when they are activated.
     if (self)
-        document.fFrameDocument = next == &document ? nullptr : next;
+        document.ForEachObject([](VOleEmbeddedObject& object) { object.DeactivateInplace(true); });
+    if (!self)
+        return true;
+    document.fFrameDocument = next == &document ? nullptr : next;
+    document.ForEachObject([](VOleEmbeddedObject& object) { object.ActivateWhenVisible(); });
     return true;
 }
 
