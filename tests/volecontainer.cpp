@@ -161,8 +161,9 @@ TEST_F(ContainerTest, TakesPicturesWhichCanBeShownAsIcons) {
 
 // --- The mouse ---
 
-// Holds the left button for as long as a drag needs to begin.
-void Drag(POINT from, POINT to, const std::vector<int>& keys = {}) {
+// Holds the left button for as long as a drag needs to begin. The pointer may come by another
+// place.
+void Drag(POINT from, POINT to, const std::vector<int>& keys = {}, const POINT* by = nullptr) {
     tp::MovePointer(from.x, from.y);
     tp::PressButton(VK_LBUTTON);
     HandleMessages();
@@ -170,6 +171,10 @@ void Drag(POINT from, POINT to, const std::vector<int>& keys = {}) {
     for (const int key : keys)
         tp::PressKey(key);
     tp::MovePointer(from.x + 5, from.y + 5);
+    if (by) {
+        tp::MovePointer(by->x, by->y);
+        tp::PressKeys({VK_SHIFT});  // moves in a row become one
+    }
     tp::MovePointer(to.x, to.y);
     tp::ReleaseButton(VK_LBUTTON);
     for (const int key : keys)
@@ -228,6 +233,9 @@ TEST_F(ContainerTest, MovesAndCopiesWhatIsDragged) {
     EXPECT_EQ(container->GetOleObjectCount(), 1);
     ASSERT_EQ(target.GetOleObjectCount(), 1);
     EXPECT_EQ(target.GetFirstObject()->GetRectangle(), VRect(70, 85, 100, 30));
+    // Where it comes in, an object lies already.
+    Drag(At(115, 115), {there.x, there.y + 100}, {}, &there);
+    EXPECT_EQ(target.GetOleObjectCount(), 2);
 }
 
 TEST_F(ContainerTest, LetsHandlersDecideWhatIsDropped) {

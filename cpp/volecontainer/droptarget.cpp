@@ -44,6 +44,7 @@ public:
     HRESULT DragEnter(IDataObject* data, DWORD keys, POINTL point, DWORD* effect) override {
         const DWORD allowed = std::exchange(*effect, DROPEFFECT_NONE);
         fData.Clear();
+        fCovered.Clear();
         if (!fDocument || fDocument->GetOwner().GetDisableOleDragDrop())
             return S_OK;
         const Held<IDropTarget> self(this);
@@ -60,6 +61,8 @@ public:
         info.grabOffset = fPlace.grab;
         info.objectSize = fPlace.size;
         *effect = Ask(DragEnterEvent, data, keys, point, allowed);
+        if (fDocument && !IsFree(point))
+            fCovered = data;
         if (!*effect || !fDocument)
             return S_OK;
         fData = data;
@@ -70,6 +73,8 @@ public:
     }
 
     HRESULT DragOver(DWORD keys, POINTL point, DWORD* effect) override {
+        if (!fData && fCovered && fDocument && IsFree(point))
+            return DragEnter(Held(fCovered).Get(), keys, point, effect);
         const DWORD allowed = std::exchange(*effect, DROPEFFECT_NONE);
         if (!fData || !fDocument)
             return S_OK;
@@ -83,6 +88,7 @@ public:
     HRESULT DragLeave() override {
         const Held<IDropTarget> self(this);
         fOutline.Hide();
+        fCovered.Clear();
         if (const Held<IDataObject> data = std::move(fData); data && fDocument)
             Fire(DragLeaveEvent);
         return S_OK;
@@ -92,6 +98,7 @@ public:
         const DWORD allowed = std::exchange(*effect, DROPEFFECT_NONE);
         const Held<IDropTarget> self(this);
         fOutline.Hide();
+        fCovered.Clear();
         const Held<IDataObject> entered = std::move(fData);
         if (!entered || !fDocument)
             return E_FAIL;
@@ -154,6 +161,11 @@ private:
         return place;
     }
 
+    // Whether no other object lies where the corner of this one would be.
+    bool IsFree(POINTL point) const {
+        return fDocument->CanDropAt(VPoint(ToForm(point)) - fPlace.grab);
+    }
+
     void Fire(VEventID id) {
         VForm* form = fDocument->GetForm();
         VDragEventData data;
@@ -163,7 +175,6 @@ private:
 
     // What the keys and the place mean, as far as the source allows it and handlers don't object.
     DWORD Ask(VEventID event, IDataObject* data, DWORD keys, POINTL point, DWORD allowed) {
-        const POINT place = ToForm(point);
         const bool isCopied = keys & MK_CONTROL;
         const bool isLinked = isCopied && keys & MK_SHIFT && fCanLink;
         DWORD effect = isLinked ? DROPEFFECT_LINK : isCopied ? DROPEFFECT_COPY : DROPEFFECT_MOVE;
@@ -171,7 +182,7 @@ private:
             for (const DWORD other : {DROPEFFECT_COPY, DROPEFFECT_LINK})
                 if (!(effect & allowed))
                     effect = other;
-        if (!fDocument->CanDropAt(VPoint(place) - fPlace.grab))
+        if (!IsFree(point))
             effect = DROPEFFECT_NONE;
         VDragInfo& info = GetInfo();
         info.dataObject = data;
@@ -201,7 +212,8 @@ private:
 
     const VLink<VOleIContainer> fDocument;
     bool fCanLink = false;
-    Held<IDataObject> fData;  // while something is over the form that may be dropped
+    Held<IDataObject> fData;     // while something is over the form that may be dropped
+    Held<IDataObject> fCovered;  // what has come in over an object, and enters beside it
     bool fIsOwnFormat = false;
     Placement fPlace;
     Outline fOutline;
