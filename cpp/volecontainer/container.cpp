@@ -117,6 +117,7 @@ VOleIContainer::~VOleIContainer() {
         fForm->RemoveEventHandlerList(GetFormHandlers(), this);
     if (fHiddenWindow)
         ::DestroyWindow(fHiddenWindow);
+    fFrame->SetActiveObject(nullptr, nullptr);  // an object that keeps the frame would keep itself
 }
 
 const VEventHandlerList* VOleIContainer::GetFormHandlers() {
