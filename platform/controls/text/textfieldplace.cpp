@@ -272,13 +272,7 @@ void TextField::DrawLine(HDC dc, int line, const RECT& area) const {
         else if (mask.empty())
             next = static_cast<int>(std::find(&text[place], &text[next], '\t') - text.data());
         SelectObject(dc, look.font);
-        int nextX = origin + fLayout.GetX(next, line);
-        if (next == end && !fText.IsLineEnd(end)) {
-            // The line was broken here, so that this is where the next one begins.
-            SIZE size{};
-            GetTextExtentPoint32(dc, &text[place], next - place, &size);
-            nextX = x + size.cx;
-        }
+        const int nextX = origin + fLayout.GetX(next, line);
         if (isWithin)
             look::Fill(dc, {x, top, nextX, bottom}, marked);
         if (!isTab) {
