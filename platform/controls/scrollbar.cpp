@@ -48,6 +48,8 @@ LRESULT ScrollBar::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
             PressScrollBar(*found, SB_CTL, MAKELONG(place.x, place.y));
         return 0;
     }
+    case WM_SETFOCUS:
+    case WM_KILLFOCUS: Redraw(); return 0;
     case WM_KEYDOWN: return PressKey(wParam), 0;
     case SBM_SETPOS: return SetScrollPos(window, SB_CTL, static_cast<int>(wParam), lParam != 0);
     case SBM_GETPOS: return GetScrollPos(window, SB_CTL);

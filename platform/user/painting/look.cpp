@@ -268,6 +268,7 @@ void DrawFieldFrame(HDC dc, const RECT& area, State state) {
 void DrawThumb(HDC dc, const RECT& area, bool isUpright, State state) {
     constexpr int kMargin = 4;
     const COLORREF color = state & kPressed     ? RGB(0x8A, 0x91, 0x9C)
+                           : state & kFocused   ? kAccent
                            : state & kPointedAt ? RGB(0xA0, 0xA8, 0xB3)
                                                 : kThumb;
     RECT thumb = area;

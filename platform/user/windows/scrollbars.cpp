@@ -95,7 +95,7 @@ struct View {
     int start, end, trackStart, trackEnd, thumbStart = 0, thumbLength;
 };
 
-void Draw(HDC dc, const View& view, const Bar& bar, bool isEnabled) {
+void Draw(HDC dc, const View& view, const Bar& bar, bool isEnabled, look::State state = 0) {
     const COLORREF face = GetSysColor(COLOR_SCROLLBAR);
     look::Fill(dc, view.area, face);
     auto drawArrow = [&](int from, int to, look::Mark mark, Part part, UINT disabledBy) {
@@ -113,7 +113,7 @@ void Draw(HDC dc, const View& view, const Bar& bar, bool isEnabled) {
               kForward, ESB_DISABLE_RTDN);
     if (view.thumbLength && isEnabled)
         look::DrawThumb(dc, view.Between(view.thumbStart, view.thumbStart + view.thumbLength),
-                        view.isUpright, bar.pressed == kThumb ? look::kPressed : 0);
+                        view.isUpright, state | (bar.pressed == kThumb ? look::kPressed : 0));
 }
 
 RECT GetArea(Window& window, int bar) {
@@ -186,7 +186,8 @@ void DrawScrollBarControl(HDC dc, Window& window) {
     RECT area;
     GetClientRect(window.handle, &area);
     const Bar& bar = GetBar(window, SB_CTL);
-    Draw(dc, {area, IsUpright(window, SB_CTL), bar}, bar, !(window.style & WS_DISABLED));
+    Draw(dc, {area, IsUpright(window, SB_CTL), bar}, bar, !(window.style & WS_DISABLED),
+         GetFocus() == window.handle ? look::kFocused : 0);
 }
 
 void CopyScrollBars(Window& from, Window& to) {
