@@ -5,7 +5,7 @@
 //     letter.Load("C:\\letters\\order.rtf");
 //     VCharacterFormat format = letter.GetCharacterFormat(VCharacterFormatType::Selection);
 //     format.bold = true;
-//     letter.SetCharacterFormat(format, VCharacterFormatType::Selection);
+//     letter.SetCharacterFormat(format, VCharacterFormatType::Selection, CFM_BOLD);
 //
 // Lengths are in twips, of which a point has 20 and an inch 1,440, unless they are in inches.
 #pragma once

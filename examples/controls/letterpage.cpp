@@ -1,4 +1,5 @@
 #include "page.h"
+#include "richedit.h"
 #include "vbuffer.h"
 #include "vbutton.h"
 #include "vrichtextbox.h"
@@ -33,7 +34,11 @@ private:
         format.italic ^= button == &fItalic;
         format.underline ^= button == &fUnderline;
         format.height += button == &fLarger ? 40 : 0;
-        fLetter.SetCharacterFormat(format, VCharacterFormatType::Selection);
+        const unsigned long part = button == &fBold        ? CFM_BOLD
+                                   : button == &fItalic    ? CFM_ITALIC
+                                   : button == &fUnderline ? CFM_UNDERLINE
+                                                           : CFM_SIZE;
+        fLetter.SetCharacterFormat(format, VCharacterFormatType::Selection, part);
         return fLetter.SetFocus();
     }
 
