@@ -31,6 +31,7 @@ private:
         fDay.SetText("03071999");
         fCopies.Create(this, VRect(96, 256, 60, 21));
         fCopies.GetBuddy()->ChangeStyle(WS_TABSTOP, true);
+        fCopies.GetBuddy()->SetZOrder(fNotes.GetZOrder() + 2);  // behind its label, as keys find it
         fCopies.SetRange(VRange(1, 99));
         fCopies.SetValue(2);
         return false;
