@@ -27,7 +27,9 @@ public:
         for (const auto& [command, handler] : commands)
             fMenu.GetItem(VResourceID(command), true)->SetEventHandler(ClickEvent, this, handler);
         SetEventHandler(DestroyEvent, this, &Frame::Ended);
-        Create(nullptr, VRect(60, 40, 760, 520), "Documents", WS_OVERLAPPEDWINDOW, 0);
+        VRect place(60, 40, 760, 520);
+        place.IntersectWith(VApplication::GetWorkArea());
+        Create(nullptr, place, "Documents", WS_OVERLAPPEDWINDOW, 0);
         SetIcon(VIcon(VStockIcon::Application));
         SetMenu(&fMenu);
         SetWindowMenu(fMenu.GetPopupMenu(1));

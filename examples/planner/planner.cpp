@@ -30,7 +30,9 @@ public:
         SetEventHandler(CloseEvent, this, &MainForm::Closing);
         SetEventHandler(DestroyEvent, this, &MainForm::Ended);
         Create(nullptr, VRect(), "Planner", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN, 0);
-        Move(VRect(40, 40, 880, 580));  // dialogs are created by the size inside of their frame
+        VRect place(40, 40, 880, 580);
+        place.IntersectWith(VApplication::GetWorkArea());
+        Move(place);  // dialogs are created by the size inside of their frame
         SetIcon(VIcon(VStockIcon::Application));
         PrepareMenu();
         fFrame.InitializeContainer();
