@@ -289,6 +289,9 @@ bool Embedded::Activate(IOleClientSite* site) {
 }
 
 bool Embedded::Edit() {
+    // The focus may be elsewhere in the form meanwhile.
+    if (fState == State::Edited && fEditor)
+        fEditor->SetFocus();
     if (fState != State::InPlace)
         return fState == State::Edited;
     fState = State::Edited;
