@@ -418,8 +418,12 @@ void Embedded::EndWindow() {
 }
 
 bool Embedded::Resized(VWindow*, VEventData*) {
-    if (fEditor)
-        fEditor->Move(GetEditorPlace(fWindow->GetClientRectangle()));
+    if (!fEditor)
+        return false;
+    fEditor->Move(GetEditorPlace(fWindow->GetClientRectangle()));
+    // What they show depends on their size.
+    fWindow->Invalidate(false);
+    fEditor->Invalidate(false);
     return false;
 }
 
