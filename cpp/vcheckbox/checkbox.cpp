@@ -25,7 +25,7 @@ static std::vector<VOptionButton*> FindGroup(const VWindow& member) {
 static void UncheckOthers(const VWindow& option) {
     for (const VOptionButton* other : FindGroup(option))
         if (other != &option)
-            ::SendMessage(other->GetHandle(), BM_SETCHECK, BST_UNCHECKED, 0);
+            other->SendMessage(BM_SETCHECK, BST_UNCHECKED);
 }
 
 static bool HasThirdState(const VWindow& button) {
@@ -57,7 +57,7 @@ private:
                                                                               : BST_UNCHECKED;
         if (fShown && fButton.IsExclusive())
             UncheckOthers(fButton);
-        ::SendMessage(fButton.GetHandle(), BM_SETCHECK, fShown, 0);
+        fButton.SendMessage(BM_SETCHECK, fShown);
         return true;
     }
 

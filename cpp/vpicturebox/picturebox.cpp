@@ -57,10 +57,9 @@ bool VPictureBox::CloneWindow(VStyle style, VStyle extendedStyle, void* data) {
 
 // A picture that was never set is the window's, if that has one.
 template <class Picture>
-static Picture& Find(Picture& own, const VWindow& box, UINT kind) {
+static Picture& Find(Picture& own, const VPictureBox& box, UINT kind) {
     if (!own.GetValid())
-        own.Create(reinterpret_cast<decltype(own.GetHandle())>(
-                       ::SendMessage(box.GetHandle(), STM_GETIMAGE, kind, 0)),
+        own.Create(reinterpret_cast<decltype(own.GetHandle())>(box.SendMessage(STM_GETIMAGE, kind)),
                    false);
     return own;
 }

@@ -32,7 +32,8 @@ long VSlider::GetPosition() const {
 }
 
 bool VSlider::SetPosition(long position) {
-    return SendMessage(TBM_SETPOS, true, position), true;
+    SendMessage(TBM_SETPOS, true, position);
+    return true;
 }
 
 VRange VSlider::GetRange() const {
@@ -42,7 +43,8 @@ VRange VSlider::GetRange() const {
 
 bool VSlider::SetRange(const VRange& range, bool redraw) {
     SendMessage(TBM_SETRANGEMIN, redraw, range.min);
-    return SendMessage(TBM_SETRANGEMAX, redraw, range.max), true;
+    SendMessage(TBM_SETRANGEMAX, redraw, range.max);
+    return true;
 }
 
 VRange VSlider::GetSelectedRange() const {
@@ -52,11 +54,13 @@ VRange VSlider::GetSelectedRange() const {
 
 bool VSlider::SetSelectedRange(const VRange& range, bool redraw) {
     SendMessage(TBM_SETSELSTART, redraw, range.min);
-    return SendMessage(TBM_SETSELEND, redraw, range.max), true;
+    SendMessage(TBM_SETSELEND, redraw, range.max);
+    return true;
 }
 
 bool VSlider::ClearSelectedRange(bool redraw) {
-    return SendMessage(TBM_CLEARSEL, redraw), true;
+    SendMessage(TBM_CLEARSEL, redraw);
+    return true;
 }
 
 bool VSlider::AddTick(long position) {
@@ -76,12 +80,14 @@ short VSlider::GetNumTicks() const {
 }
 
 bool VSlider::DeleteAllTicks(bool redraw) {
-    return SendMessage(TBM_CLEARTICS, redraw), true;
+    SendMessage(TBM_CLEARTICS, redraw);
+    return true;
 }
 
 bool VSlider::SetTickFrequency(long frequency) {
     fTickFrequency = frequency;
-    return SendMessage(TBM_SETTICFREQ, frequency, GetRange().min), true;
+    SendMessage(TBM_SETTICFREQ, frequency, GetRange().min);
+    return true;
 }
 
 long VSlider::GetLineSize() const {
@@ -89,7 +95,8 @@ long VSlider::GetLineSize() const {
 }
 
 bool VSlider::SetLineSize(long size) {
-    return SendMessage(TBM_SETLINESIZE, 0, size), true;
+    SendMessage(TBM_SETLINESIZE, 0, size);
+    return true;
 }
 
 long VSlider::GetPageSize() const {
@@ -97,7 +104,8 @@ long VSlider::GetPageSize() const {
 }
 
 bool VSlider::SetPageSize(long size) {
-    return SendMessage(TBM_SETPAGESIZE, 0, size), true;
+    SendMessage(TBM_SETPAGESIZE, 0, size);
+    return true;
 }
 
 VRect VSlider::GetChannelRectangle() const {

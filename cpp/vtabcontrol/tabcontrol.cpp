@@ -116,14 +116,14 @@ long VTabControl::Add(long index, int image, bool flag, void* data) {
 bool VTabControl::Delete(long index) {
     const Guard self(*this);
     ReleaseItem(index);
-    return self && GetHandle() && SendMessage(TCM_DELETEITEM, index);
+    return self && SendMessage(TCM_DELETEITEM, index);
 }
 
 bool VTabControl::DeleteAll() {
     const Guard self(*this);
     for (long i = 0; self && i < GetCount(); i++)
         ReleaseItem(i);
-    return self && GetHandle() && SendMessage(TCM_DELETEALLITEMS);
+    return self && SendMessage(TCM_DELETEALLITEMS);
 }
 
 void VTabControl::ReleaseItem(long index) {
@@ -150,7 +150,7 @@ void VTabControl::ReleaseItem(long index) {
 
 VTabControlItem* VTabControl::FindItem(long index) const {
     TCITEM record = MakeRecord(TCIF_PARAM);
-    if (!GetHandle() || !SendMessage(TCM_GETITEM, index, &record) || !record.lParam)
+    if (!SendMessage(TCM_GETITEM, index, &record) || !record.lParam)
         return nullptr;
     auto* item = reinterpret_cast<VTabControlItem*>(record.lParam);
     item->position = static_cast<int>(index);
@@ -320,8 +320,7 @@ bool VTabControl::SetWindow(long index, VWindow* window, bool move, bool size, b
 
 VRect VTabControl::GetRectangle(long index) const {
     RECT rect;
-    return GetHandle() && SendMessage(TCM_GETITEMRECT, index, &rect) ? VRect(rect)
-                                                                     : VRect(-1, -1, -1, -1);
+    return SendMessage(TCM_GETITEMRECT, index, &rect) ? VRect(rect) : VRect(-1, -1, -1, -1);
 }
 
 void VTabControl::AdjustRect(bool toDisplay, VRect& rectangle) const {

@@ -5,10 +5,8 @@
 #include "vwindowevent.h"
 #include "winuser.h"
 
-static HWND GetTips(const VWindow& control) {
-    return control.GetHandle()
-               ? reinterpret_cast<HWND>(::SendMessage(control.GetHandle(), TCM_GETTOOLTIPS, 0, 0))
-               : nullptr;
+static HWND GetTips(const VTabControl& control) {
+    return reinterpret_cast<HWND>(control.SendMessage(TCM_GETTOOLTIPS));
 }
 
 // The control makes the tool tip's window itself, so that only an object is missing.

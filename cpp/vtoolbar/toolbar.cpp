@@ -319,8 +319,7 @@ bool VToolbar::GetLineBreakByIndex(int index) const {
 static bool AddPictures(const VToolbar& toolbar, HINSTANCE module, UINT_PTR id, int count,
                         int* first) {
     const TBADDBITMAP source = {module, id};
-    const auto index = static_cast<int>(
-        ::SendMessage(toolbar.GetHandle(), TB_ADDBITMAP, count, reinterpret_cast<LPARAM>(&source)));
+    const auto index = static_cast<int>(toolbar.SendMessage(TB_ADDBITMAP, count, &source));
     if (first)
         *first = index;
     return index != -1;

@@ -34,7 +34,7 @@ void LineList::GoOn() {
         return;
     if (GetSelectedColumnNumber() == kArticle)
         SetSelectedColumnNumber(kQuantity);
-    ::SendMessage(GetHandle(), WM_KEYDOWN, VK_F2, 0);
+    SendMessage(WM_KEYDOWN, VK_F2);
 }
 
 // The order's amount is to follow at once.

@@ -47,14 +47,14 @@ bool NotesBox::SetFont(const VFont& font, bool redraw) {
 
 // Bold and other words stay so. Nobody has edited the text, so no event tells of it.
 void NotesBox::ShowFont() {
-    const LRESULT events = ::SendMessage(GetHandle(), EM_SETEVENTMASK, 0, 0);
+    const LRESULT events = SendMessage(EM_SETEVENTMASK);
     const VRange selection = GetEditSelection();
     SetEditSelection(VRange(0, -1));
     SetCharacterFormat(VCharacterFormat(GetFont()), VCharacterFormatType::Selection,
                        CFM_FACE | CFM_SIZE | CFM_CHARSET);
     SetEditSelection(selection);
     ClearUndoBuffer();
-    ::SendMessage(GetHandle(), EM_SETEVENTMASK, 0, events);
+    SendMessage(EM_SETEVENTMASK, 0, events);
 }
 
 bool NotesBox::StoreNotes(VObject*, VDataRequestEventData* data) {
