@@ -4,14 +4,12 @@
 #include <cstdint>
 #include <vector>
 
-#include "resourceids.h"
-#include "vapplication.h"
+#include "vapplication/librarytext.h"
 #include "vbrush.h"
 #include "vcanvas.h"
 #include "vcolor.h"
 #include "vcontrol/databinding.h"
 #include "vmessage.h"
-#include "vresourceid.h"
 #include "vtooltip.h"
 #include "vwindow/classes.h"
 #include "vwindowevent.h"
@@ -355,10 +353,7 @@ void VDataNavigator::MakeToolTips() {
     for (int i = 0; i < kButtonCount; ++i)
         if (fButtons[i].isShown)
             toolTip->Add(this, VToolTipIdentifierType::Rectangle, GetCell(i),
-                         VString(VResourceID(kFirstNavigatorTip + i),
-                                 VApplication::GetLibraryModule().GetHandle())
-                             .GetAnsiText(),
-                         nullptr, 0, false);
+                         GetLibraryText(kFirstNavigatorTip + i).GetAnsiText(), nullptr, 0, false);
 }
 
 void VDataNavigator::DeleteToolTip() {

@@ -1,9 +1,8 @@
 #include <vector>
 
-#include "vapplication.h"
+#include "vapplication/librarytext.h"
 #include "vmenu.h"
 #include "vmenu/entries.h"
-#include "vresourceid.h"
 #include "winuser.h"
 
 // --- Tables ---
@@ -88,8 +87,7 @@ constexpr KeyNames kKeyNames[] = {
 VString GetKeyName(int key) {
     for (const KeyNames& names : kKeyNames)
         if (key >= names.firstKey && key <= names.lastKey)
-            return VString(VResourceID(names.firstText + key - names.firstKey),
-                           VApplication::GetLibraryModule().GetHandle());
+            return GetLibraryText(names.firstText + key - names.firstKey);
     return "";
 }
 

@@ -1,6 +1,5 @@
 #include "prsht.h"
-#include "resourceids.h"
-#include "vapplication.h"
+#include "vapplication/librarytext.h"
 #include "vpropertysheet.h"
 
 VWizard::VWizard(bool hasHelp, VIcon* icon, const char* caption, bool hasPropertiesTitle,
@@ -62,8 +61,7 @@ void VWizard::PageEntered(int page) {
     if (!fHandlesButtons)
         return;
     if (GetCount() == 1) {
-        static const VString text(VResourceID(kFinishText),
-                                  VApplication::GetLibraryModule().GetHandle());
+        static const VString text = GetLibraryText(kFinishText);
         SendMessage(PSM_SETFINISHTEXT, 0, text.GetAnsiText());
         return;
     }

@@ -1,7 +1,4 @@
-#include "resourceids.h"
-#include "vapplication.h"
-#include "vmodule.h"
-#include "vresourceid.h"
+#include "vapplication/librarytext.h"
 #include "vsqlconnection.h"
 
 // Keeps the messages, and an explanation of the library's where there is one.
@@ -13,7 +10,7 @@ bool VSQLConnection::Fail(const VArray<VDataError>& errors, int explanation) {
         return false;
     if (!fError.GetEmpty())
         fError += "\r\n";
-    fError += VString(VResourceID(explanation), VApplication::GetLibraryModule().GetHandle());
+    fError += GetLibraryText(explanation);
     return false;
 }
 
