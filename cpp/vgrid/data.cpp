@@ -80,11 +80,12 @@ int VGrid::Rows::GetSelected() const {
     return static_cast<int>(fGrid.fRows->selected);
 }
 
-// A cell that is being edited stays so, with its caret, when its row is only shown again.
+// A cell that is being edited stays so, with its caret, when its row is only shown again. A new row
+// has no number by which the cell could be found when all rows have come again.
 void VGrid::Rows::Select(int item) {
-    const bool isNewAgain = !fFarRow.number && fGrid.fRows->selected == kNone;
+    const bool wasInNewRow = fGrid.fEdit && fGrid.fRows->selected == kNone && !fFarRow.number;
     fFarRow = {};
-    if (item >= 0 && item == GetNewItem() && isNewAgain && fGrid.fEdit)
+    if (wasInNewRow && item >= 0 && item == GetNewItem())
         fGrid.fRows->Select(static_cast<uint32_t>(item));
     if (item >= 0 && item == GetSelected() && fGrid.fEdit)
         return;
@@ -217,33 +218,37 @@ bool VGrid::Rows::ShowData(VDataAvailableEventData& data) {
     }
     const VEventGenerator::Guard lives(fGrid);
     const bool isShown = TableBinding::ShowData(data);
-    const bool isRow = data.Reason == VDataReason::RowAvailable;
-    const bool isBack = isRow && data.Action == VDataAction::Moved;
-    const bool isChange = isRow && data.Action != VDataAction::None &&
-                          data.Action != VDataAction::Loaded && (!isBack || GetNewItem() >= 0);
-    if (lives && isChange)
+    if (lives && data.Reason == VDataReason::RowAvailable)
+        FollowEdit(data.Action);
+    return isShown;
+}
+
+void VGrid::Rows::FollowEdit(VDataAction action) {
+    const VEventGenerator::Guard lives(fGrid);
+    const bool isBack = action == VDataAction::Moved;
+    if (action != VDataAction::None && action != VDataAction::Loaded &&
+        (!isBack || GetNewItem() >= 0))
         fGrid.NoteSizes();
-    if (lives && isRow && data.Action == VDataAction::Adding)
+    if (lives && action == VDataAction::Adding)
         fGrid.BeginEdit();
     // Once a new row is stored, the source may be back on another one.
-    const bool isOver =
-        data.Action == VDataAction::Canceled || data.Action == VDataAction::Inserted;
-    if (lives && isRow && isOver && !fGrid.fLiveEditMode) {
+    const bool isOver = action == VDataAction::Canceled || action == VDataAction::Inserted;
+    if (lives && isOver && !fGrid.fLiveEditMode) {
         fGrid.fIsEditing = false;
         fGrid.HideEditor();
     }
-    const int edited = lives && isBack && IsTyped() ? FindRow(GetSourceRow()) : -1;
-    if (edited >= 0) {
+    if (!lives || !isBack)
+        return;
+    if (const int edited = IsTyped() ? FindRow(GetSourceRow()) : -1; edited >= 0) {
         const Loading loading(this);
         Replace(edited);  // a rollback has brought the values that are stored
     }
-    if (lives && isBack && fGrid.IsEditing() && IsCurrent(GetSelected())) {
+    if (lives && fGrid.IsEditing() && IsCurrent(GetSelected())) {
         const Loading loading(this);  // another control keeps the focus
         fGrid.ShowEditor();
     }
-    if (lives && isBack)
+    if (lives)
         OpenCellAgain();
-    return isShown;
 }
 
 int VGrid::Rows::GetCount() const {

@@ -46,6 +46,8 @@ private:
     bool Bind(const VDataOpenEventData& data) override;
     void EndLoading() override;
     bool ShowData(VDataAvailableEventData& data) override;
+    // Begins, ends or resumes the grid's edit when something has happened to a row of the source.
+    void FollowEdit(VDataAction action);
 
     int GetCount() const override;
     ItemRecord* GetRecord(int item) const override;
