@@ -188,7 +188,8 @@ bool RowsBinding::ShowRow(VDataAction action, int32_t row) {
     const VEventGenerator::Guard lives(fControl);
     const Loading loading(this);
     if (action == VDataAction::Moved || action == VDataAction::None) {
-        if (IsNewRowMissing())
+        // A new row isn't among the others when all of them come again.
+        if (fNewItem < 0 && IsAdding())
             BeginNewRow(fIsNewLast ? 0 : row);
         else
             FollowSource();
@@ -199,9 +200,7 @@ bool RowsBinding::ShowRow(VDataAction action, int32_t row) {
         BeginNewRow(row);
         return true;
     }
-    const VDataSource* source = GetDataSource();
-    if (action == VDataAction::Updated && fNewItem >= 0 && source &&
-        source->GetEditMode() == VDSEditMode::Adding) {
+    if (action == VDataAction::Updated && fNewItem >= 0 && IsAdding()) {
         Replace(fNewItem);  // it has got values, and isn't stored yet
         return true;
     }
@@ -238,10 +237,9 @@ void RowsBinding::ShowChange(VDataAction action, int32_t row) {
     }
 }
 
-// A new row isn't among the others when all of them come again.
-bool RowsBinding::IsNewRowMissing() {
+bool RowsBinding::IsAdding() {
     const VDataSource* source = GetDataSource();
-    return fNewItem < 0 && source && source->GetEditMode() == VDSEditMode::Adding;
+    return source && source->GetEditMode() == VDSEditMode::Adding;
 }
 
 // The new row stands behind the current one, or at the end.

@@ -85,7 +85,7 @@ protected:
 
 private:
     void ShowChange(VDataAction action, int32_t row);
-    bool IsNewRowMissing();
+    bool IsAdding();  // whether the source is, also while no item stands for the new row
     void BeginNewRow(int32_t current);
     void BeginLoad();
     void EndLoad();
