@@ -39,26 +39,33 @@ public:
     explicit Binding(VMaskedTextBox& box) : TextBinding(box), fMasked(box) {}
 
 private:
+    bool Show(const VDataValue* value) override {
+        NoteTyped();
+        const VEventGenerator::Guard lives(fMasked);
+        const bool isWhole = ShowValue(value);
+        if (lives && value && isWhole)
+            ShowTyped();
+        return isWhole;
+    }
+
     // Numbers are typed from the left. So they stay until the field is left, also when their row is
     // stored or read again: the next digit would go elsewhere otherwise.
-    bool Show(const VDataValue* value) override {
+    void NoteTyped() {
         const VRange selection = fMasked.GetEditSelectionWithDBCS();
         if (fMasked.IsTyping() && fMasked.fMask->IsNumber())
             fTyped = *fMasked.fTyping;
         else if (!fMasked.GetFocus() || selection.min != selection.max)
             fTyped.reset();
-        const VEventGenerator::Guard lives(fMasked);
-        const bool isWhole = ShowValue(value);
-        if (!lives || !value)
-            return isWhole;
-        if (fTyped && isWhole && fMasked.GetFocus() &&
-            fMasked.GetValue() == fMasked.fMask->GetValue(fTyped->filling.shown)) {
-            const Typing typed = *std::exchange(fTyped, {});
-            fMasked.ShowInPlace(ToText(typed.filling.shown));
-            fMasked.SetEditSelectionWithDBCS(typed.selection);
-            fMasked.fTyping = std::make_unique<Typing>(typed);
-        }
-        return isWhole;
+    }
+
+    void ShowTyped() {
+        if (!fTyped || !fMasked.GetFocus() ||
+            fMasked.GetValue() != fMasked.fMask->GetValue(fTyped->filling.shown))
+            return;
+        const Typing typed = *std::exchange(fTyped, {});
+        fMasked.ShowInPlace(ToText(typed.filling.shown));
+        fMasked.SetEditSelectionWithDBCS(typed.selection);
+        fMasked.fTyping = std::make_unique<Typing>(typed);
     }
 
     bool ShowValue(const VDataValue* value) {
