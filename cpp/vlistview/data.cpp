@@ -81,10 +81,10 @@ void VListView::Rows::EndLoading() {
     constexpr int kWidest = 300;
     for (int i = 0; lives && i < GetTarget().GetColumnCount(); ++i) {
         const int width = fView.GetColumnWidth(i);
-        if (lives)
-            fView.SetColumnWidth(i, LVSCW_AUTOSIZE);
-        const int wanted = lives ? fView.GetColumnWidth(i) : width;
-        if (lives && (wanted < width || wanted > kWidest))
+        fView.SetColumnWidth(i, LVSCW_AUTOSIZE);
+        if (!lives)
+            return;
+        if (const int wanted = fView.GetColumnWidth(i); wanted < width || wanted > kWidest)
             fView.SetColumnWidth(i, width);
     }
 }
