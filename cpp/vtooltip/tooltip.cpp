@@ -28,8 +28,7 @@ TOOLINFO MakeTool() {
 // A tool by its index; false when there is none.
 bool Read(const VToolTip& toolTip, int index, TOOLINFO& tool) {
     tool = MakeTool();
-    return toolTip.GetHandle() && ::SendMessage(toolTip.GetHandle(), TTM_ENUMTOOLS, index,
-                                                reinterpret_cast<LPARAM>(&tool));
+    return toolTip.SendMessage(TTM_ENUMTOOLS, index, &tool);
 }
 
 // Changes a tool; false when there is none.
@@ -39,12 +38,12 @@ bool Edit(const VToolTip& toolTip, int index, const Change& change) {
     if (!Read(toolTip, index, tool))
         return false;
     change(tool);
-    ::SendMessage(toolTip.GetHandle(), TTM_SETTOOLINFO, 0, reinterpret_cast<LPARAM>(&tool));
+    toolTip.SendMessage(TTM_SETTOOLINFO, 0, &tool);
     return true;
 }
 
 bool AddTool(const VToolTip& toolTip, TOOLINFO& tool) {
-    return ::SendMessage(toolTip.GetHandle(), TTM_ADDTOOL, 0, reinterpret_cast<LPARAM>(&tool));
+    return toolTip.SendMessage(TTM_ADDTOOL, 0, &tool);
 }
 
 // The tools from an index on, to be added again when the system has forgotten them.
@@ -170,12 +169,14 @@ bool VToolTip::Add(VWindow* owner, VToolTipIdentifierType type, const VRect& rec
         owner->SetToolTip(this);
     if (type == VToolTipIdentifierType::Window && tool && tool != owner)
         tool->SetToolTip(this);
-    // Tools that are left may have the next number still.
+    bool isAdded = AddTool(*this, added);
+    // After others were deleted, a tool may have the number that was chosen.
     const bool choosesNumber = type == VToolTipIdentifierType::Rectangle && !id;
-    for (int left = choosesNumber ? GetCount() : 0; !AddTool(*this, added); left--, added.uId++)
-        if (!left)
-            return false;
-    return true;
+    for (int tries = choosesNumber ? GetCount() : 0; !isAdded && tries > 0; tries--) {
+        added.uId++;
+        isAdded = AddTool(*this, added);
+    }
+    return isAdded;
 }
 
 bool VToolTip::Delete(int index) {
