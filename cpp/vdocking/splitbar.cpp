@@ -278,12 +278,6 @@ struct Reach {
           end(start + (isVertical ? place.width : place.height)),
           top(isVertical ? place.y : place.x),
           bottom(top + (isVertical ? place.height : place.width)) {}
-    // A bar from edge to edge also divides what lies beyond them in a form that has become too
-    // small.
-    void GoBeyond(const Reach& area) {
-        top = top <= area.top ? -kFar : top;
-        bottom = bottom >= area.bottom ? kFar : bottom;
-    }
     // Also a pane that another bar has closed.
     bool IsBeside(const Reach& bar) const {
         return top == bottom ? start < end && top >= bar.top && top <= bar.bottom
@@ -292,6 +286,17 @@ struct Reach {
 
     int start, end, top, bottom;
 };
+
+// A bar from edge to edge also divides what lies beyond them in a form that has become too small.
+Reach ReachOfBar(const VRect& place, const VRect& area, bool isVertical) {
+    const Reach whole(area, isVertical);
+    Reach bar(place, isVertical);
+    if (bar.top <= whole.top)
+        bar.top = -kFar;
+    if (bar.bottom >= whole.bottom)
+        bar.bottom = kFar;
+    return bar;
+}
 
 template <class Function>
 void ForSiblings(HWND bar, Function function) {
@@ -304,8 +309,7 @@ void ForSiblings(HWND bar, Function function) {
 
 // The part of the parent between the bars on both sides.
 VRect VSplitBar::FindSection(const VRect& place) const {
-    Reach bar(place, IsVertical());
-    bar.GoBeyond(Reach(GetArea(), IsVertical()));
+    const Reach bar = ReachOfBar(place, GetArea(), IsVertical());
     int start = -kFar, end = kFar;
     ForSiblings(GetHandle(), [&](HWND window, const VWindow* object) {
         if (!object || !object->IsDerivedFrom(VSplitBar::ClassID()) ||
@@ -328,8 +332,7 @@ void VSplitBar::MovePanes(const VPoint& distance, bool resize) {
     VRect former = GetRectangle();
     former.Translate(VPoint(-distance.x, -distance.y));
     const Reach section(FindSection(former), IsVertical());
-    Reach bar(former, IsVertical());
-    bar.GoBeyond(Reach(GetArea(), IsVertical()));
+    const Reach bar = ReachOfBar(former, GetArea(), IsVertical());
     void* moves = BeginDeferMove(10);
     ForSiblings(GetHandle(), [&](HWND window, const VWindow* object) {
         VRect place = PlaceOf(window);
