@@ -101,8 +101,8 @@ public:
     bool Create(unsigned int width, unsigned int height, unsigned int planes,
                 unsigned int bitsPerPixel);
 
-    // An icon, over that part of the canvas that starts at the point, or over a colour. No picture
-    // comes of it without a canvas; without a colour it is light gray.
+    // An icon, over that part of the canvas that starts at the point, or over a colour. Without a
+    // canvas there is no picture; without a colour the background is light gray.
     bool Create(const VIcon& icon, VCanvas* canvas, const VPoint& point = {});
     bool Create(const VIcon& icon, const VColor* background, HDC dc);
 

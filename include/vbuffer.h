@@ -89,8 +89,7 @@ public:
     // 0 beyond the end.
     unsigned char GetByte(unsigned long index) const;
 
-    // Changes a byte; false beyond the end. It is false for a null buffer, too, which only gets
-    // room for one byte by this.
+    // Changes a byte; false beyond the end, and for a null buffer, which only gets room for one.
     bool SetByte(unsigned long index, unsigned char byte);
 
     unsigned char operator[](int index) const { return GetByte(index); }

@@ -52,7 +52,7 @@ public:
 
     // Where they come from: a column with the values to be stored, and perhaps another one with
     // their texts. They are read whenever either source opens. Other choices may be added, but only
-    // after the first call for data, also one for the control's own column: that deletes all items.
+    // afterwards: the control's first call for data, such as SetDataColumns, deletes all items.
     VDataSource* GetDataLookupSource() const;
     bool SetDataLookupSource(VDataSource* source);
     VString GetDataLookupColumns() const;

@@ -46,7 +46,7 @@ public:
     HINSTANCE GetHandle() const { return fHandle; }
 
     // A module that is loaded already; null when it isn't, and for a null name. Code in libpart.so
-    // finds its own resources by that of "part".
+    // finds its own resources by the handle of "part".
     static HINSTANCE FindHandle(const char* name);
 
     friend bool operator==(const VModule& a, const VModule& b) { return a.fHandle == b.fHandle; }

@@ -45,10 +45,10 @@
 // What others have changed since is shown by Refresh. Rows that they have added to an ordered or
 // filtered result come with Resubmit, which runs the statement again.
 //
-// When a connection is lost, the state of the error begins with "08". So it is with a server that
-// stands still: it is given up 7 seconds after a query's timeout. Connecting again closes the
-// queries, and they forget their parameters, which are to be set anew. So the program takes what
-// was typed, and sets it again in the row with that key. Open then shows all rows again:
+// When a connection is lost, the state of the error begins with "08". A server that doesn't answer
+// counts as lost, too, 7 seconds after the query's timeout. Connecting again closes the queries,
+// and they forget their parameters. So the program takes what was typed, and sets it again in the
+// row with that key. Open then shows all rows again:
 //
 //     const VDataValue number = orders["Number"].GetValue(), note = orders["Note"].GetValue();
 //     if (company.Connect() && orders.Search("Number", number) && orders["Note"].SetValue(note))
@@ -298,8 +298,8 @@ public:
     virtual bool SetQueryTimeout(uint32_t seconds);
     virtual bool GetRetrieveData() const;
     virtual bool SetRetrieveData(bool retrieve);
-    // Whether column 0 can be read and bound as any other one. GetBookmark needs it
-    // only on a statement that the program has given.
+    // Whether column 0 can be read and bound as any other one. GetBookmark needs it only on a
+    // statement that the program has given.
     virtual bool GetUseBookmarks() const;
     virtual bool SetUseBookmarks(bool use);
     // Whether options are read from the driver each time, and the row's number, too.

@@ -179,8 +179,8 @@ public:
     virtual VString GetDBMSName() const;
     virtual bool SetDBMSName(const VString& name);
     virtual bool Create(const VString& dbmsName);
-    // Makes the first implementation, on the handles of a driver or, for 0, on its own. One that is
-    // there keeps those that it has, and this is true: call Destroy before, or set the handles.
+    // Makes an implementation on the handles of a driver, or on its own for 0. One that is there
+    // already keeps its handles, and the answer is true: call Destroy before, or set the handles.
     virtual bool Create(uintptr_t environment, uintptr_t connection);
     virtual bool Destroy();
     // The implementation; null without one.
