@@ -10,6 +10,8 @@
 
 #include <algorithm>
 #include <list>
+#include <memory>
+#include <optional>
 #include <vector>
 
 #include "vbasequery.h"

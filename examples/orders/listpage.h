@@ -1,6 +1,8 @@
 // A page with rows of a list, in the columns that it has on the screen.
 #pragma once
 
+#include <vector>
+
 #include "paper.h"
 #include "table.h"
 
