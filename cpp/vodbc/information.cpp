@@ -31,7 +31,7 @@ constexpr Option kOptions[] = {
     {VTOptionID::TranslateOption, "TranslateOption"},
 };
 
-// One that is a text would be written over the number.
+// The driver would write a text over the number, and read a number as an address.
 bool IsODBCOption(VTOptionID id, bool isString) {
     return std::ranges::any_of(kOptions, [=](const Option& option) {
         return option.id == id && option.isString == isString;

@@ -29,7 +29,8 @@ HRESULT QueryCursor::StepTo(VDSMoveType type, int32_t offset) {
 }
 
 // S_FALSE when the row isn't there any more. Where others have deleted it, the query goes on to the
-// next one, if there is one; where the query has, the driver doesn't know the bookmark.
+// next one, if there is one. Where the query has deleted it itself, the driver doesn't know the
+// bookmark any more.
 HRESULT QueryCursor::GoToBookmark(uint32_t bookmark) {
     const bool isFound = Step(VDSMoveType::Bookmark, static_cast<int32_t>(bookmark));
     if (!GetQuery())
@@ -181,10 +182,10 @@ HRESULT QueryCursor::Move(ULONG bookmarkSize, void* bookmark, LARGE_INTEGER offs
                   Notice::Number(distance));
     return Announce(notice, [&] {
         const HRESULT result = Travel(fetch, [&] {
-            HRESULT isThere = GoTo(start, distance + counted);
-            for (int32_t i = 0; i < counted && SUCCEEDED(isThere); ++i)
-                isThere = StepTo(VDSMoveType::Previous, 0);
-            return isThere;
+            HRESULT step = GoTo(start, distance + counted);
+            for (int32_t i = 0; i < counted && SUCCEEDED(step); ++i)
+                step = StepTo(VDSMoveType::Previous, 0);
+            return step;
         });
         if (SUCCEEDED(result))
             notice.SetArguments(Notice::Bytes(GetCurrentBookmark()), {});

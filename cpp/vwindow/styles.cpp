@@ -22,7 +22,6 @@ void VWindow::ResetWindowStyles() {
     fStylesKnown = false;
 }
 
-// What is set without a window counts for each one that the object gets.
 VStyle VWindow::GetStyle() const {
     if (fHandle)
         return static_cast<VStyle>(::GetWindowLong(fHandle, GWL_STYLE));
