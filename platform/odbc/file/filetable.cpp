@@ -186,8 +186,7 @@ bool FileTable::ReadFrom(int64_t key, Diagnostics& diagnostics) {
     while (run.Next()) {
         // What was compiled for a "*" is compiled again.
         if (fSource.read.GetColumnCount() != static_cast<int>(fColumns.size()) + 1)
-            return diagnostics.Fail(
-                "S1000", "The table's columns have changed. The query must be opened again.");
+            return diagnostics.Fail("S1000", SystemText(kColumnsChangedText));
         if (Take())
             return true;
     }
