@@ -85,36 +85,38 @@ RETCODE Connect(Connection& connection, const ConnectText& items) {
     return connection.Connect(source, std::filesystem::absolute(path));
 }
 
-// The registry's sources that name a file, and those of the system's driver manager.
-std::vector<std::pair<std::string, std::string>> FindSources() {
-    std::vector<std::pair<std::string, std::string>> found;
+using SourceList = std::vector<std::pair<std::string, std::string>>;  // names and descriptions
+
+// The registry's sources that name a file.
+void AddFiles(SourceList& found) {
     HKEY sources;
-    if (RegOpenKeyEx(HKEY_CURRENT_USER, kSources, 0, KEY_READ, &sources) == ERROR_SUCCESS) {
-        char key[256];
-        for (DWORD i = 0; RegEnumKey(sources, i, key, sizeof key) == ERROR_SUCCESS; ++i)
-            if (Source source(key); !source.Get("Database").empty())
-                found.emplace_back(key, source.Get("Description"));
-        RegCloseKey(sources);
-    }
+    if (RegOpenKeyEx(HKEY_CURRENT_USER, kSources, 0, KEY_READ, &sources) != ERROR_SUCCESS)
+        return;
+    char key[256];
+    for (DWORD i = 0; RegEnumKey(sources, i, key, sizeof key) == ERROR_SUCCESS; ++i)
+        if (Source source(key); !source.Get("Database").empty())
+            found.emplace_back(key, source.Get("Description"));
+    RegCloseKey(sources);
+}
+
+// Those of the system's driver manager, as far as their names are new.
+void AddServers(SourceList& found) {
     Diagnostics ignored;
     const Manager* manager = Manager::Get(ignored);
-    Manager::Handle environment = nullptr;
-    if (!manager || manager->AllocHandle(Manager::kEnvironment, nullptr, &environment))
-        return found;
-    constexpr int32_t kVersionOfOdbc = 200;
-    manager->SetEnvAttr(environment, kVersionOfOdbc, reinterpret_cast<void*>(2), 0);
+    const Manager::Handle environment = manager ? manager->MakeEnvironment() : nullptr;
+    if (!environment)
+        return;
     char16_t name[256] = u"", description[256] = u"";
     short length;
     for (uint16_t direction = SQL_FETCH_FIRST;
-         manager->DataSources(environment, direction, name, 256, &length, description, 256,
-                              &length) == SQL_SUCCESS;
-         direction = SQL_FETCH_NEXT)
-        if (std::string text = AnsiFromWide(name);
-            std::ranges::find(found, text, &std::pair<std::string, std::string>::first) ==
-            found.end())
+         manager->DataSources(environment, direction, name, std::size(name), &length, description,
+                              std::size(description), &length) == SQL_SUCCESS;
+         direction = SQL_FETCH_NEXT) {
+        const std::string text = AnsiFromWide(name);
+        if (std::ranges::find(found, text, &SourceList::value_type::first) == found.end())
             found.emplace_back(text, AnsiFromWide(description));
+    }
     manager->FreeHandle(Manager::kEnvironment, environment);
-    return found;
 }
 
 template <class T>
@@ -253,7 +255,9 @@ RETCODE SQLDataSources(HENV environment, UWORD direction, UCHAR* name, SWORD nam
     return Call<Environment>(environment, [&](Environment& environment) -> RETCODE {
         if (direction == SQL_FETCH_FIRST)
             environment.nextSource = 0;
-        const auto sources = FindSources();
+        SourceList sources;
+        AddFiles(sources);
+        AddServers(sources);
         if (environment.nextSource >= sources.size())
             return SQL_NO_DATA_FOUND;
         const auto& [sourceName, sourceDescription] = sources[environment.nextSource++];

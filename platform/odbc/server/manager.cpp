@@ -59,4 +59,13 @@ const Manager* Manager::Get(Diagnostics& diagnostics) {
     return nullptr;
 }
 
+Manager::Handle Manager::MakeEnvironment() const {
+    constexpr int32_t kVersion = 200;
+    Handle environment = nullptr;
+    AllocHandle(kEnvironment, nullptr, &environment);
+    // With version 2 the types of columns have the numbers that they have here.
+    SetEnvAttr(environment, kVersion, reinterpret_cast<void*>(2), 0);
+    return environment;
+}
+
 }  // namespace platform::odbc

@@ -14,6 +14,9 @@ public:
     static const Manager* Get(Diagnostics& diagnostics);
 
     using Handle = void*;
+    // What connections belong to; null when there is no memory. Its owner frees it.
+    Handle MakeEnvironment() const;
+
     using Length = int64_t;
     static constexpr short kWideText = -8;  // a buffer for UTF-16
     enum Kind : short { kEnvironment = 1, kConnection, kStatement };

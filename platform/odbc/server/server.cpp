@@ -12,7 +12,6 @@ namespace platform::odbc {
 namespace {
 
 // What the driver manager calls things
-constexpr int32_t kVersionOfOdbc = 200;
 constexpr int32_t kLoginTimeout = 103;
 constexpr int32_t kAutoCommit = 102;
 constexpr int32_t kIsDead = 1209;
@@ -116,9 +115,7 @@ bool Server::Connect(const std::string& text, uint32_t seconds, Diagnostics& dia
     fManager = Manager::Get(diagnostics);
     if (!fManager)
         return false;
-    // With version 2 the types of columns have the numbers that they have here.
-    fManager->AllocHandle(Manager::kEnvironment, nullptr, &fEnvironment);
-    fManager->SetEnvAttr(fEnvironment, kVersionOfOdbc, reinterpret_cast<void*>(2), 0);
+    fEnvironment = fManager->MakeEnvironment();
     fManager->AllocHandle(Manager::kConnection, fEnvironment, &fHandle);
     if (seconds)
         fManager->SetConnectAttr(fHandle, kLoginTimeout,
