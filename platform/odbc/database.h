@@ -110,7 +110,8 @@ public:
 // Several reads see the same state of the database, and pay once for its lock.
 class Snapshot {
 public:
-    explicit Snapshot(Database& database) : fDatabase(database), fIsOpen(database.BeginReading()) {}
+    explicit Snapshot(Database& database, bool isWanted = true)
+        : fDatabase(database), fIsOpen(isWanted && database.BeginReading()) {}
     Snapshot(const Snapshot&) = delete;
     Snapshot& operator=(const Snapshot&) = delete;
     ~Snapshot() {

@@ -1,7 +1,6 @@
 #include "odbc/statement.h"
 
 #include <algorithm>
-#include <optional>
 #include <strings.h>
 
 #include "kernel/text.h"
@@ -55,9 +54,7 @@ RETCODE Statement::Prepare(std::string_view sql, bool executes) {
         fText = std::move(text);
         return executes ? Execute() : SQL_SUCCESS;
     }
-    std::optional<Snapshot> snapshot;
-    if (text->readsTables)
-        snapshot.emplace(fConnection->GetDatabase());
+    const Snapshot snapshot(fConnection->GetDatabase(), text->readsTables);
     fCommand = fConnection->GetDatabase().Prepare(*text, fDiagnostics);
     if (!fCommand)
         return SQL_ERROR;
@@ -132,9 +129,7 @@ RETCODE Statement::Open() {
     bool changes = fCommand->IsChange();
     if (changes && !fConnection->PrepareChange(fDiagnostics))
         return SQL_ERROR;
-    std::optional<Snapshot> snapshot;
-    if (fText && fText->readsTables)
-        snapshot.emplace(fConnection->GetDatabase());
+    const Snapshot snapshot(fConnection->GetDatabase(), fText && fText->readsTables);
     Command::Wish wish{fOptions.cursorType == SQL_CURSOR_STATIC, fOptions.maxRows,
                        fOptions.concurrency == SQL_CONCUR_READ_ONLY};
     std::unique_ptr<Result> result =
