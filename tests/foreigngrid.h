@@ -19,7 +19,8 @@ public:
     };
     using Rows = std::vector<Row>;
 
-    inline static const std::string kCurrent{1}, kBeforeFirst{2}, kAfterLast{3};
+    inline static const std::string kCurrent{DBBOOKMARK_CURRENT},
+        kBeforeFirst{DBBOOKMARK_BEFOREFIRST}, kAfterLast{DBBOOKMARK_AFTERLAST};
 
     ForeignRows() = default;
     explicit ForeignRows(IUnknown* cursor)

@@ -3,15 +3,15 @@
 
 #include <cstdint>
 
-#include "windef.h"
+#include "databind.h"
 
 // It has 1 or 8 bytes: the first tells the kind, the last four the value.
 struct Bookmark {
     enum Kind : BYTE {
         None,  // these bytes are no bookmark
-        Current,
-        BeforeFirst,
-        AfterLast,
+        Current = DBBOOKMARK_CURRENT,
+        BeforeFirst = DBBOOKMARK_BEFOREFIRST,
+        AfterLast = DBBOOKMARK_AFTERLAST,
         Column = 0xFD,    // a row of a ColumnsCursor, by its number
         OfQuery = 0xFE,   // what VQuery::GetBookmark tells
         RowNumber = 0xFF  // where the query has no bookmarks
