@@ -77,6 +77,7 @@ DWORD MoveToTrash(const fs::path& file) {
         const fs::path top = GetTop(place.parent_path());
         trash = top / (".Trash-" + std::to_string(getuid()));
         named = place.lexically_relative(top);
+        fs::create_directory(trash, error);  // before anybody else can, once it was looked at
         if (IsOfOther(trash))
             return ERROR_ACCESS_DENIED;
     }
