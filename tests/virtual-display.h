@@ -9,6 +9,16 @@
 
 #include <cstdlib>
 #include <string>
+#include <string_view>
+
+// The number by which a display knows a name.
+inline xcb_atom_t GetAtom(xcb_connection_t* display, std::string_view name) {
+    auto* reply = xcb_intern_atom_reply(
+        display, xcb_intern_atom(display, false, name.size(), name.data()), nullptr);
+    const xcb_atom_t atom = reply ? reply->atom : xcb_atom_t{XCB_ATOM_NONE};
+    std::free(reply);
+    return atom;
+}
 
 class VirtualDisplay {
 public:

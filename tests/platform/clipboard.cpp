@@ -1,6 +1,8 @@
 // The whole program runs on a display, where another one copies and pastes.
 #include <gtest/gtest.h>
+#include <poll.h>
 
+#include <future>
 #include <thread>
 
 #include "child-test.h"
@@ -179,24 +181,23 @@ TEST(Copying, DISABLED_CopiesAndEnds) {
 // The desktop's clipboard manager asks a program that ends for what it has copied.
 TEST_F(Clipboard, OutlivesItsProgram) {
     xcb_connection_t* manager = xcb_connect(nullptr, nullptr);
-    const auto atom = [&](std::string_view name) {
-        auto* reply = xcb_intern_atom_reply(
-            manager, xcb_intern_atom(manager, false, name.size(), name.data()), nullptr);
-        const xcb_atom_t found = reply->atom;
-        std::free(reply);
-        return found;
-    };
     const xcb_window_t window = xcb_generate_id(manager);
     xcb_create_window(manager, 0, window,
                       xcb_setup_roots_iterator(xcb_get_setup(manager)).data->root, 0, 0, 1, 1, 0,
                       XCB_WINDOW_CLASS_INPUT_ONLY, 0, 0, nullptr);
-    xcb_set_selection_owner(manager, window, atom("CLIPBOARD_MANAGER"), XCB_CURRENT_TIME);
+    xcb_set_selection_owner(manager, window, GetAtom(manager, "CLIPBOARD_MANAGER"),
+                            XCB_CURRENT_TIME);
     xcb_flush(manager);
-    std::thread program([] { EXPECT_EQ(std::system(ChildCommand("CopiesAndEnds").c_str()), 0); });
+    auto program = std::async(std::launch::async,
+                              [] { return std::system(ChildCommand("CopiesAndEnds").c_str()); });
 
-    auto* event = xcb_wait_for_event(manager);
+    // A program that ends without a word must not keep the test waiting.
+    pollfd told{xcb_get_file_descriptor(manager), POLLIN, 0};
+    poll(&told, 1, 20000);
+    auto* event = xcb_poll_for_event(manager);
+    ASSERT_TRUE(event);
     auto& request = *reinterpret_cast<xcb_selection_request_event_t*>(event);
-    EXPECT_EQ(request.target, atom("SAVE_TARGETS"));
+    EXPECT_EQ(request.target, GetAtom(manager, "SAVE_TARGETS"));
     EXPECT_EQ(fOther->ReadClipboard(kText, 2000), "kept");
     xcb_selection_notify_event_t answer = {.response_type = XCB_SELECTION_NOTIFY,
                                            .requestor = request.requestor,
@@ -205,7 +206,7 @@ TEST_F(Clipboard, OutlivesItsProgram) {
                                            .property = request.property};
     xcb_send_event(manager, false, request.requestor, 0, reinterpret_cast<char*>(&answer));
     xcb_flush(manager);
-    program.join();
+    EXPECT_EQ(program.get(), 0);
     std::free(event);
     xcb_disconnect(manager);
 }

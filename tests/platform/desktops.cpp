@@ -183,21 +183,15 @@ public:
     // Has the window manager maximise the active window, or put it back, as its keys and menus do;
     // or only make it as high as the screen.
     void Maximise(bool isMaximised, bool isWide = true) const {
-        const auto atom = [this](const std::string& name) {
-            const auto asked = xcb_intern_atom(fDisplay, false, name.size(), name.data());
-            auto* reply = xcb_intern_atom_reply(fDisplay, asked, nullptr);
-            const xcb_atom_t found = reply->atom;
-            std::free(reply);
-            return found;
-        };
         auto* focus = xcb_get_input_focus_reply(fDisplay, xcb_get_input_focus(fDisplay), nullptr);
         xcb_client_message_event_t event{.response_type = XCB_CLIENT_MESSAGE,
                                          .format = 32,
                                          .window = focus->focus,
-                                         .type = atom("_NET_WM_STATE")};
+                                         .type = GetAtom(fDisplay, "_NET_WM_STATE")};
         event.data.data32[0] = isMaximised;
-        event.data.data32[1] = atom("_NET_WM_STATE_MAXIMIZED_VERT");
-        event.data.data32[2] = isWide ? atom("_NET_WM_STATE_MAXIMIZED_HORZ") : xcb_atom_t{};
+        event.data.data32[1] = GetAtom(fDisplay, "_NET_WM_STATE_MAXIMIZED_VERT");
+        event.data.data32[2] =
+            isWide ? GetAtom(fDisplay, "_NET_WM_STATE_MAXIMIZED_HORZ") : xcb_atom_t{};
         std::free(focus);
         xcb_send_event(fDisplay, false,
                        xcb_setup_roots_iterator(xcb_get_setup(fDisplay)).data->root,

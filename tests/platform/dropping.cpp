@@ -59,13 +59,8 @@ private:
 
     xcb_atom_t Atom(const std::string& name) {
         xcb_atom_t& atom = fAtoms[name];
-        if (!atom) {
-            auto* reply = xcb_intern_atom_reply(
-                fConnection, xcb_intern_atom(fConnection, false, name.size(), name.data()),
-                nullptr);
-            atom = reply->atom;
-            free(reply);
-        }
+        if (!atom)
+            atom = GetAtom(fConnection, name);
         return atom;
     }
 

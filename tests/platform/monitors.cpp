@@ -29,13 +29,6 @@ protected:
     static xcb_window_t GetRoot() {
         return xcb_setup_roots_iterator(xcb_get_setup(person)).data->root;
     }
-    static xcb_atom_t GetAtom(const std::string& name) {
-        auto* reply = xcb_intern_atom_reply(
-            person, xcb_intern_atom(person, false, name.size(), name.data()), nullptr);
-        const xcb_atom_t atom = reply->atom;
-        std::free(reply);
-        return atom;
-    }
 
     static void SetMonitor(const std::string& name, int16_t x) {
         // The library's own function for this request sends a wrong length.
@@ -45,7 +38,7 @@ protected:
             xcb_window_t window;
             xcb_randr_monitor_info_t monitor;
         } request{.window = GetRoot(),
-                  .monitor = {GetAtom(name), x > 0, false, 0, x, 0, kWidth, kHeight}};
+                  .monitor = {GetAtom(person, name), x > 0, false, 0, x, 0, kWidth, kHeight}};
         iovec parts[4] = {{}, {}, {&request, sizeof request}, {}};
         const xcb_protocol_request_t protocol{2, &xcb_randr_id, XCB_RANDR_SET_MONITOR, 1};
         const xcb_void_cookie_t cookie{
@@ -105,7 +98,7 @@ TEST_F(Monitors, LeaveRoomForDocks) {
     };
     EXPECT_EQ(getEnd(), kHeight);
     const uint32_t area[] = {0, 0, 2 * kWidth, 500};
-    xcb_change_property(person, XCB_PROP_MODE_REPLACE, GetRoot(), GetAtom("_NET_WORKAREA"),
+    xcb_change_property(person, XCB_PROP_MODE_REPLACE, GetRoot(), GetAtom(person, "_NET_WORKAREA"),
                         XCB_ATOM_CARDINAL, 32, 4, area);
     xcb_flush(person);
     for (int tries = 0; tries < 200 && getEnd() != 500; tries++)
