@@ -10,6 +10,7 @@
 #include <thread>
 #include <vector>
 
+#include "child-test.h"
 #include "on-system.h"
 #include "winbase.h"
 #include "winerror.h"
@@ -188,9 +189,7 @@ TEST(Registry, BeginsAnewWhenItsFileIsDamaged) {
     std::ofstream(folder / "registry.db") << garbage;
     std::string command = "export XDG_CONFIG_HOME='" + folder.parent_path().string() + "'; ";
     for (int i = 0; i < 4; ++i)
-        command += "'" + std::filesystem::read_symlink("/proc/self/exe").string() +
-                   "' --gtest_also_run_disabled_tests --gtest_brief=1 "
-                   "--gtest_filter=*.DISABLED_WriterInDamage & ";
+        command += ChildCommand("WriterInDamage") + " & ";
     EXPECT_EQ(system((command + "wait").c_str()), 0);
 
     sqlite3* database;
