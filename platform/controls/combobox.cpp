@@ -204,7 +204,7 @@ void ComboBox::TakeText(const std::string& text) {
         SendMessage(fEdit, EM_SETSEL, 0, -1);
 }
 
-// On behalf of the program. Escape leads back to it when the list is open.
+// On behalf of the program. When the list is open, Escape leads back to this choice.
 LRESULT ComboBox::Choose(int index) {
     const LRESULT chosen = Ask(LB_SETCURSEL, index);
     if (chosen == LB_ERR && index != kNone)

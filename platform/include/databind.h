@@ -171,7 +171,7 @@ struct ICursorMove : ICursor {
     virtual HRESULT Move(ULONG bookmarkSize, void* bookmark, LARGE_INTEGER offset,
                          DBFETCHROWS* fetch) = 0;
     virtual HRESULT GetBookmark(DBCOLUMNID* type, ULONG capacity, ULONG* size, void* bookmark) = 0;
-    // It has a place of its own, or with 1 for the flags the same one for good.
+    // The clone moves by itself; with 1 for the flags, both always stand on the same row.
     virtual HRESULT Clone(DWORD flags, REFIID iid, IUnknown** clone) = 0;
 };
 inline constexpr const IID& IID_ICursorMove = ICursorMove::kIid;

@@ -226,8 +226,8 @@ constexpr int HS_DIAGCROSS = 5;
 // background colour.
 HBRUSH CreatePatternBrush(HBITMAP bitmap);
 
-// Where patterns start, in device coordinates.
-
+// A colour of a palette. The flags that programs give it are kept, but change nothing, since the
+// device shows all colours.
 struct PALETTEENTRY {
     BYTE peRed;
     BYTE peGreen;

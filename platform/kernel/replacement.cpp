@@ -48,7 +48,7 @@ void CleanFolder(const std::filesystem::path& folder) {
             unlink(entry->path().c_str());
 }
 
-// In folders that many share, such as /tmp, only its owner may replace a file.
+// In folders that many share, such as /tmp, only the owner of a file may replace it.
 bool MayReplace(const std::string& path, const struct stat& old) {
     struct stat folder;
     const uid_t self = geteuid();

@@ -11,7 +11,6 @@
 #include "kernel/text.h"
 
 namespace platform {
-
 namespace {
 
 struct Freeing {

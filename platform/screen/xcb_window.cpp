@@ -196,6 +196,7 @@ void XcbWindow::SetPlacement(const HostPlacement& wanted, const RECT& restored) 
         // After the window manager has put the window back itself.
         if (wanted.state == HostWindowState::Normal)
             Move(restored);
+        // What is maximised can't be moved. The program hears where it still is.
         if (wanted.state == HostWindowState::Maximised && !isChanged) {
             StayWhereItIs();
             fScreen.Tell([&](ScreenListener& each) { each.Arranged(fOptions.window); });

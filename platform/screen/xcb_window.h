@@ -28,13 +28,14 @@ public:
     // Called by the thread that reads the display's events.
     void Appeared();
     void ShowAgain(const xcb_expose_event_t& event);
-    // Whether the upper left corner is where the display has last told.
+    // Whether the upper left corner was there when the placement was last read.
     bool IsAt(POINT corner) const;
-    // Whether the placement was refused that was asked for last: then it is the display's again.
+    // True when the window manager has refused what was asked for last. The placement is then what
+    // the display has.
     bool AcceptRefusal();
     // Reads the placement from the display; false when it is the one that was known.
     bool UpdatePlacement();
-    // The window manager doesn't do what it was asked for.
+    // To be called when the window manager won't do what it was asked for.
     void StayWhereItIs();
 
 private:

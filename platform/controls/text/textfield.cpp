@@ -469,8 +469,8 @@ LRESULT TextField::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         // Behind Tab the next key would replace all lines.
         const LRESULT selection = IsMultiline() ? 0 : DLGC_HASSETSEL;
         const LRESULT wanted = DLGC_WANTCHARS | DLGC_WANTARROWS | selection;
-        auto* message = reinterpret_cast<const MSG*>(lParam);
-        const WPARAM key = message && message->message == WM_KEYDOWN ? message->wParam : 0;
+        auto* typed = reinterpret_cast<const MSG*>(lParam);
+        const WPARAM key = typed && typed->message == WM_KEYDOWN ? typed->wParam : 0;
         const bool wantsReturn = GetStyle() & ES_WANTRETURN || GetKeyState(VK_CONTROL) < 0;
         // Whoever has written several lines shouldn't lose them with the dialog.
         const bool wantsKey = key == VK_ESCAPE || (key == VK_RETURN && wantsReturn);

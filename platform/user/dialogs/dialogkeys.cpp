@@ -154,7 +154,8 @@ bool PressLetter(HWND dialog, char16_t letter) {
     return true;
 }
 
-bool PressLetter(HWND dialog, WPARAM byte) {
+// Characters come in several messages, a byte in each.
+bool TakeByte(HWND dialog, WPARAM byte) {
     thread_local CharacterBytes bytes;
     const std::u16string letter = Folded(bytes.Add(static_cast<char>(byte)));
     return !letter.empty() && PressLetter(dialog, letter.front());
@@ -244,9 +245,9 @@ BOOL IsDialogMessage(HWND dialog, MSG* message) {
     case WM_KEYDOWN: isTaken = PressKey(dialog, *message); break;
     case WM_CHAR:
         isTaken = !(AskForKeys(message->hwnd, message) & (DLGC_WANTCHARS | DLGC_WANTMESSAGE)) &&
-                  message->wParam > ' ' && PressLetter(dialog, message->wParam);
+                  message->wParam > ' ' && TakeByte(dialog, message->wParam);
         break;
-    case WM_SYSCHAR: isTaken = message->wParam > ' ' && PressLetter(dialog, message->wParam); break;
+    case WM_SYSCHAR: isTaken = message->wParam > ' ' && TakeByte(dialog, message->wParam); break;
     default: break;
     }
     if (!isTaken) {

@@ -29,7 +29,7 @@ std::u16string TextOfKey(int virtualKey, const KeyTable& keys) {
     return {};
 }
 
-// The key whose characters come before the next one.
+// The last one whose characters were posted. They are read before the next one is translated.
 static thread_local WPARAM translatedKey = 0;
 
 char16_t GetLatinLetter(char16_t typed) {

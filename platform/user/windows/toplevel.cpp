@@ -20,6 +20,15 @@ HostWindowState StateOf(const Window& window) {
                                         : HostWindowState::Normal;
 }
 
+// Desktops hold the program to the limits as well, and would refuse it sizes beyond them.
+void Admit(SIZE size, SIZE& least, SIZE& greatest) {
+    least = {std::min(least.cx, size.cx), std::min(least.cy, size.cy)};
+    if (greatest.cx)
+        greatest.cx = std::max(greatest.cx, size.cx);
+    if (greatest.cy)
+        greatest.cy = std::max(greatest.cy, size.cy);
+}
+
 void Invert(Surface& pixels, const RECT& area) {
     for (int y = area.top; y < area.bottom; y++)
         for (int x = area.left; x < area.right; x++)
@@ -159,12 +168,7 @@ void TopLevel::Follow() {
     const SIZE size{restored.right - restored.left, restored.bottom - restored.top};
     if (!(style & (WS_THICKFRAME | WS_MAXIMIZEBOX)))
         traits.least = traits.greatest = size;
-    // Desktops hold the program to the limits as well, and would refuse it sizes beyond them.
-    traits.least = {std::min(traits.least.cx, size.cx), std::min(traits.least.cy, size.cy)};
-    if (traits.greatest.cx)
-        traits.greatest.cx = std::max(traits.greatest.cx, size.cx);
-    if (traits.greatest.cy)
-        traits.greatest.cy = std::max(traits.greatest.cy, size.cy);
+    Admit(size, traits.least, traits.greatest);
 
     const HostWindowState state = StateOf(*window);
     if (!fHost) {

@@ -87,7 +87,7 @@ private:
 
     std::unique_ptr<HostWindow> fHost;  // from when it is first shown; set under the mutex
     Traits fTold;
-    HostPlacement fPlacement;  // as both know it
+    HostPlacement fPlacement;  // what the desktop was told last, or has told
     SIZE fLeast{}, fGreatest{};
     HWND fInterrupted = nullptr;
 };
