@@ -148,7 +148,11 @@ BOOL CopyFile(const char* from, const char* to, BOOL failIfExists) {
     }
     if (const auto file = std::filesystem::canonical(target, missing); !missing)
         target = file;  // links stay
-    const DWORD error = CopyWholeFile(HostPath(from), target, [] { return true; });
+    DWORD error = CopyWholeFile(HostPath(from), target, [] { return true; });
+    // What the person may write to, but not replace, is written in place.
+    if (error == ERROR_ACCESS_DENIED && exists(old))
+        if (const std::optional<std::string> bytes = ReadWholeFile(HostPath(from)))
+            error = WriteWholeFile(target, *bytes) ? NO_ERROR : GetLastError();
     if (error && failIfExists)
         unlink(target.c_str());
     return !error || Fail(error);

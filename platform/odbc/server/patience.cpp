@@ -5,6 +5,8 @@
 #include <fstream>
 #include <mutex>
 #include <poll.h>
+#include <sstream>
+#include <string>
 #include <sys/socket.h>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -74,17 +76,26 @@ void Patience::Watch() {
     }
 }
 
-// Only the system knows the driver's connection: it is what the thread waits for.
+// Only the system knows the driver's connection: it is what the thread waits for. Should the thread
+// go on in the middle of this, nothing is done.
 void Patience::End() const {
-    std::ifstream file("/proc/self/task/" + std::to_string(fThread) + "/syscall");
+    const std::string name = "/proc/self/task/" + std::to_string(fThread) + "/syscall";
+    const auto read = [&] {
+        std::string line;
+        std::getline(std::ifstream(name), line);
+        return line;
+    };
+    const std::string wait = read();
     long call = 0;
     uintptr_t first = 0;  // parameter
-    if (!(file >> call >> std::hex >> first))
+    if (!(std::istringstream(wait) >> call >> std::hex >> first))
         return;
-    if (call == SYS_poll || call == SYS_ppoll)
-        shutdown(reinterpret_cast<const pollfd*>(first)->fd, SHUT_RDWR);
-    else if (call == SYS_recvfrom)
-        shutdown(static_cast<int>(first), SHUT_RDWR);
+    const int connection = call == SYS_poll || call == SYS_ppoll
+                               ? reinterpret_cast<const pollfd*>(first)->fd
+                           : call == SYS_recvfrom ? static_cast<int>(first)
+                                                  : -1;
+    if (connection >= 0 && read() == wait)
+        shutdown(connection, SHUT_RDWR);
 }
 
 }  // namespace platform::odbc
