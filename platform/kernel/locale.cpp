@@ -119,8 +119,11 @@ public:
     }
 
     explicit operator bool() const { return fData; }
-    const LocaleData* operator->() const { return fData; }
-    const std::string& GetName() const { return fName; }
+
+    // The locale whose dates and times are meant.
+    const std::string& GetTimeName() const {
+        return fName == GetSystemLocale() ? GetTimeLocale() : fName;
+    }
 
     // Nothing when there is no such type.
     std::optional<std::string> GetText(LCTYPE type) const {
@@ -177,9 +180,11 @@ std::string Digits(int number, size_t atLeast) {
 
 std::string FormatDate(const Locale& locale, DWORD flags, const std::chrono::year_month_day& date,
                        std::string_view format) {
-    EraYear year = {locale->era, int(date.year())};
+    const std::string& name = locale.GetTimeName();
+    const LocaleData& words = *GetLocaleData(name);
+    EraYear year = {words.era, int(date.year())};
     if (flags & DATE_USE_ALT_CALENDAR)
-        year = CountByEra(locale.GetName(), date).value_or(year);
+        year = CountByEra(name, date).value_or(year);
 
     const int month = unsigned(date.month());
     const int weekday = std::chrono::weekday(date).iso_encoding();
@@ -200,7 +205,7 @@ std::string FormatDate(const Locale& locale, DWORD flags, const std::chrono::yea
                 return Digits(month, length);
             if (length == 3)
                 return *locale.GetText(LOCALE_SABBREVMONTHNAME1 + month - 1);
-            return hasDay ? locale->monthsInDates[month - 1]
+            return hasDay ? words.monthsInDates[month - 1]
                           : *locale.GetText(LOCALE_SMONTHNAME1 + month - 1);
         case 'y': return length < 3 ? Digits(year.year % 100, length) : Digits(year.year, 1);
         default: return year.era;

@@ -114,8 +114,10 @@ TEST(Locale, WritesAsThePersonDoes) {
 TEST(Locale, IsThatOfTheEnvironment) {
     if (const char* expected = getenv("EXPECTED_LOCALE")) {
         char found[100];
-        snprintf(found, sizeof found, "%04X %s", GetSystemDefaultLCID(),
-                 Info(LOCALE_USER_DEFAULT, LOCALE_SDATE).c_str());
+        const SYSTEMTIME date = {.wYear = 1998, .wMonth = 3, .wDay = 7};
+        snprintf(found, sizeof found, "%04X %s %s", GetSystemDefaultLCID(),
+                 Info(LOCALE_USER_DEFAULT, LOCALE_SDATE).c_str(),
+                 Date(LOCALE_USER_DEFAULT, 0, date, "d MMMM").c_str());
         EXPECT_STREQ(found, expected);
         return;
     }
@@ -123,15 +125,15 @@ TEST(Locale, IsThatOfTheEnvironment) {
         const char* environment;
         const char* expected;
     } cases[] = {
-        {"LC_ALL=C LANG=pl_PL.UTF-8", "0409 /"},
-        {"LANG=pl_PL.UTF-8", "0415 ."},
-        {"LANG=en_US.UTF-8 LC_NUMERIC=de_DE.UTF-8", "0407 /"},
-        {"LANG=en_US.UTF-8 LC_TIME=de_DE.UTF-8", "0409 ."},
-        {"LANG=el_GR LC_NUMERIC=C LC_CTYPE=C.UTF-8", "0409 /"},
-        {"LANG=el_GR LC_NUMERIC=C", "0408 /"},
-        {"LANG=de_DE@euro LC_ALL=", "0407 ."},
-        {"LANG=sr_RS@latin", "241A ."},
-        {"LANG=en_DK.UTF-8", "0009 /"},
+        {"LC_ALL=C LANG=pl_PL.UTF-8", "0409 / 7 March"},
+        {"LANG=pl_PL.UTF-8", "0415 . 7 marca"},
+        {"LANG=en_US.UTF-8 LC_NUMERIC=de_DE.UTF-8", "0407 / 7 March"},
+        {"LANG=en_US.UTF-8 LC_TIME=de_DE.UTF-8", "0409 . 7 März"},
+        {"LANG=el_GR LC_NUMERIC=C LC_CTYPE=C.UTF-8", "0409 / 7 Μαρτίου"},
+        {"LANG=el_GR LC_NUMERIC=C", "0408 / 7 Μαρτίου"},
+        {"LANG=de_DE@euro LC_ALL=", "0407 . 7 März"},
+        {"LANG=sr_RS@latin", "241A . 7 mart"},
+        {"LANG=en_DK.UTF-8", "0009 / 7 March"},
     };
     for (auto& c : cases) {
         const std::string command =
