@@ -56,6 +56,11 @@ std::string FindSystemLocale() {
     return kAmerican;
 }
 
+std::string FindLocaleFor(const char* category) {
+    const std::string found = FindName(category);
+    return found.empty() || testing_platform::GetSystem().locale ? GetSystemLocale() : found;
+}
+
 }  // namespace
 
 const std::string& GetSystemLocale() {
@@ -64,11 +69,12 @@ const std::string& GetSystemLocale() {
 }
 
 const std::string& GetTimeLocale() {
-    static const std::string& name = *new std::string([] {
-        const std::string found = FindName("LC_TIME");
-        const bool isKnown = !found.empty() && GetLocaleData(found);
-        return isKnown && !testing_platform::GetSystem().locale ? found : GetSystemLocale();
-    }());
+    static const std::string& name = *new std::string(FindLocaleFor("LC_TIME"));
+    return name;
+}
+
+const std::string& GetOrderLocale() {
+    static const std::string& name = *new std::string(FindLocaleFor("LC_COLLATE"));
     return name;
 }
 

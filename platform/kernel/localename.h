@@ -12,8 +12,10 @@ namespace platform {
 // the environment says, American English without that, or the choice of a test.
 const std::string& GetSystemLocale();
 
-// The same for dates and times, which a person may write as another country does.
+// The same for dates and times, which a person may write as another country does, and for the order
+// of texts.
 const std::string& GetTimeLocale();
+const std::string& GetOrderLocale();
 
 // What the person wants to read may be in another language; its number is that of the thread's own
 // locale when it has chosen one.

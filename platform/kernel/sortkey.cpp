@@ -23,7 +23,7 @@ locale_t GetOrder(LCID id) {
     auto [found, isNew] = known.try_emplace(id);
     if (isNew) {
         const std::string name =
-            LOWORD(id) == GetSystemDefaultLCID() ? GetSystemLocale() : NameOfLocale(id);
+            LOWORD(id) == GetSystemDefaultLCID() ? GetOrderLocale() : NameOfLocale(id);
         found->second.reset(newlocale(LC_COLLATE_MASK, (name + ".UTF-8").c_str(), nullptr));
         if (!found->second)
             found->second.reset(newlocale(LC_COLLATE_MASK, "C", nullptr));
