@@ -390,6 +390,9 @@ void Tracker::PressKey(WPARAM key) {
             fIsOver = true;
         break;
     case VK_MENU:
+        if (GetKeyState(VK_CONTROL) < 0)
+            break;  // AltGr, for the third letter of a key
+        [[fallthrough]];
     case VK_F10:
         fIsOver = true;
         CurrentQueue().GetInput()->isMenuKeyAlone = false;  // its release opens none
