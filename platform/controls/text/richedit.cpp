@@ -338,9 +338,9 @@ LRESULT RichEdit::Write(bool isRtf, EDITSTREAM& stream) const {
 
 LRESULT RichEdit::Find(WPARAM flags, const FINDTEXT& find) const {
     std::string text = fText.Get(), wanted = find.lpstrText ? find.lpstrText : "";
-    if (!(flags & FR_MATCHCASE))
+    if (!(flags & FR_MATCHCASE))  // by capitals, since there are two small sigmas
         for (std::string* each : {&text, &wanted})
-            CharLowerBuff(each->data(), static_cast<DWORD>(each->size()));
+            CharUpperBuff(each->data(), static_cast<DWORD>(each->size()));
     const size_t end =
         find.chrg.cpMax < 0 ? text.size() : std::min<size_t>(find.chrg.cpMax, text.size());
     if (wanted.empty() || find.chrg.cpMin < 0)
