@@ -282,10 +282,12 @@ void XcbClipboard::Supply(const xcb_selection_request_event_t& request,
 
     if (request.target == fConnection.Atom("TARGETS")) {
         std::vector<xcb_atom_t> atoms = {request.target, fConnection.Atom("MULTIPLE")};
+        // Of texts the name comes last that most programs ask for: a manager in use drops the
+        // first.
         for (const std::string& type : source->GetTypes()) {
-            atoms.push_back(AtomOf(type));
             if (type == kTextType)
                 atoms.push_back(fConnection.Atom(type));
+            atoms.push_back(AtomOf(type));
         }
         xcb_change_property(fConnection.Get(), XCB_PROP_MODE_REPLACE, request.requestor,
                             request.property, XCB_ATOM_ATOM, 32, atoms.size(), atoms.data());
