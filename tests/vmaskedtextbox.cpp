@@ -462,15 +462,18 @@ TEST_F(VMaskedTextBoxTest, ShowsNoOtherValueThanItsColumn) {
 
 TEST_F(VMaskedTextBoxTest, KeepsLiteralsThatItsColumnHas) {
     MemorySource people{{"Phone"}};
-    for (const char* phone : {"(555) 123-4567", "5551234567"})
+    for (const char* phone : {"(555) 123-4567", "5551234567", "(55) 123-4567"})
         people.AppendRow({phone});
     box.SetInputMask("(###) ###-####");
     box.SetDataColumns("Phone");
     box.SetDataSource(&people);
     people.Open();
-    for (const char* changed : {"(955) 123-4567", "9551234567"}) {
+    const std::pair<const char*, const char*> expected[] = {{"(555) 123-4567", "(955) 123-4567"},
+                                                            {"(555) 123-4567", "9551234567"},
+                                                            {"(_55) 123-4567", "(955) 123-4567"}};
+    for (const auto& [shown, changed] : expected) {
         people.MoveNext();
-        EXPECT_EQ(box.GetMaskedText(), "(555) 123-4567");
+        EXPECT_EQ(box.GetMaskedText(), shown);
         box.SetFocus();
         box.SetEditSelection(VRange(1, 1));
         Type("9");

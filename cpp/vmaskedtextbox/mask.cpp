@@ -144,14 +144,16 @@ Letters Mask::GetEntered(const Letters& shown, bool withEmpty) const {
 Letters Mask::GetRead(const Letters& shown) const {
     Letters text, literals;
     bool isBehindEmpty = false;
+    bool isBehindPart = false;  // of which nothing was entered
     for (int i = 0; i < GetLength(); ++i) {
         if (IsLiteral(i)) {
             literals += shown[i];
+            isBehindPart |= isBehindEmpty;
         } else if (shown[i] == fPrompt) {
             isBehindEmpty = true;
         } else {
             const bool isBehindSign = IsNumber() && text.size() == 1 && !IsDigit(text[0]);
-            if ((!text.empty() && !isBehindSign) || !isBehindEmpty)
+            if ((!text.empty() && !isBehindSign) || !(IsNumber() ? isBehindEmpty : isBehindPart))
                 text += literals;
             else if (IsNumber() && fKinds[i - 1] == '.')
                 text += shown[i - 1];
