@@ -631,6 +631,23 @@ TEST_F(BoundDialogTest, LetThePersonGoOnInTheMiddleOfAMask) {
     }
 }
 
+// Its first two digits are a year already.
+TEST_F(BoundDialogTest, LetThePersonGoOnInAYearThatIsStored) {
+    VForm form;
+    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
+    VMaskedTextBox born;
+    born.Create(&form, VRect(10, 10, 100, 21));
+    born.SetInputMask("##/##/####");
+    Bind(born, "born");
+    born.SetFocus();
+    for (const char digit : std::string("04122021")) {
+        testing_platform::Type(std::string(1, digit));
+        HandleMessages();
+        people.Update();  // refused until there is a year
+    }
+    EXPECT_EQ(outsider.Run("select born from p where id = 1"), "2021-04-12");
+}
+
 // As they are when somebody deletes a form that is still open.
 TEST_F(BoundDialogTest, LeaveWhatWasTypedAlsoWhenTheirControlsAreDeleted) {
     VForm form;

@@ -283,6 +283,7 @@ TEST_P(DaysTest, StayWhatTheyAre) {
     visits.Update();
     EXPECT_EQ(visits.GetRows()[0].values[0].GetCHAR(), "2018-03-04");
     visits.MoveFirst();
+    other.SetFocus();
     EXPECT_EQ(box.GetMaskedText(), GetParam().shown);
 }
 

@@ -48,11 +48,12 @@ private:
         return isWhole;
     }
 
-    // Numbers are typed from the left. So they stay until the field is left, also when their row is
-    // stored or read again: the next digit would go elsewhere otherwise.
+    // Numbers are typed from the left, and half a year is one of two digits. So they stay until the
+    // field is left, also when their row is stored or read again: the next digit would go elsewhere
+    // otherwise.
     void NoteTyped() {
         const VRange selection = fMasked.GetEditSelectionWithDBCS();
-        if (fMasked.IsTyping() && fMasked.fMask->IsNumber())
+        if (fMasked.IsTyping() && !fMasked.GetValue().GetEmpty())
             fTyped = *fMasked.fTyping;
         else if (!fMasked.GetFocus() || selection.min != selection.max)
             fTyped.reset();
