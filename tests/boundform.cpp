@@ -631,21 +631,40 @@ TEST_F(BoundDialogTest, LetThePersonGoOnInTheMiddleOfAMask) {
     }
 }
 
-// Its first two digits are a year already.
-TEST_F(BoundDialogTest, LetThePersonGoOnInAYearThatIsStored) {
+// The first two digits of a year are one already, and stored numbers stand at the right.
+TEST_F(BoundDialogTest, LetThePersonGoOnInAMaskThatIsStored) {
     VForm form;
     form.Create(nullptr, VRect(0, 0, 400, 300), "people");
-    VMaskedTextBox born;
+    VMaskedTextBox born, town;
     born.Create(&form, VRect(10, 10, 100, 21));
     born.SetInputMask("##/##/####");
+    town.Create(&form, VRect(10, 40, 100, 21));
+    town.SetInputMask("####");
     Bind(born, "born");
-    born.SetFocus();
-    for (const char digit : std::string("04122021")) {
-        testing_platform::Type(std::string(1, digit));
-        HandleMessages();
-        people.Update();  // refused until there is a year
+    Bind(town, "town");
+    const std::function<void()> programs[] = {
+        [&] { people.Update(); },  // refused until there is a year
+        [&] {
+            people.SetTargetsEnabled(false);
+            people.SetTargetsEnabled(true);
+        },
+    };
+    for (const auto& program : programs) {
+        const auto type = [&](VMaskedTextBox& field, const std::vector<int>& keys) {
+            field.SetFocus();
+            for (const int key : keys) {
+                testing_platform::PressKeys({key});
+                HandleMessages();
+                program();
+            }
+        };
+        type(born, {'0', '4', '1', '2', '2', '0', '2', '1'});
+        type(town, {'1', '2', VK_BACK, '3', VK_LEFT, '4'});
+        people.Update();
+        EXPECT_EQ(outsider.Run("select born, town from p where id = 1"), "2021-04-12|14");
+        outsider.Run("update p set born = null, town = null");
+        people.Refresh();
     }
-    EXPECT_EQ(outsider.Run("select born from p where id = 1"), "2021-04-12");
 }
 
 // As they are when somebody deletes a form that is still open.

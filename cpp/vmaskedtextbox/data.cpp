@@ -39,6 +39,13 @@ public:
     explicit Binding(VMaskedTextBox& box) : TextBinding(box), fMasked(box) {}
 
 private:
+    // What was typed into a mask, and where the person is in it.
+    struct Typed {
+        Typing typing;
+        VRange selection;
+        VString mask;
+    };
+
     bool Show(const VDataValue* value) override {
         NoteTyped();
         const VEventGenerator::Guard lives(fMasked);
@@ -53,20 +60,35 @@ private:
     // otherwise.
     void NoteTyped() {
         const VRange selection = fMasked.GetEditSelectionWithDBCS();
-        if (fMasked.IsTyping() && !fMasked.GetValue().GetEmpty())
-            fTyped = *fMasked.fTyping;
-        else if (!fMasked.GetFocus() || selection.min != selection.max)
+        const auto& typing = fMasked.fTyping;
+        const bool isTyped =
+            fMasked.IsTyping() || (typing && typing->filling.shown == fMasked.GetMasked());
+        if (isTyped && !fMasked.GetValue().GetEmpty()) {
+            fTyped = {*typing, selection, fMasked.fInputMask};
+        } else if (!fMasked.GetFocus() || selection.min != selection.max) {
             fTyped.reset();
+        }
     }
 
     void ShowTyped() {
-        if (!fTyped || !fMasked.GetFocus() ||
-            fMasked.GetValue() != fMasked.fMask->GetValue(fTyped->filling.shown))
+        const VString value = fMasked.GetValue();
+        if (!fTyped || !fMasked.GetFocus() || fTyped->mask != fMasked.fInputMask ||
+            value.GetEmpty() || value != fMasked.fMask->GetValue(fTyped->typing.filling.shown))
             return;
-        const Typing typed = *std::exchange(fTyped, {});
-        fMasked.ShowInPlace(ToText(typed.filling.shown));
+        const Typed typed = *std::exchange(fTyped, {});
+        fMasked.ShowInPlace(ToText(typed.typing.filling.shown));
         fMasked.SetEditSelectionWithDBCS(typed.selection);
-        fMasked.fTyping = std::make_unique<Typing>(typed);
+        fMasked.fTyping = std::make_unique<Typing>(typed.typing);
+    }
+
+    // A field that was disabled for a while has lost the focus, and shows its number aligned.
+    void SetSelection(const VRange& selection) override {
+        if (fMasked.fTyping)
+            fTyped = {*fMasked.fTyping, selection, fMasked.fInputMask};
+        const VEventGenerator::Guard lives(fMasked);
+        ShowTyped();
+        if (lives)
+            TextBinding::SetSelection(selection);
     }
 
     bool ShowValue(const VDataValue* value) {
@@ -121,10 +143,10 @@ private:
     }
 
     VMaskedTextBox& fMasked;
-    std::optional<Typing> fTyped;  // while there is no row, or another one
-    bool fHasLiterals = false;     // the row's text, which is to keep them
-    bool fIsRefused = false;       // what was typed, when the source has asked for it
-    VString fWritten;              // what the source has got otherwise
+    std::optional<Typed> fTyped;  // while there is no row, or another one
+    bool fHasLiterals = false;    // the row's text, which is to keep them
+    bool fIsRefused = false;      // what was typed, when the source has asked for it
+    VString fWritten;             // what the source has got otherwise
 };
 
 bool VMaskedTextBox::AllocDTCell() {

@@ -72,7 +72,8 @@ bool VMaskedTextBox::ProcessCharacter(int* position, int character, int step, co
     return true;
 }
 
-// Changes only what differs, since the field scrolls to that.
+// Changes only what differs, since the field scrolls to that. What isn't typed is what typing goes
+// on from.
 void VMaskedTextBox::Change(const Letters& shown, int caret, std::unique_ptr<Typing> typing) {
     const Letters before = GetMasked();
     const auto from = std::ranges::mismatch(before, shown).in1 - before.begin();
@@ -81,7 +82,9 @@ void VMaskedTextBox::Change(const Letters& shown, int caret, std::unique_ptr<Typ
         --to;
     const Guard self(*this);
     fUnfitting = VString();
-    fTyping = std::move(typing);
+    fTyping = typing ? std::move(typing)
+                     : std::make_unique<Typing>(
+                           Typing{shown, VRange(caret, caret), caret, {}, {.shown = shown}});
     SetModified(true);
     if (fShowsFormatted) {
         Show(ToText(shown));
