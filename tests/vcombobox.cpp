@@ -196,6 +196,15 @@ TEST_F(BoundComboBoxTest, KeepsWhatIsTypedWhileItsListIsFilledAnew) {
     EXPECT_EQ(GetCustomer(0), "Ann");
 }
 
+TEST_F(BoundComboBoxTest, LetsThePersonTypeOnWhenTheChoicesAreReadAgain) {
+    Type("Ann");
+    orders.Update();
+    box.DataFetchLookupItems();
+    testing_platform::Type("a");
+    HandleMessages();
+    EXPECT_EQ(box.GetText(), "Anna");
+}
+
 TEST_F(VComboBoxTest, ShowsAndStoresTheTextsOfChoicesThatHaveNoValues) {
     MemorySource plants{{"Color"}};
     plants.AppendRow({"white"});

@@ -125,16 +125,21 @@ bool LookupBinding::HandleItem(VObject*, VDataLookupItemEventData* data) {
             fBox.GetRecord(added)->isLookup = true;
         break;
     }
-    case VDataSeries::End:
+    case VDataSeries::End: {
+        const VString text = fBox.GetText();
+        const VRange selection = GetSelection();
         if (GetTarget().GetDataChanged()) {
             if (fChosen.GetType() != VDataType::Null)  // nothing is chosen while the person types
                 fBox.SelectItem(Find(fChosen));
         } else if (GetTarget().GetDataSource()) {
             Show(&fChosen);
         }
+        if (lives && GoesOnIn(text, fBox.GetText()))
+            SetSelection(selection);
         if (lives)
             PaintAgain();
         break;
+    }
     }
     return true;
 }
