@@ -63,11 +63,11 @@ private:
         const auto& typing = fMasked.fTyping;
         const bool isTyped =
             fMasked.IsTyping() || (typing && typing->filling.shown == fMasked.GetMasked());
-        if (isTyped && !fMasked.GetValue().GetEmpty()) {
-            fTyped = {*typing, selection, fMasked.fInputMask};
-        } else if (!fMasked.GetFocus() || selection.min != selection.max) {
+        if ((!fMasked.GetFocus() && fMasked.GetEnabled()) ||
+            (!isTyped && selection.min != selection.max))
             fTyped.reset();
-        }
+        else if (isTyped && !fMasked.GetValue().GetEmpty())
+            fTyped = {*typing, selection, fMasked.fInputMask};
     }
 
     void ShowTyped() {

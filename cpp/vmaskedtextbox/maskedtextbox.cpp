@@ -238,6 +238,8 @@ bool VMaskedTextBox::LostFocusHandler(VMaskedTextBox*, VEventData*) {
         return false;
     const VString masked = GetMaskedText();
     const VString aligned = fMask->GetLength() ? ToText(GetAligned()) : masked;
+    if (aligned != masked && GetEnabled())  // the person has left, and doesn't go on there
+        fTyping = nullptr;
     if (aligned != masked || fShowsFormatted != IsShownFormatted())
         ShowInPlace(aligned);
     return false;
