@@ -1618,6 +1618,22 @@ TEST_P(WindowGridTest, EachEditIsInItsRow) {
 INSTANTIATE_TEST_SUITE_P(, WindowGridTest, testing::Range(0u, 6u));
 
 // Whatever the program, the view and others do between two letters.
+TEST_F(BoundGridTest, ANumberIsTypedOnAfterItsRowsWereReadAgain) {
+    Open(4, true);
+    grid.CreateMaskedTextBoxEditor()->SetInputMask("#####");
+    for (const bool isLive : {false, true}) {
+        grid.SetLiveEditMode(isLive);
+        Click(0, 2);
+        Press({VK_F2});
+        PressTogether({VK_CONTROL, 'A'});
+        for (const char* digit : {"1", "2", "3"}) {
+            Type(digit);
+            EXPECT_TRUE(query.Update() && query.Open() && query.MoveFirst()) << TellErrors(query);
+        }
+        EXPECT_EQ(outsider.Run("select amount from o where id = 1"), "123");
+    }
+}
+
 struct TypingGridTest : BoundGridTest, testing::WithParamInterface<unsigned> {
     int Pick(int count) { return static_cast<int>(random() % count); }
     std::string Disturb(int id) {

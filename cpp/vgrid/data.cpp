@@ -349,8 +349,10 @@ VString VGrid::Rows::GetShownText() const {
 }
 
 void VGrid::Rows::NoteOpenCell() {
+    const VGridMaskedTextBox* masked = fGrid.GetMaskedEditor();
     if (fGrid.IsEditorVisible() && !fGrid.HasEdit() && IsUsed())
-        fOpenCell = {fGrid.fColumns->selected, GetTexts(GetSelected()), GetShownText(),
+        fOpenCell = {fGrid.fColumns->selected, GetTexts(GetSelected()),
+                     masked ? masked->GetInputMask() : VString(), GetShownText(),
                      fGrid.GetEditorSelection()};
 }
 
@@ -368,6 +370,12 @@ void VGrid::Rows::OpenCellAgain() {
     Select(item);
     if (lives)
         fGrid.BeginEdit();
+    if (!lives || !fGrid.IsEditorVisible())
+        return;
+    // The next digit would go elsewhere otherwise.
+    VGridMaskedTextBox* masked = fGrid.GetMaskedEditor();
+    if (masked && masked->GetInputMask() == cell->mask && GetShownText() != cell->shown)
+        masked->VTextBox::SetText(cell->shown);
     if (!lives || !fGrid.IsEditorVisible())
         return;
     if (GetShownText() == cell->shown) {

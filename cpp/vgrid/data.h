@@ -68,6 +68,7 @@ private:
     struct OpenCell {
         uint32_t column;
         std::vector<VString> texts;
+        VString mask;
         VString shown;  // in the editor, where numbers may be typed elsewhere than they stand
         VRange selection;
     };
