@@ -156,8 +156,9 @@ void ToolTip::Hear(const MSG& message) {
         fIsDone = true;
         return Hide();
     }
-    POINT place;
-    GetCursorPos(&place);
+    // The message's own place: the pointer may be elsewhere by now, of which the next one tells.
+    POINT place = PlaceFrom(message.lParam);
+    ClientToScreen(message.hwnd, &place);
     const POINT before = std::exchange(fPlace, place);
     if (before.x == place.x && before.y == place.y)
         return;

@@ -126,6 +126,7 @@ TEST_F(ToolTipTest, ShowWhereThePointerRestsAndLeaveWithIt) {
     EXPECT_EQ(Await("-"), "-") << "a key has opened a dialog";
     EnableWindow(window, true);
     PointAt(20, 20);
+    SendMessage(window, WM_MOUSEMOVE, 0, MAKELONG(160, 20));  // late news of where it was before
     EXPECT_EQ(Await("+First"), "+First");
     SendMessage(tip, TTM_SETDELAYTIME, TTDT_AUTOPOP, 0);
     EXPECT_EQ(Await("-"), "-") << "there was enough time to read it";
