@@ -590,17 +590,24 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTypingInWhatHandlersHaveCorrected) {
     EXPECT_EQ(outsider.Run("select name from p where id = 1"), "ANNXZYZ");
 }
 
-// Half a date is no value, and half a number is another one.
-TEST_F(BoundDialogTest, LetThePersonGoOnInTheMiddleOfAMask) {
+// A date and a number, typed into masks.
+struct MaskedFormTest : BoundDialogTest {
+    MaskedFormTest() {
+        form.Create(nullptr, VRect(0, 0, 400, 300), "people");
+        born.Create(&form, VRect(10, 10, 100, 21));
+        born.SetInputMask("##/##/####");
+        town.Create(&form, VRect(10, 40, 100, 21));
+        town.SetInputMask("####");
+        Bind(born, "born");
+        Bind(town, "town");
+    }
+
     VForm form;
-    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
     VMaskedTextBox born, town;
-    born.Create(&form, VRect(10, 10, 100, 21));
-    born.SetInputMask("##/##/####");
-    town.Create(&form, VRect(10, 40, 100, 21));
-    town.SetInputMask("####");
-    Bind(born, "born");
-    Bind(town, "town");
+};
+
+// Half a date is no value, and half a number is another one.
+TEST_F(MaskedFormTest, LetThePersonGoOnInTheMiddle) {
     transaction.SetAutoCommit(false);
     const std::function<void()> programs[] = {
         [&] { people.RefreshTargets(); },
@@ -632,16 +639,7 @@ TEST_F(BoundDialogTest, LetThePersonGoOnInTheMiddleOfAMask) {
 }
 
 // The first two digits of a year are one already, and stored numbers stand at the right.
-TEST_F(BoundDialogTest, LetThePersonGoOnInAMaskThatIsStored) {
-    VForm form;
-    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
-    VMaskedTextBox born, town;
-    born.Create(&form, VRect(10, 10, 100, 21));
-    born.SetInputMask("##/##/####");
-    town.Create(&form, VRect(10, 40, 100, 21));
-    town.SetInputMask("####");
-    Bind(born, "born");
-    Bind(town, "town");
+TEST_F(MaskedFormTest, LetThePersonGoOnAfterTheyAreStored) {
     const std::function<void()> programs[] = {
         [&] { people.Update(); },  // refused until there is a year
         [&] {

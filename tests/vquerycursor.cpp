@@ -550,17 +550,24 @@ TEST_F(QueryCursorTest, TypedTextsAreWrittenByWhateverLeavesTheRow) {
     EXPECT_EQ(field.GetText(), "n2");
 }
 
-// A control looks again whenever it hears of a move.
-TEST_F(QueryCursorTest, ControlsMayLookWhereNobodyCanMove) {
-    outsider.Run("delete from t where id > 1");
+// A program that refuses changes at times, and stands on a row as long as there is one.
+struct RefusingProgramTest : QueryCursorTest {
+    RefusingProgramTest() {
+        events.On<VValidateDataEventData>(query, ValidateDataEvent, [this](auto& data) {
+            data.Cancel = isRefused;
+            return true;
+        });
+        events.On(query, AdjustCursorEvent,
+                  [this](auto&) { return query.GetEOF() && query.MoveLast(false, false); });
+    }
+
     Events events;
     bool isRefused = false;
-    events.On<VValidateDataEventData>(query, ValidateDataEvent, [&](auto& data) {
-        data.Cancel = isRefused;
-        return true;
-    });
-    events.On(query, AdjustCursorEvent,
-              [this](auto&) { return query.GetEOF() && query.MoveLast(false, false); });
+};
+
+// A control looks again whenever it hears of a move.
+TEST_F(RefusingProgramTest, ControlsMayLookWhereNobodyCanMove) {
+    outsider.Run("delete from t where id > 1");
     Open();
     const ForeignField field(MakeCursor().Get(), 2);
     isRefused = true;
@@ -574,16 +581,8 @@ TEST_F(QueryCursorTest, ControlsMayLookWhereNobodyCanMove) {
     EXPECT_EQ(field.GetText(), "");
 }
 
-TEST_F(QueryCursorTest, TypedTextsGoToNoOtherRow) {
+TEST_F(RefusingProgramTest, TypedTextsGoToNoOtherRow) {
     query.SetAutoRefresh(false);
-    Events events;
-    bool isRefused = false;
-    events.On<VValidateDataEventData>(query, ValidateDataEvent, [&](auto& data) {
-        data.Cancel = isRefused;
-        return true;
-    });
-    events.On(query, AdjustCursorEvent,
-              [this](auto&) { return query.GetEOF() && query.MoveLast(false, false); });
     Open();
     ForeignField field(MakeCursor().Get(), 2);
     const ForeignRows grid = MakeCursor();

@@ -110,9 +110,13 @@ void RemoteObject::SetEventInterface(REFIID iid) {
     fEventInterface = iid;
 }
 
-// Gives the caller the object that an answer holds, under one of its interfaces.
 template <class I>
-static HRESULT GiveObject(const Message& answer, I** object) {
+HRESULT RemoteObject::CallForObject(WORD method, const Parcel& parcel, I** object) {
+    *object = nullptr;
+    Message answer;
+    const HRESULT result = Call(method, parcel, answer);
+    if (FAILED(result))
+        return result;
     *object = Held<I>::From(Unpacker(answer).TakeObject().Get()).Detach();
     return *object ? S_OK : E_NOINTERFACE;
 }
@@ -402,10 +406,7 @@ HRESULT RemoteObject::Reset() {
 }
 
 HRESULT RemoteObject::Clone(IEnumVARIANT** clone) {
-    *clone = nullptr;
-    Message answer;
-    const HRESULT result = Call(kClone, Parcel(*link), answer);
-    return FAILED(result) ? result : GiveObject(answer, clone);
+    return CallForObject(kClone, Parcel(*link), clone);
 }
 
 static HRESULT ServeClone(LocalInterfaces& object, Parcel& answer) {
@@ -429,12 +430,9 @@ HRESULT RemoteObject::EnumConnections(IEnumConnections** enumerator) {
 }
 
 HRESULT RemoteObject::FindConnectionPoint(REFIID iid, IConnectionPoint** point) {
-    *point = nullptr;
     Parcel parcel(*link);
     Put(parcel, iid);
-    Message answer;
-    const HRESULT result = Call(kFindConnectionPoint, parcel, answer);
-    return FAILED(result) ? result : GiveObject(answer, point);
+    return CallForObject(kFindConnectionPoint, parcel, point);
 }
 
 static HRESULT ServeFindConnectionPoint(LocalInterfaces& object, Unpacker& arguments,
@@ -461,10 +459,7 @@ static HRESULT ServeGetConnectionInterface(LocalInterfaces& object, Parcel& answ
 }
 
 HRESULT RemoteObject::GetConnectionPointContainer(IConnectionPointContainer** container) {
-    *container = nullptr;
-    Message answer;
-    const HRESULT result = Call(kGetConnectionPointContainer, Parcel(*link), answer);
-    return FAILED(result) ? result : GiveObject(answer, container);
+    return CallForObject(kGetConnectionPointContainer, Parcel(*link), container);
 }
 
 static HRESULT ServeGetConnectionPointContainer(LocalInterfaces& object, Parcel& answer) {

@@ -87,6 +87,9 @@ private:
     HRESULT Call(WORD method, const Parcel& parcel, Message& answer) {
         return link->Call(number, method, parcel, answer);
     }
+    // Gives the caller the object that the answer holds, under one of its interfaces.
+    template <class I>
+    HRESULT CallForObject(WORD method, const Parcel& parcel, I** object);
 
     const BYTE fInterfaces;
     IID fEventInterface = IID_NULL;
