@@ -86,7 +86,7 @@ LRESULT Edit::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
     case WM_CREATE:
         if (GetStyle() & ES_PASSWORD)
-            fMask = "*";
+            fMask = '*';
         break;
     case EM_FMTLINES: return fTellsBreaks = wParam, wParam != 0;
     case EM_SETPASSWORDCHAR:
