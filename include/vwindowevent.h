@@ -170,7 +170,10 @@ struct VEnterIdleEventData : VEventData {
     HWND handle = nullptr;
 };
 
-// QueryEndSessionEvent: a handler that sets the result to 0 and returns true refuses the end.
+// QueryEndSessionEvent: the person wants to log out. A handler that sets the result to 0 and
+// returns true refuses the end. That of a form may ask whatever closing asks:
+//
+//     data->result = !CallEventHandler(QueryCloseEvent, this);
 struct VQueryEndSessionEventData : VEventData {
     VQueryEndSessionEventData() { result = 1; }
 
@@ -178,9 +181,11 @@ struct VQueryEndSessionEventData : VEventData {
     bool loggingOff = false;
 };
 
-// EndSessionEvent
+// EndSessionEvent: what has become of that. When the session ends, this is the last chance to store
+// data, as the program ends right afterwards. Nobody can be asked any more, and nobody may have
+// been: at a shutdown or a signal this comes alone.
 struct VEndSessionEventData : VEventData {
-    bool ending = false;
+    bool ending = false;  // false when this program or another one has refused
     bool loggingOff = false;
 };
 

@@ -6,13 +6,19 @@
 #include <unistd.h>
 
 #include "child-test.h"
+#include "company.h"
 #include "events.h"
+#include "mainform.h"
+#include "shop.h"
 #include "vbstring.h"
 #include "voleprogrammable.h"
 #include "vquery.h"
 #include "vtransaction.h"
+#include "winuser.h"
 
 namespace {
+
+using namespace testing_platform;
 
 // A client of examples/orders.
 class Customer : public VObject {
@@ -104,6 +110,93 @@ TEST(Orders, AreTakenFromOtherProgramsAndToldOnce) {
     const std::string all = "for i in 1 2 3 4 5; do " AUTOMATE " & all=\"$all $!\"; done; "
                             "for each in $all; do wait $each || exit 1; done";
     EXPECT_EQ(std::system(all.c_str()), 0);
+}
+
+// The program's window with the books of a new company, where the person gives one answer to all
+// questions.
+struct OrdersForm : testing::Test {
+    OrdersForm() {
+        const std::string file = getenv("HOME") + std::string("/form.db");
+        std::filesystem::remove(file);
+        VString reason;
+        EXPECT_TRUE(OpenCompany(company, ("C:" + file).c_str(), reason));
+        Shop::Open(company, [] {});
+        form = std::make_unique<MainForm>(company);
+        HandleMessages();
+        AnswerDialogs([this](const auto&) { return ++questions, answer; });
+    }
+    ~OrdersForm() override { AnswerDialogs(nullptr); }
+
+    static void Do(const std::function<void()>& action) {
+        action();
+        HandleMessages();
+    }
+
+    VTransaction company;
+    std::unique_ptr<MainForm> form;
+    int questions = 0;
+    int answer = IDCANCEL;
+};
+
+// What the person doesn't want to save is still there when another program keeps the session open.
+TEST_F(OrdersForm, SavesWhatIsWantedWhenTheSessionEnds) {
+    const auto typeIntoField = [] {
+        PressKeys({VK_MENU, 'A'});
+        Type("99");
+    };
+    const auto typeIntoCell = [] {
+        for (const int key : {VK_RIGHT, VK_RIGHT, VK_RIGHT, VK_F2})
+            PressKeys({key});
+        Type("99");
+    };
+    const auto ask = [this](int button) {
+        answer = button;
+        return form->SendMessage(VMessage(WM_QUERYENDSESSION)) != 0;
+    };
+    const auto end = [this](bool ends) { form->SendMessage(VMessage(WM_ENDSESSION, ends)); };
+    const struct {
+        const char* name;
+        std::function<void()> happens;
+        bool isSaved;
+    } cases[] = {{"nobody asks", [&] { end(true); }, true},
+                 {"yes", [&] { EXPECT_TRUE(ask(IDYES)); }, true},
+                 {"no",
+                  [&] {
+                      EXPECT_TRUE(ask(IDNO));
+                      end(true);
+                  },
+                  false},
+                 {"no, but the person types on",
+                  [&] {
+                      EXPECT_TRUE(ask(IDNO));
+                      Do([] {
+                          PressKeys({VK_BACK});
+                          Type("9");
+                      });
+                      end(true);
+                  },
+                  true},
+                 {"cancel", [&] { EXPECT_FALSE(ask(IDCANCEL)); }, false},
+                 {"no, but the session goes on",
+                  [&] {
+                      EXPECT_TRUE(ask(IDNO));
+                      end(false);
+                      EXPECT_TRUE(ask(IDYES));
+                  },
+                  true}};
+    for (const auto& type : {std::function(typeIntoField), std::function(typeIntoCell)})
+        for (const auto& [name, happens, isSaved] : cases) {
+            SCOPED_TRACE(name);
+            VQuery(&company).Execute("update orders set amount = null");
+            Do([] { PressKeys({VK_F5}); });
+            Do(type);
+            happens();
+            const VDataValue stored = Ask(company, "select max(amount) from orders");
+            EXPECT_EQ(stored.GetSLONG(), isSaved ? 99 : 0);
+            answer = IDOK;
+            Do([] { PressKeys({VK_ESCAPE}); });
+            Do([] { PressKeys({VK_ESCAPE}); });
+        }
 }
 
 }  // namespace

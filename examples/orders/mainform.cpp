@@ -18,6 +18,8 @@ MainForm::MainForm(VTransaction& company)
     SetEventHandler(ResizeEvent, this, &MainForm::Resized);
     SetEventHandler(MenuSelectEvent, this, &MainForm::PointedAt);
     SetEventHandler(UserEvent, this, &MainForm::DocumentEnded);
+    SetEventHandler(QueryEndSessionEvent, this, &MainForm::SessionEnding);
+    SetEventHandler(EndSessionEvent, this, &MainForm::SessionEnded);
     SetEventHandler(DestroyEvent, this, &MainForm::Ended);
     const VRect screen = VApplication::GetWorkArea();
     Create(nullptr, VRect(0, 0, std::min(1006, screen.width), std::min(700, screen.height)),
@@ -168,4 +170,26 @@ bool MainForm::Ended(VWindow*, VEventData*) {
     KeepPlace(*this);
     VCurrentThread::PostQuitMessage(0);
     return false;
+}
+
+// Asks what closing asks. What isn't to be saved counts as unchanged, but stays where it is, since
+// another program may keep the session open.
+bool MainForm::SessionEnding(VWindow*, VEventData* data) {
+    data->result = !CallEventHandler(QueryCloseEvent, this);
+    if (data->result)
+        for (const auto& document : fDocuments)
+            document->GetRecords().SetRowChanged(false);
+    return true;
+}
+
+// Saves what nobody has been asked about: all of it at a shutdown, or what was typed since then.
+bool MainForm::SessionEnded(VWindow*, VEndSessionEventData* data) {
+    for (const auto& document : fDocuments) {
+        VQuery& records = document->GetRecords();
+        if (!data->ending && records.GetEditMode() != VDSEditMode::None)
+            records.SetRowChanged(true);
+        else if (data->ending && records.GetRowChanged())
+            document->Save();
+    }
+    return true;
 }

@@ -46,6 +46,8 @@ private:
     bool FloatingBarClosed(VWindow* bar, VEventData*);
     bool Resized(VWindow*, VResizeEventData* data);
     bool DocumentEnded(VWindow*, VEventData*);
+    bool SessionEnding(VWindow*, VEventData* data);
+    bool SessionEnded(VWindow*, VEndSessionEventData* data);
     bool Ended(VWindow*, VEventData*);
 
     void PrepareMenu();

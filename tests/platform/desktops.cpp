@@ -84,7 +84,7 @@ TEST(Session, DISABLED_EndsWithItsDisplay) {
         usleep(300000);
         display.Stop();
     });
-    MessageBox(window, "Nobody answers", "Orders", MB_OK);
+    EXPECT_EQ(MessageBox(window, "Delete all orders?", "Orders", MB_OKCANCEL), IDCANCEL);
     MSG message;
     while (GetMessage(&message, nullptr, 0, 0))
         DispatchMessage(&message);

@@ -2,9 +2,11 @@
 #include "listening.h"
 
 #include <algorithm>
+#include <atomic>
 #include <vector>
 
 #include "clipboardforms.h"
+#include "screen/session.h"
 #include "user/input/focus.h"
 #include "user/messages/sending.h"
 #include "user/windows/geometry.h"
@@ -18,7 +20,29 @@ void CallFor(HWND handle, Function function) {
         window->queue->Call([handle, function] { function(handle); });
 }
 
-class Listener : public ScreenListener {
+// Those of all threads with top-level windows, from the one whose window is topmost.
+std::vector<Ref<Queue>> GetQueues() {
+    std::vector<Ref<Queue>> queues;
+    for (HWND handle : GetChildren(GetDesktop()))
+        if (Ref<Window> window = FindWindowOf(handle);
+            window && window->queue && std::ranges::find(queues, window->queue) == queues.end())
+            queues.push_back(window->queue);
+    return queues;
+}
+
+std::atomic<bool> isAskedToEnd;
+
+// Whether no window objects to the end of the session. Their handlers may ask the person.
+bool AgreesToEnd() {
+    isAskedToEnd = true;
+    const bool agrees = std::ranges::all_of(GetChildren(GetDesktop()), [](HWND window) {
+        return SendMessage(window, WM_QUERYENDSESSION, 0, 0) || !IsWindow(window);
+    });
+    isAskedToEnd = false;
+    return agrees;
+}
+
+class Listener : public ScreenListener, public SessionListener {
 public:
     void KeyChanged(const KeyInput& key, uint32_t time) override { AddInput({key, {}, time}); }
     void PointerMoved(HWND window, POINT position, uint32_t time) override {
@@ -64,31 +88,43 @@ public:
             CallFor(window, KeepInView);
     }
     void ClipboardTaken() override { platform::ClipboardTaken(); }
+    void ScreenLost() override { SessionDecided(true); }
 
-    // The person's session has ended, and nobody can answer any more. Dialogs end by themselves
-    // then, so that the programs' own handlers can't wait for an answer either.
-    void ScreenLost() override {
-        std::vector<Ref<Queue>> queues;
-        for (HWND handle : GetChildren(GetDesktop()))
-            if (Ref<Window> window = FindWindowOf(handle);
-                window && window->queue && std::ranges::find(queues, window->queue) == queues.end())
-                queues.push_back(window->queue);
+    void SessionEnding(bool isItsTurn, std::function<void(bool)> answer) override {
+        const std::vector<Ref<Queue>> queues = GetQueues();
+        const auto ask = [=] { answer(!isItsTurn || AgreesToEnd()); };
+        const auto agree = [=] { answer(true); };
+        if (queues.empty() || !queues.front()->Call(ask, agree))
+            agree();
+    }
+
+    // Dialogs end with it, so that the windows' own handlers can't wait for answers either.
+    bool SessionDecided(bool ends) override {
+        const std::vector<Ref<Queue>> queues = GetQueues();
         // All windows of a thread hear of it at once, since it may end right afterwards.
         for (const Ref<Queue>& queue : queues)
-            queue->Call([] {
-                PostQuitMessage(1);
+            queue->Call([ends] {
+                if (ends)
+                    PostQuitMessage(1);
                 for (HWND handle : GetChildren(GetDesktop()))
                     if (Ref<Window> window = FindWindowOf(handle); window && window->IsOwn())
-                        SendMessage(handle, WM_ENDSESSION, TRUE, 0);
+                        SendMessage(handle, WM_ENDSESSION, ends, 0);
             });
+        return !queues.empty();
     }
 };
 
 }  // namespace
 
+bool IsAskedToEnd() {
+    return isAskedToEnd;
+}
+
 void ListenToScreen() {
     static const bool isListening = [] {
-        Screen::Get().SetListener(new Listener);
+        Listener& listener = *new Listener;
+        Screen::Get().SetListener(&listener);
+        ListenToSession(listener);
         return true;
     }();
     (void)isListening;

@@ -8,6 +8,7 @@
 #include "kernel/resources.h"
 #include "kernel/text.h"
 #include "modal.h"
+#include "user/desktop/listening.h"
 #include "user/desktop/monitors.h"
 #include "user/input/focus.h"
 #include "user/menus/menus.h"
@@ -337,7 +338,8 @@ HWND MakeDialog(const DialogPlan& plan) {
     DWORD style = pattern.style & ~WS_VISIBLE, extended = pattern.extendedStyle;
     if (pattern.style & DS_MODALFRAME)
         extended |= WS_EX_DLGMODALFRAME;
-    if (pattern.style & DS_SYSMODAL)
+    // Another program may be in front when the person ends the session.
+    if (pattern.style & DS_SYSMODAL || IsAskedToEnd())
         extended |= WS_EX_TOPMOST;
     extended |= WS_EX_CONTROLPARENT;
     HMENU menu = pattern.menu.IsEmpty() ? nullptr : LoadMenu(plan.module, pattern.menu.Get());

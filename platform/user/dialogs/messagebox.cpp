@@ -207,6 +207,9 @@ int ShowBox(HWND owner, const ModalDialog& box, const Button (&buttons)[3], int 
     const bool holdsThread = box.style & MB_TASKMODAL;
     const INT_PTR answer =
         RunDialog({pattern, nullptr, owner, HandleBox, byDefault, SIZE{4, 8}, holdsThread});
+    // Where the box ends with the person's session, nobody has agreed to anything.
+    if (!answer)
+        return buttons[0].id == IDABORT ? IDABORT : buttons[count - 1].id;
     return std::max(0, static_cast<int>(answer));
 }
 
