@@ -32,14 +32,16 @@ bool Keys::Has(uint32_t bookmark) const {
 void Keys::Replace(uint32_t bookmark, int64_t key) {
     fChanges.push_back({bookmark, false, fKeys[bookmark]});
     fKeys[bookmark] = key;
+    fHighest = std::max(fHighest, key);
 }
 
 // The deleted one keeps its place, since the program hasn't heard of it.
 void Keys::AddNew(int64_t key) {
     constexpr int64_t kNoKey = std::numeric_limits<int64_t>::min();
-    for (uint32_t bookmark = 0; bookmark < GetEnd(); ++bookmark)
-        if (fKeys[bookmark] == key)
-            Replace(bookmark, kNoKey);
+    if (key <= fHighest)
+        for (uint32_t bookmark = 0; bookmark < GetEnd(); ++bookmark)
+            if (fKeys[bookmark] == key)
+                Replace(bookmark, kNoKey);
     Add(key);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <deque>
@@ -22,7 +23,10 @@ public:
     uint32_t GetPosition(uint32_t bookmark) const;
     bool Has(uint32_t bookmark) const;
 
-    void Add(int64_t key) { fKeys.push_back(key); }
+    void Add(int64_t key) {
+        fKeys.push_back(key);
+        fHighest = std::max(fHighest, key);
+    }
     void Replace(uint32_t bookmark, int64_t key);
     // Adds a new row, which may have got the key of one that somebody else has deleted.
     void AddNew(int64_t key);
@@ -47,6 +51,7 @@ private:
     };
 
     std::deque<int64_t> fKeys;       // by bookmark
+    int64_t fHighest = INT64_MIN;    // no key is above it
     std::vector<uint32_t> fRemoved;  // bookmarks, ascending
     std::vector<Change> fChanges;    // since then
     size_t fMarked = 0;              // how many keys there were then
