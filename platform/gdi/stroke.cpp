@@ -8,28 +8,6 @@
 namespace platform {
 namespace {
 
-// Puts pixels that follow one another in a row or column together.
-void AddPixel(std::vector<RECT>& pixels, int x, int y) {
-    if (!pixels.empty()) {
-        RECT& last = pixels.back();
-        if (last.top == y && last.bottom == y + 1) {
-            if (x == last.right || x == last.left - 1) {
-                last.left = std::min<LONG>(last.left, x);
-                last.right = std::max<LONG>(last.right, x + 1);
-                return;
-            }
-        }
-        if (last.left == x && last.right == x + 1) {
-            if (y == last.bottom || y == last.top - 1) {
-                last.top = std::min<LONG>(last.top, y);
-                last.bottom = std::max<LONG>(last.bottom, y + 1);
-                return;
-            }
-        }
-    }
-    pixels.push_back({x, y, x + 1, y + 1});
-}
-
 // Draws lines one pixel wide.
 class Tracer {
 public:
@@ -57,13 +35,13 @@ private:
             TraceStraight(from, dx, dy);
         else if (std::abs(dx) >= std::abs(dy))
             TraceSlanted(from, dx, dy, steps, fWithin.left, fWithin.right,
-                         [](int along, int across) {
-                             return POINT{along, across};
+                         [](int first, int end, int across) {
+                             return RECT{first, across, end, across + 1};
                          });
         else
             TraceSlanted({from.y, from.x}, dy, dx, steps, fWithin.top, fWithin.bottom,
-                         [](int along, int across) {
-                             return POINT{across, along};
+                         [](int first, int end, int across) {
+                             return RECT{across, first, across + 1, end};
                          });
         if (fPeriod)
             fPhase = static_cast<int>((fPhase + steps) % fPeriod);
@@ -78,9 +56,9 @@ private:
     }
 
     // `x` is the direction of the larger distance. Only pixels between the two limits count.
-    template <class MakePoint>
+    template <class MakeRun>
     void TraceSlanted(POINT from, int64_t dx, int64_t dy, int64_t steps, int first, int end,
-                      MakePoint makePoint) {
+                      MakeRun makeRun) {
         const int forward = dx < 0 ? -1 : 1;
         int64_t start = forward > 0 ? int64_t{first} - from.x : int64_t{from.x} - end + 1;
         int64_t stop = forward > 0 ? int64_t{end} - from.x : int64_t{from.x} - first + 1;
@@ -98,11 +76,17 @@ private:
             rest += doubled;
             --across;
         }
-        for (int64_t i = start; i < stop; ++i) {
-            const POINT pixel = makePoint(static_cast<int>(from.x + forward * i),
-                                          static_cast<int>(from.y + across));
-            AddPixel(IsOn(i) ? fStroke.line : fStroke.gaps, pixel.x, pixel.y);
-            rest += 2 * dy;
+        for (int64_t i = start; i < stop;) {
+            const int64_t begin = from.x + forward * i;
+            const bool isOn = IsOn(i);
+            do
+                rest += 2 * dy;
+            while (++i < stop && rest >= 0 && rest < doubled && IsOn(i) == isOn);
+            const int64_t last = from.x + forward * (i - 1);
+            (isOn ? fStroke.line : fStroke.gaps)
+                .push_back(makeRun(static_cast<int>(std::min(begin, last)),
+                                   static_cast<int>(std::max(begin, last) + 1),
+                                   static_cast<int>(from.y + across)));
             if (rest >= doubled) {
                 rest -= doubled;
                 ++across;
