@@ -38,12 +38,9 @@ unsigned long VSimpleString::Sprintf(const char* format, ...) {
         return 0;
     }
     va_list arguments;
-    FormattedText text;
-    do {
-        va_start(arguments, format);
-        text.Format(format, arguments);
-        va_end(arguments);
-    } while (text.IsCut());
+    va_start(arguments, format);
+    const FormattedText text(format, arguments);
+    va_end(arguments);
     return text.GetText() && CreateAnsi(text.GetText()) ? GetLength() : 0;
 }
 
@@ -51,11 +48,8 @@ bool VSimpleString::Concatf(const char* format, ...) {
     if (!format)
         return true;
     va_list arguments;
-    FormattedText text;
-    do {
-        va_start(arguments, format);
-        text.Format(format, arguments);
-        va_end(arguments);
-    } while (text.IsCut());
+    va_start(arguments, format);
+    const FormattedText text(format, arguments);
+    va_end(arguments);
     return text.GetText() && Concat(text.GetText());
 }

@@ -5,19 +5,9 @@
 
 #include "vstringreference.h"
 
-// A long text takes a second attempt, for which the caller starts the arguments anew: a copy of
-// them would slow down all the short ones.
-//
-//     FormattedText text;
-//     do {
-//         va_start(arguments, format);
-//         text.Format(format, arguments);
-//         va_end(arguments);
-//     } while (text.IsCut());
 class FormattedText {
 public:
-    void Format(const char* format, va_list arguments);
-    bool IsCut() const { return fIsCut; }
+    FormattedText(const char* format, va_list arguments);
 
     // Null when the format is wrong or there is no memory.
     const char* GetText() const { return fText; }
@@ -26,7 +16,6 @@ private:
     char fShort[512];
     VStringBuffer fLong;
     const char* fText = nullptr;
-    bool fIsCut = false;
 };
 
 // Append the same for UTF-16, which the C library doesn't offer, and for ANSI formats such as

@@ -1,39 +1,34 @@
 #include <cstdio>
-#include <cstring>
 
 #include "vstring.h"
 #include "vstring/characters.h"
 #include "vstring/formatted.h"
 
-// Whether a format has something like "%10s" or "%.2s".
-static bool MeasuresText(const char* format) {
-    while ((format = std::strchr(format, '%'))) {
-        ++format;
-        const char* measure = format + std::strspn(format, "-+ #0");
-        format = measure + std::strspn(measure, "0123456789.*");
-        if (*format == 's' && format > measure)
+// Whether a format has something like "%10s" or "%.2s"; true for "2s", too.
+static bool MayMeasureText(const char* format) {
+    for (char before = 0; *format; before = *format++)
+        if (*format == 's' && ((before >= '0' && before <= '9') || before == '.' || before == '*'))
             return true;
-        format += *format != '\0';
-    }
     return false;
 }
 
-void FormattedText::Format(const char* format, va_list arguments) {
-    if (!fIsCut && VString::OSIsMultiByte() && MeasuresText(format)) {
-        va_list list;
-        va_copy(list, arguments);
-        const bool isDone = FormatAnsi(fLong, format, &list);
-        va_end(list);
-        if (isDone) {
-            fText = fLong.GetData();
-            return;
-        }
+FormattedText::FormattedText(const char* format, va_list arguments) {
+    va_list again;
+    va_copy(again, arguments);
+    if (VString::OSIsMultiByte() && MayMeasureText(format) && FormatAnsi(fLong, format, &again))
+        fText = fLong.GetData();
+    va_end(again);
+    if (fText)
+        return;
+    va_copy(again, arguments);
+    const int size = std::vsnprintf(fShort, sizeof fShort, format, arguments);
+    if (size >= 0 && size < static_cast<int>(sizeof fShort)) {
+        fText = fShort;
+    } else if (size >= 0 && fLong.Reserve(size)) {
+        std::vsnprintf(fLong.GetData(), size + 1, format, again);
+        fText = fLong.GetData();
     }
-    char* buffer = fIsCut ? fLong.GetData() : fShort;
-    const unsigned long room = fIsCut ? fLong.GetRoom() + 1 : sizeof fShort;
-    const int size = std::vsnprintf(buffer, room, format, arguments);
-    fIsCut = size >= static_cast<long>(room) && fLong.Reserve(size);
-    fText = size >= 0 && size < static_cast<long>(room) ? buffer : nullptr;
+    va_end(again);
 }
 
 unsigned long VString::Sprintf(const char* format, ...) {
@@ -42,12 +37,9 @@ unsigned long VString::Sprintf(const char* format, ...) {
         return 0;
     }
     va_list arguments;
-    FormattedText text;
-    do {
-        va_start(arguments, format);
-        text.Format(format, arguments);
-        va_end(arguments);
-    } while (text.IsCut());
+    va_start(arguments, format);
+    const FormattedText text(format, arguments);
+    va_end(arguments);
     if (!text.GetText())
         return 0;
     const TextMeasures measures(text.GetText());
@@ -73,12 +65,9 @@ bool VString::Concatf(const char* format, ...) {
     if (!format)
         return true;
     va_list arguments;
-    FormattedText text;
-    do {
-        va_start(arguments, format);
-        text.Format(format, arguments);
-        va_end(arguments);
-    } while (text.IsCut());
+    va_start(arguments, format);
+    const FormattedText text(format, arguments);
+    va_end(arguments);
     return text.GetText() && Concat(text.GetText());
 }
 
