@@ -75,6 +75,7 @@ TEST_F(VMaskedTextBoxTest, TakesLiteralsAsPeopleTypeThem) {
         {"####.##", "12,50", "__12.50"},                       // and amounts
         {"#####.##", "1,234.5", "_1234.5_"},
         {"#####.##", "1,234", "_1234.__"},
+        {"#######.##", "12,34,567.8", "1234567.8_"},  // as in India
     };
     box.SetAcceptLiterals(true);
     for (const auto& each : cases) {

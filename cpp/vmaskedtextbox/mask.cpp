@@ -322,15 +322,19 @@ Mask::Filling Mask::Paste(const Letters& shown, int start, const Letters& text) 
 
 // --- Numbers ---
 
-// Three digits stand behind a separator of thousands. The last one must be that of the person.
+// Three digits stand behind a separator of thousands, or two between commas, as in 1,23,456. The
+// last one must be that of the person.
 bool Mask::DividesThousands(const Letters& text, size_t place) const {
     constexpr size_t kGroup = 3;
     const size_t before = place - (text.substr(0, place).find_last_not_of(kDigits) + 1);
     const size_t end = std::min(text.find_first_not_of(kDigits, place + 1), text.size());
+    const size_t behind = end - place - 1;
     const bool isLast = text.find_first_of(fSeparators, place + 1) == text.npos;
     if (before == 0)
         return !isLast;
-    return before <= kGroup && end - place - 1 == kGroup &&
+    if (before <= 2 && behind == 2)
+        return fThousands == ',' && text[place] == ',' && text.substr(end, 1) == U",";
+    return before <= kGroup && behind == kGroup &&
            (!isLast || text[place] == fThousands || text[place] == ' ');
 }
 
