@@ -33,6 +33,7 @@
 // Handlers of SelectEvent may give the cell's column an editor or a mask of its own:
 //
 //     VGridMaskedTextBox* box = orders.CreateMaskedTextBoxEditor();
+//     box->SetAcceptLiterals(true);  // 12.5 and 3/14/1998 as people type them
 //
 //     bool OrderForm::CellChosen(VGrid*, VGridEventData* data) {
 //         return box->SetInputMask(data->column == kDay ? "##/##/####" : "#####.##");

@@ -100,6 +100,9 @@ public:
     // that dates can be typed as people write them. In numbers separators always may be typed,
     // since they would be others without them. What should separate thousands there, but has no
     // three digits behind it, is the point.
+    //
+    // Without it, digits go on behind a number's point by themselves: 12345 in "####.##" is 1234.5.
+    // With it they are refused there until the point is typed.
     bool GetAcceptLiterals() const { return fAcceptLiterals; }
     bool SetAcceptLiterals(bool accept);
     // Whether what doesn't fit is answered by a sound.

@@ -76,6 +76,7 @@ TEST_F(VMaskedTextBoxTest, TakesLiteralsAsPeopleTypeThem) {
         {"#####.##", "1,234.5", "_1234.5_"},
         {"#####.##", "1,234", "_1234.__"},
         {"#######.##", "12,34,567.8", "1234567.8_"},  // as in India
+        {"###.##", "1234", "123.__"},                 // only a point leads behind it
     };
     box.SetAcceptLiterals(true);
     for (const auto& each : cases) {
@@ -550,6 +551,8 @@ TEST_F(VMaskedTextBoxTest, ValuesStayWhatThePersonReads) {
         {"*##,###.##", "-1234.5", SQL_DECIMAL, "-1234.50", "-_1,234.50"},
         {"*###.##", "−12.5", SQL_DECIMAL, "-12.50", "-_12.50"},
         {"###.##", "−12.5", SQL_DECIMAL, "", "___.__"},
+        {"###.##", "1234.5", SQL_DECIMAL, "", "___.__"},
+        {".##", "0.5", SQL_DECIMAL, "0.50", ".50"},
         {"*###.##", "-", SQL_DECIMAL, "", "____.__"},
         {"####-##-##", "1999-03-07", SQL_DATE, "1999-03-07", "1999-03-07"},
         {"##/##/####", "31121999", SQL_DATE, "1999-12-31", "12/31/1999"},

@@ -299,7 +299,7 @@ Mask::Filling Mask::Type(const Letters& shown, int start, const Letters& text,
                          bool acceptsLiterals) const {
     const VRange all(0, GetLength());
     if (IsNumber())
-        return PutNumber(shown, start, text, false);
+        return PutNumber(shown, start, text, false, acceptsLiterals);
     const Filling typed = Put(shown, VRange(start, all.max), text, 1, acceptsLiterals);
     const Letters date = typed.left.empty() ? Letters() : ConvertDate(text);
     return date.empty() ? typed : Filling{Fill(fEmpty, all, date).shown, all.max};
@@ -350,28 +350,36 @@ std::pair<Letters, Letters> Mask::ReadNumber(const Letters& text) const {
     return {whole, {}};
 }
 
-// Digits that are typed alone go on behind the point. What is lost makes another number, but for
-// the last decimals that are typed.
-Mask::Filling Mask::PutNumber(const Letters& shown, int start, const Letters& text,
-                              bool isPasted) const {
+// Digits that are typed alone go on behind the point, unless that is to be typed, too. What is lost
+// makes another number, but for the last decimals that are typed.
+Mask::Filling Mask::PutNumber(const Letters& shown, int start, const Letters& text, bool isPasted,
+                              bool needsPoint) const {
     const auto [whole, decimals] = ReadNumber(text);
-    const bool hasSeparators = text.find_first_of(fSeparators) != text.npos;
-    const bool isWhole = decimals.empty() && (isPasted || hasSeparators);
+    const bool hasPoint = Has('.');
+    const bool isDigits = !isPasted && text.find_first_of(fSeparators) == text.npos;
     const int end = fFields[0].end;
-    const VRange places(start, isWhole && start < end ? end : GetLength());
-    Filling filling = Put(shown, places, Has('.') ? whole + decimals : whole, 1, true);
+    const bool isBehind = start > end;
+    const bool goesOn = hasPoint && isDigits && (!needsPoint || isBehind || !end);
+    const VRange places(start, goesOn || isBehind ? GetLength() : end);
+    const Filling before = Put(shown, places, whole, 1, true);
+    Filling filling = Put(before.shown, VRange(before.next, GetLength()),
+                          hasPoint ? decimals : Letters(), 1, true);
 
-    const Letters lost = Has('.') ? filling.left : filling.left + decimals;
-    Letters parts = U"-(";
-    if (isPasted || isWhole || !Has('.'))
-        parts += decimals.empty() ? kDigits : kGreaterDigits;
-    if (isPasted && Has('.'))
-        parts += fPoint;
-    filling.isOther = lost.find_first_of(parts) != lost.npos;
-
-    if (isPasted || isWhole)
+    const auto has = [](const Letters& lost, const Letters& parts) {
+        return lost.find_first_of(parts) != lost.npos;
+    };
+    const Letters lost = hasPoint ? filling.left : decimals;
+    const bool isWholeLost = has(before.left, kDigits) && has(whole, kGreaterDigits);
+    filling.isOther = has(before.left + lost, U"-(") || (isWholeLost && !goesOn) ||
+                      ((isPasted || !hasPoint) && has(lost, kGreaterDigits)) ||
+                      (isPasted && hasPoint && has(lost, {fPoint}));
+    filling.filled += before.filled;
+    filling.left = before.left + filling.left;
+    if (isDigits)  // which are typed on from the left
+        return filling;
+    if (isPasted || decimals.empty())
         filling.shown = Align(filling.shown);
-    if (isWhole)
+    if (decimals.empty())
         filling.next = end;
     return filling;
 }

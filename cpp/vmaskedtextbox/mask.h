@@ -106,7 +106,8 @@ private:
 
     bool DividesThousands(const Letters& text, size_t place) const;
     std::pair<Letters, Letters> ReadNumber(const Letters& text) const;
-    Filling PutNumber(const Letters& shown, int start, const Letters& text, bool isPasted) const;
+    Filling PutNumber(const Letters& shown, int start, const Letters& text, bool isPasted,
+                      bool needsPoint = false) const;
 
     Letters GetEntered(const Letters& shown, const Field& field) const;
     std::optional<Letters> GetPart(const Letters& shown, const Field& field) const;

@@ -34,7 +34,7 @@ void TakeDays(VMaskedTextBox& field) {
 void TakeAmounts(VMaskedTextBox& field) {
     field.SetPromptChar(' ');
     field.SetAcceptLiterals(true);
-    field.SetInputMask("#######.##");
+    field.SetInputMask(kAmountMask);
     field.SetOutputFormat(VString("N:") + kAmountPattern);
 }
 

@@ -3,6 +3,8 @@
 
 #include "vmaskedtextbox.h"
 
+constexpr char kAmountMask[] = "########.##";  // with all places of the columns
+
 // Prepare a field whose window is there.
 void TakeDays(VMaskedTextBox& field);
 void TakeAmounts(VMaskedTextBox& field);

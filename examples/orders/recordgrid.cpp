@@ -88,7 +88,7 @@ VWindow* RecordGrid::PrepareEditor(Kind content) {
     case Kind::Day: return fDay.get();
     case Kind::Count:
     case Kind::Amount:
-        fNumber->SetInputMask(content == Kind::Count ? "####" : "#######.##");
+        fNumber->SetInputMask(content == Kind::Count ? "####" : kAmountMask);
         return fNumber.get();
     default: return fText.get();
     }
