@@ -77,6 +77,7 @@ TEST_F(VMaskedTextBoxTest, TakesLiteralsAsPeopleTypeThem) {
         {"#####.##", "1,234", "_1234.__"},
         {"#######.##", "12,34,567.8", "1234567.8_"},  // as in India
         {"###.##", "1234", "123.__"},                 // only a point leads behind it
+        {"####.##", "12:50", "__12.50"},              // as in Sweden
     };
     box.SetAcceptLiterals(true);
     for (const auto& each : cases) {
@@ -554,6 +555,8 @@ TEST_F(VMaskedTextBoxTest, ValuesStayWhatThePersonReads) {
         {"###.##", "1234.5", SQL_DECIMAL, "", "___.__"},
         {".##", "0.5", SQL_DECIMAL, "0.50", ".50"},
         {"*###.##", "-", SQL_DECIMAL, "", "____.__"},
+        {"###.##", "75.-", SQL_DECIMAL, "75.00", "_75.00"},
+        {"##:##", "9:05", SQL_INTEGER, "905", "_9:05"},
         {"####-##-##", "1999-03-07", SQL_DATE, "1999-03-07", "1999-03-07"},
         {"##/##/####", "31121999", SQL_DATE, "1999-12-31", "12/31/1999"},
         {"##/##/####", "532001", SQL_DATE, "", "__/__/____"},

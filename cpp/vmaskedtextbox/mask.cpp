@@ -51,6 +51,8 @@ Mask::Mask(const Letters& mask, char32_t prompt, VDateOrder order, int columnTyp
     fSeparators = {fPoint, fThousands, '.', ','};
     if (constexpr char32_t kNoBreakSpace = 0xA0; fThousands >= kNoBreakSpace)
         fSeparators += ' ';  // which keyboards have
+    if (IsNumber() && !Has(':'))
+        fSeparators += U":;";  // as Swedes write the point, and beside it on keyboards
 }
 
 bool Mask::HasValues() const {
@@ -339,14 +341,18 @@ bool Mask::DividesThousands(const Letters& text, size_t place) const {
 }
 
 // The whole part without separators, and the rest from the point on: the first separator that can't
-// be one of thousands.
+// be one of thousands. Dashes behind it stand for no decimals, as in 75.- and 75,--.
 std::pair<Letters, Letters> Mask::ReadNumber(const Letters& text) const {
     Letters whole;
-    for (size_t i = 0; i < text.size(); ++i)
-        if (fSeparators.find(text[i]) == fSeparators.npos)
+    for (size_t i = 0; i < text.size(); ++i) {
+        const bool isSeparator = fSeparators.find(text[i]) != fSeparators.npos;
+        if (isSeparator && !DividesThousands(text, i)) {
+            const size_t rest = std::min(text.find_first_not_of('-', i + 1), text.size());
+            return {whole, fPoint + text.substr(rest)};
+        }
+        if (!isSeparator)
             whole += text[i];
-        else if (!DividesThousands(text, i))
-            return {whole, fPoint + text.substr(i + 1)};
+    }
     return {whole, {}};
 }
 
