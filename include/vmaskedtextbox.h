@@ -111,7 +111,10 @@ public:
 
     // How dates are read: as the person writes them, until a program wants another order. Masks
     // that begin or end with four places have the year there in any order.
-    // Strictly: by numbers in the order alone, or a month's name in its place.
+    //
+    // Days that don't exist in the order are read in another one: 1.13.2026 is 13 January for
+    // Germans, too. Where the order is enforced, they are refused. Dates are numbers in the order
+    // then, or have a month's name in its place. What is typed may also begin with a whole year.
     VDateOrder GetDateOrder() const { return fDateOrder; }
     bool SetDateOrder(VDateOrder order);
     bool GetEnforceDateInputOrder() const { return fEnforceDateInputOrder; }

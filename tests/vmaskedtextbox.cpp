@@ -623,7 +623,9 @@ TEST_F(VMaskedTextBoxTest, TakesNoDaysThatDontExist) {
     visits.Open();
     visits.MoveFirst();
     box.SetFocus();
-    for (const char* typed : {"310425", "290225", "741225"}) {
+    for (const auto& [typed, isEnforced] :
+         {std::pair("310425", false), {"290225", false}, {"741225", false}, {"011325", true}}) {
+        box.SetEnforceDateInputOrder(isEnforced);
         box.SetEditSelection(VRange(0, -1));
         Type(typed);
         visits.Update();

@@ -38,6 +38,9 @@ constexpr bool IsSmall(char32_t c) {
 constexpr bool IsCapital(char32_t c) {
     return c >= 'A' && c <= 'Z';
 }
+constexpr bool IsLetter(char32_t c) {
+    return IsSmall(c) || IsCapital(c);
+}
 constexpr char32_t ToSmall(char32_t c) {
     return IsCapital(c) ? c - 'A' + 'a' : c;
 }

@@ -20,8 +20,9 @@ bool IsDateOrTime(int columnType) {
 
 // --- Reading ---
 
-Mask::Mask(const Letters& mask, char32_t prompt, VDateOrder order, int columnType)
-    : fOrder(order), fColumnType(columnType), fPrompt(prompt) {
+Mask::Mask(const Letters& mask, char32_t prompt, VDateOrder order, bool enforcesOrder,
+           int columnType)
+    : fOrder(order), fEnforcesOrder(enforcesOrder), fColumnType(columnType), fPrompt(prompt) {
     const auto add = [this](char32_t kind, const Letters& shown) {
         fKinds.append(shown.size(), kind);
         fEmpty += shown;
@@ -198,9 +199,9 @@ Letters Mask::Align(Letters shown, bool fillsDecimals) const {
 bool Mask::Fits(int place, char32_t c) const {
     switch (fKinds[place]) {
     case '#': return IsDigit(c);
-    case '?': return IsDigit(c) || IsSmall(c) || IsCapital(c);
+    case '?': return IsDigit(c) || IsLetter(c);
     case 'L': return IsSmall(c);
-    case 'M': return IsSmall(c) || IsCapital(c);
+    case 'M': return IsLetter(c);
     case 'U': return IsCapital(c);
     default: return c >= ' ' && !(IsNumber() && fSeparators.find(c) != fSeparators.npos);
     }

@@ -13,7 +13,8 @@
 class VMaskedTextBox::Mask {
 public:
     Mask() = default;
-    Mask(const Letters& mask, char32_t prompt, VDateOrder order, int columnType);
+    Mask(const Letters& mask, char32_t prompt, VDateOrder order, bool enforcesOrder,
+         int columnType);
 
     int GetLength() const { return static_cast<int>(fKinds.size()); }
     bool IsLiteral(int place) const;
@@ -125,6 +126,7 @@ private:
     Letters fEmpty;  // what an empty field shows
     std::vector<Field> fFields;
     VDateOrder fOrder = VDateOrder::MonthDayYear;
+    bool fEnforcesOrder = false;
     int fColumnType = 0;
     bool fTakesNumbers = false;
     char32_t fPrompt = '_';

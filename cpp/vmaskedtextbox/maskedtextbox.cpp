@@ -75,6 +75,7 @@ bool VMaskedTextBox::SetDateOrder(VDateOrder order) {
 
 bool VMaskedTextBox::SetEnforceDateInputOrder(bool enforce) {
     fEnforceDateInputOrder = enforce;
+    SetNewPromptStr(fInputMask);
     return true;
 }
 
@@ -89,8 +90,8 @@ bool VMaskedTextBox::SetUsePeriodDateFormat(bool use) {
 }
 
 void VMaskedTextBox::SetNewPromptStr(const VString& mask) {
-    *fMask =
-        Mask(ToLetters(mask), static_cast<unsigned char>(fPromptChar), fDateOrder, fColumnType);
+    *fMask = Mask(ToLetters(mask), static_cast<unsigned char>(fPromptChar), fDateOrder,
+                  fEnforceDateInputOrder, fColumnType);
     fTyping = nullptr;
 }
 

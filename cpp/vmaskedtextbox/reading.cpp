@@ -14,10 +14,6 @@
 #include "vmaskedtextbox.h"
 #include "winbase.h"
 
-static bool IsLetter(char32_t c) {
-    return IsSmall(c) || IsCapital(c);
-}
-
 // --- The calendar ---
 
 static std::chrono::sys_days GetFirstOfMonth(unsigned long year, unsigned long month) {

@@ -42,15 +42,18 @@ static VString ReadDate(const VString& text, const VString& pattern, VDateOrder 
 }
 
 // In another order where the mask's own makes no sense. Only a whole year may stand elsewhere,
-// since a day that doesn't exist would become one.
+// since a day that doesn't exist would become one. An order that is enforced gives way only to such
+// a year in front, and to the name of a month.
 VString Mask::FindDate(const VString& text) const {
     constexpr VDateOrder kYearFirst = VDateOrder::YearMonthDay;
+    const bool hasName = std::ranges::any_of(ToLetters(text), IsLetter);
     for (const VDateOrder order :
          {fOrder, VDateOrder::MonthDayYear, VDateOrder::DayMonthYear, kYearFirst}) {
         const VString date = ReadDate(text, "yyyy-mm-dd", order);
         const bool hasYearThere = (order == kYearFirst) == (fOrder == kYearFirst) ||
                                   text.Position(date.Left(4)) != VString::kNotFound;
-        if (!date.GetEmpty() && hasYearThere)
+        const bool isAllowed = !fEnforcesOrder || hasName || order == fOrder || order == kYearFirst;
+        if (!date.GetEmpty() && hasYearThere && isAllowed)
             return date;
     }
     return "";

@@ -1,6 +1,9 @@
 #include "localforms.h"
 
+#include <algorithm>
+#include <cctype>
 #include <cmath>
+#include <string>
 
 #include "vdatavalue.h"
 #include "vlocale.h"
@@ -27,6 +30,7 @@ constexpr char kAmountPattern[] = "*.2,R0";
 void TakeDays(VMaskedTextBox& field) {
     const VDateOrder order = GetDateOrder();
     field.SetDateOrder(order);
+    field.SetEnforceDateInputOrder(true);
     field.SetAcceptLiterals(true);
     field.SetInputMask(order == VDateOrder::YearMonthDay ? "####/##/##" : "##/##/####");
 }
@@ -55,11 +59,15 @@ VString ShowAmount(const VString& stored) {
     return VMaskedTextBox::FormatOutNumberInfo(&number, kAmountPattern);
 }
 
+// Numbers stand in the person's order, or begin with the year, as in 1998-03-10.
 VString ReadDay(const VString& typed) {
+    const VDateOrder order = typed.GetLong() > 999 ? VDateOrder::YearMonthDay : GetDateOrder();
+    const bool hasName = std::ranges::any_of(std::string(typed.GetAnsiText()),
+                                             [](unsigned char c) { return std::isalpha(c); });
     dateInf day;
     VString stored;
-    if (VMaskedTextBox::FormatInDateInfo(&day, typed, false, GetDateOrder(), false) &&
-        day.yearSet && day.monthSet && day.daySet)
+    if (VMaskedTextBox::FormatInDateInfo(&day, typed, false, order, !hasName) && day.yearSet &&
+        day.monthSet && day.daySet)
         stored.Sprintf("%04d-%02d-%02d", day.year, day.month + 1, day.day);
     return stored;
 }
