@@ -218,7 +218,7 @@ public:
 
     // False when the text is none. The person's separators are understood, and the point of amounts
     // such as 12.50 everywhere; month and weekday are English words, or as much of them as was
-    // written.
+    // written, and months may have their names in the person's language, too.
     static bool FormatInDateInfo(dateInf* date, const VString& text, bool useCurrentDate,
                                  VDateOrder order, bool enforceDateInputOrder);
     static bool FormatInTimeInfo(timeInf* time, const VString& text, bool useCurrentTime);

@@ -107,6 +107,37 @@ static int GetNumber(const std::string& digits) {
 
 // --- Dates ---
 
+// What is written in the person's language, whole or short, becomes the English name.
+static VString TranslateMonth(const VString& word) {
+    for (WORD month = 1; month <= std::size(kMonths); ++month)
+        for (const char* format : {"d MMMM", "d MMM"}) {  // some inflect them beside a day
+            const SYSTEMTIME day{.wYear = 2000, .wMonth = month, .wDay = 1};
+            char text[100] = " ";
+            ::GetDateFormat(LOCALE_USER_DEFAULT, 0, &day, format, text, sizeof text);
+            VString name(std::strchr(text, ' ') + 1);
+            if (name.Right(1) == ".")
+                name = name.Left(name.GetLength() - 1);
+            if (VString::Compare(word, name, false) == 0)
+                return kMonths[month - 1];
+        }
+    return word;
+}
+
+static VString TranslateMonths(const VString& text) {
+    const Letters letters = ToLetters(text);
+    const auto isInWord = [](char32_t c) { return IsLetter(c) || c > 0xA0; };
+    VString result = "";
+    for (auto i = letters.begin(); i != letters.end();) {
+        const auto word = std::find_if(i, letters.end(), isInWord);
+        const auto end = std::find_if_not(word, letters.end(), isInWord);
+        result += ToText(Letters(i, word));
+        if (word != end)
+            result += TranslateMonth(ToText(Letters(word, end)));
+        i = end;
+    }
+    return result;
+}
+
 static int GetWeekday(const dateInf& date) {
     return static_cast<int>((VMaskedTextBox::BaseDate(date.year, date.month, date.day) + 1) % 7);
 }
@@ -272,7 +303,7 @@ bool VMaskedTextBox::FormatInDateInfo(dateInf* date, const VString& text, bool u
     }
     if (text.GetNull())
         return false;
-    const std::string plain = ReplaceAll(text, {{Separators::GetDate(), '/'}});
+    const std::string plain = ReplaceAll(TranslateMonths(text), {{Separators::GetDate(), '/'}});
     if (enforceDateInputOrder)
         return ParseDate(*date, plain, order);
     DateReader reader(*date, order);
