@@ -194,7 +194,9 @@ private:
     void AddDates() {
         auto& texts = fData.texts;
         const std::string day = Pattern(UDAT_NONE, UDAT_SHORT);
-        const std::string time = Pattern(UDAT_MEDIUM, UDAT_NONE);
+        std::string time = Pattern(UDAT_MEDIUM, UDAT_NONE);
+        if (time.find("'min'") != time.npos)  // which French Canadians write in sentences only
+            time = "HH:mm:ss";
         texts[LOCALE_SSHORTDATE] = day;
         texts[LOCALE_SLONGDATE] = Pattern(UDAT_NONE, UDAT_FULL);
         texts[LOCALE_SDATE] = SeparatorOf(day);

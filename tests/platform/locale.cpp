@@ -83,6 +83,7 @@ TEST(Locale, FormatsTimes) {
     EXPECT_EQ(Time(kEnglish, TIME_NOMINUTESORSECONDS, evening), "8 PM");
     EXPECT_EQ(Time(kEnglish, TIME_FORCE24HOURFORMAT | TIME_NOTIMEMARKER, evening), "20:15:00");
     EXPECT_EQ(Time(kGerman, 0, midnight), "00:05:09");
+    EXPECT_EQ(Time(0x0C0C, 0, midnight), "00:05:09");
     EXPECT_EQ(Time(kEnglish, 0, evening, "HHmm t"), "2015 P");
 }
 
