@@ -221,10 +221,16 @@ public:
                     return false;
             } else if (text[0] == ',' || text[0] == '.' || text[0] == '-' || text[0] == '/') {
                 text.remove_prefix(1);
-            } else if (!ReadWord(text)) {
+            } else if (!ReadHalf(text) && !ReadWord(text)) {
                 return false;
             }
         }
+        if (!fHalf || !fTime.empty())
+            return true;
+        if (!fBeforeHalf)
+            return false;
+        fTime.push_back(fNumbers[fBeforeHalf - 1]);  // as in "3 PM"
+        fNumbers.erase(fNumbers.begin() + fBeforeHalf - 1);
         return true;
     }
 
@@ -232,7 +238,7 @@ public:
         SYSTEMTIME time = {.wYear = 1899, .wMonth = 12, .wDay = 30};
         if (!fTime.empty() && !SetTime(time))
             return std::nullopt;
-        if (fTime.empty() && (fHalf || (fNumbers.empty() && !fMonth)))
+        if (fTime.empty() && fNumbers.empty() && !fMonth)
             return std::nullopt;
         DATE date;
         if (fNumbers.empty() && !fMonth)
@@ -248,6 +254,7 @@ private:
         bool IsYear() const { return length > 2 || value > 31; }
     };
     enum Half { None, Morning, Afternoon };
+    static constexpr std::u16string_view kBetween = u" \t\u00A0\u202F,./-0123456789";
 
     // Numbers with separators between: a time, or some of a date's.
     bool ReadFields(std::u16string_view& text, std::u16string_view dateSeparator,
@@ -283,27 +290,34 @@ private:
         return true;
     }
 
+    // Some languages have it before the time, or write it with points and blanks.
+    bool ReadHalf(std::u16string_view& text) {
+        const std::pair<std::u16string, Half> names[] = {
+            {LocaleText(fLocale, LOCALE_S1159), Morning},
+            {LocaleText(fLocale, LOCALE_S2359), Afternoon},
+            {u"AM", Morning},
+            {u"PM", Afternoon}};
+        for (const auto& [name, half] : names) {
+            const bool isWhole =
+                text.size() <= name.size() || kBetween.find(text[name.size()]) != kBetween.npos;
+            if (fHalf || name.empty() || !isWhole ||
+                Folded(AnsiFromWide(text.substr(0, name.size()))) != Folded(AnsiFromWide(name)))
+                continue;
+            fHalf = half;
+            fBeforeHalf = fNumbers.size();
+            text.remove_prefix(name.size());
+            return true;
+        }
+        return false;
+    }
+
     bool ReadWord(std::u16string_view& text) {
-        const size_t length =
-            std::min(text.find_first_of(u" \t\u00A0\u202F,./-0123456789"), text.size());
+        const size_t length = std::min(text.find_first_of(kBetween), text.size());
         const std::string word = AnsiFromWide(text.substr(0, length));
         text.remove_prefix(length);
         const auto is = [&](std::u16string_view name) {
             return !name.empty() && Folded(word) == Folded(AnsiFromWide(name));
         };
-        const Half half = is(u"AM") || is(LocaleText(fLocale, LOCALE_S1159))   ? Morning
-                          : is(u"PM") || is(LocaleText(fLocale, LOCALE_S2359)) ? Afternoon
-                                                                               : None;
-        if (half) {
-            if (fHalf || (fTime.empty() && fNumbers.empty()))
-                return false;
-            if (fTime.empty()) {  // as in "3 PM"
-                fTime.push_back(fNumbers.back());
-                fNumbers.pop_back();
-            }
-            fHalf = half;
-            return true;
-        }
         for (const LCID locale : {fLocale, LCID{0x0409}}) {
             for (LCTYPE i = 0; i < 12; ++i) {
                 std::u16string shortName = LocaleText(locale, LOCALE_SABBREVMONTHNAME1 + i);
@@ -321,9 +335,10 @@ private:
                     is(LocaleText(locale, LOCALE_SABBREVDAYNAME1 + i)))
                     return true;
         }
-        // Some short dates have a word that means nothing, such as that for "year".
-        return LocaleText(fLocale, LOCALE_SSHORTDATE).find(u"'" + WideFromAnsi(word)) !=
-               std::u16string::npos;
+        // Some dates and times have a word that means nothing, such as that for "year".
+        const std::u16string formats =
+            LocaleText(fLocale, LOCALE_SSHORTDATE) + LocaleText(fLocale, LOCALE_STIMEFORMAT);
+        return formats.find(u"'" + WideFromAnsi(word)) != formats.npos;
     }
 
     bool SetTime(SYSTEMTIME& time) const {
@@ -391,6 +406,7 @@ private:
     unsigned fMonth = 0;           // by name
     std::vector<Number> fTime;
     Half fHalf = None;
+    size_t fBeforeHalf = 0;  // how many numbers of the date stand before it
 };
 
 }  // namespace
