@@ -22,8 +22,11 @@ locale_t GetOrder(LCID id) {
     thread_local std::map<LCID, std::unique_ptr<std::remove_pointer_t<locale_t>, Freeing>> known;
     auto [found, isNew] = known.try_emplace(id);
     if (isNew) {
-        const std::string name =
+        std::string name =
             LOWORD(id) == GetSystemDefaultLCID() ? GetOrderLocale() : NameOfLocale(id);
+        const size_t script = name.find('_'), country = name.find('_', script + 1);
+        if (country != name.npos)  // the system has "sr_RS" for "sr_Latn_RS"
+            name.erase(script, country - script);
         found->second.reset(newlocale(LC_COLLATE_MASK, (name + ".UTF-8").c_str(), nullptr));
         if (!found->second)
             found->second.reset(newlocale(LC_COLLATE_MASK, "C", nullptr));
