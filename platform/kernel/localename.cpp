@@ -1,6 +1,7 @@
 #include "kernel/localename.h"
 
 #include <cstdlib>
+#include <cstring>
 
 #include "kernel/localedata.h"
 #include "testing.h"
@@ -79,10 +80,14 @@ const std::string& GetOrderLocale() {
 }
 
 std::string FindTextLocale() {
+    if (testing_platform::GetSystem().locale)
+        return GetSystemLocale();
     const std::string name = FindName("LC_MESSAGES");
-    return testing_platform::GetSystem().locale ? GetSystemLocale()
-           : name.empty()                       ? kAmerican
-                                                : name;
+    if (name.empty())
+        return kAmerican;
+    const char* const languages = std::getenv("LANGUAGE");  // such as "de_AT:de:en"
+    const std::string first = languages ? NameOf({languages, std::strcspn(languages, ":")}) : "";
+    return first.empty() ? name : first;
 }
 
 LocalePages GetPages(std::string_view locale) {

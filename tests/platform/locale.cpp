@@ -114,11 +114,13 @@ TEST(Locale, WritesAsThePersonDoes) {
 // The environment is read once, so each case is a process of its own.
 TEST(Locale, IsThatOfTheEnvironment) {
     if (const char* expected = getenv("EXPECTED_LOCALE")) {
-        char found[100];
+        char found[100], text[100] = "";
         const SYSTEMTIME date = {.wYear = 1998, .wMonth = 3, .wDay = 7};
-        snprintf(found, sizeof found, "%04X %s %s", GetSystemDefaultLCID(),
+        FormatMessage(FORMAT_MESSAGE_FROM_SYSTEM, nullptr, ERROR_FILE_NOT_FOUND, 0, text,
+                      sizeof text, nullptr);
+        snprintf(found, sizeof found, "%04X %s %s, %.3s", GetSystemDefaultLCID(),
                  Info(LOCALE_USER_DEFAULT, LOCALE_SDATE).c_str(),
-                 Date(LOCALE_USER_DEFAULT, 0, date, "d MMMM").c_str());
+                 Date(LOCALE_USER_DEFAULT, 0, date, "d MMMM").c_str(), text);
         EXPECT_STREQ(found, expected);
         return;
     }
@@ -126,15 +128,16 @@ TEST(Locale, IsThatOfTheEnvironment) {
         const char* environment;
         const char* expected;
     } cases[] = {
-        {"LC_ALL=C LANG=pl_PL.UTF-8", "0409 / 7 March"},
-        {"LANG=pl_PL.UTF-8", "0415 . 7 marca"},
-        {"LANG=en_US.UTF-8 LC_NUMERIC=de_DE.UTF-8", "0407 / 7 March"},
-        {"LANG=en_US.UTF-8 LC_TIME=de_DE.UTF-8", "0409 . 7 März"},
-        {"LANG=el_GR LC_NUMERIC=C LC_CTYPE=C.UTF-8", "0409 / 7 Μαρτίου"},
-        {"LANG=el_GR LC_NUMERIC=C", "0408 / 7 Μαρτίου"},
-        {"LANG=de_DE@euro LC_ALL=", "0407 . 7 März"},
-        {"LANG=sr_RS@latin", "241A . 7 mart"},
-        {"LANG=en_DK.UTF-8", "0009 / 7 March"},
+        {"LC_ALL=C LANG=pl_PL.UTF-8", "0409 / 7 March, The"},
+        {"LANG=pl_PL.UTF-8", "0415 . 7 marca, Nie"},
+        {"LANG=en_US.UTF-8 LC_NUMERIC=de_DE.UTF-8", "0407 / 7 March, The"},
+        {"LANG=en_US.UTF-8 LC_TIME=de_DE.UTF-8", "0409 . 7 März, The"},
+        {"LANG=el_GR LC_NUMERIC=C LC_CTYPE=C.UTF-8", "0409 / 7 Μαρτίου, The"},
+        {"LANG=el_GR LC_NUMERIC=C", "0408 / 7 Μαρτίου, The"},
+        {"LANG=de_DE@euro LC_ALL=", "0407 . 7 März, Die"},
+        {"LANG=sr_RS@latin", "241A . 7 mart, The"},
+        {"LANG=en_DK.UTF-8", "0009 / 7 March, The"},
+        {"LANG=el_GR LANGUAGE=de_AT:de:en", "0408 / 7 Μαρτίου, Die"},
     };
     for (auto& c : cases) {
         const std::string command =
