@@ -115,7 +115,9 @@ void OrderDocument::Find() {
 }
 
 bool OrderDocument::SearchGivenUp(VObject*, VEventData*) {
+    const VDataValue order = fRecords["Number"].GetValue();
     fCustomers.Select(Options::kAll);
+    fList.MoveTo(order);
     return false;
 }
 

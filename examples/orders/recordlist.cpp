@@ -70,6 +70,11 @@ void RecordList::Refresh() {
     ShowSelected();
 }
 
+void RecordList::MoveTo(const VDataValue& number) {
+    if (fRecords.Move(FindRow(number), true, VDSMoveType::Absolute, true))
+        ShowSelected();
+}
+
 // The grid is content with a part of the last row in sight.
 void RecordList::ShowSelected() {
     const uint32_t row = GetSelectedRowNumber();

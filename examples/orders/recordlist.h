@@ -14,6 +14,8 @@ public:
     int Choose(const VString& condition, std::vector<VDataValue> values = {});
     // Reads them again, and selects the same one.
     void Refresh();
+    // Selects the record of that number, or the one before its place.
+    void MoveTo(const VDataValue& number);
     // Scrolls as far as the selected one needs to be seen.
     void ShowSelected();
 
