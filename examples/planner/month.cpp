@@ -24,6 +24,13 @@ SYSTEMTIME GetTime(Day day) {
             .wDay = static_cast<WORD>(unsigned(date.day()))};
 }
 
+// Where years come first, a long date has year and month before its day.
+VString WriteMonth(Day day) {
+    const VString date = VLocaleID().GetInfo(LOCALE_SLONGDATE);
+    const VString format = date[0] == 'y' ? date.Left(date.Position("d")) : VString("MMMM yyyy");
+    return WriteDay(day, format.GetAnsiText()).Strip();
+}
+
 }  // namespace
 
 VString WriteDay(Day day, const char* format) {
@@ -69,7 +76,7 @@ void MonthPage::Paint(VCanvas& canvas, const VRect& place, bool hasFocus) const 
     canvas.FillRectangle(place, &groundBrush);
     canvas.SetBackMode(TRANSPARENT);
     canvas.SetFont(heading);
-    write(GetCell(place, 1, 0, kDays - 2), WriteDay(shown, "MMMM yyyy"), text);
+    write(GetCell(place, 1, 0, kDays - 2), WriteMonth(shown), text);
     write(GetCell(place, 0, 0), "\u2039", text);
     write(GetCell(place, kDays - 1, 0), "\u203A", text);
     canvas.SetFont(font);
