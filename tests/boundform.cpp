@@ -496,6 +496,7 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTyping) {
         [&] {
             people.SetTargetsEnabled(false);
             readAll();
+            HandleMessages();  // as while a window tells how far it is
             people.SetTargetsEnabled(true);
         },
         [&] {  // others have changed something

@@ -191,6 +191,39 @@ TEST_F(VFormTest, GivesTheFocusBackWhereItWas) {
     EXPECT_TRUE(form.GetFocus());
 }
 
+TEST_F(VFormTest, PassesTheFocusOnFromControlsThatCantHaveIt) {
+    VControl controls[4];
+    for (VControl& control : controls)
+        ASSERT_TRUE(control.Create(&form, VRect(0, 0, 50, 50), "", kChild | WS_TABSTOP, 0));
+    controls[0].SetFocus();
+    controls[0].SetEnabled(false);
+    controls[1].SetEnabled(false);
+    HandleMessages();
+    EXPECT_TRUE(controls[2].GetFocus());
+    controls[2].SetVisible(false);
+    HandleMessages();
+    EXPECT_TRUE(controls[3].GetFocus());
+    controls[3].SetEnabled(false);
+    controls[3].SetEnabled(true);
+    HandleMessages();
+    EXPECT_TRUE(controls[3].GetFocus());
+    controls[3].SetEnabled(false);
+    HandleMessages();
+    EXPECT_TRUE(form.GetFocus());
+
+    // Unless the program chooses.
+    for (VControl& control : controls)
+        control.SetVisible(true), control.SetEnabled(true);
+    events.On(controls[0], LostFocusEvent, [&](auto&) { return controls[2].SetFocus(); });
+    for (const bool isHidden : {false, true}) {
+        controls[0].SetFocus();
+        isHidden ? controls[0].SetVisible(false) : controls[0].SetEnabled(false);
+        HandleMessages();
+        EXPECT_TRUE(controls[2].GetFocus());
+        controls[0].SetEnabled(true);
+    }
+}
+
 TEST_F(VFormTest, AnswersF1WithTheTopicsOfItsControls) {
     struct Box : VControl {};
     Box box;

@@ -217,11 +217,13 @@ bool ValueBinding::HasFocus() const {
     return focused && (focused == window || ::IsChild(window, focused));
 }
 
-// The person may be typing while the program reads other rows.
+// The person may be typing while the program reads other rows, and nobody else gets the focus then.
 void ValueBinding::Disable() {
-    fHadFocus = HasFocus();
+    const bool hadFocus = fHadFocus = HasFocus();
     NotePlace();
     fControl.SetEnabled(false);
+    if (hadFocus && !VWindow::GetFocusWindowHandle())
+        VWindow::SetFocusWindowHandle(nullptr);
 }
 
 void ValueBinding::EnableAgain() {

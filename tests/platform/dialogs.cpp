@@ -154,10 +154,9 @@ TEST_F(DialogTest, TheKeyboardReachesEverything) {
     EXPECT_EQ(commands, "1 2 106 106 2 ");
 
     // Without the focus.
-    EnableWindow(GetDlgItem(dialog, 106), false);
+    SetFocus(nullptr);
     EXPECT_EQ(press({VK_SHIFT, VK_TAB}), 2);
-    SetFocus(GetDlgItem(dialog, 1));
-    EnableWindow(GetDlgItem(dialog, 1), false);
+    SetFocus(nullptr);
     EXPECT_EQ(press({VK_TAB}), 101);
     DestroyWindow(dialog);
 }

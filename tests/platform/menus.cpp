@@ -281,6 +281,11 @@ TEST_F(Menus, LetThePersonGoOnTyping) {
     char text[10];
     GetWindowText(field, text, sizeof text);
     EXPECT_STREQ(text, "aaaa");
+    SetFocus(nullptr);
+    commands.clear();
+    PressKeys({'H'});
+    Settle();
+    EXPECT_EQ(commands, "");
     DestroyWindow(form);
 }
 

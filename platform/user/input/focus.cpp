@@ -164,6 +164,30 @@ void Focus(Window* window) {
         Send(*window, WM_SETFOCUS, reinterpret_cast<WPARAM>(before));
 }
 
+// The control to which Tab leads from one that can't have the focus any more, or the dialog or form
+// around them. Pages are parts of their dialog, as a field is of its combo box.
+static HWND FindNext(HWND control, HWND root) {
+    HWND dialog = GetParent(control);
+    while (dialog && dialog != root &&
+           (GetWindowLong(dialog, GWL_EXSTYLE) & WS_EX_CONTROLPARENT || !IsWindowEnabled(dialog)))
+        dialog = GetParent(dialog);
+    const HWND next = GetNextDlgTabItem(dialog, control, false);
+    return next == control ? dialog : next;
+}
+
+// Handlers may disable or hide several controls, bring this one back, or choose another one. So the
+// next one only gets the focus when they have returned.
+static void PassOnFocusOf(const Window& control) {
+    CurrentQueue().GetInput()->abandoned = control.handle;
+    CurrentQueue().Call([] {
+        const HWND handle = CurrentQueue().GetInput()->abandoned;
+        const Ref<Window> control = handle ? FindWindowOf(handle) : nullptr;
+        const Ref<Window> root = control ? GetRoot(*control) : nullptr;
+        if (root && root != control && root->handle == GetActiveWindow())
+            SetFocus(IsUsable(*control) ? handle : FindNext(handle, root->handle));
+    });
+}
+
 void GiveUpInput(Window& window) {
     const Ref<Window> kept = &window;
     if (!window.IsOwn())
@@ -185,7 +209,11 @@ void GiveUpInput(Window& window) {
         TreeLock lock;
         parent = window.IsTopLevel() ? nullptr : Ref(window.parent);
     }
+    Focus(nullptr);
+    if (input.focus)
+        return;  // a handler has chosen who gets it
     Focus(parent && IsUsable(*parent) ? parent.Get() : nullptr);
+    PassOnFocusOf(window);
 }
 
 // There may be no news of the window that was asked for: it had the keys already, or the person has
@@ -264,6 +292,7 @@ HWND GetCapture() {
 }
 
 HWND SetFocus(HWND handle) {
+    OwnInput().abandoned = nullptr;
     const HWND before = GetFocus();
     Ref<Window> window = handle ? FindWindowOf(handle) : nullptr;
     if (handle && (!window || window->queue->GetInput().get() != &OwnInput()))
@@ -344,8 +373,11 @@ BOOL EnableWindow(HWND handle, BOOL enable) {
         window->style |= WS_DISABLED;
     if (!enable) {
         Send(*window, WM_CANCELMODE);
-        if (window->IsOwn() && GetFocus() == handle)
+        if (window->IsOwn() && GetFocus() == handle) {
             Focus(nullptr);
+            if (!GetFocus())
+                PassOnFocusOf(*window);
+        }
         if (window->IsOwn())
             LeaveWithPointer(*window);
     }

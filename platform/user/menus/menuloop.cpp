@@ -616,7 +616,8 @@ Answer AnswerForMenus(Window& window, UINT message, WPARAM wParam, LPARAM) {
         // The menu is told the letter as a whole.
         thread_local CharacterBytes bytes;
         const std::u16string letter = WideFromAnsi(bytes.Add(static_cast<char>(wParam)));
-        if (root && wParam >= ' ' && !letter.empty())
+        // Without Alt it only means that no window has the focus.
+        if (root && wParam >= ' ' && !letter.empty() && GetKeyState(VK_MENU) < 0)
             Send(*root, WM_SYSCOMMAND, SC_KEYMENU, letter.front());
         return 0;
     }
