@@ -187,7 +187,8 @@ public:
     bool GetDataTrackRow() const;
     bool SetDataTrackRow(bool trackRow);
     // Of long results so many rows are kept, and so many more fetched when the person comes near to
-    // an end of them: at most a third. 0 keeps all.
+    // an end of them: a quarter, unless the program sets another number, and at most a third. 0
+    // keeps all.
     int32_t GetDataKeptRows() const;
     bool SetDataKeptRows(int32_t rows);
     int32_t GetDataGuardRows() const;

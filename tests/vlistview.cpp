@@ -199,7 +199,6 @@ struct BoundListViewTest : VListViewTest {
         name.SetDataColumns("Name");
         name.SetDataSource(&rows);
         EXPECT_TRUE(view.SetDataKeptRows(kept));
-        EXPECT_TRUE(view.SetDataGuardRows(kept / 3));
         view.SetDataColumns("Name Id");
         view.SetDataTrackRow(kept == 0);
         view.SetDataSource(&rows);

@@ -120,8 +120,14 @@ int32_t VListView::GetDataKeptRows() const {
     return fRows ? fRows->GetTarget().GetDataKeptRows() : 0;
 }
 
+// A quarter of them are guard rows, until the program sets another number.
 bool VListView::SetDataKeptRows(int32_t rows) {
-    return AllocDTTable() && fRows->GetTarget().SetDataKeptRows(rows);
+    constexpr int kShare = 4;
+    const bool isChosen = GetDataGuardRows() != GetDataKeptRows() / kShare;
+    if (!isChosen)
+        SetDataGuardRows(0);
+    return AllocDTTable() && fRows->GetTarget().SetDataKeptRows(rows) &&
+           (isChosen || SetDataGuardRows(rows / kShare));
 }
 
 int32_t VListView::GetDataGuardRows() const {
