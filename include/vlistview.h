@@ -193,7 +193,8 @@ public:
     bool SetDataKeptRows(int32_t rows);
     int32_t GetDataGuardRows() const;
     bool SetDataGuardRows(int32_t rows);
-    // Whether the view makes its columns from those of the source.
+    // Whether the view makes its columns from those of the source. What the person or the program
+    // then does to them lasts until the source opens with others.
     bool GetDataAutoHeaders() const { return fHasAutoHeaders; }
     bool SetDataAutoHeaders(bool on);
     bool AllocDTTable();

@@ -242,6 +242,26 @@ TEST_F(BoundListViewTest, IsBoundBeforeItHasAWindow) {
     EXPECT_EQ(early.GetColumnText(1), "Id");
 }
 
+TEST_F(BoundListViewTest, KeepsItsColumnsUntilTheSourceHasOthers) {
+    Open(0);
+    const int width = view.GetColumnWidth(0);
+    view.SetColumnWidth(1, 7);
+    rows.AppendRow({1, "a name that needs more room than the title"});
+    rows.Close();
+    rows.Open(true, true);
+    EXPECT_GT(view.GetColumnWidth(0), width);
+    EXPECT_EQ(view.GetColumnWidth(1), 7);
+    view.SetColumnWidth(0, 77);
+    rows.Close();
+    rows.Open();
+    EXPECT_EQ(view.GetColumnWidth(0), 77);
+    rows.Close();
+    view.SetDataColumns("Id");
+    rows.Open(true, true);
+    EXPECT_EQ(view.GetColumnCount(), 1);
+    EXPECT_EQ(view.GetColumnText(0), "Id");
+}
+
 TEST_F(BoundListViewTest, ItemsKeepTheirRowsWhenTheyAreSorted) {
     Open(5);
     for (long i = 0; i < view.GetCount(); ++i)

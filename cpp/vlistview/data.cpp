@@ -63,29 +63,37 @@ void VListView::Rows::KeepChoice() {
 bool VListView::Rows::Bind(const VDataOpenEventData& data) {
     const VEventGenerator::Guard lives(fView);
     const bool isBound = TableBinding::Bind(data);
-    fHasNewHeaders = fView.fHasAutoHeaders && (!data.Flag || !fView.GetColumnCount());
-    if (!fHasNewHeaders)
+    std::vector<VString> names;
+    for (short i = 0; i < GetTarget().GetColumnCount(); ++i)
+        names.push_back(GetTarget().GetColumnName(i));
+    if (!fView.fHasAutoHeaders || (names == fNames && fView.GetColumnCount()))
         return isBound;
+    fNames = names;
+    fNewWidths.clear();
     fView.DeleteAllColumns();
-    for (short i = 0; lives && i < GetTarget().GetColumnCount(); ++i)
-        fView.AddColumn(GetTarget().GetColumnName(i));
+    for (size_t i = 0; lives && i < names.size(); ++i) {
+        fView.AddColumn(names[i]);
+        fNewWidths.push_back(fView.GetColumnWidth(static_cast<int>(i)));
+    }
     return isBound;
 }
 
-// New columns become as wide as their texts, which is left to the person afterwards.
+// New columns become as wide as the texts of the first rows, unless somebody has set their widths.
 void VListView::Rows::EndLoading() {
     const VEventGenerator::Guard lives(fView);
     TableBinding::EndLoading();
-    if (!lives || !std::exchange(fHasNewHeaders, false))
+    if (!lives || !fView.GetCount())
         return;
     constexpr int kWidest = 300;
-    for (int i = 0; lives && i < GetTarget().GetColumnCount(); ++i) {
-        const int width = fView.GetColumnWidth(i);
+    const std::vector<int> widths = std::exchange(fNewWidths, {});
+    for (int i = 0; lives && i < std::ssize(widths); ++i) {
+        if (fView.GetColumnWidth(i) != widths[i])
+            continue;
         fView.SetColumnWidth(i, LVSCW_AUTOSIZE);
         if (!lives)
             return;
-        if (const int wanted = fView.GetColumnWidth(i); wanted < width || wanted > kWidest)
-            fView.SetColumnWidth(i, width);
+        if (const int wanted = fView.GetColumnWidth(i); wanted < widths[i] || wanted > kWidest)
+            fView.SetColumnWidth(i, widths[i]);
     }
 }
 

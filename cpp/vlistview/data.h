@@ -1,6 +1,8 @@
 // How a list view shows the rows of a source.
 #pragma once
 
+#include <vector>
+
 #include "vcontrol/tablebinding.h"
 #include "vlistview.h"
 
@@ -34,5 +36,6 @@ private:
     int GetVisibleCount() const override { return fView.GetVisibleCount(); }
 
     VListView& fView;
-    bool fHasNewHeaders = false;
+    std::vector<VString> fNames;  // of the source's columns, for which the view has made its own
+    std::vector<int> fNewWidths;  // of these, until the first rows come
 };
