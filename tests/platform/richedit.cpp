@@ -416,7 +416,8 @@ TEST_F(RichEditTest, FormatsFollowAnyEdit) {
             // Deleting all of a text leaves its look behind, which the model doesn't know.
             const int least = end - start == static_cast<int>(text.size());
             const std::string inserted(least + upTo(4), static_cast<char>('a' + i % 26));
-            const char look = bold.empty() ? '.' : bold[std::max(start - 1, 0)];
+            const int like = start < end ? start : std::max(start - 1, 0);
+            const char look = bold.empty() ? '.' : bold[like];
             Send(EM_REPLACESEL, true, inserted.c_str());
             text.replace(start, end - start, inserted);
             bold.replace(start, end - start, inserted.size(), look);

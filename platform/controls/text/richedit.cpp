@@ -92,12 +92,13 @@ COLORREF RichEdit::SetBackground(std::optional<COLORREF> color) {
 
 // --- Text ---
 
-// Typed text looks like that before it, or like its paragraph's when it comes first.
+// Typed text looks like what it replaces, or like that before it, or like its paragraph's when it
+// comes first.
 int RichEdit::GetTypedNumber(int place) {
     if (fTypedFormat)
         return *fTypedFormat;
-    const bool isFirst = place == fText.GetParagraphStart(place);
-    const int number = fText.GetCharacters().At(isFirst ? place : fText.GetPrevious(place));
+    const bool isBehind = !HasSelection() && place != fText.GetParagraphStart(place);
+    const int number = fText.GetCharacters().At(isBehind ? fText.GetPrevious(place) : place);
     CharacterFormat format = fLooks.GetFormats().characters[number];
     format.unit = 0;
     format.effects &= ~CFE_PROTECTED;
