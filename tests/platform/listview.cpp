@@ -331,9 +331,11 @@ TEST_F(ListViewTest, ThePointerSelects) {
     Send(LVM_SETEXTENDEDLISTVIEWSTYLE, 0, LVS_EX_FULLROWSELECT);
     Sleep(GetDoubleClickTime() + 50);
     EXPECT_EQ(ClickAt(beside), Numbers{6});
+    EXPECT_EQ(Take(), "4:1>0;6:0>3;click;");
+    EXPECT_EQ(ClickAt({beside.x + 100, At(5).y}), Numbers{5}) << "behind the last column";
 
     Click(At(7), VK_RBUTTON);
-    EXPECT_EQ(Take(), "4:1>0;6:0>3;click;6:3>0;7:0>3;right;menu;");
+    EXPECT_EQ(Take(), "6:3>0;5:0>3;click;5:3>0;7:0>3;right;menu;");
     answers[NM_RCLICK] = [](LPARAM) { return 1; };
     Click(At(2), VK_RBUTTON);
     EXPECT_EQ(Take(), "7:3>0;2:0>3;right;");

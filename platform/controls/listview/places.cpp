@@ -384,11 +384,11 @@ std::pair<int, int> ListView::GetRange(const RECT& area) {
 UINT ListView::HitItem(int index, POINT place) {
     const Parts parts = GetParts(index);
     const bool hasState = fExtended & LVS_EX_CHECKBOXES || fImages[LVSIL_STATE];
-    return hasState && PtInRect(&parts.state, place)         ? LVHT_ONITEMSTATEICON
-           : PtInRect(&parts.icon, place)                    ? LVHT_ONITEMICON
-           : PtInRect(&parts.text, place)                    ? LVHT_ONITEMLABEL
-           : HasFullRows() && PtInRect(&parts.bounds, place) ? LVHT_ONITEM
-                                                             : LVHT_NOWHERE;
+    return hasState && PtInRect(&parts.state, place) ? LVHT_ONITEMSTATEICON
+           : PtInRect(&parts.icon, place)            ? LVHT_ONITEMICON
+           : PtInRect(&parts.text, place)            ? LVHT_ONITEMLABEL
+           : HasFullRows()                           ? LVHT_ONITEM  // also behind the last column
+                                                     : LVHT_NOWHERE;
 }
 
 int ListView::HitTest(POINT place, UINT& flags) {
