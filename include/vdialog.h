@@ -137,7 +137,8 @@ private:
 };
 
 // Create returns when the dialog has ended, and true unless it couldn't be shown. Meanwhile all
-// other windows of the thread are disabled.
+// other windows of the thread are disabled. Tab, Enter and Escape only work while its own loop
+// runs: where a handler fetches messages itself, a VModelessDialog is the right one.
 class VDialog : public VModelessDialog {
     VCLASS(VDialog, VModelessDialog)
 public:

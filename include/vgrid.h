@@ -86,7 +86,8 @@ struct ItemRecord;
 // cell is kNone beside all cells; DoubleClickEvent, where a handler that returns true keeps the
 // cell from being edited; BeginLabelEditEvent and EndLabelEditEvent when its editor opens and
 // closes; InsertItemEvent for the first text of a cell, and UpdateEvent for each, where row and
-// column are those of the current cell.
+// column are those of the current cell. Handlers of UpdateEvent also hear of the texts that they
+// set themselves: one that adds up a row sets the sum only if that differs from the cell's text.
 struct VGridEventData : VEventData {
     uint32_t row = 0;
     uint32_t column = 0;
