@@ -285,6 +285,10 @@ static void Arrange(Window& window, DWORD state, const RECT& place) {
         window.wasMaximised = before == WS_MAXIMIZE;
         window.style = (window.style & ~(WS_MINIMIZE | WS_MAXIMIZE)) | state;
         flags |= SWP_FRAMECHANGED | SWP_NOCOPYBITS | kStateChanged;
+        // Some desktops only tell the place after the state. Handlers that want another one would
+        // keep the window as large as it still is.
+        if (before == WS_MAXIMIZE && !state && AreEqual(place, window.frame))
+            flags |= SWP_NOSENDCHANGING;
     } else if (state == WS_MAXIMIZE) {
         flags |= SWP_NOSENDCHANGING;  // handlers that want another place have been refused it
     }
