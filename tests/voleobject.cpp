@@ -663,6 +663,18 @@ TEST_F(InplaceTest, HandlersMayRefuseIt) {
     EXPECT_EQ(Hosted::TakeCalls(), "DoVerb(0) site.CanInPlaceActivate");
 }
 
+TEST_F(InplaceTest, GetsTheFocusWhereItHasAWindow) {
+    beside.SetFocus();
+    EXPECT_TRUE(object.SetFocus(true));
+    EXPECT_TRUE(beside.GetFocus());
+    EXPECT_EQ(Hosted::TakeCalls(), "");
+    object.DoVerb(VOleObjectVerb::InplaceActivate);
+    EXPECT_FALSE(object.GetFocus());
+    EXPECT_TRUE(object.SetFocus(true));
+    EXPECT_TRUE(object.GetFocus());
+    EXPECT_EQ(::GetFocus(), GetHosted().field);
+}
+
 TEST_F(InplaceTest, HandlersMayActivateItAgain) {
     Hosted::next.status = OLEMISC_ACTIVATEWHENVISIBLE;
     Events events;

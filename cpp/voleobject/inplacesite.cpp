@@ -99,9 +99,9 @@ HRESULT Site::OnUIDeactivate(BOOL) {
     if (object->IsUIActive())
         return S_OK;
     // Otherwise the person would go on typing into the object, without its menu and shortcuts.
-    const HWND window = fOwner->GetInplaceWindowHandle(), focus = ::GetFocus();
+    const bool hadFocus = fOwner->GetFocus();
     object->EndUIActivation();
-    if (window && (focus == window || ::IsChild(window, focus)))
+    if (hadFocus)
         ::SetFocus(object->GetFormWindow());
     if (fOwner && !object->IsUIActive() && !fOwner->GetActivateWhenVisible())
         object->DeactivateInplace(true);

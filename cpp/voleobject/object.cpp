@@ -244,11 +244,15 @@ bool VOleObject::SetDefaultDialogCode(unsigned long code) {
 }
 
 bool VOleObject::GetFocus() const {
-    const HWND window = GetInplaceWindowHandle();
-    return window && ::GetFocus() == window;
+    const HWND window = GetInplaceWindowHandle(), focus = ::GetFocus();
+    return window && (focus == window || ::IsChild(window, focus));
 }
 
+// The object knows which of its windows is for keys.
 bool VOleObject::SetFocus(bool focus) {
-    ::SetFocus(focus ? GetInplaceWindowHandle() : nullptr);
+    if (!focus)
+        ::SetFocus(nullptr);
+    else if (GetInplaceWindowHandle() && !GetFocus())
+        DoVerb(VOleObjectVerb::UIActivate);
     return true;
 }
