@@ -62,6 +62,7 @@ struct HostedBehaviour {
     HRESULT loading = S_OK, saving = S_OK;  // also of new storages
     bool keepsSite = false;                 // until it ends, in spite of SetClientSite(null)
     bool tellsTwice = false;                // of its activation
+    bool tellsFocus = false;                // when it loses that
     bool isCareless = false;                // goes on when whoever was told has deactivated it
     VARTYPE type = VT_BSTR;                 // of its text, which it has as the person writes it
     std::function<void(const std::string& call)> during;  // runs in each call, after its record
@@ -533,6 +534,8 @@ private:
             MakeUpper();
         if (message == WM_COMMAND && lParam && HIWORD(wParam) == EN_SETFOCUS && !isUIActive)
             ActivateUI();
+        if (message == WM_COMMAND && HIWORD(wParam) == EN_KILLFOCUS && behaviour.tellsFocus)
+            platform::Held<IOleControlSite>::From(site.Get())->OnFocus(false);
         if (message == WM_COMMAND && lParam && HIWORD(wParam) == EN_CHANGE) {
             char typed[200];
             ::GetWindowText(field, typed, sizeof typed);

@@ -439,6 +439,18 @@ TEST_F(InplaceTest, EditsInTheFormWithItsMenu) {
     EXPECT_EQ(events.Take(), "save.SelectEvent save.ClickEvent");
 }
 
+TEST_F(InplaceTest, HasItsMenuUntilThePersonGoesOnElsewhere) {
+    GetHosted().behaviour.tellsFocus = true;
+    object.DoVerb(VOleObjectVerb::Primary);
+    HandleMessages();
+    EXPECT_TRUE(object.GetFocus());
+    EXPECT_EQ(GetBar(), "&File&Text");
+    beside.SetFocus();
+    HandleMessages();
+    EXPECT_TRUE(beside.GetFocus());
+    EXPECT_EQ(GetBar(), "&File&Edit");
+}
+
 // Programs gray their entries when a menu opens.
 TEST_F(InplaceTest, FormsHearOfTheirMenusInTheSharedBar) {
     Events events;

@@ -18,7 +18,7 @@ using platform::Held;
 static constexpr char kTitle[] = "Vantrel OLE Container";
 
 // What hidden windows are sent.
-enum HiddenMessage : unsigned int { kPaintForm = WM_USER, kUpdateHostNames };
+enum HiddenMessage : unsigned int { kPaintForm = WM_USER, kUpdateHostNames, kFollowFocus };
 
 // --- The process's containers ---
 
@@ -251,6 +251,7 @@ LRESULT VOleIContainer::ProcessHiddenMessage(HWND window, UINT message, WPARAM w
         ::UpdateWindow(form);
         return 0;
     case kUpdateHostNames: document->UpdateHostNames(); return 0;
+    case kFollowFocus: document->FollowFocus(); return 0;
     }
     return ::DefWindowProc(window, message, wParam, lParam);
 }
@@ -260,6 +261,19 @@ void VOleIContainer::PostUpdate() {
     if (fHiddenWindow &&
         !::PeekMessage(&waiting, fHiddenWindow, kPaintForm, kPaintForm, PM_NOREMOVE))
         ::PostMessage(fHiddenWindow, kPaintForm, 0, 0);
+}
+
+void VOleIContainer::PostFocusChange() {
+    if (fHiddenWindow)
+        ::PostMessage(fHiddenWindow, kFollowFocus, 0, 0);
+}
+
+// An object has its menus until the person goes on elsewhere in the same window.
+void VOleIContainer::FollowFocus() {
+    VOleObject* active = GetFrame().GetOwner();
+    if (active && Contains(active) && ::GetFocus() && !active->GetFocus() &&
+        ::IsChild(::GetActiveWindow(), active->GetInplaceWindowHandle()))
+        active->DeactivateInplaceObject(false);
 }
 
 // --- Settings ---

@@ -48,6 +48,9 @@ public:
     void LeaveWindow();
     void EnterWindow();
 
+    // To be called when an object has lost the focus.
+    void PostFocusChange();
+
     // --- objects.cpp ---
 
     const Objects& GetObjects() const { return fObjects; }  // the topmost first
@@ -171,6 +174,7 @@ private:
     bool HandleContextMenu(VWindow*, VContextMenuEventData* data);
     bool HandleCharacter(VWindow*, VCharacterPressEventData* data);
     bool HandleDestroy(VWindow*, VEventData* data);
+    void FollowFocus();
     bool FilterMessage(VMessageFilterData* data);
     bool IsKeyForObjects(const VMessage& message) const;
 

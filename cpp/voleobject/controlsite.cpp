@@ -51,6 +51,8 @@ HRESULT Site::TransformCoords(POINTL* himetric, POINTF* container, DWORD flags) 
 HRESULT Site::OnFocus(BOOL gotFocus) {
     if (!fOwner)
         return E_UNEXPECTED;
+    if (!gotFocus && GetObject())
+        GetObject()->GetDocument()->PostFocusChange();
     VFocusEventData data;
     fOwner->CallEventHandler(gotFocus ? GotFocusEvent : LostFocusEvent, fOwner, &data);
     return S_OK;
