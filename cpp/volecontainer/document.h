@@ -159,7 +159,7 @@ private:
     static LRESULT ProcessHiddenMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
     bool CreateHiddenWindow();
-    const char* CopyFromFile(const VString& file);
+    int CopyFromFile(const VString& file);
     bool SaveObjects();
     bool SaveList();
 

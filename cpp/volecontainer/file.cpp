@@ -1,4 +1,5 @@
 // Documents in their files.
+#include "vapplication/librarytext.h"
 #include "vole/creation.h"
 #include "volecontainer/document.h"
 
@@ -32,14 +33,12 @@ bool VOleContainer::LoadContainer(const VString& file) {
 
 // --- Loading ---
 
-static void Complain(const char* text, const VString& file) {
-    VString message;
-    message.Sprintf(text, file.GetAnsiText());
-    VOleShowError(kTitle, message);
+static void Complain(int text, const VString& file) {
+    VOleShowError(kTitle, GetLibraryText(text, file));
 }
 
 // The whole file or nothing of it, with what the person is told then. There may be none yet.
-const char* VOleIContainer::CopyFromFile(const VString& file) {
+int VOleIContainer::CopyFromFile(const VString& file) {
     Held<IStorage> from;
     CLSID clsid;
     const HRESULT opened =
@@ -47,19 +46,19 @@ const char* VOleIContainer::CopyFromFile(const VString& file) {
                          0, from.Receive());
     fIsFileUnread = opened != STG_E_FILENOTFOUND;
     if (FAILED(opened))
-        return "Could not open storage file %s.";
+        return kNoDocumentText;
     if (FAILED(::ReadClassStg(from.Get(), &clsid)) || clsid != kDocumentClass)
-        return "%s is not an Vantrel storage file.";
+        return kOtherFileText;
     if (SUCCEEDED(from->CopyTo(0, nullptr, nullptr, fStorage.Get())))
-        return nullptr;
+        return 0;
     fStorage->Revert();
-    return "Could not initialize scratch storage.";
+    return kDamagedText;
 }
 
 bool VOleIContainer::Load(const VString& file) {
     const Guard self(*this);
     SetFile(file);
-    if (const char* problem = CopyFromFile(file)) {
+    if (const int problem = CopyFromFile(file)) {
         Complain(problem, file);
         return false;
     }
@@ -85,10 +84,9 @@ bool VOleIContainer::Load(const VString& file) {
     if (!self || fStorage != storage)
         return false;
     if (!isWhole)
-        Complain("Could not initialize scratch storage.", file);
+        Complain(kDamagedText, file);
     else if (fMissingClasses)
-        Complain("Some objects of %s can only be shown, since their classes aren't registered.",
-                 file);
+        Complain(kNoClassesText, file);
     if (!self)
         return false;
     if (!fObjects.empty())
