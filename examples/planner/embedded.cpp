@@ -255,7 +255,10 @@ HRESULT Embedded::DoVerb(LONG verb, MSG*, IOleClientSite* site, LONG, HWND, cons
     case OLEIVERB_PRIMARY:
     case OLEIVERB_SHOW: return (Activate(site) && Edit()) || Open() ? S_OK : S_FALSE;
     case OLEIVERB_OPEN: return Open() ? S_OK : S_FALSE;
-    case OLEIVERB_HIDE: return InPlaceDeactivate();
+    case OLEIVERB_HIDE:
+        if (fState == State::Open)
+            fWindow->SendMessage(VMessage(WM_CLOSE));  // as the person does
+        return InPlaceDeactivate();
     default: return verb > 0 && Perform(verb) ? S_OK : E_NOTIMPL;
     }
 }
