@@ -28,6 +28,8 @@ public:
     explicit MainForm(const VString& files) : fMenu(VResourceID("Planner"), nullptr, true, false) {
         SetEventHandler(ResizeEvent, this, &MainForm::Resized);
         SetEventHandler(CloseEvent, this, &MainForm::Closing);
+        SetEventHandler(QueryEndSessionEvent, this, &MainForm::SessionEnding);
+        SetEventHandler(EndSessionEvent, this, &MainForm::SessionEnded);
         SetEventHandler(DestroyEvent, this, &MainForm::Ended);
         Create(nullptr, VRect(), "Planner", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN, 0);
         VRect place(40, 40, 880, 580);
@@ -118,6 +120,16 @@ private:
                                     "Planner",
                                     "Not everything can be saved. Close the planner anyway?",
                                     VMessageBoxDefaultButton::Second) != VMessageBoxReturn::Yes;
+    }
+    bool SessionEnding(VWindow*, VEventData* data) {
+        data->result = !Closing(nullptr, nullptr);
+        return true;
+    }
+    // At a shutdown nobody may have been asked.
+    bool SessionEnded(VWindow*, VEventData*) {
+        fAppointments.Save();
+        fBoard.Save();
+        return false;
     }
     bool Ended(VWindow*, VEventData*) {
         VCurrentThread::PostQuitMessage(0);
