@@ -67,7 +67,11 @@ void Board::Do(int command) {
     case kCopy: current->Clip(false); break;
     case kCut: current->Clip(true); break;
     case kPaste: Paste(); break;
-    case kDelete: LeaveAway(*current); break;
+    case kDelete:
+        if (VMessageBox::Message(this, VMessageBoxLevel::Question, VMessageBoxButton::OKCancel,
+                                 "Planner", "Delete the selected object?") == VMessageBoxReturn::OK)
+            LeaveAway(*current);
+        break;
     case kConvert:
         if (current->ConvertObject()) {
             Prepare(*current);
