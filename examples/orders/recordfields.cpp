@@ -67,7 +67,12 @@ bool RecordFields::Save() {
     return Store(fRecords);
 }
 
+// A new record can't be brought back.
 void RecordFields::Undo() {
+    if (fRecords.GetEditMode() == VDSEditMode::Adding && !IsBlank() &&
+        VMessageBox::Message(this, VMessageBoxLevel::Question, VMessageBoxButton::OKCancel,
+                             "Orders", "Give up what was typed?") != VMessageBoxReturn::OK)
+        return;
     fRecords.CancelUpdate();
 }
 

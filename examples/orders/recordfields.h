@@ -17,8 +17,8 @@ class RecordFields : public ScrollingDialog {
     VCLASS(RecordFields, ScrollingDialog)
 public:
     virtual void New() = 0;
-    bool Save();  // true as well when there is nothing to do
-    void Undo();
+    bool Save();    // true as well when there is nothing to do
+    void Undo();    // asks before it gives up a new record
     void Delete();  // asks before it does so
 
     void FocusFirst() { fFirst->SetFocus(); }
