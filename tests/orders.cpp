@@ -9,11 +9,13 @@
 #include "company.h"
 #include "events.h"
 #include "mainform.h"
+#include "progress.h"
 #include "shop.h"
 #include "vbstring.h"
 #include "voleprogrammable.h"
 #include "vquery.h"
 #include "vtransaction.h"
+#include "winerror.h"
 #include "winuser.h"
 
 namespace {
@@ -110,6 +112,32 @@ TEST(Orders, AreTakenFromOtherProgramsAndToldOnce) {
     const std::string all = "for i in 1 2 3 4 5; do " AUTOMATE " & all=\"$all $!\"; done; "
                             "for each in $all; do wait $each || exit 1; done";
     EXPECT_EQ(std::system(all.c_str()), 0);
+}
+
+// The window comes after half a second.
+TEST(Progress, EndsWithTheTaskOrWhenThePersonHasEnough) {
+    constexpr int kPieces = 6, kFailing = 4;
+    const struct {
+        int button;
+        bool fails;
+        unsigned long error;
+    } cases[] = {{0, false, 0}, {0, true, ERROR_DISK_FULL}, {IDCANCEL, false, ERROR_CANCELLED}};
+    for (const auto& [button, fails, error] : cases) {
+        SCOPED_TRACE(error);
+        int done = 0, doneInTime = 0;
+        AnswerDialogs([button](const auto&) { return button; });
+        Progress task(kPieces, [&, fails](int number) {
+            Sleep(doneInTime ? 0 : 150);
+            SetLastError(ERROR_DISK_FULL);
+            return ++done, !fails || number != kFailing;
+        });
+        EXPECT_EQ(task.Run(nullptr, "Task") ? 0 : GetLastError(), error);
+        doneInTime = done;
+        Sleep(20);
+        HandleMessages();
+        EXPECT_EQ(done, doneInTime);
+    }
+    AnswerDialogs(nullptr);
 }
 
 // The program's window with the books of a new company, where the person gives one answer to all

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "commdlg.h"
+#include "progress.h"
 #include "vmessagebox.h"
 #include "vthread.h"
 #include "vwindowevent.h"
@@ -42,17 +43,12 @@ std::string ToField(const VString& text, char separator) {
     return quoted + '"';
 }
 
-std::string ToText(const Table& list, char separator) {
-    std::string text;
-    for (const Table::Column& column : list.Columns)
-        text += ToField(column.Title, separator) + separator;
-    text.back() = '\n';
-    for (int row = 0; row < list.RowCount; ++row) {
-        for (const VString& field : list.ReadRow(row))
-            text += ToField(field, separator) + separator;
-        text.back() = '\n';
-    }
-    return text;
+std::string ToLine(const std::vector<VString>& fields, char separator) {
+    std::string line;
+    for (const VString& field : fields)
+        line += ToField(field, separator) + separator;
+    line.back() = '\n';
+    return line;
 }
 
 }  // namespace
@@ -76,8 +72,16 @@ void ListExport::Export(VWindow* owner, const Table& list) {
         name, [](char character) { return std::strchr("/\\:", character); }, '-');
     if (!PromptForSave(owner, name.c_str(), "Export", kTypes))
         return;
-    const std::string text = ToText(list, kSeparators[fType]);
-    if (::SaveFile(GetFilePath().GetAnsiText(), text.data(), text.size()))
+    std::vector<VString> titles;
+    for (const Table::Column& column : list.Columns)
+        titles.push_back(column.Title);
+    std::string text = ToLine(titles, kSeparators[fType]);
+    Progress lines(list.RowCount, [&](int row) {
+        text += ToLine(list.ReadRow(row), kSeparators[fType]);
+        return true;
+    });
+    if (!lines.Run(owner, "Export") ||
+        ::SaveFile(GetFilePath().GetAnsiText(), text.data(), text.size()))
         return;
     const VString reason = VCurrentThread::GetErrorMessage();
     const VString file = GetFilePath().GetFileParts(VFilePath::kFileName | VFilePath::kExtension);

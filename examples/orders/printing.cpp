@@ -6,6 +6,7 @@
 #include "listpage.h"
 #include "options.h"
 #include "page.h"
+#include "progress.h"
 #include "vbuffer.h"
 #include "vmessagebox.h"
 #include "vmetafile.h"
@@ -13,6 +14,7 @@
 #include "vregistry.h"
 #include "vthread.h"
 #include "winbase.h"
+#include "winerror.h"
 #include "wingdi.h"
 #include "winreg.h"
 
@@ -121,11 +123,13 @@ void Printing::Print(VWindow* owner, const Table& orders, const Sales& sales,
     const int count = CountPages(orders, GetArea(fDialog.GetPrinterCanvas()));
     const bool isPart = fDialog.GetStyle() & PD_PAGENUMS;
     const int from = isPart ? fDialog.GetFromPage() : 1, to = isPart ? fDialog.GetToPage() : count;
-    if (!PrintPages(orders, sales, company, from, to, count)) {
-        const VString reason = VCurrentThread::GetErrorMessage();
+    if (!PrintPages(owner, orders, sales, company, from, to, count)) {
+        const unsigned long error = VCurrentThread::GetErrorCode();
         fDialog.GetPrinterCanvas().AbortDocument();
-        VMessageBox::Messagef(owner, VMessageBoxLevel::Error, VMessageBoxButton::OK, "Orders",
-                              "The pages can't be printed.\n%s", reason.GetAnsiText());
+        if (error != ERROR_CANCELLED)
+            VMessageBox::Messagef(owner, VMessageBoxLevel::Error, VMessageBoxButton::OK, "Orders",
+                                  "The pages can't be printed.\n%s",
+                                  VCurrentThread::GetErrorMessage(error).GetAnsiText());
     } else if (fDialog.GetPrinterData().GetDeviceName() == "PDF") {
         VMessageBox::Info(owner, "Orders", "The pages are in the folder PDF of your home folder.");
     }
@@ -150,21 +154,21 @@ static bool DrawSales(VCanvas& printer, const VRect& area, const Sales& sales,
                              page.GetPixels(kWidth * scale), page.GetPixels(height * scale)));
 }
 
-bool Printing::PrintPages(const Table& orders, const Sales& sales, const VString& company, int from,
-                          int to, int count) {
+bool Printing::PrintPages(VWindow* owner, const Table& orders, const Sales& sales,
+                          const VString& company, int from, int to, int count) {
     VPrinterCanvas printer = fDialog.GetPrinterCanvas();
     const VRect area = GetArea(printer);
-    bool isPrinted = printer.StartDocument("Orders");
-    for (int number = from; number <= to && isPrinted; ++number) {
+    Progress pages(to - from + 1, [&](int index) {
+        const int number = from + index;
         VString place;
         place.Sprintf("Page %d of %d", number, count);
-        isPrinted = printer.StartPage();
+        bool isPrinted = printer.StartPage();
         if (number == 1)
             isPrinted &= DrawSales(printer, area, sales, company);
         else
             ListPage(printer, area)
                 .Draw(orders, (number - 2) * ListPage::GetRowCount(area), company, place);
-        isPrinted &= printer.EndPage();
-    }
-    return isPrinted && printer.EndDocument();
+        return printer.EndPage() && isPrinted;
+    });
+    return printer.StartDocument("Orders") && pages.Run(owner, "Print") && printer.EndDocument();
 }

@@ -21,8 +21,8 @@ private:
     unsigned int GetInch() const { return fSetup.GetMetricUnits() ? 2540 : 1000; }
     VRect GetArea(const VInfoCanvas& printer) const;
     bool AskForPages(VWindow* owner, const Table& orders);
-    bool PrintPages(const Table& orders, const Sales& sales, const VString& company, int from,
-                    int to, int count);
+    bool PrintPages(VWindow* owner, const Table& orders, const Sales& sales, const VString& company,
+                    int from, int to, int count);
 
     VPageSetupDialog fSetup;
     VPrintDialog fDialog;

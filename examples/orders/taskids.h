@@ -7,3 +7,4 @@ constexpr int kTextOptions = 320;
 constexpr int kPaymentControls = 340;
 constexpr int kAddressControls = 360;
 constexpr int kLastControls = 380;
+constexpr int kProgressControls = 400;
