@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "company.h"
+#include "vtimer.h"
+#include "vwindowevent.h"
 #include "winuser.h"
 
 bool RecordList::Create(VWindow* parent) {
@@ -12,6 +14,7 @@ bool RecordList::Create(VWindow* parent) {
     SetDataKeptRows(300);
     SetDataGuardRows(100);
     Bind();
+    SetEventHandler(::CharacterPressEvent, this, &RecordList::LetterTyped);
     ShowOrder(fSortedColumn, fIsDescending);
     return true;
 }
@@ -91,6 +94,26 @@ void RecordList::HeadingPressed(uint32_t column) {
     fSortedColumn = column;
     ShowOrder(column, fIsDescending);
     Refresh();
+}
+
+// After a pause another word begins.
+bool RecordList::LetterTyped(VWindow*, VCharacterPressEventData* data) {
+    constexpr unsigned long kPause = 1000;
+    const unsigned long now = VTimer::GetTickCount();
+    if (now - std::exchange(fTypedAt, now) > kPause)
+        fTyped = "";
+    if (data->character < ' ' || (data->character == ' ' && fTyped.GetEmpty()))
+        return false;
+    fTyped += static_cast<char>(data->character);
+    std::vector<VDataValue> values = fValues;
+    values.push_back(fTyped);
+    const VString first = "select number from " + fTable + " where " + fCondition + " and " +
+                          GetColumn(fSortedColumn).Name + " like ? || '%' order by " +
+                          GetSortKey() + ", number limit 1";
+    const long number = Ask(*fRecords.GetTransactionObject(), first, values).GetSLONG();
+    if (number && Store(fRecords))
+        MoveTo(number);
+    return true;
 }
 
 Table RecordList::Read() const {

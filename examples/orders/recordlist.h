@@ -1,6 +1,7 @@
 // Records of a table: those that meet a condition, sorted by one of the columns. A click on a
-// heading sorts them by that, and one more turns their order round. The database does all of it,
-// and the list keeps only the rows around those in sight, so that there can be millions.
+// heading sorts them by that, and one more turns their order round. Who types letters gets to the
+// first record that begins with them there. The database does all of it, and the list keeps only
+// the rows around those in sight, so that there can be millions.
 #pragma once
 
 #include "recordgrid.h"
@@ -30,6 +31,7 @@ protected:
 
 private:
     void HeadingPressed(uint32_t column) override;
+    bool LetterTyped(VWindow*, VCharacterPressEventData* data);
     bool Open(VQuery& records) const;
     VString GetSortKey() const;
     int FindRow(const VDataValue& number) const;
@@ -39,4 +41,6 @@ private:
     std::vector<VDataValue> fValues;
     uint32_t fSortedColumn;
     bool fIsDescending = false;
+    VString fTyped;
+    unsigned long fTypedAt = 0;
 };
