@@ -1,10 +1,14 @@
 #include "recordlist.h"
 
 #include <algorithm>
+#include <sstream>
 
 #include "company.h"
+#include "options.h"
+#include "vregistry.h"
 #include "vtimer.h"
 #include "vwindowevent.h"
+#include "winreg.h"
 #include "winuser.h"
 
 bool RecordList::Create(VWindow* parent) {
@@ -15,8 +19,33 @@ bool RecordList::Create(VWindow* parent) {
     SetDataGuardRows(100);
     Bind();
     SetEventHandler(::CharacterPressEvent, this, &RecordList::LetterTyped);
+    SetEventHandler(::DestroyEvent, this, &RecordList::KeepLook);
+    ReadLook();
     ShowOrder(fSortedColumn, fIsDescending);
     return true;
+}
+
+bool RecordList::KeepLook(VWindow*, VEventData*) {
+    std::ostringstream look;
+    look << fSortedColumn << ' ' << fIsDescending;
+    for (uint32_t i = 0; i < GetColumnCount(); ++i)
+        look << ' ' << GetColumnWidth(i);
+    VRegistryKey stored;
+    if (stored.Create(HKEY_CURRENT_USER, kSettings))
+        stored.SetStringValue(fTable, look.str().c_str());
+    return false;
+}
+
+void RecordList::ReadLook() {
+    VRegistryKey stored;
+    if (!stored.Open(HKEY_CURRENT_USER, kSettings, KEY_READ))
+        return;
+    std::istringstream look(stored.GetStringValue(fTable).GetAnsiText());
+    if (uint32_t column; look >> column >> fIsDescending && column < GetColumnCount())
+        fSortedColumn = column;
+    int width;
+    for (uint32_t i = 0; i < GetColumnCount() && look >> width; ++i)
+        SetColumnWidth(i, width);
 }
 
 int RecordList::Choose(const VString& condition, std::vector<VDataValue> values) {

@@ -1,7 +1,8 @@
 // Records of a table: those that meet a condition, sorted by one of the columns. A click on a
 // heading sorts them by that, and one more turns their order round. Who types letters gets to the
 // first record that begins with them there. The database does all of it, and the list keeps only
-// the rows around those in sight, so that there can be millions.
+// the rows around those in sight, so that there can be millions. The order and the columns' widths
+// are the same the next time.
 #pragma once
 
 #include "recordgrid.h"
@@ -32,6 +33,8 @@ protected:
 private:
     void HeadingPressed(uint32_t column) override;
     bool LetterTyped(VWindow*, VCharacterPressEventData* data);
+    bool KeepLook(VWindow*, VEventData*);
+    void ReadLook();
     bool Open(VQuery& records) const;
     VString GetSortKey() const;
     int FindRow(const VDataValue& number) const;
