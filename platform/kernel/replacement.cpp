@@ -57,6 +57,12 @@ bool MayReplace(const std::string& path, const struct stat& old) {
            !(folder.st_mode & S_ISVTX) || folder.st_uid == self;
 }
 
+// Whether a folder takes no new files from the person, or from anybody, as those of /proc. Then one
+// that is there can only be written in place, which on a full disk would empty it.
+bool IsRefusal(int error) {
+    return error == EACCES || error == EPERM || error == EROFS || error == ENOENT;
+}
+
 }  // namespace
 
 std::string NewNameBeside(const std::string& path) {
@@ -82,33 +88,29 @@ void TakeRights(int file, const struct stat& old) {
 }
 
 Replacement::Replacement(const std::string& path) : fPath(path) {
-    if (path.empty()) {
-        fError = ENOENT;
-        return;
-    }
     struct stat old;
     const bool isThere = stat(path.c_str(), &old) == 0;
-    if (isThere && access(path.c_str(), W_OK) != 0) {
+    if (isThere ? access(path.c_str(), W_OK) != 0 : errno != ENOENT || path.empty()) {
         fError = errno;
         return;
     }
-    if (!isThere || S_ISREG(old.st_mode)) {
-        std::error_code error;
-        if (const auto file = std::filesystem::canonical(path, error); !error)
-            fPath = file;
-        if (!isThere || MayReplace(fPath, old))
-            fFile = MakeFileBeside(fPath, isThere ? 0600 : 0666, fMade);
+    const bool isFile = !isThere || S_ISREG(old.st_mode);
+    std::error_code error;
+    if (const auto file = std::filesystem::canonical(path, error); isFile && !error)
+        fPath = file;
+    if (isFile && (!isThere || MayReplace(fPath, old))) {
+        fFile = MakeFileBeside(fPath, isThere ? 0600 : 0666, fMade);
         fError = errno;
+        if (fFile >= 0 && isThere)
+            TakeRights(fFile, old);
+        if (fFile >= 0)
+            return;
+        fMade.clear();
+        if (!isThere || !IsRefusal(fError))
+            return;
     }
-    if (fFile >= 0 && isThere)
-        TakeRights(fFile, old);
-    if (fFile >= 0)
-        return;
-    fMade.clear();
-    if (isThere) {
-        fFile = open(path.c_str(), O_WRONLY | O_TRUNC | O_CLOEXEC);
-        fError = errno;
-    }
+    fFile = open(path.c_str(), O_WRONLY | O_TRUNC | O_CLOEXEC);
+    fError = errno;
 }
 
 Replacement::~Replacement() {

@@ -15,7 +15,7 @@ namespace platform {
 std::optional<std::string> ReadWholeFile(const std::string& hostPath);
 
 // Replaces the file, or makes it, as a Replacement does. False, with an error code, when not all
-// could be written; the old file is then still there.
+// could be written; the old file is then still there, unless it could only be written in place.
 bool WriteWholeFile(const std::string& hostPath, std::string_view bytes);
 
 // Copies a file with its rights and times. A target that exists is replaced when all has been

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <string>
 
+#include "child-test.h"
 #include "winbase.h"
 #include "winerror.h"
 
@@ -89,6 +90,20 @@ TEST_F(FilesTest, AreReplacedAsAWhole) {
     EXPECT_FALSE(SaveFile("missing\\new", "new", 3));
     EXPECT_FALSE(SaveFile("Data", "new", 3));
     EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 4);  // nothing is left behind
+}
+
+TEST(FullDisk, DISABLED_KeepsTheOldFile) {
+    EXPECT_FALSE(SaveFile("old", "new", 3));
+    EXPECT_EQ(GetLastError(), ERROR_DISK_FULL);
+    EXPECT_EQ(std::filesystem::file_size("old"), 4u);
+}
+
+TEST_F(FilesTest, StayWhenTheDiskHasNoRoomForNewOnes) {
+    const std::string disk = "unshare -rm sh -c 'mount -t tmpfs -o nr_inodes=2 none Data && "
+                             "cd Data && echo old >old && ";
+    if (std::system((disk + "true'").c_str()) != 0)
+        GTEST_SKIP() << "Nothing can be mounted here.";
+    EXPECT_EQ(std::system((disk + ChildCommand("KeepsTheOldFile") + "'").c_str()), 0);
 }
 
 TEST_F(FilesTest, KeepWhatIsWritten) {
