@@ -7,6 +7,7 @@
 #include "kernel/descriptor.h"
 #include "kernel/handles.h"
 #include "kernel/paths.h"
+#include "kernel/replacement.h"
 #include "kernel/wholefile.h"
 
 using namespace platform;
@@ -134,9 +135,9 @@ BOOL SetFileAttributes(const char* path, DWORD attributes) {
 }
 
 BOOL CopyFile(const char* from, const char* to, BOOL failIfExists) {
-    std::filesystem::path target = HostPath(to);
-    std::error_code missing;
-    const std::filesystem::file_status old = std::filesystem::status(target, missing);
+    const std::filesystem::path target = FollowLinks(HostPath(to));
+    std::error_code ignored;
+    const std::filesystem::file_status old = std::filesystem::status(target, ignored);
     if (failIfExists) {
         // An empty file keeps the name until the copy is there.
         const Descriptor place(
@@ -146,8 +147,6 @@ BOOL CopyFile(const char* from, const char* to, BOOL failIfExists) {
     } else if (exists(old) && (!is_regular_file(old) || access(target.c_str(), W_OK) != 0)) {
         return Fail(ERROR_ACCESS_DENIED);
     }
-    if (const auto file = std::filesystem::canonical(target, missing); !missing)
-        target = file;  // links stay
     DWORD error = CopyWholeFile(HostPath(from), target, [] { return true; });
     // What the person may write to, but not replace, is written in place.
     if (error == ERROR_ACCESS_DENIED && exists(old))

@@ -3,7 +3,6 @@
 #include <cerrno>
 #include <ctime>
 #include <fcntl.h>
-#include <filesystem>
 #include <mutex>
 #include <set>
 #include <sys/file.h>
@@ -65,6 +64,18 @@ bool IsRefusal(int error) {
 
 }  // namespace
 
+std::filesystem::path FollowLinks(const std::filesystem::path& path) {
+    constexpr int kMost = 40;  // which the system follows
+    std::error_code error;
+    std::filesystem::path file = std::filesystem::absolute(path, error);
+    for (int i = 0; i < kMost && std::filesystem::is_symlink(file, error); ++i)
+        file = file.parent_path() / std::filesystem::read_symlink(file, error);
+    // Links to what is merely open in a program lead there, but tell no name of it.
+    const bool isOther =
+        std::filesystem::exists(path, error) && !std::filesystem::equivalent(path, file, error);
+    return isOther ? path : file;
+}
+
 std::string NewNameBeside(const std::string& path) {
     const std::filesystem::path folder = std::filesystem::path(path).parent_path();
     CleanFolder(folder.empty() ? "." : folder);
@@ -95,9 +106,8 @@ Replacement::Replacement(const std::string& path) : fPath(path) {
         return;
     }
     const bool isFile = !isThere || S_ISREG(old.st_mode);
-    std::error_code error;
-    if (const auto file = std::filesystem::canonical(path, error); isFile && !error)
-        fPath = file;
+    if (isFile)
+        fPath = FollowLinks(path);
     if (isFile && (!isThere || MayReplace(fPath, old))) {
         fFile = MakeFileBeside(fPath, isThere ? 0600 : 0666, fMade);
         fError = errno;

@@ -2,6 +2,7 @@
 // meanwhile: a full disk, the end of the program, others who read or write it.
 #pragma once
 
+#include <filesystem>
 #include <string>
 #include <string_view>
 #include <sys/stat.h>
@@ -15,6 +16,9 @@ std::string NewNameBeside(const std::string& path);
 // Makes and opens a file of such a name, and tells it. It is locked as long as it is open. Below 0,
 // with errno, when that isn't allowed.
 int MakeFileBeside(const std::string& path, mode_t mode, std::string& made);
+
+// The file that a path leads to by links, whether it is there yet or not.
+std::filesystem::path FollowLinks(const std::filesystem::path& path);
 
 // Gives a new file the owner, as far as that is allowed, and the rights of the one that it
 // replaces.

@@ -83,13 +83,14 @@ TEST_F(FilesTest, AreReplacedAsAWhole) {
     EXPECT_EQ(fs::status("both").permissions(), kRights);
     EXPECT_EQ(reader.get(), 'b');
 
-    EXPECT_TRUE(SaveFile("Data\\fresh", "", 0));
+    fs::create_symlink("Data/fresh", "ahead");
+    EXPECT_TRUE(SaveFile("ahead", "", 0));
     EXPECT_EQ(fs::file_size("Data/fresh"), 0u);
     EXPECT_FALSE(SaveFile("C:\\dev\\full", "new", 3));
     EXPECT_EQ(GetLastError(), ERROR_DISK_FULL);
     EXPECT_FALSE(SaveFile("missing\\new", "new", 3));
     EXPECT_FALSE(SaveFile("Data", "new", 3));
-    EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 4);  // nothing is left behind
+    EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 5);  // nothing is left behind
 }
 
 TEST(FullDisk, DISABLED_KeepsTheOldFile) {

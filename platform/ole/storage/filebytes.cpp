@@ -169,16 +169,14 @@ std::unique_ptr<FileBytes> OpenFileBytes(const std::string& path, bool forWritin
 
 std::unique_ptr<FileBytes> CreateFileBytes(const std::string& path, bool replaces) {
     std::error_code error;
-    std::filesystem::path name = path;
-    struct stat status {};
+    const std::filesystem::path name =
+        path.empty() ? std::filesystem::temp_directory_path(error) / "storage" : FollowLinks(path);
     std::unique_ptr<FileBytes> old;
-    if (path.empty()) {
-        name = std::filesystem::temp_directory_path(error) / "storage";
-    } else if (!stat(path.c_str(), &status)) {
+    struct stat status {};
+    if (!path.empty() && !stat(path.c_str(), &status)) {
         if (!replaces)
             throw StorageError{STG_E_FILEALREADYEXISTS};
         old = OpenFileBytes(path, true);
-        name = std::filesystem::canonical(path, error);
     }
     // Without a name nothing is left behind if the program is killed. Not every file system can.
     std::string growing;
