@@ -1,14 +1,20 @@
 #include "kernel/replacement.h"
 
+#include <algorithm>
 #include <cerrno>
+#include <climits>
+#include <cstring>
 #include <ctime>
 #include <fcntl.h>
 #include <mutex>
 #include <set>
 #include <sys/file.h>
 #include <sys/random.h>
+#include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 #include <utility>
+#include <vector>
 
 #include "kernel/descriptor.h"
 #include "kernel/error.h"
@@ -17,6 +23,7 @@ namespace platform {
 namespace {
 
 constexpr std::string_view kStart = ".new-";
+constexpr char kAccessList[] = "system.posix_acl_access";
 
 bool IsAbandoned(const std::filesystem::path& path) {
     constexpr time_t kDay = 24 * 60 * 60;
@@ -47,17 +54,39 @@ void CleanFolder(const std::filesystem::path& folder) {
             unlink(entry->path().c_str());
 }
 
-// In folders that many share, such as /tmp, only the owner of a file may replace it.
-bool MayReplace(const std::string& path, const struct stat& old) {
-    struct stat folder;
+// Devices and pipes stay what they are. In folders that many share, such as /tmp, only the owner of
+// a file may replace it.
+bool MayReplace(const std::filesystem::path& path) {
+    struct stat old, folder;
     const uid_t self = geteuid();
-    return !self || old.st_uid == self ||
-           stat(std::filesystem::path(path).parent_path().c_str(), &folder) != 0 ||
-           !(folder.st_mode & S_ISVTX) || folder.st_uid == self;
+    return stat(path.c_str(), &old) == 0 && S_ISREG(old.st_mode) &&
+           (!self || old.st_uid == self || stat(path.parent_path().c_str(), &folder) != 0 ||
+            !(folder.st_mode & S_ISVTX) || folder.st_uid == self);
+}
+
+// An access list whose owner is somebody else from now on. The former one keeps the same rights.
+std::string PassOn(const std::string& list, uid_t former) {
+    constexpr uint16_t kUser = 2;
+    struct Entry {
+        uint16_t kind, rights;
+        uint32_t number;
+        auto GetPlace() const { return std::pair(kind, number); }
+    };
+    const std::string_view version(list.data(), sizeof(uint32_t));
+    std::vector<Entry> entries((list.size() - version.size()) / sizeof(Entry));
+    std::memcpy(entries.data(), list.data() + version.size(), entries.size() * sizeof(Entry));
+    const Entry own = {kUser, entries.front().rights, former};
+    const auto place = std::ranges::lower_bound(entries, own.GetPlace(), {}, &Entry::GetPlace);
+    if (place->GetPlace() == own.GetPlace())
+        *place = own;
+    else
+        entries.insert(place, own);
+    return std::string(version).append(reinterpret_cast<const char*>(entries.data()),
+                                       entries.size() * sizeof(Entry));
 }
 
 // Whether a folder takes no new files from the person, or from anybody, as those of /proc. Then one
-// that is there can only be written in place, which on a full disk would empty it.
+// that is there can only be written in place.
 bool IsRefusal(int error) {
     return error == EACCES || error == EPERM || error == EROFS || error == ENOENT;
 }
@@ -92,34 +121,52 @@ int MakeFileBeside(const std::string& path, mode_t mode, std::string& made) {
     return file;
 }
 
-void TakeRights(int file, const struct stat& old) {
-    // A person may not give files away, but still do so within their groups.
-    static_cast<void>(fchown(file, old.st_uid, old.st_gid) && fchown(file, -1, old.st_gid));
-    fchmod(file, old.st_mode & 07777);
+std::string GetAccessList(const std::string& path) {
+    std::string list(XATTR_SIZE_MAX, 0);
+    list.resize(
+        std::max<ssize_t>(getxattr(path.c_str(), kAccessList, list.data(), list.size()), 0));
+    return list;
 }
 
-Replacement::Replacement(const std::string& path) : fPath(path) {
-    struct stat old;
-    const bool isThere = stat(path.c_str(), &old) == 0;
-    if (isThere ? access(path.c_str(), W_OK) != 0 : errno != ENOENT || path.empty()) {
+void SetAccessList(int file, const std::string& list) {
+    fsetxattr(file, kAccessList, list.data(), list.size(), 0);
+}
+
+void TakeRights(int file, const std::string& old) {
+    struct stat status;
+    if (stat(old.c_str(), &status) != 0)
+        return;
+    // A person may not give files away, but still do so within their groups.
+    static_cast<void>(fchown(file, status.st_uid, status.st_gid) &&
+                      fchown(file, -1, status.st_gid));
+    fremovexattr(file, kAccessList);  // which the folder gives to new files
+    const std::string list = GetAccessList(old);
+    fchmod(file, status.st_mode & (list.empty() ? 07777 : 07707));
+    struct stat made;
+    if (!list.empty())
+        SetAccessList(file, fstat(file, &made) == 0 && made.st_uid != status.st_uid
+                                ? PassOn(list, status.st_uid)
+                                : list);
+}
+
+Replacement::Replacement(const std::string& path) : fPath(FollowLinks(path)) {
+    const bool isThere = access(path.c_str(), W_OK) == 0;
+    if (!isThere && (errno != ENOENT || path.empty())) {
         fError = errno;
         return;
     }
-    const bool isFile = !isThere || S_ISREG(old.st_mode);
-    if (isFile)
-        fPath = FollowLinks(path);
-    if (isFile && (!isThere || MayReplace(fPath, old))) {
+    if (!isThere || MayReplace(fPath)) {
         fFile = MakeFileBeside(fPath, isThere ? 0600 : 0666, fMade);
         fError = errno;
         if (fFile >= 0 && isThere)
-            TakeRights(fFile, old);
+            TakeRights(fFile, fPath);
         if (fFile >= 0)
             return;
         fMade.clear();
         if (!isThere || !IsRefusal(fError))
             return;
     }
-    fFile = open(path.c_str(), O_WRONLY | O_TRUNC | O_CLOEXEC);
+    fFile = open(fPath.c_str(), O_WRONLY | O_CLOEXEC);
     fError = errno;
 }
 
@@ -134,7 +181,24 @@ bool Replacement::IsOpen() const {
     return fFile >= 0 || Fail<bool>(ErrorFromErrno(fError));
 }
 
+// What is written in place needs its room first, or a full disk would keep neither the old nor the
+// new. Pipes and some disks can't tell.
+bool Replacement::MakeRoom(off_t size) {
+    const off_t place = lseek(fFile, 0, SEEK_CUR);
+    if (fallocate(fFile, FALLOC_FL_KEEP_SIZE, place, size) == 0 ||
+        (errno != ENOSPC && errno != EDQUOT && errno != EFBIG)) {
+        static_cast<void>(ftruncate(fFile, place + size));
+        return true;
+    }
+    const DWORD error = ErrorFromErrno(errno);
+    // Some disks have given the file all that was left. To set its old size gives that back.
+    static_cast<void>(ftruncate(fFile, lseek(fFile, 0, SEEK_END)));
+    return Fail<bool>(error);
+}
+
 bool Replacement::Write(std::string_view bytes) {
+    if (fMade.empty() && !MakeRoom(bytes.size()))
+        return false;
     while (!bytes.empty()) {
         const ssize_t count = TEMP_FAILURE_RETRY(write(fFile, bytes.data(), bytes.size()));
         if (count < 0)

@@ -5,7 +5,7 @@
 #include <filesystem>
 #include <string>
 #include <string_view>
-#include <sys/stat.h>
+#include <sys/types.h>
 
 namespace platform {
 
@@ -20,9 +20,14 @@ int MakeFileBeside(const std::string& path, mode_t mode, std::string& made);
 // The file that a path leads to by links, whether it is there yet or not.
 std::filesystem::path FollowLinks(const std::filesystem::path& path);
 
+// Who may do what with a file, as the system keeps it; empty when its mode tells all. Otherwise the
+// mode's group bits are only the most that the list gives to anybody.
+std::string GetAccessList(const std::string& path);
+void SetAccessList(int file, const std::string& list);
+
 // Gives a new file the owner, as far as that is allowed, and the rights of the one that it
 // replaces.
-void TakeRights(int file, const struct stat& old);
+void TakeRights(int file, const std::string& old);
 
 class Replacement {
 public:
@@ -45,6 +50,8 @@ public:
     bool Finish();
 
 private:
+    bool MakeRoom(off_t size);
+
     std::string fPath;
     std::string fMade;  // empty when it is written in place
     int fFile = -1;

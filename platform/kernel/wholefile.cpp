@@ -54,10 +54,14 @@ DWORD CopyWholeFile(const std::filesystem::path& source, const std::filesystem::
     if (!S_ISREG(status.st_mode))
         return ERROR_NOT_SUPPORTED;
 
+    const std::string list = GetAccessList(source);
     std::string written;
-    const Descriptor to(MakeFileBeside(target, status.st_mode & 0777, written));
+    const Descriptor to(
+        MakeFileBeside(target, status.st_mode & (list.empty() ? 0777 : 0707), written));
     if (to < 0)
         return ErrorFromErrno(errno);
+    if (!list.empty())
+        SetAccessList(to, list);
     DWORD error = CopyContents(from, to, goesOn);
     // Some disks know no exact times.
     const timespec times[] = {status.st_atim, status.st_mtim};

@@ -2,12 +2,16 @@
 #include <fstream>
 #include <gtest/gtest.h>
 #include <string>
+#include <sys/xattr.h>
+#include <unistd.h>
 
 #include "child-test.h"
 #include "winbase.h"
 #include "winerror.h"
 
 namespace {
+
+constexpr char kAccessList[] = "system.posix_acl_access";
 
 // Each test has a new folder as its current one, with a few files.
 class FilesTest : public testing::Test {
@@ -94,17 +98,72 @@ TEST_F(FilesTest, AreReplacedAsAWhole) {
 }
 
 TEST(FullDisk, DISABLED_KeepsTheOldFile) {
-    EXPECT_FALSE(SaveFile("old", "new", 3));
+    const std::string large(1 << 20, 'n');
+    EXPECT_FALSE(SaveFile("old", large.data(), large.size()));
     EXPECT_EQ(GetLastError(), ERROR_DISK_FULL);
     EXPECT_EQ(std::filesystem::file_size("old"), 4u);
 }
 
-TEST_F(FilesTest, StayWhenTheDiskHasNoRoomForNewOnes) {
-    const std::string disk = "unshare -rm sh -c 'mount -t tmpfs -o nr_inodes=2 none Data && "
-                             "cd Data && echo old >old && ";
-    if (std::system((disk + "true'").c_str()) != 0)
-        GTEST_SKIP() << "Nothing can be mounted here.";
-    EXPECT_EQ(std::system((disk + ChildCommand("KeepsTheOldFile") + "'").c_str()), 0);
+TEST_F(FilesTest, StayWhenTheDiskIsFull) {
+    const std::string disks[] = {
+        // Without room for a new file.
+        "mount -t tmpfs -o nr_inodes=2 none Data && cd Data && echo old >old",
+        // In a folder that takes no new files, this one can only be written in place.
+        "mount -t tmpfs -o size=64k none Data && cd Data && mkdir disk folder && "
+        "echo old >disk/old && touch folder/old && mount --bind folder folder && "
+        "mount -o remount,bind,ro folder && mount --bind disk/old folder/old && cd folder"};
+    for (const std::string& disk : disks) {
+        const auto run = [&](const std::string& command) {
+            return std::system(("unshare -rm sh -c '" + disk + " && " + command + "'").c_str());
+        };
+        if (run("true") != 0)
+            GTEST_SKIP() << "Nothing can be mounted here.";
+        EXPECT_EQ(run(ChildCommand("KeepsTheOldFile")), 0) << disk;
+    }
+}
+
+struct AccessEntry {
+    uint16_t kind;  // 1 the owner, 2 a user, 4 the group, 16 the most that these get, 32 all others
+    uint16_t rights;
+    uint32_t number;
+};
+
+std::string MakeAccessList(std::initializer_list<AccessEntry> entries) {
+    std::string list("\2\0\0\0", 4);
+    for (const AccessEntry& entry : entries)
+        list.append(reinterpret_cast<const char*>(&entry), sizeof entry);
+    return list;
+}
+
+std::string GetAccessList(const char* file) {
+    std::string list(100, 0);
+    list.resize(std::max<ssize_t>(getxattr(file, kAccessList, list.data(), list.size()), 0));
+    return list;
+}
+
+TEST_F(FilesTest, LetThoseInWhomTheirAccessListNames) {
+    // The group isn't let in, but its bits in the mode are what the other user may do.
+    const std::string list =
+        MakeAccessList({{1, 6, ~0u}, {2, 6, 1234}, {4, 0, ~0u}, {16, 6, ~0u}, {32, 0, ~0u}});
+    if (setxattr("both", kAccessList, list.data(), list.size(), 0) != 0)
+        GTEST_SKIP() << "This disk has no access lists.";
+    EXPECT_TRUE(SaveFile("both", "new", 3));
+    EXPECT_TRUE(CopyFile("both", "copy", TRUE));
+    EXPECT_EQ(GetAccessList("both"), list);
+    EXPECT_EQ(GetAccessList("copy"), list);
+
+    // Whoever saves another person's file becomes its owner, and the former one is still let in.
+    if (geteuid() != 0)
+        GTEST_SKIP() << "Only root can be several people.";
+    const std::string passedOn = MakeAccessList(
+        {{1, 6, ~0u}, {2, 6, 0}, {2, 6, 1234}, {4, 0, ~0u}, {16, 6, ~0u}, {32, 0, ~0u}});
+    std::filesystem::permissions(".", std::filesystem::perms::all);
+    for (const uid_t user : {1234, 5678}) {
+        ASSERT_EQ(seteuid(user), 0);
+        EXPECT_TRUE(SaveFile("both", "newer", 5));
+        ASSERT_EQ(seteuid(0), 0);
+        EXPECT_EQ(GetAccessList("both"), passedOn) << user;
+    }
 }
 
 TEST_F(FilesTest, KeepWhatIsWritten) {

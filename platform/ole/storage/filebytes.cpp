@@ -172,8 +172,7 @@ std::unique_ptr<FileBytes> CreateFileBytes(const std::string& path, bool replace
     const std::filesystem::path name =
         path.empty() ? std::filesystem::temp_directory_path(error) / "storage" : FollowLinks(path);
     std::unique_ptr<FileBytes> old;
-    struct stat status {};
-    if (!path.empty() && !stat(path.c_str(), &status)) {
+    if (!path.empty() && std::filesystem::exists(name, error)) {
         if (!replaces)
             throw StorageError{STG_E_FILEALREADYEXISTS};
         old = OpenFileBytes(path, true);
@@ -192,7 +191,7 @@ std::unique_ptr<FileBytes> CreateFileBytes(const std::string& path, bool replace
         return bytes;
     }
     if (old)
-        TakeRights(file, status);
+        TakeRights(file, name);
     bytes->SetNames(name, std::move(growing), std::move(old));
     bytes->Lock(true);
     return bytes;
