@@ -22,7 +22,7 @@
 namespace platform {
 namespace {
 
-constexpr std::string_view kStart = ".new-";
+constexpr std::string_view kStart = ".vantrel-new-";
 constexpr char kAccessList[] = "system.posix_acl_access";
 
 bool IsAbandoned(const std::filesystem::path& path) {
