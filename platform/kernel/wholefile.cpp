@@ -47,12 +47,14 @@ static DWORD CopyContents(int source, int target, const std::function<bool()>& g
 
 DWORD CopyWholeFile(const std::filesystem::path& source, const std::filesystem::path& target,
                     const std::function<bool()>& goesOn) {
-    const Descriptor from(open(source.c_str(), O_RDONLY | O_CLOEXEC));
     struct stat status;
-    if (from < 0 || fstat(from, &status) != 0)
+    if (stat(source.c_str(), &status) != 0)
         return ErrorFromErrno(errno);
     if (!S_ISREG(status.st_mode))
-        return ERROR_NOT_SUPPORTED;
+        return ERROR_NOT_SUPPORTED;  // a pipe opens only when somebody writes to it
+    const Descriptor from(open(source.c_str(), O_RDONLY | O_CLOEXEC));
+    if (from < 0)
+        return ErrorFromErrno(errno);
 
     const std::string list = GetAccessList(source);
     std::string written;

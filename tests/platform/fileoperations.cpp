@@ -206,6 +206,8 @@ TEST_F(FileOperations, FailWithoutDamage) {
     }
     EXPECT_NE(Do(FO_COPY, "none", "b", FOF_NOERRORUI), 0);
     EXPECT_EQ(fAsked, "");
+    mkfifo((fFolder / "box/pipe").c_str(), 0600);  // which nobody writes to
+    EXPECT_EQ(Do(FO_COPY, "box", "new"), int(ERROR_NOT_SUPPORTED));
 }
 
 }  // namespace
