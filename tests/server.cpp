@@ -2,6 +2,7 @@
 #include <atomic>
 #include <csignal>
 #include <cstdlib>
+#include <fstream>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -563,6 +564,28 @@ TEST_F(ServerTest, ShowsOnlyWhatOneMayRead) {
         EXPECT_FALSE(query.Execute(sql));
         EXPECT_EQ(TellErrors(query),
                   "42000 [Vantrel][ODBC] ERROR: permission denied for table t\n");
+    }
+}
+
+TEST_F(ServerTest, TakesTheOptionsOfItsDataSourceAndOfItsConnectText) {
+    other.Run("create schema if not exists store");
+    const std::string sources = std::string(std::getenv("HOME")) + "/odbc.ini";
+    setenv("ODBCINI", sources.c_str(), true);
+    std::ofstream(sources)
+        << "[Store]\nDriver=PostgreSQL Unicode\nServername=" << std::getenv("SERVER")
+        << "\nDatabase=postgres\nUsername=owner\npqopt=options='-c search_path=store -c "
+           "lock_timeout=7s'\n";
+    const struct {
+        std::string text, expected;
+    } cases[] = {{"DSN=Store", "store 7s"},
+                 {ConnectText() + ";pqopt={options='-c search_path=store'}", "store 5s"},
+                 {"DSN=Store;pqopt={keepalives=1}", "public 5s"}};
+    for (const auto& [text, expected] : cases) {
+        program.transaction.SetConnectParams(text.c_str());
+        EXPECT_TRUE(program.transaction.Connect()) << TellErrors(program.transaction);
+        EXPECT_EQ(program.Run("select current_schema() || ' ' || current_setting('lock_timeout')"),
+                  expected)
+            << text;
     }
 }
 

@@ -59,6 +59,19 @@ const Manager* Manager::Get(Diagnostics& diagnostics) {
     return nullptr;
 }
 
+std::string Manager::GetSetting(const std::string& source, const char* name) {
+    using Read = int(const char* section, const char* key, const char* other, char* value, int size,
+                     const char* file);
+    // Drivers ask the same library.
+    static void* const library = dlopen("libodbcinst.so.2", RTLD_NOW | RTLD_LOCAL);
+    const auto read =
+        library ? reinterpret_cast<Read*>(dlsym(library, "SQLGetPrivateProfileString")) : nullptr;
+    char value[4096] = "";
+    if (read && !source.empty())
+        read(source.c_str(), name, "", value, sizeof value, "odbc.ini");
+    return value;
+}
+
 Manager::Handle Manager::MakeEnvironment() const {
     constexpr int32_t kVersion = 200;
     Handle environment = nullptr;

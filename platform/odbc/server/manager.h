@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "odbc/diagnostics.h"
 
@@ -12,6 +13,9 @@ class Manager {
 public:
     // Loads it when it is first wanted. Null, with a record, on a system without one.
     static const Manager* Get(Diagnostics& diagnostics);
+
+    // What the system's odbc.ini says of a data source; empty when it says nothing.
+    static std::string GetSetting(const std::string& source, const char* name);
 
     using Handle = void*;
     // What connections belong to; null when there is no memory. Its owner frees it.

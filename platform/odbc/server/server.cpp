@@ -4,6 +4,7 @@
 
 #include "kernel/resources.h"
 #include "kernel/text.h"
+#include "odbc/connecttext.h"
 #include "odbc/server/patience.h"
 #include "odbc/server/servercommand.h"
 #include "res/texts.h"
@@ -20,14 +21,19 @@ constexpr uint16_t kProductName = 17;
 constexpr uint16_t kProductVersion = 18;
 constexpr uint16_t kIsReadOnly = 25;
 
+// How long locks are waited for, unless the data source or the server says otherwise.
+constexpr char kLimitOfPostgreSQL[] =
+    "select set_config('lock_timeout', '5s', false) where current_setting('lock_timeout') = '0'";
+
 // Without its last part a select would show any row of a group.
 constexpr char kSettingsOfMariaDB[] =
-    "set session innodb_lock_wait_timeout = 5, "
+    "set session innodb_lock_wait_timeout = if(@@session.innodb_lock_wait_timeout = "
+    "@@global.innodb_lock_wait_timeout, 5, @@session.innodb_lock_wait_timeout), "
     "sql_mode = concat(@@sql_mode, ',ANSI_QUOTES,ONLY_FULL_GROUP_BY')";
 
 const ServerKind kKinds[] = {
     {.product = "PostgreSQL",
-     .settings = {"set lock_timeout = 5000"},
+     .settings = {kLimitOfPostgreSQL},
      .readOnly = "set default_transaction_read_only = on",
      .readWrite = "set default_transaction_read_only = off",
      .emptyRow = " default values",
@@ -121,11 +127,17 @@ bool Server::Connect(const std::string& text, uint32_t seconds, Diagnostics& dia
         fManager->SetConnectAttr(fHandle, kLoginTimeout,
                                  reinterpret_cast<void*>(uintptr_t{seconds}), 0);
     // Otherwise a network that is gone is only noticed after a quarter of an hour, and a server
-    // that stands still never. Drivers pass over what they don't know.
-    const std::string limits = ";pqopt={tcp_user_timeout=15000 keepalives_idle=10 "
-                               "keepalives_interval=5 keepalives_count=3" +
-                               std::string(seconds ? "}" : " connect_timeout=15}");
-    std::u16string wide = WideFromAnsi(text.find("pqopt") == text.npos ? text + limits : text);
+    // that stands still never. The caller's own options come last, and count more. Drivers pass
+    // over what they don't know.
+    ConnectText items(text);
+    std::string options = "tcp_user_timeout=15000 keepalives_idle=10 keepalives_interval=5 "
+                          "keepalives_count=3 ";
+    if (!seconds)
+        options += "connect_timeout=15 ";
+    const std::string& own = items.Get("PQOPT");
+    options += own.empty() ? Manager::GetSetting(items.Get("DSN"), "pqopt") : own;
+    items.Set("PQOPT", options);
+    const std::u16string wide = WideFromAnsi(items.FormatAll());
     short length;
     short result =
         fManager->DriverConnect(fHandle, nullptr, wide.c_str(), static_cast<short>(wide.size()),
