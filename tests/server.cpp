@@ -421,6 +421,17 @@ TEST_F(ServerTest, TellsWhyNothingWasCommitted) {
               "3");
 }
 
+// As the driver leaves it when it is told to set no savepoints.
+TEST_F(ServerTest, TellsATransactionThatWasGivenUpFromALostConnection) {
+    program.transaction.SetConnectParams((ConnectText() + ";Protocol=7.4-0").c_str());
+    EXPECT_TRUE(program.transaction.Connect());
+    program.transaction.SetAutoCommit(false);
+    program.Run("insert into t values (1)");
+    EXPECT_FALSE(query.Execute("insert into t values (1 / 0)"));
+    EXPECT_FALSE(program.transaction.Commit());
+    EXPECT_EQ(TellErrors(program.transaction).substr(0, 5), "25000");
+}
+
 TEST_F(ServerTest, EndsTheWaitForALockedRow) {
     OpenAtSecond();
     other.transaction.SetAutoCommit(false);
