@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <csignal>
+#include <unistd.h>
 
 namespace platform {
 namespace {
@@ -57,7 +58,14 @@ XcbConnection::XcbConnection(xcb_connection_t* connection, xcb_screen_t* screen)
 }
 
 XcbConnection::~XcbConnection() {
-    xcb_disconnect(fConnection);
+    xcb_disconnect(Get());
+}
+
+// A forked child shares the connection, but what it sent would come between its parent's requests.
+// It has one that is broken instead.
+xcb_connection_t* XcbConnection::Get() const {
+    static xcb_connection_t* const broken = xcb_connect("none", nullptr);
+    return getpid() == fOwner ? fConnection : broken;
 }
 
 xcb_atom_t XcbConnection::Atom(const std::string& name) {
@@ -65,7 +73,7 @@ xcb_atom_t XcbConnection::Atom(const std::string& name) {
     if (auto found = fAtoms.find(name); found != fAtoms.end())
         return found->second;
     XcbOwned<xcb_intern_atom_reply_t> reply(xcb_intern_atom_reply(
-        fConnection, xcb_intern_atom(fConnection, false, name.size(), name.data()), nullptr));
+        Get(), xcb_intern_atom(Get(), false, name.size(), name.data()), nullptr));
     if (!reply)
         return XCB_ATOM_NONE;
     return fAtoms[name] = reply->atom;
@@ -73,7 +81,7 @@ xcb_atom_t XcbConnection::Atom(const std::string& name) {
 
 std::string XcbConnection::AtomName(xcb_atom_t atom) {
     XcbOwned<xcb_get_atom_name_reply_t> reply(
-        xcb_get_atom_name_reply(fConnection, xcb_get_atom_name(fConnection, atom), nullptr));
+        xcb_get_atom_name_reply(Get(), xcb_get_atom_name(Get(), atom), nullptr));
     if (!reply)
         return {};
     return {xcb_get_atom_name_name(reply.get()),
@@ -87,16 +95,16 @@ void XcbConnection::AskRoot(xcb_window_t window, const char* message, std::vecto
     event.window = window;
     event.type = Atom(message);
     std::copy(data.begin(), data.end(), event.data.data32);
-    xcb_send_event(fConnection, false, Root(),
+    xcb_send_event(Get(), false, Root(),
                    XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
                    reinterpret_cast<const char*>(&event));
 }
 
 bool XcbConnection::HasWindowManager() {
     XcbOwned<xcb_get_property_reply_t> reply(xcb_get_property_reply(
-        fConnection,
-        xcb_get_property(fConnection, false, Root(), Atom("_NET_SUPPORTING_WM_CHECK"),
-                         XCB_ATOM_WINDOW, 0, 1),
+        Get(),
+        xcb_get_property(Get(), false, Root(), Atom("_NET_SUPPORTING_WM_CHECK"), XCB_ATOM_WINDOW, 0,
+                         1),
         nullptr));
     return reply && reply->type == XCB_ATOM_WINDOW;
 }
@@ -104,8 +112,7 @@ bool XcbConnection::HasWindowManager() {
 bool XcbConnection::HasAtom(xcb_window_t window, const char* property, const char* name) {
     constexpr uint32_t kMost = 1024;
     XcbOwned<xcb_get_property_reply_t> reply(xcb_get_property_reply(
-        fConnection,
-        xcb_get_property(fConnection, false, window, Atom(property), XCB_ATOM_ATOM, 0, kMost),
+        Get(), xcb_get_property(Get(), false, window, Atom(property), XCB_ATOM_ATOM, 0, kMost),
         nullptr));
     if (!reply)
         return false;

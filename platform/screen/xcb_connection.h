@@ -8,6 +8,7 @@
 #include <memory>
 #include <mutex>
 #include <string>
+#include <unistd.h>
 #include <vector>
 
 namespace platform {
@@ -26,7 +27,7 @@ public:
     static std::unique_ptr<XcbConnection> Open();
     ~XcbConnection();
 
-    xcb_connection_t* Get() const { return fConnection; }
+    xcb_connection_t* Get() const;
     const xcb_screen_t& Screen() const { return *fScreen; }
     xcb_window_t Root() const { return fScreen->root; }
     xcb_gcontext_t Context() const { return fContext; }
@@ -42,13 +43,14 @@ public:
 
     // Whether a request made with a _checked function succeeded.
     bool Succeeded(xcb_void_cookie_t cookie) {
-        return !XcbOwned<xcb_generic_error_t>(xcb_request_check(fConnection, cookie));
+        return !XcbOwned<xcb_generic_error_t>(xcb_request_check(Get(), cookie));
     }
 
 private:
     XcbConnection(xcb_connection_t* connection, xcb_screen_t* screen);
 
     xcb_connection_t* fConnection;
+    const pid_t fOwner = getpid();
     xcb_screen_t* fScreen;
     xcb_gcontext_t fContext;
     std::mutex fMutex;  // guards the atoms

@@ -1,6 +1,7 @@
 // The whole program runs on a display, where another one copies and pastes.
 #include <gtest/gtest.h>
 #include <poll.h>
+#include <sys/wait.h>
 
 #include <future>
 #include <thread>
@@ -209,6 +210,15 @@ TEST_F(Clipboard, OutlivesItsProgram) {
     EXPECT_EQ(program.get(), 0);
     std::free(event);
     xcb_disconnect(manager);
+}
+
+TEST_F(Clipboard, StaysWithItsProgramWhenAForkedChildEnds) {
+    Set(CF_TEXT, Block("kept"));
+    const pid_t child = fork();
+    if (!child)
+        exit(1);
+    waitpid(child, nullptr, 0);
+    EXPECT_EQ(fOther->ReadClipboard(kText, 2000), "kept");
 }
 
 TEST_F(Clipboard, IsOpenForOneAtATime) {
