@@ -49,6 +49,14 @@ bool IsInside(const fs::path& path, const fs::path& folder) {
            outer.end();
 }
 
+// The name of a folder may end with a slash or a dot, which are no names in it.
+fs::path GetSource(const std::string& name) {
+    fs::path path = HostPath(name);
+    while (path.has_relative_path() && (!path.has_filename() || path.filename() == "."))
+        path = path.parent_path();
+    return path;
+}
+
 // What a link stands for, since that is what callers want a copy of; links in folders stay links.
 fs::path Resolved(const fs::path& path) {
     std::error_code error;
@@ -112,7 +120,7 @@ DWORD Operation::Run() {
         error = DeleteAll();
     } else {
         for (size_t i = 0; i < fSources.size() && !error; ++i) {
-            const fs::path source = HostPath(fSources[i]);
+            const fs::path source = GetSource(fSources[i]);
             error = Exists(source) ? Send(source, ChooseTarget(i, source)) : ERROR_FILE_NOT_FOUND;
         }
     }
@@ -126,7 +134,7 @@ DWORD Operation::Run() {
 DWORD Operation::DeleteAll() {
     std::vector<fs::path> files;
     for (const std::string& name : fSources) {
-        files.emplace_back(HostPath(name));
+        files.push_back(GetSource(name));
         if (!Exists(files.back()))
             return ERROR_FILE_NOT_FOUND;
     }

@@ -142,6 +142,8 @@ TEST_F(FileOperations, MoveIntoFoldersAndMergeThem) {
               "other/ other/box/ other/box/a=1 other/box/c=3 other/box/in/ other/box/in/b=2");
     EXPECT_EQ(std::ranges::count(fAsked, '\n'), 1);
     EXPECT_EQ(Do(FO_MOVE, "other/box/a", "z"), 0);
+    EXPECT_EQ(Do(FO_MOVE, "other/box/", "new/"), 0);
+    EXPECT_TRUE(fs::exists(fFolder / "new/box/c"));
     EXPECT_TRUE(fs::exists(fFolder / "z"));
 }
 
@@ -178,6 +180,10 @@ TEST_F(FileOperations, MoveToTheTrashWhatCanComeBack) {
     std::getline(info, head);
     std::getline(info, path);
     EXPECT_EQ(path, "Path=" + (fFolder / "a%25b").native());
+
+    Write("box/in/c", "3");
+    EXPECT_EQ(Do(FO_DELETE, "box/", "", FOF_ALLOWUNDO), 0);
+    EXPECT_TRUE(fs::exists(trash / "files/box/in/c"));
 }
 
 TEST_F(FileOperations, FailWithoutDamage) {
