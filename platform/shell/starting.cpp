@@ -35,7 +35,7 @@ std::string FindFile(const std::string& name, const std::string& folder) {
          {folder.empty() ? "" : HostPath(folder + "\\" + name), HostPath(name)})
         if (std::filesystem::exists(path, error) && !(isBare && IsProgram(path)))
             return path;
-    return FindProgram(name);
+    return isBare ? FindProgram(name) : "";
 }
 
 }  // namespace

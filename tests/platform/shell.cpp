@@ -109,6 +109,8 @@ TEST_F(Shell, SaysWhyItOpensNothing) {
     EXPECT_STREQ(program, "");
     EXPECT_EQ(Code(FindExecutable("a.none", folder.c_str(), program)), 31);
     EXPECT_EQ(Code(ShellExecute(nullptr, nullptr, "gone.txt", nullptr, folder.c_str(), 0)), 2);
+    const std::string gone = Outward("gone.txt");
+    EXPECT_EQ(Code(ShellExecute(nullptr, nullptr, gone.c_str(), nullptr, folder.c_str(), 0)), 2);
     EXPECT_EQ(Code(ShellExecute(nullptr, nullptr, "a.none", nullptr, folder.c_str(), 0)), 31);
     EXPECT_EQ(Code(ShellExecute(nullptr, "print", "a.txt", nullptr, folder.c_str(), 0)), 31);
 }
