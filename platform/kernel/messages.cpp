@@ -85,7 +85,7 @@ std::string Measured(const char* text, int width, int most, bool isLeft) {
     const CodePage& ansi = CodePage::Ansi();
     const char* end = text;
     int length = 0;
-    for (; *end && length != most; ++length)
+    for (; length != most && *end; ++length)
         ansi.Next(end, end + ansi.GetLongest());
     const std::string blanks(std::max(std::abs(width) - length, 0), ' ');
     const std::string shown(text, end);

@@ -26,7 +26,8 @@ TEST(FormatMessage, PutsArgumentsInTheirPlaces) {
               "two after one\r\n%1: 100%");
     EXPECT_EQ(Message(kString, "%1!05d! %2!#X! %3!ld! %4!c!", -7, 255, 1L << 40, 'x'),
               "-0007 0XFF 1099511627776 x");
-    EXPECT_EQ(Message(kString, "<%1!*.*s!> %4 %5!*s!", 4, 2, "Bill", "Bob", 6, "Bill"),
+    const char endless[] = {'B', 'i'};
+    EXPECT_EQ(Message(kString, "<%1!*.*s!> %4 %5!*s!", 4, 2, endless, "Bob", 6, "Bill"),
               "<  Bi> Bob   Bill");
     EXPECT_EQ(Message(kString, "%1!ls! %2", u"wide", nullptr), "wide (null)");
     EXPECT_EQ(Message(kString, "cut%0 here"), "cut");
