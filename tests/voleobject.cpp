@@ -328,6 +328,18 @@ TEST_F(ObjectTest, IsAnIconFromTheBeginning) {
     EXPECT_TRUE(loaded.GetLinked());
 }
 
+TEST_F(ObjectTest, LinksHaveTheMembersOfWhatTheyOpen) {
+    const std::string source = std::string(getenv("HOME")) + "/changed.hosted";
+    std::ofstream(source) << "old";
+    ASSERT_TRUE(object.CreateLink(&container, source.c_str()));
+    std::ofstream(source) << "new";
+    std::filesystem::last_write_time(source, {});
+    object.DoVerb(VOleObjectVerb::Open);
+    VVariant text;
+    EXPECT_TRUE(object.PropertyGet(Hosted::kText, VT_VARIANT, &text));
+    EXPECT_EQ(static_cast<VString>(text), "new");
+}
+
 // The other class may not be able to read it.
 TEST_F(ObjectTest, KeepsItsDataWhenItIsConverted) {
     const HostedClass others(1, "Test.Other");

@@ -38,7 +38,12 @@ bool VOleEmbeddedObject::DoVerb(int verb, MSG* message) {
         fInplace->isEndDue = false;
     const RECT place = fRect;
     const WaitCursor waiting;
-    return SUCCEEDED(object->DoVerb(verb, message, site.Get(), 0, GetFormWindow(), &place));
+    const VEventGenerator::Guard self(fOwner);
+    const bool isDone =
+        SUCCEEDED(object->DoVerb(verb, message, site.Get(), 0, GetFormWindow(), &place));
+    if (self && IsLinked())
+        TakeMembers();
+    return isDone;
 }
 
 bool VOleObject::DoVerb(VOleObjectVerb verb) {

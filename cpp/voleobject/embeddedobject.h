@@ -78,6 +78,9 @@ public:
     }
     bool IsEnding() const { return fIsEnding; }
 
+    // The members of a link are its source's, and that may be another object after each verb.
+    void TakeMembers();
+
     void SetHostNames();
     void SetContainerMoniker(IMoniker* moniker);  // the document's name
 

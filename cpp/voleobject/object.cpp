@@ -108,8 +108,7 @@ bool VOleObject::UpdateLink() {
         return true;
     if (FAILED(object->Update()) || !self || !GetOpened())
         return false;
-    // The source may be another object now, and its members are those of the link.
-    fHelper = VOleDriveObject(object.Get(), fObject->fClassID);
+    fObject->TakeMembers();
     return Repaint();
 }
 

@@ -47,7 +47,7 @@ bool VOleEmbeddedObject::SetUp(const Held<IUnknown>& object, const FORMATETC& fo
             if (!embedded || !::OleIsRunning(embedded.Get()))
                 ::OleRun(object.Get());
         },
-        [&] { fOwner.fHelper = VOleDriveObject(object.Get(), fClassID); },
+        [&] { TakeMembers(); },
         [&] {
             DWORD status = 0;
             if (embedded && SUCCEEDED(embedded->GetMiscStatus(fFormat.dwAspect, &status)) && self)
@@ -114,6 +114,10 @@ void VOleEmbeddedObject::SetUpLink() {
         link->BindIfRunning();
     if (self && !HasFlag(kHotLink))
         VOleSetFollowsSource(link.Get(), false);
+}
+
+void VOleEmbeddedObject::TakeMembers() {
+    fOwner.fHelper = VOleDriveObject(fObject.Get(), fClassID);
 }
 
 void VOleEmbeddedObject::SetHostNames() {

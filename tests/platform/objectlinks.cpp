@@ -189,6 +189,20 @@ TEST_F(ObjectLinksTest, FollowTheirSourceWhileItIsEdited) {
     EXPECT_EQ(Read(), "abcdef");
 }
 
+TEST_F(ObjectLinksTest, OpenWhatOthersHaveWrittenMeanwhile) {
+    const Held<IOleLink> link = Link();
+    const auto object = Held<IOleObject>::From(link.Get());
+    const auto open = [&] {
+        EXPECT_EQ(object->DoVerb(OLEIVERB_PRIMARY, nullptr, nullptr, 0, nullptr, nullptr), S_OK);
+        return TextFile::opened->text;
+    };
+    EXPECT_EQ(open(), "abc");
+    TextFile::opened->Close(OLECLOSE_SAVEIFDIRTY);  // as the person does it
+    Write("new", 3);
+    EXPECT_EQ(open(), "new");
+    EXPECT_EQ(object->Close(OLECLOSE_SAVEIFDIRTY), S_OK);
+}
+
 TEST_F(ObjectLinksTest, ArePastedFromTheNameOfTheirSource) {
     auto giveName = [&](const FORMATETC&, STGMEDIUM& medium) {
         Held<IMoniker> name;

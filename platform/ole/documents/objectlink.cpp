@@ -125,7 +125,7 @@ private:
     std::u16string fRelativePath;  // as loaded, until the document's name is known
 
     Held<IUnknown> fSource;
-    FILETIME fRead{};  // the source's time when it was opened
+    FILETIME fRead{};  // the source's time when it was read, or saved from here
     Held<Follower> fFollower;
     bool fIsOpen = false;  // in a window of the source's own
 };
@@ -198,6 +198,9 @@ HRESULT ObjectLink::GetSourceDisplayName(OLECHAR** name) {
 }
 
 HRESULT ObjectLink::BindToSource(DWORD, IBindCtx* given) {
+    // Others may have changed the file; a document that is open knows best itself.
+    if (!fIsOpen && fSource && GetSourceTime() != fRead)
+        UnbindSource();
     if (fSource)
         return S_OK;
     if (!fName)
@@ -271,10 +274,7 @@ FILETIME ObjectLink::GetSourceTime() const {
     return time;
 }
 
-// The file may have changed since it was read; a document that is open knows best itself.
 HRESULT ObjectLink::Update(IBindCtx* context) {
-    if (!fIsOpen && fSource && !(GetSourceTime() == fRead))
-        UnbindSource();
     const HRESULT result = BindToSource(0, context);
     if (SUCCEEDED(result))
         TakePicture();
@@ -291,7 +291,10 @@ void ObjectLink::TakePicture() {
 HRESULT ObjectLink::SaveSource() {
     const auto file = Held<IPersistFile>::From(fSource.Get());
     const HRESULT result = file ? file->Save(nullptr, TRUE) : E_UNEXPECTED;
-    if (SUCCEEDED(result) && fOptions == OLEUPDATE_ALWAYS)
+    if (FAILED(result))
+        return result;
+    fRead = GetSourceTime();
+    if (fOptions == OLEUPDATE_ALWAYS)
         TakePicture();
     return result;
 }
