@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <fstream>
 #include <iterator>
 #include <string>
 
@@ -70,6 +71,38 @@ TEST_F(Planner, KeepsItsBoardInOneFile) {
         ::GetWindowText(::GetWindow(object.GetInplaceWindowHandle(), GW_CHILD), text, sizeof text);
         EXPECT_STREQ(text, expected[i].text);
     }
+}
+
+// Its folder is gone when it is to be saved, and then there again.
+TEST_F(Planner, KeepsANoteOpenThatCannotBeSaved) {
+    const std::filesystem::path home = getenv("HOME"), file = home / "shared/a.note";
+    std::filesystem::create_directory(home / "shared");
+    std::ofstream(file) << "blue\nold";
+    VForm form;
+    form.Create(nullptr, VRect(0, 0, 640, 480), "Board");
+    VOleContainer board(&form);
+    ASSERT_TRUE(board.InitializeContainer());
+    VOleObject link;
+    ASSERT_TRUE(link.CreateLink(&board, ("C:" + file.string()).c_str()));
+    ASSERT_TRUE(link.DoVerb(VOleObjectVerb::Open));
+    testing_platform::Type("new ");
+    HandleMessages();
+    std::filesystem::rename(home / "shared", home / "away");
+    int asked = 0;
+    testing_platform::AnswerDialogs([&](const auto&) { return ++asked, IDNO; });
+    const HWND window = ::GetForegroundWindow();
+    ::SendMessage(window, WM_CLOSE, 0, 0);
+    EXPECT_EQ(asked, 1);
+    ASSERT_TRUE(::IsWindow(window));
+    std::filesystem::rename(home / "away", home / "shared");
+    ::SendMessage(window, WM_CLOSE, 0, 0);
+    EXPECT_EQ(asked, 1);
+    EXPECT_FALSE(::IsWindow(window));
+    testing_platform::AnswerDialogs(nullptr);
+    std::string paper, text;
+    std::ifstream saved(file);
+    std::getline(std::getline(saved, paper), text);
+    EXPECT_EQ(text, "oldnew ");
 }
 
 // By its cells, and by keys. Saturday is refused.

@@ -5,6 +5,7 @@
 
 #include "vapplication.h"
 #include "vmenu.h"
+#include "vmessagebox.h"
 #include "vregistry.h"
 #include "vwindowevent.h"
 #include "windows.h"
@@ -384,11 +385,25 @@ bool Embedded::Open() {
         !window->Create(nullptr, VRect(200, 160, 360, 280), title.GetAnsiText()))
         return false;
     fState = State::Open;
+    window->SetEventHandler(CloseEvent, this, &Embedded::OwnWindowClosing);
     window->SetEventHandler(DestroyEvent, this, &Embedded::OwnWindowClosed);
     MakeEditorIn(std::move(window));
     if (const Held<IOleClientSite> site = fSite)
         site->OnShowWindow(TRUE);
     return fState == State::Open && fEditor->SetFocus();
+}
+
+// True keeps it open.
+bool Embedded::OwnWindowClosing(VWindow* window, VEventData*) {
+    const Held<IOleObject> self(this);
+    const Held<IOleClientSite> site = fSite;
+    if (!fIsChanged || !site || SUCCEEDED(site->SaveObject()))
+        return false;
+    window->BringToTop();  // its form may lie above it
+    return VMessageBox::Message(window, VMessageBoxLevel::Question, VMessageBoxButton::YesNo,
+                                fDescription.names.applicationShortName,
+                                "This can't be saved. Close it anyway?",
+                                VMessageBoxDefaultButton::Second) != VMessageBoxReturn::Yes;
 }
 
 bool Embedded::OwnWindowClosed(VWindow*, VEventData*) {

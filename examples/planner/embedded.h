@@ -153,6 +153,7 @@ private:
     bool Resized(VWindow*, VEventData*);
     bool Painting(VWindow*, VPaintEventData* data);
     bool FocusChanged(VWindow*, VEventData* data);
+    bool OwnWindowClosing(VWindow* window, VEventData*);
     bool OwnWindowClosed(VWindow*, VEventData*);
 
     const EmbeddedDescription& fDescription;
