@@ -65,6 +65,7 @@ struct HostedBehaviour {
     bool tellsFocus = false;                // when it loses that
     bool isCareless = false;                // goes on when whoever was told has deactivated it
     VARTYPE type = VT_BSTR;                 // of its text, which it has as the person writes it
+    bool canBeNull = false;                 // in place of an empty text
     std::function<void(const std::string& call)> during;  // runs in each call, after its record
 };
 
@@ -392,7 +393,12 @@ public:
             return rows = arguments->rgvarg->punkVal, S_OK;
         if (member != kText)
             return member == kFail ? E_FAIL : DISP_E_MEMBERNOTFOUND;
-        if (!(flags & DISPATCH_PROPERTYPUT)) {
+        const bool isGiven = flags & DISPATCH_PROPERTYPUT;
+        if (behaviour.canBeNull && isGiven && arguments->rgvarg->vt == VT_EMPTY)
+            return Change("") ? S_OK : E_FAIL;
+        if (behaviour.canBeNull && !isGiven && text.empty())
+            return *result = {.vt = VT_NULL}, S_OK;
+        if (!isGiven) {
             *result = {.vt = VT_BSTR, .bstrVal = ::SysAllocString(Wide(text).GetUnicodeText())};
             return ::VariantChangeType(result, result, 0, behaviour.type);
         }

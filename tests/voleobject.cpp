@@ -107,6 +107,7 @@ TEST_F(ObjectTest, ExchangesValuesInEveryCountry) {
     } cases[] = {
         {VT_CY, SQL_DECIMAL, "4.50", "4,5", "5,25", "0", 5.25},
         {VT_R8, SQL_DECIMAL, "4.50", "4,5", "5,25", "0", 5.25},
+        {VT_R8, SQL_DECIMAL, "4.50", "4,5", "5,25", "", 5.25},
         {VT_BSTR, SQL_DOUBLE, 4.5, "4.5", "5.25", "", 5.25},
         {VT_DATE, SQL_TIMESTAMP, "1998-03-10 12:30:00.000000000", "10.03.1998 12:30:00",
          "11.03.1998 12:30:00", "00:00:00", "1998-03-11 12:30:00.000000000"},
@@ -121,6 +122,7 @@ TEST_F(ObjectTest, ExchangesValuesInEveryCountry) {
         ASSERT_TRUE(object.Create(&container, "Test.Hosted"));
         Hosted& hosted = *Hosted::all.back();
         hosted.behaviour.type = type;
+        hosted.behaviour.canBeNull = type == VT_R8 && !*nothing;
         hosted.text = nothing;
         orders.Open();
         orders.MoveFirst();

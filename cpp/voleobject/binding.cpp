@@ -1,4 +1,5 @@
 // A property of a control that shows a column, as the form's own controls do.
+#include "sql.h"
 #include "vbstring.h"
 #include "vbuffer.h"
 #include "vdatasource.h"
@@ -146,7 +147,12 @@ void VOleEmbeddedObject::ShowValue(const VDataValue* value) {
     const VEventGenerator::Guard self(fOwner);
     VVariant shown = value ? ToVariant(*value) : VVariant();
     if (shown.vt == VT_BSTR) {
-        const VARTYPE type = fOwner.DefaultBoundPropertyGet().vt;
+        const int column = fOwner.GetDataSource()->GetColumn(fCell->GetIndex()).GetType();
+        const bool isDecimal = column == SQL_NUMERIC || column == SQL_DECIMAL;
+        VARTYPE type = fOwner.DefaultBoundPropertyGet().vt;
+        // One that has nothing yet tells no type, and would read "4.50" as the person writes it.
+        if (isDecimal && (type == VT_EMPTY || type == VT_NULL))
+            type = VT_R8;
         VARIANT date{.vt = VT_DATE};
         if (type == VT_DATE && GetDate(*value, date.date))
             shown = date;
