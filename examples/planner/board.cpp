@@ -177,6 +177,7 @@ void Board::Insert(const std::function<bool(VOleObject&)>& make) {
     object->Move(FindPlace(*object));
     std::erase_if(fInserted, [](const auto& each) { return !each->GetOpened(); });
     fInserted.push_back(std::move(object));
+    SetFocus();  // which an object that is edited takes over
     if (fInserted.back()->GetLinked())
         fInserted.back()->Select(true);  // its source would open in a window of its own
     else
@@ -193,6 +194,7 @@ void Board::InsertFile() {
 
 // Beside the object that was copied.
 void Board::Paste() {
+    SetFocus();
     VOleObject* pasted = fObjects.Paste() ? fObjects.GetCurrentObject() : nullptr;
     if (!pasted)
         return;
