@@ -207,7 +207,7 @@ HRESULT AskForClass(int socket, REFCLSID clsid, Held<IClassFactory>& factory) {
         link->Close();
     if (SUCCEEDED(result))
         factory = Held<IClassFactory>::From(Unpacker(answer).TakeObject().Get());
-    return result;
+    return factory || FAILED(result) ? result : E_NOINTERFACE;
 }
 
 }  // namespace
