@@ -44,7 +44,7 @@ public:
     VSystemMenu* GetSystemMenu();
     bool ResetSystemMenu();
 
-    // The keys that work anywhere in the form. Those of its menus are added by themselves.
+    // The keys that work anywhere in the form. Those of its menu are added by themselves.
     VAcceleratorTable GetAcceleratorTable() const;
     bool SetAcceleratorTable(const VAcceleratorTable& table, bool add = false);
 
@@ -111,7 +111,6 @@ public:
     void SetDockedPosition(VDockPosition position, int index = 0, bool shift = false,
                            VWindow* neighbour = nullptr, bool before = true,
                            bool notify = true) override;
-    bool SetPopup(VPopupMenu* menu) override;
     // A form has no ID: 0 is all that it has and takes.
     unsigned int GetWindowID() const override;
     bool SetWindowID(unsigned int id) override;

@@ -172,7 +172,8 @@ public:
     virtual VWindow* GetParent() const;
     virtual bool SetParent(VWindow* parent);
 
-    // The menu that the right button opens. It isn't deleted with the window.
+    // The menu that the right button opens. It isn't deleted with the window. Its shortcuts work
+    // while the focus is in the window.
     virtual VPopupMenu* GetPopup() const;
     virtual bool SetPopup(VPopupMenu* menu);
 

@@ -10,7 +10,9 @@
 #include "vform.h"
 #include "vmessage.h"
 #include "vperthread.h"
+#include "vtextbox.h"
 #include "vthread.h"
+#include "vwindowevent.h"
 #include "windows.h"
 
 namespace {
@@ -233,6 +235,45 @@ TEST_F(MenuTest, ItemsAreClickedByCommands) {
 
     EXPECT_EQ(form.ClearMenu(), &menu);
     EXPECT_EQ(GetMenu(form.GetHandle()), nullptr);
+}
+
+TEST_F(MenuTest, ContextMenusHaveTheirKeysWhereTheFocusIs) {
+    Events events;
+    VMenuItem items[] = {VMenuItem(200, "&Open"), VMenuItem(300, "&Order")};
+    VPopupMenu menus[2];
+    VForm form;
+    VTextBox boxes[3];
+    std::string heard;
+    form.Create(nullptr, "Form");
+    for (VTextBox& box : boxes)
+        box.Create(&form, VRect(0, 0, 90, 20));
+    for (int i : {0, 1}) {
+        VAcceleratorTable keys;
+        keys.Add(2, 'O', items[i].GetID());
+        menus[i].AddItem(&items[i]);
+        menus[i].SetAcceleratorTable(keys);
+        boxes[i].SetPopup(&menus[i]);
+        events.On(items[i], ClickEvent, [&, i](auto&) {
+            heard += items[i].GetText().GetAnsiText();
+            return true;
+        });
+    }
+    events.On(boxes[2], KeyDownEvent, [&](VEventData& data) {
+        heard += static_cast<VKeyPressEventData&>(data).key == 'O' ? " key" : "";
+        return false;
+    });
+    auto pressInEach = [&] {
+        heard.clear();
+        for (VTextBox& box : boxes) {
+            box.SetFocus();
+            testing_platform::PressKeys({VK_CONTROL, 'O'});
+            HandleMessages();
+        }
+        return heard;
+    };
+    EXPECT_EQ(pressInEach(), "&Open&Order key");
+    events.On(menus[1], InitPopupMenuEvent, [&](auto&) { return items[1].SetEnabled(false); });
+    EXPECT_EQ(pressInEach(), "&Open key");
 }
 
 // --- Open ---

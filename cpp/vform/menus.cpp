@@ -61,14 +61,6 @@ bool VForm::ResetSystemMenu() {
     return true;
 }
 
-bool VForm::SetPopup(VPopupMenu* menu) {
-    const bool isSet = VWindow::SetPopup(menu);
-    const VAcceleratorTable accelerators = menu ? menu->GetAcceleratorTable() : VAcceleratorTable();
-    if (GetHandle() && accelerators.GetHandle())
-        SetAcceleratorTable(accelerators, true);
-    return isSet;
-}
-
 // --- Accelerators ---
 
 VAcceleratorTable VForm::GetAcceleratorTable() const {

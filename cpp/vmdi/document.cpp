@@ -118,7 +118,8 @@ bool VMDIChild::GetActive() const {
 }
 
 bool VMDIChild::FilterMessage(VMessage& message, bool& swallow) {
-    return fFrame && fFrame->FilterMessage(message, swallow);
+    return VWindow::FilterMessage(message, swallow) ||
+           (fFrame && fFrame->FilterMessage(message, swallow));
 }
 
 // --- Messages ---

@@ -23,6 +23,10 @@ VString ReadMenuText(HMENU menu, unsigned int item, unsigned int flags);
 // there is such an entry.
 bool SelectMenuEntry(const VMenu& menu, const VMessage& message);
 
+// Clicks the item that a key stands for in the context menu of a window. Programs enable its items
+// when the menu opens, so it is told that first.
+bool ClickByKey(VPopupMenu& menu, VWindow& window, unsigned short id);
+
 // What a menu resource tells of its entries that old systems don't: the IDs of those that open a
 // submenu. Only extended resources have them.
 class VMenuTemplate {

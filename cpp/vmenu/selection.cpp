@@ -1,6 +1,8 @@
 #include "vmenu/entries.h"
 
 #include "vmessage.h"
+#include "vwindow.h"
+#include "vwindowevent.h"
 #include "winuser.h"
 
 bool SelectMenuEntry(const VMenu& menu, const VMessage& message) {
@@ -14,4 +16,12 @@ bool SelectMenuEntry(const VMenu& menu, const VMessage& message) {
         static_cast<const VMenu*>(menu.Find(message.GetMenuHandle(), VMenu::ClassID()));
     VMenuItem* item = open ? open->GetItem(VResourceID(message.GetMenuID()), true) : nullptr;
     return item && (item->OnSelected(true), true);
+}
+
+bool ClickByKey(VPopupMenu& menu, VWindow& window, unsigned short id) {
+    const VEventGenerator::Guard lives(menu);
+    VMessageEventData opens(VMessage(WM_INITMENUPOPUP, reinterpret_cast<WPARAM>(menu.GetHandle())));
+    menu.CallEventHandler(InitPopupMenuEvent, &window, &opens);
+    VMenuItem* item = lives ? menu.GetItem(VResourceID(id), true) : nullptr;
+    return item && item->GetEnabled() && item->OnClick();
 }

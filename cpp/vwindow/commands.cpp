@@ -1,6 +1,7 @@
 // What controls, menus and tool tips report to their parent, which hands it on to their objects.
 #include "commctrl.h"
 #include "vmenu.h"
+#include "vmenu/entries.h"
 #include "vtooltip.h"
 #include "vwindow/details.h"
 #include "vwindow/dispatch.h"
@@ -56,7 +57,9 @@ bool VWindow::CommandEventHandler(VWindow*, VMessageEventData* data) {
     // 0 is a menu and 1 an accelerator. A popup menu returns IDs from 0x8000 up as negative
     // numbers.
     const VNotify code = message.GetCommandCode();
-    if (!fCurrentPopup || (code > 1 && code != 0xFFFF))
+    if (!fCurrentPopup)
+        return code == 1 && fPopup && ClickByKey(*fPopup, *this, message.GetControlID());
+    if (code > 1 && code != 0xFFFF)
         return false;
     VMenuObject* found = fCurrentPopup->Find(message.GetControlID());
     return found && found->IsDerivedFrom(VMenuItem::ClassID()) &&

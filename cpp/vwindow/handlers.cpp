@@ -1,6 +1,5 @@
 // How handlers of a window's events are registered, and those that it has by itself.
 #include "vapplication/watchers.h"
-#include "vmessage.h"
 #include "vwindow.h"
 
 bool VWindow::SetEventHandler(VEventID id, VObject* target, VEventHandler handler, void* userData,
@@ -27,10 +26,6 @@ void VWindow::EventNotice(VEventID id, VEventNotice notice) {
         if (watched.id == id)
             fWatchedEvents =
                 FindEvent(id) ? fWatchedEvents | watched.bit : fWatchedEvents & ~watched.bit;
-}
-
-bool VWindow::FilterMessage(VMessage&, bool&) {
-    return false;
 }
 
 bool VWindow::LeftButtonDownHandler(VWindow*, VMouseEventData*) {

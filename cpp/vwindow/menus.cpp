@@ -15,17 +15,21 @@ VPopupMenu* VWindow::GetPopup() const {
     return fPopup;
 }
 
-static VForm* FindForm(VWindow* window) {
-    while (window && !window->IsDerivedFrom(VForm::ClassID()))
-        window = window->GetParent();
-    return static_cast<VForm*>(window);
-}
-
 bool VWindow::SetPopup(VPopupMenu* menu) {
     fPopup = menu;
-    const VAcceleratorTable accelerators = menu ? menu->GetAcceleratorTable() : VAcceleratorTable();
-    if (VForm* form = accelerators.GetHandle() ? FindForm(fParent) : nullptr)
-        form->SetAcceleratorTable(accelerators, true);
+    return true;
+}
+
+// Messages come here from the window with the focus and all in it. So the keys of its context menu
+// don't work elsewhere, where Delete may mean a letter and not a record.
+bool VWindow::FilterMessage(VMessage& message, bool& swallow) {
+    if (!fPopup || !GetEnabled())
+        return false;
+    const VAcceleratorTable keys = fPopup->GetAcceleratorTable();
+    const MSG pressed = message.GetMSG();
+    if (!::TranslateAccelerator(fHandle, keys.GetHandle(), &pressed))
+        return false;
+    swallow = true;
     return true;
 }
 
@@ -101,6 +105,12 @@ bool VWindow::MenuSelectEventHandler(VWindow*, VMessageEventData* data) {
 }
 
 // --- Help ---
+
+static VForm* FindForm(VWindow* window) {
+    while (window && !window->IsDerivedFrom(VForm::ClassID()))
+        window = window->GetParent();
+    return static_cast<VForm*>(window);
+}
 
 bool VWindow::ContextHelpHandler(VWindow*, VHelpEventData* data) {
     const VApplication* application = VApplication::GetApplicationObject();
