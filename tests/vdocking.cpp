@@ -142,6 +142,9 @@ TEST_F(DockingTest, RowsLieAlongTheEdges) {
     EXPECT_EQ(area, rest.GetRectangle());
     form.CreateStatusBar();
     EXPECT_EQ(GetBar(third).y, 258 - form.GetStatusBar()->GetHeight());
+    form.GetStatusBar()->SetVisible(false);
+    LayOut();
+    EXPECT_EQ(GetBar(third).y, 258);
     form.SetStatusBar((delete form.GetStatusBar(), nullptr));
 }
 

@@ -301,7 +301,7 @@ void VForm::AdjustClientRectangle(VRect& area, bool move) {
 }
 
 void VForm::PlaceStatusBars(VRect& area, bool move) {
-    if (fStatusBar && !fStatusBar->GetDockedParent()) {
+    if (fStatusBar && fStatusBar->GetVisible() && !fStatusBar->GetDockedParent()) {
         area.height -= fStatusBar->GetHeight();
         if (move)
             ::SendMessage(fStatusBar->GetHandle(), WM_SIZE, 0, 0);  // it places itself
