@@ -446,7 +446,8 @@ TEST_F(VCommonDialogTest, GivesTheFontThatWasChosen) {
     EXPECT_EQ(dialog.GetMinimumPointSize(), 8);
     dialog.SetMaximumPointSize(30);
     dialog.ChangeStyle(CF_LIMITSIZE | CF_EFFECTS, true);
-    constexpr int kFaces = 461, kStyles = 462, kSizes = 463, kUnderline = 466;
+    dialog.SetColor(VColorValue::Red);
+    constexpr int kFaces = 461, kStyles = 462, kSizes = 463, kUnderline = 466, kSample = 468;
     const auto choose = [](HWND window, int list, const char* text) {
         const HWND part = ::GetDlgItem(window, list);
         ::SendMessage(part, CB_SELECTSTRING, -1, reinterpret_cast<LPARAM>(text));
@@ -462,6 +463,11 @@ TEST_F(VCommonDialogTest, GivesTheFontThatWasChosen) {
         char face[40] = "";
         ::GetWindowText(::GetDlgItem(window, kFaces), face, sizeof face);
         EXPECT_STREQ(face, "Liberation Serif");
+        const HDC dc = ::GetDC(window);
+        ::SendMessage(window, WM_CTLCOLORSTATIC, reinterpret_cast<WPARAM>(dc),
+                      reinterpret_cast<LPARAM>(::GetDlgItem(window, kSample)));
+        EXPECT_EQ(::GetTextColor(dc), RGB(255, 0, 0));
+        ::ReleaseDC(window, dc);
         ::SendMessage(::GetDlgItem(window, kUnderline), BM_CLICK, 0, 0);
         ::SetWindowText(::GetDlgItem(window, kSizes), "72");
         ::SendMessage(window, WM_COMMAND, MAKELONG(kSizes, CBN_EDITCHANGE), 0);

@@ -230,7 +230,8 @@ INT_PTR FontDialog::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_CTLCOLORSTATIC && reinterpret_cast<HWND>(lParam) == GetPart(kFontSample)) {
         const auto dc = reinterpret_cast<HDC>(wParam);
         SetTextColor(dc, fColor);
-        return false;
+        SetBkColor(dc, GetSysColor(COLOR_BTNFACE));
+        return reinterpret_cast<INT_PTR>(GetSysColorBrush(COLOR_BTNFACE));
     }
     if (message != WM_COMMAND)
         return false;
