@@ -142,7 +142,8 @@ public:
 
     // --- Messages and windows ---
 
-    // To a window, or to all windows of the desktop when there is none.
+    // To a window, or to all of the program when there is none. Windows of other programs aren't
+    // reached, neither here nor below.
     static long SendMessage(VWindow* window, const VMessage& message);
     static long SendMessage(const VMessage& message);
     static long PostMessage(VWindow* window, const VMessage& message);
@@ -156,8 +157,8 @@ public:
     static HWND GetDesktopWindowHandle();
     static HWND GetForegroundWindowHandle();
 
-    // Calls a member function for windows of all programs, until it returns false; the result then
-    // is false as well. Children are all windows inside another one.
+    // Calls a member function for the program's windows, until it returns false; the result then is
+    // false as well. Children are all windows inside another one.
     using WindowHandler = VMemberFunction<bool(VWindow*, HWND, void*)>;
     static bool EnumerateTopLevelWindows(VObject* target, WindowHandler handler,
                                          void* userData = nullptr);
@@ -173,13 +174,14 @@ public:
 
     // --- The clipboard ---
 
-    // Formats are the system's CF_ numbers, or names: VCLASS_CLIPBOARD_TEXT, the others of that
+    // Formats are the system's CF_ numbers, or names: "VCLASS_CLIPBOARD_TEXT", the others of that
     // kind, and those that the application makes up. A window of the caller's may own the
     // clipboard.
     static bool EmptyClipboard(VWindow* window = nullptr);
 
     // Puts data there beside those in other formats: a copy of so many bytes, or a handle, which is
-    // the clipboard's from then on.
+    // the clipboard's from then on. Call EmptyClipboard before this, and before the functions for
+    // texts and bitmaps: what is left in another format may be what the person pastes.
     static bool SetClipboardData(void* data, int size, int format, VWindow* window = nullptr,
                                  bool copy = true);
     static bool SetClipboardData(void* data, int size, const char* format,

@@ -43,7 +43,8 @@
 
 #pragma GCC visibility push(default)
 
-// Each dialog belongs to the thread that constructs it.
+// Each dialog belongs to the thread that constructs it. One from a resource stays hidden until
+// SetVisible(true), unless the resource has a STYLE with WS_VISIBLE.
 //
 // Enter and Escape click the OK and the Cancel button: those set here, or else the ones with the
 // IDs IDOK and IDCANCEL. Without such a button OKEvent or CancelEvent happens. None of this closes

@@ -6,6 +6,13 @@
 //     toolbar.SetDockedParent(this);
 //     toolbar.SetDockedPosition(VDockTop);  // the person can drag it elsewhere
 //     LayOut();                             // places it, as each new size of the form does
+//     toolbar.SetEventHandler(CloseEvent, this, &Frame::ToolbarClosed);
+//
+//     // Where it floats, the person can close it, which would end it with all its buttons.
+//     bool Frame::ToolbarClosed(VWindow* toolbar, VEventData*) {
+//         toolbar->SetVisible(false);
+//         return true;
+//     }
 //
 //     VVSplitBar splitter;  // moves the edges of the windows to its left and right
 //     splitter.Create(this, VRect(200, 0, 5, 300));

@@ -96,7 +96,8 @@ public:
     // Also true for the inherited font.
     bool GetStock() const { return fStock != VFStockFont::None; }
 
-    // The text that describes the font.
+    // The text that describes the font. Only sizes in points are read again from it: a font that
+    // was made by its height, or from a stock font, gets one by SetPointSize(GetPointSize()).
     VString GetName(bool = false) const;
     bool SetName(const char* name) { return Create(name); }
 

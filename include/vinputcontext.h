@@ -18,7 +18,7 @@ public:
     // Makes a context in the system; false when that has no input methods.
     bool Create();
 
-    // IME_CMODE_ bits; 0x100 is for none, with the input method closed.
+    // The bits of the system's input method; 0x100 is for none, with the method closed.
     unsigned long GetInputMode() const;
     bool SetInputMode(unsigned long mode);
 

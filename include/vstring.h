@@ -205,7 +205,8 @@ public:
     static const char* GetDefaultQuoteList() { return "\"\"''"; }
 
     // The items between delimiters. Quotes are given in pairs, an opening and a closing character
-    // each; a null pointer stands for the usual delimiters, but for no quotes.
+    // each; a null pointer stands for the usual delimiters, but for no quotes. The usual quotes
+    // include apostrophes, so lists with names such as O'Neill need others.
     //
     // skipEmpty: leave out empty items instead of returning null strings for them.
     // stripQuotes: take the items out of their quotes.

@@ -64,7 +64,8 @@ public:
     virtual VObject* BaseRemove(VObject* object);
     virtual VObject* BaseRemoveAt(int index);
 
-    // Sorts by a function that orders two elements: negative, 0 or positive.
+    // Sorts by a function that orders two elements: negative, 0 or positive. It gets the elements
+    // themselves, not pointers to them as for qsort.
     virtual void DoSort(int (*compare)(const void* a, const void* b));
 
     // Calls the function for each element until it returns false.
@@ -93,7 +94,7 @@ class VVector : public VVectorBase {
 public:
     using VVectorBase::VVectorBase;
 
-    // A copy doesn't own the elements.
+    // A copy doesn't own the elements. Assigning an empty vector changes nothing, as with Copy.
     VVector(const VVector& other) : VVectorBase() { Copy(other); }
     VVector& operator=(const VVector& other) {
         Copy(other);
@@ -161,7 +162,7 @@ class VMTVector : public VMTVectorBase {
 public:
     using VMTVectorBase::VMTVectorBase;
 
-    // A copy doesn't own the elements.
+    // A copy doesn't own the elements. Assigning an empty vector changes nothing, as with Copy.
     VMTVector(const VMTVector& other) : VMTVectorBase() { Copy(other); }
     VMTVector(const VVector<T>& other) : VMTVectorBase() { Copy(other); }
     VMTVector& operator=(const VMTVector& other) {

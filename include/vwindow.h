@@ -501,7 +501,8 @@ public:
     static bool BringWindowToTop(HWND handle);
     static HWND GetLastActivePopupWindow(HWND handle);
 
-    // Shows the window of another instance of the program, to which this one leaves the work.
+    // Shows a window of this program, and the dialog that it waits for. Those of another instance
+    // have no handles here: as an automation server it can show itself (voleautomation.h).
     static bool ActivatePreviousInstance(HWND handle, bool foreground);
 
     // Setters return the window that had it before.

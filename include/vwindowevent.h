@@ -127,7 +127,7 @@ struct VPaletteChangedEventData : VEventData {
 // SizeChangingEvent: the window's next rectangle, which counts as handlers leave it when they
 // return true. PositionChangedEvent: the rectangle that it has now; a handler that returns true
 // keeps ResizeEvent and MoveEvent from happening. ResizeEvent, MinimizeEvent, MaximizeEvent: the
-// size of the client area.
+// size of the client area. RestoreEvent never happens: ResizeEvent tells of that, too.
 struct VResizeEventData : VEventData {
     VRect newRectangle;
     VRect oldRectangle;  // of the window for SizeChangingEvent, otherwise of the client area
@@ -298,9 +298,9 @@ struct VDisplayChangeEventData : VEventData {
     unsigned short height = 0;
 };
 
-// PowerBroadcastEvent
+// PowerBroadcastEvent, which only programs can send on these desktops
 struct VPowerEventData : VEventData {
-    unsigned long event = 0;  // a PBT_ or PWR_ code
+    unsigned long event = 0;
     long data = 0;
 };
 
