@@ -55,16 +55,43 @@ std::string WithDigitsOf(const Column& column, std::string number) {
     return number;
 }
 
+bool IsDecimal(SWORD sqlType) {
+    return sqlType == SQL_DECIMAL || sqlType == SQL_NUMERIC;
+}
+
+// Amounts are right in so many digits. What real numbers have behind them comes from calculating:
+// 3 * 1.10 is 3.3000000000000003.
+constexpr int kRightDigits = std::numeric_limits<double>::digits10;
+
+double WithRightDigits(double number) {
+    if (std::abs(number) >= 1e15)  // a whole one
+        return number;
+    char text[32];
+    const auto result = std::to_chars(text, std::end(text), number, std::chars_format::scientific,
+                                      kRightDigits - 1);
+    std::from_chars(text, result.ptr, number);
+    return number;
+}
+
+// Without an exponent.
+std::string DigitsOf(double number) {
+    char text[400];  // small ones have hundreds of zeros
+    return std::string(text,
+                       std::to_chars(text, std::end(text), number, std::chars_format::fixed).ptr);
+}
+
 std::string TextOf(double number, const Column& column) {
-    char text[64];
-    auto result = std::to_chars(text, std::end(text), number, std::chars_format::fixed);
-    std::string_view digits(text, result.ptr - text);
-    const bool isDecimal = column.type == SQL_DECIMAL || column.type == SQL_NUMERIC;
-    if (!isDecimal || std::abs(number) >= 1e15 || result.ec != std::errc())
+    const bool isAmount = column.type != SQL_DOUBLE || column.origin.empty();
+    if (!isAmount || std::abs(number) >= 1e15)
         return TextOf(number);
+    std::string digits = DigitsOf(number);
     const size_t point = std::min(digits.find('.'), digits.size());
-    const bool hasMore = digits.size() - point > static_cast<size_t>(column.scale) + 1;
-    return hasMore ? std::string(digits) : WithDigitsOf(column, std::string(digits));
+    // Declared ones are right, however many there are.
+    if (static_cast<SWORD>(digits.size() - point) > column.scale + 1) {
+        number = WithRightDigits(number);
+        digits = DigitsOf(number);
+    }
+    return IsDecimal(column.type) ? WithDigitsOf(column, digits) : TextOf(number);
 }
 
 // The number that a text shows, if it shows nothing else.
@@ -189,7 +216,7 @@ std::optional<Value> TextFor(SWORD sqlType, std::string_view text, std::string& 
         if (auto number = NumberFrom(text)) {
             // A real number may not have all the digits of a decimal one, or of a huge whole one.
             bool needsDigits =
-                sqlType == SQL_DECIMAL || sqlType == SQL_NUMERIC ||
+                IsDecimal(sqlType) ||
                 (sqlType == SQL_BIGINT && text.find_first_not_of("-0123456789") == text.npos);
             return needsDigits && number->type == Value::kReal ? Value::Text(text) : number;
         }
@@ -352,7 +379,10 @@ std::optional<Value> Load(SWORD bufferType, SWORD sqlType, const void* buffer, S
     case SQL_C_SLONG: return NumberAt<int32_t>(buffer);
     case SQL_C_ULONG: return NumberAt<uint32_t>(buffer);
     case SQL_C_FLOAT: return NumberAt<float>(buffer);
-    case SQL_C_DOUBLE: return NumberAt<double>(buffer);
+    case SQL_C_DOUBLE: {
+        const Value number = NumberAt<double>(buffer);
+        return IsDecimal(sqlType) ? Value::Real(WithRightDigits(number.real)) : number;
+    }
     case SQL_C_DATE:
     case SQL_C_TIME:
     case SQL_C_TIMESTAMP: {

@@ -251,6 +251,19 @@ TEST_F(OdbcValueTest, PassInTheTypesOfTheProgram) {
     EXPECT_EQ(small, 1234);
 }
 
+TEST_F(OdbcValueTest, ShowNothingOfHowAmountsWereCalculated) {
+    program.Run("create table t (price numeric(8,2), weight double, "
+                "rate numeric(18,8) default 12345678.12345678)");
+    const double product = 3 * 1.10;
+    for (SWORD type : {SQL_NUMERIC, SQL_DOUBLE})
+        SQLBindParameter(statement, type == SQL_NUMERIC ? 1 : 2, SQL_PARAM_INPUT, SQL_C_DOUBLE,
+                         type, 0, 0, const_cast<double*>(&product), 0, nullptr);
+    program.Run(statement, "insert into t (price, weight) values (?, ?)");
+    EXPECT_EQ(outsider.Run("select price = 3.3 from t"), "1");
+    program.Run(statement, "select *, 3 * 1.10 from t");
+    EXPECT_EQ(program.Read(statement), "3.30|3.3000000000000003|12345678.12345678|3.3");
+}
+
 TEST_F(OdbcValueTest, AreRefusedWhenTheyDontSuitTheirColumn) {
     program.Run("create table t (i integer, day date, b blob)");
     program.Run(statement, "select * from t");
