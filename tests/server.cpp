@@ -402,6 +402,14 @@ TEST_F(ServerTest, KeepsWhatWasDoneBeforeAnErrorInATransaction) {
     EXPECT_EQ(other.Run("select count(*) from t"), "2");
 }
 
+TEST_F(ServerTest, SumsAgainAfterASumHasFailed) {
+    OpenAtSecond();
+    program.transaction.SetAutoCommit(false);
+    program.Run("update t set amount = 5 where id = 1");
+    EXPECT_FALSE(query.Execute("select 100 / (id - 3), count(*) from t group by id"));
+    EXPECT_EQ(program.Run("select sum(amount) from t"), "55.000000");
+}
+
 TEST_F(ServerTest, TellsWhyNothingWasCommitted) {
     other.Run("drop table if exists late");
     other.Run("create table late (id integer primary key deferrable initially deferred)");

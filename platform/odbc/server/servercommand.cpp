@@ -251,33 +251,33 @@ bool ServerCommand::CopyAtOnce(const Rows& parameters, const Take& take, Diagnos
 // Part by part, so that no more is in memory at a time.
 bool ServerCommand::CopyByCursor(const Rows& parameters, const Take& take,
                                  Diagnostics& diagnostics) {
-    bool isOwn = !fServer.IsInTransaction();
+    const bool isOwn = !fServer.IsInTransaction();
     if (isOwn && !fServer.Begin(diagnostics))
         return false;
-    auto copy = [&] {
-        ServerQuery declare(fServer), fetch(fServer);
-        if (!declare.Prepare("declare vantrel no scroll cursor for " + fText, diagnostics) ||
-            !declare.Run(ValuesOf(parameters), diagnostics) ||
-            !fetch.PrepareUndescribed("fetch 4096 from vantrel", diagnostics) ||
-            !fetch.Run({}, diagnostics))
-            return false;
-        uint32_t found = 0;
-        bool isCopied = take([&](Rows& rows) {
-            bool isRow = fetch.Next(rows, diagnostics);
-            if (!isRow && found > 0 && !fetch.HasFailed()) {
-                found = 0;
-                isRow = fetch.Run({}, diagnostics) && fetch.Next(rows, diagnostics);
-            }
-            found += isRow;
-            return isRow;
-        });
-        fetch.End();
-        return isCopied && !fetch.HasFailed() && fServer.Run("close vantrel", diagnostics);
+    ServerQuery cursor(fServer), part(fServer);
+    const bool isDeclared =
+        cursor.Prepare("declare vantrel no scroll cursor for " + fText, diagnostics) &&
+        cursor.Run(ValuesOf(parameters), diagnostics);
+    uint32_t found = 0;
+    auto next = [&](Rows& rows) {
+        bool isRow = part.Next(rows, diagnostics);
+        if (!isRow && found > 0 && !part.HasFailed()) {
+            found = 0;
+            isRow = part.Run({}, diagnostics) && part.Next(rows, diagnostics);
+        }
+        found += isRow;
+        return isRow;
     };
-    bool isCopied = copy();
+    bool isCopied = isDeclared && part.PrepareUndescribed("fetch 4096 from vantrel", diagnostics) &&
+                    part.Run({}, diagnostics) && take(next) && !part.HasFailed();
+    part.End();
     Diagnostics ignored;
+    Diagnostics& reasons = isCopied ? diagnostics : ignored;
+    // In the program's transaction the cursor would be in the way of the next one.
     if (isOwn)
-        isCopied &= fServer.End(isCopied, isCopied ? diagnostics : ignored);
+        isCopied &= fServer.End(isCopied, reasons);
+    else if (isDeclared)
+        isCopied &= fServer.Run("close vantrel", reasons);
     return isCopied;
 }
 
