@@ -410,6 +410,18 @@ TEST_F(ServerTest, SumsAgainAfterASumHasFailed) {
     EXPECT_EQ(program.Run("select sum(amount) from t"), "55.000000");
 }
 
+TEST_F(ServerTest, GivesEachStatementItsOwnTime) {
+    query.SetQueryTimeout(1);
+    OpenAtSecond();
+    EXPECT_FALSE(query.Execute("select sum(amount) / 0 from t"));
+    program.Run("update t set amount = 5 where id = 2 and pg_sleep(1.1) is not null");
+    program.transaction.SetConnectParams(
+        (ConnectText() + ";pqopt={options='-c statement_timeout=9s'}").c_str());
+    EXPECT_TRUE(program.transaction.Connect());
+    EXPECT_TRUE(query.Execute("select 1"));
+    EXPECT_EQ(program.Run("select current_setting('statement_timeout')"), "9s");
+}
+
 TEST_F(ServerTest, TellsWhyNothingWasCommitted) {
     other.Run("drop table if exists late");
     other.Run("create table late (id integer primary key deferrable initially deferred)");

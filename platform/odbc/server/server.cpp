@@ -37,6 +37,7 @@ const ServerKind kKinds[] = {
      .readOnly = "set default_transaction_read_only = on",
      .readWrite = "set default_transaction_read_only = off",
      .emptyRow = " default values",
+     .timeout = {"set statement_timeout = ", "000"},
      .version = {"xmin::text", "ctid::text"},
      // Older servers don't know the attribute.
      .generated = {"select attname from pg_attribute a where attrelid = $$",
@@ -52,7 +53,7 @@ const ServerKind kKinds[] = {
      .readOnly = "set session transaction read only",
      .readWrite = "set session transaction read write",
      .emptyRow = " () values ()",
-     .timeout = "set session max_statement_time = ",
+     .timeout = {"set session max_statement_time = ", ""},
      .unordered = {"show columns from ",
                    " where \"Key\" = 'PRI' and Type regexp '^(enum|set|bit)'"},
      .generated = {"show columns from ", " where Extra like '%GENERATED%'"},
@@ -300,7 +301,8 @@ bool Server::Begin(Diagnostics& diagnostics) {
 }
 
 bool Server::Commit(Diagnostics& diagnostics) {
-    SetTimeout(0);
+    if (!SetTimeout(0, diagnostics))
+        return false;
     // A server may answer to the commit of a transaction that it has given up by rolling back, as
     // if that were right. Any other statement tells.
     if (fHadError && !Run("select 1", diagnostics))
@@ -333,6 +335,8 @@ void Server::LeaveTransaction(bool wasRolledBack) {
     fManager->SetConnectAttr(fHandle, kAutoCommit, reinterpret_cast<void*>(1), 0);
     fIsInTransaction = false;
     fWasRolledBack = wasRolledBack;
+    if (wasRolledBack && fHasSetTimeout)
+        fTimeout.reset();
 }
 
 void Server::SetRunning(Manager::Handle statement) {
@@ -340,11 +344,15 @@ void Server::SetRunning(Manager::Handle statement) {
     fRunning = statement;
 }
 
-void Server::SetTimeout(uint64_t seconds) {
-    Diagnostics ignored;
-    if (fKind->timeout && seconds != fTimeout &&
-        Run(fKind->timeout + std::to_string(seconds), ignored))
-        fTimeout = seconds;
+bool Server::SetTimeout(uint64_t seconds, Diagnostics& diagnostics) {
+    if (fTimeout == seconds)
+        return true;
+    fHasSetTimeout = true;
+    const auto& [text, end] = fKind->timeout;
+    if (text && !Run(text + (seconds ? std::to_string(seconds) + end : "default"), diagnostics))
+        return false;
+    fTimeout = seconds;
+    return true;
 }
 
 void Server::Interrupt() {

@@ -2,8 +2,10 @@
 
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "odbc/database.h"
@@ -22,8 +24,9 @@ struct ServerKind {
     const char* readOnly = nullptr;
     const char* readWrite = nullptr;
     const char* emptyRow = nullptr;  // what an insert without values says
-    // Limits the seconds of statements, where the driver doesn't.
-    const char* timeout = nullptr;
+    // Limits the seconds of statements, with their number between, where the driver doesn't, or
+    // forgets that a rollback undoes it.
+    std::pair<const char*, const char*> timeout = {};
     // What a row's version is made of, each part behind the row's name; none when the columns have
     // to be compared.
     std::vector<std::string_view> version = {};
@@ -100,8 +103,8 @@ public:
     Failure Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& diagnostics);
     // What Interrupt stops; null for nothing.
     void SetRunning(Manager::Handle statement);
-    // The seconds that the next statement has; 0 for any time.
-    void SetTimeout(uint64_t seconds);
+    // The seconds that statements have from now on; 0 for as long as the server lets them.
+    bool SetTimeout(uint64_t seconds, Diagnostics& diagnostics);
 
 private:
     // Whether the server is still there, which this asks it.
@@ -123,7 +126,8 @@ private:
     bool fIsInTransaction = false;
     bool fHadError = false;  // in the transaction
     bool fWasRolledBack = false;
-    uint64_t fTimeout = 0;
+    bool fHasSetTimeout = false;
+    std::optional<uint64_t> fTimeout = 0;  // none when a rollback may have undone it
 
     std::mutex fRunningMutex;
     Manager::Handle fRunning = nullptr;

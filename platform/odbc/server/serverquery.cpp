@@ -258,8 +258,10 @@ bool ServerQuery::Run(const std::vector<Value>& parameters, Diagnostics& diagnos
     if (work.deadline != Work::Clock::time_point())
         seconds = std::max<int64_t>(
             1, std::chrono::ceil<std::chrono::seconds>(work.deadline - Work::Clock::now()).count());
-    manager.SetStmtAttr(fHandle, kQueryTimeout, reinterpret_cast<void*>(seconds), 0);
-    fServer.SetTimeout(seconds);
+    if (!fServer.GetKind().timeout.first)
+        manager.SetStmtAttr(fHandle, kQueryTimeout, reinterpret_cast<void*>(seconds), 0);
+    if (!fServer.SetTimeout(seconds, diagnostics))
+        return false;
 
     // A cancel finds it from here on; one that came before is heard as well.
     fServer.SetRunning(fHandle);
