@@ -46,9 +46,10 @@
 // filtered result come with Resubmit, which runs the statement again.
 //
 // When a connection is lost, the state of the error begins with "08". A server that doesn't answer
-// counts as lost, too, 7 seconds after the query's timeout. Connecting again closes the queries,
-// and they forget their parameters. So the program takes what was typed, and sets it again in the
-// row with that key. Open then shows all rows again:
+// counts as lost, too, 7 seconds after the query's timeout, which also counts for a commit or
+// rollback that follows. Connecting again closes the queries, and they forget their parameters. So
+// the program takes what was typed, and sets it again in the row with that key. Open then shows all
+// rows again:
 //
 //     const VDataValue number = orders["Number"].GetValue(), note = orders["Note"].GetValue();
 //     if (company.Connect() && orders.Search("Number", number) && orders["Note"].SetValue(note))

@@ -553,12 +553,22 @@ TEST_F(ServerTest, ComesBackAfterTheServerWasAway) {
 }
 
 TEST_F(ServerTest, GivesUpAServerThatStandsStill) {
-    const pid_t server = std::stoi(program.Run("select pg_backend_pid()"));
-    query.SetQueryTimeout(1);
-    kill(server, SIGSTOP);
+    other.transaction.SetAutoCommit(false);
+    VQuery change(&other.transaction);
+    for (VQuery* each : {&query, &change})
+        each->SetQueryTimeout(1);
+    const pid_t servers[] = {std::stoi(program.Run("select pg_backend_pid()")),
+                             std::stoi(other.Run("select pg_backend_pid()"))};
+    EXPECT_TRUE(change.Execute("insert into t values (1)"));
+    for (pid_t server : servers)
+        kill(server, SIGSTOP);
+    std::thread commit([&] { EXPECT_FALSE(other.transaction.Commit()); });
     EXPECT_FALSE(query.Execute("select * from t"));
-    kill(server, SIGCONT);
+    commit.join();
+    for (pid_t server : servers)
+        kill(server, SIGCONT);
     EXPECT_EQ(TellErrors(query).substr(0, 5), "08S01") << TellErrors(query);
+    EXPECT_EQ(TellErrors(other.transaction).substr(0, 5), "08S01");
 }
 
 // Rows that can't be read aren't the end of the table.

@@ -62,9 +62,7 @@ public:
     // Says for whom the database works from now on: who may be cancelled, and how many seconds it
     // has, 0 for any time.
     void WorkFor(const std::atomic<bool>* isCancelled, UDWORD seconds) {
-        fWork.isCancelled = isCancelled;
-        fWork.deadline = seconds ? Work::Clock::now() + std::chrono::seconds(seconds)
-                                 : Work::Clock::time_point();
+        fWork = {isCancelled, Work::In(seconds)};
     }
 
     // --- Transactions ---

@@ -21,6 +21,11 @@ class Manager;
 struct Work {
     using Clock = std::chrono::steady_clock;
 
+    // The deadline of what has so many seconds from now on, 0 for any time.
+    static Clock::time_point In(uint64_t seconds) {
+        return seconds ? Clock::now() + std::chrono::seconds(seconds) : Clock::time_point();
+    }
+
     bool IsCancelled() const { return isCancelled && *isCancelled; }
     bool IsOver() const {
         return IsCancelled() || (deadline != Clock::time_point() && Clock::now() > deadline);

@@ -120,25 +120,25 @@ Server::~Server() {
 }
 
 bool Server::Connect(const std::string& text, uint32_t seconds, Diagnostics& diagnostics) {
+    constexpr uint32_t kSeconds = 15;
+    if (!seconds)
+        seconds = kSeconds;
+    const Patience patience({.deadline = Work::In(seconds)});
     fManager = Manager::Get(diagnostics);
     if (!fManager)
         return false;
     fEnvironment = fManager->MakeEnvironment();
     fManager->AllocHandle(Manager::kConnection, fEnvironment, &fHandle);
-    if (seconds)
-        fManager->SetConnectAttr(fHandle, kLoginTimeout,
-                                 reinterpret_cast<void*>(uintptr_t{seconds}), 0);
-    // Otherwise a network that is gone is only noticed after a quarter of an hour, and a server
-    // that stands still never. The caller's own options come last, and count more. Drivers pass
-    // over what they don't know.
+    fManager->SetConnectAttr(fHandle, kLoginTimeout, reinterpret_cast<void*>(uintptr_t{seconds}),
+                             0);
+    // Otherwise a network that is gone is only noticed after a quarter of an hour. The caller's own
+    // options come last, and count more. Drivers pass over what they don't know.
     ConnectText items(text);
-    std::string options = "tcp_user_timeout=15000 keepalives_idle=10 keepalives_interval=5 "
-                          "keepalives_count=3 ";
-    if (!seconds)
-        options += "connect_timeout=15 ";
     const std::string& own = items.Get("PQOPT");
-    options += own.empty() ? Manager::GetSetting(items.Get("DSN"), "pqopt") : own;
-    items.Set("PQOPT", options);
+    items.Set("PQOPT",
+              "tcp_user_timeout=15000 keepalives_idle=10 keepalives_interval=5 "
+              "keepalives_count=3 " +
+                  (own.empty() ? Manager::GetSetting(items.Get("DSN"), "pqopt") : own));
     const std::u16string wide = WideFromAnsi(items.FormatAll());
     short length;
     short result =
@@ -314,6 +314,8 @@ bool Server::Commit(Diagnostics& diagnostics) {
 }
 
 bool Server::End(bool commits, Diagnostics& diagnostics) {
+    // It has as much time as the last statement.
+    const Patience patience({.deadline = Work::In(fTimeout.value_or(0))});
     bool isDone =
         commits ? Commit(diagnostics)
                 : fManager->EndTran(Manager::kConnection, fHandle, SQL_ROLLBACK) != SQL_ERROR ||

@@ -69,7 +69,8 @@ public:
     Server(Connection& connection, const Work& work) : fConnection(connection), fWork(work) {}
     ~Server() override;
 
-    // The text is meant for the system's driver manager, in the ANSI code page.
+    // The text is meant for the system's driver manager, in the ANSI code page. Without a number of
+    // seconds there are 15.
     bool Connect(const std::string& text, uint32_t seconds, Diagnostics& diagnostics);
 
     std::unique_ptr<Command> Prepare(const SqlText& text, Diagnostics& diagnostics) override;
