@@ -69,7 +69,7 @@ RETCODE Connect(Connection& connection, const ConnectText& items) {
         isServer |= !known.Exists() || database.empty();  // the system's driver manager may know it
     }
     if (isServer) {
-        RETCODE result = connection.ConnectServer(source, items.FormatAll());
+        RETCODE result = connection.ConnectServer(source, items);
         if (result == SQL_SUCCESS || !diagnostics.Has("IM00") || !items.Get("DRIVER").empty())
             return result;
         diagnostics.Clear();

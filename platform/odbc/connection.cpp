@@ -26,10 +26,10 @@ RETCODE Connection::Connect(const std::string& source, const std::string& path) 
     return SQL_SUCCESS;
 }
 
-RETCODE Connection::ConnectServer(const std::string& source, const std::string& text) {
+RETCODE Connection::ConnectServer(const std::string& source, const ConnectText& items) {
     WorkFor(nullptr, 0);
     auto server = std::make_unique<Server>(*this, fWork);
-    if (!server->Connect(text, fOptions.loginTimeout, fDiagnostics))
+    if (!server->Connect(items, fOptions.loginTimeout, fDiagnostics))
         return SQL_ERROR;
     if (fOptions.accessMode && !server->SetReadOnly(true, fDiagnostics))
         return SQL_ERROR;

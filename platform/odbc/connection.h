@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "kernel/handles.h"
+#include "odbc/connecttext.h"
 #include "odbc/database.h"
 #include "odbc/diagnostics.h"
 #include "odbc/environment.h"
@@ -34,7 +35,7 @@ public:
     // The source is what the program calls the file, if it has a name for it.
     RETCODE Connect(const std::string& source, const std::string& path);
     // The text says which driver of the system's manager to use, and what that wants to know.
-    RETCODE ConnectServer(const std::string& source, const std::string& text);
+    RETCODE ConnectServer(const std::string& source, const ConnectText& items);
     // Rolls back, and makes the handles of all statements stale.
     void Disconnect();
     bool IsConnected() const { return fDatabase != nullptr; }

@@ -4,7 +4,6 @@
 
 #include "kernel/resources.h"
 #include "kernel/text.h"
-#include "odbc/connecttext.h"
 #include "odbc/server/patience.h"
 #include "odbc/server/servercommand.h"
 #include "res/texts.h"
@@ -119,7 +118,7 @@ Server::~Server() {
         fManager->FreeHandle(Manager::kEnvironment, fEnvironment);
 }
 
-bool Server::Connect(const std::string& text, uint32_t seconds, Diagnostics& diagnostics) {
+bool Server::Connect(ConnectText items, uint32_t seconds, Diagnostics& diagnostics) {
     constexpr uint32_t kSeconds = 15;
     if (!seconds)
         seconds = kSeconds;
@@ -133,12 +132,11 @@ bool Server::Connect(const std::string& text, uint32_t seconds, Diagnostics& dia
                              0);
     // Otherwise a network that is gone is only noticed after a quarter of an hour. The caller's own
     // options come last, and count more. Drivers pass over what they don't know.
-    ConnectText items(text);
+    constexpr char kLimits[] = "tcp_user_timeout=15000 keepalives_idle=10 "
+                               "keepalives_interval=5 keepalives_count=3 ";
     const std::string& own = items.Get("PQOPT");
     items.Set("PQOPT",
-              "tcp_user_timeout=15000 keepalives_idle=10 keepalives_interval=5 "
-              "keepalives_count=3 " +
-                  (own.empty() ? Manager::GetSetting(items.Get("DSN"), "pqopt") : own));
+              kLimits + (own.empty() ? Manager::GetSetting(items.Get("DSN"), "pqopt") : own));
     const std::u16string wide = WideFromAnsi(items.FormatAll());
     short length;
     short result =

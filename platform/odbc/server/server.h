@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "odbc/connecttext.h"
 #include "odbc/database.h"
 #include "odbc/server/manager.h"
 
@@ -69,9 +70,9 @@ public:
     Server(Connection& connection, const Work& work) : fConnection(connection), fWork(work) {}
     ~Server() override;
 
-    // The text is meant for the system's driver manager, in the ANSI code page. Without a number of
-    // seconds there are 15.
-    bool Connect(const std::string& text, uint32_t seconds, Diagnostics& diagnostics);
+    // The items are meant for the system's driver manager. Without a number of seconds there
+    // are 15.
+    bool Connect(ConnectText items, uint32_t seconds, Diagnostics& diagnostics);
 
     std::unique_ptr<Command> Prepare(const SqlText& text, Diagnostics& diagnostics) override;
     std::unique_ptr<Command> Prepare(const Listing& listing, Diagnostics& diagnostics) override;
