@@ -60,7 +60,8 @@ const ServerKind kKinds[] = {
      .lockError = 1205,
      .rollbackError = 1213,
      .warnsOfErrors = true,
-     .passesUtf8 = true},
+     .passesUtf8 = true,
+     .gainsByPreparing = true},
     // What others show can only be read.
     {.product = ""},
 };

@@ -55,6 +55,9 @@ struct ServerKind {
     // Whether the driver passes UTF-8 on as it is. Others convert it by the process's locale, which
     // may have no letters but ASCII, and get UTF-16. That takes this one longer.
     bool passesUtf8 = false;
+    // Whether statements that run often take the server less time when they are prepared. Another
+    // driver writes the values into the text anyway.
+    bool gainsByPreparing = false;
     bool updatesReturnRows = false;
     // Whether a long value can be read of each row of those that came together.
     bool readsAnyRow = false;
@@ -139,14 +142,14 @@ private:
 class ServerQuery {
 public:
     explicit ServerQuery(Server& server) : fServer(server) {}
+    // One that runs without being prepared before, which saves waiting for the server. It has no
+    // columns until then. Markers have the numbers of their parameters, as SqlText writes them.
+    ServerQuery(Server& server, std::string_view sql);
     ServerQuery(const ServerQuery&) = delete;
     ServerQuery& operator=(const ServerQuery&) = delete;
     ~ServerQuery();
 
-    // Markers have the numbers of their parameters, as SqlText writes them.
     bool Prepare(std::string_view sql, Diagnostics& diagnostics);
-    // The same for one whose columns the driver only tells by running it, which Run then does.
-    bool PrepareUndescribed(std::string_view sql, Diagnostics& diagnostics);
     // Those of the result.
     const std::vector<Column>& GetColumns() const { return fColumns; }
 
@@ -185,6 +188,7 @@ private:
     Server& fServer;
     Manager::Handle fHandle = nullptr;
     std::vector<size_t> fOrder;  // the parameter that each marker stands for
+    std::u16string fSql;         // what isn't prepared
     std::vector<Column> fColumns;
     std::vector<Field> fFields;
     std::string fText;  // for a value that is read

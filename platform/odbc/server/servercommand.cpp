@@ -112,10 +112,9 @@ ServerCommand::FindColumns(const std::pair<const char*, const char*>& question,
     std::vector<std::string> names;
     if (!question.first)
         return names;
-    ServerQuery query(fServer);
+    ServerQuery query(fServer, question.first + table + question.second);
     Diagnostics ignored;
-    if (!query.Prepare(question.first + table + question.second, ignored) ||
-        !query.Run({}, ignored))
+    if (!query.Run({}, ignored))
         return {};
     for (Rows found(query.GetColumns().size()); query.Next(found, ignored); found.Clear())
         names.emplace_back(found.Get(0, 0).bytes);
@@ -254,22 +253,21 @@ bool ServerCommand::CopyByCursor(const Rows& parameters, const Take& take,
     const bool isOwn = !fServer.IsInTransaction();
     if (isOwn && !fServer.Begin(diagnostics))
         return false;
-    ServerQuery cursor(fServer), part(fServer);
-    const bool isDeclared =
-        cursor.Prepare("declare vantrel no scroll cursor for " + fText, diagnostics) &&
-        cursor.Run(ValuesOf(parameters), diagnostics);
+    ServerQuery cursor(fServer, "declare vantrel no scroll cursor for " + fText);
+    constexpr uint32_t kRows = 4096;
+    ServerQuery part(fServer, "fetch " + std::to_string(kRows) + " from vantrel");
+    const bool isDeclared = cursor.Run(ValuesOf(parameters), diagnostics);
     uint32_t found = 0;
     auto next = [&](Rows& rows) {
         bool isRow = part.Next(rows, diagnostics);
-        if (!isRow && found > 0 && !part.HasFailed()) {
+        if (!isRow && found == kRows && !part.HasFailed()) {
             found = 0;
             isRow = part.Run({}, diagnostics) && part.Next(rows, diagnostics);
         }
         found += isRow;
         return isRow;
     };
-    bool isCopied = isDeclared && part.PrepareUndescribed("fetch 4096 from vantrel", diagnostics) &&
-                    part.Run({}, diagnostics) && take(next) && !part.HasFailed();
+    bool isCopied = isDeclared && part.Run({}, diagnostics) && take(next) && !part.HasFailed();
     part.End();
     Diagnostics ignored;
     Diagnostics& reasons = isCopied ? diagnostics : ignored;

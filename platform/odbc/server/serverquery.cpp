@@ -92,6 +92,11 @@ size_t SizeOf(const Column& column) {
 
 }  // namespace
 
+ServerQuery::ServerQuery(Server& server, std::string_view sql)
+    : fServer(server), fSql(WideFromUtf8(TakeMarkerNumbers(sql, fOrder))) {
+    Allocate();
+}
+
 ServerQuery::~ServerQuery() {
     if (fHandle)
         fServer.GetManager().FreeHandle(Manager::kStatement, fHandle);
@@ -119,16 +124,13 @@ bool ServerQuery::List(const Listing& listing, Diagnostics& diagnostics) {
 }
 
 bool ServerQuery::Prepare(std::string_view sql, Diagnostics& diagnostics) {
-    const Patience patience(fServer.GetWork());
-    return PrepareUndescribed(sql, diagnostics) && Describe(diagnostics);
-}
-
-bool ServerQuery::PrepareUndescribed(std::string_view sql, Diagnostics& diagnostics) {
     const Manager& manager = fServer.GetManager();
+    const Patience patience(fServer.GetWork());
     Allocate();
-    std::u16string text = WideFromUtf8(TakeMarkerNumbers(sql, fOrder));
+    const std::u16string text = WideFromUtf8(TakeMarkerNumbers(sql, fOrder));
     return Check(manager.Prepare(fHandle, text.c_str(), static_cast<int32_t>(text.size())),
-                 diagnostics);
+                 diagnostics) &&
+           Describe(diagnostics);
 }
 
 // --- Columns ---
@@ -269,14 +271,17 @@ bool ServerQuery::Run(const std::vector<Value>& parameters, Diagnostics& diagnos
         fServer.SetRunning(nullptr);
         return diagnostics.Fail("S1008", SystemText(kStatementCancelledText));
     }
-    short result = manager.Execute(fHandle);
+    short result =
+        fSql.empty() ? manager.Execute(fHandle)
+                     : manager.ExecDirect(fHandle, fSql.c_str(), static_cast<int32_t>(fSql.size()));
     fServer.SetRunning(nullptr);
-    if (result == SQL_SUCCESS_WITH_INFO && fColumns.empty() && fServer.GetKind().warnsOfErrors)
+    short count = 0;
+    if (result != SQL_ERROR)
+        manager.NumResultCols(fHandle, &count);
+    if (result == SQL_SUCCESS_WITH_INFO && !count && fServer.GetKind().warnsOfErrors)
         result = SQL_ERROR;
     if (!Check(result, diagnostics))
         return false;
-    short count = 0;
-    manager.NumResultCols(fHandle, &count);
     // Some servers only know now what a changed row returns.
     if (fColumns.empty() && count && !Describe(diagnostics))
         return false;

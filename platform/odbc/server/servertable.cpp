@@ -105,14 +105,20 @@ std::string ServerTable::CompareKeys(const std::string& row, size_t first, uint3
     return "(" + ListKeys(row) + ") in (" + list + ")";
 }
 
-ServerQuery* ServerTable::Prepare(Prepared& prepared, const std::string& sql,
-                                  Diagnostics& diagnostics) {
-    if (prepared.query && prepared.sql == sql)
-        return prepared.query.get();
-    prepared = {sql, std::make_unique<ServerQuery>(fServer)};
-    if (!prepared.query->Prepare(sql, diagnostics))
-        prepared.query = nullptr;
-    return prepared.query.get();
+ServerQuery* ServerTable::Run(Repeated& statement, const std::string& sql,
+                              const std::vector<Value>& values, Diagnostics& diagnostics) {
+    constexpr uint32_t kOften = 8;
+    if (!statement.query || statement.sql != sql)
+        statement = {sql, std::make_unique<ServerQuery>(fServer, sql)};
+    // MariaDB's driver crashes when a prepared "select *" has got another column since.
+    const bool mayGrow = sql.find('*') != sql.npos;
+    if (++statement.runs == kOften && fServer.GetKind().gainsByPreparing && !mayGrow) {
+        statement.query = std::make_unique<ServerQuery>(fServer);
+        if (!statement.query->Prepare(sql, diagnostics))
+            statement.query = nullptr;
+    }
+    return statement.query && statement.query->Run(values, diagnostics) ? statement.query.get()
+                                                                        : nullptr;
 }
 
 // --- Keys ---
@@ -179,11 +185,9 @@ bool ServerTable::Open(Diagnostics& diagnostics) {
     const TableSelect& select = fSource->select;
     if (!IsWhole()) {
         std::string list = select.hasPlainList ? "select " : select.list + ", ";
-        ServerQuery query(fServer);
-        if (!query.Prepare(list + ReadKeys(select.alias + ".") + " from " + select.source + " " +
-                               select.rest,
-                           diagnostics) ||
-            !query.Run(fValues, diagnostics))
+        ServerQuery query(fServer, list + ReadKeys(select.alias + ".") + " from " + select.source +
+                                       " " + select.rest);
+        if (!query.Run(fValues, diagnostics))
             return false;
         size_t first = query.GetColumns().size() - fSource->keys.size();
         Places places(fAlone);
@@ -205,7 +209,7 @@ bool ServerTable::Open(Diagnostics& diagnostics) {
     return true;
 }
 
-ServerQuery* ServerTable::RunOn(Prepared& prepared, const std::string& list, uint32_t most,
+ServerQuery* ServerTable::RunOn(Repeated& statement, const std::string& list, uint32_t most,
                                 Diagnostics& diagnostics, const Rows* end) {
     const TableSelect& select = fSource->select;
     std::string row = select.alias + ".";
@@ -223,8 +227,7 @@ ServerQuery* ServerTable::RunOn(Prepared& prepared, const std::string& list, uin
     }
     sql += " order by " + ListKeys(row) + " limit " + Marker(values.size() + 1);
     values.push_back(Value::Integer(most));
-    ServerQuery* query = Prepare(prepared, sql, diagnostics);
-    return query && query->Run(values, diagnostics) ? query : nullptr;
+    return Run(statement, sql, values, diagnostics);
 }
 
 bool ServerTable::Count(uint32_t limit, uint32_t& count, Diagnostics& diagnostics) {
@@ -302,16 +305,16 @@ bool ServerTable::Find(uint32_t position, uint32_t count, Diagnostics& diagnosti
 
     const TableSelect& select = fSource->select;
     uint32_t asked = count == 1 ? 1 : kManyRows;
-    Prepared& prepared = count == 1 ? fOne : fMany;
+    Repeated& statement = count == 1 ? fOne : fMany;
     std::vector<Value> values = fValues;
-    const std::string sql = prepared.query
-                                ? prepared.sql
+    const std::string sql = statement.query
+                                ? statement.sql
                                 : select.list + fHidden + " from " + select.source + " where " +
                                       CompareKeys(select.alias + ".", values.size() + 1, asked);
     for (uint32_t i = 0; i < asked; ++i)
         AppendKey(fKeys.GetBookmark(position + std::min(i, count - 1)), values);
-    ServerQuery* query = Prepare(prepared, sql, diagnostics);
-    if (!query || !query->Run(values, diagnostics))
+    ServerQuery* query = Run(statement, sql, values, diagnostics);
+    if (!query)
         return false;
     fFound.Clear();
     std::unordered_map<std::string, uint32_t> places;
@@ -351,7 +354,7 @@ void ServerTable::EndTransaction(bool wasRolledBack) {
     std::vector<int64_t> present;
     if (IsWhole() && last.GetCount()) {
         Diagnostics ignored;
-        Prepared range;
+        Repeated range;
         Rows row(fSource->keys.size());
         ServerQuery* query = RunOn(range, "select " + ReadKeys(fSource->select.alias + "."),
                                    INT32_MAX, ignored, &last);
@@ -457,8 +460,8 @@ bool ServerTable::Update(const Shown& shown, const std::vector<Assignment>& valu
         sql += " returning " + select.list.substr(FirstWord(select.list).size()) + fHidden;
     return RunChange(
         [&] {
-            ServerQuery* query = Prepare(fUpdate, sql, diagnostics);
-            if (!query || !query->Run(parameters, diagnostics))
+            ServerQuery* query = Run(fUpdate, sql, parameters, diagnostics);
+            if (!query)
                 return false;
             fReturned.Clear();
             if (!returns) {
@@ -486,12 +489,10 @@ bool ServerTable::MoveKey(uint32_t bookmark, const std::vector<Assignment>& valu
         for (const auto& [column, assigned] : values)
             if (Quoted(column->origin) == fSource->keys[i])
                 key[i] = assigned;
-    ServerQuery query(fServer);
+    ServerQuery query(fServer, "select " + ReadKeys("") + " from " + fSource->table + " where " +
+                                   CompareKey("", "=", 1));
     Rows stored(key.size());
-    if (!query.Prepare("select " + ReadKeys("") + " from " + fSource->table + " where " +
-                           CompareKey("", "=", 1),
-                       diagnostics) ||
-        !query.Run(key, diagnostics))
+    if (!query.Run(key, diagnostics))
         return false;
     if (query.Next(stored, diagnostics))
         NoteKey(bookmark, stored, fAlone);
@@ -516,8 +517,8 @@ bool ServerTable::Change(const Shown& shown, const SqlText& text, const Rows& pa
         sql += " returning " + ReadKeys("");
     return RunChange(
         [&] {
-            ServerQuery* query = Prepare(fUpdate, sql, diagnostics);
-            if (!query || !query->Run(values, diagnostics))
+            ServerQuery* query = Run(fUpdate, sql, values, diagnostics);
+            if (!query)
                 return false;
             fReturned.Clear();
             Rows key(fSource->keys.size());
@@ -562,8 +563,8 @@ bool ServerTable::Insert(const std::vector<Assignment>& values, Diagnostics& dia
                       " then 1 else 0 end";
     return RunChange(
         [&] {
-            ServerQuery* query = Prepare(fUpdate, sql, diagnostics);
-            if (!query || !query->Run(parameters, diagnostics))
+            ServerQuery* query = Run(fUpdate, sql, parameters, diagnostics);
+            if (!query)
                 return false;
             Rows key(fSource->keys.size() + 1);
             bool isAdded = query->Next(key, diagnostics);

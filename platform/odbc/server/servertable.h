@@ -41,10 +41,11 @@ public:
 private:
     // The columns of a row that make its key.
     using Places = std::vector<size_t>;
-    // A statement that is prepared when it is first wanted, and again when its text changes.
-    struct Prepared {
+    // A statement that may run often, sometimes with another text.
+    struct Repeated {
         std::string sql;
         std::unique_ptr<ServerQuery> query;
+        uint32_t runs = 0;
     };
 
     // Whether its keys are read on as they are wanted, rather than all at once.
@@ -59,10 +60,12 @@ private:
     // Finds several rows.
     std::string CompareKeys(const std::string& row, size_t first, uint32_t count) const;
 
-    ServerQuery* Prepare(Prepared& prepared, const std::string& sql, Diagnostics& diagnostics);
+    // Runs it; null, with a record, after an error.
+    ServerQuery* Run(Repeated& statement, const std::string& sql, const std::vector<Value>& values,
+                     Diagnostics& diagnostics);
     // The rows after the last one that was seen, perhaps up to a certain one: with all their
     // columns, or only the keys.
-    ServerQuery* RunOn(Prepared& prepared, const std::string& list, uint32_t most,
+    ServerQuery* RunOn(Repeated& statement, const std::string& list, uint32_t most,
                        Diagnostics& diagnostics, const Rows* end = nullptr);
 
     // Keeps a row's key; false when the row has its place already.
@@ -105,7 +108,7 @@ private:
     std::set<std::string> fMarkedMoved;
 
     Places fAlone;  // of a key without other columns
-    Prepared fOn, fKeysOn, fOne, fMany, fUpdate;
+    Repeated fOn, fKeysOn, fOne, fMany, fUpdate;
     Rows fFound;
     std::vector<int64_t> fPlaces;  // in those, of the rows that were looked for; -1 for none
     Rows fReturned;                // by the last update, for whoever reads the row next
