@@ -168,15 +168,17 @@ TEST_F(ServerTest, StoresWhatWasTypedOrTellsWhyNot) {
 
 TEST_F(ServerTest, CopiesARow) {
     other.Run("drop table if exists amounts");
-    other.Run("create table amounts (id serial primary key, net integer, "
-              "gross integer generated always as (net * 2) stored)");
+    other.Run("create table amounts (id serial, net integer, gross integer generated always as "
+              "(net * 2) stored, note text, primary key (id) include (note))");
     other.Run("insert into amounts (net) values (10)");
     query.SetSQL("select * from amounts");
     ASSERT_TRUE(query.Open()) << TellErrors(query);
     EXPECT_TRUE(query.MoveFirst());
     EXPECT_TRUE(query.Add(true));
     EXPECT_TRUE(query.Update()) << TellErrors(query);
-    EXPECT_EQ(other.Run("select * from amounts order by id"), "1|10|20 2|10|20");
+    EXPECT_TRUE(query.SetValue(2, 11)) << TellErrors(query);
+    EXPECT_TRUE(query.Update()) << TellErrors(query);
+    EXPECT_EQ(other.Run("select id, net, gross from amounts order by id"), "1|11|22 2|10|20");
 }
 
 TEST_F(ServerTest, ChangesARowOnlyWhileItIsAsShown) {

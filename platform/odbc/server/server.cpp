@@ -30,6 +30,13 @@ constexpr char kSettingsOfMariaDB[] =
     "@@global.innodb_lock_wait_timeout, 5, @@session.innodb_lock_wait_timeout), "
     "sql_mode = concat(@@sql_mode, ',ANSI_QUOTES,ONLY_FULL_GROUP_BY')";
 
+// Older servers don't know of computed columns.
+constexpr char kColumnsOfPostgreSQL[] =
+    "select attname, '', '', case when attnum = any(conkey) then 'PRI' end, '', "
+    "case when to_jsonb(a) ->> 'attgenerated' <> '' then 'GENERATED' end "
+    "from pg_attribute a left join pg_constraint on conrelid = attrelid and contype = 'p' "
+    "where attnum > 0 and attrelid = $$";
+
 const ServerKind kKinds[] = {
     {.product = "PostgreSQL",
      .settings = {kLimitOfPostgreSQL},
@@ -38,9 +45,7 @@ const ServerKind kKinds[] = {
      .emptyRow = " default values",
      .timeout = {"set statement_timeout = ", "000"},
      .version = {"xmin::text", "ctid::text"},
-     // Older servers don't know the attribute.
-     .generated = {"select attname from pg_attribute a where attrelid = $$",
-                   "$$::regclass and to_jsonb(a) ->> 'attgenerated' <> ''"},
+     .columns = {kColumnsOfPostgreSQL, "$$::regclass order by array_position(conkey, attnum)"},
      .comparesRows = true,
      .exactly = "::text || ''",  // a cast alone would keep the name, which the order could mean
      .hasRealTexts = true,
@@ -53,9 +58,8 @@ const ServerKind kKinds[] = {
      .readWrite = "set session transaction read write",
      .emptyRow = " () values ()",
      .timeout = {"set session max_statement_time = ", ""},
-     .unordered = {"show columns from ",
-                   " where \"Key\" = 'PRI' and Type regexp '^(enum|set|bit)'"},
-     .generated = {"show columns from ", " where Extra like '%GENERATED%'"},
+     .columns = {"show columns from ", ""},
+     .key = {"show index from ", " where Key_name = 'PRIMARY'"},
      .keepsSavepoints = true,
      .lockError = 1205,
      .rollbackError = 1213,
@@ -201,36 +205,6 @@ bool Server::Run(std::string_view sql, Diagnostics& diagnostics) {
     bool isDone = result != SQL_ERROR || Fail(Manager::kStatement, statement, diagnostics);
     fManager->FreeHandle(Manager::kStatement, statement);
     return isDone;
-}
-
-std::vector<std::string> Server::FindKey(const std::string& schema, const std::string& table) {
-    const Patience patience(fWork);
-    // A qualified name has a schema before it on some servers, and a catalog on others.
-    std::vector<std::string> key = FindKey("", schema, table);
-    return key.empty() && !schema.empty() ? FindKey(schema, "", table) : key;
-}
-
-std::vector<std::string> Server::FindKey(const std::string& catalog, const std::string& schema,
-                                         const std::string& table) {
-    constexpr uint16_t kColumnName = 4;
-    std::vector<std::string> names;
-    Manager::Handle statement = nullptr;
-    fManager->AllocHandle(Manager::kStatement, fHandle, &statement);
-    std::u16string wideCatalog = WideFromUtf8(catalog), wideSchema = WideFromUtf8(schema),
-                   wideTable = WideFromUtf8(table);
-    short result = fManager->PrimaryKeys(statement, catalog.empty() ? nullptr : wideCatalog.c_str(),
-                                         static_cast<short>(wideCatalog.size()),
-                                         schema.empty() ? nullptr : wideSchema.c_str(),
-                                         static_cast<short>(wideSchema.size()), wideTable.c_str(),
-                                         static_cast<short>(wideTable.size()));
-    while (result == SQL_SUCCESS && fManager->Fetch(statement) == SQL_SUCCESS) {
-        char16_t name[256] = u"";
-        Manager::Length length;
-        fManager->GetData(statement, kColumnName, Manager::kWideText, name, sizeof name, &length);
-        names.push_back(Utf8FromWide(name));
-    }
-    fManager->FreeHandle(Manager::kStatement, statement);
-    return names;
 }
 
 bool Server::Answers() const {

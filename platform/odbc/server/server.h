@@ -31,11 +31,13 @@ struct ServerKind {
     // What a row's version is made of, each part behind the row's name; none when the columns have
     // to be compared.
     std::vector<std::string_view> version = {};
-    // Asks, with a table's name between, for parts of its key whose order isn't that in which they
-    // compare with texts; none where there are none.
-    std::pair<const char*, const char*> unordered = {};
-    // The same for columns whose values the server computes.
-    std::pair<const char*, const char*> generated = {};
+    // Lists the columns of a table, whose name stands between, as MariaDB does: the name, then the
+    // type, then "PRI" as the fourth for those of its key, and a word with "GENERATED" as the sixth
+    // for those that the server computes.
+    std::pair<const char*, const char*> columns = {};
+    // Lists those of its key in their order, with the name as the fifth; none where they have that
+    // order anyway.
+    std::pair<const char*, const char*> key = {};
     // Whether an index serves conditions for several columns at once, "(a, b) > (1, 2)", whatever
     // their character sets are.
     bool comparesRows = false;
@@ -101,8 +103,6 @@ public:
     const Work& GetWork() const { return fWork; }
     // A statement without parameters or result.
     bool Run(std::string_view sql, Diagnostics& diagnostics);
-    // The columns of a table's primary key; none when there is none.
-    std::vector<std::string> FindKey(const std::string& schema, const std::string& table);
 
     // Takes over what the driver manager tells about a handle.
     Failure Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& diagnostics);
@@ -118,8 +118,6 @@ private:
     void RollBack();
     void LeaveTransaction(bool wasRolledBack);
     std::string GetText(uint16_t information) const;
-    std::vector<std::string> FindKey(const std::string& catalog, const std::string& schema,
-                                     const std::string& table);
 
     Connection& fConnection;
     const Work& fWork;

@@ -87,15 +87,6 @@ ServerCommand::ServerCommand(Connection& connection, Server& server, const SqlTe
                 CallsFunctions(text.text)),
       fEndsSavepoint(strcasestr(text.text.c_str(), " to ")), fColumns(fQuery->GetColumns()) {
     FindSource(text);
-    if (!fSource)
-        return;
-    const auto generated = FindColumns(fServer.GetKind().generated, fSource->table)
-                               .value_or(std::vector<std::string>());
-    for (Column& column : fColumns)
-        column.isUpdatable =
-            !column.origin.empty() &&
-            std::ranges::find(generated, column.origin) == generated.end() &&
-            strcasecmp(column.table.c_str(), AnsiFromUtf8(fSource->name).c_str()) == 0;
 }
 
 // For one that the select doesn't list.
@@ -106,21 +97,42 @@ Column ServerCommand::DescribeColumn(const std::string& table, const std::string
                                                                          : Column("", "");
 }
 
-std::optional<std::vector<std::string>>
-ServerCommand::FindColumns(const std::pair<const char*, const char*>& question,
-                           const std::string& table) {
-    std::vector<std::string> names;
-    if (!question.first)
-        return names;
+// The answer to a question with the table's name in its middle; empty when the server can't tell.
+Rows ServerCommand::Ask(const std::pair<const char*, const char*>& question,
+                        const std::string& table) {
     ServerQuery query(fServer, question.first + table + question.second);
     Diagnostics ignored;
-    if (!query.Run({}, ignored))
-        return {};
-    for (Rows found(query.GetColumns().size()); query.Next(found, ignored); found.Clear())
-        names.emplace_back(found.Get(0, 0).bytes);
-    if (query.HasFailed())
-        return {};
-    return names;
+    query.Run({}, ignored);
+    Rows answer(query.GetColumns().size());
+    while (query.Next(answer, ignored))
+        continue;
+    return query.HasFailed() ? Rows() : answer;
+}
+
+ServerCommand::Table ServerCommand::DescribeTable(const std::string& name) {
+    enum { kName, kType, kNull, kKey, kDefault, kExtra };
+    constexpr size_t kKeyName = 4;
+    const ServerKind& kind = fServer.GetKind();
+    Table table;
+    const Rows columns = Ask(kind.columns, name);
+    for (uint32_t i = 0; i < columns.GetCount(); ++i) {
+        const std::string column(columns.Get(i, kName).bytes);
+        if (columns.Get(i, kExtra).bytes.find("GENERATED") != std::string_view::npos)
+            table.computed.push_back(column);
+        if (columns.Get(i, kKey).bytes != "PRI")
+            continue;
+        table.key.push_back(column);
+        for (std::string_view type : {"enum", "set", "bit"})
+            table.hasOrderedKey &= !columns.Get(i, kType).bytes.starts_with(type);
+    }
+    if (table.key.size() < 2 || !kind.key.first)
+        return table;
+    // An index only serves them in its own order.
+    table.key.clear();
+    const Rows key = Ask(kind.key, name);
+    for (uint32_t i = 0; i < key.GetCount(); ++i)
+        table.key.emplace_back(key.Get(i, kKeyName).bytes);
+    return table;
 }
 
 void ServerCommand::FindSource(const SqlText& text) {
@@ -146,16 +158,14 @@ void ServerCommand::FindSource(const SqlText& text) {
     std::string schema = shown->owner.empty() ? select->schema : Utf8FromAnsi(shown->owner);
     source->table = (schema.empty() ? "" : Quoted(schema) + ".") + Quoted(source->name);
     std::string row = select->alias + ".";
-    bool mayBeUnordered = false;
-    for (const std::string& name : fServer.FindKey(schema, source->name)) {
+    const Table table = DescribeTable(source->table);
+    for (const std::string& name : table.key) {
         source->keys.push_back(Quoted(name));
         auto listed = std::find_if(fColumns.begin(), fColumns.end(),
                                    [&](const Column& column) { return column.origin == name; });
         size_t place = listed - fColumns.begin();
         const Column key =
             listed == fColumns.end() ? DescribeColumn(source->table, source->keys.back()) : *listed;
-        // Drivers take enumerations for texts.
-        mayBeUnordered |= key.IsText() || key.typeName == "bit";
         const char* exactly = fServer.GetKind().exactly;
         source->exactly.push_back(IsExact(key) || !exactly ? "" : exactly);
         if (listed == fColumns.end() || !source->exactly.back().empty()) {
@@ -180,12 +190,15 @@ void ServerCommand::FindSource(const SqlText& text) {
                               (column.type == SQL_DOUBLE ? " + 0e0" : "") + "), '')";
         return "md5(concat_ws('|'" + expression + "))";
     };
-    const auto unordered = mayBeUnordered ? FindColumns(fServer.GetKind().unordered, source->table)
-                                          : std::vector<std::string>();
-    source->isOrdered = unordered && unordered->empty();
+    source->isOrdered = table.hasOrderedKey;
     source->version = version("");
     source->selectedVersion = version(row);
     source->select = std::move(*select);
+    for (Column& column : fColumns)
+        column.isUpdatable =
+            !column.origin.empty() &&
+            std::ranges::find(table.computed, column.origin) == table.computed.end() &&
+            strcasecmp(column.table.c_str(), shown->table.c_str()) == 0;
     fSource = std::move(source);
 }
 

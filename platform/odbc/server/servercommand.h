@@ -37,10 +37,15 @@ private:
     // Takes rows from a function that adds the next one.
     using Take = std::function<bool(const std::function<bool(Rows&)>&)>;
 
+    // What the server tells of a table, which others may alter at any time.
+    struct Table {
+        std::vector<std::string> key;  // its columns
+        bool hasOrderedKey = true;     // whether rows are sorted by it as it compares with texts
+        std::vector<std::string> computed;  // columns whose values the server computes
+    };
+    Rows Ask(const std::pair<const char*, const char*>& question, const std::string& table);
+    Table DescribeTable(const std::string& name);
     void FindSource(const SqlText& text);
-    // What the server answers to a question about the columns of a table; none when it fails.
-    std::optional<std::vector<std::string>>
-    FindColumns(const std::pair<const char*, const char*>& question, const std::string& table);
     Column DescribeColumn(const std::string& table, const std::string& column);
     bool CopyRows(const Take& take, Diagnostics& diagnostics);
     bool CopyAtOnce(const Rows& parameters, const Take& take, Diagnostics& diagnostics);
