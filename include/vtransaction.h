@@ -116,8 +116,9 @@ public:
 
     // --- Connecting ---
 
-    // Asks the person, under the parent, for what is missing. Without `driverConnect` the
-    // application has connected the handle itself, and the queries are told.
+    // Asks the person, under the parent, for what is missing. A password that they type isn't kept,
+    // so they are asked again the next time. Without `driverConnect` the application has connected
+    // the handle itself, and the queries are told.
     virtual bool Connect(VWindow* parent = nullptr, bool driverConnect = true);
     virtual bool Disconnect(bool callDriver = true);
     virtual bool GetConnected() const;

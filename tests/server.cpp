@@ -9,6 +9,7 @@
 
 #include "foreigngrid.h"
 #include "queries.h"
+#include "testing.h"
 #include "vdatatarget.h"
 #include "vodbcdriver.h"
 #include "vquerycursor.h"
@@ -630,6 +631,34 @@ TEST_F(ServerTest, TakesTheOptionsOfItsDataSourceAndOfItsConnectText) {
                   expected)
             << text;
     }
+}
+
+TEST_F(ServerTest, AsksThePersonForNameAndPassword) {
+    constexpr int kUser = 454, kPassword = 455;
+    other.Run("drop role if exists guarded");
+    other.Run("create role guarded login password 'right'");
+    std::string shown;
+    testing_platform::AnswerDialogs([&](const testing_platform::ModalDialog& dialog) {
+        char user[40], password[40];
+        GetWindowText(GetDlgItem(dialog.window, kUser), user, sizeof user);
+        GetWindowText(GetDlgItem(dialog.window, kPassword), password, sizeof password);
+        SetDlgItemText(dialog.window, kPassword, shown.empty() ? "wrong" : "right");
+        shown += user + std::string("|") + password + " ";
+        return IDOK;
+    });
+    VTransaction transaction;
+    transaction.Create("ODBC");
+    transaction.SetConnectParams(ConnectText("").c_str());
+    transaction.SetUserid("guarded");
+    EXPECT_TRUE(transaction.Connect()) << TellErrors(transaction);
+    EXPECT_EQ(shown, "guarded| guarded| ");
+    EXPECT_EQ(transaction.GetPassword(), "");
+    testing_platform::AnswerDialogs([](const auto&) { return IDCANCEL; });
+    EXPECT_FALSE(transaction.Connect());
+    EXPECT_EQ(TellErrors(transaction), "");
+    transaction.SetLoginPrompt(VTLoginPrompt::Never);
+    EXPECT_FALSE(transaction.Connect());
+    testing_platform::AnswerDialogs(nullptr);
 }
 
 TEST_F(ServerTest, TellsAWrongPasswordButNotWhichOne) {

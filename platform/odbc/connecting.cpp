@@ -32,8 +32,6 @@ public:
     Source& operator=(const Source&) = delete;
     ~Source() { RegCloseKey(fKey); }
 
-    bool Exists() const { return fKey != nullptr; }
-
     std::string Get(const char* value) const {
         DWORD type, size = 0;
         if (RegQueryValueEx(fKey, value, nullptr, &type, nullptr, &size) != ERROR_SUCCESS ||
@@ -55,32 +53,29 @@ std::string FindFile(const ConnectText& items) {
     return database.empty() && !source.empty() ? Source(source).Get("Database") : database;
 }
 
+// Whether it names a server of the system's driver manager, rather than a file.
+bool MeansServer(const ConnectText& items) {
+    if (!items.Get("DRIVER").empty())
+        return true;
+    const std::string& source = items.Get("DSN");
+    return !source.empty() && Source(source).Get("Database").empty() &&
+           !Manager::GetSetting(source, "Driver").empty();
+}
+
 RETCODE Connect(Connection& connection, const ConnectText& items) {
     Diagnostics& diagnostics = connection.GetDiagnostics();
     if (connection.IsConnected())
         return diagnostics.Fail("08002", "The connection is already open.");
     const std::string& source = items.Get("DSN");
-    std::string database = items.Get("DATABASE");
-    bool isServer = !items.Get("DRIVER").empty();
-    if (!source.empty()) {
-        Source known(source);
-        if (database.empty())
-            database = known.Get("Database");
-        isServer |= !known.Exists() || database.empty();  // the system's driver manager may know it
-    }
-    if (isServer) {
-        RETCODE result = connection.ConnectServer(source, items);
-        if (result == SQL_SUCCESS || !diagnostics.Has("IM00") || !items.Get("DRIVER").empty())
-            return result;
-        diagnostics.Clear();
-        if (database.empty())
-            return diagnostics.Fail("IM002", SystemText(kNoDataSourceText, {source}));
-    }
-    if (database.empty())
-        return diagnostics.Fail("IM002", SystemText(kNoDatabaseNamedText));
-    std::string path = HostPath(database);
+    if (MeansServer(items))
+        return connection.ConnectServer(source, items);
+    const std::string file = FindFile(items);
+    if (file.empty())
+        return diagnostics.Fail("IM002", source.empty() ? SystemText(kNoDatabaseNamedText)
+                                                        : SystemText(kNoDataSourceText, {source}));
+    std::string path = HostPath(file);
     if (path.empty())
-        return diagnostics.Fail("08001", SystemText(kNoSuchPlaceText, {database}));
+        return diagnostics.Fail("08001", SystemText(kNoSuchPlaceText, {file}));
     // What begins with a slash can't be taken for anything else than a file.
     return connection.Connect(source, std::filesystem::absolute(path));
 }
@@ -117,6 +112,35 @@ void AddServers(SourceList& found) {
             found.emplace_back(text, AnsiFromWide(description));
     }
     manager->FreeHandle(Manager::kEnvironment, environment);
+}
+
+// What people may know a server by.
+std::string NameOf(const ConnectText& items) {
+    for (const char* key : {"DSN", "DATABASE"})
+        if (const std::string& name = items.Get(key); !name.empty())
+            return name;
+    return items.Get("DRIVER");
+}
+
+// Has the person complete the items, after a text that tells why; false when they cancel.
+bool Ask(HWND owner, const std::string& reason, ConnectText& items) {
+    if (MeansServer(items))
+        return AskForLogin(owner, reason, items);
+    std::string file = FindFile(items);
+    if (!AskForFile(owner, reason, file))
+        return false;
+    items.Set("DATABASE", file);
+    return true;
+}
+
+// Without who says it.
+std::string TakeMessage(Diagnostics& diagnostics) {
+    UCHAR message[512];
+    diagnostics.Take(nullptr, nullptr, message, sizeof message, nullptr);
+    std::string text = reinterpret_cast<const char*>(message);
+    for (size_t end; text.starts_with('[') && (end = text.find(']')) != text.npos;)
+        text.erase(0, text.find_first_not_of(' ', end + 1));
+    return text;
 }
 
 template <class T>
@@ -183,32 +207,33 @@ RETCODE SQLConnect(HDBC connection, const UCHAR* source, SWORD sourceLength, con
 RETCODE SQLDriverConnect(HDBC connection, HWND parent, const UCHAR* text, SWORD textLength,
                          UCHAR* completed, SWORD size, SWORD* length, UWORD prompt) {
     ConnectText items(TextOf(text, textLength));
-    const bool mayAsk =
-        prompt != SQL_DRIVER_NOPROMPT && items.Get("DRIVER").empty() && CanAnswerDialogs();
-    std::string file = FindFile(items);
-    std::string reason = mayAsk && prompt == SQL_DRIVER_PROMPT && !file.empty()
-                             ? SystemText(kWhichDatabaseText)
-                             : "";
+    // Most programs have nothing to ask, and needn't open a display for that.
+    const auto mayAsk = [&] { return prompt != SQL_DRIVER_NOPROMPT && CanAnswerDialogs(); };
+    const bool isServer = MeansServer(items);
+    const std::string question = isServer ? SystemText(kWantsLoginText, {NameOf(items)})
+                                 : FindFile(items).empty() ? ""
+                                                           : SystemText(kWhichDatabaseText);
+    std::string reason = prompt == SQL_DRIVER_PROMPT && mayAsk() ? question : "";
+    bool wasAsked = false;
     for (;;) {
         // Nothing is locked while the person thinks.
         if (!reason.empty()) {
-            if (!AskForFile(parent, reason, file))
+            if (!Ask(parent, reason, items))
                 return SQL_NO_DATA_FOUND;
-            items.Set("DATABASE", file);
             reason.clear();
+            wasAsked = true;
         }
         const RETCODE result = Call<Connection>(connection, [&](Connection& connection) {
             Diagnostics& diagnostics = connection.GetDiagnostics();
             RETCODE result = Connect(connection, items);
             if (result == SQL_SUCCESS)
                 return Answer(items.Format(), completed, size, length, diagnostics);
-            // Servers have logins of their own.
-            if (mayAsk &&
-                (diagnostics.Has("IM002") || (diagnostics.Has("08001") && !file.empty()))) {
-                UCHAR message[512];
-                diagnostics.Take(nullptr, nullptr, message, sizeof message, nullptr);
-                reason = reinterpret_cast<const char*>(message);
-                reason.erase(0, reason.find("] ") + 2);  // who says it
+            // Drivers may tell a wrong password as if the server weren't there.
+            const bool mayHelp = diagnostics.Has(isServer ? "28000" : "IM002") ||
+                                 (diagnostics.Has("08001") && (!isServer || wasAsked));
+            if (mayHelp && mayAsk()) {
+                reason = isServer && !wasAsked ? question : TakeMessage(diagnostics);
+                diagnostics.Clear();  // whoever cancels has been told
             }
             return result;
         });

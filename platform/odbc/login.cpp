@@ -9,9 +9,9 @@
 namespace platform::odbc {
 namespace {
 
-class LoginDialog final : public SystemDialog {
+class FileDialog final : public SystemDialog {
 public:
-    LoginDialog(const std::string& reason, std::string& file) : fReason(reason), fFile(file) {}
+    FileDialog(const std::string& reason, std::string& file) : fReason(reason), fFile(file) {}
 
 private:
     void Begin() override {
@@ -43,12 +43,43 @@ private:
     std::string& fFile;
 };
 
+class ServerDialog final : public SystemDialog {
+public:
+    ServerDialog(const std::string& reason, ConnectText& items) : fReason(reason), fItems(items) {}
+
+private:
+    void Begin() override {
+        SetWindowText(GetPart(kLoginReason), fReason.c_str());
+        const std::string& user = fItems.Get("UID");
+        SetWindowText(GetPart(kUserName), user.c_str());
+        SetFocus(GetPart(user.empty() ? kUserName : kPassword));
+        fHasFocus = true;
+    }
+
+    INT_PTR Handle(UINT message, WPARAM wParam, LPARAM) override {
+        if (message != WM_COMMAND || LOWORD(wParam) != IDOK)
+            return FALSE;
+        fItems.Set("UID", GetTextOf(kUserName));
+        fItems.Set("PWD", GetTextOf(kPassword));
+        End(IDOK);
+        return TRUE;
+    }
+
+    const std::string& fReason;
+    ConnectText& fItems;
+};
+
 }  // namespace
 
 bool AskForFile(HWND owner, const std::string& reason, std::string& file) {
-    return LoginDialog(reason, file)
+    return FileDialog(reason, file)
                .Run({LoadSystemTemplate("OpenDatabase", kOpenDatabaseText), nullptr, owner}) ==
            IDOK;
+}
+
+bool AskForLogin(HWND owner, const std::string& reason, ConnectText& items) {
+    return ServerDialog(reason, items)
+               .Run({LoadSystemTemplate("LogIn", kOpenDatabaseText), nullptr, owner}) == IDOK;
 }
 
 }  // namespace platform::odbc

@@ -33,6 +33,8 @@ constexpr int kReplaceAll = 449;
 constexpr int kLoginReason = 451;
 constexpr int kDatabaseFile = 452;
 constexpr int kMovedFile = 453;
+constexpr int kUserName = 454;
+constexpr int kPassword = 455;
 
 constexpr int kFontFaces = 461;
 constexpr int kFontStyles = 462;

@@ -265,6 +265,9 @@ enum {
     // Opening a database
     kOpenDatabaseText,
     kDatabaseFileText,
+    kUserNameText,
+    kPasswordText,
+    kWantsLoginText,
 
     // Why a database refuses something
     kRowChangedText,

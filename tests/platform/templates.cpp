@@ -132,10 +132,11 @@ TEST_P(SystemDialogs, HaveRoomForTheirTextsAndALetterForEach) {
     ON_SYSTEM({.locale = GetParam()});
     const LONG units = GetDialogBaseUnits();
     for (const char* name :
-         {"CustomizeToolbar", "PropertySheet", "Wizard", "FileDialog", "ColorDialog", "FindDialog",
-          "ReplaceDialog", "BusyDialog", "FontDialog", "PrintDialog", "PageSetupDialog",
-          "InsertObjectDialog", "PasteSpecialDialog", "ConvertObjectDialog", "EditLinksDialog",
-          "UpdateLinksDialog", "BrokenLinksDialog", "FileProgress", "OpenDatabase"}) {
+         {"CustomizeToolbar",   "PropertySheet",       "Wizard",          "FileDialog",
+          "ColorDialog",        "FindDialog",          "ReplaceDialog",   "BusyDialog",
+          "FontDialog",         "PrintDialog",         "PageSetupDialog", "InsertObjectDialog",
+          "PasteSpecialDialog", "ConvertObjectDialog", "EditLinksDialog", "UpdateLinksDialog",
+          "BrokenLinksDialog",  "FileProgress",        "OpenDatabase",    "LogIn"}) {
         std::set<std::string> letters;
         for (const ControlTemplate& control : LoadSystemTemplate(name).controls) {
             const std::string& text = control.title.text;

@@ -89,6 +89,9 @@ constexpr State kStates[] = {
 
 constexpr std::string_view kLost = "08S01", kUnclear = "S1000";
 
+// PostgreSQL's driver has no state for this, but the text is the same in all languages.
+constexpr char kNoPassword[] = "fe_sendauth: no password supplied";
+
 const char* StateOf(std::string_view theirs) {
     for (const State& state : kStates)
         if (theirs.starts_with(state.theirs))
@@ -244,16 +247,16 @@ Failure Server::Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& di
     fHadError = true;
 
     for (short i = 1; i < 10 && read(i); ++i) {
+        const std::string text = Cleaned(AnsiFromWide(message));
         const char* ours = isDead                                ? "08S01"
                            : fKind && native == fKind->lockError ? "S1T00"
+                           : text.find(kNoPassword) != text.npos ? "28000"
                                                                  : StateOf(AnsiFromWide(state));
         isRolledBack |= fKind && native == fKind->rollbackError;
         if (std::string_view(ours) == "S1008" && !fWork.IsCancelled())
             diagnostics.Add("S1T00", SystemText(kStatementLateText), native);
         else
-            diagnostics.Add(ours,
-                            (isDead ? SystemText(kConnectionLostText) + " " : "") +
-                                Cleaned(AnsiFromWide(message)),
+            diagnostics.Add(ours, (isDead ? SystemText(kConnectionLostText) + " " : "") + text,
                             native);
     }
     if (isDead && !diagnostics.Has("08"))
