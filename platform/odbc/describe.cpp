@@ -7,13 +7,15 @@ namespace {
 
 // Calls the function with the description of a result column.
 template <class Function>
-RETCODE Describe(HSTMT statement, UWORD column, Function function) {
-    return Call<Statement>(statement, [&](Statement& statement) -> RETCODE {
+RETCODE Describe(HSTMT statement, UWORD column, Function function,
+                 const char* name = __builtin_FUNCTION()) {
+    const auto describe = [&](Statement& statement) -> RETCODE {
         const std::vector<Column>& columns = statement.GetColumns();
         if (!column || column > columns.size())
             return statement.GetDiagnostics().Fail("S1002", "There is no such column.");
         return function(columns[column - 1], statement);
-    });
+    };
+    return Call<Statement>(statement, describe, name);
 }
 
 template <class Number, class Source>
