@@ -2,6 +2,8 @@
 // written.
 #pragma once
 
+#include <concepts>
+
 #include "vforward.h"
 #include "vobject.h"
 
@@ -50,6 +52,10 @@ private:
     const unsigned long fIndex;
 };
 
+// What counts bytes: any whole number, but no truth value.
+template <class Size>
+concept VBufferSize = std::integral<Size> && !std::same_as<Size, bool>;
+
 // A buffer that was never given any bytes is null; one of size 0 is not. Unless told otherwise,
 // operations answer false when there is no memory, and the buffer stays as it was. The bytes that
 // they add have no particular value.
@@ -62,6 +68,8 @@ public:
         Create(size, data, copy, take);
     }
     explicit VBuffer(const VString& text, bool terminate = false) { Create(text, terminate); }
+    // The size comes first. Otherwise the block would be taken for a text.
+    VBuffer(const void* data, VBufferSize auto size) = delete;
     VBuffer(const VBuffer& other, bool copy = false) : VObject(other) { Create(other, copy); }
     ~VBuffer() override { Clear(); }
 
@@ -81,6 +89,7 @@ public:
 
     // The text in the ANSI code page, with its terminating zero if asked for.
     bool Create(const VString& text, bool terminate = false);
+    bool Create(const void* data, VBufferSize auto size) = delete;
 
     unsigned long GetSize() const { return fReference ? fReference->GetSize() : 0; }
     const unsigned char* GetBuffer() const { return fReference ? fReference->GetData() : nullptr; }
