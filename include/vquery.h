@@ -86,7 +86,11 @@ enum class VQueryUpdatePolicy {
 
 enum class VQueryParameterType { Input = 1, InputOutput = 2, Output = 4 };
 
-// How a condition of a search joins those before it, and how it compares.
+// How a condition of a search joins those before it, and how it compares. Whether letter case
+// counts with Like is up to the database: in files it doesn't, with PostgreSQL it does.
+//
+// Amounts that SQL has calculated in a file are only found when it has rounded them, as in
+// "set price = round(price * 1.19, 2)".
 enum class VStmtCondition { And, Or };
 enum class VStmtCompare {
     Like,
