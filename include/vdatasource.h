@@ -282,6 +282,8 @@ public:
     // With `notify` the targets are told of the new row, with `events` the source fires its own
     // events. The offset counts for moves by number, distance or bookmark. What was changed in the
     // row is written first; if that fails, the source stays there. False when there is no such row.
+    // Where others have deleted it, a number leads on to the next one, but a bookmark to the empty
+    // place: nothing can be edited there.
     virtual bool Move(int32_t offset, bool notify, VDSMoveType type, bool events);
     virtual bool Open(bool execute = true, bool sameColumns = false);
     // Reads the rows again, and goes back to the same one. What was changed is written first, as by

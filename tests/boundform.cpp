@@ -591,6 +591,54 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTypingInWhatHandlersHaveCorrected) {
     EXPECT_EQ(outsider.Run("select name from p where id = 1"), "ANNXZYZ");
 }
 
+// What is done there isn't meant for the next one.
+TEST_F(BoundDialogTest, StandOnRowsThatOthersHaveDeleted) {
+    VForm form;
+    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
+    VTextBox name;
+    VListBox list;
+    VListView view;
+    VGrid grid;
+    name.Create(&form, VRect(10, 10, 100, 21));
+    list.Create(&form, VRect(10, 40, 100, 200));
+    view.Create(&form, VRect(120, 10, 100, 200), "",
+                view.GetDefaultStyle() | LVS_REPORT | LVS_SINGLESEL, 0);
+    grid.Create(&form, VRect(230, 10, 100, 200));
+    Bind(name, "name");
+    list.SetDataTrackRow(true);
+    Bind(list, "name");
+    view.SetDataTrackRow(true);
+    Bind(view, "name");
+    grid.SetMultipleSelection(false);
+    grid.SetDataTrackRow(true);
+    Bind(grid, "name");
+    for (VWindow* control : std::initializer_list<VWindow*>{&list, &view, &grid}) {
+        for (const bool types : {false, true}) {
+            SCOPED_TRACE(control->GetClassName());
+            outsider.Run(
+                "delete from p; insert into p (id, name) values (1, 'A'), (2, 'B'), (3, 'C')");
+            people.Open();
+            people.MoveFirst();
+            VQuery(&transaction).Execute("delete from p where id = 2");
+            control->SetFocus();
+            testing_platform::PressKeys({VK_DOWN});
+            HandleMessages();
+            EXPECT_EQ(name.GetText(), "");
+            if (types) {
+                name.SetFocus();
+                testing_platform::Type("typed");
+                HandleMessages();
+                EXPECT_FALSE(people.MoveNext());
+                EXPECT_EQ(name.GetText(), "typed");
+            }
+            EXPECT_TRUE(types ? people.CancelUpdate(true) : people.Delete());
+            EXPECT_EQ(name.GetText(), "C");
+            EXPECT_EQ(list.GetCount(), 2);
+            EXPECT_EQ(outsider.Run("select name from p"), "A C");
+        }
+    }
+}
+
 // A date and a number, typed into masks.
 struct MaskedFormTest : BoundDialogTest {
     MaskedFormTest() {

@@ -85,6 +85,17 @@ TEST_P(VODBCMoveTest, GoesBackToSavedPlaces) {
     EXPECT_EQ(query.GetCurrentRow(), 24);
     EXPECT_FALSE(query.MoveNext());
     EXPECT_EQ(query.GetRowCount(), 24);
+
+    // Somebody has deleted it, and what is done there isn't meant for the next one.
+    EXPECT_TRUE(query.MoveBookmark(bookmark));
+    EXPECT_TRUE(query.SaveState(eighth));
+    query.MoveFirst();
+    EXPECT_TRUE(VQuery(&transaction).Execute("delete from t where id = 24"));
+    EXPECT_FALSE(query.RestoreState(eighth, true));
+    EXPECT_FALSE(query.SetValue(2, "typed"));
+    EXPECT_TRUE(query.Delete());
+    query.MoveFirst();
+    EXPECT_EQ(query.GetRowCount(true), 24);
     query.Close();
     EXPECT_TRUE(query.SaveState(closed));
     EXPECT_EQ(closed, nullptr);

@@ -79,15 +79,15 @@ void RowsBinding::NoteChoice(int item) {
     if (fIsLoading || fIsMoving || !record || !GetDataSource() || !TracksRow() || item == fNewItem)
         return;
     const VEventGenerator::Guard lives(fControl);
-    MoveSource(record->row.number);
+    MoveSource(record->row);
     if (lives)
         FollowSource();
 }
 
-bool RowsBinding::MoveSource(int32_t row) {
+bool RowsBinding::MoveSource(const SourceRow row) {
     const VEventGenerator::Guard lives(fControl);
     const bool wasMoving = std::exchange(fIsMoving, true);
-    const bool isMoved = GetDataSource()->Move(row, true, VDSMoveType::Absolute, true);
+    const bool isMoved = row.Reach(*GetDataSource());
     if (lives)
         fIsMoving = wasMoving;
     return isMoved;

@@ -68,7 +68,7 @@ protected:
 
     // The control leads while it takes the source to a row that the person has chosen; false when
     // that can't be reached. At all other times it selects what belongs to the source's row.
-    bool MoveSource(int32_t row);
+    bool MoveSource(SourceRow row);
     void Follow(int item);
     bool IsLeading() const { return fIsMoving; }
 

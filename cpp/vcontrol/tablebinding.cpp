@@ -145,7 +145,8 @@ bool TableBinding::HandleGuardRow(VObject*, VDataGuardRowEventData* data) {
 
 // --- Edits ---
 
-// A row that others have deleted is passed over, and what is typed isn't meant for the next one.
+// A source without bookmarks passes over a row that others have deleted, and what is typed isn't
+// meant for the next one.
 int TableBinding::GoTo(int item) {
     const ItemRecord* record = GetRecord(item);
     VDataSource* source = GetDataSource();
@@ -156,7 +157,7 @@ int TableBinding::GoTo(int item) {
     const SourceRow row = record->row;
     const bool isThere = GetSourceRow() == row && source->GetEditMode() != VDSEditMode::Adding;
     const VEventGenerator::Guard lives(fControl);
-    if (!isThere && !MoveSource(row.number))
+    if (!isThere && !MoveSource(row))
         return -1;
     return lives && source == GetDataSource() && GetSourceRow() == row ? FindRow(row) : -1;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cstdint>
+#include "vdatasource.h"
 
 // A row of a source, for whoever keeps it in mind. Its number changes when other rows come or go,
 // as in a rollback; its bookmark doesn't.
@@ -10,5 +10,12 @@ struct SourceRow {
 
     bool operator==(const SourceRow& other) const {
         return bookmark && other.bookmark ? bookmark == other.bookmark : number == other.number;
+    }
+
+    // Takes the source there. False where others have deleted the row; its number alone would lead
+    // on to the next one.
+    bool Reach(VDataSource& source, bool notify = true, bool events = true) const {
+        return bookmark ? source.MoveBookmark(bookmark, notify, events)
+                        : source.Move(number, notify, VDSMoveType::Absolute, events);
     }
 };

@@ -39,8 +39,15 @@ bool VODBCQuery::GetRowChanged() const {
 
 bool VODBCQuery::SetRowChanged(bool changed) {
     Operation operation(this);
-    if (changed && !fEdit->IsOn() && fAutoEdit)
-        Edit();
+    // A person types into a row that a list still shows, but others have deleted. What can't be
+    // stored is to stay until they have been told.
+    const bool isGone = fRows->IsOnRow() && !fRows->isRowDeleted && fPutAside.empty() &&
+                        fRows->GetStatus() == SQL_ROW_DELETED;
+    if (changed && !fEdit->IsOn() && fAutoEdit && !Edit() && isGone && !GetReadOnly()) {
+        fEdit->mode = VDSEditMode::Editing;
+        fEdit->isOutdated = true;
+        NotifyTargets(0, VDataAction::None, VDataReason::EditModeChanged, false);
+    }
     fEdit->isChanged = changed && fEdit->IsOn();
     fEdit->isTargetChanged = changed;
     return true;

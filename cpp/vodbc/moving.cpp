@@ -42,6 +42,8 @@ bool VODBCQuery::DoMove(Operation& operation, Way way, int32_t offset, bool noti
 bool VODBCQuery::MoveBy(VDSMoveType type, int32_t offset, bool events) {
     if (!GoTo(type, offset, events))
         return false;
+    if (type == VDSMoveType::Bookmark)  // which doesn't stand for the row behind it
+        return fRows->GetStatus() != SQL_ROW_DELETED;
     const bool goesBack = type == VDSMoveType::Last || type == VDSMoveType::Previous ||
                           (type == VDSMoveType::Relative && offset < 0) ||
                           (type == VDSMoveType::Absolute && fCurrentRow == fRows->last);

@@ -150,9 +150,7 @@ bool VODBCQuery::RestoreState(const void* state, bool reposition) {
         LeaveRowset(saved.isBefore, saved.isAfter);
         return true;
     }
-    return saved == SourceRow{fCurrentRow, GetBookmark()} ||
-           (saved.bookmark && MoveBookmark(saved.bookmark, false, false)) ||
-           Move(saved.number, false, VDSMoveType::Absolute, false);
+    return saved == SourceRow{fCurrentRow, GetBookmark()} || saved.Reach(*this, false, false);
 }
 
 // --- Reading in passing ---

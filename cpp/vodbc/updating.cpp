@@ -235,8 +235,11 @@ bool VODBCQuery::DoDelete(Operation& operation, bool events, bool notify) {
     }
     if (isTaken && (data.Cancel || !data.Perform))
         return false;
-    if (fRows->isRowDeleted || fRows->GetStatus() == SQL_ROW_DELETED)
+    if (fRows->isRowDeleted || fRows->GetStatus() == SQL_ROW_DELETED) {
+        if (notify)
+            ShowAgain(true);  // lists may still have it
         return true;
+    }
 
     // While a person was asked, the query may have been refreshed or opened again, and stand on
     // another row.

@@ -28,15 +28,14 @@ HRESULT QueryCursor::StepTo(VDSMoveType type, int32_t offset) {
                : E_FAIL;
 }
 
-// S_FALSE when the row isn't there any more. Where others have deleted it, the query goes on to the
-// next one, if there is one. Where the query has deleted it itself, the driver doesn't know the
-// bookmark any more.
+// S_FALSE when the row isn't there any more. Where the query has deleted it itself, the driver
+// doesn't know the bookmark any more.
 HRESULT QueryCursor::GoToBookmark(uint32_t bookmark) {
     const bool isFound = Step(VDSMoveType::Bookmark, static_cast<int32_t>(bookmark));
     if (!GetQuery())
         return E_FAIL;
     if (isFound)
-        return GetQuery()->GetBookmark() == bookmark ? S_OK : S_FALSE;
+        return S_OK;
     const bool isGone =
         GetQuery()->GetErrorCode() >= 0 || GetQuery()->GetErrorList()[0].GetSQLState() == "S1111";
     return isGone ? S_FALSE : E_FAIL;
@@ -141,9 +140,7 @@ bool QueryCursor::MoveQuery(const RowPlace& place) {
         fProxy.IsWorking() && GetQuery() && GetQuery()->GetEditMode() == VDSEditMode::Adding;
     if (!GetQuery() || (place == fProxy.GetPlace() && !isOnNewRow))
         return GetQuery();
-    const bool isMoved = place.bookmark
-                             ? GetQuery()->MoveBookmark(place.bookmark)
-                             : GetQuery()->Move(place.number, true, VDSMoveType::Absolute, true);
+    const bool isMoved = place.Reach(*GetQuery());
     // Where there is no row, handlers may have taken it back to one.
     return isMoved || (!place.IsRow() && GetQuery() && !GetQuery()->GetRowChanged());
 }
