@@ -591,6 +591,40 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTypingInWhatHandlersHaveCorrected) {
     EXPECT_EQ(outsider.Run("select name from p where id = 1"), "ANNXZYZ");
 }
 
+// Their text would be lost if the person typed on in the one that came first.
+TEST_F(BoundDialogTest, OpenWhatOthersHaveChanged) {
+    VForm form;
+    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
+    VListView view;
+    VGrid grid;
+    view.Create(&form, VRect(10, 10, 100, 200), "",
+                view.GetDefaultStyle() | LVS_REPORT | LVS_EDITLABELS, 0);
+    grid.Create(&form, VRect(120, 10, 200, 200));
+    Bind(view, "name");
+    Bind(grid, "name");
+    const std::function<void()> openings[] = {
+        [&] { view.EditLabel(1); },
+        [&] {
+            grid.SetFocus();
+            grid.SetSelected(1, 0);
+            testing_platform::PressKeys({VK_F2});
+        },
+    };
+    for (const auto& open : openings) {
+        people.Open();
+        people.MoveFirst();
+        VQuery(&transaction).Execute("update p set name = 'theirs' where id = 2");
+        open();
+        testing_platform::PressKeys({VK_END});
+        testing_platform::Type("!");
+        testing_platform::PressKeys({VK_RETURN});
+        HandleMessages();
+        EXPECT_TRUE(people.Update()) << TellErrors(people);
+        EXPECT_EQ(outsider.Run("select name from p where id = 2"), "theirs!");
+        outsider.Run("update p set name = 'Bob' where id = 2");
+    }
+}
+
 // What is done there isn't meant for the next one.
 TEST_F(BoundDialogTest, StandOnRowsThatOthersHaveDeleted) {
     VForm form;

@@ -169,6 +169,17 @@ int TableBinding::PrepareEdit(int item, short column) {
     return edited.GetReadOnly() || !isShownWhole ? -1 : GoTo(item);
 }
 
+int TableBinding::OpenEdit(int item, short column) {
+    const VEventGenerator::Guard lives(fControl);
+    const int opened = PrepareEdit(item, column);
+    if (lives && opened >= 0 && GetDataSource()->GetEditMode() == VDSEditMode::None &&
+        GetText(opened, column) != fTable.GetSourceValue(column).GetCHAR()) {
+        const Loading loading(this);
+        Replace(opened);
+    }
+    return lives ? opened : -1;
+}
+
 void TableBinding::NoteEdit(short column) {
     if (fIsLoading)
         return;

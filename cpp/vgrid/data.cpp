@@ -38,8 +38,9 @@ bool VGrid::Rows::PrepareEdit() {
     if (fIsLoading)  // the source is busy; typing will ask again
         return true;
     const VEventGenerator::Guard lives(fGrid);
-    const int item = TableBinding::PrepareEdit(static_cast<int>(fGrid.fRows->selected),
-                                               static_cast<short>(fGrid.fColumns->selected));
+    const auto row = static_cast<int>(fGrid.fRows->selected);
+    const auto column = static_cast<short>(fGrid.fColumns->selected);
+    const int item = fGrid.fEdit ? TableBinding::PrepareEdit(row, column) : OpenEdit(row, column);
     if (lives && item >= 0)
         fGrid.fRows->Select(static_cast<uint32_t>(item));
     return lives && item >= 0;

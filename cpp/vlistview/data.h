@@ -14,7 +14,6 @@ public:
     void NoteChoice(int item);
     // A click beside all items leaves the chosen one chosen.
     void KeepChoice();
-    bool IsReadOnly(int column) { return GetTarget().GetColumn(column).GetReadOnly(); }
 
 private:
     bool Bind(const VDataOpenEventData& data) override;

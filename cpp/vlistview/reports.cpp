@@ -150,7 +150,8 @@ bool VListView::AskForItem(unsigned long lParam) {
 
 bool VListView::BeginLabelEdit(unsigned long lParam, long& result) {
     const LVITEM& item = reinterpret_cast<const NMLVDISPINFO*>(lParam)->item;
-    if (const auto field = reinterpret_cast<HWND>(Send(LVM_GETEDITCONTROL)))
+    const auto field = reinterpret_cast<HWND>(Send(LVM_GETEDITCONTROL));
+    if (field)
         AssociateInputContext(field);
     const Guard self(*this);
     VListViewItemEventData data = MakeRecord(item, GetUserData(item.iItem));
@@ -160,8 +161,12 @@ bool VListView::BeginLabelEdit(unsigned long lParam, long& result) {
     data.image = GetImageIndex(item.iItem);
     if (self)
         CallEventHandler(BeginLabelEditEvent, this, &data);
-    const bool isReadOnly = self && fRows && fRows->IsReadOnly(item.iSubItem);
-    result = data.result || isReadOnly;
+    result = data.result;
+    if (!self || !fRows || result)
+        return true;
+    result = fRows->OpenEdit(item.iItem, static_cast<short>(item.iSubItem)) != item.iItem;
+    if (const VString now = self ? GetText(item.iItem) : VString(); self && now != text.c_str())
+        ::SetWindowText(field, now.GetAnsiText());
     return true;
 }
 
