@@ -287,7 +287,7 @@ public:
     virtual bool Move(int32_t offset, bool notify, VDSMoveType type, bool events);
     virtual bool Open(bool execute = true, bool sameColumns = false);
     // Reads the rows again, and goes back to the same one. What was changed is written first, as by
-    // a move.
+    // a move. While a new row is being added it isn't written, and goes on.
     virtual bool Refresh();
     // Makes the targets show the current row again, with what was typed and what the program has
     // set since; with `requery` after a refresh. False while something typed is no value for its

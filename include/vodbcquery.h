@@ -306,6 +306,7 @@ private:
     void NoteRollbacks();
     void CheckBeforeRollback();
     void ShowAfterRollback();
+    void ShowAroundEdit(Operation& operation);
     void LoadColumnTargets(VDataTarget* only = nullptr);
     void FindFirstRow();  // of a query that was just opened
 

@@ -557,6 +557,38 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTypingInANewRowThatIsStored) {
               "45|null|null null|45|null null|null|45");
 }
 
+// As a timer does, since others may have changed something.
+TEST_F(BoundDialogTest, LetThePersonGoOnTypingInANewRowWhileTheQueryIsRefreshed) {
+    VForm form;
+    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
+    VTextBox name;
+    VGrid grid;
+    name.Create(&form, VRect(10, 10, 100, 21));
+    grid.Create(&form, VRect(120, 10, 200, 200));
+    Bind(name, "name");
+    Bind(grid, "name");
+    for (VWindow* control : std::initializer_list<VWindow*>{&name, &grid}) {
+        EXPECT_TRUE(people.Add(false, true));
+        control->SetFocus();
+        for (const std::string letter : {"a", "b"}) {
+            testing_platform::Type(letter);
+            HandleMessages();
+            outsider.Run("update p set name = '" + letter + "' where id = 2");
+            EXPECT_TRUE(people.Refresh());
+            EXPECT_EQ(grid.GetText(1, 0), letter.c_str());
+        }
+        EXPECT_TRUE(people.Update()) << TellErrors(people);
+    }
+    EXPECT_EQ(outsider.Run("select name from p where id > 2"), "ab ab");
+
+    grid.Destroy();
+    people.Add();
+    outsider.Run("update p set name = 'Eve' where id = 1");
+    EXPECT_TRUE(people.Refresh());
+    people.CancelUpdate();
+    EXPECT_EQ(name.GetText(), "Eve");
+}
+
 TEST_F(BoundDialogTest, LetThePersonGoOnTypingInWhatHandlersHaveCorrected) {
     VForm form;
     form.Create(nullptr, VRect(0, 0, 400, 300), "people");

@@ -342,8 +342,9 @@ protected:
             LookAtSameRow();
     }
 
+    // A new row goes on.
     void Refresh() {
-        const Verdict verdict = isChanged ? Write() : Fine;
+        const Verdict verdict = isChanged && !isAdding ? Write() : Fine;
         const int way = Pick(3);
         if (way == 0)
             query.Refresh();
@@ -351,7 +352,7 @@ protected:
             query.RefreshTargets(true);
         else
             query.SetAutoRefresh(false), query.SetAutoRefresh(true);
-        if (verdict != Refused)
+        if (verdict != Refused && !isAdding)
             LookAtSameRow();
     }
 

@@ -933,7 +933,7 @@ protected:
             EXPECT_EQ(field->GetText(), "");
             name.SetText(("N" + number).c_str());
             field->Type("A" + number);
-            EXPECT_TRUE(Pick(2) ? query.Update() : query.Refresh());
+            EXPECT_TRUE((Pick(2) || query.Refresh()) && query.Update());
             table[++lastId] = {"N" + number, "A" + number, ""};
             return "added a row by hand";
         }

@@ -152,10 +152,21 @@ bool VODBCQuery::FinishMove(Operation& operation, bool isFound, bool notify, boo
     return isFound;
 }
 
+// A new row isn't one of those that are read again. Stored half typed, it would have the rest typed
+// into the row where the query stands.
 bool VODBCQuery::Refresh() {
     Operation operation(this);
     Announcement change(*this, static_cast<int>(VDSMoveType::Absolute), fCurrentRow);
-    const bool isSaved = change && !IsForwardOnly() && SaveEdit();
+    if (!change || IsForwardOnly())
+        return false;
+    if (fEdit->IsOfNewRow()) {
+        if ((fEdit->isChanged && !RequestValues(false)) || !IsOpen())
+            return false;
+        fRows->last = -1;
+        ShowAroundEdit(operation);
+        return change.SetDone();
+    }
+    const bool isSaved = SaveEdit();
     operation.Unlock();
     return isSaved && change.SetDone(ShowAgain(true));
 }

@@ -101,6 +101,11 @@ void VODBCQuery::ShowAfterRollback() {
     if (!IsOpen())
         return;  // a handler has closed it
     NoteRollbacks();
+    ShowAroundEdit(operation);
+}
+
+// Shows the rows as they are now, while what is being typed goes on.
+void VODBCQuery::ShowAroundEdit(Operation& operation) {
     const bool wasOnRow = fRows->IsOnRow();
     if (wasOnRow && BeginReading()) {
         RefreshRowset();
