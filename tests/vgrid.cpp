@@ -855,9 +855,12 @@ TEST_F(BoundGridTest, ShowsRowsAndGoesAlongWithTheCurrentOne) {
     query.Add();
     HandleMessages();
     EXPECT_EQ(TellSelected(), "2,1");
-    query["amount"].SetValue(7);
+    query["amount"].SetValue(6);
     query.DataAvailable(query.GetCurrentRow(), VDataAction::Updated, VDataReason::RowAvailable,
                         true);
+    EXPECT_EQ(TellColumn(2), "10 20 6 30");
+    query["amount"].SetValue(7);
+    query.RefreshTargets();
     EXPECT_EQ(TellColumn(2), "10 20 7 30");
     Type("new");
     EXPECT_EQ(TellColumn(1), "n1 n2 new n3");

@@ -187,11 +187,14 @@ void RowsBinding::EndLoad() {
 bool RowsBinding::ShowRow(VDataAction action, int32_t row) {
     const VEventGenerator::Guard lives(fControl);
     const Loading loading(this);
+    const bool hasNewItem = fNewItem >= 0 && IsAdding();
     if (action == VDataAction::Moved || action == VDataAction::None) {
+        if (hasNewItem)
+            Replace(fNewItem);  // it may have got values, and isn't stored yet
         // A new row isn't among the others when all of them come again.
-        if (fNewItem < 0 && IsAdding())
+        if (lives && fNewItem < 0 && IsAdding())
             BeginNewRow(fIsNewLast ? 0 : row);
-        else
+        else if (lives)
             FollowSource();
         return true;
     }
@@ -200,8 +203,8 @@ bool RowsBinding::ShowRow(VDataAction action, int32_t row) {
         BeginNewRow(row);
         return true;
     }
-    if (action == VDataAction::Updated && fNewItem >= 0 && IsAdding()) {
-        Replace(fNewItem);  // it has got values, and isn't stored yet
+    if (action == VDataAction::Updated && hasNewItem) {
+        Replace(fNewItem);
         return true;
     }
     const int newItem = std::exchange(fNewItem, -1);
