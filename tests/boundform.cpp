@@ -623,6 +623,63 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTypingInWhatHandlersHaveCorrected) {
     EXPECT_EQ(outsider.Run("select name from p where id = 1"), "ANNXZYZ");
 }
 
+// As one does that sets the price of what was chosen.
+TEST_F(BoundDialogTest, KeepWhatWasChosenWhenAHandlerShowsTheRowAgain) {
+    VForm form;
+    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
+    VComboBox town;
+    town.Create(&form, VRect(10, 10, 100, 100), "", WS_CHILD | WS_VISIBLE | CBS_DROPDOWNLIST, 0);
+    town.SetDataLookupColumns("id name");
+    town.SetDataLookupSource(&towns);
+    Bind(town, "town");
+    Events events;
+    events.On(town, SelectEvent, [this](auto&) { return !people.RefreshTargets(); });
+    town.SetFocus();
+    testing_platform::PressKeys({VK_UP});
+    HandleMessages();
+    EXPECT_EQ(town.GetText(), "Rome");
+    EXPECT_TRUE(people.Update()) << TellErrors(people);
+    EXPECT_EQ(outsider.Run("select town from p where id = 1"), "1");
+}
+
+// None of the choices is what was meant.
+TEST_F(BoundDialogTest, KeepWhatWasTypedWhenAListIsClosed) {
+    VForm form;
+    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
+    VComboBox name;
+    name.Create(&form, VRect(10, 10, 100, 100), "", WS_CHILD | WS_VISIBLE | CBS_DROPDOWN, 0);
+    name.Add("Cid");
+    name.Add("Dan");
+    Bind(name, "name");
+    name.SetFocus();
+    for (const int end : {VK_RETURN, VK_ESCAPE}) {
+        testing_platform::PressKeys({VK_CONTROL, 'A'});
+        testing_platform::Type("Eve");
+        testing_platform::PressKeys({VK_DOWN});
+        testing_platform::PressKeys({end == VK_ESCAPE ? VK_DOWN : VK_F4});
+        testing_platform::PressKeys({end});
+        HandleMessages();
+        EXPECT_TRUE(people.Update()) << TellErrors(people);
+        EXPECT_EQ(outsider.Run("select name from p where id = 1"), "Eve");
+        outsider.Run("update p set name = 'Ann' where id = 1");
+        people.Refresh();
+    }
+}
+
+TEST_F(BoundDialogTest, KeepAValueThatIsntInTheirListWhenThatIsClosed) {
+    VForm form;
+    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
+    VComboBox kind;
+    kind.Create(&form, VRect(10, 10, 100, 100), "", WS_CHILD | WS_VISIBLE | CBS_DROPDOWNLIST, 0);
+    kind.Add("other");
+    Bind(kind, "kind");
+    kind.SetFocus();
+    for (int i = 0; i < 2; ++i)
+        testing_platform::PressKeys({VK_F4});
+    HandleMessages();
+    EXPECT_FALSE(people.GetRowChanged());
+}
+
 // Their text would be lost if the person typed on in the one that came first.
 TEST_F(BoundDialogTest, OpenWhatOthersHaveChanged) {
     VForm form;

@@ -44,7 +44,8 @@ static VEventID GetEvent(VNotify code) {
 
 bool VComboBox::ProcessCommand(unsigned int id, VNotify code, unsigned long lParam, long& result) {
     const Guard self(*this);
-    if (fLookup && code == CBN_SELCHANGE)
+    // Handlers of both may have the row shown again.
+    if (fLookup && (code == CBN_SELENDOK || code == CBN_SELCHANGE))
         fLookup->NoteChoice();
     if (fLookup && code == CBN_EDITCHANGE)
         fLookup->NoteEdit();

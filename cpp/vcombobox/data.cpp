@@ -13,6 +13,15 @@ bool VComboBox::Binding::Show(const VDataValue* value) {
     return !lives || !fCombo.fField.window || fCombo.GetText() == text;
 }
 
+// A list that closes without a choice leaves what was typed.
+void VComboBox::Binding::NoteChoice() {
+    const bool isTyped = fCombo.fField.window && fCombo.GetSelected() < 0;
+    if (isTyped && fCombo.GetText() != GetTarget().GetSourceValue().GetCHAR())
+        NoteEdit();
+    else
+        LookupBinding::NoteChoice();
+}
+
 // What stands in the field counts: it may have been typed after something was chosen.
 bool VComboBox::Binding::Write() {
     const VString text = fCombo.GetText();

@@ -8,6 +8,8 @@ class VComboBox::Binding : public LookupBinding {
 public:
     explicit Binding(VComboBox& box) : LookupBinding(box), fCombo(box) {}
 
+    void NoteChoice() override;
+
 private:
     bool Show(const VDataValue* value) override;
     bool Write() override;

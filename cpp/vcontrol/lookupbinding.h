@@ -23,7 +23,7 @@ public:
     // To be told when the program has added one, which may be that of the row.
     void NoteAdded(int item);
     // To be told when the person has chosen one.
-    void NoteChoice() { NoteEdit(fBox.GetSelected() != fShown); }
+    virtual void NoteChoice() { NoteEdit(fBox.GetSelected() != fShown); }
 
     // What choosing an item stores.
     VDataValue GetValue(int index) const;
