@@ -1,7 +1,6 @@
 #include "vcombobox/data.h"
 
 #include "vstring.h"
-#include "winuser.h"
 
 bool VComboBox::Binding::Show(const VDataValue* value) {
     const VEventGenerator::Guard lives(fCombo);

@@ -49,6 +49,7 @@ bool OrderFields::ReadCustomers(VObject*, VEventData*) {
 void OrderFields::New(const VString& customer) {
     if (!Save() || !fRecords.Add(false, true))
         return;
+    fCustomer.DataFetchLookupItems();
     fCustomer.SetText(customer);
     fDay.SetText(ShowDay(GetToday()));
     ChoosePayment(customer);

@@ -346,10 +346,13 @@ bool ComboBox::TakeKey(UINT message, WPARAM key) {
     const bool isSideways = key == VK_LEFT || key == VK_RIGHT || key == VK_HOME || key == VK_END;
     if (!isUpOrDown && key != VK_PRIOR && key != VK_NEXT && (!isSideways || fEdit))
         return false;
-    const bool isTyped = isUpOrDown && fEdit && !fIsOpen && GetChoice() == kNone;
+    const bool isTyped =
+        isUpOrDown && fEdit && !fIsOpen && GetChoice() == kNone && !GetText().empty();
     if (const LRESULT match = isTyped ? FindMatch() : LB_ERR; match != LB_ERR) {
         Ask(LB_SETCURSEL, match);
         HearList(LBN_SELCHANGE);
+    } else if (isTyped && !IsSimple()) {
+        Open();  // the first item isn't what was meant
     } else {
         PassToList(WM_KEYDOWN, key);
     }

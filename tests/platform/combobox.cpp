@@ -217,6 +217,11 @@ TEST_F(ComboBoxTest, TypedTextIsNoItemAnyMore) {
     Take();
     EXPECT_EQ(Press({VK_DOWN}), (Numbers{CBN_SELENDOK, CBN_SELCHANGE}));
     EXPECT_EQ(GetText(), "Voucher") << "an arrow completes it";
+    Type("x");
+    Take();
+    EXPECT_EQ(Press({VK_DOWN}), Numbers{CBN_DROPDOWN}) << "nothing begins so";
+    Press({VK_RETURN});
+    EXPECT_EQ(GetText(), "x");
     EXPECT_EQ(ClickAt(300, 20), Numbers{CBN_KILLFOCUS});
 }
 
@@ -226,6 +231,9 @@ TEST_F(ComboBoxTest, ASimpleOneShowsItsListAlways) {
     EXPECT_EQ(GetText(), "Invoice");
     EXPECT_EQ(Press({VK_UP}), (Numbers{CBN_SELENDOK, CBN_SELCHANGE}));
     EXPECT_EQ(GetText(), "Card");
+    Type("x");
+    Take();
+    EXPECT_EQ(Press({VK_DOWN}), (Numbers{CBN_SELENDOK, CBN_SELCHANGE})) << "also from other texts";
     DoubleClick(At(0));
     EXPECT_EQ(Take(), (Numbers{CBN_SELENDOK, CBN_SELCHANGE, CBN_DBLCLK}));
 }
