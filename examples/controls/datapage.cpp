@@ -45,6 +45,7 @@ private:
         fList.SetSpecialStyle(LVS_EX_FULLROWSELECT);
         fList.SetDataTrackRow(true);
         fNavigator.Create(this, VRect(16, 250, 345, 24));
+        fNavigator.SetEventHandler(ClickEvent, this, &DataPage::Pressed);
 
         fName.SetDataSource(&fPlants);
         fPrice.SetDataSource(&fPlants);
@@ -57,6 +58,16 @@ private:
         fNavigator.SetDataSource(&fPlants);
         OpenPlants();
         return false;
+    }
+
+    // The person goes on in a new plant, which is the last one once it is stored.
+    bool Pressed(VDataNavigator*, VDataNavigatorEventData* data) {
+        const bool isNew = fPlants.GetEditMode() == VDSEditMode::Adding;
+        if (data->button != VDataNavigator::kUpdate || !isNew)
+            return false;
+        if (fPlants.Update())
+            fPlants.MoveLast();
+        return true;
     }
 
     void OpenPlants() {

@@ -79,8 +79,11 @@ bool Appointments::OpenDatabase(const VString& file) {
         "'Roses for Anna''s birthday', 0) where not exists (select 1 from appointments)");
 }
 
+// The person goes on in a new appointment, which is the last one then.
 bool Appointments::Save() {
-    return fRecords.GetEditMode() == VDSEditMode::None || fRecords.Update();
+    const VDSEditMode mode = fRecords.GetEditMode();
+    return mode == VDSEditMode::None ||
+           (fRecords.Update() && (mode != VDSEditMode::Adding || fRecords.MoveLast()));
 }
 
 // The calendar asks before a person's choice takes effect, not when it shows another row.
@@ -94,6 +97,8 @@ bool Appointments::AskedToMove(VObject*, VPropertyEventData* data) {
 
 // A new appointment begins with what it is about, and stays at the end of the list.
 bool Appointments::Pressed(VDataNavigator*, VDataNavigatorEventData* data) {
+    if (data->button == VDataNavigator::kUpdate)
+        return Save(), true;
     if (data->button != VDataNavigator::kAdd)
         return false;
     if (fRecords.Add(false, true))
