@@ -623,6 +623,33 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTypingInWhatHandlersHaveCorrected) {
     EXPECT_EQ(outsider.Run("select name from p where id = 1"), "ANNXZYZ");
 }
 
+// The field doesn't show the rows itself, and all of them come in between.
+TEST_F(BoundDialogTest, LetThePersonGoOnTypingInWhatHandlersShow) {
+    outsider.Run("insert into p (name) values ('Cid')");
+    VForm form;
+    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
+    VTextBox name;
+    name.Create(&form, VRect(10, 10, 100, 21));
+    Events events;
+    events.On<VDataAvailableEventData>(name, DataAvailableEvent, [&](auto& data) {
+        VString shown = people["name"].GetValue().GetCHAR();
+        shown.ToUppercase();
+        return data.Reason == VDataReason::RowAvailable && name.SetText(shown);
+    });
+    Bind(name, "name");
+    name.SetFocus();
+    testing_platform::PressKeys({VK_END});
+    for (const char* letter : {"x", "y", "z"}) {
+        testing_platform::Type(letter);
+        HandleMessages();
+        EXPECT_TRUE(people.Update()) << TellErrors(people);
+        while (people.MoveNext())
+            ;
+        people.MoveFirst();
+    }
+    EXPECT_EQ(outsider.Run("select name from p where id = 1"), "ANNXYz");
+}
+
 // As one does that sets the price of what was chosen.
 TEST_F(BoundDialogTest, KeepWhatWasChosenWhenAHandlerShowsTheRowAgain) {
     VForm form;

@@ -86,6 +86,31 @@ void DataBinding::PaintAgain(bool atOnce) {
         fControl.SetPainting(true, true, atOnce);
 }
 
+// Typing goes on at the same place also where a handler of the program shows the row.
+class ValueBinding::Cell : public VDataTargetCell {
+public:
+    Cell(VControl& control, ValueBinding& binding) : VDataTargetCell(&control), fBinding(binding) {}
+
+    bool DataAvailable(VDataAvailableEventData* data) override {
+        const VEventGenerator::Guard lives(fBinding.fControl);
+        fBinding.NotePlace();
+        const bool isShown = VDataTargetCell::DataAvailable(data);
+        if (lives)
+            fBinding.GoOn();
+        return isShown;
+    }
+    bool DataClose(VDataCloseEventData* data) override {
+        fBinding.NotePlace();
+        return VDataTargetCell::DataClose(data);
+    }
+
+private:
+    ValueBinding& fBinding;
+};
+
+ValueBinding::ValueBinding(VControl& control)
+    : ValueBinding(control, std::make_unique<Cell>(control, *this)) {}
+
 void ValueBinding::NoteEdit(bool isChanged) {
     if (fIsLoading)
         return;
@@ -99,8 +124,12 @@ bool ValueBinding::ShowAgain() {
     const VDataSource* source = fCell->GetDataSource();
     if (!source || !source->GetOpened() || source->GetNull() || fCell->GetDataChanged())
         return false;
+    const VEventGenerator::Guard lives(fControl);
     const VDataValue value = fCell->GetSourceValue();
+    NotePlace();
     ShowRow(&value);
+    if (lives)
+        GoOn();
     return true;
 }
 
@@ -130,20 +159,13 @@ bool ValueBinding::SetDataSource(VDataSource* source) {
     return lives && DataBinding::SetDataSource(source);
 }
 
-// Typing goes on at the same place when the same text comes again, also after a source that opens
-// anew has shown none, or one that has stored a new row has shown the row before.
 bool ValueBinding::ShowRow(const VDataValue* value) {
     const VEventGenerator::Guard lives(fControl);
-    NotePlace();
-    fIsEmptied = !value;
     bool isWhole;
     {
         const Loading loading(this);
         isWhole = Show(value);
     }
-    for (const auto* place : {&fFormerPlace, &fPlace})
-        if (lives && *place && GoesOnIn((*place)->text, fControl.GetText()))
-            SetSelection((*place)->selection);
     if (!lives)
         return true;
     fCell->SetDataChanged(false);
@@ -155,16 +177,20 @@ bool ValueBinding::ShowRow(const VDataValue* value) {
     return true;
 }
 
-// A field that the person has left for another program isn't at its beginning.
+// Other rows may have been shown since, or none: where these have left the caret nobody has been.
 void ValueBinding::NotePlace() {
-    if (fIsEmptied)
-        return;
-    const VRange selection = GetSelection();
-    const std::optional<Place> before = std::exchange(fPlace, {});
-    if (selection.min || selection.max || HasFocus())
-        fPlace = {fControl.GetText(), selection};
-    if (!fPlace || !before || fPlace->text != before->text)
-        fFormerPlace = before;
+    const Place place{fControl.GetText(), GetSelection()};
+    if (!place.text.GetEmpty() && place != fShown)
+        fPlace = place;
+}
+
+void ValueBinding::GoOn() {
+    const VEventGenerator::Guard lives(fControl);
+    const VString text = fControl.GetText();
+    if (GoesOnIn(fPlace.text, text))
+        SetSelection(fPlace.selection);
+    if (lives)
+        fShown = {text, GetSelection()};
 }
 
 bool ValueBinding::Open(VDataOpenEventData& data) {
@@ -220,7 +246,6 @@ bool ValueBinding::HasFocus() const {
 // The person may be typing while the program reads other rows, and nobody else gets the focus then.
 void ValueBinding::Disable() {
     const bool hadFocus = fHadFocus = HasFocus();
-    NotePlace();
     fControl.SetEnabled(false);
     if (hadFocus && !VWindow::GetFocusWindowHandle())
         VWindow::SetFocusWindowHandle(nullptr);
@@ -229,11 +254,8 @@ void ValueBinding::Disable() {
 void ValueBinding::EnableAgain() {
     const VEventGenerator::Guard lives(fControl);
     Enable();
-    if (!lives || !std::exchange(fHadFocus, false) || VWindow::GetFocusWindowHandle())
-        return;
-    fControl.SetFocus();
-    if (lives && fPlace)
-        SetSelection(fPlace->selection);
+    if (lives && std::exchange(fHadFocus, false) && !VWindow::GetFocusWindowHandle())
+        fControl.SetFocus();
 }
 
 bool ValueBinding::Request(VDataRequestEventData& data) {

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 #include <utility>
 
 #include "vcontrol.h"
@@ -83,6 +82,7 @@ private:
 // Of a control that shows one column of the current row.
 class ValueBinding : public DataBinding {
 public:
+    explicit ValueBinding(VControl& control);
     ValueBinding(VControl& control, std::unique_ptr<VDataTargetCell> cell)
         : DataBinding(control), fCell(std::move(cell)) {}
 
@@ -115,7 +115,8 @@ protected:
     // answered for the value that the source has meanwhile.
     virtual bool IsGoingOn(const VDataValue&) { return false; }
 
-    // What is selected of a text. Typing goes on there when the same value is shown again.
+    // What is selected of a text. Typing goes on there when the same text is shown again, also by a
+    // handler of the program.
     virtual VRange GetSelection() const { return {}; }
     virtual void SetSelection(const VRange&) {}
 
@@ -134,14 +135,20 @@ private:
     bool Request(VDataRequestEventData& data) override;
     bool Close(VDataCloseEventData& data) override;
 
-    // Where the person is in a text.
+    class Cell;
+
     struct Place {
         VString text;
         VRange selection;
+        bool operator==(const Place& other) const {
+            return text == other.text && selection.min == other.selection.min &&
+                   selection.max == other.selection.max;
+        }
     };
 
     bool ShowRow(const VDataValue* value);
     void NotePlace();
+    void GoOn();
     void Lock(bool& lock);
     void Unlock(bool& lock);
     bool HasFocus() const;
@@ -149,12 +156,11 @@ private:
     void Disable();
 
     const std::unique_ptr<VDataTargetCell> fCell;
-    bool fIsLocked = false;             // by the binding, since the source has opened,
-    bool fIsRowLocked = false;          // and since the row is shown
-    bool fHadFocus = false;             // when it was disabled
-    std::optional<Place> fPlace;        // before a row was shown,
-    std::optional<Place> fFormerPlace;  // and in another text before that
-    bool fIsEmptied = false;            // there is no row since
+    bool fIsLocked = false;     // by the binding, since the source has opened,
+    bool fIsRowLocked = false;  // and since the row is shown
+    bool fHadFocus = false;     // when it was disabled
+    Place fPlace;               // where the person was last in a text,
+    Place fShown;               // and what has been shown since
 };
 
 // Of a control that only shows its column, and so has nothing to lock.

@@ -2,8 +2,7 @@
 
 #include "sql.h"
 
-LookupBinding::LookupBinding(VItemBox& box)
-    : ValueBinding(box, std::make_unique<VDataTargetCell>(&box)), fBox(box), fLookup(&box) {
+LookupBinding::LookupBinding(VItemBox& box) : ValueBinding(box), fBox(box), fLookup(&box) {
     box.SetEventHandler(DataLookupItemEvent, this, &LookupBinding::HandleItem);
     box.IndirectUserData(true);
 }

@@ -101,8 +101,7 @@ bool VLabel::AutoSize() {
 
 class VLabel::Binding : public ShownValueBinding {
 public:
-    explicit Binding(VLabel& label)
-        : ShownValueBinding(label, std::make_unique<VDataTargetCell>(&label)), fLabel(label) {}
+    explicit Binding(VLabel& label) : ShownValueBinding(label), fLabel(label) {}
 
 private:
     bool Show(const VDataValue* value) override {

@@ -18,8 +18,7 @@ static VBitmap ReadBitmap(const VDataValue& value) {
 
 class VPictureBox::Binding : public ShownValueBinding {
 public:
-    explicit Binding(VPictureBox& box)
-        : ShownValueBinding(box, std::make_unique<VDataTargetCell>(&box)), fBox(box) {}
+    explicit Binding(VPictureBox& box) : ShownValueBinding(box), fBox(box) {}
 
 private:
     int GetValueType() const override { return VDataType::Default; }

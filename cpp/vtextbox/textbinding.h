@@ -1,7 +1,5 @@
 #pragma once
 
-#include <memory>
-
 #include "vcontrol/databinding.h"
 #include "vdatavalue/character.h"
 #include "vtextbox.h"
@@ -9,8 +7,7 @@
 // Shows a column's value as the text of a field.
 class TextBinding : public ValueBinding {
 public:
-    explicit TextBinding(VTextBox& box)
-        : ValueBinding(box, std::make_unique<VDataTargetCell>(&box)), fBox(box) {}
+    explicit TextBinding(VTextBox& box) : ValueBinding(box), fBox(box) {}
 
 protected:
     bool Show(const VDataValue* value) override {

@@ -8,33 +8,16 @@
 #include "winuser.h"
 
 NotesBox::NotesBox() {
-    SetEventHandler(DataCloseEvent, this, &NotesBox::NotePlace);
     SetEventHandler(DataAvailableEvent, this, &NotesBox::ShowNotes);
     SetEventHandler(DataRequestEvent, this, &NotesBox::StoreNotes);
     SetEventHandler(KeyDownEvent, this, &NotesBox::ChangeFormat);
 }
 
-bool NotesBox::NotePlace(VObject*, VDataEventData*) {
-    const VString text = GetText();
-    if (text.GetEmpty())
-        return false;
-    if (text != fPlace.Text)
-        fFormerPlace = fPlace;
-    fPlace = {text, GetEditSelection()};
-    return false;
-}
-
-// Everything but a row with notes is left to the box. After the row is stored, typing goes on at
-// the same place, also when the box was empty while all rows were read again, or has shown the row
-// before a new one.
+// Everything but a row with notes is left to the box.
 bool NotesBox::ShowNotes(VObject*, VDataAvailableEventData* data) {
     const VString notes = static_cast<VDataTargetCell*>(data->Target)->GetSourceValue().GetCHAR();
-    NotePlace(this, data);
     if (data->Reason != VDataReason::RowAvailable || notes.GetEmpty() || !Load(VBuffer(notes)))
         return false;
-    for (const Place& place : {fFormerPlace, fPlace})
-        if (GetText() == place.Text)
-            SetEditSelection(place.Selection);
     ShowFont();
     return true;
 }

@@ -12,16 +12,8 @@ public:
     bool SetFont(const VFont& font, bool redraw = true) override;
 
 private:
-    bool NotePlace(VObject*, VDataEventData*);
     bool ShowNotes(VObject*, VDataAvailableEventData* data);
     bool StoreNotes(VObject*, VDataRequestEventData* data);
     void ShowFont();
     bool ChangeFormat(VObject*, VKeyPressEventData* data);
-
-    struct Place {
-        VString Text;
-        VRange Selection;
-    };
-    Place fPlace;        // before a row was shown,
-    Place fFormerPlace;  // and in another text before that
 };
