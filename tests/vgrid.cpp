@@ -1138,6 +1138,28 @@ TEST_F(BoundGridTest, AnOpenCellShowsWhatIsStoredOnceItsRowIsGivenUp) {
     }
 }
 
+// What is pressed meanwhile would take along a query that the program is reading.
+TEST_F(BoundGridTest, KeysGoOnWhenTheTargetsAreEnabledAgain) {
+    Open(4, true);
+    grid.SetCancelEdittingOnLostFocus(true);
+    for (const bool isOpen : {false, true}) {
+        Click(1, 1);
+        if (isOpen) {
+            Press({VK_F2});
+            Type("a");
+        }
+        query.SetTargetsEnabled(false);
+        Press({VK_DOWN});
+        EXPECT_EQ(query.GetCurrentRow(), 2);
+        query.SetTargetsEnabled(true);
+        if (isOpen)
+            Type("b");
+        Press({VK_DOWN});
+        EXPECT_EQ(TellSelected(), "2,1");
+    }
+    EXPECT_EQ(TextAt(1, 1), "ab");
+}
+
 // Another control shows the same column.
 TEST_F(BoundGridTest, WhatWasTypedLastIsStored) {
     Open(4, true);

@@ -74,6 +74,23 @@ bool DataBinding::GoesOnIn(const VString& typed, const VString& shown) {
     return VString::Compare(typed.Strip(), shown.Strip(), false) == 0;
 }
 
+// Nobody else gets the focus meanwhile.
+void DataBinding::Disable() {
+    const HWND focused = VWindow::GetFocusWindowHandle();
+    const HWND window = fControl.GetHandle();
+    const bool hadFocus = fHadFocus = focused && (focused == window || ::IsChild(window, focused));
+    fControl.SetEnabled(false);
+    if (hadFocus && !VWindow::GetFocusWindowHandle())
+        VWindow::SetFocusWindowHandle(nullptr);
+}
+
+void DataBinding::EnableAgain() {
+    const VEventGenerator::Guard lives(fControl);
+    Enable();
+    if (lives && std::exchange(fHadFocus, false) && !VWindow::GetFocusWindowHandle())
+        fControl.SetFocus();
+}
+
 void DataBinding::StopPainting() {
     if (!fControl.GetPainting())
         return;
@@ -235,27 +252,6 @@ bool ValueBinding::ShowData(VDataAvailableEventData& data) {
         return true;
     default: return false;
     }
-}
-
-bool ValueBinding::HasFocus() const {
-    const HWND focused = VWindow::GetFocusWindowHandle();
-    const HWND window = fControl.GetHandle();
-    return focused && (focused == window || ::IsChild(window, focused));
-}
-
-// The person may be typing while the program reads other rows, and nobody else gets the focus then.
-void ValueBinding::Disable() {
-    const bool hadFocus = fHadFocus = HasFocus();
-    fControl.SetEnabled(false);
-    if (hadFocus && !VWindow::GetFocusWindowHandle())
-        VWindow::SetFocusWindowHandle(nullptr);
-}
-
-void ValueBinding::EnableAgain() {
-    const VEventGenerator::Guard lives(fControl);
-    Enable();
-    if (lives && std::exchange(fHadFocus, false) && !VWindow::GetFocusWindowHandle())
-        fControl.SetFocus();
 }
 
 bool ValueBinding::Request(VDataRequestEventData& data) {

@@ -61,6 +61,12 @@ protected:
     virtual bool Request(VDataRequestEventData& data) = 0;
     virtual bool Close(VDataCloseEventData& data) = 0;
 
+    // While the source's targets aren't enabled. Whoever was typing goes on afterwards.
+    void Disable();
+    void EnableAgain();
+    // Enables the control as far as the person may use it.
+    virtual void Enable() { fControl.SetEnabled(true); }
+
     // Around a series of events: the control is painted when all rows have come. Handlers may have
     // begun another series meanwhile.
     void StopPainting();
@@ -70,7 +76,8 @@ protected:
     bool fIsLoading = false;
 
 private:
-    bool fHasWindow;  // which may be made anew
+    bool fHasWindow;         // which may be made anew
+    bool fHadFocus = false;  // when it was disabled
     bool fIsPaintingStopped = false;
 
     bool HandleOpen(VObject*, VDataOpenEventData* data) { return Open(*data); }
@@ -123,8 +130,7 @@ protected:
     // Whether the person may change the value. Most controls are disabled otherwise.
     virtual bool GetWritable() const { return fControl.GetEnabled(); }
     virtual void SetWritable(bool writable) { fControl.SetEnabled(writable); }
-    // Enables it as far as its column can be written.
-    virtual void Enable() { fControl.SetEnabled(!IsReadOnly()); }
+    void Enable() override { fControl.SetEnabled(!IsReadOnly()); }
 
     // Whether the column can't be written, and the source doesn't want to be searched by it either.
     bool IsReadOnly() const;
@@ -151,14 +157,10 @@ private:
     void GoOn();
     void Lock(bool& lock);
     void Unlock(bool& lock);
-    bool HasFocus() const;
-    void EnableAgain();
-    void Disable();
 
     const std::unique_ptr<VDataTargetCell> fCell;
     bool fIsLocked = false;     // by the binding, since the source has opened,
     bool fIsRowLocked = false;  // and since the row is shown
-    bool fHadFocus = false;     // when it was disabled
     Place fPlace;               // where the person was last in a text,
     Place fShown;               // and what has been shown since
 };

@@ -49,6 +49,10 @@ void TableBinding::NoteExtents() {
 }
 
 bool TableBinding::ShowData(VDataAvailableEventData& data) {
+    if (data.Reason == VDataReason::TargetsEnabled)
+        return EnableAgain(), true;
+    if (data.Reason == VDataReason::TargetsDisabled)
+        return Disable(), true;
     const VEventGenerator::Guard lives(fControl);
     // A new row comes behind this one, or behind the last one.
     if (data.Action == VDataAction::Adding && GetDataSource())

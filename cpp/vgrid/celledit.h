@@ -15,8 +15,9 @@ struct VGrid::CellEdit {
     // While it goes to the cell's row for that. All rows may come again on the way.
     bool isBeingNoted = false;
 
-    // While the editor disappears or comes back with its cell. It gets the focus again at once, so
-    // that a mask need not end what is half typed.
+    // While the editor disappears or comes back with its cell, or is disabled or enabled with all
+    // targets of the source. It gets the focus again, so that a mask need not end what is half
+    // typed.
     bool keepsFocus = false;
 
     // Whether Escape was pressed for an open list, which it has closed, and not for the cell.

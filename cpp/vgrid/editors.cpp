@@ -486,7 +486,7 @@ bool VGrid::GotFocusEvent(VWindow* source, VEventData*) {
 bool VGrid::LostFocusEvent(VWindow*, VEventData*) {
     const Guard self(*this);
     InvalidateSelection();
-    if (!HasFocusInside() && !fLiveEditMode && fCancelsOnLostFocus && fEdit) {
+    if (!HasFocusInside() && !fLiveEditMode && fCancelsOnLostFocus && fEdit && !fEdit->keepsFocus) {
         fIsEditing = false;
         HideEditor();
     }

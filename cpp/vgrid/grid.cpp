@@ -111,6 +111,8 @@ void VGrid::CopyWindowData(HWND from, HWND to) {
 bool VGrid::SetEnabled(bool enabled) {
     const Guard self(*this);
     const bool isSet = VControl::SetEnabled(enabled);
+    if (self && fEditor)
+        fEditor->SetEnabled(enabled);  // it would go on taking keys
     if (self)
         Invalidate(true);
     return isSet;

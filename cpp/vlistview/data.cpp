@@ -97,13 +97,6 @@ void VListView::Rows::EndLoading() {
     }
 }
 
-bool VListView::Rows::ShowData(VDataAvailableEventData& data) {
-    if (data.Reason != VDataReason::TargetsEnabled && data.Reason != VDataReason::TargetsDisabled)
-        return TableBinding::ShowData(data);
-    fView.SetEnabled(data.Reason == VDataReason::TargetsEnabled);
-    return true;
-}
-
 // --- What the application sets ---
 
 bool VListView::AllocDTTable() {

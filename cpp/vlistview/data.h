@@ -18,7 +18,6 @@ public:
 private:
     bool Bind(const VDataOpenEventData& data) override;
     void EndLoading() override;
-    bool ShowData(VDataAvailableEventData& data) override;
 
     int GetCount() const override { return fView.GetCount(); }
     ItemRecord* GetRecord(int item) const override;
