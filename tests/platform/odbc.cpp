@@ -521,6 +521,23 @@ TEST_F(OdbcFailureTest, StopsWhatTakesTooLongOrIsCancelled) {
     other.join();
 }
 
+// So many have run before that SQLite asks the driver also during one of its own.
+TEST_F(OdbcFailureTest, KeepsWhatIsWrittenAfterALateStatement) {
+    constexpr int kStatements = 3333;
+    outsider.Run("with n(i) as (values (3) union all select i + 1 from n where i < 3000)"
+                 "insert into t select i, i from n");
+    const HSTMT list = program.MakeList();
+    for (int i = 0; i < kStatements; ++i) {
+        program.Run(list, "select name from t where id = 0");
+        SQLFreeStmt(list, SQL_CLOSE);
+    }
+    SQLSetStmtOption(list, SQL_QUERY_TIMEOUT, 1);
+    EXPECT_EQ(SQLExecDirect(list, Sql("select count(*) from t a, t b, t c"), SQL_NTS), SQL_ERROR);
+    SQLSetStmtOption(list, SQL_QUERY_TIMEOUT, 0);
+    program.Run(list, "delete from t where id = 1");
+    EXPECT_EQ(outsider.Run("select count(*) from t where id = 1"), "0");
+}
+
 TEST_F(OdbcFailureTest, ReadsAReadOnlyFile) {
     SQLSetConnectOption(program.connection, SQL_ACCESS_MODE, 1);
     EXPECT_EQ(Fail("delete from t").substr(0, 5), "42000");

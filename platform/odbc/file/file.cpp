@@ -62,7 +62,11 @@ bool File::Open(const std::string& path, bool isReadOnly, Diagnostics& diagnosti
         sqlite3_busy_handler(fDatabase, WaitForLock, this);
         sqlite3_progress_handler(
             fDatabase, kStepsBetweenChecks,
-            [](void* self) -> int { return static_cast<File*>(self)->fWork.IsOver(); }, this);
+            [](void* file) -> int {
+                auto& self = *static_cast<File*>(file);
+                return !self.fIsOwnWork && self.fWork.IsOver();
+            },
+            this);
         sqlite3_rollback_hook(
             fDatabase, [](void* self) { static_cast<File*>(self)->fWasRolledBack = true; }, this);
         sqlite3_create_function(fDatabase, "odbc_attribute", 2,
@@ -165,9 +169,14 @@ int File::WaitForLock(void* file, int count) {
     return 1;
 }
 
+// These take no time, but SQLite counts the steps of all their runs. Where the time of a program's
+// statement is over, a transaction has to end nevertheless: it would take with it what is written
+// later.
 bool File::Run(const char* sql) {
     odbc::Run run(GetOwn(sql));
+    fIsOwnWork = true;
     run.Next();
+    fIsOwnWork = false;
     return !run.HasFailed();
 }
 

@@ -65,6 +65,7 @@ private:
     std::vector<std::string> fCombining;  // functions, once somebody has asked
     Work::Clock::time_point fLockDeadline;
     bool fWasRolledBack = false;
+    bool fIsOwnWork = false;  // which isn't interrupted
 };
 
 }  // namespace platform::odbc
