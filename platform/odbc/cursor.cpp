@@ -189,8 +189,7 @@ bool Cursor::Refresh(uint32_t row, Diagnostics& diagnostics) {
         return false;
     if (!fRefreshed.GetCount())
         fRefreshed.AddMissing();
-    for (size_t column = 0; column < fBlock.GetColumns(); ++column)
-        fBlock.Set(fFirst + row, column, fRefreshed.Get(0, column));
+    fBlock.Replace(fFirst + row, fRefreshed);
     return true;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <sqlite3.h>
+#include <utility>
 
 namespace platform::odbc {
 
@@ -25,6 +26,7 @@ void Rows::Clear() {
     // What a few huge values took is given back.
     constexpr size_t kKept = 1 << 20;
     fCount = 0;
+    fUnused = 0;
     fBytes.clear();
     if (fBytes.capacity() > kKept)
         fBytes.shrink_to_fit();
@@ -77,6 +79,19 @@ void Rows::Set(uint32_t row, size_t column, const Value& value) {
         cell.offset = fBytes.size();
         fBytes.append(value.bytes);
     }
+}
+
+void Rows::Replace(uint32_t row, const Rows& rows) {
+    for (size_t column = 0; column < fColumns; ++column) {
+        fUnused += Get(row, column).bytes.size();
+        Set(row, column, rows.Get(0, column));
+    }
+    if (fUnused <= fBytes.size() / 2)
+        return;
+    Rows used(fColumns);
+    for (uint32_t i = 0; i < fCount; ++i)
+        used.Add(*this, i);
+    *this = std::move(used);
 }
 
 bool Rows::Save(std::FILE* file) const {

@@ -51,6 +51,8 @@ public:
     bool IsMissing(uint32_t row) const { return GetCell(row, 0).type == Value::kMissing; }
 
     void Set(uint32_t row, size_t column, const Value& value);
+    // Replaces a row by the first one of others.
+    void Replace(uint32_t row, const Rows& rows);
     // What it returns is valid until the rows change.
     Value Get(uint32_t row, size_t column) const {
         const Cell& cell = GetCell(row, column);
@@ -84,6 +86,7 @@ private:
     uint32_t fCount = 0;
     std::vector<Cell> fCells;  // more than are in use
     std::string fBytes;
+    size_t fUnused = 0;  // bytes of rows that were replaced
 };
 
 }  // namespace platform::odbc
