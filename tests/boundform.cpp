@@ -650,6 +650,30 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTypingInWhatHandlersShow) {
     EXPECT_EQ(outsider.Run("select name from p where id = 1"), "ANNXYz");
 }
 
+// As one does that shows a total while the person types.
+TEST_F(BoundDialogTest, LetHandlersOfTheirChangesShowTheRowAgain) {
+    VForm form;
+    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
+    VTextBox name;
+    VMaskedTextBox born;
+    name.Create(&form, VRect(10, 10, 100, 21));
+    born.Create(&form, VRect(10, 40, 100, 21));
+    born.SetInputMask("##/##/####");
+    Events events;
+    for (VWindow* field : std::initializer_list<VWindow*>{&name, &born})
+        events.On(*field, ChangeEvent, [this](auto&) { return !people.RefreshTargets(); });
+    Bind(name, "name");
+    Bind(born, "born");
+    name.SetFocus();
+    testing_platform::PressKeys({VK_END});
+    testing_platform::Type("ie");
+    HandleMessages();
+    EXPECT_TRUE(people.MoveNext()) << TellErrors(people);
+    EXPECT_EQ(name.GetText(), "Bob");
+    EXPECT_EQ(born.GetMaskedText(), "12/24/2001");
+    EXPECT_EQ(outsider.Run("select name, born from p where id = 1"), "Annie|1980-02-03");
+}
+
 // As one does that sets the price of what was chosen.
 TEST_F(BoundDialogTest, KeepWhatWasChosenWhenAHandlerShowsTheRowAgain) {
     VForm form;

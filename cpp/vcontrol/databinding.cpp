@@ -177,11 +177,17 @@ bool ValueBinding::SetDataSource(VDataSource* source) {
 }
 
 bool ValueBinding::ShowRow(const VDataValue* value) {
+    // A handler of ChangeEvent may have the row shown again, and hear of a change by that.
+    if (fShowing && value && *value == *fShowing)
+        return true;
     const VEventGenerator::Guard lives(fControl);
     bool isWhole;
     {
         const Loading loading(this);
+        const VDataValue* const outer = std::exchange(fShowing, value);
         isWhole = Show(value);
+        if (lives)
+            fShowing = outer;
     }
     if (!lives)
         return true;
@@ -197,7 +203,7 @@ bool ValueBinding::ShowRow(const VDataValue* value) {
 // Other rows may have been shown since, or none: where these have left the caret nobody has been.
 void ValueBinding::NotePlace() {
     const Place place{fControl.GetText(), GetSelection()};
-    if (!place.text.GetEmpty() && place != fShown)
+    if (!fIsLoading && !place.text.GetEmpty() && place != fShown)
         fPlace = place;
 }
 

@@ -163,6 +163,7 @@ private:
     bool fIsRowLocked = false;  // and since the row is shown
     Place fPlace;               // where the person was last in a text,
     Place fShown;               // and what has been shown since
+    const VDataValue* fShowing = nullptr;
 };
 
 // Of a control that only shows its column, and so has nothing to lock.
