@@ -285,6 +285,7 @@ public:
     // Where others have deleted it, a number leads on to the next one, but a bookmark to the empty
     // place: nothing can be edited there.
     virtual bool Move(int32_t offset, bool notify, VDSMoveType type, bool events);
+    // An open source is closed first.
     virtual bool Open(bool execute = true, bool sameColumns = false);
     // Reads the rows again, and goes back to the same one. What was changed is written first, as by
     // a move. While a new row is being added it isn't written, and goes on.

@@ -211,7 +211,8 @@ public:
 
     // --- Editing ---
 
-    // A cell can be edited unless it, its column or the grid is read-only.
+    // A cell can be edited unless it, its column or the grid is read-only. The grid becomes what
+    // its source is whenever that opens; columns stay as they were set.
     bool GetReadOnly() const { return fReadOnly; }
     bool SetReadOnly(bool readOnly);
     bool GetReadOnly(uint32_t column) const;

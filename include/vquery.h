@@ -24,7 +24,7 @@
 //     orders.SetParameter(2, 100);
 //
 // Rows can be changed if the concurrency level allows it. After Update the query stands where it
-// stood before Add; the new row is the last one:
+// stood before Add; the new row is the last one, unless somebody else has just added another:
 //
 //     orders.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
 //     orders.Open();
@@ -127,13 +127,18 @@ struct VQueryOpenEventData : VEventData {
 };
 
 // MoveCursorEvent, without a record: the query has come to another row, by a move or because the
-// former one was deleted. A form shows the details of a row there:
+// former one was deleted, or has read its rows again and is back on the same one, as when a timer
+// refreshes it. A form shows the details of a row there, and leaves the person in their line while
+// the row is the same:
 //
-//     lines.SetParameter(1, orders["Number"].GetValue());
-//     if (lines.Resubmit())
+//     const VDataValue number = orders["Number"].GetValue();
+//     if (lines.GetParameter(1) == number)
+//         lines.Refresh();
+//     else if (lines.SetParameter(1, number) && lines.Resubmit())
 //         lines.MoveFirst();
 //
-// What was typed into the lines is stored by that. When it can't be, they stay as they are; so that
+// What was typed into the lines is stored by that, but for a new line, which a refresh leaves to
+// the person who is typing it. When something can't be stored, the lines stay as they are; so that
 // the orders stay, too, a handler of their ValidateDataEvent stores the lines first, and those that
 // belong to a line before them:
 //
@@ -371,7 +376,8 @@ public:
     // --- Searching within the statement's rows ---
 
     // Runs the statement with one more condition, and goes to the first row. True also when there
-    // is none, as GetEmpty tells. Open shows all rows again.
+    // is none, as GetEmpty tells. Resubmit shows all rows again; so does Open, but what was changed
+    // is given up then.
     virtual bool Search(const VString& column, VDataValue value,
                         VStmtCondition condition = VStmtCondition::And,
                         VStmtCompare compare = VStmtCompare::Equal, bool quote = false);

@@ -5,7 +5,8 @@
 //     name.SetDataColumns("Name");
 //     name.SetDataSource(&customers);  // shows the customer's name from now on, and stores it
 //
-// Typing fires ChangeEvent, and before that, while the new text isn't shown yet, UpdateEvent.
+// Typing fires ChangeEvent, and before that, while the new text isn't shown yet, UpdateEvent. So
+// does whatever else changes the text: the program, or a row that is shown.
 // Places and lengths count bytes, of which letters beyond ASCII have several; a limit counts
 // characters. Lines are counted from 0.
 #pragma once
