@@ -9,7 +9,7 @@
 namespace platform {
 
 // The bytes of a file that exists, locked against other writers, and against readers when it is
-// for writing. The path is the file system's, here and below. Failures are StorageErrors.
+// for writing. The path is the file system's, here and below. Failures throw a StorageError.
 std::unique_ptr<FileBytes> OpenFileBytes(const std::string& path, bool forWriting);
 
 // A new file, which grows without a name, and takes that when it is published. Without a path it

@@ -60,9 +60,8 @@ public:
 
     // Has the queue's thread call a function the next time it fetches, or waits for an answer
     // itself. The caller serves such calls meanwhile. None when the thread ends first, or the
-    // deadline passes. A thread
-    // that replies early goes on with the function, which may therefore not refer to the caller's
-    // stack.
+    // deadline passes. A thread that replies early goes on with the function, which may therefore
+    // not refer to the caller's stack.
     std::optional<LRESULT> Send(std::function<LRESULT()> function,
                                 Clock::time_point deadline = Clock::time_point::max());
 
