@@ -182,8 +182,11 @@ class Screen {
 public:
     virtual ~Screen() = default;
 
-    // The screen of this process, opened at the first call and never closed.
+    // The screen of this process, opened at the first call and never closed. A program whose
+    // display can't be opened ends, with a word.
     static Screen& Get();
+    // For those who can do without: null then.
+    static Screen* Find();
 
     // The X display that the environment names, null when there is none; a desktop in memory, where
     // windows change as they are told and the pointer moves when it is moved.

@@ -101,6 +101,15 @@ TEST(Desktops, ThatAreMissingLeaveNoProgramUnseen) {
     EXPECT_EXIT(begin(), testing::ExitedWithCode(1), ":nowhere");
 }
 
+// Such as one that reads a server's tables at night, in a session that has ended.
+TEST(Desktops, ThatAreMissingLeaveProgramsAloneThatHaveNoWindows) {
+    const auto run = [] {
+        setenv("DISPLAY", ":nowhere", true);
+        std::_Exit(GetSystemMetrics(SM_MOUSEPRESENT) ? 1 : 0);
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
+}
+
 TEST(Desktops, EndTheirPrograms) {
     EXPECT_EQ(std::system(ChildCommand("EndsWithItsDisplay").c_str()), 0);
 }

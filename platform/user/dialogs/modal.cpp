@@ -37,7 +37,8 @@ std::optional<int> platform::AnswerOfTest(const testing_platform::ModalDialog& d
 static std::atomic<bool> hasInputOfTest;
 
 bool platform::CanAnswer() {
-    return hasInputOfTest || Screen::Get().IsSeen();
+    const Screen* screen = Screen::Find();
+    return hasInputOfTest || (screen && screen->IsSeen());
 }
 
 void platform::NoteInputOfTest() {
