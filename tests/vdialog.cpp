@@ -144,6 +144,36 @@ TEST_F(DialogTest, ClicksItsButtonsByKeys) {
     EXPECT_EQ(GetFocus(), GetDlgItem(dialog.GetHandle(), 101));
 }
 
+TEST_F(DialogTest, PressesNoOtherButtonThanTheOneThatIsMeant) {
+    VModelessDialog dialog(&owner);
+    dialog.Create(&owner, VRect(50, 50, 300, 200), "dialog");
+    VCommandButton save, remove;
+    save.Create(&dialog, VRect(5, 5, 50, 20), "save");
+    remove.Create(&dialog, VRect(60, 5, 50, 20), "remove");
+    std::string clicked;
+    bool hides = false;
+    events.On(save, ClickEvent, [&](auto&) {
+        clicked += "save ";
+        return hides ? save.SetVisible(false) : save.SetEnabled(false);
+    });
+    events.On(remove, ClickEvent, [&](auto&) { return !(clicked += "remove ").empty(); });
+    save.SetFocus();
+    for (const bool isHidden : {false, true}) {
+        hides = isHidden;
+        clicked.clear();
+        for (const int key : {VK_RETURN, VK_RETURN, VK_SPACE}) {
+            testing_platform::PressKeys({key});
+            HandleMessages();
+        }
+        EXPECT_EQ(clicked, "save ");
+        save.SetEnabled(true);
+        EXPECT_EQ(save.GetFocus(), !hides);
+    }
+    testing_platform::PressKeys({VK_TAB});
+    HandleMessages();
+    EXPECT_TRUE(remove.GetFocus());
+}
+
 TEST_F(DialogTest, LeadsThroughItsPages) {
     VModelessDialog dialog(&owner), page;
     dialog.Create(&owner, VRect(50, 50, 300, 200), "dialog");

@@ -78,6 +78,12 @@ int FindEntry(const std::vector<HWND>& controls, const Group& group) {
     return entry;
 }
 
+// A button that was pressed and disabled itself is still where the person is.
+HWND GetTabStart() {
+    const HWND focus = GetFocus();
+    return focus ? focus : CurrentQueue().GetInput()->abandoned.load();
+}
+
 void MoveFocus(HWND dialog, HWND control) {
     SendMessage(dialog, WM_NEXTDLGCTL, reinterpret_cast<WPARAM>(control), 1);
 }
@@ -170,7 +176,7 @@ bool PressKey(HWND dialog, const MSG& message) {
     case VK_TAB:
         if (wanted & DLGC_WANTTAB || GetKeyState(VK_CONTROL) < 0)
             return false;
-        MoveFocus(dialog, GetNextDlgTabItem(dialog, GetFocus(), isBack));
+        MoveFocus(dialog, GetNextDlgTabItem(dialog, GetTabStart(), isBack));
         return true;
     case VK_LEFT:
     case VK_UP:

@@ -175,17 +175,29 @@ static HWND FindNext(HWND control, HWND root) {
     return next == control ? dialog : next;
 }
 
+static bool IsPushButton(HWND control) {
+    return SendMessage(control, WM_GETDLGCODE, 0, 0) & (DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON);
+}
+
+// From a button nobody gets it: who presses "Save" once more must not press "Delete". Tab goes on
+// from there, and the button has it back when it is enabled again.
+static void PassOnFocus() {
+    const HWND handle = CurrentQueue().GetInput()->abandoned;
+    const Ref<Window> control = handle ? FindWindowOf(handle) : nullptr;
+    const Ref<Window> root = control ? GetRoot(*control) : nullptr;
+    if (!root || root == control || root->handle != GetActiveWindow())
+        return;
+    if (IsUsable(*control))
+        SetFocus(handle);
+    else if (!IsPushButton(handle))
+        SetFocus(FindNext(handle, root->handle));
+}
+
 // Handlers may disable or hide several controls, bring this one back, or choose another one. So the
 // next one only gets the focus when they have returned.
 static void PassOnFocusOf(const Window& control) {
     CurrentQueue().GetInput()->abandoned = control.handle;
-    CurrentQueue().Call([] {
-        const HWND handle = CurrentQueue().GetInput()->abandoned;
-        const Ref<Window> control = handle ? FindWindowOf(handle) : nullptr;
-        const Ref<Window> root = control ? GetRoot(*control) : nullptr;
-        if (root && root != control && root->handle == GetActiveWindow())
-            SetFocus(IsUsable(*control) ? handle : FindNext(handle, root->handle));
-    });
+    CurrentQueue().Call(PassOnFocus);
 }
 
 void GiveUpInput(Window& window) {
@@ -212,7 +224,8 @@ void GiveUpInput(Window& window) {
     Focus(nullptr);
     if (input.focus)
         return;  // a handler has chosen who gets it
-    Focus(parent && IsUsable(*parent) ? parent.Get() : nullptr);
+    if (window.isEnding || !IsPushButton(window.handle))
+        Focus(parent && IsUsable(*parent) ? parent.Get() : nullptr);
     PassOnFocusOf(window);
 }
 
@@ -385,6 +398,8 @@ BOOL EnableWindow(HWND handle, BOOL enable) {
     // A window that stayed active while it was disabled gets the focus back.
     if (enable && window->IsOwn() && GetActiveWindow() == handle && !GetFocus())
         SetFocus(handle);
+    else if (enable && OwnInput().abandoned == handle)
+        PassOnFocus();
     return wasDisabled;
 }
 
