@@ -8,6 +8,7 @@
 #include "on-system.h"
 #include "testing.h"
 #include "vbutton.h"
+#include "vcombobox.h"
 #include "vdebug.h"
 #include "vfont.h"
 #include "vgrid.h"
@@ -172,6 +173,26 @@ TEST_F(DialogTest, PressesNoOtherButtonThanTheOneThatIsMeant) {
     testing_platform::PressKeys({VK_TAB});
     HandleMessages();
     EXPECT_TRUE(remove.GetFocus());
+}
+
+TEST_F(DialogTest, LeadsOnFromAnOpenList) {
+    VModelessDialog dialog(&owner);
+    dialog.Create(&owner, VRect(50, 50, 300, 200), "dialog");
+    VComboBox box;
+    VCommandButton next;
+    box.Create(&dialog, VRect(5, 5, 90, 100), "", WS_CHILD | WS_VISIBLE | WS_TABSTOP | CBS_DROPDOWN,
+               0);
+    next.Create(&dialog, VRect(100, 5, 50, 20), "next");
+    box.Add("Ann");
+    box.SetFocus();
+    testing_platform::PressKeys({'Z'});
+    testing_platform::PressKeys({VK_DOWN});
+    HandleMessages();
+    ASSERT_TRUE(SendMessage(box.GetHandle(), CB_GETDROPPEDSTATE, 0, 0));
+    testing_platform::PressKeys({VK_TAB});
+    HandleMessages();
+    EXPECT_TRUE(next.GetFocus());
+    EXPECT_EQ(box.GetText(), "z");
 }
 
 TEST_F(DialogTest, LeadsThroughItsPages) {

@@ -302,7 +302,8 @@ void ComboBox::Close(End end, bool byPointer) {
     if (isNew)
         TakeText(choice == kNone ? fTextBefore : GetTextOf(choice));
     Redraw();
-    Notify(end == End::Chosen ? CBN_SELENDOK : CBN_SELENDCANCEL);
+    const bool isKept = end == End::Left && choice != kNone && choice != fBefore;
+    Notify(end == End::Chosen || isKept ? CBN_SELENDOK : CBN_SELENDCANCEL);
     Notify(CBN_CLOSEUP);
     if (isNew)
         Notify(CBN_SELCHANGE);
@@ -337,6 +338,12 @@ bool ComboBox::TakeKey(UINT message, WPARAM key) {
         return false;
     if (fIsOpen && (key == VK_RETURN || key == VK_ESCAPE)) {
         Close(key == VK_RETURN ? End::Chosen : End::GivenUp);
+        return true;
+    }
+    // Programs leave all keys to the open list. Without it, this one goes to the next control.
+    if (fIsOpen && key == VK_TAB) {
+        Close(End::Left);
+        PostMessage(GetFocus(), message, key, 0);
         return true;
     }
     if (key == VK_DOWN && fOpensByArrow && !fIsOpen && !IsSimple()) {

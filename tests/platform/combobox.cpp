@@ -177,6 +177,13 @@ TEST_F(ComboBoxTest, TheListOpensAndClosesAsPeopleWant) {
     EXPECT_EQ(Take(), heard);
     EXPECT_FALSE(IsOpen());
     EXPECT_EQ(GetText(), "Voucher");
+
+    // What the keys have chosen stays, and programs hear that.
+    SetFocus(combo);
+    Press({VK_F4});
+    Press({VK_UP});
+    SetFocus(button);
+    EXPECT_EQ(Take(), (Numbers{CBN_SELENDOK, CBN_CLOSEUP, CBN_KILLFOCUS}));
 }
 
 TEST_F(ComboBoxTest, ItemsMayGoWhileTheListIsOpen) {
