@@ -107,7 +107,8 @@ VString OrderFields::GetDescription() const {
 }
 
 bool OrderFields::IsBlank() const {
-    return GetValue("Customer").GetEmpty() && GetValue("Amount").GetEmpty();
+    return GetValue("Customer").GetEmpty() && GetValue("Amount").GetEmpty() &&
+           fNotes.GetText().Strip().GetEmpty();
 }
 
 bool OrderFields::Check() {
