@@ -731,6 +731,30 @@ TEST_F(BoundDialogTest, KeepAValueThatIsntInTheirListWhenThatIsClosed) {
     EXPECT_FALSE(people.GetRowChanged());
 }
 
+// What stood in the cell before isn't meant, either.
+TEST_F(BoundDialogTest, KeepWhatWasTypedIntoAFieldWhenItsCellIsGivenUp) {
+    VForm form;
+    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
+    VTextBox name;
+    VGrid grid;
+    name.Create(&form, VRect(10, 10, 100, 21));
+    grid.Create(&form, VRect(120, 10, 200, 200));
+    Bind(name, "name");
+    Bind(grid, "name");
+    name.SetFocus();
+    testing_platform::PressKeys({VK_CONTROL, 'A'});
+    testing_platform::Type("Eve");
+    HandleMessages();
+    grid.SetFocus();
+    grid.SetSelected(0, 0);
+    testing_platform::PressKeys({VK_F2});
+    testing_platform::Type("x");
+    testing_platform::PressKeys({VK_ESCAPE});
+    HandleMessages();
+    EXPECT_TRUE(people.Update()) << TellErrors(people);
+    EXPECT_EQ(outsider.Run("select name from p where id = 1"), "Eve");
+}
+
 // Their text would be lost if the person typed on in the one that came first.
 TEST_F(BoundDialogTest, OpenWhatOthersHaveChanged) {
     VForm form;

@@ -12,6 +12,9 @@ struct VGrid::CellEdit {
     // Whether the source knows that the cell has changed.
     bool isNoted = false;
 
+    // Whether it had changed before, and is still to be stored.
+    bool wasChanged = false;
+
     // While it goes to the cell's row for that. All rows may come again on the way.
     bool isBeingNoted = false;
 

@@ -58,6 +58,14 @@ bool VGrid::Rows::NoteEdit(uint32_t column) {
     return true;
 }
 
+bool VGrid::Rows::IsChanged(uint32_t column) {
+    return GetTarget().GetColumnChanged(static_cast<short>(column));
+}
+
+void VGrid::Rows::ForgetEdit(uint32_t column) {
+    GetTarget().SetColumnChanged(static_cast<short>(column), false);
+}
+
 int VGrid::Rows::GetColumnType(uint32_t column) const {
     auto& table = const_cast<Rows*>(this)->GetTarget();
     return table.GetColumn(static_cast<short>(column)).GetType();

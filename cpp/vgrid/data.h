@@ -18,6 +18,10 @@ public:
     bool PrepareEdit();
     // The person has changed the current cell; false when that can't be stored.
     bool NoteEdit(uint32_t column);
+    // Whether a cell of the current row is still to be stored. Once that is forgotten, what another
+    // control shows of the column counts.
+    bool IsChanged(uint32_t column);
+    void ForgetEdit(uint32_t column);
     // Whether something was changed in the current row.
     bool IsEdited();
     // Whether the source may have other values for that than are stored. A new row isn't stored

@@ -392,6 +392,8 @@ bool VGrid::GiveUpEdit() {
     const Guard self(*this);
     if (fSource && fEdit->givesUpRow)
         fSource->CancelEdit();
+    else if (fSource && fEdit->isNoted && !fEdit->wasChanged)
+        fSource->ForgetEdit(fColumns->selected);
     if (self)
         HideEditor();
     if (!self)
@@ -449,8 +451,10 @@ bool VGrid::TextBoxChangeEvent(VWindow*, VEventData*) {
     if (!fEdit || !fEdit->shown)
         return true;
     const Guard self(*this);
-    if (fSource && !fEdit->isNoted)
+    if (fSource && !fEdit->isNoted) {
         fEdit->givesUpRow = !fSource->IsEdited();
+        fEdit->wasChanged = fSource->IsChanged(fColumns->selected);
+    }
     fEdit->isBeingNoted = true;
     const bool isTaken = !fSource || fSource->NoteEdit(fColumns->selected);
     if (self && fEdit) {
