@@ -73,36 +73,53 @@ TEST_F(Planner, KeepsItsBoardInOneFile) {
     }
 }
 
+// A file that is linked twice, and written in windows of its own.
+struct LinkedNote {
+    LinkedNote() {
+        std::filesystem::create_directory(folder);
+        std::ofstream(folder / "a.note") << "blue\nold";
+        form.Create(nullptr, VRect(0, 0, 640, 480), "Board");
+        EXPECT_TRUE(board.InitializeContainer());
+        for (VOleObject& link : links)
+            EXPECT_TRUE(link.CreateLink(&board, ("C:" + (folder / "a.note").string()).c_str()));
+        testing_platform::AnswerDialogs([&](const auto&) { return ++asked, answer; });
+    }
+    ~LinkedNote() { testing_platform::AnswerDialogs(nullptr); }
+
+    static void Write(VOleObject& link, const char* text) {
+        EXPECT_TRUE(link.DoVerb(VOleObjectVerb::Open));
+        testing_platform::Type(text);
+        HandleMessages();
+    }
+    std::string Read() const {
+        std::string paper, text;
+        std::ifstream file(folder / "a.note");
+        std::getline(std::getline(file, paper), text);
+        return text;
+    }
+
+    const std::filesystem::path folder = std::filesystem::path(getenv("HOME")) / "shared";
+    VForm form;
+    VOleContainer board{&form};
+    VOleObject links[2];
+    int asked = 0, answer = IDNO;
+};
+
 // Its folder is gone when it is to be saved, and then there again.
 TEST_F(Planner, KeepsANoteOpenThatCannotBeSaved) {
-    const std::filesystem::path home = getenv("HOME"), file = home / "shared/a.note";
-    std::filesystem::create_directory(home / "shared");
-    std::ofstream(file) << "blue\nold";
-    VForm form;
-    form.Create(nullptr, VRect(0, 0, 640, 480), "Board");
-    VOleContainer board(&form);
-    ASSERT_TRUE(board.InitializeContainer());
-    VOleObject link;
-    ASSERT_TRUE(link.CreateLink(&board, ("C:" + file.string()).c_str()));
-    ASSERT_TRUE(link.DoVerb(VOleObjectVerb::Open));
-    testing_platform::Type("new ");
-    HandleMessages();
-    std::filesystem::rename(home / "shared", home / "away");
-    int asked = 0;
-    testing_platform::AnswerDialogs([&](const auto&) { return ++asked, IDNO; });
-    const HWND window = ::GetForegroundWindow();
-    ::SendMessage(window, WM_CLOSE, 0, 0);
-    EXPECT_EQ(asked, 1);
-    ASSERT_TRUE(::IsWindow(window));
-    std::filesystem::rename(home / "away", home / "shared");
-    ::SendMessage(window, WM_CLOSE, 0, 0);
-    EXPECT_EQ(asked, 1);
-    EXPECT_FALSE(::IsWindow(window));
-    testing_platform::AnswerDialogs(nullptr);
-    std::string paper, text;
-    std::ifstream saved(file);
-    std::getline(std::getline(saved, paper), text);
-    EXPECT_EQ(text, "oldnew ");
+    LinkedNote note;
+    VOleObject& link = note.links[0];
+    const std::filesystem::path away = note.folder.string() + " away";
+    LinkedNote::Write(link, " new");
+    std::filesystem::rename(note.folder, away);
+    link.SetActive(false);
+    EXPECT_EQ(note.asked, 1);
+    EXPECT_TRUE(link.GetActive());
+    std::filesystem::rename(away, note.folder);
+    link.SetActive(false);
+    EXPECT_EQ(note.asked, 1);
+    EXPECT_FALSE(link.GetActive());
+    EXPECT_EQ(note.Read(), "old new");
 }
 
 // By its cells, and by keys. Saturday is refused.

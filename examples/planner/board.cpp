@@ -38,6 +38,18 @@ bool Board::Save() {
     return fObjects.SaveContainer(fObjects.GetDocFile().GetEmpty() ? &fFile : nullptr);
 }
 
+bool Board::CloseLinked() {
+    for (unsigned int i = 0; i < fObjects.GetOleObjectCount(); ++i) {
+        const VLink<VOleObject> object = fObjects.GetOleObject(i);
+        if (!object->GetLinked() || !object->GetActive())
+            continue;
+        object->SetActive(false);
+        if (object && object->GetActive())
+            return false;
+    }
+    return true;
+}
+
 // --- Commands ---
 
 bool Board::Can(int command) const {

@@ -19,6 +19,10 @@ public:
     // Whether there is nothing left to be saved.
     bool Save();
 
+    // Closes the windows of linked files, which aren't saved with the board. False when the person
+    // keeps one open that can't be saved.
+    bool CloseLinked();
+
     bool Can(int command) const;
     void Do(int command);
 

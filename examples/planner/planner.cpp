@@ -114,6 +114,8 @@ private:
 
     // True keeps it open.
     bool Closing(VWindow*, VEventData*) {
+        if (!fBoard.CloseLinked())
+            return true;
         const bool isKept = fAppointments.Save(), isBoardKept = fBoard.Save();
         return !(isKept && isBoardKept) &&
                VMessageBox::Message(this, VMessageBoxLevel::Question, VMessageBoxButton::YesNo,

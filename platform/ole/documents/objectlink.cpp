@@ -321,8 +321,10 @@ HRESULT ObjectLink::Close(DWORD saving) {
 // The source opens in a window of its own.
 HRESULT ObjectLink::DoVerb(LONG verb, MSG* message, IOleClientSite*, LONG index, HWND parent,
                            const RECT* place) {
-    if (verb == OLEIVERB_HIDE || verb == OLEIVERB_UIACTIVATE || verb == OLEIVERB_INPLACEACTIVATE)
-        return verb == OLEIVERB_HIDE ? S_OK : OLEOBJ_S_CANNOT_DOVERB_NOW;
+    if (verb == OLEIVERB_UIACTIVATE || verb == OLEIVERB_INPLACEACTIVATE)
+        return OLEOBJ_S_CANNOT_DOVERB_NOW;
+    if (verb == OLEIVERB_HIDE && !fIsOpen)
+        return S_OK;
     const Held<IOleObject> self(this);
     const HRESULT result = BindToSource(0, nullptr);
     if (FAILED(result))
