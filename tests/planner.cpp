@@ -122,6 +122,24 @@ TEST_F(Planner, KeepsANoteOpenThatCannotBeSaved) {
     EXPECT_EQ(note.Read(), "old new");
 }
 
+TEST_F(Planner, KeepsWhatAnotherWindowHasSaved) {
+    LinkedNote note;
+    auto& [first, second] = note.links;
+    LinkedNote::Write(first, " first");
+    LinkedNote::Write(second, " second");
+    first.SetActive(false);
+    EXPECT_EQ(note.asked, 0);
+    second.SetActive(false);
+    EXPECT_EQ(note.asked, 1);
+    EXPECT_TRUE(second.GetActive());
+    note.answer = IDYES;
+    second.SetActive(false);
+    EXPECT_FALSE(second.GetActive());
+    LinkedNote::Write(second, " third");
+    second.SetActive(false);
+    EXPECT_EQ(note.Read(), "old first third");
+}
+
 // By its cells, and by keys. Saturday is refused.
 TEST_F(Planner, ChangesAppointmentsByTheirWeek) {
     VTransaction database;

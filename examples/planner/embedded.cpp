@@ -397,12 +397,15 @@ bool Embedded::Open() {
 bool Embedded::OwnWindowClosing(VWindow* window, VEventData*) {
     const Held<IOleObject> self(this);
     const Held<IOleClientSite> site = fSite;
-    if (!fIsChanged || !site || SUCCEEDED(site->SaveObject()))
+    const HRESULT result = fIsChanged && site ? site->SaveObject() : S_OK;
+    if (SUCCEEDED(result))
         return false;
+    const char* question = result == STG_E_SHAREVIOLATION
+                               ? "It was changed elsewhere meanwhile. Close this without saving?"
+                               : "This can't be saved. Close it anyway?";
     window->BringToTop();  // its form may lie above it
     return VMessageBox::Message(window, VMessageBoxLevel::Question, VMessageBoxButton::YesNo,
-                                fDescription.names.applicationShortName,
-                                "This can't be saved. Close it anyway?",
+                                fDescription.names.applicationShortName, question,
                                 VMessageBoxDefaultButton::Second) != VMessageBoxReturn::Yes;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <fstream>
 #include <iterator>
+#include <optional>
 #include <string>
 
 #include "embedded.h"
@@ -85,6 +86,7 @@ private:
     VPopupMenu fMenu{"&Note"};
     VMenuItem fPaperItems[kPaperCount];
     VString fFile;
+    std::string fStored;  // what it says, as far as this note knows
 };
 
 const EmbeddedClass<Note> notes;
@@ -170,24 +172,35 @@ void Note::SetContents(const VString& contents) {
     fText = text.c_str();
 }
 
-HRESULT Note::Load(const OLECHAR* path, DWORD) {
-    const VString name(path);
+std::optional<std::string> ReadNote(const VString& name) {
     std::ifstream file(::GetHostPath(name.GetAnsiText()), std::ios::binary);
     if (!file)
+        return std::nullopt;
+    return std::string(std::istreambuf_iterator<char>(file), {});
+}
+
+HRESULT Note::Load(const OLECHAR* path, DWORD) {
+    const VString name(path);
+    const auto contents = ReadNote(name);
+    if (!contents)
         return STG_E_FILENOTFOUND;
-    const std::string contents(std::istreambuf_iterator<char>(file), {});
-    SetContents(contents.c_str());
+    SetContents(contents->c_str());
     fFile = name;
+    fStored = *contents;
     return S_OK;
 }
 
 HRESULT Note::Save(const OLECHAR* path, BOOL remember) {
     const VString name = path ? VString(path) : fFile;
     const VString contents = GetContents();
+    // What others have written meanwhile, or another window has, stays in the file.
+    if (!path && ReadNote(fFile).value_or(fStored) != fStored)
+        return STG_E_SHAREVIOLATION;
     if (!::SaveFile(name.GetAnsiText(), contents.GetAnsiText(), contents.GetAnsiSize()))
         return STG_E_WRITEFAULT;
     if (!path || remember) {
         fFile = name;
+        fStored = contents.GetAnsiText();
         Saved();
     }
     return S_OK;
