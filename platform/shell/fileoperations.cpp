@@ -219,7 +219,8 @@ DWORD Operation::Send(const fs::path& source, fs::path target) {
         } else if (fs::equivalent(source, taken, error)) {
             if (!isRenaming)
                 return ERROR_FILE_EXISTS;
-        } else if (isRenaming || IsFolder(source) != IsFolder(taken)) {
+        } else if (isRenaming || IsFolder(source) != IsFolder(taken) ||
+                   fs::is_other(taken, error)) {  // a device or a pipe
             return ERROR_ALREADY_EXISTS;
         } else if (IsFolder(source)) {
             return Merge(source, taken);

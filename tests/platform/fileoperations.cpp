@@ -214,6 +214,10 @@ TEST_F(FileOperations, FailWithoutDamage) {
     EXPECT_EQ(fAsked, "");
     mkfifo((fFolder / "box/pipe").c_str(), 0600);  // which nobody writes to
     EXPECT_EQ(Do(FO_COPY, "box", "new"), int(ERROR_NOT_SUPPORTED));
+    EXPECT_EQ(Do(FO_COPY, "a", "box/pipe"), int(ERROR_ALREADY_EXISTS));
+    EXPECT_EQ(Do(FO_MOVE, "a", "box"), 0);
+    EXPECT_EQ(Do(FO_MOVE, "box/a", "box/pipe"), int(ERROR_ALREADY_EXISTS));
+    EXPECT_TRUE(fs::is_fifo(fFolder / "box/pipe"));
 }
 
 }  // namespace

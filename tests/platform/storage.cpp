@@ -232,6 +232,14 @@ TEST(Storage, ModesHoldAndFailuresSayWhy) {
     EXPECT_EQ(StgIsStorageFile(Wide(kFile).c_str()), S_FALSE);
     std::filesystem::remove(kFile);
     EXPECT_EQ(StgIsStorageFile(Wide(kFile).c_str()), STG_E_FILENOTFOUND);
+
+    // A pipe, as a device, stays what it is, and nobody waits for it.
+    mkfifo(kFile.c_str(), 0600);
+    EXPECT_EQ(StgCreateDocfile(Wide(kFile).c_str(), kChange | STGM_CREATE, 0, other.Receive()),
+              STG_E_ACCESSDENIED);
+    EXPECT_EQ(StgOpenStorage(Wide(kFile).c_str(), nullptr, kRead, nullptr, 0, other.Receive()),
+              STG_E_ACCESSDENIED);
+    EXPECT_TRUE(std::filesystem::remove(kFile));
 }
 
 TEST(Storage, FilesHaveNamesOfAllLetters) {

@@ -156,6 +156,10 @@ private:
 }  // namespace
 
 std::unique_ptr<FileBytes> OpenFileBytes(const std::string& path, bool forWriting) {
+    // Whoever opens a pipe waits for others, and what replaced a device would break the system.
+    std::error_code error;
+    if (std::filesystem::is_other(path, error))
+        throw StorageError{STG_E_ACCESSDENIED};
     for (;;) {
         const int file = open(path.c_str(), (forWriting ? O_RDWR : O_RDONLY) | O_CLOEXEC);
         if (file < 0)
