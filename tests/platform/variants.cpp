@@ -187,10 +187,13 @@ TEST(Variants, WriteNumbersAndDatesAsTheLocaleDoes) {
     // What each locale writes it reads again.
     for (const LCID locale : {0x0409, 0x0407, 0x0809, 0x040C, 0x040B, 0x0405, 0x0411, 0x041D,
                               0x0408, 0x0402, 0x0412, 0x0404, 0x041C, 0x0C0C, 0x1009, 0x240A}) {
-        Value date(VT_DATE, 36518.75), text, again;
-        EXPECT_EQ(VariantChangeTypeEx(&text, &date, locale, 0, VT_BSTR), S_OK);
-        EXPECT_EQ(VariantChangeTypeEx(&again, &text, locale, 0, VT_DATE), S_OK) << locale;
-        EXPECT_EQ(again.date, 36518.75) << locale;
+        Value text, again;
+        for (const double moment : {36518.75, 0.34375}) {
+            Value date(VT_DATE, moment);
+            EXPECT_EQ(VariantChangeTypeEx(&text, &date, locale, 0, VT_BSTR), S_OK);
+            EXPECT_EQ(VariantChangeTypeEx(&again, &text, locale, 0, VT_DATE), S_OK) << locale;
+            EXPECT_EQ(again.date, moment) << locale;
+        }
         Value number(VT_CY, -1234.5);
         EXPECT_EQ(VariantChangeTypeEx(&text, &number, locale, 0, VT_BSTR), S_OK);
         EXPECT_EQ(VariantChangeTypeEx(&again, &text, locale, 0, VT_R8), S_OK) << locale;

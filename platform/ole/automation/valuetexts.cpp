@@ -428,6 +428,9 @@ std::u16string TextOfDate(DATE date, LCID locale) {
         text = part;
     if ((isDayZero || !isMidnight) && GetTimeFormat(locale, 0, &time, nullptr, part, sizeof part))
         text += (text.empty() ? "" : " ") + std::string(part);
+    // Where dates have the same points between their numbers, a time alone would be read as one.
+    if (isDayZero && LocaleText(locale, LOCALE_STIME) == LocaleText(locale, LOCALE_SDATE))
+        std::ranges::replace(text, '.', ':');
     return WideFromAnsi(text);
 }
 
