@@ -166,6 +166,40 @@ struct OrdersForm : testing::Test {
     int answer = IDCANCEL;
 };
 
+TEST_F(OrdersForm, AsksOnlyAboutWhatWasTyped) {
+    const struct {
+        const char* customer;  // whose orders are shown; null for the list of customers
+        const char* typed;
+        bool asks;
+    } cases[] = {{"", "", false},
+                 {"Harbour Inn", "", false},
+                 {"", "Garden Club", true},
+                 {"", "\t\t5", true},
+                 {"", "\t\t\tFor the summer party", true},
+                 {nullptr, "", false},
+                 {nullptr, "\tTom Reed", true}};
+    for (const auto& [customer, typed, asks] : cases) {
+        SCOPED_TRACE(typed);
+        if (customer)
+            form->ShowOrders(customer);
+        else
+            Do([] {
+                PressKeys({VK_MENU, 'F'});
+                Type("c");
+            });
+        Do([] { PressKeys({VK_CONTROL, 'N'}); });
+        Do([&] { Type(typed); });
+        questions = 0;
+        EXPECT_EQ(form->CallEventHandler(QueryCloseEvent, form.get()), asks);
+        EXPECT_EQ(questions, asks);
+        Do([] { PressKeys({VK_ESCAPE}); });
+        EXPECT_EQ(questions, 2 * asks);
+        answer = IDOK;
+        Do([] { PressKeys({VK_ESCAPE}); });
+        answer = IDCANCEL;
+    }
+}
+
 // What the person doesn't want to save is still there when another program keeps the session open.
 TEST_F(OrdersForm, SavesWhatIsWantedWhenTheSessionEnds) {
     const auto typeIntoField = [] {

@@ -39,7 +39,10 @@ VString CustomerFields::GetDescription() const {
 }
 
 bool CustomerFields::IsBlank() const {
-    return GetValue("Name").GetEmpty();
+    for (const char* column : {"Name", "Contact", "Street", "Town", "Phone"})
+        if (!GetValue(column).GetEmpty())
+            return false;
+    return true;
 }
 
 bool CustomerFields::Check() {

@@ -98,6 +98,10 @@ bool Document::Activated(VWindow*, VEventData*) {
     return false;
 }
 
+bool Document::HasChanges() {
+    return GetFields().HasChanges();
+}
+
 bool Document::Save() {
     return GetFields().Save();
 }
@@ -172,7 +176,7 @@ bool Document::UndoPressed(VObject*, VEventData*) {
 // What isn't to be saved is only given up when the window ends, since another document may keep the
 // frame open.
 bool Document::Closing(VObject*, VEventData*) {
-    if (!fRecords.GetRowChanged())
+    if (!HasChanges())
         return false;
     const VMessageBoxReturn answer =
         VMessageBox::Messagef(this, VMessageBoxLevel::Question, VMessageBoxButton::YesNoCancel,

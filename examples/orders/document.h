@@ -30,7 +30,9 @@ public:
     // Called when the person has chosen other options.
     virtual void ObeyOptions() {}
 
-    // Stores what was typed; false when the person has to correct it.
+    // Whether something was typed that isn't stored.
+    bool HasChanges();
+    // Stores it; false when the person has to correct it.
     bool Save();
     // All records that it shows.
     Table Read();

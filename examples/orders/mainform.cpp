@@ -188,7 +188,7 @@ bool MainForm::SessionEnded(VWindow*, VEndSessionEventData* data) {
         VQuery& records = document->GetRecords();
         if (!data->ending && records.GetEditMode() != VDSEditMode::None)
             records.SetRowChanged(true);
-        else if (data->ending && records.GetRowChanged())
+        else if (data->ending && document->HasChanges())
             document->Save();
     }
     return true;

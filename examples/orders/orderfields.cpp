@@ -49,6 +49,7 @@ bool OrderFields::ReadCustomers(VObject*, VEventData*) {
 void OrderFields::New(const VString& customer) {
     if (!Save() || !fRecords.Add(false, true))
         return;
+    fGiven = customer;
     fCustomer.DataFetchLookupItems();
     fCustomer.SetText(customer);
     fDay.SetText(ShowDay(GetToday()));
@@ -107,8 +108,9 @@ VString OrderFields::GetDescription() const {
 }
 
 bool OrderFields::IsBlank() const {
-    return GetValue("Customer").GetEmpty() && GetValue("Amount").GetEmpty() &&
-           fNotes.GetText().Strip().GetEmpty();
+    const VString customer = GetValue("Customer");
+    return (customer.GetEmpty() || customer == fGiven) && GetValue("Amount").GetEmpty() &&
+           GetValue("Notes").GetEmpty();
 }
 
 bool OrderFields::Check() {

@@ -37,7 +37,8 @@ private:
     bool CustomerLeft(VObject*, VEventData*);
 
     VQuery fCustomers;
-    VString fPaying;  // the customer whose usual payment a new order has
+    VString fGiven;   // the customer with whom a new order begins
+    VString fPaying;  // the one whose usual payment it has
     bool fHasArticles = false;
     VComboBox fCustomer;
     VMaskedTextBox fDay, fAmount;

@@ -67,9 +67,17 @@ bool RecordFields::Save() {
     return Store(fRecords);
 }
 
+// A new record begins with values that nobody has typed.
+bool RecordFields::HasChanges() {
+    if (!fRecords.GetRowChanged())
+        return false;
+    fRecords.DataRequest(VDataAction::None, VDataReason::None, false);
+    return fRecords.GetEditMode() != VDSEditMode::Adding || !IsBlank();
+}
+
 // A new record can't be brought back.
 void RecordFields::Undo() {
-    if (fRecords.GetEditMode() == VDSEditMode::Adding && !IsBlank() &&
+    if (fRecords.GetEditMode() == VDSEditMode::Adding && HasChanges() &&
         VMessageBox::Message(this, VMessageBoxLevel::Question, VMessageBoxButton::OKCancel,
                              "Orders", "Give up what was typed?") != VMessageBoxReturn::OK)
         return;

@@ -17,6 +17,7 @@ class RecordFields : public ScrollingDialog {
     VCLASS(RecordFields, ScrollingDialog)
 public:
     virtual void New() = 0;
+    bool HasChanges();
     bool Save();    // true as well when there is nothing to do
     void Undo();    // asks before it gives up a new record
     void Delete();  // asks before it does so
