@@ -1,6 +1,7 @@
 #include "odbc/connection.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kernel/resources.h"
 #include "odbc/file/file.h"
@@ -113,8 +114,11 @@ void Connection::NoteChanges(bool hasSucceeded) {
         return NoteBegin();
     fIsInTransaction = false;
     fLostTransaction = !hasSucceeded && !fOptions.autoCommit;
+    // They may look for their rows, and the time of the statement that has failed may be over.
+    const Work work = std::exchange(fWork, Work());
     for (Statement* statement : fStatements)
         statement->EndTransaction(fDatabase->WasRolledBack());
+    fWork = work;
 }
 
 bool Connection::EndTransaction(bool commits, Diagnostics& diagnostics) {

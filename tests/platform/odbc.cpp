@@ -538,6 +538,22 @@ TEST_F(OdbcFailureTest, KeepsWhatIsWrittenAfterALateStatement) {
     EXPECT_EQ(outsider.Run("select count(*) from t where id = 1"), "0");
 }
 
+TEST_F(OdbcFailureTest, KeepsTheRowThatIsShownAfterALateChange) {
+    outsider.Run("with n(i) as (values (3) union all select i + 1 from n where i < 20000)"
+                 "insert into t select i, i from n");
+    const HSTMT list = program.MakeStatement();
+    program.Run(list, "select id from t");
+    SQLSetConnectOption(program.connection, SQL_AUTOCOMMIT, 0);
+    program.Run(statement, "delete from t where id = 1");
+    SQLExtendedFetch(list, SQL_FETCH_LAST, 0, nullptr, nullptr);
+    SQLSetStmtOption(statement, SQL_QUERY_TIMEOUT, 1);
+    EXPECT_EQ(Fail("delete from t where (select count(*) from t a, t b, t c) > 0").substr(0, 5),
+              "S1T00");
+    SQLTransact(program.environment, program.connection, SQL_ROLLBACK);
+    EXPECT_EQ(SQLSetPos(list, 1, SQL_DELETE, SQL_LOCK_NO_CHANGE), SQL_SUCCESS)
+        << program.TakeErrors(list);
+}
+
 TEST_F(OdbcFailureTest, ReadsAReadOnlyFile) {
     SQLSetConnectOption(program.connection, SQL_ACCESS_MODE, 1);
     EXPECT_EQ(Fail("delete from t").substr(0, 5), "42000");
