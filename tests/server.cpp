@@ -556,18 +556,23 @@ TEST_F(ServerTest, ComesBackAfterTheServerWasAway) {
 }
 
 TEST_F(ServerTest, GivesUpAServerThatStandsStill) {
+    Program ending;
     other.transaction.SetAutoCommit(false);
-    VQuery change(&other.transaction);
-    for (VQuery* each : {&query, &change})
+    VQuery change(&other.transaction), shown(&ending.transaction);
+    for (VQuery* each : {&query, &change, &shown})
         each->SetQueryTimeout(1);
-    const pid_t servers[] = {std::stoi(program.Run("select pg_backend_pid()")),
-                             std::stoi(other.Run("select pg_backend_pid()"))};
+    std::vector<pid_t> servers;
+    for (Program* each : {&program, &other, &ending})
+        servers.push_back(std::stoi(each->Run("select pg_backend_pid()")));
     EXPECT_TRUE(change.Execute("insert into t values (1)"));
+    EXPECT_TRUE(shown.Execute("select * from t"));
     for (pid_t server : servers)
         kill(server, SIGSTOP);
     std::thread commit([&] { EXPECT_FALSE(other.transaction.Commit()); });
+    std::thread end([&] { EXPECT_TRUE(ending.transaction.Disconnect()); });
     EXPECT_FALSE(query.Execute("select * from t"));
     commit.join();
+    end.join();
     for (pid_t server : servers)
         kill(server, SIGCONT);
     EXPECT_EQ(TellErrors(query).substr(0, 5), "08S01") << TellErrors(query);

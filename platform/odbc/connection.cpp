@@ -28,9 +28,10 @@ RETCODE Connection::Connect(const std::string& source, const std::string& path) 
 }
 
 RETCODE Connection::ConnectServer(const std::string& source, const ConnectText& items) {
-    WorkFor(nullptr, 0);
+    constexpr UDWORD kSeconds = 15;
+    WorkFor(nullptr, fOptions.loginTimeout ? fOptions.loginTimeout : kSeconds);
     auto server = std::make_unique<Server>(*this, fWork);
-    if (!server->Connect(items, fOptions.loginTimeout, fDiagnostics))
+    if (!server->Connect(items, fDiagnostics))
         return SQL_ERROR;
     if (fOptions.accessMode && !server->SetReadOnly(true, fDiagnostics))
         return SQL_ERROR;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <functional>
@@ -29,6 +30,14 @@ struct Work {
     bool IsCancelled() const { return isCancelled && *isCancelled; }
     bool IsOver() const {
         return IsCancelled() || (deadline != Clock::time_point() && Clock::now() > deadline);
+    }
+
+    // The seconds that are left, at least 1; 0 for any time.
+    uint64_t GetSeconds() const {
+        if (deadline == Clock::time_point())
+            return 0;
+        const auto left = std::chrono::ceil<std::chrono::seconds>(deadline - Clock::now());
+        return std::max<int64_t>(left.count(), 1);
     }
 
     const std::atomic<bool>* isCancelled = nullptr;

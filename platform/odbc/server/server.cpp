@@ -126,17 +126,14 @@ Server::~Server() {
         fManager->FreeHandle(Manager::kEnvironment, fEnvironment);
 }
 
-bool Server::Connect(ConnectText items, uint32_t seconds, Diagnostics& diagnostics) {
-    constexpr uint32_t kSeconds = 15;
-    if (!seconds)
-        seconds = kSeconds;
-    const Patience patience({.deadline = Work::In(seconds)});
+bool Server::Connect(ConnectText items, Diagnostics& diagnostics) {
+    const Patience patience(fWork);
     fManager = Manager::Get(diagnostics);
     if (!fManager)
         return false;
     fEnvironment = fManager->MakeEnvironment();
     fManager->AllocHandle(Manager::kConnection, fEnvironment, &fHandle);
-    fManager->SetConnectAttr(fHandle, kLoginTimeout, reinterpret_cast<void*>(uintptr_t{seconds}),
+    fManager->SetConnectAttr(fHandle, kLoginTimeout, reinterpret_cast<void*>(fWork.GetSeconds()),
                              0);
     // Otherwise a network that is gone is only noticed after a quarter of an hour. The caller's own
     // options come last, and count more. Drivers pass over what they don't know.
@@ -201,6 +198,7 @@ std::unique_ptr<Command> Server::Prepare(const Listing& listing, Diagnostics&) {
 }
 
 bool Server::Run(std::string_view sql, Diagnostics& diagnostics) {
+    const Patience patience(fWork);
     Manager::Handle statement = nullptr;
     fManager->AllocHandle(Manager::kStatement, fHandle, &statement);
     std::u16string text = WideFromUtf8(sql);
@@ -270,6 +268,7 @@ Failure Server::Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& di
 
 // The driver wants to know of transactions, which it keeps whole when a statement in them fails.
 bool Server::Begin(Diagnostics& diagnostics) {
+    const Patience patience(fWork);
     if (fManager->SetConnectAttr(fHandle, kAutoCommit, nullptr, 0) == SQL_ERROR)
         return Fail(Manager::kConnection, fHandle, diagnostics);
     fHadError = false;

@@ -75,9 +75,8 @@ public:
     Server(Connection& connection, const Work& work) : fConnection(connection), fWork(work) {}
     ~Server() override;
 
-    // The items are meant for the system's driver manager. Without a number of seconds there
-    // are 15.
-    bool Connect(ConnectText items, uint32_t seconds, Diagnostics& diagnostics);
+    // The items are meant for the system's driver manager.
+    bool Connect(ConnectText items, Diagnostics& diagnostics);
 
     std::unique_ptr<Command> Prepare(const SqlText& text, Diagnostics& diagnostics) override;
     std::unique_ptr<Command> Prepare(const Listing& listing, Diagnostics& diagnostics) override;

@@ -98,6 +98,7 @@ ServerQuery::ServerQuery(Server& server, std::string_view sql)
 }
 
 ServerQuery::~ServerQuery() {
+    const Patience patience(fServer.GetWork());  // the server is told to forget it
     if (fHandle)
         fServer.GetManager().FreeHandle(Manager::kStatement, fHandle);
 }
@@ -256,10 +257,7 @@ bool ServerQuery::Run(const std::vector<Value>& parameters, Diagnostics& diagnos
     }
 
     const Work& work = fServer.GetWork();
-    uintptr_t seconds = 0;
-    if (work.deadline != Work::Clock::time_point())
-        seconds = std::max<int64_t>(
-            1, std::chrono::ceil<std::chrono::seconds>(work.deadline - Work::Clock::now()).count());
+    const uintptr_t seconds = work.GetSeconds();
     if (!fServer.GetKind().timeout.first)
         manager.SetStmtAttr(fHandle, kQueryTimeout, reinterpret_cast<void*>(seconds), 0);
     if (!fServer.SetTimeout(seconds, diagnostics))
