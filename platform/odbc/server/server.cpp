@@ -92,11 +92,12 @@ constexpr std::string_view kLost = "08S01", kUnclear = "S1000";
 // PostgreSQL's driver has no state for this, but the text is the same in all languages.
 constexpr char kNoPassword[] = "fe_sendauth: no password supplied";
 
-const char* StateOf(std::string_view theirs) {
+const char* StateOf(std::string_view theirs, bool isConnected = true) {
     for (const State& state : kStates)
         if (theirs.starts_with(state.theirs))
             return state.ours;
-    return "S1000";
+    // Not all drivers have a state for a server that isn't there.
+    return isConnected ? "S1000" : "08001";
 }
 
 // Without what drivers add to each message.
@@ -248,8 +249,9 @@ Failure Server::Fail(Manager::Kind kind, Manager::Handle handle, Diagnostics& di
         const std::string text = Cleaned(AnsiFromWide(message));
         const char* ours = isDead                                ? "08S01"
                            : fKind && native == fKind->lockError ? "S1T00"
-                           : text.find(kNoPassword) != text.npos ? "28000"
-                                                                 : StateOf(AnsiFromWide(state));
+                           : text.find(kNoPassword) != text.npos
+                               ? "28000"
+                               : StateOf(AnsiFromWide(state), fIsConnected);
         isRolledBack |= fKind && native == fKind->rollbackError;
         if (std::string_view(ours) == "S1008" && !fWork.IsCancelled())
             diagnostics.Add("S1T00", SystemText(kStatementLateText), native);
