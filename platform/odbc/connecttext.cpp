@@ -81,7 +81,7 @@ const std::string& ConnectText::Get(std::string_view key) const {
 std::string ConnectText::Format() const {
     std::string text;
     for (const auto& [key, value] : fItems)
-        if (key != "PWD" && !value.empty())
+        if (key != "PWD" && key != "PASSWORD" && !value.empty())
             text += key + "=" + Braced(value) + ";";
     return text;
 }

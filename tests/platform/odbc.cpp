@@ -97,7 +97,8 @@ protected:
 
 TEST_F(OdbcConnectTest, FindsFilesAndDataSources) {
     EXPECT_EQ(Connect("UID=;PWD=;DSN=Shop;"), "DSN=Shop;");
-    EXPECT_EQ(Connect("uid=me;pwd={a;b};dsn=shop;APP={x;}}y};"), "UID=me;DSN=shop;APP={x;}}y};");
+    EXPECT_EQ(Connect("uid=me;pwd={a;b};password=c;dsn=shop;APP={x;}}y};"),
+              "UID=me;DSN=shop;APP={x;}}y};");
     EXPECT_EQ(Connect(" DATABASE = " + file + " "), "DATABASE=" + file + ";");
     EXPECT_EQ(Connect("UID=;PWD=;DSN=;"), "IM002");
     EXPECT_EQ(Connect("DSN=Nobody"), "IM002");
