@@ -9,24 +9,33 @@
 
 namespace {
 
-constexpr int kBuiltInEvents = DatabaseErrorEvent + 1;
-
 // The compiler knows the names already: here, the function's own name ends in "ClickEvent]".
 template <VBuiltInEvent event>
-const char* FunctionName() {
+constexpr const char* FunctionName() {
     return __PRETTY_FUNCTION__;
 }
 
-std::string EventNameIn(std::string_view function) {
+template <int event>
+constexpr std::string_view NameOf() {
+    std::string_view function = FunctionName<VBuiltInEvent(event)>();
     function.remove_prefix(function.rfind(':') + 1);
     function.remove_suffix(1);
-    return std::string(function);
+    return function;
 }
+
+// It also knows how many there are: the next number has no name.
+template <int count = 0>
+constexpr int CountEvents() {
+    if constexpr (NameOf<count>().ends_with("Event"))
+        return CountEvents<count + 1>();
+    return count;
+}
+
+constexpr int kBuiltInEvents = CountEvents();
 
 template <int... events>
 auto MakeNames(std::integer_sequence<int, events...>) {
-    return new std::array<std::string, kBuiltInEvents>{
-        EventNameIn(FunctionName<VBuiltInEvent(events)>())...};
+    return new std::array<std::string, kBuiltInEvents>{std::string(NameOf<events>())...};
 }
 
 const std::array<std::string, kBuiltInEvents>& GetNames() {
