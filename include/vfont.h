@@ -96,8 +96,9 @@ public:
     // Also true for the inherited font.
     bool GetStock() const { return fStock != VFStockFont::None; }
 
-    // The text that describes the font. Only sizes in points are read again from it: a font that
-    // was made by its height, or from a stock font, gets one by SetPointSize(GetPointSize()).
+    // The text that describes the font. One that was made from a stock font, by its height or with
+    // all details has the height in pixels there, as in "Arial.Height=-27". To have the same size
+    // on other devices, it needs one in points: SetPointSize(GetPointSize()).
     VString GetName(bool = false) const;
     bool SetName(const char* name) { return Create(name); }
 

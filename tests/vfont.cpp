@@ -31,6 +31,7 @@ TEST(VFont, IsMadeFromAText) {
         {"10.Arial.Weight=550.CharSet=128", "Arial", -13, 550, false, false, false, 128},
         {"10.Arial. Bold.Weight=.Weight.Height=5.Odd", "Arial", -13, 0, false, false, false, 0},
         {"Arial.Heavy", "Arial", 0, 900, false, false, false, 0},
+        {"Arial.Height=-27.Bold", "Arial", -27, 700, false, false, false, 0},
         {"10.System", "System", -13, 0, false, false, false, 0},
         {"9.A face whose name is far longer than 31 bytes", "A face whose name is far longer", -12,
          0, false, false, false, 0},

@@ -45,7 +45,7 @@ std::string_view TakePart(const char*& text) {
     return part;
 }
 
-// Options that make no sense are left out.
+// Options that make no sense are left out, and so is a height beside a size in points.
 void ApplyOption(std::string_view option, LOGFONT& font) {
     const size_t end = std::min(option.find('='), option.size());
     const std::string_view keyword = option.substr(0, end);
@@ -64,6 +64,8 @@ void ApplyOption(std::string_view option, LOGFONT& font) {
         font.lfCharSet = static_cast<BYTE>(number);
     else if (IsWord(keyword, "Weight") && hasNumber)
         font.lfWeight = static_cast<LONG>(number);
+    else if (IsWord(keyword, "Height") && hasNumber && !font.lfHeight)
+        font.lfHeight = static_cast<LONG>(number);
     for (const VFontWeightName& known : kFontWeights)
         if (IsWord(keyword, known.name))
             font.lfWeight = known.weight;
