@@ -218,7 +218,7 @@ public:
 
     // False when the text is none. The person's separators are understood, and the point of amounts
     // such as 12.50 everywhere; month and weekday are English words, or as much of them as was
-    // written, and months may have their names in the person's language, too.
+    // written, or have their names in the person's language.
     static bool FormatInDateInfo(dateInf* date, const VString& text, bool useCurrentDate,
                                  VDateOrder order, bool enforceDateInputOrder);
     static bool FormatInTimeInfo(timeInf* time, const VString& text, bool useCurrentTime);
@@ -261,8 +261,8 @@ protected:
     VString GetValue() const;
     // The same for columns of texts: what was entered, or with the literals as a person reads it.
     VString GetColumnText(bool hasLiterals) const;
-    // Whether the mask has no place for a part of the number that was typed. No column gets the
-    // rest.
+    // Whether the mask has no place for a part of the number that was typed, or a date has a name
+    // that isn't known. No column gets the rest.
     bool IsOther() const;
     // As it shows, but so that no column takes it for a value.
     VString GetRefusedText() const;

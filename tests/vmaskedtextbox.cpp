@@ -290,12 +290,15 @@ TEST_P(DaysTest, StayWhatTheyAre) {
     EXPECT_EQ(box.GetMaskedText(), GetParam().shown);
 }
 
-INSTANTIATE_TEST_SUITE_P(, DaysTest,
-                         testing::Values(Day{0x0409, "##/##/####", "3/4/2018", "03/04/2018"},
-                                         Day{0x0407, "##/##/####", "4.3.2018", "04.03.2018"},
-                                         Day{0x0407, "##/##/####", "4. März 2018", "04.03.2018"},
-                                         Day{0x0809, "##/##/##", "4/3/18", "04/03/18"},
-                                         Day{0x0411, "####/##/##", "2018/3/4", "2018/03/04"}));
+INSTANTIATE_TEST_SUITE_P(
+    , DaysTest,
+    testing::Values(Day{0x0409, "##/##/####", "3/4/2018", "03/04/2018"},
+                    Day{0x0407, "##/##/####", "4.3.2018", "04.03.2018"},
+                    Day{0x0407, "##/##/####", "4. März 2018", "04.03.2018"},
+                    Day{0x0407, "##/##/####", "Sonntag, 4. März 2018", "04.03.2018"},
+                    Day{0x0C0A, "##/##/####", "4 de marzo de 2018", "04/03/2018"},
+                    Day{0x0809, "##/##/##", "4/3/18", "04/03/18"},
+                    Day{0x0411, "####/##/##", "2018/3/4", "2018/03/04"}));
 
 TEST_F(VMaskedTextBoxTest, ExchangesDatesWithTheirColumn) {
     MemorySource orders{{"Day", SQL_DATE}, {"Code"}};
@@ -624,8 +627,11 @@ TEST_F(VMaskedTextBoxTest, TakesNoDaysThatDontExist) {
     visits.Open();
     visits.MoveFirst();
     box.SetFocus();
-    for (const auto& [typed, isEnforced] :
-         {std::pair("310425", false), {"290225", false}, {"741225", false}, {"011325", true}}) {
+    for (const auto& [typed, isEnforced] : {std::pair("310425", false),
+                                            {"290225", false},
+                                            {"741225", false},
+                                            {"10. Mrz 1955", false},
+                                            {"011325", true}}) {
         box.SetEnforceDateInputOrder(isEnforced);
         box.SetEditSelection(VRange(0, -1));
         Type(typed);

@@ -41,6 +41,9 @@ constexpr bool IsCapital(char32_t c) {
 constexpr bool IsLetter(char32_t c) {
     return IsSmall(c) || IsCapital(c);
 }
+constexpr bool IsInWord(char32_t c) {  // of any language
+    return IsLetter(c) || c > 0xA0;
+}
 constexpr char32_t ToSmall(char32_t c) {
     return IsCapital(c) ? c - 'A' + 'a' : c;
 }

@@ -303,7 +303,8 @@ Mask::Filling Mask::Type(const Letters& shown, int start, const Letters& text,
     const VRange all(0, GetLength());
     if (IsNumber())
         return PutNumber(shown, start, text, false, acceptsLiterals);
-    const Filling typed = Put(shown, VRange(start, all.max), text, 1, acceptsLiterals);
+    Filling typed = Put(shown, VRange(start, all.max), text, 1, acceptsLiterals);
+    typed.isOther = HasUnknownName(text);
     const Letters date = typed.left.empty() ? Letters() : ConvertDate(text);
     return date.empty() ? typed : Filling{Fill(fEmpty, all, date).shown, all.max};
 }
@@ -312,6 +313,8 @@ Mask::Filling Mask::Paste(const Letters& shown, int start, const Letters& text) 
     const VRange all(0, GetLength()), places(start, all.max);
     if (const Letters date = ConvertDate(text); !date.empty())
         return Fill(fEmpty, all, date);
+    if (HasUnknownName(text))
+        return {.shown = shown, .isOther = true};
     if (IsNumber())
         return PutNumber(shown, start, text, true);
     const auto [whole, decimals] = ReadNumber(text);

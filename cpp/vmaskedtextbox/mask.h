@@ -57,7 +57,7 @@ public:
         int filled = 0;         // so many characters found a place,
         Letters left = {};      // and these none
         bool hasParts = false;  // which literals have ended
-        bool isOther = false;   // a number that isn't the one that was put in
+        bool isOther = false;   // a number or date that isn't the one that was put in
     };
     // What was typed at one go, from a place on. Literals end the part before them. In numbers
     // anybody's separators are understood: what should separate thousands, but has no three digits
@@ -116,6 +116,7 @@ private:
     VString FindDate(const VString& text) const;
     VString ShowDate(const VString& date, bool hasWholeYear) const;
     Letters ConvertDate(const Letters& text) const;
+    bool HasUnknownName(const Letters& text) const;
     VString GetDate(const Letters& shown) const;
     VString GetTime(const Letters& shown) const;
     VString ShowTime(const VString& time) const;

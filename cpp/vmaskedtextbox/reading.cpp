@@ -11,6 +11,7 @@
 #include "letters.h"
 #include "names.h"
 #include "separators.h"
+#include "vlocale.h"
 #include "vmaskedtextbox.h"
 #include "winbase.h"
 
@@ -107,32 +108,39 @@ static int GetNumber(const std::string& digits) {
 
 // --- Dates ---
 
-// What is written in the person's language, whole or short, becomes the English name.
-static VString TranslateMonth(const VString& word) {
-    for (WORD month = 1; month <= std::size(kMonths); ++month)
-        for (const char* format : {"d MMMM", "d MMM"}) {  // some inflect them beside a day
-            const SYSTEMTIME day{.wYear = 2000, .wMonth = month, .wDay = 1};
-            char text[100] = " ";
-            ::GetDateFormat(LOCALE_USER_DEFAULT, 0, &day, format, text, sizeof text);
-            VString name(std::strchr(text, ' ') + 1);
-            if (name.Right(1) == ".")
-                name = name.Left(name.GetLength() - 1);
-            if (VString::Compare(word, name, false) == 0)
-                return kMonths[month - 1];
-        }
-    return word;
+// A month or weekday in the person's language, whole or short, becomes the English one. What only
+// stands between them is dropped, as in "4 de abril de 2018".
+static VString TranslateName(const VString& word) {
+    const auto isNameIn = [&](const SYSTEMTIME& day, const char* format) {
+        char text[100] = " ";
+        ::GetDateFormat(LOCALE_USER_DEFAULT, 0, &day, format, text, sizeof text);
+        VString name(std::strchr(text, ' ') + 1);
+        if (name.Right(1) == ".")
+            name = name.Left(name.GetLength() - 1);
+        return VString::Compare(word, name, false) == 0;
+    };
+    for (WORD i = 1; i <= std::size(kMonths); ++i) {
+        const SYSTEMTIME first{.wYear = 2006, .wMonth = i, .wDay = 1};
+        if (isNameIn(first, "d MMMM") || isNameIn(first, "d MMM"))  // some inflect it beside a day
+            return kMonths[i - 1];
+        const SYSTEMTIME day{.wYear = 2006, .wMonth = 1, .wDay = i};  // the first is a Sunday
+        const bool isWord = word.GetLength() > 1;  // Japanese and Korean write days with Sunday's
+        if (isWord && (isNameIn(day, "d dddd") || isNameIn(day, "d ddd")))
+            return kWeekdays[(i - 1) % std::size(kWeekdays)];
+    }
+    const VString format = VLocaleID().GetInfo(LOCALE_SLONGDATE);
+    return format.Position("'" + word + "'") == VString::kNotFound ? word : VString("");
 }
 
-static VString TranslateMonths(const VString& text) {
+static VString TranslateNames(const VString& text) {
     const Letters letters = ToLetters(text);
-    const auto isInWord = [](char32_t c) { return IsLetter(c) || c > 0xA0; };
     VString result = "";
     for (auto i = letters.begin(); i != letters.end();) {
-        const auto word = std::find_if(i, letters.end(), isInWord);
-        const auto end = std::find_if_not(word, letters.end(), isInWord);
+        const auto word = std::find_if(i, letters.end(), IsInWord);
+        const auto end = std::find_if_not(word, letters.end(), IsInWord);
         result += ToText(Letters(i, word));
         if (word != end)
-            result += TranslateMonth(ToText(Letters(word, end)));
+            result += TranslateName(ToText(Letters(word, end)));
         i = end;
     }
     return result;
@@ -303,7 +311,7 @@ bool VMaskedTextBox::FormatInDateInfo(dateInf* date, const VString& text, bool u
     }
     if (text.GetNull())
         return false;
-    const std::string plain = ReplaceAll(TranslateMonths(text), {{Separators::GetDate(), '/'}});
+    const std::string plain = ReplaceAll(TranslateNames(text), {{Separators::GetDate(), '/'}});
     if (enforceDateInputOrder)
         return ParseDate(*date, plain, order);
     DateReader reader(*date, order);

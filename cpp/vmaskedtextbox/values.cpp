@@ -92,6 +92,13 @@ Letters Mask::ConvertDate(const Letters& text) const {
     return hasYear ? ToLetters(ShowDate(date, false)) : Letters();
 }
 
+// It may be that of the month, and the numbers around it make another date. One letter is a slip.
+bool Mask::HasUnknownName(const Letters& text) const {
+    const Letters before = text.substr(0, text.find_last_of(U"0123456789") + 1);
+    return (fColumnType == SQL_DATE || fColumnType == SQL_TIMESTAMP) && !TakesLetters() &&
+           std::ranges::count_if(before, IsInWord) > 1;
+}
+
 // --- Times ---
 
 // The formats leave 12 am as it is.
