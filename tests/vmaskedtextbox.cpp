@@ -641,7 +641,42 @@ TEST_F(VMaskedTextBoxTest, TakesNoDaysThatDontExist) {
 }
 
 // It goes on where the person left off, also when the row is stored and read again meanwhile.
-TEST_F(VMaskedTextBoxTest, ANumberIsTypedOnAfterItWasStored) {
+TEST_F(VMaskedTextBoxTest, IsTypedOnAfterItWasStored) {
+    const struct {
+        int type;
+        const char *mask, *typed, *stored, *shown;
+    } cases[] = {
+        {SQL_DECIMAL, "####.##", "123.4", "123.40", "_123.40"},
+        {SQL_DECIMAL, "####.##", ".5", "0.50", "___0.50"},
+        {SQL_DECIMAL, "####.##", "1,23456", "1234.00", "1234.00"},
+        {SQL_VARCHAR, "####", "412", "412", "_412"},
+    };
+    box.SetDataColumns("Value");
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.typed);
+        MemorySource orders{{"Value", each.type}};
+        orders.AppendRow({"5"});
+        box.SetInputMask(each.mask);
+        box.SetDataSource(&orders);
+        orders.Open();
+        orders.MoveFirst();
+        box.SetFocus();
+        for (const char character : std::string(each.typed)) {
+            Type(std::string(1, character).c_str());
+            orders.Update();
+            orders.Close();
+            orders.Open();
+            orders.MoveFirst();
+        }
+        EXPECT_EQ(orders.GetRows()[0].values[0].GetCHAR(), each.stored);
+        other.SetFocus();
+        EXPECT_EQ(box.GetMaskedText(), each.shown);
+        box.SetDataSource(nullptr);
+    }
+}
+
+// What was stored is another number than the person goes on to type.
+TEST_F(VMaskedTextBoxTest, RefusesAMinusAlsoAfterTheRestWasStored) {
     MemorySource orders{{"Amount", SQL_DECIMAL}};
     orders.AppendRow({"5.00"});
     box.SetInputMask("####.##");
@@ -650,16 +685,11 @@ TEST_F(VMaskedTextBoxTest, ANumberIsTypedOnAfterItWasStored) {
     orders.Open();
     orders.MoveFirst();
     box.SetFocus();
-    for (const char* digit : {"1", "2", "3", ".", "4"}) {
-        Type(digit);
-        orders.Update();
-        orders.Close();
-        orders.Open();
-        orders.MoveFirst();
-    }
-    EXPECT_EQ(orders.GetRows()[0].values[0].GetCHAR(), "123.40");
-    other.SetFocus();
-    EXPECT_EQ(box.GetMaskedText(), "_123.40");
+    Type("7");
+    orders.Update();
+    Type("-");
+    orders.DataRequest(VDataAction::None, VDataReason::None, false);
+    EXPECT_EQ(orders.GetRefusedColumn(), 1);
 }
 
 TEST_F(VMaskedTextBoxTest, NumbersStayTheSameInAnotherMask) {

@@ -55,6 +55,16 @@ private:
         return isWhole;
     }
 
+    // What the column would get; nothing while half a date stands there. An empty field is whole:
+    // its point may have been typed, which the next digit belongs behind.
+    std::optional<VString> Read(const Letters& shown) const {
+        const Mask& mask = *fMasked.fMask;
+        const VString value =
+            mask.HasValues() ? mask.GetValue(shown) : ToText(mask.GetRead(mask.Align(shown)));
+        const bool isWhole = !value.GetEmpty() || mask.GetEntered(shown).empty();
+        return isWhole ? std::optional(value) : std::nullopt;
+    }
+
     // Numbers are typed from the left, and half a year is one of two digits. So they stay until the
     // field is left, also when their row is stored or read again: the next digit would go elsewhere
     // otherwise.
@@ -66,14 +76,15 @@ private:
         if ((!fMasked.GetFocus() && fMasked.GetEnabled()) ||
             (!isTyped && selection.min != selection.max))
             fTyped.reset();
-        else if (isTyped && !fMasked.GetValue().GetEmpty())
+        else if (isTyped && !fMasked.IsOther() && Read(fMasked.GetMasked()))
             fTyped = {*typing, selection, fMasked.fInputMask};
     }
 
     void ShowTyped() {
-        const VString value = fMasked.GetValue();
-        if (!fTyped || !fMasked.GetFocus() || fTyped->mask != fMasked.fInputMask ||
-            value.GetEmpty() || value != fMasked.fMask->GetValue(fTyped->typing.filling.shown))
+        if (!fTyped || !fMasked.GetFocus() || fTyped->mask != fMasked.fInputMask)
+            return;
+        const std::optional<VString> value = Read(fMasked.GetMasked());
+        if (!value || value != Read(fTyped->typing.filling.shown))
             return;
         const Typed typed = *std::exchange(fTyped, {});
         fMasked.ShowInPlace(ToText(typed.typing.filling.shown));

@@ -4,6 +4,7 @@
 
 #include "mask.h"
 #include "vapplication.h"
+#include "vcontrol/databinding.h"
 #include "vmaskedtextbox.h"
 #include "vmessage.h"
 #include "vwindow/dispatch.h"
@@ -131,20 +132,22 @@ bool VMaskedTextBox::IsTyping() const {
 // literal, and empties what else was selected.
 void VMaskedTextBox::Type(char32_t character) {
     const VRange selection = GetEditSelectionWithDBCS();
-    Typing typing = IsTyping()
-                        ? *fTyping
-                        : Typing{fMask->Clear(GetMasked(), selection), selection, selection.min};
+    const Letters shown = GetMasked();
+    Typing typing =
+        IsTyping() ? *fTyping : Typing{fMask->Clear(shown, selection), selection, selection.min};
     typing.text += character;
-    const Mask::Filling filling =
-        fMask->Type(typing.before, typing.start, typing.text, fAcceptLiterals);
-    const bool isTaken = filling.left.size() <= typing.filling.left.size();
-    typing.filling = filling;
-    typing.hasChanged |= isTaken;
-    if (!isTaken) {
+    Mask::Filling& filling = typing.filling;
+    const size_t left = filling.left.size();
+    filling = fMask->Type(typing.before, typing.start, typing.text, fAcceptLiterals);
+    if (filling.left.size() > left) {
+        filling.shown = shown;
         fTyping = std::make_unique<Typing>(typing);
         Reject();
+        if (fBinding && IsOther())  // than what may have been stored meanwhile
+            fBinding->NoteEdit();
         return;
     }
+    typing.hasChanged = true;
     typing.selection = VRange(filling.next, filling.next);
     const Guard self(*this);
     Change(filling.shown, filling.next, std::make_unique<Typing>(typing));
