@@ -631,6 +631,7 @@ TEST_F(VMaskedTextBoxTest, TakesNoDaysThatDontExist) {
                                             {"290225", false},
                                             {"741225", false},
                                             {"10. Mrz 1955", false},
+                                            {"2025-02-30", false},
                                             {"011325", true}}) {
         box.SetEnforceDateInputOrder(isEnforced);
         box.SetEditSelection(VRange(0, -1));

@@ -137,10 +137,11 @@ void VMaskedTextBox::Type(char32_t character) {
         IsTyping() ? *fTyping : Typing{fMask->Clear(shown, selection), selection, selection.min};
     typing.text += character;
     Mask::Filling& filling = typing.filling;
-    const size_t left = filling.left.size();
-    filling = fMask->Type(typing.before, typing.start, typing.text, fAcceptLiterals);
-    if (filling.left.size() > left) {
+    const Mask::Filling before = std::exchange(
+        filling, fMask->Type(typing.before, typing.start, typing.text, fAcceptLiterals));
+    if (filling.left.size() > before.left.size()) {
         filling.shown = shown;
+        filling.isOther |= before.isOther || (before.isConverted && IsDigit(character));
         fTyping = std::make_unique<Typing>(typing);
         Reject();
         if (fBinding && IsOther())  // than what may have been stored meanwhile

@@ -306,7 +306,10 @@ Mask::Filling Mask::Type(const Letters& shown, int start, const Letters& text,
     Filling typed = Put(shown, VRange(start, all.max), text, 1, acceptsLiterals);
     typed.isOther = HasUnknownName(text);
     const Letters date = typed.left.empty() ? Letters() : ConvertDate(text);
-    return date.empty() ? typed : Filling{Fill(fEmpty, all, date).shown, all.max};
+    return date.empty() ? typed
+                        : Filling{.shown = Fill(fEmpty, all, date).shown,
+                                  .next = all.max,
+                                  .isConverted = true};
 }
 
 Mask::Filling Mask::Paste(const Letters& shown, int start, const Letters& text) const {

@@ -53,11 +53,12 @@ public:
 
     struct Filling {
         Letters shown;
-        int next = 0;           // the place that would have been filled next
-        int filled = 0;         // so many characters found a place,
-        Letters left = {};      // and these none
-        bool hasParts = false;  // which literals have ended
-        bool isOther = false;   // a number or date that isn't the one that was put in
+        int next = 0;              // the place that would have been filled next
+        int filled = 0;            // so many characters found a place,
+        Letters left = {};         // and these none
+        bool hasParts = false;     // which literals have ended
+        bool isConverted = false;  // from a date in another form, which may be going on
+        bool isOther = false;      // a number or date that isn't the one that was put in
     };
     // What was typed at one go, from a place on. Literals end the part before them. In numbers
     // anybody's separators are understood: what should separate thousands, but has no three digits
