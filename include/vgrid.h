@@ -62,6 +62,33 @@
 //         return cell->canvas->DrawText(room, text.GetAnsiText(), -1,
 //                                       DT_RIGHT | DT_SINGLELINE | DT_VCENTER);
 //     }
+//
+// In this way a column can store a key and show its name. Its cells are edited with a list that has
+// both; `text` and `names` are std::unique_ptr members of the form, declared behind the grid:
+//
+//     text.reset(orders.GetEditor());  // for the other columns
+//     names.reset(orders.CreateComboBoxEditor(false));
+//     names->SetDataLookupColumns("Id Name");
+//     names->SetDataLookupSource(&customers);
+//     orders.SetEventHandler(DrawItemEvent, this, &OrderForm::DrawCustomer);  // uses names
+//
+//     bool OrderForm::CellChosen(VGrid* grid, VGridEventData* data) {
+//         return grid->SetEditor(data->column == kCustomer ? names.get() : text.get(), false);
+//     }
+//     bool OrderForm::DrawCustomer(VGrid* grid, VDrawItemEventData* cell) {
+//         const auto row = static_cast<uint32_t>(cell->itemID);
+//         if (cell->itemData != kCustomer || row + 1 == grid->GetTopRowNumber())
+//             return false;
+//         const VString key = grid->GetText(row, kCustomer);
+//         int choice = names->GetCount();
+//         while (--choice >= 0 && names->GetDataLookupValue(choice).GetCHAR() != key)
+//             ;
+//         const VRect& room = cell->rectangle;
+//         cell->canvas->FillRectangle(VRect(room.x, room.y, room.width - 1, room.height - 1));
+//         const VRect place(room.x + 5, room.y, room.width - 6, room.height - 1);
+//         return cell->canvas->DrawText(place, names->GetText(choice).GetAnsiText(), -1,
+//                                       DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
+//     }
 #pragma once
 
 #include <memory>
@@ -494,12 +521,15 @@ private:
     const VLink<VGrid> fGrid;
 };
 
+// Its cells have the text of a choice; or what that stores, where choices come from a data source.
 class VGridComboBox : public VComboBox {
     VCLASS(VGridComboBox, VComboBox)
 public:
     explicit VGridComboBox(VGrid* grid) : fGrid(grid) {}
     unsigned long GetDialogCode(unsigned int key, long message) override;
-    // Selects the choice of that text, or none.
+    using VComboBox::GetText;
+    VString GetText() const override;
+    // Selects the choice for that text, or none.
     bool SetText(const VString& text) override;
     // Keep its own height.
     bool Move(const VRect& rectangle, bool repaint = true) override;

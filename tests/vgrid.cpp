@@ -471,6 +471,19 @@ TEST_F(VGridTest, ChoosesFromAListInACell) {
     ExpectPainted();
 }
 
+TEST_F(VGridTest, KeepsTheKeyOfANameThatIsChosenInACell) {
+    Fill(2, 1);
+    VGridComboBox* names = grid.CreateComboBoxEditor();
+    for (const char* name : {"Miller", "7", "O'Hara"})
+        names->DataAddLookupItem(names->GetCount() + 5, name);
+    grid.SetText(0, 0, "7");
+    grid.SetFocus();
+    Press({VK_F2});
+    EXPECT_EQ(names->GetText(names->GetSelected()), "O'Hara");
+    Press({'M', VK_RETURN});
+    EXPECT_EQ(TextAt(0, 0), "5");
+}
+
 TEST_F(VGridTest, EscapeClosesTheListOfACellFirst) {
     Fill(5, 2);
     VGridComboBox* list = grid.CreateComboBoxEditor();

@@ -28,6 +28,7 @@ public:
     // What choosing an item stores.
     VDataValue GetValue(int index) const;
     bool SetValue(int index, const VDataValue& value);
+    int Find(const VDataValue& value);  // -1 for none
 
 protected:
     void ShowSource() override;
@@ -36,7 +37,6 @@ protected:
     bool Write() override;
 
 private:
-    int Find(const VDataValue& value);
     bool HandleItem(VObject*, VDataLookupItemEventData* data);
 
     VItemBox& fBox;

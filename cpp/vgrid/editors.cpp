@@ -6,6 +6,7 @@
 
 #include "sqlext.h"
 #include "vcolor.h"
+#include "vcontrol/lookupbinding.h"
 #include "vdialog.h"
 #include "vfont.h"
 #include "vgrid/axis.h"
@@ -63,8 +64,13 @@ unsigned long VGridComboBox::GetDialogCode(unsigned int, long) {
     return GetEditorDialogCode(fGrid);
 }
 
+VString VGridComboBox::GetText() const {
+    return fLookup ? fLookup->GetValue(GetSelected()).GetCHAR() : VComboBox::GetText();
+}
+
 bool VGridComboBox::SetText(const VString& text) {
-    SetSelected(Find(text, -1, true));
+    const int choice = fLookup ? fLookup->Find(text) : -1;
+    SetSelected(choice >= 0 ? choice : Find(text, -1, true));
     return true;
 }
 
