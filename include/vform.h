@@ -8,11 +8,14 @@
 //     class OrderForm : public VForm {
 //     public:
 //         OrderForm() : menu(VResourceID(kOrderMenu)) {
-//             SetEventHandler(CloseEvent, this, &OrderForm::Closing);
+//             SetEventHandler(QueryCloseEvent, this, &OrderForm::Closing);
 //             Create(nullptr, "Orders");
 //             SetMenu(&menu);
 //             CreateStatusBar();
 //         }
+//         bool Closing(VForm*, VEventData*) { return !Save(); }  // true keeps it open
+//         VMenu menu;
+//     };
 #pragma once
 
 #include <vector>

@@ -5,7 +5,8 @@
 //     letter.Load("C:\\letters\\order.rtf");
 //     VCharacterFormat format = letter.GetCharacterFormat(VCharacterFormatType::Selection);
 //     format.bold = true;
-//     letter.SetCharacterFormat(format, VCharacterFormatType::Selection, CFM_BOLD);
+//     const unsigned long changed = CFM_BOLD;  // of richedit.h
+//     letter.SetCharacterFormat(format, VCharacterFormatType::Selection, changed);
 //
 // Lengths are in twips, of which a point has 20 and an inch 1,440, unless they are in inches.
 #pragma once

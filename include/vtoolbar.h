@@ -6,7 +6,7 @@
 //     items[0].toolTipText = "New order";
 //     ...
 //     const VStyle style = toolbar.GetDefaultStyle() | TBSTYLE_TOOLTIPS;  // of commctrl.h
-//     toolbar.Create(&form, VRect(), nullptr, style, 0);
+//     toolbar.Create(&form, VRect(0, 0, 200, 28), nullptr, style, 0);
 //     toolbar.AddBitmap(true, false);
 //     toolbar.Add(items);  // each item now has its handle
 #pragma once
