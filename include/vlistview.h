@@ -128,7 +128,9 @@ public:
     // How many fit into the window, and one more with `partial` if it shows in part.
     int GetVisibleCount(bool partial = false) const;
     bool EnsureIsVisible(int index, bool entirely = true);
-    // Lets the person change an item's text; the field, or null.
+    // Lets the person change an item's text; the field, or null. Once a data source has read its
+    // rows again, a new field takes its place. Where others have changed the text meanwhile, theirs
+    // stays, and the person hears a beep.
     HWND EditLabel(int index);
 
     bool GetPosition(int index, VPoint& point) const;

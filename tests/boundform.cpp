@@ -589,6 +589,42 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTypingInANewRowWhileTheQueryIsRefreshed)
     EXPECT_EQ(name.GetText(), "Eve");
 }
 
+// Others may change something meanwhile. Where it is the same text, theirs stays, and a beep tells.
+TEST_F(BoundDialogTest, LetThePersonGoOnTypingInALabelWhateverTheQueryDoes) {
+    VForm form;
+    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
+    VListView view;
+    view.Create(&form, VRect(10, 10, 200, 200), "",
+                view.GetDefaultStyle() | LVS_REPORT | LVS_EDITLABELS, 0);
+    Bind(view, "name kind");
+    const std::function<void()> programs[] = {
+        [&] { EXPECT_TRUE(people.Refresh()); },
+        [&] { EXPECT_TRUE(people.MoveFirst()); },
+    };
+    for (const auto& program : programs)
+        for (const char* theirs : {"Bob", "Eve"}) {
+            const int beeps = testing_platform::CountBeeps();
+            view.EditLabel(1);
+            testing_platform::PressKeys({VK_HOME});
+            for (const char* letter : {"x", "y"}) {
+                testing_platform::Type(letter);
+                HandleMessages();
+                VQuery(&transaction)
+                    .Execute(VString("update p set name = '") + theirs + "', kind = '" + letter +
+                             "' where id = 2");
+                program();
+            }
+            testing_platform::PressKeys({VK_RETURN});
+            HandleMessages();
+            people.MoveFirst();
+            const bool isTheirs = theirs[0] == 'E';
+            EXPECT_EQ(outsider.Run("select name from p where id = 2"), isTheirs ? theirs : "xyBob");
+            EXPECT_EQ(testing_platform::CountBeeps(), beeps + isTheirs);
+            outsider.Run("update p set name = 'Bob'");
+            people.Refresh();
+        }
+}
+
 TEST_F(BoundDialogTest, LetThePersonGoOnTypingInWhatHandlersHaveCorrected) {
     VForm form;
     form.Create(nullptr, VRect(0, 0, 400, 300), "people");

@@ -22,8 +22,8 @@ public:
     int GoTo(int item);
     // The same for an item that is to be edited; -1 also when its column can't be written.
     int PrepareEdit(int item, short column);
-    // The same before an editor opens, which shows the row as it is now: others may have changed it
-    // since it was read.
+    // The same before an editor opens, and for one whose row the source may have left since. The
+    // item shows the row as it is now: others may have changed it since it was read.
     int OpenEdit(int item, short column);
     // To be told when the person has changed a cell of the current row.
     void NoteEdit(short column);

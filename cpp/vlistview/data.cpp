@@ -1,6 +1,7 @@
 #include "vlistview/data.h"
 
 #include "commctrl.h"
+#include "vapplication.h"
 
 ItemRecord* VListView::Rows::GetRecord(int item) const {
     return item < 0 ? nullptr : fView.fRecords->Get(fView.GetRealUserData(item));
@@ -58,10 +59,54 @@ void VListView::Rows::KeepChoice() {
         fView.SetState(item, kChosen, kChosen);
 }
 
+// --- An open label ---
+
+void VListView::Rows::DeleteAll() {
+    const VEventGenerator::Guard lives(fView);
+    if (AreMany() && fView.Send(LVM_GETEDITCONTROL))
+        fView.SetFocus();  // closes it
+    if (lives)
+        fView.DeleteAll();
+}
+
+bool VListView::Rows::KeepLabel(int item, const VString& typed) {
+    if (!AreMany())
+        return false;
+    VRange selection;
+    ::SendMessage(reinterpret_cast<HWND>(fView.Send(LVM_GETEDITCONTROL)), EM_GETSEL,
+                  reinterpret_cast<WPARAM>(&selection.min),
+                  reinterpret_cast<LPARAM>(&selection.max));
+    fLabel = {GetRowAt(item), GetText(item, 0), typed, selection};
+    return true;
+}
+
+bool VListView::Rows::ShowData(VDataAvailableEventData& data) {
+    const VEventGenerator::Guard lives(fView);
+    const bool isShown = TableBinding::ShowData(data);
+    if (lives && fLabel && !AreMany() && data.Reason != VDataReason::LoadEnds)
+        OpenLabelAgain();
+    return isShown;
+}
+
+// What others have stored there meanwhile stays.
+void VListView::Rows::OpenLabelAgain() {
+    const Loading loading(this);
+    const Label label = *std::exchange(fLabel, {});
+    const int item = label.row.number ? FindRow(label.row) : GetNewItem();
+    if (item < 0 || GetText(item, 0) != label.before) {
+        VApplication::Beep();
+        return;
+    }
+    const HWND field = fView.EditLabel(item);
+    ::SetWindowText(field, label.typed.GetAnsiText());
+    ::SendMessage(field, EM_SETSEL, label.selection.min, label.selection.max);
+}
+
 // --- Columns ---
 
 bool VListView::Rows::Bind(const VDataOpenEventData& data) {
     const VEventGenerator::Guard lives(fView);
+    fLabel.reset();
     const bool isBound = TableBinding::Bind(data);
     std::vector<VString> names;
     for (short i = 0; i < GetTarget().GetColumnCount(); ++i)

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "commctrl.h"
+#include "vapplication.h"
 #include "vlistview/data.h"
 #include "vwindow/dragging.h"
 #include "vwindowevent.h"
@@ -162,7 +163,7 @@ bool VListView::BeginLabelEdit(unsigned long lParam, long& result) {
     if (self)
         CallEventHandler(BeginLabelEditEvent, this, &data);
     result = data.result;
-    if (!self || !fRows || result)
+    if (!self || !fRows || fRows->IsShowing() || result)
         return true;
     result = fRows->OpenEdit(item.iItem, static_cast<short>(item.iSubItem)) != item.iItem;
     if (const VString now = self ? GetText(item.iItem) : VString(); self && now != text.c_str())
@@ -176,14 +177,21 @@ bool VListView::EndLabelEdit(unsigned long lParam, long& result) {
     const VString text = item.pszText;
     const int subItem = item.iSubItem;
     int index = item.iItem;
+    result = 0;
+    if (fRows && fRows->KeepLabel(index, text))
+        return true;
     VListViewItemEventData data = MakeRecord(item, GetUserData(index));
     const Guard self(*this);
-    result = 0;
     if (CallEventHandler(EndLabelEditEvent, this, &data) || !self || !data.text || index < 0)
         return true;
+    const VString before = GetText(index, subItem);
+    if (text == before)
+        return true;
     if (fRows)
-        index = fRows->PrepareEdit(index, static_cast<short>(subItem));
-    if (self && index >= 0)
+        index = fRows->OpenEdit(index, static_cast<short>(subItem));
+    if (self && index >= 0 && GetText(index, subItem) == before)
         SetText(index, text, subItem, true);
+    else if (self)
+        VApplication::Beep();  // what others have stored there meanwhile stays
     return true;
 }
