@@ -288,7 +288,9 @@ public:
     // An open source is closed first.
     virtual bool Open(bool execute = true, bool sameColumns = false);
     // Reads the rows again, and goes back to the same one. What was changed is written first, as by
-    // a move. While a new row is being added it isn't written, and goes on.
+    // a move. While a new row is being added it isn't written, and goes on. Where others have
+    // deleted the row, the next one follows, but whoever has just changed it finds an empty place:
+    // what is still being typed isn't meant for the next one.
     virtual bool Refresh();
     // Makes the targets show the current row again, with what was typed and what the program has
     // set since; with `requery` after a refresh. False while something typed is no value for its

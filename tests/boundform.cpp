@@ -873,6 +873,38 @@ TEST_F(BoundDialogTest, StandOnRowsThatOthersHaveDeleted) {
     }
 }
 
+// The rest of the word isn't meant for the next one, either.
+TEST_F(BoundDialogTest, StandOnRowsThatOthersDeleteWhileThePersonIsTyping) {
+    VForm form;
+    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
+    VTextBox name;
+    VGrid grid;
+    name.Create(&form, VRect(10, 10, 100, 21));
+    grid.Create(&form, VRect(120, 10, 200, 200));
+    grid.SetMultipleSelection(false);
+    grid.SetDataTrackRow(true);
+    Bind(name, "name");
+    Bind(grid, "name");
+    for (VWindow* control : std::initializer_list<VWindow*>{&name, &grid}) {
+        outsider.Run("insert or replace into p (id, name) values (1, 'A'), (2, 'B')");
+        people.Open();
+        people.MoveFirst();
+        control->SetFocus();
+        testing_platform::Type("x");
+        HandleMessages();
+        EXPECT_TRUE(people.Refresh());
+        outsider.Run("delete from p where id = 1");
+        for (const char* letter : {"y", "z"}) {
+            people.Refresh();
+            testing_platform::Type(letter);
+            HandleMessages();
+        }
+        EXPECT_FALSE(people.Update());
+        EXPECT_EQ(outsider.Run("select name from p"), "B");
+        people.CancelUpdate();
+    }
+}
+
 // A date and a number, typed into masks.
 struct MaskedFormTest : BoundDialogTest {
     MaskedFormTest() {

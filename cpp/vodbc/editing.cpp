@@ -164,6 +164,7 @@ bool VODBCQuery::CancelUpdate(bool notify) {
     if (!fEdit->IsOn())
         return false;
     Operation operation(this);
+    fWrittenRow = 0;
     const bool wasChanged = fEdit->mode == VDSEditMode::Editing && GetRowChanged();
     LeaveRow();
     if (wasChanged && fAutoRefresh && ShowAgain(true))
@@ -235,6 +236,8 @@ bool VODBCQuery::WriteRow(bool isHandled, bool notify) {
     const bool byHandler = ChooseUpdatePolicy(fUpdatePolicy) == VQueryUpdatePolicy::Application;
     if (!(byHandler ? isHandled : WriteChanges()))
         return false;
+    CountFromStart();
+    fWrittenRow = isNew ? 0 : fCurrentRow;
     LeaveRow();
     const bool isRead = RefreshRowset() && !isNew;
     operation.Unlock();

@@ -171,6 +171,8 @@ bool VODBCQuery::Refresh() {
     return isSaved && change.SetDone(ShowAgain(true));
 }
 
+// Whoever has changed the row may be typing still. Where others have deleted it, the rest isn't
+// meant for the next one.
 bool VODBCQuery::ShowAgain(bool fetches) {
     Operation operation(this);
     // Handlers that write whenever they are asked would do so again and again.
@@ -186,7 +188,8 @@ bool VODBCQuery::ShowAgain(bool fetches) {
     fRows->last = -1;
     CallEvent(BeginMoveCursorEvent);
     // A fetch that fails, as others may have locked the table, leaves the query on its row.
-    const bool isFound = (GoTo(VDSMoveType::Absolute, row, true) && SkipDeletedRows(false, true)) ||
+    const bool isFound = (GoTo(VDSMoveType::Absolute, row, true) &&
+                          (row == fWrittenRow || SkipDeletedRows(false, true))) ||
                          (!fRows->IsOnRow() && GoToLast(true) && SkipDeletedRows(true, true));
     if (isFound || !fRows->IsOnRow())
         fState |= LoadsTargets;

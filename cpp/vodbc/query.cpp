@@ -344,7 +344,7 @@ void VODBCQuery::ResetState(bool) {
     Operation operation(this);
     fState = NewState;
     fPutAside.clear();
-    fListedRows = 0;
+    fListedRows = fWrittenRow = 0;
     ForgetColumns();
     fRows->last = -1;
     LeaveRowset(true, true);

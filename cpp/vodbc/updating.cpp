@@ -219,6 +219,7 @@ bool VODBCQuery::DoDelete(Operation& operation, bool events, bool notify) {
     if (fConcurrencyLevel == VQueryConcurrencyLevel::ReadOnly)
         return RefuseChange();
     CountFromStart();
+    fWrittenRow = 0;
     const SourceRow row{fCurrentRow, GetBookmark()};
     const VDataColumn column = fColumns[0];  // has no source any more once the result is closed
     VValidateDataEventData data;
