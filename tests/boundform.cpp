@@ -905,6 +905,33 @@ TEST_F(BoundDialogTest, StandOnRowsThatOthersDeleteWhileThePersonIsTyping) {
     }
 }
 
+// As in an empty table, to which others add the first row.
+TEST_F(BoundDialogTest, KeepWhatIsTypedWhereThereIsNoRow) {
+    VForm form;
+    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
+    VTextBox name;
+    VListBox list;
+    name.Create(&form, VRect(10, 10, 100, 21));
+    list.Create(&form, VRect(10, 40, 100, 200));
+    Bind(name, "name");
+    Bind(list, "name");
+    outsider.Run("delete from p");
+    people.Open();
+    people.MoveFirst();
+    outsider.Run("insert into p (name) values ('B')");
+    name.SetFocus();
+    for (const char* letter : {"x", "y"}) {
+        testing_platform::Type(letter);
+        HandleMessages();
+        EXPECT_TRUE(people.Refresh());
+        EXPECT_EQ(list.GetText(0), "B");
+    }
+    EXPECT_EQ(name.GetText(), "xy");
+    EXPECT_FALSE(people.Update());
+    EXPECT_TRUE(people.MoveFirst());
+    EXPECT_EQ(outsider.Run("select name from p"), "B");
+}
+
 // A date and a number, typed into masks.
 struct MaskedFormTest : BoundDialogTest {
     MaskedFormTest() {

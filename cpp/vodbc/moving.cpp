@@ -159,7 +159,9 @@ bool VODBCQuery::Refresh() {
     Announcement change(*this, static_cast<int>(VDSMoveType::Absolute), fCurrentRow);
     if (!change || IsForwardOnly())
         return false;
-    if (fEdit->IsOfNewRow()) {
+    // What is typed where there is no row isn't meant for the first one, either.
+    const bool hasNoRow = !fRows->IsOnRow() && fEdit->isTargetChanged && !(fState & LoadsTargets);
+    if (fEdit->IsOfNewRow() || hasNoRow) {
         if ((fEdit->isChanged && !RequestValues(false)) || !IsOpen())
             return false;
         fRows->last = -1;
