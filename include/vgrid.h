@@ -394,6 +394,7 @@ public:
 
 private:
     class Axis;
+    class EditorPlace;
     class Painter;
     class Rows;
     struct CellEdit;
@@ -472,6 +473,7 @@ private:
     std::unique_ptr<Rows> fSource;
     VLink<VWindow> fEditor;
     std::unique_ptr<CellEdit> fEdit;  // of the current cell, also while that can't be seen
+    const std::unique_ptr<EditorPlace> fPlace;
     std::unique_ptr<Sizing> fSizing;
     std::unique_ptr<VTimer> fDragTimer;
 

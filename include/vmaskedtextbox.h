@@ -270,6 +270,13 @@ protected:
     bool SetValue(const VString& value);
     // Whether nothing is missing of a value or text that was set, but for the mask's literals.
     bool HasAllOf(const VString& text) const;
+    // Whether the person is typing, and has done nothing else since.
+    bool IsTyping() const;
+    // Numbers are typed from the left, and half a year is one of two digits. The next digit would
+    // go elsewhere when their value is shown again, so what was noted then stands as it was typed,
+    // until the field is left.
+    void NoteTyping();
+    void ShowTyping();
 
 private:
     class Binding;
@@ -289,7 +296,6 @@ private:
     void Empty(const VRange& places);
     void Erase(int position, bool backwards);
     void Type(char32_t character);
-    bool IsTyping() const;  // and has done nothing else since
     bool ProcessTyped(const VMessage& message, long& result);
     void Reject() const;
 
@@ -299,6 +305,7 @@ private:
     VString fUnfitting;   // the value of a column of which the mask has only a part
     std::unique_ptr<Mask> fMask;
     std::unique_ptr<Typing> fTyping;  // while nothing else was done
+    std::unique_ptr<Typing> fTyped;   // before the field was shown anew
     int fColumnType = 0;
     VDateOrder fDateOrder;
     char fPromptChar = '_';

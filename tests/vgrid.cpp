@@ -1672,10 +1672,49 @@ TEST_F(BoundGridTest, ANumberIsTypedOnAfterItsRowsWereReadAgain) {
     }
 }
 
+// As a timer does that adds up all rows, while a handler corrects what is stored.
+TEST_F(BoundGridTest, TypingGoesOnAtItsPlaceWhenOtherRowsWereShown) {
+    Open(4, true);
+    Events events;
+    events.On<VValidateDataEventData>(query, ValidateDataEvent, [this](auto& data) {
+        VString name = query["name"].GetValue().GetCHAR();
+        name.ToUppercase();
+        return data.Perform && query["name"].SetValue(name);
+    });
+    const struct {
+        const char* mask;  // what is typed takes the next place there
+        uint32_t column;
+        const char *first, *second, *third, *stored;
+    } cases[] = {{"", 1, "ad", "b", "c", "ABCD"},
+                 {"?????", 1, "ad", "b", "c", "ABC"},
+                 {"#####", 2, "14", "2", "3", "123"}};
+    for (const bool isLive : {false, true})
+        for (const auto& [mask, column, first, second, third, stored] : cases) {
+            if (*mask)
+                grid.CreateMaskedTextBoxEditor()->SetInputMask(mask);
+            else
+                grid.CreateTextBoxEditor();
+            grid.SetLiveEditMode(isLive);
+            Click(1, column);
+            Press({VK_F2});
+            PressTogether({VK_CONTROL, 'A'});
+            Type(first);
+            Press({VK_LEFT});
+            for (const char* letter : {second, third}) {
+                Type(letter);
+                for (bool isRow = query.MoveFirst(); isRow;)
+                    isRow = query.MoveNext();
+                query.Move(2, true, VDSMoveType::Absolute, true);
+            }
+            const std::string name = column == 1 ? "name" : "amount";
+            EXPECT_EQ(outsider.Run("select " + name + " from o where id = 2"), stored) << isLive;
+        }
+}
+
 struct TypingGridTest : BoundGridTest, testing::WithParamInterface<unsigned> {
     int Pick(int count) { return static_cast<int>(random() % count); }
     std::string Disturb(int id) {
-        switch (Pick(10)) {
+        switch (Pick(11)) {
         case 0: query.Refresh(); return " refreshed";
         case 1: query.RefreshTargets(); return " shown again";
         case 2: Scroll(SB_PAGEDOWN); return " down";
@@ -1688,7 +1727,7 @@ struct TypingGridTest : BoundGridTest, testing::WithParamInterface<unsigned> {
             query.EndReading();
             return " read in passing";
         case 6: {
-            const int other = id % kRows + 1;
+            const int other = (id + kRows / 2) % kRows + 1;  // which the person doesn't edit next
             texts[other] = std::to_string(Pick(100));
             outsider.Run("update o set " + column + " = '" + texts[other] +
                          "' where id = " + std::to_string(other));
@@ -1696,13 +1735,18 @@ struct TypingGridTest : BoundGridTest, testing::WithParamInterface<unsigned> {
         }
         case 7: EXPECT_TRUE(transaction.Rollback()); return " rolled back";
         case 8: {
-            if (column == "amount")
-                return "";  // numbers come back at their mask's point
             const int32_t row = query.GetCurrentRow();
             EXPECT_TRUE(query.GetEditMode() == VDSEditMode::None || query.Update());
             query.Open();
             query.Move(row, true, VDSMoveType::Absolute, true);
             return " opened anew";
+        }
+        case 9: {
+            const int32_t row = query.GetCurrentRow();
+            for (int i = 0; i < 3; ++i)
+                query.MoveNext();
+            query.Move(row, true, VDSMoveType::Absolute, true);
+            return " others shown";
         }
         default: return "";
         }

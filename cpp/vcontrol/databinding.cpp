@@ -70,10 +70,6 @@ void DataBinding::ShowSource() {
         SetDataSource(source);
 }
 
-bool DataBinding::GoesOnIn(const VString& typed, const VString& shown) {
-    return VString::Compare(typed.Strip(), shown.Strip(), false) == 0;
-}
-
 // Nobody else gets the focus meanwhile.
 void DataBinding::Disable() {
     const HWND focused = VWindow::GetFocusWindowHandle();
@@ -127,6 +123,9 @@ private:
 
 ValueBinding::ValueBinding(VControl& control)
     : ValueBinding(control, std::make_unique<Cell>(control, *this)) {}
+
+ValueBinding::ValueBinding(VControl& control, std::unique_ptr<VDataTargetCell> cell)
+    : DataBinding(control), TypingPlace(control), fCell(std::move(cell)) {}
 
 void ValueBinding::NoteEdit(bool isChanged) {
     if (fIsLoading)
@@ -200,20 +199,10 @@ bool ValueBinding::ShowRow(const VDataValue* value) {
     return true;
 }
 
-// Other rows may have been shown since, or none: where these have left the caret nobody has been.
+// What a handler of ChangeEvent finds isn't the person's yet.
 void ValueBinding::NotePlace() {
-    const Place place{fControl.GetText(), GetSelection()};
-    if (!fIsLoading && !place.text.GetEmpty() && place != fShown)
-        fPlace = place;
-}
-
-void ValueBinding::GoOn() {
-    const VEventGenerator::Guard lives(fControl);
-    const VString text = fControl.GetText();
-    if (GoesOnIn(fPlace.text, text))
-        SetSelection(fPlace.selection);
-    if (lives)
-        fShown = {text, GetSelection()};
+    if (!fIsLoading)
+        TypingPlace::NotePlace();
 }
 
 bool ValueBinding::Open(VDataOpenEventData& data) {

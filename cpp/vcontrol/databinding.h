@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "vcontrol.h"
+#include "vcontrol/typingplace.h"
 #include "vdatatarget.h"
 
 // Gets the data events that a target fires on its control. It stands behind the handlers that the
@@ -39,10 +40,6 @@ public:
     // neither.
     static void NoteWindow(VControl& control);
     static void NoteEnd(VControl& control);
-
-    // Whether somebody who was typing one text goes on in the other. Handlers may have corrected
-    // its letter case and blanks while it was stored.
-    static bool GoesOnIn(const VString& typed, const VString& shown);
 
     virtual VDataTarget& GetTarget() = 0;
 
@@ -87,11 +84,10 @@ private:
 };
 
 // Of a control that shows one column of the current row.
-class ValueBinding : public DataBinding {
+class ValueBinding : public DataBinding, protected TypingPlace {
 public:
     explicit ValueBinding(VControl& control);
-    ValueBinding(VControl& control, std::unique_ptr<VDataTargetCell> cell)
-        : DataBinding(control), fCell(std::move(cell)) {}
+    ValueBinding(VControl& control, std::unique_ptr<VDataTargetCell> cell);
 
     VDataTargetCell& GetTarget() override { return *fCell; }
     bool SetDataSource(VDataSource* source) override;
@@ -122,10 +118,7 @@ protected:
     // answered for the value that the source has meanwhile.
     virtual bool IsGoingOn(const VDataValue&) { return false; }
 
-    // What is selected of a text. Typing goes on there when the same text is shown again, also by a
-    // handler of the program.
-    virtual VRange GetSelection() const { return {}; }
-    virtual void SetSelection(const VRange&) {}
+    VString GetShownText() const override { return fControl.GetText(); }
 
     // Whether the person may change the value. Most controls are disabled otherwise.
     virtual bool GetWritable() const { return fControl.GetEnabled(); }
@@ -143,26 +136,14 @@ private:
 
     class Cell;
 
-    struct Place {
-        VString text;
-        VRange selection;
-        bool operator==(const Place& other) const {
-            return text == other.text && selection.min == other.selection.min &&
-                   selection.max == other.selection.max;
-        }
-    };
-
     bool ShowRow(const VDataValue* value);
     void NotePlace();
-    void GoOn();
     void Lock(bool& lock);
     void Unlock(bool& lock);
 
     const std::unique_ptr<VDataTargetCell> fCell;
     bool fIsLocked = false;     // by the binding, since the source has opened,
     bool fIsRowLocked = false;  // and since the row is shown
-    Place fPlace;               // where the person was last in a text,
-    Place fShown;               // and what has been shown since
     const VDataValue* fShowing = nullptr;
 };
 

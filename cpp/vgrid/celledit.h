@@ -3,6 +3,7 @@
 
 #include <optional>
 
+#include "vcontrol/typingplace.h"
 #include "vgrid.h"
 
 struct VGrid::CellEdit {
@@ -29,4 +30,29 @@ struct VGrid::CellEdit {
     // Whether Escape gives up all that was changed in the source's row: when nothing was but this
     // cell, and when the source keeps the person here or the editor never closes.
     bool givesUpRow = false;
+};
+
+// Where the person is in its text, also while the source shows other rows.
+class VGrid::EditorPlace : public TypingPlace {
+public:
+    explicit EditorPlace(VGrid& grid) : TypingPlace(grid), fGrid(grid) {}
+
+private:
+    VString GetShownText() const override { return fGrid.GetEditorText(); }
+    VRange GetSelection() const override { return fGrid.GetEditorSelection(); }
+    void SetSelection(const VRange& selection) override { fGrid.SelectEditorText(selection); }
+    bool IsTyping() const override {
+        const VGridMaskedTextBox* masked = fGrid.GetMaskedEditor();
+        return masked && masked->IsTyping();
+    }
+    void NoteTyping() override {
+        if (VGridMaskedTextBox* masked = fGrid.GetMaskedEditor())
+            masked->NoteTyping();
+    }
+    void ShowTyping() override {
+        if (VGridMaskedTextBox* masked = fGrid.GetMaskedEditor())
+            masked->ShowTyping();
+    }
+
+    VGrid& fGrid;
 };

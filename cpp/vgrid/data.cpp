@@ -354,21 +354,13 @@ std::vector<VString> VGrid::Rows::GetTexts(int item) const {
     return texts;
 }
 
-VString VGrid::Rows::GetShownText() const {
-    const VGridMaskedTextBox* masked = fGrid.GetMaskedEditor();
-    return masked ? masked->GetMaskedText() : fGrid.GetEditorText();
-}
-
 void VGrid::Rows::NoteOpenCell() {
-    const VGridMaskedTextBox* masked = fGrid.GetMaskedEditor();
-    if (fGrid.IsEditorVisible() && !fGrid.HasEdit() && IsUsed())
-        fOpenCell = {fGrid.fColumns->selected, GetTexts(GetSelected()),
-                     masked ? masked->GetInputMask() : VString(), GetShownText(),
-                     fGrid.GetEditorSelection()};
+    if (fGrid.fEdit && GetSelected() >= 0 && !fGrid.HasEdit() && IsUsed())
+        fOpenCell = {fGrid.fColumns->selected, GetTexts(GetSelected())};
 }
 
 void VGrid::Rows::OpenCellAgain() {
-    const std::optional<OpenCell> cell = std::exchange(fOpenCell, {});
+    const std::optional<OpenCell> cell = std::exchange(fOpenCell, std::nullopt);
     if (!cell || cell->column != fGrid.fColumns->selected || !IsUsed())
         return;
     const VEventGenerator::Guard lives(fGrid);
@@ -381,20 +373,6 @@ void VGrid::Rows::OpenCellAgain() {
     Select(item);
     if (lives)
         fGrid.BeginEdit();
-    if (!lives || !fGrid.IsEditorVisible())
-        return;
-    // The next digit would go elsewhere otherwise.
-    VGridMaskedTextBox* masked = fGrid.GetMaskedEditor();
-    if (masked && masked->GetInputMask() == cell->mask && GetShownText() != cell->shown)
-        masked->VTextBox::SetText(cell->shown);
-    if (!lives || !fGrid.IsEditorVisible())
-        return;
-    if (GetShownText() == cell->shown) {
-        fGrid.SelectEditorText(cell->selection);
-    } else if (!fGrid.fLiveEditMode) {
-        fGrid.fIsEditing = false;
-        fGrid.HideEditor();
-    }
 }
 
 void VGrid::Rows::Fill(int item) {

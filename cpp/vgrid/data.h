@@ -72,12 +72,8 @@ private:
     struct OpenCell {
         uint32_t column;
         std::vector<VString> texts;
-        VString mask;
-        VString shown;  // in the editor, where numbers may be typed elsewhere than they stand
-        VRange selection;
     };
     std::vector<VString> GetTexts(int item) const;
-    VString GetShownText() const;
     bool IsUsed() const;
     void NoteOpenCell();
     void OpenCellAgain();

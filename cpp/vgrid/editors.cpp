@@ -200,17 +200,17 @@ void VGrid::SetEditorText(const VString& text) {
     if (!fEditor || !fEditor->GetHandle())
         return;
     const Guard self(*this);
-    VGridMaskedTextBox* masked = GetMaskedEditor();
-    const VString before = GetEditorText();
-    const VRange selection = GetEditorSelection();
-    const bool isOther = !fEdit->shown || before != text;
+    const bool isOpening = !fEdit->shown;
+    const bool isOther = isOpening || GetEditorText() != text;
+    if (isOther && !isOpening)
+        fPlace->NotePlace();
     *fEdit = {.givesUpRow = fLiveEditMode};
-    if (isOther && masked)
+    if (VGridMaskedTextBox* masked = GetMaskedEditor(); isOther && masked)
         masked->SetCellText(text, GetCellType());
     else if (isOther)
         fEditor->SetText(text);
-    if (self && fEditor && isOther && !masked && DataBinding::GoesOnIn(before, text))
-        SelectEditorText(selection);
+    if (self && fEdit && fEditor && isOther && !isOpening)
+        fPlace->GoOn();
     if (self && fEdit && fEditor)
         fEdit->shown = GetEditorText();
 }
@@ -297,8 +297,15 @@ bool VGrid::ShowEditor() {
     if (!wasOpen)
         SelectEditorText(VRange(0, -1));
     // Somebody who works in another control goes on there while the source brings other rows.
-    if (!fSource || !fSource->IsShowing() || HasFocusInside())
+    const bool isShowing = fSource && fSource->IsShowing();
+    if (!isShowing || HasFocusInside())
         fEditor->SetFocus(true);
+    if (wasOpen || !self || !fEdit || !fEditor)
+        return true;
+    if (isShowing)
+        fPlace->GoOn();
+    else
+        fPlace->BeginPlace();
     return true;
 }
 
@@ -366,6 +373,8 @@ bool VGrid::HideEditor() {
     if (!fEdit)
         return true;
     const Guard self(*this);
+    if (fEdit->shown && fEditor && fEditor->GetHandle())
+        fPlace->NotePlace();
     if (IsEditorVisible())
         TellOfEditor(false);
     if (!self)

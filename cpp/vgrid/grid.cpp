@@ -33,7 +33,7 @@ VGrid::VGrid()
     : fRows(std::make_unique<Axis>(*this, VScrollDir::Vertical, fData.GetRows(), 26, true)),
       fColumns(
           std::make_unique<Axis>(*this, VScrollDir::Horizontal, fData.GetColumns(), 75, false)),
-      fRecords(std::make_unique<ItemRecords>()) {
+      fRecords(std::make_unique<ItemRecords>()), fPlace(std::make_unique<EditorPlace>(*this)) {
     SetBackColor(VColorValue::Window);
     SetForeColor(VColorValue::WindowText);
     SetEventHandlerList(GetDefaultHandlers());

@@ -1,6 +1,5 @@
 // The column of a masked field.
 #include <memory>
-#include <optional>
 #include <utility>
 
 #include "mask.h"
@@ -34,75 +33,34 @@ VString VMaskedTextBox::GetColumnText(bool hasLiterals) const {
     return ToText(hasLiterals ? fMask->GetRead(shown) : fMask->GetStored(shown));
 }
 
+void VMaskedTextBox::NoteTyping() {
+    fTyped = std::make_unique<Typing>(fTyping ? *fTyping : Typing{.filling = {GetMasked()}});
+}
+
+void VMaskedTextBox::ShowTyping() {
+    if (!fTyped || !GetFocus())
+        return;
+    const Letters& typed = fTyped->filling.shown;
+    const VString value = GetValue();
+    const Letters shown = value.GetEmpty() ? fMask->PutAgain(typed, GetMasked()) : typed;
+    if (value != fMask->GetValue(shown))
+        return;
+    // What a handler has corrected isn't typed anew with the next character.
+    fTyping = fTyped->text.empty() || shown != typed ? nullptr : std::make_unique<Typing>(*fTyped);
+    if (shown != GetMasked())
+        ShowInPlace(ToText(shown));
+}
+
 class VMaskedTextBox::Binding : public TextBinding {
 public:
     explicit Binding(VMaskedTextBox& box) : TextBinding(box), fMasked(box) {}
 
 private:
-    // What was typed into a mask, and where the person is in it.
-    struct Typed {
-        Typing typing;
-        VRange selection;
-        VString mask;
-    };
+    bool IsTyping() const override { return fMasked.IsTyping(); }
+    void NoteTyping() override { fMasked.NoteTyping(); }
+    void ShowTyping() override { fMasked.ShowTyping(); }
 
     bool Show(const VDataValue* value) override {
-        NoteTyped();
-        const VEventGenerator::Guard lives(fMasked);
-        const bool isWhole = ShowValue(value);
-        if (lives && value && isWhole)
-            ShowTyped();
-        return isWhole;
-    }
-
-    // What the column would get; nothing while half a date stands there. An empty field is whole:
-    // its point may have been typed, which the next digit belongs behind.
-    std::optional<VString> Read(const Letters& shown) const {
-        const Mask& mask = *fMasked.fMask;
-        const VString value =
-            mask.HasValues() ? mask.GetValue(shown) : ToText(mask.GetRead(mask.Align(shown)));
-        const bool isWhole = !value.GetEmpty() || mask.GetEntered(shown).empty();
-        return isWhole ? std::optional(value) : std::nullopt;
-    }
-
-    // Numbers are typed from the left, and half a year is one of two digits. So they stay until the
-    // field is left, also when their row is stored or read again: the next digit would go elsewhere
-    // otherwise.
-    void NoteTyped() {
-        const VRange selection = fMasked.GetEditSelectionWithDBCS();
-        const auto& typing = fMasked.fTyping;
-        const bool isTyped =
-            fMasked.IsTyping() || (typing && typing->filling.shown == fMasked.GetMasked());
-        if ((!fMasked.GetFocus() && fMasked.GetEnabled()) ||
-            (!isTyped && selection.min != selection.max))
-            fTyped.reset();
-        else if (isTyped && !fMasked.IsOther() && Read(fMasked.GetMasked()))
-            fTyped = {*typing, selection, fMasked.fInputMask};
-    }
-
-    void ShowTyped() {
-        if (!fTyped || !fMasked.GetFocus() || fTyped->mask != fMasked.fInputMask)
-            return;
-        const std::optional<VString> value = Read(fMasked.GetMasked());
-        if (!value || value != Read(fTyped->typing.filling.shown))
-            return;
-        const Typed typed = *std::exchange(fTyped, {});
-        fMasked.ShowInPlace(ToText(typed.typing.filling.shown));
-        fMasked.SetEditSelectionWithDBCS(typed.selection);
-        fMasked.fTyping = std::make_unique<Typing>(typed.typing);
-    }
-
-    // A field that was disabled for a while has lost the focus, and shows its number aligned.
-    void SetSelection(const VRange& selection) override {
-        if (fMasked.fTyping)
-            fTyped = {*fMasked.fTyping, selection, fMasked.fInputMask};
-        const VEventGenerator::Guard lives(fMasked);
-        ShowTyped();
-        if (lives)
-            TextBinding::SetSelection(selection);
-    }
-
-    bool ShowValue(const VDataValue* value) {
         const VString text = value ? value->GetCHAR() : VString();
         const VEventGenerator::Guard lives(fMasked);
         fWritten = VString();
@@ -154,10 +112,9 @@ private:
     }
 
     VMaskedTextBox& fMasked;
-    std::optional<Typed> fTyped;  // while there is no row, or another one
-    bool fHasLiterals = false;    // the row's text, which is to keep them
-    bool fIsRefused = false;      // what was typed, when the source has asked for it
-    VString fWritten;             // what the source has got otherwise
+    bool fHasLiterals = false;  // the row's text, which is to keep them
+    bool fIsRefused = false;    // what was typed, when the source has asked for it
+    VString fWritten;           // what the source has got otherwise
 };
 
 bool VMaskedTextBox::AllocDTCell() {

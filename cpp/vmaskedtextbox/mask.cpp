@@ -298,6 +298,18 @@ Mask::Filling Mask::Fill(const Letters& shown, const VRange& places, const Lette
     return inParts.hasParts && inParts.filled >= whole.filled ? inParts : whole;
 }
 
+Letters Mask::PutAgain(Letters typed, const Letters& shown) const {
+    const Letters before = GetEntered(typed), entered = GetEntered(shown);
+    if (before.size() != entered.size() ||
+        VString::Compare(ToText(before), ToText(entered), false) != 0)
+        return shown;
+    auto next = entered.begin();
+    for (int i = 0; i < GetLength(); ++i)
+        if (!IsLiteral(i) && typed[i] != fPrompt)
+            typed[i] = *next++;
+    return typed;
+}
+
 Mask::Filling Mask::Type(const Letters& shown, int start, const Letters& text,
                          bool acceptsLiterals) const {
     const VRange all(0, GetLength());

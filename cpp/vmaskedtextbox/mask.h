@@ -68,6 +68,9 @@ public:
     // The last character stands as far to the right as possible, or the first one to the left if
     // characters would be lost otherwise. Texts with separators are put in as if they were typed.
     Filling Fill(const Letters& shown, const VRange& places, const Letters& text) const;
+    // What was entered, at the places where the same was typed, perhaps in other letter case. What
+    // is something else stays as it is.
+    Letters PutAgain(Letters typed, const Letters& shown) const;
 
     // --- Values as databases write them ---
 

@@ -108,6 +108,7 @@ bool VMaskedTextBox::SetInputMask(const VString& mask) {
     const VString entered = GetWholeText();
     const bool tookLetters = fMask->TakesLetters();
     fInputMask = mask;
+    fTyped = nullptr;
     SetNewPromptStr(mask);
     // An input method would compose digits, too.
     constexpr unsigned long kNoInputMethod = 0x100, kAlphanumeric = 0;

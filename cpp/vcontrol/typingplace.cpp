@@ -1,0 +1,29 @@
+#include "vcontrol/typingplace.h"
+
+bool TypingPlace::GoesOnIn(const VString& typed, const VString& shown) {
+    return VString::Compare(typed.Strip(), shown.Strip(), false) == 0;
+}
+
+// Other texts may have been shown since, or none: where these have left the caret nobody has been.
+void TypingPlace::NotePlace() {
+    const Place place{GetShownText(), GetSelection()};
+    if ((place.text.GetEmpty() && !IsTyping()) || place == fShown)
+        return;
+    fPlace = place;
+    NoteTyping();
+}
+
+void TypingPlace::GoOn() {
+    const VEventGenerator::Guard lives(fOwner);
+    ShowTyping();
+    const VString text = lives ? GetShownText() : VString();
+    if (lives && GoesOnIn(fPlace.text, text))
+        SetSelection(fPlace.selection);
+    if (lives)
+        fShown = {text, GetSelection()};
+}
+
+void TypingPlace::BeginPlace() {
+    fPlace = {};
+    fShown = {GetShownText(), GetSelection()};
+}

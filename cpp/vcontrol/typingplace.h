@@ -1,0 +1,48 @@
+// Where the person is in a text. Typing goes on there when the text is shown again, whoever does
+// that and whatever was shown in between.
+#pragma once
+
+#include "vevent.h"
+#include "vstring.h"
+#include "vvalues.h"
+
+class TypingPlace {
+public:
+    explicit TypingPlace(const VEventGenerator& control) : fOwner(control) {}
+    virtual ~TypingPlace() = default;
+
+    // Whether somebody who was typing one text goes on in the other. Handlers may have corrected
+    // its letter case and blanks while it was stored.
+    static bool GoesOnIn(const VString& typed, const VString& shown);
+
+    // To be called before a text is shown, and afterwards.
+    void NotePlace();
+    void GoOn();
+    // To be called instead where the person has gone to another text.
+    void BeginPlace();
+
+protected:
+    virtual VString GetShownText() const = 0;
+    virtual VRange GetSelection() const { return {}; }
+    virtual void SetSelection(const VRange&) {}
+
+    // Masks show what is being typed otherwise than the same value that was stored. It may be a
+    // point alone, and no text yet.
+    virtual bool IsTyping() const { return false; }
+    virtual void NoteTyping() {}
+    virtual void ShowTyping() {}
+
+private:
+    struct Place {
+        VString text;
+        VRange selection;
+        bool operator==(const Place& other) const {
+            return text == other.text && selection.min == other.selection.min &&
+                   selection.max == other.selection.max;
+        }
+    };
+
+    const VEventGenerator& fOwner;
+    Place fPlace;  // where the person was last in a text,
+    Place fShown;  // and what has been shown since
+};
