@@ -686,6 +686,24 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTypingInWhatHandlersShow) {
     EXPECT_EQ(outsider.Run("select name from p where id = 1"), "ANNXYz");
 }
 
+TEST_F(BoundDialogTest, StayWhereThePersonIsInALongText) {
+    VForm form;
+    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
+    VTextBox name;
+    name.Create(&form, VRect(10, 10, 100, 50), "",
+                name.GetDefaultStyle() | ES_MULTILINE | ES_AUTOVSCROLL | WS_VSCROLL, 0);
+    Bind(name, "name");
+    name.SetFocus();
+    testing_platform::PressKeys({VK_END});
+    for (int line = 0; line < 9; ++line)
+        testing_platform::PressKeys({VK_RETURN});
+    HandleMessages();
+    const long top = name.SendMessage(EM_GETFIRSTVISIBLELINE);
+    EXPECT_GT(top, 0);
+    EXPECT_TRUE(people.MoveNext() && people.MovePrevious()) << TellErrors(people);
+    EXPECT_EQ(name.SendMessage(EM_GETFIRSTVISIBLELINE), top);
+}
+
 // As one does that shows a total while the person types.
 TEST_F(BoundDialogTest, LetHandlersOfTheirChangesShowTheRowAgain) {
     VForm form;

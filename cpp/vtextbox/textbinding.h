@@ -19,7 +19,12 @@ protected:
     bool Write() override { return GetTarget().SetSourceValue(fBox.GetText()); }
 
     VRange GetSelection() const override { return fBox.GetEditSelection(); }
-    void SetSelection(const VRange& selection) override { fBox.SetEditSelection(selection); }
+    void SetSelection(const VRange& selection) override {
+        const VEventGenerator::Guard lives(fBox);
+        fBox.SetEditSelection(selection);
+        if (lives && fBox.GetFocus())
+            fBox.ScrollCaret();
+    }
 
     bool GetWritable() const override { return !fBox.GetReadOnly(); }
     void SetWritable(bool writable) override { fBox.SetReadOnly(!writable); }
