@@ -1139,6 +1139,19 @@ TEST_F(BoundGridTest, ShowsWhatIsStoredWhenTheSameIsTypedAgain) {
     EXPECT_EQ(TellColumn(2), "10 20 30");
 }
 
+// Its first letter is with the source by then.
+TEST_F(BoundGridTest, StoresTheOldTextThatIsTypedAgain) {
+    Open(4, true);
+    Click(1, 1);
+    Press({VK_F2});
+    PressTogether({VK_CONTROL, 'A'});
+    Type("n");
+    query.RefreshTargets();
+    Type("2");
+    EXPECT_TRUE(query.Update()) << TellErrors(query);
+    EXPECT_EQ(outsider.Run("select name from o"), "n1 n2 n3 n4");
+}
+
 TEST_F(BoundGridTest, AnOpenCellShowsWhatIsStoredOnceItsRowIsGivenUp) {
     for (const bool refreshes : {false, true}) {
         query.SetAutoRefresh(refreshes);

@@ -7,7 +7,8 @@
 #include "vgrid.h"
 
 struct VGrid::CellEdit {
-    // What the editor showed before the person has changed it; none while it is getting that.
+    // What the editor showed before the person has changed it, or what the source has taken of the
+    // change since; none while it is getting its text.
     std::optional<VString> shown;
 
     // Whether the source knows that the cell has changed.

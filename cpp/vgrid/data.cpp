@@ -385,8 +385,11 @@ void VGrid::Rows::Fill(int item) {
         cell.SetEmpty(true);
         cell.SetText(GetTarget().GetSourceValue(i).GetCHAR());
         fGrid.fData.SetValue(row, column, cell);
-        const bool isCurrent = row == fGrid.fRows->selected && column == fGrid.fColumns->selected;
-        if (isCurrent && fGrid.fEdit && !(fGrid.fEdit->isNoted && IsTyped()))
+        const bool isOpen =
+            fGrid.fEdit && row == fGrid.fRows->selected && column == fGrid.fColumns->selected;
+        if (isOpen && fGrid.fEdit->isNoted && IsTyped())
+            fGrid.fEdit->shown = cell.GetText();  // the person types on, perhaps the old text again
+        else if (isOpen)
             fGrid.SetEditorText(cell.GetText());
         if (lives && wasEmpty && fGrid.HasEventHandler(InsertItemEvent))
             fGrid.FireCellEvent(InsertItemEvent, row, column);
