@@ -66,9 +66,9 @@ RETCODE Connect(Connection& connection, const ConnectText& items) {
     Diagnostics& diagnostics = connection.GetDiagnostics();
     if (connection.IsConnected())
         return diagnostics.Fail("08002", "The connection is already open.");
-    const std::string& source = items.Get("DSN");
     if (MeansServer(items))
-        return connection.ConnectServer(source, items);
+        return connection.ConnectServer(items);
+    const std::string& source = items.Get("DSN");
     const std::string file = FindFile(items);
     if (file.empty())
         return diagnostics.Fail("IM002", source.empty() ? SystemText(kNoDatabaseNamedText)

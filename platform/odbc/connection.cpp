@@ -27,7 +27,7 @@ RETCODE Connection::Connect(const std::string& source, const std::string& path) 
     return SQL_SUCCESS;
 }
 
-RETCODE Connection::ConnectServer(const std::string& source, const ConnectText& items) {
+RETCODE Connection::ConnectServer(const ConnectText& items) {
     constexpr UDWORD kSeconds = 15;
     WorkFor(nullptr, fOptions.loginTimeout ? fOptions.loginTimeout : kSeconds);
     auto server = std::make_unique<Server>(*this, fWork);
@@ -35,7 +35,7 @@ RETCODE Connection::ConnectServer(const std::string& source, const ConnectText& 
         return SQL_ERROR;
     if (fOptions.accessMode && !server->SetReadOnly(true, fDiagnostics))
         return SQL_ERROR;
-    fSource = source;
+    fSource = items.Get("DSN");
     SetDatabase(std::move(server));
     return SQL_SUCCESS;
 }

@@ -34,8 +34,8 @@ public:
 
     // The source is what the program calls the file, if it has a name for it.
     RETCODE Connect(const std::string& source, const std::string& path);
-    // The text says which driver of the system's manager to use, and what that wants to know.
-    RETCODE ConnectServer(const std::string& source, const ConnectText& items);
+    // The items say which driver of the system's manager to use, and what that wants to know.
+    RETCODE ConnectServer(const ConnectText& items);
     // Rolls back, and makes the handles of all statements stale.
     void Disconnect();
     bool IsConnected() const { return fDatabase != nullptr; }
