@@ -80,6 +80,14 @@ TEST_F(MessageBoxes, GiveTheFocusBack) {
     VMessageBox::Message(&window, MB_YESNO, "", "");
     EXPECT_TRUE(child.GetFocus());
     EXPECT_FALSE(window.GetEnabled());
+
+    // The window gets what another program had.
+    window.SetEnabled(true);
+    ::SetFocus(nullptr);
+    testing_platform::AnswerDialogs({});
+    testing_platform::PressKeys({VK_RETURN});
+    VMessageBox::Message(&window, MB_OK, "", "");
+    EXPECT_TRUE(window.GetFocus());
 }
 
 }  // namespace
