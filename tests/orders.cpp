@@ -200,6 +200,35 @@ TEST_F(OrdersForm, AsksOnlyAboutWhatWasTyped) {
     }
 }
 
+// The articles are stored before it, and stay when the person gives it up.
+TEST_F(OrdersForm, HasTheAmountOfItsArticlesAlsoWhenItCouldNotBeSaved) {
+    const struct {
+        const char* change;  // by somebody else
+        const char* day;
+        const char* quantity;
+    } cases[] = {{"update orders set paid = 1 - paid", "02/20/2027", "7\n"},
+                 {"", "02/30/2027", "8\n"}};
+    answer = IDOK;
+    for (const auto& [change, day, quantity] : cases) {
+        SCOPED_TRACE(day);
+        Do([] { PressKeys({VK_F5}); });
+        VQuery(&company).Execute(change);
+        Do([] { PressKeys({VK_MENU, 'T'}); });
+        Do([&] { Type(day); });
+        for (int i = 0; i < 8; ++i)
+            Do([] { PressKeys({VK_TAB}); });
+        questions = 0;
+        Do([] { PressKeys({VK_F2}); });
+        Do([&] { Type(quantity); });
+        EXPECT_EQ(questions, 1);
+        Do([] { PressKeys({VK_ESCAPE}); });
+        Do([] { PressKeys({VK_ESCAPE}); });
+        EXPECT_EQ(Ask(company, "select amount from orders where number = 1").GetSLONG(),
+                  Ask(company, "select sum(quantity * price) from lines where ordernumber = 1")
+                      .GetSLONG());
+    }
+}
+
 // What the person doesn't want to save is still there when another program keeps the session open.
 TEST_F(OrdersForm, SavesWhatIsWantedWhenTheSessionEnds) {
     const auto typeIntoField = [] {

@@ -20,6 +20,7 @@ OrderLines::OrderLines(VQuery& orders, OrderFields& fields)
     }
     fList.SetResizePercentages(VRect(0, 0, 100, 100));
     SetEventHandler(CreateEvent, this, &OrderLines::Bind);
+    SetEventHandler(UserEvent, this, &OrderLines::AmountGivenUp);
     SetEventHandler(DataAvailableEvent, this, &OrderLines::StateChanged);
     fLines.SetEventHandler(ValidateDataEvent, this, &OrderLines::LineLeft);
     fList.SetEventHandler(SelectEvent, this, &OrderLines::LineChosen);
@@ -45,7 +46,7 @@ bool OrderLines::Bind(VWindow*, VEventData*) {
 
 bool OrderLines::StateChanged(VObject*, VDataAvailableEventData* data) {
     if (data->Source == &fOrders)
-        OrderChanged();
+        OrderChanged(data->Reason != VDataReason::EditModeChanged);
     else
         LineChanged();
     return true;
@@ -53,10 +54,14 @@ bool OrderLines::StateChanged(VObject*, VDataAvailableEventData* data) {
 
 // --- What is shown ---
 
-// Giving up the changes of an order gives up those of its lines, too.
-void OrderLines::OrderChanged() {
-    if (fIsEditing && fOrders.GetEditMode() == VDSEditMode::None)
+// Giving up the changes of an order shows it again, and gives up those of its lines, too. What is
+// stored of them still counts.
+void OrderLines::OrderChanged(bool isShown) {
+    const bool isEditing = fOrders.GetEditMode() != VDSEditMode::None;
+    if (fIsEditing && !isEditing)
         fLines.CancelUpdate();
+    if (!isEditing && std::exchange(fIsSummed, false) && isShown)
+        PostUserEvent(this, fNumber);  // the query is still at it
     const bool isNew = fOrders.GetEditMode() == VDSEditMode::Adding;
     const bool isThere = !isNew && !fOrders.GetEmpty();
     fAdd.SetEnabled(isNew || isThere);
@@ -155,6 +160,16 @@ bool OrderLines::LineLeft(VObject*, VValidateDataEventData* data) {
     return true;
 }
 
+// Others may have changed the articles, too. On a full disk the person gives it up once more.
+bool OrderLines::AmountGivenUp(VObject*, VUserEventData* data) {
+    if (static_cast<long>(data->value) != fNumber)
+        return true;
+    Read();
+    SumUp();
+    fIsSummed = false;
+    return true;
+}
+
 // The amount is to be seen also when the order can't be saved yet.
 void OrderLines::SumUp() {
     const VDataValue sum = Ask(
@@ -164,9 +179,10 @@ void OrderLines::SumUp() {
         VString amount;
         amount.Sprintf("%.2f", sum.GetDOUBLE());
         fOrders.DataRequest(VDataAction::None, VDataReason::None, false);
-        fOrders["Amount"].SetValue(amount);
-        fOrders.DataAvailable(fOrders.GetCurrentRow(), VDataAction::Updated,
-                              VDataReason::RowAvailable, false);
+        fIsSummed = fOrders["Amount"].SetValue(amount);
+        if (fOrders.GetRefusedColumn() < 0)  // otherwise what was typed there is to be corrected
+            fOrders.DataAvailable(fOrders.GetCurrentRow(), VDataAction::Updated,
+                                  VDataReason::RowAvailable, false);
     }
     if (!fIsLeaving)
         fFields.Save();

@@ -31,9 +31,10 @@ private:
     bool Add(VObject*, VEventData*);
     bool Remove(VObject*, VEventData*);
     bool KeyPressed(VObject*, VKeyPressEventData* data);
+    bool AmountGivenUp(VObject*, VUserEventData* data);
 
     void ReadAndSelect(int32_t line);
-    void OrderChanged();
+    void OrderChanged(bool isShown);
     void LineChanged();
     void HoldOrder();
     void SumUp();
@@ -48,6 +49,7 @@ private:
     bool fIsEditing = false;  // a line
     bool fIsStored = false;   // as far as it was edited
     bool fIsLeaving = false;  // the order, which is stored then
+    bool fIsSummed = false;   // the order, whose amount isn't stored yet
 
     LineList fList{fLines};
     VCommandButton fAdd, fRemove;
