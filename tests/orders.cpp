@@ -229,6 +229,22 @@ TEST_F(OrdersForm, HasTheAmountOfItsArticlesAlsoWhenItCouldNotBeSaved) {
     }
 }
 
+TEST_F(OrdersForm, TellsWhyAnArticleCannotBeStored) {
+    VQuery(&company).Execute("update orders set amount = 50");
+    Do([] { PressKeys({VK_F5}); });
+    VQuery(&company).Execute("update lines set quantity = 2");
+    Do([] { PressKeys({VK_MENU, 'T'}); });
+    for (int i = 0; i < 7; ++i)
+        Do([] { PressKeys({VK_TAB}); });
+    Do([] { PressKeys({VK_F2}); });
+    Do([&] { Type("3\n"); });
+    EXPECT_EQ(questions, 1);
+    Do([] { PressKeys({VK_ESCAPE}); });
+    Do([] { PressKeys({VK_ESCAPE}); });
+    EXPECT_EQ(Ask(company, "select quantity from lines").GetSLONG(), 2);
+    EXPECT_EQ(Ask(company, "select amount from orders where number = 1").GetSLONG(), 50);
+}
+
 // What the person doesn't want to save is still there when another program keeps the session open.
 TEST_F(OrdersForm, SavesWhatIsWantedWhenTheSessionEnds) {
     const auto typeIntoField = [] {

@@ -23,6 +23,7 @@ OrderLines::OrderLines(VQuery& orders, OrderFields& fields)
     SetEventHandler(UserEvent, this, &OrderLines::AmountGivenUp);
     SetEventHandler(DataAvailableEvent, this, &OrderLines::StateChanged);
     fLines.SetEventHandler(ValidateDataEvent, this, &OrderLines::LineLeft);
+    fLines.SetEventHandler(DatabaseErrorEvent, this, &OrderLines::LineRefused);
     fList.SetEventHandler(SelectEvent, this, &OrderLines::LineChosen);
     fList.SetEventHandler(KeyDownEvent, this, &OrderLines::KeyPressed);
     fList.SetEventHandler(UserEvent, this, &OrderLines::LineTyped);
@@ -158,6 +159,11 @@ bool OrderLines::LineLeft(VObject*, VValidateDataEventData* data) {
                              "How many are wanted?");
     fIsStored = data->Perform && !data->Cancel;
     return true;
+}
+
+bool OrderLines::LineRefused(VObject*, VDatabaseErrorEventData* data) {
+    fIsStored &= data->Warning;
+    return fFields.TellError(&fLines, data);
 }
 
 // Others may have changed the articles, too. On a full disk the person gives it up once more.

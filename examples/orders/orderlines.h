@@ -26,6 +26,7 @@ private:
     bool HasArticle() const;
     bool HasQuantity() const;
     bool LineLeft(VObject*, VValidateDataEventData* data);
+    bool LineRefused(VObject*, VDatabaseErrorEventData* data);
     bool LineChosen(VObject*, VEventData*);
     bool LineTyped(VObject*, VEventData*);
     bool Add(VObject*, VEventData*);

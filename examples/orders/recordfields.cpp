@@ -138,15 +138,16 @@ bool RecordFields::Correct(const VString& column) {
     return true;
 }
 
-bool RecordFields::TellError(VObject*, VDatabaseErrorEventData* data) {
+bool RecordFields::TellError(VObject* source, VDatabaseErrorEventData* data) {
     if (data->Warning)
         return false;
-    if (const short column = fRecords.GetRefusedColumn(); column >= 0)
-        return Correct(fRecords[column].GetName());
-    const bool isConflict = fRecords.GetErrorList()[0].GetSQLState() == "01001";
+    auto& records = static_cast<VQuery&>(*source);
+    if (const short column = records.GetRefusedColumn(); column >= 0)
+        return Correct(records[column].GetName());
+    const bool isConflict = records.GetErrorList()[0].GetSQLState() == "01001";
     VMessageBox::Message(
         this, VMessageBoxLevel::Error, VMessageBoxButton::OK, "Orders",
         isConflict ? "Somebody else has changed this meanwhile.\nUndo shows it as it is now."
-                   : GetReason(fRecords).GetAnsiText());
+                   : GetReason(records).GetAnsiText());
     return true;
 }

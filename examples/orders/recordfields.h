@@ -22,6 +22,9 @@ public:
     void Undo();    // asks before it gives up a new record
     void Delete();  // asks before it does so
 
+    // Handles the errors of the record's query, and of those for what belongs to it.
+    bool TellError(VObject* source, VDatabaseErrorEventData* data);
+
     void FocusFirst() { fFirst->SetFocus(); }
 
 protected:
@@ -84,7 +87,6 @@ private:
     bool StateChanged(VObject*, VDataAvailableEventData*);
     bool Validate(VObject*, VValidateDataEventData* data);
     bool Correct(const VString& column);
-    bool TellError(VObject*, VDatabaseErrorEventData* data);
 
     VDataTarget fState{this, VDataTargetType::Navigator};
     VControl* fFirst = nullptr;
