@@ -229,6 +229,14 @@ TEST_F(OrdersForm, HasTheAmountOfItsArticlesAlsoWhenItCouldNotBeSaved) {
     }
 }
 
+TEST_F(OrdersForm, HasThePriceOfAnArticleThatIsSavedWhileItIsChosen) {
+    Do([] { PressKeys({VK_MENU, 'R'}); });
+    Do([] { Type("g"); });
+    Do([] { PressKeys({VK_CONTROL, 'S'}); });
+    EXPECT_EQ(Ask(company, "select price from lines order by number desc").GetSLONG(), 120);
+    EXPECT_EQ(Ask(company, "select amount from orders where number = 1").GetSLONG(), 1360);
+}
+
 TEST_F(OrdersForm, TellsWhyAnArticleCannotBeStored) {
     VQuery(&company).Execute("update orders set amount = 50");
     Do([] { PressKeys({VK_F5}); });

@@ -130,8 +130,11 @@ bool OrderLines::HasQuantity() const {
     return fLines["Quantity"].GetValue().GetSLONG() >= 1;
 }
 
+// An article brings its price when the cell in which it was chosen is left.
 bool OrderLines::OrderLeft(VObject*, VValidateDataEventData* data) {
     const bool wasLeaving = std::exchange(fIsLeaving, true);
+    if (fIsEditing)
+        fList.EndEdit();
     data->Cancel = !Store(fLines);
     fIsLeaving = wasLeaving;
     return data->Cancel;

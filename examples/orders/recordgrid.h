@@ -21,6 +21,8 @@ public:
 
     // Takes what was typed into the records' other controls.
     void ShowTyped();
+    // Ends the edit of a cell, as Enter does.
+    void EndEdit();
 
 protected:
     struct Column {
@@ -66,7 +68,6 @@ private:
     void FitColumns();
     VWindow* PrepareEditor(Kind content);
     bool EditNext(int step);
-    void EndEdit();
     void Tick();
     void DrawHeading(VCanvas& canvas, const VRect& place, uint32_t column) const;
 
