@@ -342,6 +342,10 @@ TEST_F(VGridTest, EnterAndEscapeReachTheButtonsOfADialog) {
     Press({VK_RETURN});
     EXPECT_EQ(std::exchange(chosen, {}), "cancel ok ");
     table.SetReadOnly(false);
+    table.SetReadOnly(0, true);
+    Press({VK_RETURN});
+    EXPECT_EQ(std::exchange(chosen, {}), "ok ");
+    table.SetReadOnly(0, false);
     table.SetLiveEditMode(true);
     Press({'B', VK_ESCAPE});
     EXPECT_EQ(chosen, "");
