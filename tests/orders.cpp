@@ -200,6 +200,16 @@ TEST_F(OrdersForm, AsksOnlyAboutWhatWasTyped) {
     }
 }
 
+TEST_F(OrdersForm, LeadsFromTheListToTheFields) {
+    Do([] {
+        PressKeys({VK_MENU, 'F'});
+        Type("c");
+    });
+    Do([] { PressKeys({VK_RETURN}); });
+    Do([] { Type("Miller\n"); });
+    EXPECT_EQ(Ask(company, "select name from customers order by number").GetCHAR(), "Miller");
+}
+
 // The articles are stored before it, and stay when the person gives it up.
 TEST_F(OrdersForm, HasTheAmountOfItsArticlesAlsoWhenItCouldNotBeSaved) {
     const struct {

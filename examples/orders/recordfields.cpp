@@ -61,6 +61,11 @@ bool RecordFields::FieldLeft(VWindow*, VFocusEventData*) {
     return ShowInFrame(this, "");
 }
 
+// As by Tab, so that what is typed then replaces its text.
+void RecordFields::FocusFirst() {
+    ::SendMessage(GetHandle(), WM_NEXTDLGCTL, reinterpret_cast<WPARAM>(fFirst->GetHandle()), true);
+}
+
 // --- What can be done with a record ---
 
 bool RecordFields::Save() {

@@ -25,7 +25,7 @@ public:
     // Handles the errors of the record's query, and of those for what belongs to it.
     bool TellError(VObject* source, VDatabaseErrorEventData* data);
 
-    void FocusFirst() { fFirst->SetFocus(); }
+    void FocusFirst();
 
 protected:
     explicit RecordFields(VQuery& records);
