@@ -247,6 +247,16 @@ TEST_F(OrdersForm, HasThePriceOfAnArticleThatIsSavedWhileItIsChosen) {
     EXPECT_EQ(Ask(company, "select amount from orders where number = 1").GetSLONG(), 1360);
 }
 
+TEST_F(OrdersForm, AddsNoArticleToAnOrderThatOthersHaveDeleted) {
+    VQuery(&company).Execute("delete from orders where number = 1");
+    Do([] { PressKeys({VK_MENU, 'R'}); });
+    Do([] { Type("g\n"); });
+    EXPECT_EQ(questions, 1);
+    EXPECT_EQ(Ask(company, "select count(*) from lines where ordernumber = 1").GetSLONG(), 0);
+    Do([] { PressKeys({VK_ESCAPE}); });
+    Do([] { PressKeys({VK_ESCAPE}); });
+}
+
 TEST_F(OrdersForm, TellsWhyAnArticleCannotBeStored) {
     VQuery(&company).Execute("update orders set amount = 50");
     Do([] { PressKeys({VK_F5}); });

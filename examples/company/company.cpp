@@ -36,6 +36,10 @@ constexpr const char* kTables[] = {
     "select raise(abort, 'There are still orders of this customer.'); end",
     "create trigger if not exists orderdeleted after delete on orders begin "
     "delete from lines where ordernumber = old.number; end",
+    // The next order may get the number of one that somebody else has just deleted.
+    "create trigger if not exists orderneeded before insert on lines "
+    "when not exists (select 1 from orders where number = new.ordernumber) begin "
+    "select raise(abort, 'This order was deleted meanwhile.'); end",
     "insert or ignore into customers (name) select customer from orders "
     "where customer is not null and not exists (select 1 from customers)",
 };
