@@ -273,6 +273,15 @@ TEST_F(OrdersForm, TellsWhyAnArticleCannotBeStored) {
     EXPECT_EQ(Ask(company, "select amount from orders where number = 1").GetSLONG(), 50);
 }
 
+TEST_F(OrdersForm, SavesAnOrderWithoutAnAmountWhenTheSessionEnds) {
+    Do([] { PressKeys({VK_CONTROL, 'N'}); });
+    Do([] { Type("Garden Club"); });
+    form->SendMessage(VMessage(WM_ENDSESSION, true));
+    EXPECT_EQ(questions, 0);
+    EXPECT_EQ(Ask(company, "select customer from orders order by number desc").GetCHAR(),
+              "Garden Club");
+}
+
 // What the person doesn't want to save is still there when another program keeps the session open.
 TEST_F(OrdersForm, SavesWhatIsWantedWhenTheSessionEnds) {
     const auto typeIntoField = [] {

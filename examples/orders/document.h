@@ -34,6 +34,8 @@ public:
     bool HasChanges();
     // Stores it; false when the person has to correct it.
     bool Save();
+    // Stores it at the end of the session, when nobody can be asked for what is missing.
+    virtual void SaveUnfinished() { Save(); }
     // All records that it shows.
     Table Read();
 

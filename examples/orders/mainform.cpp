@@ -189,7 +189,7 @@ bool MainForm::SessionEnded(VWindow*, VEndSessionEventData* data) {
         if (!data->ending && records.GetEditMode() != VDSEditMode::None)
             records.SetRowChanged(true);
         else if (data->ending && document->HasChanges())
-            document->Save();
+            document->SaveUnfinished();
     }
     return true;
 }

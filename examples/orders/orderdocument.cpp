@@ -67,6 +67,14 @@ void OrderDocument::ObeyOptions() {
     SetText(fCustomers.GetTitle());
 }
 
+// An order that is known already keeps its amount rather than losing it.
+void OrderDocument::SaveUnfinished() {
+    if (fRecords.GetEditMode() == VDSEditMode::Adding)
+        fFields.SaveWithoutAmount();
+    else
+        Save();
+}
+
 // --- Commands ---
 
 bool OrderDocument::Can(int command) const {

@@ -24,6 +24,7 @@ public:
     bool Can(int command) const override;
     void Do(int command) override;
     void ObeyOptions() override;
+    void SaveUnfinished() override;
 
 private:
     void Fill() override;

@@ -122,7 +122,7 @@ bool OrderFields::Check() {
     if (DATE_STRUCT date; !VDataValue(day).GetDATE(date))
         return Tell("There is no such day."), false;  // it stands in the list
     if (GetValue("Amount").GetEmpty()) {
-        if (!fHasArticles)
+        if (fNeedsAmount)
             return Refuse(fAmount, "How much does it cost?");
         fRecords["Amount"].SetValue(0);
     }
@@ -130,10 +130,10 @@ bool OrderFields::Check() {
     return true;
 }
 
-bool OrderFields::SaveForArticles() {
-    fHasArticles = true;
+bool OrderFields::SaveWithoutAmount() {
+    fNeedsAmount = false;
     const bool isSaved = Save();
-    fHasArticles = false;
+    fNeedsAmount = true;
     return isSaved;
 }
 

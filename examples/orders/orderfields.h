@@ -18,8 +18,8 @@ public:
     // The same articles for the same customer today, still to be paid and delivered.
     void Copy();
 
-    // Stores a new order whose articles will tell the amount.
-    bool SaveForArticles();
+    // Stores an order whose amount may follow, as that of its articles.
+    bool SaveWithoutAmount();
 
     NotesBox& GetNotes() { return fNotes; }
 
@@ -39,7 +39,7 @@ private:
     VQuery fCustomers;
     VString fGiven;   // the customer with whom a new order begins
     VString fPaying;  // the one whose usual payment it has
-    bool fHasArticles = false;
+    bool fNeedsAmount = true;
     VComboBox fCustomer;
     VMaskedTextBox fDay, fAmount;
     NotesBox fNotes;

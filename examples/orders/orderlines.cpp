@@ -201,7 +201,7 @@ void OrderLines::SumUp() {
 // --- What the person does ---
 
 bool OrderLines::Add(VObject*, VEventData*) {
-    if (fFields.SaveForArticles() && fNumber)
+    if (fFields.SaveWithoutAmount() && fNumber)
         fList.Add(fNumber);
     return true;
 }
