@@ -158,8 +158,7 @@ BOOL CopyFile(const char* from, const char* to, BOOL failIfExists) {
 }
 
 BOOL MoveFile(const char* from, const char* to) {
-    const std::string source = HostPath(from), destination = HostPath(to);
-    if (renameat2(AT_FDCWD, source.c_str(), AT_FDCWD, destination.c_str(), RENAME_NOREPLACE) == 0)
+    if (MoveToFreeName(HostPath(from), HostPath(to)))
         return TRUE;
     if (errno != EXDEV)
         return Fail(ErrorFromErrno(errno));

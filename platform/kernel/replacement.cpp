@@ -121,6 +121,18 @@ int MakeFileBeside(const std::string& path, mode_t mode, std::string& made) {
     return file;
 }
 
+bool MoveToFreeName(const std::string& path, const std::string& name) {
+    if (renameat2(AT_FDCWD, path.c_str(), AT_FDCWD, name.c_str(), RENAME_NOREPLACE) == 0)
+        return true;
+    // Disks of other machines can't look and move in one step.
+    struct stat taken;
+    if (errno != EINVAL)
+        return false;
+    if (lstat(name.c_str(), &taken) == 0)
+        return errno = EEXIST, false;
+    return rename(path.c_str(), name.c_str()) == 0;
+}
+
 std::string GetAccessList(const std::string& path) {
     std::string list(XATTR_SIZE_MAX, 0);
     list.resize(

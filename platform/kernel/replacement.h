@@ -17,6 +17,9 @@ std::string NewNameBeside(const std::string& path);
 // with errno, when that isn't allowed.
 int MakeFileBeside(const std::string& path, mode_t mode, std::string& made);
 
+// Gives a file or folder a name that is free. False, with errno, also when it isn't.
+bool MoveToFreeName(const std::string& path, const std::string& name);
+
 // The file that a path leads to by links, whether it is there yet or not.
 std::filesystem::path FollowLinks(const std::filesystem::path& path);
 

@@ -1,13 +1,26 @@
+#include <cerrno>
+#include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <string>
+#include <sys/syscall.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
 #include "child-test.h"
 #include "winbase.h"
 #include "winerror.h"
+
+static bool isOnOtherMachine = false;
+
+// In place of the system's. Disks of other machines know no flags.
+int renameat2(int fromFolder, const char* from, int toFolder, const char* to,
+              unsigned flags) noexcept {
+    if (isOnOtherMachine && flags)
+        return errno = EINVAL, -1;
+    return syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags);
+}
 
 namespace {
 
@@ -250,6 +263,15 @@ TEST_F(FilesTest, AreCopiedMovedAndDeleted) {
     char current[MAX_PATH];
     EXPECT_EQ(GetCurrentDirectory(sizeof current, current), folder.size() + 2);
     EXPECT_EQ(current, Outward("").substr(0, folder.size() + 2));
+}
+
+TEST_F(FilesTest, AreMovedOnDisksOfOtherMachines) {
+    isOnOtherMachine = true;
+    EXPECT_FALSE(MoveFile("Data", "both"));
+    EXPECT_EQ(GetLastError(), ERROR_FILE_EXISTS);
+    EXPECT_TRUE(MoveFile("both", "Data\\moved"));
+    isOnOtherMachine = false;
+    EXPECT_TRUE(std::filesystem::exists("Data/moved"));
 }
 
 }  // namespace

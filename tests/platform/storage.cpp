@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cerrno>
 #include <csignal>
 #include <cstdlib>
 #include <cstring>
@@ -19,6 +20,11 @@
 #include "windows.h"
 
 using namespace platform;
+
+// In place of the system's. Memory cards know only one name for each file, so all has to work so.
+int link(const char*, const char*) noexcept {
+    return errno = EPERM, -1;
+}
 
 namespace {
 

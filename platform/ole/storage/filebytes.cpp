@@ -104,11 +104,9 @@ public:
                 return ResultFromErrno(STG_E_WRITEFAULT);
             fGrowing = growing;
         }
-        // A link refuses a name that somebody else has taken meanwhile.
-        if (fOld ? rename(fGrowing.c_str(), fName.c_str()) : link(fGrowing.c_str(), fName.c_str()))
+        // Somebody else may have taken the name of a new file meanwhile.
+        if (fOld ? rename(fGrowing.c_str(), fName.c_str()) != 0 : !MoveToFreeName(fGrowing, fName))
             return errno == EEXIST ? STG_E_FILEALREADYEXISTS : ResultFromErrno(STG_E_WRITEFAULT);
-        if (!fOld)
-            unlink(fGrowing.c_str());
         SetNames({}, {}, nullptr);
         return S_OK;
     }
