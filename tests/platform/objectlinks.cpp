@@ -35,6 +35,8 @@ public:
         return S_OK;
     }
     HRESULT Save(const OLECHAR*, BOOL) override {
+        if (isRefused)
+            return STG_E_SHAREVIOLATION;
         std::ofstream(fPath) << text;
         return S_OK;
     }
@@ -84,6 +86,7 @@ public:
 
     static inline TextFile* opened = nullptr;
     std::string text;
+    bool isRefused = false;
 
 private:
     std::string fPath;
@@ -198,9 +201,27 @@ TEST_F(ObjectLinksTest, OpenWhatOthersHaveWrittenMeanwhile) {
     };
     EXPECT_EQ(open(), "abc");
     TextFile::opened->Close(OLECLOSE_SAVEIFDIRTY);  // as the person does it
-    Write("new", 3);
-    EXPECT_EQ(open(), "new");
+    Write("newer", 3);
+    EXPECT_EQ(open(), "newer");
+    TextFile::opened->isRefused = true;
+    TextFile::opened->Close(OLECLOSE_SAVEIFDIRTY);
+    EXPECT_EQ(Seen(link.Get()), 5);
     EXPECT_EQ(object->Close(OLECLOSE_SAVEIFDIRTY), S_OK);
+}
+
+TEST_F(ObjectLinksTest, ShowNothingThatWasntSaved) {
+    const Held<IOleLink> link = Link();
+    const auto object = Held<IOleObject>::From(link.Get());
+    for (const char* others : {"", "abcdefgh"}) {
+        EXPECT_EQ(object->DoVerb(OLEIVERB_PRIMARY, nullptr, nullptr, 0, nullptr, nullptr), S_OK);
+        if (*others)
+            Write(others, 4);
+        TextFile::opened->Type("d");
+        TextFile::opened->isRefused = true;
+        TextFile::opened->Close(OLECLOSE_SAVEIFDIRTY);
+        EXPECT_EQ(object->IsUpToDate(), *others ? S_OK : S_FALSE);
+    }
+    EXPECT_EQ(Seen(link.Get()), 8);
 }
 
 TEST_F(ObjectLinksTest, ArePastedFromTheNameOfTheirSource) {

@@ -119,13 +119,14 @@ private:
 
     Held<IMoniker> fName;
     CLSID fSourceClass = CLSID_NULL;
-    FILETIME fSeen{};  // the source's time when the picture was taken
+    FILETIME fSeen{};  // the time of the file that the picture shows
     DWORD fOptions = OLEUPDATE_ALWAYS;
     Held<IMoniker> fDocument;      // that it stands in
     std::u16string fRelativePath;  // as loaded, until the document's name is known
 
     Held<IUnknown> fSource;
-    FILETIME fRead{};  // the source's time when it was read, or saved from here
+    FILETIME fRead{};         // the source's time when it was read, or saved from here
+    bool fIsChanged = false;  // since then
     Held<Follower> fFollower;
     bool fIsOpen = false;  // in a window of the source's own
 };
@@ -215,6 +216,7 @@ HRESULT ObjectLink::BindToSource(DWORD, IBindCtx* given) {
     if (FAILED(result))
         return result;
     fSource = source;
+    fIsChanged = false;
     fFollower = new Follower(this);
     if (const auto view = Held<IViewObject>::From(source.Get()))
         view->SetAdvise(DVASPECT_CONTENT, 0, fFollower.Get());
@@ -284,7 +286,7 @@ HRESULT ObjectLink::Update(IBindCtx* context) {
 void ObjectLink::TakePicture() {
     if (const auto view = Held<IViewObject2>::From(fSource.Get()))
         fPictures.Take(view.Get(), DVASPECT_CONTENT);
-    fSeen = GetSourceTime();
+    fSeen = fIsChanged ? FILETIME{} : fRead;
     Changed(DVASPECT_CONTENT);
 }
 
@@ -294,18 +296,23 @@ HRESULT ObjectLink::SaveSource() {
     if (FAILED(result))
         return result;
     fRead = GetSourceTime();
+    fIsChanged = false;
     if (fOptions == OLEUPDATE_ALWAYS)
         TakePicture();
     return result;
 }
 
 void ObjectLink::SourceShown(BOOL isOpen) {
-    fIsOpen = isOpen;
+    const bool isClosed = std::exchange(fIsOpen, isOpen) && !isOpen;
+    // Others may have written something else than the person has seen, or given up.
+    if (isClosed && fOptions == OLEUPDATE_ALWAYS && IsUpToDate() == S_FALSE)
+        Update(nullptr);
     if (const Held<IOleClientSite> site = fSite)
         site->OnShowWindow(isOpen);
 }
 
 void ObjectLink::SourceChanged(DWORD aspect) {
+    fIsChanged |= aspect == DVASPECT_CONTENT;
     if (aspect == DVASPECT_CONTENT && fOptions == OLEUPDATE_ALWAYS)
         TakePicture();
 }
