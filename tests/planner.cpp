@@ -140,6 +140,20 @@ TEST_F(Planner, KeepsWhatAnotherWindowHasSaved) {
     EXPECT_EQ(note.Read(), "old first third");
 }
 
+TEST_F(Planner, KeepsALinkWhoseWindowIsStillWanted) {
+    LinkedNote note;
+    VOleObject& link = note.links[0];
+    LinkedNote::Write(link, " new");
+    std::ofstream(note.folder / "a.note") << "blue\nothers";
+    link.Clip(true);
+    EXPECT_EQ(note.asked, 1);
+    EXPECT_TRUE(link.GetActive());
+    note.answer = IDYES;
+    link.Clip(true);
+    EXPECT_FALSE(link.GetOpened());
+    EXPECT_EQ(note.Read(), "others");
+}
+
 // By its cells, and by keys. Saturday is refused.
 TEST_F(Planner, ChangesAppointmentsByTheirWeek) {
     VTransaction database;

@@ -78,8 +78,10 @@ public:
     VOleObject* NewObject();
     // Fires NewObjectEvent; whether the object still is in the document.
     bool Announce(VOleObject& object);
-    // Takes an object out for the person: one of the container's own is deleted, too.
+    // Takes an object out; one of the container's own is deleted, too.
     void Discard(VOleObject& object);
+    // A linked file is closed before, which the person may refuse when it can't be saved.
+    void DiscardForPerson(VOleObject& object);
 
     // Has the form painted as soon as messages are handled.
     void PostUpdate();

@@ -206,7 +206,7 @@ bool VOleIContainer::ShowObjectMenu(VOleObject& object, const VPoint& screenPoin
     switch (chosen) {
     case kCopy: target->Clip(false); break;
     case kCut: target->Clip(true); break;
-    case kDelete: Discard(*target); break;
+    case kDelete: DiscardForPerson(*target); break;
     default:
         if (VMenuItem* verb = menu.GetItem(VResourceID(chosen), true))
             verb->OnClick();

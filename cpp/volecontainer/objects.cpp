@@ -110,6 +110,15 @@ void VOleIContainer::Discard(VOleObject& object) {
         VApplication::RegisterDeleteObject(&object);
 }
 
+void VOleIContainer::DiscardForPerson(VOleObject& object) {
+    const Guard lives(object);
+    const bool isOpenLink = object.GetLinked() && object.GetActive();
+    if (isOpenLink)
+        object.SetActive(false);
+    if (lives && !(isOpenLink && object.GetActive()))
+        Discard(object);
+}
+
 void VOleContainer::DestroyObjects(bool deletePublic) {
     VOleIContainer& document = *fDocument;
     const VEventGenerator::Guard self(document);

@@ -194,7 +194,7 @@ bool VOleObject::Clip(bool cut) {
     if (!data || FAILED(::OleSetClipboard(data.Get())))
         return false;
     if (VOleIContainer* document = cut && self ? fObject->GetDocument() : nullptr)
-        document->Discard(*this);
+        document->DiscardForPerson(*this);
     return true;
 }
 
@@ -241,6 +241,6 @@ bool VOleEmbeddedObject::DoDragDrop(VDragInfo& info) {
     if (drag && drag->movedTo)
         fOwner.Move(*drag->movedTo);
     else
-        document->Discard(fOwner);
+        document->DiscardForPerson(fOwner);
     return true;
 }

@@ -38,15 +38,17 @@ bool Board::Save() {
     return fObjects.SaveContainer(fObjects.GetDocFile().GetEmpty() ? &fFile : nullptr);
 }
 
+static bool CloseIfLinked(const VLink<VOleObject>& object) {
+    if (!object->GetLinked() || !object->GetActive())
+        return true;
+    object->SetActive(false);
+    return !object || !object->GetActive();
+}
+
 bool Board::CloseLinked() {
-    for (unsigned int i = 0; i < fObjects.GetOleObjectCount(); ++i) {
-        const VLink<VOleObject> object = fObjects.GetOleObject(i);
-        if (!object->GetLinked() || !object->GetActive())
-            continue;
-        object->SetActive(false);
-        if (object && object->GetActive())
+    for (unsigned int i = 0; i < fObjects.GetOleObjectCount(); ++i)
+        if (!CloseIfLinked(fObjects.GetOleObject(i)))
             return false;
-    }
     return true;
 }
 
@@ -81,7 +83,9 @@ void Board::Do(int command) {
     case kPaste: Paste(); break;
     case kDelete:
         if (VMessageBox::Message(this, VMessageBoxLevel::Question, VMessageBoxButton::OKCancel,
-                                 "Planner", "Delete the selected object?") == VMessageBoxReturn::OK)
+                                 "Planner",
+                                 "Delete the selected object?") == VMessageBoxReturn::OK &&
+            CloseIfLinked(current))
             LeaveAway(*current);
         break;
     case kConvert:
