@@ -55,6 +55,7 @@ bool Appointments::Create(VWindow& parent, VOleContainer& frame, const VString& 
     fList.SetDataSource(&fRecords);
     fNavigator.SetDataSource(&fRecords);
     fRecords.SetEventHandler(ValidateDataEvent, this, &Appointments::Storing);
+    fRecords.SetEventHandler(DatabaseErrorEvent, this, &Appointments::Failed);
     fRecords.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
     fRecords.SetSQL("select number, day, what, fixed from appointments order by day");
     return fRecords.Open() && fRecords.MoveFirst();
@@ -140,6 +141,17 @@ bool Appointments::Storing(VObject*, VValidateDataEventData* data) {
         fRecords["day"].SetValue(today);
     }
     return false;
+}
+
+// What was typed stays, to be stored later. The drivers' names stand before the reason.
+bool Appointments::Failed(VObject*, VDatabaseErrorEventData* data) {
+    if (data->Warning)
+        return false;
+    const VString message = fRecords.GetErrorList()[0].GetErrorMessage();
+    const unsigned long end = message.Position("] ");
+    VMessageBox::Message(GetParent(), VMessageBoxLevel::Error, VMessageBoxButton::OK, "Planner",
+                         message.Substring(end == VString::kNotFound ? 0 : end + 2).GetAnsiText());
+    return true;
 }
 
 // --- The timetable ---

@@ -31,6 +31,7 @@ private:
     bool AskedToMove(VObject*, VPropertyEventData* data);
     bool Pressed(VDataNavigator*, VDataNavigatorEventData* data);
     bool Storing(VObject*, VValidateDataEventData* data);
+    bool Failed(VObject*, VDatabaseErrorEventData* data);
     bool DrawDay(VGrid*, VDrawItemEventData* cell);
 
     VTransaction fDatabase;
