@@ -216,7 +216,7 @@ DWORD Operation::Send(const fs::path& source, fs::path target) {
     if (Exists(taken)) {
         if (Has(FOF_RENAMEONCOLLISION)) {
             target = FindFreeName(target);
-        } else if (fs::equivalent(source, taken, error)) {
+        } else if (source == taken || fs::equivalent(source, taken, error)) {
             if (!isRenaming)
                 return ERROR_FILE_EXISTS;
         } else if (isRenaming || IsFolder(source) != IsFolder(taken) ||

@@ -218,6 +218,9 @@ TEST_F(FileOperations, FailWithoutDamage) {
     EXPECT_EQ(Do(FO_MOVE, "a", "box"), 0);
     EXPECT_EQ(Do(FO_MOVE, "box/a", "box/pipe"), int(ERROR_ALREADY_EXISTS));
     EXPECT_TRUE(fs::is_fifo(fFolder / "box/pipe"));
+    fs::create_symlink("nowhere", fFolder / "link");
+    EXPECT_EQ(Do(FO_COPY, "link", "link"), int(ERROR_FILE_EXISTS));
+    EXPECT_TRUE(fs::is_symlink(fFolder / "link"));
 }
 
 }  // namespace
