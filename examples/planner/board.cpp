@@ -34,8 +34,9 @@ void Board::Create(VWindow& parent, VOleContainer& frame, const VString& file) {
 bool Board::Save() {
     if (!fObjects.GetDirty())
         return true;
-    // A file that couldn't be read isn't named again, and stays as it is.
-    return fObjects.SaveContainer(fObjects.GetDocFile().GetEmpty() ? &fFile : nullptr);
+    // A file that couldn't be read isn't named again, and stays until somebody puts it aside.
+    const bool isFree = fObjects.GetDocFile().GetEmpty() || !fFile.Exists();
+    return fObjects.SaveContainer(isFree ? &fFile : nullptr);
 }
 
 static bool CloseIfLinked(const VLink<VOleObject>& object) {
