@@ -98,7 +98,8 @@ public:
     // Saves to a file, which becomes the document's, or without a name to the one that it has. When
     // it fails, the file is as it was. An object that can't be saved keeps the state that it was
     // last saved in, all others are saved, and the answer is false. A file that couldn't be read is
-    // only overwritten when it is named again.
+    // only overwritten when it is named again. Others may open the file, too: then the last one to
+    // save replaces what they have saved.
     bool SaveContainer(const VString* file = nullptr);
 
     // Closes the document without saving it.
