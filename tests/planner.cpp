@@ -154,6 +154,15 @@ TEST_F(Planner, KeepsALinkWhoseWindowIsStillWanted) {
     EXPECT_EQ(note.Read(), "others");
 }
 
+TEST_F(Planner, LeavesFilesAloneThatAreNoNotes) {
+    LinkedNote note;
+    const std::filesystem::path file = note.folder / "b.note";
+    std::ofstream(file) << "blue\nabc" << '\0' << "def";
+    VOleObject link;
+    EXPECT_FALSE(link.CreateLink(&note.board, ("C:" + file.string()).c_str()));
+    EXPECT_EQ(note.asked, 1);
+}
+
 // By its cells, and by keys. Saturday is refused.
 TEST_F(Planner, ChangesAppointmentsByTheirWeek) {
     VTransaction database;

@@ -184,6 +184,8 @@ HRESULT Note::Load(const OLECHAR* path, DWORD) {
     const auto contents = ReadNote(name);
     if (!contents)
         return STG_E_FILENOTFOUND;
+    if (contents->find('\0') != contents->npos)  // no text, of which a part would be saved
+        return STG_E_INVALIDHEADER;
     SetContents(contents->c_str());
     fFile = name;
     fStored = *contents;
