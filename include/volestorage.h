@@ -3,15 +3,17 @@
 //
 //     VOleStorage file;
 //     VOleStream notes;
-//     if (VOleStorage::StgCreateDocfile("C:\\tmp\\order.doc", kMode, file) &&
-//         file.CreateStream("Notes", kMode, notes))
-//         notes.Write(text, length, nullptr);
+//     const bool isSaved =
+//         VOleStorage::StgCreateDocfile("C:\\tmp\\order.doc", kMode, file) &&
+//         file.CreateStream("Notes", kMode, notes) && notes.Write(text, length, nullptr) &&
+//         file.Commit(STGC_DEFAULT);
 //
 // Copies mean the same storage or stream. What is open within a storage can't be used any more when
-// that has been let go, and its file is written then, unless it is transacted. Every call answers
-// whether it did all that was asked for; GetLastResult has the system's HRESULT. Modes are the
-// STGM_ flags of the system. A file that is open for writing can't be opened by anybody else,
-// whatever its mode shares; the result is STG_E_SHAREVIOLATION then.
+// that has been let go, and its file is written then, unless it is transacted. Only Commit tells
+// whether it could be, as on a full disk. Every call answers whether it did all that was asked for;
+// GetLastResult has the system's HRESULT. Modes are the STGM_ flags of the system. A file that is
+// open for writing can't be opened by anybody else, whatever its mode shares; the result is
+// STG_E_SHAREVIOLATION then.
 #pragma once
 
 #include "varray.h"
