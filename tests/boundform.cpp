@@ -401,6 +401,7 @@ protected:
         people.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
         people.Open();
         people.MoveFirst();
+        form.Create(nullptr, VRect(0, 0, 400, 300), "people");
     }
     ~BoundDialogTest() override { testing_platform::AnswerDialogs({}); }
 
@@ -426,6 +427,7 @@ protected:
     }
 
     VQuery towns{&transaction}, people{&transaction};
+    VForm form;
 };
 
 TEST_F(BoundDialogTest, LeaveWhatWasTypedInTheQuery) {
@@ -459,8 +461,6 @@ TEST_F(BoundDialogTest, LeaveNoHalfTypedDateBehind) {
 
 // The program does something after each key.
 TEST_F(BoundDialogTest, LetThePersonGoOnTyping) {
-    VForm form;
-    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
     VTextBox name;
     VMaskedTextBox born;
     VComboBox kind;
@@ -532,8 +532,6 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTyping) {
 
 // The query is back on the row before, until the program goes to the new one.
 TEST_F(BoundDialogTest, LetThePersonGoOnTypingInANewRowThatIsStored) {
-    VForm form;
-    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
     VTextBox name;
     VComboBox kind;
     VMaskedTextBox town;
@@ -559,8 +557,6 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTypingInANewRowThatIsStored) {
 
 // As a timer does, since others may have changed something.
 TEST_F(BoundDialogTest, LetThePersonGoOnTypingInANewRowWhileTheQueryIsRefreshed) {
-    VForm form;
-    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
     VTextBox name;
     VGrid grid;
     name.Create(&form, VRect(10, 10, 100, 21));
@@ -591,8 +587,6 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTypingInANewRowWhileTheQueryIsRefreshed)
 
 // Others may change something meanwhile. Where it is the same text, theirs stays, and a beep tells.
 TEST_F(BoundDialogTest, LetThePersonGoOnTypingInALabelWhateverTheQueryDoes) {
-    VForm form;
-    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
     VListView view;
     view.Create(&form, VRect(10, 10, 200, 200), "",
                 view.GetDefaultStyle() | LVS_REPORT | LVS_EDITLABELS, 0);
@@ -626,8 +620,6 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTypingInALabelWhateverTheQueryDoes) {
 }
 
 TEST_F(BoundDialogTest, LetThePersonGoOnTypingInWhatHandlersHaveCorrected) {
-    VForm form;
-    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
     VTextBox name;
     VGrid grid;
     name.Create(&form, VRect(10, 10, 100, 21));
@@ -662,8 +654,6 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTypingInWhatHandlersHaveCorrected) {
 // The field doesn't show the rows itself, and all of them come in between.
 TEST_F(BoundDialogTest, LetThePersonGoOnTypingInWhatHandlersShow) {
     outsider.Run("insert into p (name) values ('Cid')");
-    VForm form;
-    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
     VTextBox name;
     name.Create(&form, VRect(10, 10, 100, 21));
     Events events;
@@ -687,8 +677,6 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTypingInWhatHandlersShow) {
 }
 
 TEST_F(BoundDialogTest, StayWhereThePersonIsInALongText) {
-    VForm form;
-    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
     VTextBox name;
     name.Create(&form, VRect(10, 10, 100, 50), "",
                 name.GetDefaultStyle() | ES_MULTILINE | ES_AUTOVSCROLL | WS_VSCROLL, 0);
@@ -706,8 +694,6 @@ TEST_F(BoundDialogTest, StayWhereThePersonIsInALongText) {
 
 // As one does that shows a total while the person types.
 TEST_F(BoundDialogTest, LetHandlersOfTheirChangesShowTheRowAgain) {
-    VForm form;
-    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
     VTextBox name;
     VMaskedTextBox born;
     name.Create(&form, VRect(10, 10, 100, 21));
@@ -730,8 +716,6 @@ TEST_F(BoundDialogTest, LetHandlersOfTheirChangesShowTheRowAgain) {
 
 // As one does that sets the price of what was chosen.
 TEST_F(BoundDialogTest, KeepWhatWasChosenWhenAHandlerShowsTheRowAgain) {
-    VForm form;
-    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
     VComboBox town;
     town.Create(&form, VRect(10, 10, 100, 100), "", WS_CHILD | WS_VISIBLE | CBS_DROPDOWNLIST, 0);
     town.SetDataLookupColumns("id name");
@@ -749,8 +733,6 @@ TEST_F(BoundDialogTest, KeepWhatWasChosenWhenAHandlerShowsTheRowAgain) {
 
 // None of the choices is what was meant.
 TEST_F(BoundDialogTest, KeepWhatWasTypedWhenAListIsClosed) {
-    VForm form;
-    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
     VComboBox name;
     name.Create(&form, VRect(10, 10, 100, 100), "", WS_CHILD | WS_VISIBLE | CBS_DROPDOWN, 0);
     name.Add("Cid");
@@ -772,8 +754,6 @@ TEST_F(BoundDialogTest, KeepWhatWasTypedWhenAListIsClosed) {
 }
 
 TEST_F(BoundDialogTest, KeepAValueThatIsntInTheirListWhenThatIsClosed) {
-    VForm form;
-    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
     VComboBox kind;
     kind.Create(&form, VRect(10, 10, 100, 100), "", WS_CHILD | WS_VISIBLE | CBS_DROPDOWNLIST, 0);
     kind.Add("other");
@@ -787,8 +767,6 @@ TEST_F(BoundDialogTest, KeepAValueThatIsntInTheirListWhenThatIsClosed) {
 
 // What stood in the cell before isn't meant, either.
 TEST_F(BoundDialogTest, KeepWhatWasTypedIntoAFieldWhenItsCellIsGivenUp) {
-    VForm form;
-    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
     VTextBox name;
     VGrid grid;
     name.Create(&form, VRect(10, 10, 100, 21));
@@ -811,8 +789,6 @@ TEST_F(BoundDialogTest, KeepWhatWasTypedIntoAFieldWhenItsCellIsGivenUp) {
 
 // Their text would be lost if the person typed on in the one that came first.
 TEST_F(BoundDialogTest, OpenWhatOthersHaveChanged) {
-    VForm form;
-    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
     VListView view;
     VGrid grid;
     view.Create(&form, VRect(10, 10, 100, 200), "",
@@ -845,8 +821,6 @@ TEST_F(BoundDialogTest, OpenWhatOthersHaveChanged) {
 
 // What is done there isn't meant for the next one.
 TEST_F(BoundDialogTest, StandOnRowsThatOthersHaveDeleted) {
-    VForm form;
-    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
     VTextBox name;
     VListBox list;
     VListView view;
@@ -893,8 +867,6 @@ TEST_F(BoundDialogTest, StandOnRowsThatOthersHaveDeleted) {
 
 // The rest of the word isn't meant for the next one, either.
 TEST_F(BoundDialogTest, StandOnRowsThatOthersDeleteWhileThePersonIsTyping) {
-    VForm form;
-    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
     VTextBox name;
     VGrid grid;
     name.Create(&form, VRect(10, 10, 100, 21));
@@ -925,8 +897,6 @@ TEST_F(BoundDialogTest, StandOnRowsThatOthersDeleteWhileThePersonIsTyping) {
 
 // As in an empty table, to which others add the first row.
 TEST_F(BoundDialogTest, KeepWhatIsTypedWhereThereIsNoRow) {
-    VForm form;
-    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
     VTextBox name;
     VListBox list;
     name.Create(&form, VRect(10, 10, 100, 21));
@@ -953,7 +923,6 @@ TEST_F(BoundDialogTest, KeepWhatIsTypedWhereThereIsNoRow) {
 // A date and a number, typed into masks.
 struct MaskedFormTest : BoundDialogTest {
     MaskedFormTest() {
-        form.Create(nullptr, VRect(0, 0, 400, 300), "people");
         born.Create(&form, VRect(10, 10, 100, 21));
         born.SetInputMask("##/##/####");
         town.Create(&form, VRect(10, 40, 100, 21));
@@ -962,7 +931,6 @@ struct MaskedFormTest : BoundDialogTest {
         Bind(town, "town");
     }
 
-    VForm form;
     VMaskedTextBox born, town;
 };
 
@@ -1027,8 +995,6 @@ TEST_F(MaskedFormTest, LetThePersonGoOnAfterTheyAreStored) {
 
 // As they are when somebody deletes a form that is still open.
 TEST_F(BoundDialogTest, LeaveWhatWasTypedAlsoWhenTheirControlsAreDeleted) {
-    VForm form;
-    form.Create(nullptr, VRect(0, 0, 400, 300), "people");
     const auto use = [&]<class Control>(const char* column, const std::vector<int>& keys,
                                         Control* control) {
         const std::unique_ptr<Control> owner(control);
@@ -1059,8 +1025,6 @@ TEST_F(BoundDialogTest, ProtectWhatNoTextCanShow) {
     people.SetSQL("select * from f");
     ASSERT_TRUE(people.Open());
     people.MoveFirst();
-    VForm form;
-    form.Create(nullptr, VRect(0, 0, 400, 300), "files");
     VGrid grid;
     grid.Create(&form, VRect(10, 100, 300, 100));
     grid.SetDataColumns("data text ok");
