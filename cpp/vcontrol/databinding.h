@@ -118,6 +118,7 @@ protected:
     // answered for the value that the source has meanwhile.
     virtual bool IsGoingOn(const VDataValue&) { return false; }
 
+    void NotePlace();
     VString GetShownText() const override { return fControl.GetText(); }
 
     // Whether the person may change the value. Most controls are disabled otherwise.
@@ -137,7 +138,6 @@ private:
     class Cell;
 
     bool ShowRow(const VDataValue* value);
-    void NotePlace();
     void Lock(bool& lock);
     void Unlock(bool& lock);
 

@@ -106,6 +106,8 @@ void LookupBinding::RemoveLookupItems() {
 
 // What was chosen stays chosen when the choices are read again.
 bool LookupBinding::HandleItem(VObject*, VDataLookupItemEventData* data) {
+    if (data->Kind == VDataSeries::Begin)
+        NotePlace();
     const Loading loading(this);
     const VEventGenerator::Guard lives(fControl);
     switch (data->Kind) {
@@ -124,21 +126,18 @@ bool LookupBinding::HandleItem(VObject*, VDataLookupItemEventData* data) {
             fBox.GetRecord(added)->isLookup = true;
         break;
     }
-    case VDataSeries::End: {
-        const VString text = fBox.GetText();
-        const VRange selection = GetSelection();
+    case VDataSeries::End:
         if (GetTarget().GetDataChanged()) {
             if (fChosen.GetType() != VDataType::Null)  // nothing is chosen while the person types
                 fBox.SelectItem(Find(fChosen));
         } else if (GetTarget().GetDataSource()) {
             Show(&fChosen);
         }
-        if (lives && GoesOnIn(text, fBox.GetText()))
-            SetSelection(selection);
+        if (lives)
+            GoOn();
         if (lives)
             PaintAgain();
         break;
-    }
     }
     return true;
 }

@@ -1,6 +1,7 @@
 #include "vcontrol/typingplace.h"
 
-bool TypingPlace::GoesOnIn(const VString& typed, const VString& shown) {
+// Handlers may have corrected letter case and blanks of what was typed while it was stored.
+static bool GoesOnIn(const VString& typed, const VString& shown) {
     return VString::Compare(typed.Strip(), shown.Strip(), false) == 0;
 }
 

@@ -11,10 +11,6 @@ public:
     explicit TypingPlace(const VEventGenerator& control) : fOwner(control) {}
     virtual ~TypingPlace() = default;
 
-    // Whether somebody who was typing one text goes on in the other. Handlers may have corrected
-    // its letter case and blanks while it was stored.
-    static bool GoesOnIn(const VString& typed, const VString& shown);
-
     // To be called before a text is shown, and afterwards.
     void NotePlace();
     void GoOn();
