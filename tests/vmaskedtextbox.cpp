@@ -677,20 +677,28 @@ TEST_F(VMaskedTextBoxTest, IsTypedOnAfterItWasStored) {
 }
 
 // What was stored is another number than the person goes on to type.
-TEST_F(VMaskedTextBoxTest, RefusesAMinusAlsoAfterTheRestWasStored) {
+TEST_F(VMaskedTextBoxTest, RefusesTheRestOfANumberAlsoAfterItsBeginningWasStored) {
     MemorySource orders{{"Amount", SQL_DECIMAL}};
-    orders.AppendRow({"5.00"});
-    box.SetInputMask("####.##");
+    orders.AppendRow({"5"});
     box.SetDataColumns("Amount");
     box.SetDataSource(&orders);
     orders.Open();
     orders.MoveFirst();
-    box.SetFocus();
-    Type("7");
-    orders.Update();
-    Type("-");
-    orders.DataRequest(VDataAction::None, VDataReason::None, false);
-    EXPECT_EQ(orders.GetRefusedColumn(), 1);
+    const struct {
+        const char *mask, *beginning, *rest;
+    } cases[] = {{"####.##", "7", "-"}, {"####", "7.", "5"}};
+    for (const auto& [mask, beginning, rest] : cases) {
+        box.SetInputMask(mask);
+        other.SetFocus();
+        box.SetFocus();
+        Type(beginning);
+        orders.Update();
+        orders.RefreshTargets();
+        Type(rest);
+        orders.DataRequest(VDataAction::None, VDataReason::None, false);
+        EXPECT_EQ(orders.GetRefusedColumn(), 1) << mask;
+        orders.CancelUpdate();
+    }
 }
 
 TEST_F(VMaskedTextBoxTest, NumbersStayTheSameInAnotherMask) {

@@ -8,7 +8,7 @@ static bool GoesOnIn(const VString& typed, const VString& shown) {
 // Other texts may have been shown since, or none: where these have left the caret nobody has been.
 void TypingPlace::NotePlace() {
     const Place place{GetShownText(), GetSelection()};
-    if ((place.text.GetEmpty() && !IsTyping()) || place == fShown)
+    if ((place.text.GetEmpty() || place == fShown) && !IsTyping())
         return;
     fPlace = place;
     NoteTyping();

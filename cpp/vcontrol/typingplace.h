@@ -23,7 +23,7 @@ protected:
     virtual void SetSelection(const VRange&) {}
 
     // Masks show what is being typed otherwise than the same value that was stored. It may be a
-    // point alone, and no text yet.
+    // point alone, of which the text tells nothing.
     virtual bool IsTyping() const { return false; }
     virtual void NoteTyping() {}
     virtual void ShowTyping() {}
