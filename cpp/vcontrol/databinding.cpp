@@ -228,14 +228,15 @@ bool ValueBinding::Open(VDataOpenEventData& data) {
 bool ValueBinding::ShowData(VDataAvailableEventData& data) {
     switch (data.Reason) {
     case VDataReason::RowAvailable: {
-        const VDataValue value = fCell->GetSourceValue();
         const VDataSource* source = fCell->GetDataSource();
         const bool isSameEdit = data.Action == VDataAction::Moved && source &&
                                 source->GetEditMode() != VDSEditMode::None;
-        if (!isSameEdit || !IsGoingOn(value))
-            return ShowRow(&value);
-        fCell->KeepEdit();
-        return true;
+        if (isSameEdit && IsRefused()) {
+            fCell->KeepEdit();
+            return true;
+        }
+        const VDataValue value = fCell->GetSourceValue();
+        return ShowRow(&value);
     }
     case VDataReason::NoRow: return ShowRow(nullptr);
     case VDataReason::TargetsEnabled: EnableAgain(); return true;

@@ -114,9 +114,8 @@ protected:
     // source keeps the edit, and the person corrects it.
     virtual bool Write() = 0;
 
-    // Whether the person is typing, and would be disturbed when the row is shown again. To be
-    // answered for the value that the source has meanwhile.
-    virtual bool IsGoingOn(const VDataValue&) { return false; }
+    // Whether Write has found no value, as in half a date. That stays when the row is shown again.
+    virtual bool IsRefused() const { return false; }
 
     void NotePlace();
     VString GetShownText() const override { return fControl.GetText(); }

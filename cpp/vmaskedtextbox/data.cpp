@@ -63,7 +63,6 @@ private:
     bool Show(const VDataValue* value) override {
         const VString text = value ? value->GetCHAR() : VString();
         const VEventGenerator::Guard lives(fMasked);
-        fWritten = VString();
         fIsRefused = false;
         bool isWhole;
         if (!HasValues() || text.GetEmpty()) {
@@ -91,19 +90,10 @@ private:
         const VString value = hasValues ? fMasked.GetValue() : fMasked.GetColumnText(fHasLiterals);
         fIsRefused =
             fMasked.IsOther() || (hasValues && value.GetEmpty() && !fMasked.GetText().GetEmpty());
-        const VEventGenerator::Guard lives(fMasked);
-        if (fIsRefused || !GetTarget().SetSourceValue(value))
-            return false;
-        if (lives)
-            fWritten = GetTarget().GetSourceValue().GetCHAR();
-        return true;
+        return !fIsRefused && GetTarget().SetSourceValue(value);
     }
 
-    // Half a date stays where it is, and numbers are typed from the left.
-    bool IsGoingOn(const VDataValue& value) override {
-        return fIsRefused ||
-               (fMasked.GetFocus() && !fWritten.GetEmpty() && value.GetCHAR() == fWritten);
-    }
+    bool IsRefused() const override { return fIsRefused; }
 
     bool HasValues() {
         const VDataSource* source = GetDataSource();
@@ -114,7 +104,6 @@ private:
     VMaskedTextBox& fMasked;
     bool fHasLiterals = false;  // the row's text, which is to keep them
     bool fIsRefused = false;    // what was typed, when the source has asked for it
-    VString fWritten;           // what the source has got otherwise
 };
 
 bool VMaskedTextBox::AllocDTCell() {
