@@ -55,6 +55,9 @@ public:
     VString owner;
     VString name;
     VString correlation;
+    // The table's name with its owner as the statement has it, if there are capitals: in some
+    // databases these only count between quotes.
+    VString written;
 };
 
 class VSQLTableExpr : public VSQLCorrelation {

@@ -214,26 +214,26 @@ TEST_F(ServerTest, ChangesARowOnlyWhileItIsAsShown) {
 TEST_F(ServerTest, WritesToTheTableThatIsShown) {
     other.Run("drop schema if exists other cascade");
     other.Run("create schema other");
-    other.Run("create table other.t (a varchar(5), b integer, \"Some Text\" text default '-', "
+    other.Run("create table other.t (a varchar(5), b integer, \"Remark\" text default '-', "
               "primary key (b, a))");
     OpenAtSecond();
     for (auto policy : {VQueryUpdatePolicy::Cursor, VQueryUpdatePolicy::Statement}) {
         query.SetUpdatePolicy(policy);
         other.Run("truncate other.t");
         other.Run("insert into other.t values ('x', 1), ('y', 1), ('x', 2)");
-        for (const char* sql : {"select \"Some Text\", a from OTHER.T",
-                                "select * from other.t s order by b desc, a"}) {
+        for (const char* sql :
+             {"select \"Remark\", a from OTHER.T", "select * from other.t s order by b desc, a"}) {
             SCOPED_TRACE(sql);
             ASSERT_TRUE(query.Execute(sql)) << TellErrors(query);
             EXPECT_TRUE(query.MoveLast());
             const VString a = query["a"].GetValue().GetCHAR();
-            EXPECT_TRUE(query["Some Text"].SetValue(a + "!"));
+            EXPECT_TRUE(query["Remark"].SetValue(a + "!"));
             EXPECT_TRUE(query.Update()) << TellErrors(query);
-            EXPECT_EQ(query["Some Text"].GetValue().GetCHAR(), a + "!");
+            EXPECT_EQ(query["Remark"].GetValue().GetCHAR(), a + "!");
             EXPECT_EQ(query.GetRowCount(true), 3);
         }
         EXPECT_TRUE(query.Delete()) << TellErrors(query);
-        EXPECT_EQ(other.Run("select string_agg(b || a || \"Some Text\", ',' order by b, a) from "
+        EXPECT_EQ(other.Run("select string_agg(b || a || \"Remark\", ',' order by b, a) from "
                             "other.t"),
                   "1x-,2xx!");
     }
@@ -331,6 +331,7 @@ TEST_F(ServerTest, SearchesForColumnsInAnyLetterCase) {
         {"select * from t", "Name", "two", true},
         {"select id, amount from t", "Name", "two", false},
         {"select * from capitals", "customerid", 20, true},
+        {"select id, \"CustomerId\" from Capitals order by \"CustomerId\"", "customerid", 20, true},
         {"select * from capitals", "\"CustomerId\"", 20, false},
     };
     for (const auto& each : cases) {

@@ -127,12 +127,12 @@ VString VODBCQuery::GetTableText() const {
     for (const VDataColumn& column : fColumns) {
         if (column.GetReadOnly() || column.GetTable().GetEmpty())
             continue;
-        const VString table = VSQLNameText(column.GetTable());
+        const VString table = VSQLQuoteName(column.GetTable());
         const VString owned =
-            column.GetOwner().GetEmpty() ? table : VSQLNameText(column.GetOwner()) + "." + table;
+            column.GetOwner().GetEmpty() ? table : VSQLQuoteName(column.GetOwner()) + "." + table;
         return column.GetQualifier().GetEmpty()
                    ? owned
-                   : Qualified(owned, VSQLNameText(column.GetQualifier()), *fODBCTransaction);
+                   : Qualified(owned, VSQLQuoteName(column.GetQualifier()), *fODBCTransaction);
     }
     return GetTableNameFromStatement();
 }

@@ -159,7 +159,7 @@ bool VODBCQuery::WriteByStatement(const Changes& changes) {
     VString names(""), markers(""), assignments("");
     const char* separator = "";
     for (const Change& change : changes) {
-        const VString name = VSQLNameText(change.column->GetName());
+        const VString name = VSQLQuoteName(change.column->GetName());
         names += separator + name;
         markers += VString(separator) + "?";
         assignments += separator + name + "=?";

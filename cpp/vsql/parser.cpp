@@ -23,6 +23,13 @@ bool IsWordLike(Kind kind) {
     return kind != Kind::Operator;
 }
 
+// In some databases only quotes keep them.
+bool HasCapitals(const VString& text) {
+    VString small = text;
+    small.ToLowercase();
+    return small != text;
+}
+
 }  // namespace
 
 bool SQLParser::Fail(const char* error) {
@@ -181,6 +188,7 @@ int SQLParser::ReadTable(VSQLStatement& statement) {
     SQLTokenizer tokens(item);
     VString owner = "";
     VString name;
+    VString written;
     if (tokens.Is("(")) {
         int depth = 0;
         do {
@@ -190,11 +198,13 @@ int SQLParser::ReadTable(VSQLStatement& statement) {
         } while (depth > 0);
     } else {
         name = VSQLUnquoteName(tokens.GetToken());
+        written = item.Left(tokens.GetEnd());
         tokens.Next();
         if (tokens.Is(".")) {
             tokens.Next();
             owner = name;
             name = VSQLUnquoteName(tokens.GetToken());
+            written = item.Left(tokens.GetEnd());
             tokens.Next();
         }
     }
@@ -212,7 +222,10 @@ int SQLParser::ReadTable(VSQLStatement& statement) {
         if (table.IsTable(owner, name) && table.correlation == correlation)
             return i;
     }
-    return statement.fTables.Append(new VSQLTableExpr(owner, name, correlation));
+    auto* table = new VSQLTableExpr(owner, name, correlation);
+    if (HasCapitals(written))
+        table->written = written;
+    return statement.fTables.Append(table);
 }
 
 VString SQLParser::TakeConnector() {
@@ -321,7 +334,8 @@ VString SQLNormalize(const VString& expression, VString* alias) {
             normal += ' ';
         last = tokens.GetToken();
         lastKind = tokens.GetKind();
-        normal += lastKind == Kind::QuotedName ? VSQLNameText(VSQLUnquoteName(last)) : last;
+        const bool mayDropQuotes = lastKind == Kind::QuotedName && !HasCapitals(last);
+        normal += mayDropQuotes ? VSQLNameText(VSQLUnquoteName(last)) : last;
     }
     return normal;
 }

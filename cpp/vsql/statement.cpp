@@ -40,6 +40,8 @@ bool VSQLCorrelation::IsSelect() const {
 VString VSQLCorrelation::GetText() const {
     if (IsSelect())
         return name;
+    if (!written.GetEmpty())
+        return written;
     return owner.GetEmpty() ? VSQLQuoteName(name)
                             : VSQLQuoteName(owner) + "." + VSQLQuoteName(name);
 }
