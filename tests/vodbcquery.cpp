@@ -1205,7 +1205,9 @@ TEST_F(VODBCEventTest, AskHandlersBeforeRowsAreLeftAndWritten) {
         };
     };
     validate([](auto& data) { data.Cancel = true; });
+    EXPECT_TRUE(query.Refresh());  // which leaves the person on the row, and in what belongs to it
     query.SetValue(2, "typed");
+    EXPECT_FALSE(query.Refresh());
     EXPECT_FALSE(query.MoveNext());
     EXPECT_EQ(TextOf(query.GetValue(2)), "typed");
     EXPECT_FALSE(query.Update());

@@ -168,9 +168,8 @@ bool VODBCQuery::Refresh() {
         ShowAroundEdit(operation);
         return change.SetDone();
     }
-    const bool isSaved = SaveEdit();
     operation.Unlock();
-    return isSaved && change.SetDone(ShowAgain(true));
+    return change.SetDone(ShowAgain(true));
 }
 
 // Whoever has changed the row may be typing still. Where others have deleted it, the rest isn't
