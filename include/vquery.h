@@ -377,7 +377,9 @@ public:
 
     // Runs the statement with one more condition, and goes to the first row. True also when there
     // is none, as GetEmpty tells. Resubmit shows all rows again; so does Open, but what was changed
-    // is given up then.
+    // is given up then. A condition that the database refuses leaves the query closed. Columns with
+    // another name in the result are found by it when the statement has "as" there, as in
+    // "select price * 2 as twice".
     virtual bool Search(const VString& column, VDataValue value,
                         VStmtCondition condition = VStmtCondition::And,
                         VStmtCompare compare = VStmtCompare::Equal, bool quote = false);
