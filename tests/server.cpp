@@ -270,9 +270,10 @@ struct Box : VEventGenerator {
         target.SetDataColumns("amount");
         target.SetDataSource(&source);
     }
-    bool Store(VObject*, VEventData*) { return target.SetSourceValue("20"); }
+    bool Store(VObject*, VEventData*) { return target.SetSourceValue(typed); }
 
     VDataTargetCell target{this};
+    const char* typed = "20";
 };
 
 // What was typed into a field is written before a grid changes other rows.
@@ -311,11 +312,15 @@ TEST_F(ServerTest, ServesControlsOfOthers) {
 TEST_F(ServerTest, SearchesForWhatIsTyped) {
     OpenAtSecond();
     Box box(query);
-    query.MoveFirst();
-    box.target.SetDataChanged(true);
-    EXPECT_TRUE(query.SearchUsingTargets()) << TellErrors(query);
-    EXPECT_EQ(TextOf(query.GetValue(1)), "2");
-    EXPECT_EQ(query.GetRowCount(true), 1);
+    for (const char* typed : {"20", "2%"}) {
+        EXPECT_TRUE(query.Open());
+        query.MoveFirst();
+        box.typed = typed;
+        box.target.SetDataChanged(true);
+        EXPECT_TRUE(query.SearchUsingTargets()) << TellErrors(query);
+        EXPECT_EQ(TextOf(query.GetValue(1)), "2");
+        EXPECT_EQ(query.GetRowCount(true), 1);
+    }
 }
 
 TEST_F(ServerTest, SearchesForColumnsInAnyLetterCase) {

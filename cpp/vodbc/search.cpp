@@ -195,6 +195,9 @@ bool VODBCQuery::BuildSearch(VStmtCondition condition, VStmtCompare compare) {
             value.Clear();
         }
         const VStmtCompare chosen = ChooseComparison(*column, value, compare);
+        // Some databases find patterns in texts only.
+        if (chosen <= VStmtCompare::NotLike && !column->IsText())
+            expression = "cast( " + expression + " as varchar(100) )";
         if (!AddCondition(expression, value, condition, chosen))
             return false;
     }
