@@ -282,6 +282,10 @@ TEST_F(Documents, AreScrolledIntoView) {
     SendMessage(client, WM_HSCROLL, SB_BOTTOM, 0);
     EXPECT_EQ(PlaceOf(a).right, width);
     EXPECT_FALSE(GetWindowLong(client, GWL_STYLE) & WS_HSCROLL);
+
+    MoveWindow(a, width - 50, 0, 200, 100, true);
+    SendMessage(client, WM_MDIDESTROY, reinterpret_cast<WPARAM>(a), 0);
+    EXPECT_FALSE(GetWindowLong(client, GWL_STYLE) & WS_HSCROLL);
 }
 
 }  // namespace

@@ -150,6 +150,7 @@ void DocumentClient::Remove(HWND document) {
     if (document == fActive)
         ActivateAnother();
     TellFrame();
+    ShowScrollBars();
 }
 
 // Handlers may do anything when they hear of it, so all is looked at again afterwards.
