@@ -355,6 +355,10 @@ TEST_F(VGridTest, EnterAndEscapeReachTheButtonsOfADialog) {
     isWanted = true;
     Press({VK_ESCAPE, VK_RETURN});
     EXPECT_EQ(chosen, "");
+    isWanted = false;
+    table.SetRowCount(0);
+    Press({VK_RETURN});
+    EXPECT_EQ(chosen, "ok ");
 }
 
 TEST_F(VGridTest, StoresWhatIsTypedAndTellsOfIt) {

@@ -390,7 +390,7 @@ bool VGrid::HideEditor() {
 }
 
 bool VGrid::BeginEdit() {
-    if (fEdit || GetReadOnly(fRows->selected, fColumns->selected))
+    if (fEdit || !fRows->Has(fRows->selected) || GetReadOnly(fRows->selected, fColumns->selected))
         return false;
     const Guard self(*this);
     ShowEditor();
