@@ -42,8 +42,14 @@
 //
 // Controls show what the program has set after RefreshTargets.
 //
-// What others have changed since is shown by Refresh. Rows that they have added to an ordered or
-// filtered result come with Resubmit, which runs the statement again.
+// What others have changed since is shown by Refresh. It stores what was typed first, as a move
+// does, so that a timer leaves a row alone in which somebody is typing:
+//
+//     if (orders.GetEditMode() == VDSEditMode::None)
+//         orders.Refresh();
+//
+// Rows that others have added to an ordered or filtered result come with Resubmit, which runs the
+// statement again.
 //
 // When a connection is lost, the state of the error begins with "08". A server that doesn't answer
 // counts as lost, too, 7 seconds after the query's timeout, which also counts for a commit or
@@ -143,6 +149,8 @@ struct VQueryOpenEventData : VEventData {
 // belong to a line before them:
 //
 //     change->Cancel = lines.GetRowChanged() && !lines.Update();
+//
+// So a timer that refreshes the orders waits while a line is being edited, too.
 
 // DatabaseErrorEvent: a function of the database's driver didn't do all that it was asked for, or
 // the query itself has a reason not to store a row; the function is 0 then. It comes when the
