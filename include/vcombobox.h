@@ -11,6 +11,11 @@
 // Choices that the program adds itself come after these calls, since the first one deletes all
 // items.
 //
+// By default the list is always open, below a field for any text. For such a field with a list that
+// opens:
+//
+//     const VStyle style = (town.GetDefaultStyle() & ~CBS_SIMPLE) | CBS_DROPDOWN;
+//
 // The height is that with the open list. Choosing fires DropDownSelectEvent on the way, and
 // SelectEvent when it is final; typing fires ChangeEvent.
 //

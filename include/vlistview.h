@@ -3,6 +3,7 @@
 //     VListView orders;
 //     const VStyle style = orders.GetDefaultStyle() | LVS_REPORT | LVS_SINGLESEL;
 //     orders.Create(this, VRect(10, 10, 400, 200), "", style, 0);
+//     orders.SetSpecialStyle(LVS_EX_FULLROWSELECT);  // clicks select rows in all columns
 //     orders.SetDataColumns("Number Customer Amount");
 //     orders.SetDataTrackRow(true);        // the selected order is the source's current row
 //     orders.SetDataSource(&source);       // shows all of them, under the columns' names
