@@ -482,6 +482,37 @@ INT_PTR RunDialog(HWND owner, DLGPROC procedure) {
                                   procedure, 0);
 }
 
+TEST(Scenario, DISABLED_AModalDialogStaysAboveOthersOfItsOwner) {
+    static HWND form;
+    form = MakeRedWindow(WS_OVERLAPPEDWINDOW, {100, 100, 700, 500});
+    ASSERT_TRUE(BecomesActive(form));
+    RunDialog(form, [](HWND outer, UINT message, WPARAM, LPARAM) -> INT_PTR {
+        if (message == WM_INITDIALOG)
+            return PostMessage(outer, WM_APP, 0, 0);
+        if (message != WM_APP)
+            return false;
+        MoveWindow(outer, 150, 150, 300, 250, true);
+        EXPECT_TRUE(BecomesActive(outer));
+        EnableWindow(outer, false);
+        RunDialog(form, [](HWND inner, UINT number, WPARAM, LPARAM) -> INT_PTR {
+            if (number == WM_INITDIALOG)
+                return PostMessage(inner, WM_APP, 0, 0);
+            if (number != WM_APP)
+                return false;
+            MoveWindow(inner, 200, 200, 100, 100, true);
+            MakeRedWindow(WS_CHILD, {0, 0, 100, 100}, inner);
+            EXPECT_TRUE(BecomesActive(inner));
+            While([](const Person& person) { person.Click({400, 350}); });
+            usleep(300000);  // in which a window manager would have raised the other one
+            EXPECT_TRUE(Shows({250, 270}, kRed));
+            return EndDialog(inner, 1);
+        });
+        EnableWindow(outer, true);
+        return EndDialog(outer, 1);
+    });
+    DestroyWindow(form);
+}
+
 TEST(Scenario, DISABLED_ModalDialogsEndInAnyOrderAndFromAnyThread) {
     static HWND outer;
     static INT_PTR inner;

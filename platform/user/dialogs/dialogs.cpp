@@ -384,6 +384,20 @@ HWND MakeDialog(const DialogPlan& plan) {
     return IsWindow(handle) ? handle : nullptr;
 }
 
+// What a modal dialog has to stay above besides its owner, since people can click it: the active
+// window where there is no owner, or another dialog of the owner that waits for this one.
+static HWND FindInterrupted(const Window* owner, bool holdsThread) {
+    const HWND active = GetActiveWindow();
+    if (!owner)
+        return holdsThread ? active : nullptr;
+    if (IsWindowEnabled(active))
+        return nullptr;
+    for (HWND each = GetWindow(active, GW_OWNER); each; each = GetWindow(each, GW_OWNER))
+        if (each == owner->handle)
+            return active;
+    return nullptr;
+}
+
 INT_PTR RunDialog(const DialogPlan& plan) {
     const Ref<Window> owner = plan.owner ? FindWindowOf(plan.owner) : nullptr;
     const Ref<Window> root = owner ? GetRoot(*owner) : nullptr;
@@ -394,7 +408,7 @@ INT_PTR RunDialog(const DialogPlan& plan) {
     pattern.style &= ~(WS_VISIBLE | WS_CHILD);
     const DialogPlan modal{pattern, own.module, own.owner, own.procedure, own.value, own.units};
 
-    const HWND interrupted = !root && plan.holdsThread ? GetActiveWindow() : nullptr;
+    const HWND interrupted = FindInterrupted(root.Get(), plan.holdsThread);
     // Before the dialog's handlers run, which may show others and fetch messages.
     Hold hold;
     if (root)

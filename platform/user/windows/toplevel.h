@@ -46,7 +46,7 @@ public:
     // Between which sizes the person may choose.
     void SetLimits(SIZE least, SIZE greatest);
 
-    // Has the desktop keep a dialog without an owner above the window that it interrupts.
+    // Has the desktop keep a dialog above the window that it interrupts, in place of its owner.
     void SetInterrupted(HWND window) { fInterrupted = window; }
 
     // Has the desktop move the window with the pointer until the button is released; false when it
