@@ -38,8 +38,9 @@ constexpr long SYS_poll = SYS_ppoll;  // newer processors have only that
 
 }  // namespace
 
-Patience::Patience(const Work& work) : fThread(gettid()) {
-    if (work.deadline == Work::Clock::time_point())
+Patience::Patience(const Work& work)
+    : fThread(gettid()), fHasEnd(work.deadline != Work::Clock::time_point()) {
+    if (!fHasEnd)
         return;
     fEnd = std::max(work.deadline, Work::Clock::now()) + kDelay;
     Waits& waits = GetWaits();
@@ -51,7 +52,7 @@ Patience::Patience(const Work& work) : fThread(gettid()) {
 }
 
 Patience::~Patience() {
-    if (fEnd == Work::Clock::time_point())
+    if (!fHasEnd)
         return;
     Waits& waits = GetWaits();
     std::lock_guard lock(waits.mutex);

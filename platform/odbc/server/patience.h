@@ -20,7 +20,8 @@ private:
     void End() const;
 
     const pid_t fThread;
-    Work::Clock::time_point fEnd;  // 0 for none
+    const bool fHasEnd;
+    Work::Clock::time_point fEnd;  // later when the driver waits again
 };
 
 }  // namespace platform::odbc
