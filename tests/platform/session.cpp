@@ -9,6 +9,7 @@
 
 #include "child-test.h"
 #include "testing.h"
+#include "virtual-display.h"
 
 namespace {
 
@@ -211,6 +212,21 @@ TEST(Program, DISABLED_StoresAtASignal) {
 
 TEST(Signals, EndProgramsInOrder) {
     EXPECT_EQ(std::system(ChildCommand("StoresAtASignal").c_str()), 0);
+}
+
+// Otherwise handlers would store everything twice.
+TEST(Program, DISABLED_LosesTheScreenAtASignal) {
+    VirtualDisplay display;
+    ShowWindow();
+    kill(getpid(), SIGTERM);
+    display.Stop();
+    Sleep(200);  // until both are known
+    HandleMessages();
+    EXPECT_EQ(heard, "ended ");
+}
+
+TEST(Signals, AndTheLostScreenAreOneEnd) {
+    EXPECT_EQ(std::system(ChildCommand("LosesTheScreenAtASignal").c_str()), 0);
 }
 
 TEST(Program, DISABLED_IsInterrupted) {

@@ -101,6 +101,9 @@ public:
     // Dialogs end with it, so that the windows' own handlers can't wait for answers either.
     bool SessionDecided(bool ends) override {
         const std::vector<Ref<Queue>> queues = GetQueues();
+        // The screen is often lost after a signal, while handlers still store their data.
+        if (ends && fHasEnded.exchange(true))
+            return !queues.empty();
         // All windows of a thread hear of it at once, since it may end right afterwards.
         for (const Ref<Queue>& queue : queues)
             queue->Call([ends] {
@@ -112,6 +115,9 @@ public:
             });
         return !queues.empty();
     }
+
+private:
+    std::atomic<bool> fHasEnded;
 };
 
 }  // namespace
