@@ -30,7 +30,7 @@ std::atomic<int> lastSignal;
 
 void EndBy(int signal) {
     std::signal(signal, SIG_DFL);
-    raise(signal);
+    kill(getpid(), signal);  // this thread may block it
 }
 
 // A process that was forked has no thread that waits for it.

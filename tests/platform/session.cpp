@@ -245,7 +245,12 @@ TEST(Signals, InterruptScripts) {
 // Where there are no windows, or others wait for the signal, nothing is different.
 TEST(Signals, EndProgramsWithoutWindowsAtOnce) {
     const auto end = [] {
+        // Threads with windows may leave signals to others.
+        sigset_t all;
+        sigfillset(&all);
+        pthread_sigmask(SIG_BLOCK, &all, nullptr);
         DestroyWindow(ShowWindow());
+        pthread_sigmask(SIG_UNBLOCK, &all, nullptr);
         kill(getpid(), SIGTERM);
         Sleep(INFINITE);
     };
