@@ -197,7 +197,7 @@ private:
             const char* const row = &buffer[i * fRowSize];
             ULONG size;
             std::memcpy(&size, row + 8, sizeof size);
-            Row& added = rows->emplace_back(std::string(row, size));
+            Row& added = rows->emplace_back(Row{std::string(row, size), {}});
             for (size_t column = 0; column < fColumns.size(); ++column)
                 added.values.push_back(row + kBookmarkSize + column * kTextSize);
         }

@@ -125,8 +125,8 @@ TEST(Progress, EndsWithTheTaskOrWhenThePersonHasEnough) {
     for (const auto& [button, fails, error] : cases) {
         SCOPED_TRACE(error);
         int done = 0, doneInTime = 0;
-        AnswerDialogs([button](const auto&) { return button; });
-        Progress task(kPieces, [&, fails](int number) {
+        AnswerDialogs([button = button](const auto&) { return button; });
+        Progress task(kPieces, [&, fails = fails](int number) {
             Sleep(doneInTime ? 0 : 150);
             SetLastError(ERROR_DISK_FULL);
             return ++done, !fails || number != kFailing;
@@ -188,7 +188,7 @@ TEST_F(OrdersForm, AsksOnlyAboutWhatWasTyped) {
                 Type("c");
             });
         Do([] { PressKeys({VK_CONTROL, 'N'}); });
-        Do([&] { Type(typed); });
+        Do([typed = typed] { Type(typed); });
         questions = 0;
         EXPECT_EQ(form->CallEventHandler(QueryCloseEvent, form.get()), asks);
         EXPECT_EQ(questions, asks);

@@ -1,6 +1,7 @@
 #include "vaxstring.h"
 
 #include <gtest/gtest.h>
+#include <utility>
 
 #include "ole2.h"
 
@@ -19,7 +20,7 @@ TEST(VAXString, MakesEachFormFromTheOther) {
     EXPECT_EQ(text, u"\u03A9");
     EXPECT_EQ(text + "x", u"\u03A9x");
     EXPECT_EQ(u"x" + text.Left(1), u"x\u03A9");
-    text = text;
+    text = std::as_const(text);
     EXPECT_EQ(text, u"\u03A9");
 }
 

@@ -1,6 +1,7 @@
 #include "vdatacolumn.h"
 
 #include <gtest/gtest.h>
+#include <utility>
 
 #include "sqlext.h"
 
@@ -17,7 +18,7 @@ TEST(VDataColumn, SharesItsDescription) {
     VDataColumn column;
     column.Create(new Price, true);
     VDataColumn copy = column;
-    column = column;
+    column = std::as_const(column);
     column.Clear();
     EXPECT_EQ(copy.GetName(), "Price");
     EXPECT_TRUE(copy.GetReadOnly());

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "vdatavaluereference.h"
@@ -274,7 +275,7 @@ TEST(VDataValue, SharesItsContentsUntilOneIsSet) {
     VDataValue a = 5;
     VDataValue b = a;
     EXPECT_EQ(a.GetData(), b.GetData());
-    b = b;
+    b = std::as_const(b);
     a.SetSLONG(6);
     EXPECT_EQ(b.GetSLONG(), 5);
 

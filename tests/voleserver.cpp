@@ -27,7 +27,6 @@ using platform::Held;
 namespace {
 
 constexpr VGUID kItem{0x5A0B6C40, 0x1111, 0x4222, {0x83, 0x33, 1, 2, 3, 4, 5, 6}};
-constexpr VGUID kShelf{0x5A0B6C41, 0x1111, 0x4222, {0x83, 0x33, 1, 2, 3, 4, 5, 6}};
 constexpr VGUID kOther{0x5A0B6C42, 0x1111, 0x4222, {0x83, 0x33, 1, 2, 3, 4, 5, 6}};
 
 // --- Objects in this process ---
