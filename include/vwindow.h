@@ -173,7 +173,7 @@ public:
     virtual bool SetParent(VWindow* parent);
 
     // The menu that the right button opens. It isn't deleted with the window. Its shortcuts work
-    // while the focus is in the window.
+    // while the focus is in the window. Fields in that keep those by which text is edited.
     virtual VPopupMenu* GetPopup() const;
     virtual bool SetPopup(VPopupMenu* menu);
 

@@ -276,6 +276,40 @@ TEST_F(MenuTest, ContextMenusHaveTheirKeysWhereTheFocusIs) {
     EXPECT_EQ(pressInEach(), "&Open key");
 }
 
+TEST_F(MenuTest, FieldsKeepTheKeysOfTheirTextFromMenusAroundThem) {
+    Events events;
+    VMenuItem item(200, "Item");
+    VPopupMenu menu;
+    VAcceleratorTable keys;
+    for (const int key : {VK_DELETE, VK_F5, int{'D'}})
+        keys.Add(0, key, item.GetID());
+    for (const int key : {'V', 'N'})
+        keys.Add(2, key, item.GetID());
+    menu.AddItem(&item);
+    menu.SetAcceleratorTable(keys);
+    int clicks = 0;
+    events.On(item, ClickEvent, [&](auto&) { return ++clicks; });
+    VForm form;
+    VTextBox box;
+    form.Create(nullptr, "Form");
+    form.SetPopup(&menu);
+    for (const VStyle lines : {VStyle{0}, VStyle{ES_MULTILINE}}) {
+        box.Create(&form, VRect(0, 0, 90, 40), "abc", WS_CHILD | WS_VISIBLE | lines, 0);
+        box.SetFocus();
+        testing_platform::PressKeys({VK_DELETE});
+        testing_platform::PressKeys({'D'});
+        testing_platform::PressKeys({VK_CONTROL, 'V'});
+        HandleMessages();
+        EXPECT_EQ(std::exchange(clicks, 0), 0);
+        EXPECT_EQ(box.GetText(), "dbc");
+        testing_platform::PressKeys({VK_F5});
+        testing_platform::PressKeys({VK_CONTROL, 'N'});
+        HandleMessages();
+        EXPECT_EQ(std::exchange(clicks, 0), 2);
+        box.Destroy();
+    }
+}
+
 // --- Open ---
 
 struct OpenMenuTest : MenuTest {

@@ -1,4 +1,6 @@
 // Menus that open for a window, and the help that it gives.
+#include <cstring>
+
 #include "vapplication/system.h"
 #include "vdialog.h"
 #include "vfilepath.h"
@@ -20,10 +22,23 @@ bool VWindow::SetPopup(VPopupMenu* menu) {
     return true;
 }
 
+// Whether a field writes or edits its text by a key. Only fields have lines.
+static bool IsForText(const VMessage& message) {
+    const bool isTyped = message.message == WM_KEYDOWN || message.message == WM_CHAR;
+    if (!isTyped || !::SendMessage(message.window, EM_GETLINECOUNT, 0, 0))
+        return false;
+    const int key = static_cast<int>(message.wParam);
+    if (message.message == WM_CHAR)
+        return true;
+    if (::GetKeyState(VK_CONTROL) < 0)
+        return key <= VK_DELETE || std::strchr("ACVXYZ", key);
+    return key < VK_F1 || key > VK_F24;
+}
+
 // Messages come here from the window with the focus and all in it. So the keys of its context menu
-// don't work elsewhere, where Delete may mean a letter and not a record.
+// don't work elsewhere, nor in the fields in it, where Delete means a letter and not a record.
 bool VWindow::FilterMessage(VMessage& message, bool& swallow) {
-    if (!fPopup || !GetEnabled())
+    if (!fPopup || !GetEnabled() || (message.window != fHandle && IsForText(message)))
         return false;
     const VAcceleratorTable keys = fPopup->GetAcceleratorTable();
     const MSG pressed = message.GetMSG();
