@@ -319,6 +319,36 @@ TEST_F(VGridTest, TabLeavesAGridThatDoesNotUseIt) {
     EXPECT_TRUE(behind.GetFocus());
 }
 
+// What is typed next would go into the cell that was chosen.
+TEST_F(VGridTest, LeavesTheFocusToOthersWhenAHandlerHidesIt) {
+    Fill(3, 2);
+    VControl field;
+    field.Create(&form, VRect(10, 400, 50, 20), "", WS_CHILD | WS_VISIBLE, 0);
+    VEventID chosenBy = NullEvent;
+    Events events;
+    for (const VEventID id : {SelectEvent, ClickEvent, ::DoubleClickEvent})
+        events.On(grid, id, [&, id](auto&) {
+            if (id == chosenBy) {
+                grid.SetVisible(false);
+                field.SetFocus();
+            }
+            return false;
+        });
+    for (const VEventID id : {SelectEvent, ClickEvent, ::DoubleClickEvent})
+        for (const bool isLive : {false, true}) {
+            if (isLive && id == ::DoubleClickEvent)
+                continue;  // that is for the text in the cell
+            chosenBy = NullEvent;
+            grid.SetLiveEditMode(isLive);
+            grid.SetVisible(true);
+            Click(0, 0);
+            chosenBy = id;
+            testing_platform::DoubleClick(PlaceOf(1, 1));
+            HandleMessages();
+            EXPECT_TRUE(field.GetFocus()) << id << isLive;
+        }
+}
+
 // What neither the grid nor its handlers want does to the dialog what it does elsewhere.
 TEST_F(VGridTest, EnterAndEscapeReachTheButtonsOfADialog) {
     VModelessDialog dialog;

@@ -298,7 +298,7 @@ bool VGrid::ShowEditor() {
         SelectEditorText(VRange(0, -1));
     // Somebody who works in another control goes on there while the source brings other rows.
     const bool isShowing = fSource && fSource->IsShowing();
-    if (!isShowing || HasFocusInside())
+    if (GetVisible() && (!isShowing || HasFocusInside()))
         fEditor->SetFocus(true);
     if (wasOpen || !self || !fEdit || !fEditor)
         return true;

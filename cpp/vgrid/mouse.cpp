@@ -90,7 +90,7 @@ bool VGrid::LeftButtonDownEvent(VGrid*, VMouseEventData* data) {
             SelectLine(isTitle ? GetTopRowNumber() : row, isAside ? GetLeftColumnNumber() : column,
                        isAside);
     }
-    if (self)
+    if (self && IsVisible())
         SetFocus();
     return false;
 }
@@ -104,11 +104,12 @@ void VGrid::SelectLine(uint32_t row, uint32_t column, bool isRow) {
     ShowChange(before, true);
 }
 
-// A click also puts the caret where it belongs in the text that is being edited.
+// A click also puts the caret where it belongs in the text that is being edited. Handlers may hide
+// the grid once the person has chosen.
 bool VGrid::PressCell(const VPoint& point, uint32_t row, uint32_t column) {
     const Guard self(*this);
     const bool isSelected = SetSelected(row, column);
-    if (!self || !isSelected)
+    if (!self || !isSelected || !IsVisible())
         return true;
     fIsSelecting = fMultipleSelection;
     if (IsEditorVisible())
@@ -124,7 +125,7 @@ bool VGrid::PressCell(const VPoint& point, uint32_t row, uint32_t column) {
 bool VGrid::ExtendToCell(uint32_t row, uint32_t column) {
     const Guard self(*this);
     ExtendTo(row, column);
-    if (!self)
+    if (!self || !IsVisible())
         return true;
     fIsSelecting = true;
     SetFocus();
@@ -228,7 +229,7 @@ bool VGrid::LeftButtonUpEvent(VGrid*, VMouseEventData* data) {
     if (!self)
         return true;
     SetCapture(false);
-    if (!self || !IsEditorVisible())
+    if (!self || !IsVisible() || !IsEditorVisible())
         return !self;
     PassToEditor(WM_LBUTTONUP, point);
     return true;
@@ -239,7 +240,7 @@ bool VGrid::LeftButtonDoubleEvent(VGrid*, VMouseEventData* data) {
     if (!Retrieve(VPoint(data->x, data->y), row, column))
         return false;
     const Guard self(*this);
-    if (!FireCellEvent(::DoubleClickEvent, row, column) && self)
+    if (!FireCellEvent(::DoubleClickEvent, row, column) && self && IsVisible())
         BeginEdit();
     return false;
 }
@@ -253,7 +254,7 @@ bool VGrid::RightButtonDownEvent(VGrid*, VMouseEventData* data) {
         return false;
     const Guard self(*this);
     SetSelected(row, column);
-    if (self && !IsEditorVisible())
+    if (self && IsVisible() && !IsEditorVisible())
         SetFocus();
     return false;
 }
