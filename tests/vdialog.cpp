@@ -210,6 +210,16 @@ TEST_F(DialogTest, LeadsThroughItsPages) {
         EXPECT_EQ(VWindow::GetFocusWindow(), next) << next->GetText().GetAnsiText();
     }
 
+    // What can't be used any more isn't typed into.
+    VControl typed;
+    typed.Create(&page, VRect(5, 60, 50, 20), "", WS_CHILD | WS_VISIBLE, 0);
+    typed.SetFocus();
+    page.SetEnabled(false);
+    HandleMessages();
+    EXPECT_TRUE(last.GetFocus());
+    page.SetEnabled(true);
+    typed.Destroy();
+
     // Enter is for the nearest default button.
     std::string clicked;
     for (VCommandButton* button : {&second, &last})

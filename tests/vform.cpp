@@ -211,6 +211,15 @@ TEST_F(VFormTest, PassesTheFocusOnFromControlsThatCantHaveIt) {
     HandleMessages();
     EXPECT_TRUE(form.GetFocus());
 
+    // Also when the program then tries to give it back.
+    for (VControl& control : controls)
+        control.SetEnabled(true);
+    controls[0].SetFocus();
+    controls[0].SetEnabled(false);
+    controls[0].SetFocus();
+    HandleMessages();
+    EXPECT_TRUE(controls[1].GetFocus());
+
     // Unless the program chooses.
     for (VControl& control : controls)
         control.SetVisible(true), control.SetEnabled(true);
@@ -222,6 +231,11 @@ TEST_F(VFormTest, PassesTheFocusOnFromControlsThatCantHaveIt) {
         EXPECT_TRUE(controls[2].GetFocus());
         controls[0].SetEnabled(true);
     }
+    controls[1].SetFocus();
+    controls[1].SetEnabled(false);
+    controls[1].Destroy();
+    HandleMessages();
+    EXPECT_TRUE(form.GetFocus());
 }
 
 TEST_F(VFormTest, AnswersF1WithTheTopicsOfItsControls) {

@@ -164,6 +164,13 @@ void Focus(Window* window) {
         Send(*window, WM_SETFOCUS, reinterpret_cast<WPARAM>(before));
 }
 
+static bool CanTakeFocus(const Window& window) {
+    for (const Window* each = &window; each && !each->IsDesktop(); each = each->parent)
+        if (each->style & (WS_DISABLED | WS_MINIMIZE))
+            return false;
+    return true;
+}
+
 // The control to which Tab leads from one that can't have the focus any more, or the dialog or form
 // around them. Pages are parts of their dialog, as a field is of its combo box.
 static HWND FindNext(HWND control, HWND root) {
@@ -187,7 +194,7 @@ static void PassOnFocus() {
     const Ref<Window> root = control ? GetRoot(*control) : nullptr;
     if (!root || root == control || root->handle != GetActiveWindow())
         return;
-    if (IsUsable(*control))
+    if (IsUsable(*control) && CanTakeFocus(*control))
         SetFocus(handle);
     else if (!IsPushButton(handle))
         SetFocus(FindNext(handle, root->handle));
@@ -195,8 +202,8 @@ static void PassOnFocus() {
 
 // Handlers may disable or hide several controls, bring this one back, or choose another one. So the
 // next one only gets the focus when they have returned.
-static void PassOnFocusOf(const Window& control) {
-    CurrentQueue().GetInput()->abandoned = control.handle;
+static void PassOnFocusOf(HWND control) {
+    CurrentQueue().GetInput()->abandoned = control;
     CurrentQueue().Call(PassOnFocus);
 }
 
@@ -214,7 +221,8 @@ void GiveUpInput(Window& window) {
     EndCaretIn(window);
     if (input.active == window.handle)
         ActivateAnother(window);
-    if (!has(input.focus))
+    // Handlers may disable what they delete.
+    if (!has(input.focus ? input.focus : input.abandoned))
         return;
     Ref<Window> parent;
     {
@@ -226,7 +234,7 @@ void GiveUpInput(Window& window) {
         return;  // a handler has chosen who gets it
     if (window.isEnding || !IsPushButton(window.handle))
         Focus(parent && IsUsable(*parent) ? parent.Get() : nullptr);
-    PassOnFocusOf(window);
+    PassOnFocusOf(window.handle);
 }
 
 // There may be no news of the window that was asked for: it had the keys already, or the person has
@@ -305,15 +313,13 @@ HWND GetCapture() {
 }
 
 HWND SetFocus(HWND handle) {
-    OwnInput().abandoned = nullptr;
     const HWND before = GetFocus();
     Ref<Window> window = handle ? FindWindowOf(handle) : nullptr;
     if (handle && (!window || window->queue->GetInput().get() != &OwnInput()))
         return nullptr;
     if (window) {
-        for (const Window* each = window.Get(); each && !each->IsDesktop(); each = each->parent)
-            if (each->style & (WS_DISABLED | WS_MINIMIZE))
-                return nullptr;
+        if (!CanTakeFocus(*window))
+            return nullptr;
         const Ref<Window> root = GetRoot(*window);
         if (root && GetActiveWindow() != root->handle && !Activate(*root)) {
             if (root != window)
@@ -323,6 +329,7 @@ HWND SetFocus(HWND handle) {
         if (!window->parent)
             return nullptr;
     }
+    OwnInput().abandoned = nullptr;
     Focus(window.Get());
     return before;
 }
@@ -386,10 +393,12 @@ BOOL EnableWindow(HWND handle, BOOL enable) {
         window->style |= WS_DISABLED;
     if (!enable) {
         Send(*window, WM_CANCELMODE);
-        if (window->IsOwn() && GetFocus() == handle) {
+        const HWND focus = GetFocus();
+        const bool isPage = window->IsChild() && window->extendedStyle & WS_EX_CONTROLPARENT;
+        if (window->IsOwn() && (focus == handle || (isPage && IsChild(handle, focus)))) {
             Focus(nullptr);
             if (!GetFocus())
-                PassOnFocusOf(*window);
+                PassOnFocusOf(focus);
         }
         if (window->IsOwn())
             LeaveWithPointer(*window);
@@ -398,7 +407,8 @@ BOOL EnableWindow(HWND handle, BOOL enable) {
     // A window that stayed active while it was disabled gets the focus back.
     if (enable && window->IsOwn() && GetActiveWindow() == handle && !GetFocus())
         SetFocus(handle);
-    else if (enable && OwnInput().abandoned == handle)
+    else if (const HWND abandoned = OwnInput().abandoned;
+             enable && (abandoned == handle || IsChild(handle, abandoned)))
         PassOnFocus();
     return wasDisabled;
 }
