@@ -186,6 +186,12 @@ TEST_F(VFormTest, GivesTheFocusBackWhereItWas) {
     SetActiveWindow(form.GetHandle());
     EXPECT_TRUE(child.GetFocus());
     SetActiveWindow(other.GetHandle());
+    child.SetVisible(false);
+    SetActiveWindow(form.GetHandle());
+    EXPECT_TRUE(form.GetFocus()) << "what can't be seen isn't typed into";
+    child.SetVisible(true);
+    child.SetFocus();
+    SetActiveWindow(other.GetHandle());
     child.Destroy();
     SetActiveWindow(form.GetHandle());
     EXPECT_TRUE(form.GetFocus());

@@ -300,6 +300,12 @@ TEST_F(DocumentTest, TheFocusComesBackWithTheDocument) {
     EXPECT_FALSE(field.GetFocus());
     frame.Activate();
     EXPECT_TRUE(field.GetFocus());
+    other.Activate();
+    field.SetVisible(false);
+    frame.Activate();
+    EXPECT_FALSE(field.GetFocus());
+    field.SetVisible(true);
+    field.SetFocus();
 
     documents[2].SetWindowState(VWindowState::Minimized);
     EXPECT_FALSE(field.GetFocus());

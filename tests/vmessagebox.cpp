@@ -81,8 +81,13 @@ TEST_F(MessageBoxes, GiveTheFocusBack) {
     EXPECT_TRUE(child.GetFocus());
     EXPECT_FALSE(window.GetEnabled());
 
-    // The window gets what another program had.
     window.SetEnabled(true);
+    child.SetFocus();
+    testing_platform::AnswerDialogs([&](auto&) { return child.SetVisible(false) ? IDOK : 0; });
+    VMessageBox::Message(&window, MB_OK, "", "");
+    EXPECT_FALSE(child.GetFocus()) << "nobody sees it any more";
+
+    // The window gets what another program had.
     ::SetFocus(nullptr);
     testing_platform::AnswerDialogs({});
     testing_platform::PressKeys({VK_RETURN});

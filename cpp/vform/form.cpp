@@ -104,7 +104,8 @@ bool VForm::ProcessMessage(const VMessage& message, long& result) {
         const Guard self(*this);
         const bool isProcessed = VWindow::ProcessMessage(message, result);
         // The system has given it to the form itself.
-        if (self && GetFocus() && ::IsChild(GetHandle(), fFocusWindow))
+        if (self && GetFocus() && ::IsChild(GetHandle(), fFocusWindow) &&
+            ::IsWindowVisible(fFocusWindow))
             ::SetFocus(fFocusWindow);
         return isProcessed;
     }

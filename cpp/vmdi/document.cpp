@@ -158,7 +158,7 @@ bool VMDIChild::TakeFocus(const VMessage& message, long& result) {
     const bool isProcessed = VForm::ProcessMessage(message, result);
     if (!self || !GetFocus())
         return isProcessed;
-    if (::IsChild(GetHandle(), focus))
+    if (::IsChild(GetHandle(), focus) && ::IsWindowVisible(focus))
         ::SetFocus(focus);
     else if (VWindow* client = GetClientWindow())
         client->SetFocus();

@@ -110,7 +110,8 @@ VMessageBoxReturn VMessageBox::DoMessage(VWindow* parent, VStyle style, const ch
     }
     ::SetActiveWindow(active);
     ::SetForegroundWindow(foreground);
-    if (focus)  // otherwise another program had the keys, which the box has taken
+    // Nobody had it if another program had the keys, which the box has taken.
+    if (::IsWindowVisible(focus))
         ::SetFocus(focus);
     return answer >= IDOK && answer < static_cast<int>(VMessageBoxReturn::Error)
                ? static_cast<VMessageBoxReturn>(answer)
