@@ -195,6 +195,8 @@ TEST_F(VFormTest, GivesTheFocusBackWhereItWas) {
     child.Destroy();
     SetActiveWindow(form.GetHandle());
     EXPECT_TRUE(form.GetFocus());
+    child.SetFocus();
+    EXPECT_TRUE(form.GetFocus()) << "it has no window";
 }
 
 TEST_F(VFormTest, PassesTheFocusOnFromControlsThatCantHaveIt) {

@@ -138,7 +138,9 @@ bool VWindow::GetFocus() const {
 }
 
 bool VWindow::SetFocus(bool focus) {
-    ::SetFocus(focus ? fHandle : nullptr);
+    // Whoever has it keeps it when the window has been closed.
+    if (fHandle || !focus)
+        ::SetFocus(focus ? fHandle : nullptr);
     return true;
 }
 
