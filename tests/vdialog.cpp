@@ -173,6 +173,30 @@ TEST_F(DialogTest, PressesNoOtherButtonThanTheOneThatIsMeant) {
     testing_platform::PressKeys({VK_TAB});
     HandleMessages();
     EXPECT_TRUE(remove.GetFocus());
+
+    // It may also hide the page that it stands in.
+    VForm page;
+    page.Create(&dialog, VRect(0, 30, 200, 50), "", WS_CHILD | WS_VISIBLE, 0);
+    VCommandButton close;
+    close.Create(&page, VRect(5, 5, 50, 20), "close");
+    events.On(close, ClickEvent, [&](auto&) { return page.SetVisible(false); });
+    close.SetFocus();
+    clicked.clear();
+    for (int i = 0; i < 2; i++) {
+        testing_platform::PressKeys({VK_SPACE});
+        HandleMessages();
+    }
+    EXPECT_FALSE(page.GetVisible());
+    EXPECT_EQ(clicked, "");
+    VControl field;
+    field.Create(&dialog, VRect(5, 90, 50, 20), "", WS_CHILD | WS_VISIBLE | WS_TABSTOP, 0);
+    remove.SetVisible(false);
+    save.SetVisible(false);
+    page.SetVisible(true);
+    close.SetFocus();
+    testing_platform::PressKeys({VK_SPACE});
+    HandleMessages();
+    EXPECT_TRUE(field.GetFocus());
 }
 
 TEST_F(DialogTest, LeadsOnFromAnOpenList) {

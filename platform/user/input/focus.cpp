@@ -176,7 +176,8 @@ static bool CanTakeFocus(const Window& window) {
 static HWND FindNext(HWND control, HWND root) {
     HWND dialog = GetParent(control);
     while (dialog && dialog != root &&
-           (GetWindowLong(dialog, GWL_EXSTYLE) & WS_EX_CONTROLPARENT || !IsWindowEnabled(dialog)))
+           (GetWindowLong(dialog, GWL_EXSTYLE) & WS_EX_CONTROLPARENT || !IsWindowEnabled(dialog) ||
+            !IsWindowVisible(dialog)))
         dialog = GetParent(dialog);
     const HWND next = GetNextDlgTabItem(dialog, control, false);
     return next == control ? dialog : next;
@@ -187,17 +188,22 @@ static bool IsPushButton(HWND control) {
 }
 
 // From a button nobody gets it: who presses "Save" once more must not press "Delete". Tab goes on
-// from there, and the button has it back when it is enabled again.
+// from there, and the button has it back when it is enabled again. Where its whole page has gone, a
+// field of the next one may get it.
 static void PassOnFocus() {
     const HWND handle = CurrentQueue().GetInput()->abandoned;
     const Ref<Window> control = handle ? FindWindowOf(handle) : nullptr;
     const Ref<Window> root = control ? GetRoot(*control) : nullptr;
     if (!root || root == control || root->handle != GetActiveWindow())
         return;
-    if (IsUsable(*control) && CanTakeFocus(*control))
+    if (IsUsable(*control) && CanTakeFocus(*control)) {
         SetFocus(handle);
-    else if (!IsPushButton(handle))
-        SetFocus(FindNext(handle, root->handle));
+        return;
+    }
+    const HWND next = FindNext(handle, root->handle);
+    const bool hasPageGone = (control->style & (WS_VISIBLE | WS_DISABLED)) == WS_VISIBLE;
+    if (!IsPushButton(handle) || (hasPageGone && !IsPushButton(next)))
+        SetFocus(next);
 }
 
 // Handlers may disable or hide several controls, bring this one back, or choose another one. So the
@@ -222,7 +228,8 @@ void GiveUpInput(Window& window) {
     if (input.active == window.handle)
         ActivateAnother(window);
     // Handlers may disable what they delete.
-    if (!has(input.focus ? input.focus : input.abandoned))
+    const HWND holder = input.focus ? input.focus : input.abandoned;
+    if (!has(holder))
         return;
     Ref<Window> parent;
     {
@@ -232,8 +239,9 @@ void GiveUpInput(Window& window) {
     Focus(nullptr);
     if (input.focus)
         return;  // a handler has chosen who gets it
-    if (window.isEnding || !IsPushButton(window.handle))
-        Focus(parent && IsUsable(*parent) ? parent.Get() : nullptr);
+    if (!window.isEnding && IsPushButton(holder))
+        return PassOnFocusOf(holder);
+    Focus(parent && IsUsable(*parent) ? parent.Get() : nullptr);
     PassOnFocusOf(window.handle);
 }
 
