@@ -349,6 +349,22 @@ TEST_F(VGridTest, LeavesTheFocusToOthersWhenAHandlerHidesIt) {
         }
 }
 
+TEST_F(VGridTest, MayBeDeletedWhenTabLeavesIt) {
+    VModelessDialog dialog;
+    dialog.Create(nullptr, VRect(100, 80, 400, 300), "dialog");
+    auto table = std::make_unique<VGrid>();
+    VControl next;
+    table->Create(&dialog, VRect(0, 0, 200, 100));
+    table->SetColumnCount(1);
+    next.Create(&dialog, VRect(0, 110, 50, 20), "", WS_CHILD | WS_VISIBLE | WS_TABSTOP, 0);
+    Events events;
+    events.On(*table, LostFocusEvent, [&](auto&) { return table.reset(), false; });
+    table->SetFocus();
+    Press({VK_TAB});
+    EXPECT_FALSE(table);
+    EXPECT_TRUE(next.GetFocus());
+}
+
 // What neither the grid nor its handlers want does to the dialog what it does elsewhere.
 TEST_F(VGridTest, EnterAndEscapeReachTheButtonsOfADialog) {
     VModelessDialog dialog;

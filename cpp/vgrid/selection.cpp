@@ -137,11 +137,14 @@ bool VGrid::KeyDownEvent(VWindow*, VKeyPressEventData* data) {
     case VK_RIGHT: return move(*fColumns, 1, true);
     case VK_PRIOR: return move(*fRows, -page, !extends);
     case VK_NEXT: return move(*fRows, page, true);
-    case VK_TAB:
+    case VK_TAB: {
         if (fUseTabs && MoveBy(*fColumns, isShifted ? -1 : 1, false))
             return true;
+        // Who hears of the focus may delete the grid.
+        const bool isTaken = fUseTabs && isShifted;
         VModelessDialog::HandleKey(*this, VK_TAB);
-        return fUseTabs && isShifted;
+        return isTaken;
+    }
     }
     if (isShifted && !fMultipleSelection)
         return false;
