@@ -262,11 +262,14 @@ RECT ComboBox::PlaceList() {
 }
 
 void ComboBox::Open() {
-    if (fIsOpen || IsSimple() || !IsWindowVisible(window))
+    const auto canOpen = [this] {
+        return !fIsOpen && IsWindowVisible(window) && IsWindowEnabled(window);
+    };
+    if (IsSimple() || !canOpen())
         return;
-    // Many programs fill the list now.
+    // Many programs fill the list now, or find that there is nothing to choose.
     Notify(CBN_DROPDOWN);
-    if (!IsWindow(window) || fIsOpen)
+    if (!canOpen())
         return;
     fBefore = fChoice = GetChoice();
     fTextBefore = GetText();

@@ -186,6 +186,21 @@ TEST_F(ComboBoxTest, TheListOpensAndClosesAsPeopleWant) {
     EXPECT_EQ(Take(), (Numbers{CBN_SELENDOK, CBN_CLOSEUP, CBN_KILLFOCUS}));
 }
 
+TEST_F(ComboBoxTest, ItStaysClosedWhenTheProgramDisablesOrHidesItInstead) {
+    Make(CBS_DROPDOWNLIST);
+    SetFocus(combo);
+    whenTold = [&] { EnableWindow(combo, FALSE); };
+    Press({VK_F4});
+    EXPECT_FALSE(IsOpen());
+    whenTold = nullptr;
+    EnableWindow(combo, TRUE);
+    SetFocus(combo);
+    whenTold = [&] { ShowWindow(combo, SW_HIDE); };
+    Press({VK_F4});
+    EXPECT_FALSE(IsOpen());
+    EXPECT_FALSE(GetCapture());
+}
+
 TEST_F(ComboBoxTest, ItemsMayGoWhileTheListIsOpen) {
     Make(CBS_DROPDOWNLIST);
     Send(CB_SETCURSEL, 2);
