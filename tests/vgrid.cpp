@@ -1396,6 +1396,19 @@ TEST_F(BoundGridTest, MasksDatesAndAmounts) {
     EXPECT_EQ(outsider.Run("select amount from d"), "12.25 1234");
 }
 
+// The mask shows another text than the database has: 12.50 for 12.5.
+TEST_F(BoundGridTest, AnOpenCellIsTypedOverAlsoWhenItsRowWasReadAgain) {
+    outsider.Run("create table a (id integer primary key, amount double);"
+                 "insert into a values (1, 12.5)");
+    grid.CreateMaskedTextBoxEditor()->SetInputMask("####.##");
+    Open("select * from a", "amount");
+    Press({VK_F2});
+    query.Refresh();
+    Type("6");
+    EXPECT_TRUE(query.Update()) << TellErrors(query);
+    EXPECT_EQ(outsider.Run("select amount from a"), "6.0");
+}
+
 TEST_F(BoundGridTest, KeepsThePersonAtHalfTimes) {
     outsider.Run("create table v (id integer primary key, at time); insert into v (id) values (1)");
     VGridMaskedTextBox* box = grid.CreateMaskedTextBoxEditor();

@@ -25,6 +25,5 @@ void TypingPlace::GoOn() {
 }
 
 void TypingPlace::BeginPlace() {
-    fPlace = {};
-    fShown = {GetShownText(), GetSelection()};
+    fPlace = fShown = {GetShownText(), GetSelection()};
 }
