@@ -701,6 +701,24 @@ TEST_F(VMaskedTextBoxTest, RefusesTheRestOfANumberAlsoAfterItsBeginningWasStored
     }
 }
 
+// Half of it would come back at other places.
+TEST_F(VMaskedTextBoxTest, ANumberWithoutItsAreaIsTypedOnAfterItWasStored) {
+    MemorySource people{{"Phone"}};
+    people.AppendRow({""});
+    box.SetInputMask("(###) ###-####");
+    box.SetDataColumns("Phone");
+    box.SetDataSource(&people);
+    people.Open();
+    people.MoveFirst();
+    box.SetFocus();
+    box.SetEditSelection(VRange(6, 6));
+    for (const char* digit : {"1", "2", "3", "4", "5", "6", "7"}) {
+        Type(digit);
+        people.Update();
+    }
+    EXPECT_EQ(people.GetRows()[0].values[0].GetCHAR(), "1234567");
+}
+
 TEST_F(VMaskedTextBoxTest, NumbersStayTheSameInAnotherMask) {
     Begin("###.##");
     Type("12.5");

@@ -70,7 +70,7 @@ private:
             if (!lives)
                 return true;
             fHasLiterals = !isWhole && fMasked.GetColumnText(true) == text && VDVIsWhole(text);
-            isWhole |= fHasLiterals;
+            isWhole |= fHasLiterals || IsBeingTyped(text);
         } else {
             if (!fMasked.SetValue(text) && lives)
                 fMasked.SetText("");
@@ -82,6 +82,13 @@ private:
         fMasked.fUnfitting = fMasked.fMask->ShowWhole(text);
         fMasked.ShowInPlace(fMasked.GetMaskedText());
         return false;
+    }
+
+    // Alone, the part that was stored may come back at other places.
+    bool IsBeingTyped(const VString& text) const {
+        const auto& typed = fMasked.fTyped;
+        return typed && fMasked.GetFocus() &&
+               ToText(fMasked.fMask->GetRead(typed->filling.shown)) == text;
     }
 
     // What can't be read as a value of its column is none, and not an empty one.
