@@ -1550,6 +1550,18 @@ TEST_F(BoundGridTest, StoresNoOtherNumberThanWasTyped) {
         }
 }
 
+// What was stored is another number than the person goes on to type.
+TEST_F(BoundGridTest, RefusesADigitTooManyAlsoAfterTheRestWasStored) {
+    Open(2, true);
+    grid.CreateMaskedTextBoxEditor()->SetInputMask("###");
+    grid.SetSelected(0, 2);
+    Press({VK_F2});
+    Type("123");
+    EXPECT_TRUE(query.Update()) << TellErrors(query);
+    Type("4");
+    EXPECT_FALSE(query.MoveNext());
+}
+
 TEST_F(VGridTest, NumbersStandAtTheirMasksPoint) {
     grid.SetColumnCount(1);
     grid.SetRowCount(2);

@@ -4,7 +4,6 @@
 
 #include "mask.h"
 #include "vapplication.h"
-#include "vcontrol/databinding.h"
 #include "vmaskedtextbox.h"
 #include "vmessage.h"
 #include "vwindow/dispatch.h"
@@ -144,8 +143,10 @@ void VMaskedTextBox::Type(char32_t character) {
         filling.isOther |= before.isOther || (before.isConverted && IsDigit(character));
         fTyping = std::make_unique<Typing>(typing);
         Reject();
-        if (fBinding && IsOther())  // than what may have been stored meanwhile
-            fBinding->NoteEdit();
+        if (IsOther()) {  // than what may have been stored meanwhile
+            long result;
+            ProcessCommand(GetWindowID(), EN_CHANGE, 0, result);
+        }
         return;
     }
     typing.hasChanged = true;
