@@ -600,16 +600,19 @@ TEST_F(VMaskedTextBoxTest, DatesMayBeWrittenInAnotherForm) {
     box.SetDataColumns("Day");
     box.SetDataSource(&orders);
     for (const char* mask : {"##/##/##", "##/##/####", "####-##-##"})
-        for (const char* written : {"11/30/2035", "30.11.2035", "2035-11-30"})
+        for (const std::string written :
+             {"11/30/2035", "30.11.2035", "2035-11-30", "2035-11-30 08:15:00"})
             for (const int way : {0, 1, 2}) {
-                SCOPED_TRACE(std::string(mask) + " " + written);
+                if (way < 2 && written.find(':') != written.npos)
+                    continue;  // nobody types a time there
+                SCOPED_TRACE(mask + (" " + written));
                 box.SetInputMask(mask);
                 box.SetAcceptLiterals(way);
                 orders.Open();
                 orders.MoveFirst();
                 box.SetFocus();
-                VApplication::SetClipboardText(written);
-                way == 2 ? box.Paste() : Type(written);
+                VApplication::SetClipboardText(written.c_str());
+                way == 2 ? box.Paste() : Type(written.c_str());
                 orders.Update();
                 EXPECT_EQ(orders.GetRows()[0].values[0].GetCHAR(), "2035-11-30");
                 orders.Close();
@@ -632,6 +635,7 @@ TEST_F(VMaskedTextBoxTest, TakesNoDaysThatDontExist) {
                                             {"741225", false},
                                             {"10. Mrz 1955", false},
                                             {"2025-02-30", false},
+                                            {"01022003", false},  // and not 1 February 2020
                                             {"011325", true}}) {
         box.SetEnforceDateInputOrder(isEnforced);
         box.SetEditSelection(VRange(0, -1));

@@ -316,7 +316,7 @@ Mask::Filling Mask::Type(const Letters& shown, int start, const Letters& text,
     if (IsNumber())
         return PutNumber(shown, start, text, false, acceptsLiterals);
     Filling typed = Put(shown, VRange(start, all.max), text, 1, acceptsLiterals);
-    typed.isOther = HasUnknownName(text);
+    typed.isOther = HasUnknownName(text) || IsCutDate(typed.left);
     const Letters date = typed.left.empty() ? Letters() : ConvertDate(text);
     return date.empty() ? typed
                         : Filling{.shown = Fill(fEmpty, all, date).shown,
@@ -334,8 +334,11 @@ Mask::Filling Mask::Paste(const Letters& shown, int start, const Letters& text) 
         return PutNumber(shown, start, text, true);
     const auto [whole, decimals] = ReadNumber(text);
     const bool isWhole = decimals.find_first_of(fSeparators, 1) == decimals.npos;
-    if (!fTakesNumbers || fFields.size() > 1 || !isWhole)
-        return Fill(shown, places, text);
+    if (!fTakesNumbers || fFields.size() > 1 || !isWhole) {
+        Filling filling = Fill(shown, places, text);
+        filling.isOther = IsCutDate(filling.left);
+        return filling;
+    }
     Filling filling = Fill(shown, places, whole);
     filling.isOther = decimals.find_first_of(kGreaterDigits) != decimals.npos;
     return filling;

@@ -121,6 +121,7 @@ private:
     VString ShowDate(const VString& date, bool hasWholeYear) const;
     Letters ConvertDate(const Letters& text) const;
     bool HasUnknownName(const Letters& text) const;
+    bool IsCutDate(const Letters& left) const;
     VString GetDate(const Letters& shown) const;
     VString GetTime(const Letters& shown) const;
     VString ShowTime(const VString& time) const;

@@ -87,8 +87,11 @@ VString Mask::ShowDate(const VString& date, bool hasWholeYear) const {
 Letters Mask::ConvertDate(const Letters& text) const {
     if (!IsDateOrTime(fColumnType) || Has(':'))
         return {};
-    const VString date = FindDate(ToText(text));
-    const bool hasYear = !date.GetEmpty() && text.find(ToLetters(date.Left(4))) != text.npos;
+    // Databases write a time behind the day, for which there is no place here.
+    const size_t time = text.find(':');
+    const Letters day = time == text.npos ? text : text.substr(0, text.find_last_of(U" T", time));
+    const VString date = FindDate(ToText(day));
+    const bool hasYear = !date.GetEmpty() && day.find(ToLetters(date.Left(4))) != day.npos;
     return hasYear ? ToLetters(ShowDate(date, false)) : Letters();
 }
 
@@ -97,6 +100,12 @@ bool Mask::HasUnknownName(const Letters& text) const {
     const Letters before = text.substr(0, text.find_last_of(U"0123456789") + 1);
     return (fColumnType == SQL_DATE || fColumnType == SQL_TIMESTAMP) && !TakesLetters() &&
            std::ranges::count_if(before, IsInWord) > 1;
+}
+
+// Without the digits that found no place it would be another one: 01/02/20 for 01022003.
+bool Mask::IsCutDate(const Letters& left) const {
+    return (fColumnType == SQL_DATE || fColumnType == SQL_TIMESTAMP) &&
+           std::ranges::any_of(left, IsDigit);
 }
 
 // --- Times ---
