@@ -1195,15 +1195,19 @@ TEST_F(BoundGridTest, ShowsWhatIsStoredWhenTheSameIsTypedAgain) {
 
 // Its first letter is with the source by then.
 TEST_F(BoundGridTest, StoresTheOldTextThatIsTypedAgain) {
-    Open(4, true);
-    Click(1, 1);
-    Press({VK_F2});
-    PressTogether({VK_CONTROL, 'A'});
-    Type("n");
-    query.RefreshTargets();
-    Type("2");
-    EXPECT_TRUE(query.Update()) << TellErrors(query);
-    EXPECT_EQ(outsider.Run("select name from o"), "n1 n2 n3 n4");
+    for (const bool isNew : {false, true}) {
+        Open(4, true);
+        Click(1, 1);
+        Press({VK_F2});
+        if (isNew)
+            query.Add(true, true);
+        PressTogether({VK_CONTROL, 'A'});
+        Type("n");
+        EXPECT_TRUE(isNew ? query.Refresh() : query.RefreshTargets());
+        Type("2");
+        EXPECT_TRUE(query.Update()) << TellErrors(query);
+        EXPECT_EQ(outsider.Run("select name from o"), isNew ? "n1 n2 n3 n4 n2" : "n1 n2 n3 n4");
+    }
 }
 
 TEST_F(BoundGridTest, AnOpenCellShowsWhatIsStoredOnceItsRowIsGivenUp) {

@@ -92,17 +92,22 @@ int VGrid::Rows::GetSelected() const {
 // A cell that is being edited stays so, with its caret, when its row is only shown again. A new row
 // has no number by which the cell could be found when all rows have come again.
 void VGrid::Rows::Select(int item) {
+    const VEventGenerator::Guard lives(fGrid);
     const bool wasInNewRow = fGrid.fEdit && fGrid.fRows->selected == kNone && !fFarRow.number;
     fFarRow = {};
-    if (wasInNewRow && item >= 0 && item == GetNewItem())
-        fGrid.fRows->Select(static_cast<uint32_t>(item));
+    if (wasInNewRow && item >= 0 && item == GetNewItem()) {
+        const auto row = static_cast<uint32_t>(item);
+        fGrid.fRows->Select(row);
+        fGrid.SetEditorText(fGrid.fData.GetText(row, fGrid.fColumns->selected));
+    }
+    if (!lives)
+        return;
     if (item >= 0 && item == GetSelected() && fGrid.fEdit)
         return;
     if (item >= 0) {
         fGrid.SetSelected(static_cast<uint32_t>(item), fGrid.fColumns->selected);
         return;
     }
-    const VEventGenerator::Guard lives(fGrid);
     fGrid.HideEditor();
     if (!lives)
         return;
