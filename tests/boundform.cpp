@@ -712,6 +712,8 @@ TEST_F(BoundDialogTest, LetHandlersOfTheirChangesShowTheRowAgain) {
     EXPECT_EQ(name.GetText(), "Bob");
     EXPECT_EQ(born.GetMaskedText(), "12/24/2001");
     EXPECT_EQ(outsider.Run("select name, born from p where id = 1"), "Annie|1980-02-03");
+    EXPECT_FALSE(people.MoveNext());
+    EXPECT_EQ(name.GetText(), "");
 }
 
 // As one does that sets the price of what was chosen.

@@ -177,13 +177,13 @@ bool ValueBinding::SetDataSource(VDataSource* source) {
 
 bool ValueBinding::ShowRow(const VDataValue* value) {
     // A handler of ChangeEvent may have the row shown again, and hear of a change by that.
-    if (fShowing && value && *value == *fShowing)
+    if (fShowing && (value && *fShowing ? *value == **fShowing : value == *fShowing))
         return true;
     const VEventGenerator::Guard lives(fControl);
     bool isWhole;
     {
         const Loading loading(this);
-        const VDataValue* const outer = std::exchange(fShowing, value);
+        const auto outer = std::exchange(fShowing, value);
         isWhole = Show(value);
         if (lives)
             fShowing = outer;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <utility>
 
 #include "vcontrol.h"
@@ -141,9 +142,9 @@ private:
     void Unlock(bool& lock);
 
     const std::unique_ptr<VDataTargetCell> fCell;
-    bool fIsLocked = false;     // by the binding, since the source has opened,
-    bool fIsRowLocked = false;  // and since the row is shown
-    const VDataValue* fShowing = nullptr;
+    bool fIsLocked = false;                     // by the binding, since the source has opened,
+    bool fIsRowLocked = false;                  // and since the row is shown
+    std::optional<const VDataValue*> fShowing;  // while it is being shown; null for no row
 };
 
 // Of a control that only shows its column, and so has nothing to lock.
