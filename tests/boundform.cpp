@@ -474,6 +474,7 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTyping) {
     Bind(name, "name");
     Bind(born, "born");
     Bind(kind, "kind");
+    kind.Add("friend");
     Bind(grid, "name");
 
     const auto readAll = [this] {
@@ -499,6 +500,7 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTyping) {
             HandleMessages();  // as while a window tells how far it is
             people.SetTargetsEnabled(true);
         },
+        [&] { people.MoveNext() && people.MoveFirst(); },
         [&] {  // others have changed something
             store();
             people.Open();
@@ -511,6 +513,7 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTyping) {
         const char* stored;
     } cases[] = {{name, {VK_HOME, VK_RIGHT, 'X', 'Y', 'Z'}, "Axyznn|1980-02-03|friend"},
                  {born, {VK_HOME, '0', '4', '1', '2'}, "Ann|1980-04-12|friend"},
+                 {kind, {VK_HOME, 'X'}, "Ann|1980-02-03|xfriend"},
                  {kind, {VK_HOME, VK_RIGHT, 'X', 'Y', 'Z'}, "Ann|1980-02-03|fxyzriend"},
                  {grid, {VK_F2, VK_HOME, VK_RIGHT, 'X', 'Y', 'Z'}, "Axyznn|1980-02-03|friend"}};
     for (const auto& program : programs)

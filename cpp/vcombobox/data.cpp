@@ -5,8 +5,12 @@
 bool VComboBox::Binding::Show(const VDataValue* value) {
     const VEventGenerator::Guard lives(fCombo);
     LookupBinding::Show(value);
-    if (!lives || fCombo.GetSelected() >= 0)
+    if (!lives)
         return true;
+    if (fCombo.GetSelected() >= 0) {
+        fCombo.SetEditSelection(VRange(0, 0));  // the next letter would replace all of it
+        return true;
+    }
     const VString text = value ? value->GetCHAR() : VString();
     fCombo.SetText(text);
     return !lives || !fCombo.fField.window || fCombo.GetText() == text;
