@@ -1005,6 +1005,16 @@ TEST_F(BoundGridTest, RowsStayWhileAnotherOneIsAddedBehindThem) {
     }
 }
 
+TEST_F(BoundGridTest, ShowsNoRowTwiceWhenOthersHaveDeletedTheLastOne) {
+    Open(30, false, 24);
+    query.GetRowCount(true);
+    VQuery(&transaction).Execute("delete from o where id = 30");
+    for (int i = 0; i < 5; ++i)
+        Scroll(SB_PAGEDOWN);
+    EXPECT_EQ(TextAt(grid.GetRowCount() - 2, 1), "n28");
+    EXPECT_EQ(TextAt(grid.GetRowCount() - 1, 1), "n29");
+}
+
 TEST_F(BoundGridTest, ShowsNoChangesOfRowsThatItDoesntKeep) {
     query.SetAutoRefresh(false);
     Open(30, false, 4);

@@ -181,9 +181,10 @@ int32_t VDataTargetTable::FetchGuardRows(int32_t row, bool useCurrentRow) {
     fFetchedRows = VRange(batch.first, batch.first + batch.count - 1);
     source->BeginReading();
     SendGuardRowEvent(source, 0, 0, VDataSeries::Begin, batch.isBackward);
-    bool isRow =
-        attachment && source->Move(batch.first, false, VDSMoveType::Absolute, false) && attachment;
-    // Rows that others have deleted keep their numbers, and are passed over.
+    // Rows that others have deleted keep their numbers, and are passed over. From the last one that
+    // leads back to a row that is there already.
+    bool isRow = attachment && source->Move(batch.first, false, VDSMoveType::Absolute, false) &&
+                 attachment && (batch.first < 0 || source->GetCurrentRow() >= batch.first);
     const int32_t first = batch.first < 0 && isRow ? source->GetCurrentRow() : batch.first;
     const int32_t last = first + batch.count - 1;
     while (isRow && source->GetCurrentRow() <= last) {
