@@ -165,8 +165,10 @@ protected:
     bool Store() {
         if (!isChanged && !isAdding)
             return true;
-        if (isChanged && wanted.amount == "abc")
+        if (isChanged && wanted.amount == "abc") {
+            shown.paid = wanted.paid;  // the row keeps it, and it isn't null any more
             return false;
+        }
         if (isAdding && isChanged)
             table[table.rbegin()->first + 1] = wanted;
         else if (isChanged)
