@@ -342,9 +342,10 @@ protected:
             LookAtSameRow();
     }
 
-    // A new row goes on.
+    // A new row goes on, and so does what was typed where there is none.
     void Refresh() {
-        const Verdict verdict = isChanged && !isAdding ? Write() : Fine;
+        const bool goesOn = isAdding || (isChanged && (query.GetBOF() || query.GetEOF()));
+        const Verdict verdict = isChanged && !goesOn ? Write() : Fine;
         const int way = Pick(3);
         if (way == 0)
             query.Refresh();
@@ -352,7 +353,7 @@ protected:
             query.RefreshTargets(true);
         else
             query.SetAutoRefresh(false), query.SetAutoRefresh(true);
-        if (verdict != Refused && !isAdding)
+        if (verdict != Refused && !goesOn)
             LookAtSameRow();
     }
 
