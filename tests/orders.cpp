@@ -247,6 +247,22 @@ TEST_F(OrdersForm, HasThePriceOfAnArticleThatIsSavedWhileItIsChosen) {
     EXPECT_EQ(Ask(company, "select amount from orders where number = 1").GetSLONG(), 1360);
 }
 
+// A copy is paid as its order was.
+TEST_F(OrdersForm, IsPaidAsItsCustomerDoesWhoseNameWasTypedLast) {
+    Do([] { PressKeys({VK_CONTROL, 'N'}); });
+    Do([] { PressKeys({VK_MENU, 'A'}); });
+    Do([] { Type("5"); });
+    Do([] { PressKeys({VK_MENU, 'C'}); });
+    Do([] { Type("O'Neill\n"); });
+    const char* const last = "select payment from orders order by number desc";
+    EXPECT_EQ(Ask(company, last).GetCHAR(), "cash");
+
+    VQuery(&company).Execute("update orders set payment = 'debit'");
+    Do([] { PressKeys({VK_F5}); });
+    Do([] { PressKeys({VK_CONTROL, 'D'}); });
+    EXPECT_EQ(Ask(company, last).GetCHAR(), "debit");
+}
+
 TEST_F(OrdersForm, AddsNoArticleToAnOrderThatOthersHaveDeleted) {
     VQuery(&company).Execute("delete from orders where number = 1");
     Do([] { PressKeys({VK_MENU, 'R'}); });

@@ -4,6 +4,7 @@
 #include "company.h"
 #include "localforms.h"
 #include "vwindowevent.h"
+#include "winuser.h"
 
 OrderFields::OrderFields(VQuery& orders)
     : RecordFields(orders), fCustomers(orders.GetTransactionObject()) {
@@ -87,6 +88,7 @@ void OrderFields::Copy() {
     if (!fRecords.Add(true, true))
         return;
     fRecords["Number"].SetValue(VDataValue());
+    fPaying = GetValue("Customer");
     fDay.SetText(ShowDay(GetToday()));
     fPaid.SetChecked(false);
     fDelivered.SetChecked(false);
@@ -142,6 +144,7 @@ void OrderFields::UseKnownName() {
     const VString name = GetValue("Customer");
     const VString known = FindName(*fRecords.GetTransactionObject(), name);
     fRecords["Customer"].SetValue(known.GetEmpty() ? name : known);
-    if (fRecords.GetEditMode() == VDSEditMode::Adding && fCustomer.GetFocus() && name != fPaying)
+    const bool isTyping = ::IsChild(fCustomer.GetHandle(), GetFocusWindowHandle());
+    if (fRecords.GetEditMode() == VDSEditMode::Adding && isTyping && name != fPaying)
         fRecords["Payment"].SetValue(GetPayment(name));
 }
