@@ -239,6 +239,19 @@ TEST_F(OrdersForm, HasTheAmountOfItsArticlesAlsoWhenItCouldNotBeSaved) {
     }
 }
 
+TEST_F(OrdersForm, HasTheAmountOfItsArticlesAlsoWhenItsWindowIsClosedInstead) {
+    Do([] { PressKeys({VK_MENU, 'T'}); });
+    Do([] { Type("02/30/2027"); });
+    for (int i = 0; i < 8; ++i)
+        Do([] { PressKeys({VK_TAB}); });
+    Do([] { PressKeys({VK_F2}); });
+    Do([] { Type("7\n"); });
+    answer = IDNO;
+    Do([] { PressKeys({VK_CONTROL, VK_F4}); });
+    EXPECT_EQ(questions, 2);
+    EXPECT_EQ(Ask(company, "select amount from orders where number = 1").GetSLONG(), 260);
+}
+
 TEST_F(OrdersForm, HasThePriceOfAnArticleThatIsSavedWhileItIsChosen) {
     Do([] { PressKeys({VK_MENU, 'R'}); });
     Do([] { Type("g"); });

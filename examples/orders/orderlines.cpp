@@ -21,6 +21,7 @@ OrderLines::OrderLines(VQuery& orders, OrderFields& fields)
     fList.SetResizePercentages(VRect(0, 0, 100, 100));
     SetEventHandler(CreateEvent, this, &OrderLines::Bind);
     SetEventHandler(UserEvent, this, &OrderLines::AmountGivenUp);
+    SetEventHandler(DestroyEvent, this, &OrderLines::Ended);
     SetEventHandler(DataAvailableEvent, this, &OrderLines::StateChanged);
     fLines.SetEventHandler(ValidateDataEvent, this, &OrderLines::LineLeft);
     fLines.SetEventHandler(DatabaseErrorEvent, this, &OrderLines::LineRefused);
@@ -62,7 +63,7 @@ void OrderLines::OrderChanged(bool isShown) {
     if (fIsEditing && !isEditing)
         fLines.CancelUpdate();
     if (!isEditing && std::exchange(fIsSummed, false) && isShown)
-        PostUserEvent(this, fNumber);  // the query is still at it
+        PostUserEvent(this, fUnsummed = fNumber);  // the query is still at it
     const bool isNew = fOrders.GetEditMode() == VDSEditMode::Adding;
     const bool isThere = !isNew && !fOrders.GetEmpty();
     fAdd.SetEnabled(isNew || isThere);
@@ -171,12 +172,24 @@ bool OrderLines::LineRefused(VObject*, VDatabaseErrorEventData* data) {
 
 // Others may have changed the articles, too. On a full disk the person gives it up once more.
 bool OrderLines::AmountGivenUp(VObject*, VUserEventData* data) {
+    fUnsummed = 0;
     if (static_cast<long>(data->value) != fNumber)
         return true;
     Read();
     SumUp();
     fIsSummed = false;
     return true;
+}
+
+// The order was given up by closing its window, where nothing can be shown any more.
+bool OrderLines::Ended(VWindow*, VEventData*) {
+    if (!fUnsummed)
+        return false;
+    VQuery amount(fOrders.GetTransactionObject());
+    amount.SetParameter(1, fUnsummed);
+    amount.Execute("update orders set amount = (select coalesce(sum(quantity * price), 0) "
+                   "from lines where ordernumber = orders.number) where number = ?");
+    return false;
 }
 
 // The amount is to be seen also when the order can't be saved yet.

@@ -33,6 +33,7 @@ private:
     bool Remove(VObject*, VEventData*);
     bool KeyPressed(VObject*, VKeyPressEventData* data);
     bool AmountGivenUp(VObject*, VUserEventData* data);
+    bool Ended(VWindow*, VEventData*);
 
     void ReadAndSelect(int32_t line);
     void OrderChanged(bool isShown);
@@ -51,6 +52,7 @@ private:
     bool fIsStored = false;   // as far as it was edited
     bool fIsLeaving = false;  // the order, which is stored then
     bool fIsSummed = false;   // the order, whose amount isn't stored yet
+    long fUnsummed = 0;       // the order whose amount was given up
 
     LineList fList{fLines};
     VCommandButton fAdd, fRemove;
