@@ -680,6 +680,24 @@ TEST_F(VMaskedTextBoxTest, IsTypedOnAfterItWasStored) {
     }
 }
 
+TEST_F(VMaskedTextBoxTest, IsTypedOnWhereThePersonIsInAnEmptyMask) {
+    MemorySource orders{{"Amount", SQL_DECIMAL}};
+    orders.AppendRow({VDataValue()});
+    box.SetInputMask("####.##");
+    box.SetDataColumns("Amount");
+    box.SetDataSource(&orders);
+    orders.Open();
+    orders.MoveFirst();
+    box.SetFocus();
+    for (const int key : {VK_DECIMAL, VK_HOME, int('2')}) {
+        testing_platform::PressKeys({key});
+        HandleMessages();
+        orders.Update();
+        orders.MoveFirst();
+    }
+    EXPECT_EQ(orders.GetRows()[0].values[0].GetCHAR(), "2.00");
+}
+
 // What was stored is another number than the person goes on to type.
 TEST_F(VMaskedTextBoxTest, RefusesTheRestOfANumberAlsoAfterItsBeginningWasStored) {
     MemorySource orders{{"Amount", SQL_DECIMAL}};

@@ -113,8 +113,12 @@ public:
         return isShown;
     }
     bool DataClose(VDataCloseEventData* data) override {
+        const VEventGenerator::Guard lives(fBinding.fControl);
         fBinding.NotePlace();
-        return VDataTargetCell::DataClose(data);
+        const bool isClosed = VDataTargetCell::DataClose(data);
+        if (lives)
+            fBinding.NoteShown();
+        return isClosed;
     }
 
 private:

@@ -7,8 +7,8 @@ static bool GoesOnIn(const VString& typed, const VString& shown) {
 
 // Other texts may have been shown since, or none: where these have left the caret nobody has been.
 void TypingPlace::NotePlace() {
-    const Place place{GetShownText(), GetSelection()};
-    if ((place.text.GetEmpty() || place == fShown) && !IsTyping())
+    const Place place = GetPlace();
+    if (place == fShown && !IsTyping())
         return;
     fPlace = place;
     NoteTyping();
@@ -21,9 +21,9 @@ void TypingPlace::GoOn() {
     if (lives && GoesOnIn(fPlace.text, text))
         SetSelection(fPlace.selection);
     if (lives)
-        fShown = {text, GetSelection()};
+        NoteShown();
 }
 
 void TypingPlace::BeginPlace() {
-    fPlace = fShown = {GetShownText(), GetSelection()};
+    fPlace = fShown = GetPlace();
 }

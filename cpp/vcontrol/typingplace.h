@@ -14,6 +14,8 @@ public:
     // To be called before a text is shown, and afterwards.
     void NotePlace();
     void GoOn();
+    // To be called instead where there is no text any more.
+    void NoteShown() { fShown = GetPlace(); }
     // To be called instead where the person has gone to another text.
     void BeginPlace();
 
@@ -37,6 +39,8 @@ private:
                    selection.max == other.selection.max;
         }
     };
+
+    Place GetPlace() const { return {GetShownText(), GetSelection()}; }
 
     const VEventGenerator& fOwner;
     Place fPlace;  // where the person was last in a text,
