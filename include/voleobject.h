@@ -233,7 +233,7 @@ public:
     bool SetAllowInplaceActive(bool allow);
     HWND GetInplaceWindowHandle() const;
     bool GetFocus() const;
-    bool SetFocus(bool focus);
+    bool SetFocus(bool focus);  // as a window's; only an object with one in its place can have it
 
     // For the window that it has in its place. In dialogs the code 4 gives it all keys, also Tab,
     // as long as that window itself has the focus; 0 leaves the answer to the object.

@@ -325,7 +325,9 @@ public:
     // --- Focus, mouse and keys ---
 
     bool GetFocus() const;
-    bool SetFocus(bool focus = true);  // false takes it from every window
+    // Always answers true: GetFocus tells whether the window could have it. With false it is taken
+    // from every window.
+    bool SetFocus(bool focus = true);
     bool GetCapture() const;
     bool SetCapture(bool capture = true);
 
