@@ -3,8 +3,12 @@
 #include <gtest/gtest.h>
 #include <string>
 
+#include "events.h"
 #include "testing.h"
-#include "vwindow.h"
+#include "vform.h"
+#include "vlistbox.h"
+#include "vscrollbar.h"
+#include "vtextbox.h"
 #include "windows.h"
 
 namespace {
@@ -93,6 +97,62 @@ TEST_F(MessageBoxes, GiveTheFocusBack) {
     testing_platform::PressKeys({VK_RETURN});
     VMessageBox::Message(&window, MB_OK, "", "");
     EXPECT_TRUE(window.GetFocus());
+}
+
+// People leave a field by pressing the button on another one. Once they have answered what it says,
+// nothing drags there any more, or else letters would replace the text.
+TEST_F(MessageBoxes, EndThePressThatHasLedToThem) {
+    Events events;
+    VForm form, other;
+    VTextBox day;
+    form.Create(nullptr, VRect(0, 0, 200, 200));
+    other.Create(nullptr, VRect(300, 0, 200, 200));
+    day.Create(&form, VRect(10, 10, 90, 20));
+    events.On(day, LostFocusEvent, [&](auto&) {
+        VMessageBox::Info(&form, "Order", "There is no such day.");
+        return false;
+    });
+    testing_platform::AnswerDialogs([](auto&) {
+        testing_platform::ReleaseButton(VK_LBUTTON);
+        HandleMessages();
+        return IDOK;
+    });
+    for (VForm* place : {&form, &other}) {
+        VTextBox name;
+        name.Create(place, VRect(10, 50, 90, 20));
+        name.SetText("Baker");
+        day.SetFocus();
+        const VRect field = name.GetClientRectangle(true);
+        testing_platform::MovePointer(field.x + 15, field.y + 5);
+        testing_platform::PressButton(VK_LBUTTON);
+        HandleMessages();
+        EXPECT_TRUE(name.GetFocus());
+        testing_platform::MovePointer(field.x + 85, field.y + 90);
+        HandleMessages();
+        testing_platform::Type("!");
+        HandleMessages();
+        EXPECT_GE(name.GetTextLength(), 5) << name.GetText().GetAnsiText();
+    }
+
+    // What a list shows as chosen is told, and a bar goes no further.
+    VListBox towns;
+    VVScrollBar bar;
+    towns.Create(&form, VRect(10, 80, 90, 60));
+    towns.Add("Bath");
+    bar.Create(&form, VRect(110, 80, 16, 60));
+    bar.SetTabStop(true);
+    events.Name(towns, "towns");
+    events.Name(bar, "bar");
+    for (VControl* control : std::initializer_list<VControl*>{&towns, &bar}) {
+        day.SetFocus();
+        const VRect place = control->GetClientRectangle(true);
+        testing_platform::MovePointer(place.x + 5, place.y + 5);
+        testing_platform::PressButton(VK_LBUTTON);
+        HandleMessages();
+    }
+    const std::string heard = events.Take();
+    EXPECT_NE(heard.find("towns.SelectEvent"), heard.npos) << heard;
+    EXPECT_NE(heard.find("bar.ScrollEvent"), heard.npos) << heard;
 }
 
 }  // namespace

@@ -283,7 +283,7 @@ TEST_F(ListBoxTest, ThePointerChoosesDragsAndScrolls) {
     MovePointer(At(2).x, At(2).y);
     Settle();
     ReleaseButton(VK_LBUTTON);
-    Take();
+    EXPECT_EQ(Take(), Numbers{}) << "since nothing is chosen";
     EXPECT_EQ(Send(LB_GETCURSEL), LB_ERR);
 }
 

@@ -158,7 +158,9 @@ void ListBox::Release(POINT) {
     KillTimer(window, 1);
     if (GetCapture() == window)
         ReleaseCapture();
-    Tell(fIsSecond ? LBN_DBLCLK : LBN_SELCHANGE);
+    // What was chosen may have been dragged elsewhere by now.
+    if (IsMultiple() || fSelected != kNone)
+        Tell(fIsSecond ? LBN_DBLCLK : LBN_SELCHANGE);
 }
 
 }  // namespace platform

@@ -186,11 +186,8 @@ LRESULT ListBox::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
         if (fIsHeld)
             DragTo(place);
         return 0;
-    case WM_LBUTTONUP: return Release(place), 0;
-    case WM_CAPTURECHANGED:
-        fIsHeld = false;
-        KillTimer(window, 1);
-        return 0;
+    case WM_LBUTTONUP:
+    case WM_CAPTURECHANGED: return Release(place), 0;  // what is chosen by now stays so
     case WM_TIMER: {
         POINT pointer;
         GetCursorPos(&pointer);

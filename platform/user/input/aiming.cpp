@@ -146,6 +146,7 @@ bool PrepareForPointer(InputState& input, MSG& message, LRESULT part) {
     if (input.capture)
         return true;
 
+    const HWND focus = input.focus;
     const Ref<Window> root = GetRoot(*window);
     if (IsPress(kind) && root && input.active == root->handle)
         Raise(*root, false);  // as desktops do, though others may want to stay on top
@@ -157,10 +158,33 @@ bool PrepareForPointer(InputState& input, MSG& message, LRESULT part) {
         if (answer == MA_ACTIVATEANDEAT || answer == MA_NOACTIVATEANDEAT)
             return false;
     }
-    if (IsPress(kind))
+    if (IsPress(kind)) {
         ActivateDocumentAround(*window);
+        // Who loses the focus may show a message, which the person has answered by now. He goes on
+        // where he has pressed the button, unless he was led back.
+        if (!IsStillHeld(kind)) {
+            if (!isInFrame && input.focus != focus) {
+                Send(*window, message.message, message.wParam, message.lParam);
+                if (input.capture == window->handle)
+                    ReleaseCapture();
+            }
+            return false;
+        }
+    }
     Send(*window, WM_SETCURSOR, reinterpret_cast<WPARAM>(message.hwnd), MAKELONG(part, kind));
     return true;
+}
+
+bool IsStillHeld(UINT press) {
+    switch (press) {
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONDBLCLK: return GetKeyState(VK_LBUTTON) < 0;
+    case WM_RBUTTONDOWN:
+    case WM_RBUTTONDBLCLK: return GetKeyState(VK_RBUTTON) < 0;
+    case WM_MBUTTONDOWN:
+    case WM_MBUTTONDBLCLK: return GetKeyState(VK_MBUTTON) < 0;
+    default: return false;
+    }
 }
 
 void LeaveWithPointer(const Window& window) {

@@ -25,4 +25,7 @@ bool PrepareForPointer(InputState& input, MSG& message, LRESULT part);
 // Has the pointer leave a window of the calling thread that takes no more input, and all inside.
 void LeaveWithPointer(const Window& window);
 
+// Whether the button is down that a message tells to be pressed; false for other messages.
+bool IsStillHeld(UINT press);
+
 }  // namespace platform

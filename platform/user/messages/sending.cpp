@@ -2,6 +2,7 @@
 
 #include <cassert>
 
+#include "user/input/aiming.h"
 #include "user/painting/painting.h"
 #include "watching.h"
 
@@ -78,7 +79,15 @@ LRESULT DispatchMessage(const MSG* message) {
         return 0;
     }
     Ref<Window> window = message->hwnd ? FindWindowOf(message->hwnd) : nullptr;
-    return window ? Send(*window, message->message, message->wParam, message->lParam) : 0;
+    if (!window)
+        return 0;
+    const bool isHeld = IsStillHeld(message->message);
+    const LRESULT result = Send(*window, message->message, message->wParam, message->lParam);
+    // Who loses the focus may show a message. When the person has answered it, the button has been
+    // released long since, and the window would wait for that and drag.
+    if (isHeld && !IsStillHeld(message->message) && GetCapture() == message->hwnd)
+        ReleaseCapture();
+    return result;
 }
 
 LRESULT CallWindowProc(WNDPROC procedure, HWND window, UINT message, WPARAM wParam, LPARAM lParam) {

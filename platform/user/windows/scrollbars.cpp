@@ -229,7 +229,8 @@ void PressScrollBar(Window& window, int bar, LPARAM where) {
         timer = SetTimer(nullptr, 0, kDelay, nullptr);
     }
 
-    bool isHeld = true;
+    // Who loses the focus to the bar may show a message, which the person has clicked away by now.
+    bool isHeld = GetKeyState(VK_LBUTTON) < 0;
     ModalLoop loop;
     loop.goesOn = [&] { return isHeld && isAlive(); };
     loop.takes = [&](MSG& message) {
