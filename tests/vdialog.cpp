@@ -358,6 +358,51 @@ TEST_F(DialogTest, KeepsOthersDisabledForThoseOpenedAfterIt) {
     EXPECT_TRUE(owner.GetEnabled());
 }
 
+// The person is in the search window of a modal dialog, and clicks that one's button in the end.
+TEST_F(DialogTest, LeavesKeysToThoseOpenedFromIt) {
+    VDialog dialog(&owner);
+    VCommandButton close;
+    close.SetWindowID(101);
+    dialog.AddControl(&close);
+    VModelessDialog search(&dialog);
+    VCommandButton first, second;
+    std::string clicked;
+    events.On(close, ClickEvent, [&](auto&) { return dialog.Dismiss(1), true; });
+    events.On(second, ClickEvent, [&](auto&) { return !(clicked += "second").empty(); });
+    WhileOpen([&] {
+        search.Create(&dialog, VRect(300, 200, 200, 100), "search");
+        first.Create(&search, VRect(5, 5, 50, 20), "first");
+        second.Create(&search, VRect(60, 5, 50, 20), "second");
+        first.SetFocus();
+        for (const int key : {VK_TAB, VK_RETURN})
+            testing_platform::PressKeys({key});
+        const VRect place = close.GetClientRectangle(true);
+        testing_platform::Click({place.x + 5, place.y + 5});
+    });
+    dialog.Create(&owner, VResourceID("Order"));
+    EXPECT_EQ(clicked, "second");
+}
+
+// Its messages come in the modal dialog's loop meanwhile.
+TEST_F(DialogTest, MarksTheButtonThatHasOpenedAnotherDialog) {
+    VModelessDialog order(&owner);
+    order.Create(&owner, VResourceID("Order"));
+    VCommandButton details;
+    details.Create(&order, VRect(200, 5, 60, 20), "details");
+    events.On(details, ClickEvent,
+              [&](auto&) { return VDialog(&order).Create(&order, VResourceID("Order")), true; });
+    testing_platform::AnswerDialogs([&](const ModalDialog& dialog) {
+        ::PostMessage(order.GetHandle(), WM_NULL, 0, 0);
+        ::PostMessage(dialog.window, WM_CLOSE, 0, 0);
+        return 0;
+    });
+    const VRect place = details.GetClientRectangle(true);
+    testing_platform::Click({place.x + 5, place.y + 5});
+    HandleMessages();
+    EXPECT_TRUE(details.GetFocus());
+    EXPECT_EQ(details.GetStyle() & 0xF, BS_DEFPUSHBUTTON);
+}
+
 TEST_F(DialogTest, IsMadeWithoutAResourceToo) {
     VDialog dialog(&owner);
     WhileOpen([&] {

@@ -398,6 +398,20 @@ static HWND FindInterrupted(const Window* owner, bool holdsThread) {
     return nullptr;
 }
 
+// For the keys in another dialog, which may be a page of a form. One that can't be used goes on
+// marking the button that has the focus when the person comes back.
+static bool TakeForOther(HWND dialog, MSG& message) {
+    const Ref<Window> window = message.hwnd ? FindWindowOf(message.hwnd) : nullptr;
+    HWND other = nullptr;
+    for (const Window* each = window.Get(); each && !each->IsDesktop(); each = each->parent) {
+        if (each->style & WS_DISABLED)
+            return false;
+        if (each->dialog)
+            other = each->handle;
+    }
+    return other && other != dialog && IsDialogMessage(other, &message);
+}
+
 INT_PTR RunDialog(const DialogPlan& plan) {
     const Ref<Window> owner = plan.owner ? FindWindowOf(plan.owner) : nullptr;
     const Ref<Window> root = owner ? GetRoot(*owner) : nullptr;
@@ -441,7 +455,10 @@ INT_PTR RunDialog(const DialogPlan& plan) {
     ModalLoop loop;
     loop.goesOn = [&] { return !state.hasEnded && IsWindow(handle); };
     const auto takes = plan.takes ? plan.takes : &IsDialogMessage;
-    loop.takes = [&](MSG& message) { return takes(handle, &message) != 0; };
+    // Others may be in use, too, which the program's own loop doesn't see to meanwhile.
+    loop.takes = [&](MSG& message) {
+        return takes(handle, &message) || TakeForOther(handle, message);
+    };
     if (root && !(pattern.style & DS_NOIDLEMSG))
         loop.idle = root->handle;
     loop.shown = handle;
