@@ -380,7 +380,7 @@ private:
     mutable bool fIsReadRaw = false;        // the program has read from there
     int32_t fListedRows = 0;    // that all lists have, up to this one; -1 when some are missing
     bool fAreListsOld = false;  // something has happened while targets were disabled
-    int32_t fWrittenRow = 0;    // by the latest update, until an edit is given up
+    int32_t fWrittenRow = 0;    // by the latest update; none once the query has moved
     int fFetches = 0;
     int fRollbacks = 0;  // of the transaction, when the rows were last looked at
 

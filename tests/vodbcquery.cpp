@@ -1024,6 +1024,19 @@ TEST_F(VODBCEditTest, ShowsWhatOthersHaveWrittenWhenItIsRefreshed) {
     }
 }
 
+TEST_F(VODBCEditTest, GoesOnFromADeletedRowAlsoWhereItHasStoredSomethingBefore) {
+    query.SetSQL("select * from customer");
+    EXPECT_TRUE(query.Open());
+    EXPECT_TRUE(query.Move(2, true, VDSMoveType::Absolute, true));
+    EXPECT_TRUE(query.SetValue(2, "mine"));
+    EXPECT_TRUE(query.Update()) << TellErrors(query);
+    EXPECT_TRUE(query.MoveFirst());
+    EXPECT_TRUE(query.MoveNext());
+    outsider.Run("delete from customer where id = 2");
+    EXPECT_TRUE(query.Refresh());
+    EXPECT_EQ(TextOf(query.GetValue(1)), "3");
+}
+
 TEST_F(VODBCEditTest, ReadsFasterWithoutAnybodyNoticing) {
     query.SetRowsetSize(1);
     query.SetSQL("select id, name from customer");

@@ -31,6 +31,8 @@ bool VODBCQuery::DoMove(Operation& operation, Way way, int32_t offset, bool noti
         Save(data, events, true) == Outcome::Refused)
         return false;
     CancelUpdate(true);
+    if (fPutAside.empty())
+        fWrittenRow = 0;  // nobody goes on typing there
     if (events)
         CallEvent(BeginMoveCursorEvent);
     const int fetchesBefore = fFetches;
