@@ -535,6 +535,58 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTyping) {
         }
 }
 
+// Their columns write 1 as 1.00, 1.0 as 1, and 10:3 as 10:03:00.
+TEST_F(BoundDialogTest, LetThePersonGoOnTypingNumbersAndTimes) {
+    outsider.Run("alter table p add column price numeric(8, 2)");
+    outsider.Run("alter table p add column weight double");
+    outsider.Run("alter table p add column at time");
+    VTextBox price, weight, at;
+    VComboBox list;
+    VGrid grid;
+    price.Create(&form, VRect(10, 10, 100, 21));
+    weight.Create(&form, VRect(10, 40, 100, 21));
+    at.Create(&form, VRect(10, 100, 100, 21));
+    list.Create(&form, VRect(10, 70, 100, 100), "", WS_CHILD | WS_VISIBLE | CBS_DROPDOWN, 0);
+    grid.Create(&form, VRect(120, 10, 200, 200));
+    people.Open();
+    people.MoveFirst();
+    Bind(price, "price");
+    Bind(weight, "weight");
+    Bind(list, "price");
+    Bind(grid, "price");
+    Bind(at, "at");
+    const struct {
+        VWindow& field;
+        const char *column, *typed, *stored;
+    } cases[] = {{price, "price", "1.05", "1.05"},
+                 {weight, "weight", "1.05", "1.05"},
+                 {list, "price", "1.05", "1.05"},
+                 {grid, "price", "1.05", "1.05"},
+                 {at, "at", "10:30", "10:30:00"}};
+    for (const auto& [field, column, typed, stored] : cases) {
+        outsider.Run("update p set price = 7");
+        people.Refresh();
+        field.SetFocus();
+        testing_platform::PressKeys({VK_F2});
+        testing_platform::PressKeys({VK_CONTROL, 'A'});
+        for (const char character : std::string(typed)) {
+            testing_platform::Type(std::string(1, character));
+            HandleMessages();
+            people.Refresh();
+        }
+        EXPECT_EQ(outsider.Run(std::string("select ") + column + " from p where id = 1"), stored);
+    }
+
+    // The next row's isn't what was typed, though both are the same double.
+    outsider.Run("update p set price = 1234567890123456780 + id");
+    people.Refresh();
+    price.SetFocus();
+    testing_platform::PressKeys({VK_END});
+    HandleMessages();
+    EXPECT_TRUE(people.MoveNext());
+    EXPECT_EQ(price.GetText(), "1234567890123456782.00");
+}
+
 // The query is back on the row before, until the program goes to the new one.
 TEST_F(BoundDialogTest, LetThePersonGoOnTypingInANewRowThatIsStored) {
     VTextBox name;

@@ -11,7 +11,9 @@ bool VComboBox::Binding::Show(const VDataValue* value) {
         fCombo.SetEditSelection(VRange(0, 0));  // the next letter would replace all of it
         return true;
     }
-    const VString text = value ? value->GetCHAR() : VString();
+    VString text = value ? value->GetCHAR() : VString();
+    if (value && VWindow::GetFocusWindowHandle() == fCombo.fField.window)
+        text = KeepTyped(text, value->GetColumnType());
     fCombo.SetText(text);
     return !lives || !fCombo.fField.window || fCombo.GetText() == text;
 }

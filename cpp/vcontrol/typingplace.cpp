@@ -1,5 +1,10 @@
 #include "vcontrol/typingplace.h"
 
+#include <cfloat>
+
+#include "sql.h"
+#include "vdatacolumn.h"
+
 // Handlers may have corrected letter case and blanks of what was typed while it was stored.
 static bool GoesOnIn(const VString& typed, const VString& shown) {
     return VString::Compare(typed.Strip(), shown.Strip(), false) == 0;
@@ -26,4 +31,17 @@ void TypingPlace::GoOn() {
 
 void TypingPlace::BeginPlace() {
     fPlace = fShown = GetPlace();
+}
+
+VString TypingPlace::KeepTyped(const VString& value, int columnType) const {
+    const bool isDecimal = columnType == SQL_NUMERIC || columnType == SQL_DECIMAL;
+    const int type = isDecimal ? int(VDataType::DOUBLE)
+                               : VDataColumnReference::ColumnTypeToNativeType(columnType, false);
+    // Longer numbers of two rows may be the same double.
+    const bool isExact = !isDecimal || value.GetLength() <= DBL_DIG;
+    VDataValue stored = value;
+    const bool isSame = isExact && type != VDataType::CHAR && type != VDataType::BINARY &&
+                        !value.GetEmpty() && stored.SetType(type) &&
+                        stored == VDataValue(fPlace.text);
+    return isSame ? fPlace.text : value;
 }

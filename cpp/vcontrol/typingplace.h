@@ -19,6 +19,10 @@ public:
     // To be called instead where the person has gone to another text.
     void BeginPlace();
 
+    // How to show a value of the column's type: as it was typed, since the next digit would go
+    // elsewhere when 8 has become 8.00, 1.0 has become 1, or 10:3 has become 10:03:00.
+    VString KeepTyped(const VString& value, int columnType) const;
+
 protected:
     virtual VString GetShownText() const = 0;
     virtual VRange GetSelection() const { return {}; }

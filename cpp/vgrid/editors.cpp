@@ -208,7 +208,7 @@ void VGrid::SetEditorText(const VString& text) {
     if (VGridMaskedTextBox* masked = GetMaskedEditor(); isOther && masked)
         masked->SetCellText(text, GetCellType());
     else if (isOther)
-        fEditor->SetText(text);
+        fEditor->SetText(isOpening ? text : fPlace->KeepTyped(text, GetCellType()));
     if (self && fEdit && fEditor && isOther && !isOpening)
         fPlace->GoOn();
     if (self && fEdit && fEditor)

@@ -11,7 +11,9 @@ public:
 
 protected:
     bool Show(const VDataValue* value) override {
-        const VString text = value ? value->GetCHAR() : VString();
+        VString text = value ? value->GetCHAR() : VString();
+        if (value && fBox.GetFocus())
+            text = KeepTyped(text, value->GetColumnType());
         const VEventGenerator::Guard lives(fBox);
         fBox.SetText(text);
         return !lives || (fBox.GetText() == text && VDVIsWhole(text));
