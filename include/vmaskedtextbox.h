@@ -295,6 +295,7 @@ private:
     void Change(const std::u32string& shown, int caret, std::unique_ptr<Typing> typing);
     void Empty(const VRange& places);
     void Erase(int position, bool backwards);
+    void BeginEmptyText();
     void Type(char32_t character);
     bool ProcessTyped(const VMessage& message, long& result);
     void Reject() const;

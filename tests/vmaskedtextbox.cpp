@@ -122,6 +122,20 @@ TEST_F(VMaskedTextBoxTest, PoursTextsIntoItsMask) {
     EXPECT_EQ(box.GetText(), "");
 }
 
+TEST_F(VMaskedTextBoxTest, IsTypedFromItsBeginningWhereverAnEmptyOneIsClicked) {
+    box.SetInputMask("####.##");
+    for (const auto click : {testing_platform::Click, testing_platform::DoubleClick})
+        for (const int x : {3, 30, 150}) {
+            box.SetText("");
+            POINT place{x, 8};
+            ::ClientToScreen(box.GetHandle(), &place);
+            click(place, VK_LBUTTON);
+            Type("12.50");
+            EXPECT_EQ(box.GetMaskedText(), "__12.50") << x;
+            other.SetFocus();
+        }
+}
+
 TEST_F(VMaskedTextBoxTest, KeepsPlacesWhenTextIsDeleted) {
     const struct {
         VRange selection;

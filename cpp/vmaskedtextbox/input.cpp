@@ -179,6 +179,12 @@ bool VMaskedTextBox::ProcessTyped(const VMessage& message, long& result) {
     return true;
 }
 
+// Behind the place that was clicked there isn't room for all that is typed.
+void VMaskedTextBox::BeginEmptyText() {
+    if (!GetReadOnly() && GetText().GetEmpty())
+        SetEditSelection(VRange(0, 0));
+}
+
 // --- Keys ---
 
 bool VMaskedTextBox::ProcessKeyPress(int key) {
@@ -238,6 +244,13 @@ bool VMaskedTextBox::ProcessMessage(const VMessage& message, long& result) {
         data.key = static_cast<unsigned int>(message.wParam);
         return FireEvent(this, KeyDownEvent, &data) ||
                !ProcessKeyPress(static_cast<int>(data.key)) || DefaultProcess(message, result);
+    }
+    case WM_LBUTTONUP: {
+        const Guard self(*this);
+        const bool isProcessed = VTextBox::ProcessMessage(message, result);
+        if (self)
+            BeginEmptyText();
+        return isProcessed;
     }
     case WM_CUT: Cut(); return true;
     case WM_PASTE:
