@@ -151,6 +151,11 @@ struct VQueryOpenEventData : VEventData {
 //     change->Cancel = lines.GetRowChanged() && !lines.Update();
 //
 // So a timer that refreshes the orders waits while a line is being edited, too.
+//
+// No event comes when a new order is begun or given up, and what is typed into the lines below
+// would belong to the former one. The form calls the same function then: when the field that shows
+// the number gets a DataAvailableEvent with the action Adding or Canceled. A new order has no lines
+// until it is stored and has a number.
 
 // DatabaseErrorEvent: a function of the database's driver didn't do all that it was asked for, or
 // the query itself has a reason not to store a row; the function is 0 then. It comes when the
