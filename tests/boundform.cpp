@@ -535,6 +535,42 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTyping) {
         }
 }
 
+// Others have changed it since it was selected, as by Tab.
+TEST_F(BoundDialogTest, LetThePersonTypeOverWhatATimerShows) {
+    VTextBox name;
+    VMaskedTextBox born;
+    VComboBox kind;
+    VGrid grid;
+    name.Create(&form, VRect(10, 10, 100, 21));
+    born.Create(&form, VRect(10, 40, 100, 21));
+    born.SetInputMask("##/##/####");
+    kind.Create(&form, VRect(10, 70, 100, 100), "", WS_CHILD | WS_VISIBLE | CBS_DROPDOWN, 0);
+    grid.Create(&form, VRect(120, 10, 200, 200));
+    Bind(name, "name");
+    Bind(born, "born");
+    Bind(kind, "kind");
+    Bind(grid, "name");
+    const struct {
+        VWindow& field;
+        const char *column, *typed, *stored;
+    } cases[] = {{name, "name", "Al", "Al"},
+                 {born, "born", "03041999", "1999-03-04"},
+                 {kind, "kind", "boss", "boss"},
+                 {grid, "name", "Al", "Al"}};
+    for (const auto& [field, column, typed, stored] : cases) {
+        field.SetFocus();
+        testing_platform::PressKeys({VK_F2});
+        testing_platform::PressKeys({VK_CONTROL, 'A'});
+        HandleMessages();
+        outsider.Run("update p set name = 'Theirs', born = '2000-01-01', kind = 'other'");
+        EXPECT_TRUE(people.Refresh());
+        testing_platform::Type(typed);
+        HandleMessages();
+        EXPECT_TRUE(people.Update()) << TellErrors(people);
+        EXPECT_EQ(outsider.Run(std::string("select ") + column + " from p where id = 1"), stored);
+    }
+}
+
 // Their columns write 1 as 1.00, 1.0 as 1, and 10:3 as 10:03:00.
 TEST_F(BoundDialogTest, LetThePersonGoOnTypingNumbersAndTimes) {
     outsider.Run("alter table p add column price numeric(8, 2)");

@@ -13,7 +13,9 @@ public:
 private:
     bool Show(const VDataValue* value) override;
     bool Write() override;
-    VRange GetSelection() const override { return fCombo.GetEditSelection(); }
+    VRange GetSelection() const override {
+        return GetSelectionFor(fCombo.fField.window, fCombo.GetEditSelection());
+    }
     void SetSelection(const VRange& selection) override { fCombo.SetEditSelection(selection); }
 
     VComboBox& fCombo;

@@ -4,10 +4,21 @@
 
 #include "sql.h"
 #include "vdatacolumn.h"
+#include "vwindow.h"
+#include "winuser.h"
 
 // Handlers may have corrected letter case and blanks of what was typed while it was stored.
 static bool GoesOnIn(const VString& typed, const VString& shown) {
     return VString::Compare(typed.Strip(), shown.Strip(), false) == 0;
+}
+
+// Notes of several lines are rarely meant to be typed over.
+VRange TypingPlace::GetSelectionFor(HWND field, const VRange& selection) {
+    const bool isAll = selection.min == 0 && selection.max > 0 &&
+                       selection.max == ::GetWindowTextLength(field) &&
+                       field == VWindow::GetFocusWindowHandle() &&
+                       !(::GetWindowLong(field, GWL_STYLE) & ES_MULTILINE);
+    return isAll ? VRange(0, -1) : selection;
 }
 
 // Other texts may have been shown since, or none: where these have left the caret nobody has been.
@@ -23,7 +34,7 @@ void TypingPlace::GoOn() {
     const VEventGenerator::Guard lives(fOwner);
     ShowTyping();
     const VString text = lives ? GetShownText() : VString();
-    if (lives && GoesOnIn(fPlace.text, text))
+    if (lives && (fPlace.selection.max < 0 || GoesOnIn(fPlace.text, text)))
         SetSelection(fPlace.selection);
     if (lives)
         NoteShown();

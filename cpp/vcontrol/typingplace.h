@@ -27,6 +27,8 @@ protected:
     virtual VString GetShownText() const = 0;
     virtual VRange GetSelection() const { return {}; }
     virtual void SetSelection(const VRange&) {}
+    // The selection of a field; all of any text where the person would type over all of this one.
+    static VRange GetSelectionFor(HWND field, const VRange& selection);
 
     // Masks show what is being typed otherwise than the same value that was stored. It may be a
     // point alone, of which the text tells nothing.

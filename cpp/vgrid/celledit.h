@@ -40,7 +40,10 @@ public:
 
 private:
     VString GetShownText() const override { return fGrid.GetEditorText(); }
-    VRange GetSelection() const override { return fGrid.GetEditorSelection(); }
+    VRange GetSelection() const override {
+        const HWND field = fGrid.HasFocusInside() ? GetFocusWindowHandle() : nullptr;
+        return GetSelectionFor(field, fGrid.GetEditorSelection());
+    }
     void SetSelection(const VRange& selection) override { fGrid.SelectEditorText(selection); }
     bool IsTyping() const override {
         const VGridMaskedTextBox* masked = fGrid.GetMaskedEditor();

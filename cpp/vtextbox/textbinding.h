@@ -20,7 +20,9 @@ protected:
     }
     bool Write() override { return GetTarget().SetSourceValue(fBox.GetText()); }
 
-    VRange GetSelection() const override { return fBox.GetEditSelection(); }
+    VRange GetSelection() const override {
+        return GetSelectionFor(fBox.GetHandle(), fBox.GetEditSelection());
+    }
     void SetSelection(const VRange& selection) override {
         const VEventGenerator::Guard lives(fBox);
         fBox.SetEditSelection(selection);
