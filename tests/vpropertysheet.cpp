@@ -365,6 +365,21 @@ TEST_F(ModalSheetTest, LeadsThroughAWizard) {
         }));
 }
 
+TEST_F(ModalSheetTest, IsFinishedByEnterWherePagesOnlyHaveText) {
+    for (VResourceID& id : pages.ids)
+        id = "TextPage";
+    for (const int start : {0, 1}) {
+        VWizard wizard(false, nullptr, "New customer", false, start, pages.infos, 3);
+        EXPECT_TRUE(Run(wizard, [&] {
+            for (int page = start; page < 3; ++page) {
+                testing_platform::PressKeys({VK_RETURN});
+                HandleMessages();
+            }
+            wizard.PressButton(VPropertySheetButton::Cancel);
+        }));
+    }
+}
+
 TEST_F(ModalSheetTest, MayDieInItsEvents) {
     for (const VEventID event :
          {PageSelectEvent, PageUnselectEvent, ApplyNowOrOKEvent, QueryCancelEvent, CancelEvent}) {

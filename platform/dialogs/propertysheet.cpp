@@ -94,6 +94,7 @@ private:
     void Finish(INT_PTR result);
     void MarkChanged(HWND page, bool isChanged);
     void ShowButtons(LPARAM which) const;
+    HWND GetUsualButton() const;
     void SetTitle(DWORD flags, const char* title) const;
 
     // Places
@@ -378,10 +379,13 @@ void Sheet::ShowPage(HWND former) {
     EnableWindow(GetPart(IDHELP), (page->info.dwFlags & PSP_HASHELP) != 0);
     if (IsWizard() && !page->title.empty())
         SetWindowText(fWindow, page->title.c_str());
+    // Where there is nothing but text, Enter goes on, and doesn't give up what was typed before.
     const HWND first = GetNextDlgTabItem(window, nullptr, false);
-    if (IsWindowVisible(fWindow) && (takesFocus || IsWizard()))
+    if ((IsWindowVisible(fWindow) || !fIsReady) && (takesFocus || IsWizard())) {
         SendMessage(fWindow, WM_NEXTDLGCTL,
-                    reinterpret_cast<WPARAM>(first ? first : GetPart(IDCANCEL)), TRUE);
+                    reinterpret_cast<WPARAM>(first ? first : GetUsualButton()), TRUE);
+        fHasFocus = true;
+    }
 }
 
 bool Sheet::Select(int index, int step) {
@@ -492,15 +496,17 @@ void Sheet::ShowButtons(LPARAM which) const {
     EnableWindow(GetPart(kWizardFinish), (which & PSWIZB_FINISH) != 0);
     ShowWindow(GetPart(kWizardNext), isEnd ? SW_HIDE : SW_SHOW);
     ShowWindow(GetPart(kWizardFinish), isEnd ? SW_SHOW : SW_HIDE);
-    const int wanted = isEnd ? kWizardFinish : kWizardNext;
-    SendMessage(fWindow, DM_SETDEFID, wanted, 0);
+    SendMessage(fWindow, DM_SETDEFID, isEnd ? kWizardFinish : kWizardNext, 0);
     const bool isLost = focus && GetParent(focus) == fWindow &&
                         (!IsWindowEnabled(focus) || !IsWindowVisible(focus));
     if (isLost && IsWindowVisible(fWindow))
-        SendMessage(
-            fWindow, WM_NEXTDLGCTL,
-            reinterpret_cast<WPARAM>(GetPart(IsWindowEnabled(GetPart(wanted)) ? wanted : IDCANCEL)),
-            TRUE);
+        SendMessage(fWindow, WM_NEXTDLGCTL, reinterpret_cast<WPARAM>(GetUsualButton()), TRUE);
+}
+
+// The one that Enter presses, if it can be pressed.
+HWND Sheet::GetUsualButton() const {
+    const HWND usual = GetPart(LOWORD(SendMessage(fWindow, DM_GETDEFID, 0, 0)));
+    return IsWindowEnabled(usual) ? usual : GetPart(IDCANCEL);
 }
 
 void Sheet::SetTitle(DWORD flags, const char* title) const {
