@@ -474,19 +474,25 @@ TEST_F(DocumentTest, OpensAsItWasSaved) {
     EXPECT_EQ(boxes, "");
 }
 
-TEST_F(DocumentTest, AFullDiskLeavesTheOldFile) {
+TEST_F(DocumentTest, AFullDiskLeavesTheOldFileOrNone) {
     const auto object = Add(VRect(10, 10, 190, 30));
+    const auto saveWith = [&](rlim_t room) {
+        rlimit limit;
+        getrlimit(RLIMIT_FSIZE, &limit);
+        auto* oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+        const rlimit less{room, limit.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &less);
+        const bool isSaved = container->SaveContainer(&file);
+        setrlimit(RLIMIT_FSIZE, &limit);
+        std::signal(SIGXFSZ, oldHandler);
+        return isSaved;
+    };
+    std::filesystem::remove(path);
+    EXPECT_FALSE(saveWith(2000)) << "an empty document would fit";
+    EXPECT_FALSE(std::filesystem::exists(path));
     EXPECT_TRUE(container->SaveContainer(&file));
     Hosted::all[0]->Change(std::string(150, 'x'));
-    rlimit limit;
-    getrlimit(RLIMIT_FSIZE, &limit);
-    auto* oldHandler = std::signal(SIGXFSZ, SIG_IGN);
-    const rlimit none{0, limit.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &none);
-    const bool isSaved = container->SaveContainer();
-    setrlimit(RLIMIT_FSIZE, &limit);
-    std::signal(SIGXFSZ, oldHandler);
-    EXPECT_FALSE(isSaved);
+    EXPECT_FALSE(saveWith(0));
     EXPECT_TRUE(container->GetDirty());
     Open();
     EXPECT_EQ(GetTexts(), "text|");

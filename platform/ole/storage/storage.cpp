@@ -359,8 +359,9 @@ HRESULT StgCreateDocfile(const OLECHAR* path, DWORD mode, DWORD, IStorage** stor
         const std::string name = path ? FileOf(path) : "";
         const bool replaces = mode & STGM_CREATE && access(name.c_str(), F_OK) == 0;
         auto file = CompoundFile::Create(CreateFileBytes(name, replaces), !path);
-        // A file that replaces another leaves that alone until there is something to replace it.
-        if (!replaces)
+        // One that replaces another, or is transacted, begins with its first commit. A full disk
+        // would leave an empty file otherwise.
+        if (!replaces && !(mode & STGM_TRANSACTED))
             file->Commit(file->GetCommitted());
         *storage = NewRoot(std::move(file), mode, path);
     });
