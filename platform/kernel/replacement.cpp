@@ -198,10 +198,8 @@ bool Replacement::IsOpen() const {
 bool Replacement::MakeRoom(off_t size) {
     const off_t place = lseek(fFile, 0, SEEK_CUR);
     if (fallocate(fFile, FALLOC_FL_KEEP_SIZE, place, size) == 0 ||
-        (errno != ENOSPC && errno != EDQUOT && errno != EFBIG)) {
-        static_cast<void>(ftruncate(fFile, place + size));
+        (errno != ENOSPC && errno != EDQUOT && errno != EFBIG))
         return true;
-    }
     const DWORD error = ErrorFromErrno(errno);
     // Some disks have given the file all that was left. To set its old size gives that back.
     static_cast<void>(ftruncate(fFile, lseek(fFile, 0, SEEK_END)));
@@ -217,6 +215,9 @@ bool Replacement::Write(std::string_view bytes) {
             return Fail<bool>(ErrorFromErrno(errno));
         bytes.remove_prefix(count);
     }
+    // Some disks need room for what takes the place of old bytes, too, and may have refused it.
+    if (fMade.empty())
+        static_cast<void>(ftruncate(fFile, lseek(fFile, 0, SEEK_CUR)));
     return true;
 }
 
