@@ -210,6 +210,18 @@ TEST_F(OrdersForm, LeadsFromTheListToTheFields) {
     EXPECT_EQ(Ask(company, "select name from customers order by number").GetCHAR(), "Miller");
 }
 
+// Escape ends the first number.
+TEST_F(OrdersForm, LeadsToTheTypedNumberAlsoWhenOthersHaveDeletedOrders) {
+    VQuery(&company).Execute("delete from orders where number in (2, 3)");
+    for (const char* number : {"4", "30"}) {
+        Do([&] { Type(number); });
+        Do([] { PressKeys({VK_ESCAPE}); });
+    }
+    Do([] { PressKeys({VK_MENU, 'A'}); });
+    Do([] { Type("99\n"); });
+    EXPECT_EQ(Ask(company, "select number from orders where amount = 99").GetSLONG(), 30);
+}
+
 // The articles are stored before it, and stay when the person gives it up.
 TEST_F(OrdersForm, HasTheAmountOfItsArticlesAlsoWhenItCouldNotBeSaved) {
     const struct {

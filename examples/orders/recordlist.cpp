@@ -102,9 +102,18 @@ void RecordList::Refresh() {
     ShowSelected();
 }
 
+// Others may have added or deleted some before it since the list was read.
 void RecordList::MoveTo(const VDataValue& number) {
-    if (fRecords.Move(FindRow(number), true, VDSMoveType::Absolute, true))
-        ShowSelected();
+    int row = FindRow(number);
+    if (!fRecords.Move(row, false, VDSMoveType::Absolute, false) ||
+        fRecords["Number"].GetValue() != number) {
+        if (!Open(fRecords))
+            return;
+        row = FindRow(number);
+    }
+    if (!fRecords.Move(row, true, VDSMoveType::Absolute, true))
+        fRecords.MoveFirst();
+    ShowSelected();
 }
 
 // The grid is content with a part of the last row in sight.
@@ -125,11 +134,11 @@ void RecordList::HeadingPressed(uint32_t column) {
     Refresh();
 }
 
-// After a pause another word begins.
+// After a pause or Escape a new word begins.
 bool RecordList::LetterTyped(VWindow*, VCharacterPressEventData* data) {
     constexpr unsigned long kPause = 1000;
     const unsigned long now = VTimer::GetTickCount();
-    if (now - std::exchange(fTypedAt, now) > kPause)
+    if (data->character < ' ' || now - std::exchange(fTypedAt, now) > kPause)
         fTyped = "";
     if (data->character < ' ' || (data->character == ' ' && fTyped.GetEmpty()))
         return false;
