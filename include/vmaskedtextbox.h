@@ -183,9 +183,8 @@ public:
     // yy, yyyy      the year             gg, n, nn    era, and year of it
     // /             the person's separator
     //
-    // FormatDate also takes the names Basedate, Days, European, Month, Normal, Ordered, Sorted, Usa
-    // and Weekday.
-    // It ends where a part of the date isn't known.
+    // The result ends where a part of the date isn't known. FormatDate also takes the names
+    // Basedate, Days, European, Month, Normal, Ordered, Sorted, Usa and Weekday.
     static VString FormatOutDateInfo(const dateInf* date, const VString& pattern,
                                      bool usePeriodDateFormat);
 

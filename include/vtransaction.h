@@ -45,7 +45,7 @@ enum class VTQualifierLocation { Start = 1, End = 2 };
 enum class VTOptionID : unsigned long {
     AccessMode = 101,
     AutoCommit = 102,
-    LoginTimeout = 103,
+    LoginTimeout = 103,  // in seconds, for servers that don't answer and files that are locked
     Trace = 104,
     TraceFile = 105,
     TranslateDLL = 106,

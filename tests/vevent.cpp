@@ -435,7 +435,7 @@ TEST(VEventGenerator, NumbersEventsByTheirNames) {
     EXPECT_GE(own, 0xC000);
     EXPECT_EQ(VEventGenerator::EventID("orderarrivedevent"), own);
     EXPECT_STREQ(VEventGeneratorSpy::EventName(own), "OrderArrivedEvent");
-    for (VEventID unknown : {-1, 190, 0xFFFF})
+    for (VEventID unknown : {-1, 0x1000, 0xFFFF})
         EXPECT_STREQ(VEventGeneratorSpy::EventName(unknown, "?"), "?");
 }
 

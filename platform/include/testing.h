@@ -77,8 +77,8 @@ struct ModalDialog {
 
 // Has a function answer all of them from now on, in the place of a person: it is called once each
 // is shown, in the thread that shows it, and returns the number of the button to press. 0 presses
-// none: a message box then takes its default button, and a dialog stays open. An empty function
-// leaves the answers to persons again.
+// none: a message box then takes its default button, and a dialog stays open and gets the keys that
+// the function has pressed. An empty function leaves the answers to persons again.
 void AnswerDialogs(std::function<int(const ModalDialog&)> answer);
 
 // --- Help ---
