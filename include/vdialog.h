@@ -50,6 +50,10 @@
 // IDs IDOK and IDCANCEL. Without such a button OKEvent or CancelEvent happens. None of this closes
 // the dialog by itself. If nobody takes OK, the application's variables get the controls' values: a
 // handler of CreateEvent has to show them before, by FDXInitializeControls.
+//
+// Closing the window by its frame brings QueryCloseEvent and CloseEvent alone. A handler of
+// CloseEvent that returns true keeps it open, as while a thread works for the dialog. It hears of
+// Cancel, too, where CancelButtonCallback handles that.
 class VModelessDialog : public VForm {
     VCLASS(VModelessDialog, VForm)
 public:

@@ -70,6 +70,7 @@
 //     names.reset(orders.CreateComboBoxEditor(false));
 //     names->SetDataLookupColumns("Id Name");
 //     names->SetDataLookupSource(&customers);
+//     names->DataFetchLookupItems();  // unless customers opens later
 //     orders.SetEventHandler(DrawItemEvent, this, &OrderForm::DrawCustomer);  // uses names
 //
 //     bool OrderForm::CellChosen(VGrid* grid, VGridEventData* data) {

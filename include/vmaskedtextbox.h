@@ -11,6 +11,15 @@
 //     day.SetInputMask("##/##/####");
 //     day.SetOutputFormat("D:www d mmm yyyy");  // without the focus: Sun 7 Mar 1999
 //
+// GetText has no literals, and neither has the variable of SetFDXDataSource: 12.5 is "125" there,
+// and comes back as 1.25. Without a data source, an amount or a day is read as it shows:
+//
+//     price.SetInputMask("####.##");  // without separators of thousands
+//     price.SetPromptChar(' ');
+//     numInf number;  // of 12.5 the digits 125 with the exponent -1, and of 0 no digits
+//     if (VMaskedTextBox::FormatInNumberInfo(&number, price.GetMaskedText()))
+//         amount.Sprintf("0%se%d", number.digits.GetAnsiText(), number.exponent);
+//
 // In a mask, these characters are places for one character each:
 //
 //     #  a digit             L  a letter from a to z        *  any character
