@@ -755,6 +755,36 @@ TEST_F(VMaskedTextBoxTest, ANumberWithoutItsAreaIsTypedOnAfterItWasStored) {
     EXPECT_EQ(people.GetRows()[0].values[0].GetCHAR(), "1234567");
 }
 
+// A half has literals where it would come back at other places without them.
+TEST_F(VMaskedTextBoxTest, ATextIsStoredInOneFormAlsoWhenItsBeginningWasStored) {
+    MemorySource people{{"Phone"}};
+    people.AppendRow({""});
+    people.AppendRow({"(555) 123-4567"});
+    box.SetInputMask("(###) ###-####");
+    box.SetDataColumns("Phone");
+    box.SetDataSource(&people);
+    people.Open();
+    for (const bool isLeft : {false, true}) {
+        people.MoveFirst();
+        box.SetFocus();
+        Type("555");
+        people.Update();
+        if (isLeft)
+            other.SetFocus();
+        people.MoveFirst();
+        box.SetFocus();
+        box.SetEditSelection(VRange(5, 5));
+        Type("1234567");
+        people.Update();
+        EXPECT_EQ(people.GetRows()[0].values[0].GetCHAR(), "5551234567") << isLeft;
+    }
+    people.MoveNext();
+    box.SetEditSelection(VRange(13, 14));
+    Type("8");
+    people.Update();
+    EXPECT_EQ(people.GetRows()[1].values[0].GetCHAR(), "(555) 123-4568");
+}
+
 TEST_F(VMaskedTextBoxTest, NumbersStayTheSameInAnotherMask) {
     Begin("###.##");
     Type("12.5");

@@ -69,8 +69,11 @@ private:
             isWhole = TextBinding::Show(value);
             if (!lives)
                 return true;
-            fHasLiterals = !isWhole && fMasked.GetColumnText(true) == text && VDVIsWhole(text);
-            isWhole |= fHasLiterals || IsBeingTyped(text);
+            const bool isRead = fMasked.GetColumnText(true) == text && VDVIsWhole(text);
+            // Half of a text may only have them to stand at its place.
+            fHasLiterals = (fHasLiterals && IsBeingTyped(text)) ||
+                           (!isWhole && isRead && fMasked.GetColumnText(false) != text);
+            isWhole |= isRead || IsBeingTyped(text);
         } else {
             if (!fMasked.SetValue(text) && lives)
                 fMasked.SetText("");
