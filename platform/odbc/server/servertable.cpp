@@ -117,8 +117,10 @@ ServerQuery* ServerTable::Run(Repeated& statement, const std::string& sql,
         if (!statement.query->Prepare(sql, diagnostics))
             statement.query = nullptr;
     }
-    return statement.query && statement.query->Run(values, diagnostics) ? statement.query.get()
-                                                                        : nullptr;
+    // It also crashes when one runs again in which the connection was lost.
+    if (statement.query && !statement.query->Run(values, diagnostics))
+        statement.query = nullptr;
+    return statement.query.get();
 }
 
 // --- Keys ---
