@@ -419,6 +419,16 @@ TEST_F(ServerTest, SumsAgainAfterASumHasFailed) {
     EXPECT_EQ(program.Run("select sum(amount) from t"), "55.000000");
 }
 
+TEST_F(ServerTest, CountsTextsThatANumberEquals) {
+    OpenAtSecond();
+    other.Run("update t set name = '20' where id = 2");
+    query.SetSQL("select count(*) from t where name = ?");
+    query.SetParameter(1, 20);
+    ASSERT_TRUE(query.Open()) << TellErrors(query);
+    EXPECT_TRUE(query.MoveFirst());
+    EXPECT_EQ(TextOf(query.GetValue(1)), "1");
+}
+
 TEST_F(ServerTest, GivesEachStatementItsOwnTime) {
     query.SetQueryTimeout(1);
     OpenAtSecond();

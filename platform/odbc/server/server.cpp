@@ -49,6 +49,7 @@ const ServerKind kKinds[] = {
      .comparesRows = true,
      .exactly = "::text || ''",  // a cast alone would keep the name, which the order could mean
      .hasRealTexts = true,
+     .numberType = SQL_VARCHAR,
      .updatesReturnRows = true,
      .readsAnyRow = true,
      .declaresCursors = true},

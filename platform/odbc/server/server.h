@@ -57,6 +57,9 @@ struct ServerKind {
     // Whether the driver passes UTF-8 on as it is. Others convert it by the process's locale, which
     // may have no letters but ASCII, and get UTF-16. That takes this one longer.
     bool passesUtf8 = false;
+    // What whole numbers come as. As texts they are compared with columns of any type, where others
+    // are only compared with numbers unless the statement was prepared before.
+    short numberType = SQL_BIGINT;
     // Whether statements that run often take the server less time when they are prepared. Another
     // driver writes the values into the text anyway.
     bool gainsByPreparing = false;

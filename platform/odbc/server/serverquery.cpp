@@ -221,7 +221,7 @@ bool ServerQuery::Run(const std::vector<Value>& parameters, Diagnostics& diagnos
         switch (value.type) {
         case Value::kInteger:
             type = kBigInteger;
-            sqlType = SQL_BIGINT;
+            sqlType = fServer.GetKind().numberType;
             buffer = &value.integer;
             lengths[i] = sizeof value.integer;
             break;
