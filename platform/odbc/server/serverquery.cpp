@@ -273,13 +273,19 @@ bool ServerQuery::Run(const std::vector<Value>& parameters, Diagnostics& diagnos
         fSql.empty() ? manager.Execute(fHandle)
                      : manager.ExecDirect(fHandle, fSql.c_str(), static_cast<int32_t>(fSql.size()));
     fServer.SetRunning(nullptr);
-    short count = 0;
-    if (result != SQL_ERROR)
-        manager.NumResultCols(fHandle, &count);
-    if (result == SQL_SUCCESS_WITH_INFO && !count && fServer.GetKind().warnsOfErrors)
-        result = SQL_ERROR;
     if (!Check(result, diagnostics))
         return false;
+    const bool mayHaveFailed = result == SQL_SUCCESS_WITH_INFO && fServer.GetKind().warnsOfErrors;
+    Diagnostics reasons;
+    if (mayHaveFailed)  // the driver forgets them with the next call
+        fServer.Fail(Manager::kStatement, fHandle, reasons);
+    short count = 0;
+    manager.NumResultCols(fHandle, &count);
+    if (mayHaveFailed && !count) {
+        diagnostics = reasons;
+        fHasFailed = true;
+        return false;
+    }
     // Some servers only know now what a changed row returns.
     if (fColumns.empty() && count && !Describe(diagnostics))
         return false;
