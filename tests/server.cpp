@@ -109,7 +109,7 @@ TEST_F(ServerTest, PassesValuesOfAllTypes) {
                                                    {3, "1234567890.0123456789"},
                                                    {4, "2024-02-29"},
                                                    {5, "1999-12-31 23:59:58"},
-                                                   {6, 1},
+                                                   {6, "TRUE"},
                                                    {7, picture},
                                                    {8, note.c_str()},
                                                    {9, 9000000000000000001},
@@ -241,8 +241,9 @@ TEST_F(ServerTest, WritesToTheTableThatIsShown) {
 }
 
 TEST_F(ServerTest, FindsRowsByKeysThatCannotBeReadExactly) {
-    for (const char* key : {"real = 0.1", "double precision = 1.0 / 3", "timestamp = 'infinity'",
-                            "date = '-infinity'", "money = 1.25", "bit(5) = '00010'"}) {
+    for (const char* key :
+         {"real = 0.1", "double precision = 1.0 / 3", "timestamp = 'infinity'",
+          "date = '-infinity'", "money = 1.25", "bit(5) = '00010'", "boolean = true"}) {
         const std::string type = key, value = type.substr(type.find("= ") + 2);
         for (const char* sql :
              {"select * from keys", "select note from keys where id is not null"}) {
@@ -312,7 +313,10 @@ TEST_F(ServerTest, ServesControlsOfOthers) {
 TEST_F(ServerTest, SearchesForWhatIsTyped) {
     OpenAtSecond();
     Box box(query);
-    for (const char* typed : {"20", "2%"}) {
+    for (const char* typed : {"20", "2%", "1"}) {
+        query.Close();
+        if (*typed == '1')
+            other.Run("alter table t alter amount type boolean using amount = 20");
         EXPECT_TRUE(query.Open());
         query.MoveFirst();
         box.typed = typed;

@@ -220,6 +220,11 @@ std::optional<Value> TextFor(SWORD sqlType, std::string_view text, std::string& 
                 (sqlType == SQL_BIGINT && text.find_first_not_of("-0123456789") == text.npos);
             return needsDigits && number->type == Value::kReal ? Value::Text(text) : number;
         }
+        // As many files have them.
+        const std::string word(text);
+        const bool isTrue = strcasecmp(word.c_str(), "true") == 0;
+        if (sqlType == SQL_BIT && (isTrue || strcasecmp(word.c_str(), "false") == 0))
+            return Value::Integer(isTrue);
         diagnostics.Add("22005", SystemText(kNoNumberText, {std::string(text)}));
         return {};
     }

@@ -185,6 +185,9 @@ Column ServerQuery::DescribeColumn(uint16_t index) const {
         column.type = SQL_VARCHAR;
         column.precision = std::max<UDWORD>(column.precision, 255);
     }
+    // A driver shows truth values as texts, but the server doesn't search them for patterns.
+    if (column.typeName == "bool")
+        column.type = SQL_BIT;
     // Amounts come with the sign of their money, and bits are compared as numbers.
     if (column.typeName == "money")
         column.type = SQL_VARCHAR;
