@@ -60,7 +60,7 @@ const ServerKind kKinds[] = {
      .emptyRow = " () values ()",
      .timeout = {"set session max_statement_time = ", ""},
      .columns = {"show columns from ", ""},
-     .key = {"show index from ", " where Key_name = 'PRIMARY'"},
+     .key = {"show index from ", " where not Non_unique"},
      .keepsSavepoints = true,
      .lockError = 1205,
      .rollbackError = 1213,

@@ -35,8 +35,8 @@ struct ServerKind {
     // type, then "PRI" as the fourth for those of its key, and a word with "GENERATED" as the sixth
     // for those that the server computes.
     std::pair<const char*, const char*> columns = {};
-    // Lists those of its key in their order, with the name as the fifth; none where they have that
-    // order anyway.
+    // Lists those of its key in their order before any others, with the name as the fifth; none
+    // where they have that order anyway.
     std::pair<const char*, const char*> key = {};
     // Whether an index serves conditions for several columns at once, "(a, b) > (1, 2)", whatever
     // their character sets are.

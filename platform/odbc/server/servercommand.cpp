@@ -128,10 +128,9 @@ ServerCommand::Table ServerCommand::DescribeTable(const std::string& name) {
     if (table.key.size() < 2 || !kind.key.first)
         return table;
     // An index only serves them in its own order.
-    table.key.clear();
     const Rows key = Ask(kind.key, name);
-    for (uint32_t i = 0; i < key.GetCount(); ++i)
-        table.key.emplace_back(key.Get(i, kKeyName).bytes);
+    for (uint32_t i = 0; i < std::min<size_t>(key.GetCount(), table.key.size()); ++i)
+        table.key[i] = key.Get(i, kKeyName).bytes;
     return table;
 }
 
@@ -194,11 +193,16 @@ void ServerCommand::FindSource(const SqlText& text) {
     source->version = version("");
     source->selectedVersion = version(row);
     source->select = std::move(*select);
-    for (Column& column : fColumns)
+    for (Column& column : fColumns) {
         column.isUpdatable =
             !column.origin.empty() &&
             std::ranges::find(table.computed, column.origin) == table.computed.end() &&
             strcasecmp(column.table.c_str(), shown->table.c_str()) == 0;
+        // Some servers have databases in the place of schemas. Of a view the driver would tell that
+        // of the table behind it.
+        if (column.isUpdatable)
+            column.owner = AnsiFromUtf8(schema);
+    }
     fSource = std::move(source);
 }
 
