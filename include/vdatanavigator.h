@@ -88,7 +88,7 @@ public:
     bool SetEOFAction(VDNAction action);
 
     // Whether the navigator has the focus after a click. Otherwise the control that had it gets it
-    // back.
+    // back, and in another row as by Tab: what is typed takes the place of the text.
     bool GetKeepFocus() const { return fKeepsFocus; }
     bool SetKeepFocus(bool keep);
 
@@ -136,7 +136,7 @@ private:
     ButtonState fButtons[kButtonCount];
     VBitmap fGlyphs;
     std::unique_ptr<Binding> fBinding;
-    VLink<VWindow> fFormerFocus;
+    HWND fFormerFocus = nullptr;  // the field within a combo box, too
     VDNAction fBOFAction = VDNAction::MoveFirst;
     VDNAction fEOFAction = VDNAction::MoveLast;
     int fChosen = 0;       // by the keys

@@ -623,6 +623,33 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTypingNumbersAndTimes) {
     EXPECT_EQ(price.GetText(), "1234567890123456782.00");
 }
 
+// The row has 12.00 then, and 6 would become 612.00.
+TEST_F(BoundDialogTest, BeginANumberAnewThatTheNavigatorHasStored) {
+    outsider.Run("alter table p add column price numeric(8, 2)");
+    VTextBox price;
+    VDataNavigator navigator;
+    price.Create(&form, VRect(10, 10, 100, 21));
+    navigator.Create(&form, VRect(10, 40, 300, 24));
+    people.Open();
+    people.MoveLast();
+    Bind(price, "price");
+    navigator.SetDataSource(&people);
+    price.SetFocus();
+    for (const int button : {VDataNavigator::kUpdate, VDataNavigator::kMoveNext}) {
+        testing_platform::Type("12");
+        HandleMessages();
+        POINT place{10 + 30 * button, 10};
+        ::ClientToScreen(navigator.GetHandle(), &place);
+        testing_platform::Click(place);
+        HandleMessages();
+        EXPECT_EQ(price.GetText(), "12.00");
+        testing_platform::Type("6");
+        HandleMessages();
+        EXPECT_EQ(price.GetText(), "6");
+        price.SetEditSelection(VRange(0, -1));
+    }
+}
+
 // The query is back on the row before, until the program goes to the new one.
 TEST_F(BoundDialogTest, LetThePersonGoOnTypingInANewRowThatIsStored) {
     VTextBox name;
@@ -646,6 +673,29 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTypingInANewRowThatIsStored) {
     }
     EXPECT_EQ(outsider.Run("select name, kind, town from p where id > 2"),
               "45|null|null null|45|null null|null|45");
+}
+
+// Each click stores the row, and the program goes on in it.
+TEST_F(BoundDialogTest, LetThePersonGoOnTypingInANewRowThatTheNavigatorHasStored) {
+    VTextBox name;
+    VDataNavigator navigator;
+    name.Create(&form, VRect(10, 10, 100, 21));
+    navigator.Create(&form, VRect(10, 40, 300, 24));
+    Bind(name, "name");
+    navigator.SetDataSource(&people);
+    Events events;
+    events.On(navigator, ClickEvent, [&](auto&) { return people.Update() && people.MoveLast(); });
+    EXPECT_TRUE(people.Add());
+    name.SetFocus();
+    for (const char* part : {"Ci", "d"}) {
+        testing_platform::Type(part);
+        HandleMessages();
+        POINT place{10 + 30 * VDataNavigator::kUpdate, 10};
+        ::ClientToScreen(navigator.GetHandle(), &place);
+        testing_platform::Click(place);
+        HandleMessages();
+    }
+    EXPECT_EQ(outsider.Run("select name from p where id > 2"), "Cid");
 }
 
 // As a timer does, since others may have changed something.

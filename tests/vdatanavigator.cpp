@@ -5,7 +5,10 @@
 #include "events.h"
 #include "memorysource.h"
 #include "testing.h"
+#include "vcombobox.h"
 #include "vform.h"
+#include "vgrid.h"
+#include "vmaskedtextbox.h"
 #include "vtextbox.h"
 #include "vtooltip.h"
 #include "windows.h"
@@ -52,6 +55,44 @@ TEST_F(VDataNavigatorTest, MovesAndEditsByMouse) {
     testing_platform::Type("typed");
     EXPECT_EQ(Click(VDataNavigator::kCancel), "two");
     EXPECT_TRUE(name.GetFocus()) << "one goes on typing";
+    EXPECT_EQ(Click(VDataNavigator::kMovePrevious), "one");
+    testing_platform::Type("new");
+    EXPECT_EQ(Click(VDataNavigator::kMoveNext), "two");
+    EXPECT_EQ(rows.GetRows()[0].values[0].GetCHAR(), "new");
+
+    // What is typed beside the rows goes on.
+    VTextBox search;
+    VMaskedTextBox code;
+    VComboBox list;
+    VGrid grid;
+    search.Create(&form, VRect(120, 50, 100, 21));
+    code.Create(&form, VRect(340, 50, 100, 21));
+    code.SetInputMask("LLL#");
+    list.Create(&form, VRect(230, 50, 100, 100), "", WS_CHILD | WS_VISIBLE | CBS_DROPDOWN, 0);
+    list.SetDataColumns("Name");
+    list.SetDataSource(&rows);
+    grid.Create(&form, VRect(10, 80, 200, 90));
+    grid.SetMultipleSelection(false);
+    grid.SetDataTrackRow(true);
+    grid.SetDataColumns("Name");
+    grid.SetDataSource(&rows);
+    rows.Close();
+    rows.Open();
+    const std::pair<VWindow&, const char*> fields[] = {
+        {search, "two6"}, {code, "two6"}, {list, "6"}, {grid, "6"}};
+    for (const auto& [field, text] : fields) {
+        rows.MoveFirst();
+        field.SetFocus();
+        testing_platform::PressKeys({VK_F2});
+        testing_platform::Type("two");
+        EXPECT_EQ(Click(VDataNavigator::kMoveNext), "two");
+        testing_platform::Type("6");
+        HandleMessages();
+        char shown[10] = "";
+        ::GetWindowText(::GetFocus(), shown, sizeof shown);
+        EXPECT_STREQ(shown, text);
+        rows.CancelUpdate();
+    }
     EXPECT_EQ(Click(VDataNavigator::kDelete), "three");
     EXPECT_EQ(Click(VDataNavigator::kAdd), "");
     EXPECT_EQ(Click(VDataNavigator::kDelete), "");  // which isn't enabled
@@ -59,7 +100,11 @@ TEST_F(VDataNavigatorTest, MovesAndEditsByMouse) {
 
     Events events;
     events.On(navigator, ClickEvent, [](auto&) { return true; });
+    name.SetFocus();
     EXPECT_EQ(Click(VDataNavigator::kMoveFirst), "three");
+    testing_platform::Type("3 ");
+    HandleMessages();
+    EXPECT_EQ(name.GetText(), "3 three");
 }
 
 TEST_F(VDataNavigatorTest, IsNotClickedBesideThePressedButton) {

@@ -1,5 +1,6 @@
 #include "vcontrol/databinding.h"
 
+#include "vwindow/dispatch.h"
 #include "winuser.h"
 
 DataBinding::DataBinding(VControl& control)
@@ -85,6 +86,22 @@ void DataBinding::EnableAgain() {
     Enable();
     if (lives && std::exchange(fHadFocus, false) && !VWindow::GetFocusWindowHandle())
         fControl.SetFocus();
+}
+
+SourceRow DataBinding::GetSourceRow() {
+    const VDataSource* source = GetDataSource();
+    return source ? SourceRow{source->GetCurrentRow(), source->GetBookmark()} : SourceRow();
+}
+
+bool DataBinding::IsFollowedBy(HWND field) {
+    for (HWND window = field; window; window = GetParentOfChild(window)) {
+        VWindow* object = VWindow::FindWindow(window);
+        const bool isControl = object && object->IsDerivedFrom(VControl::ClassID());
+        DataBinding* binding = isControl ? static_cast<VControl*>(object)->fDataBinding : nullptr;
+        if (binding && binding->GetDataSource())
+            return binding->GetDataSource() == GetDataSource() && binding->TracksRow();
+    }
+    return false;
 }
 
 void DataBinding::StopPainting() {

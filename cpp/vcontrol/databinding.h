@@ -8,6 +8,7 @@
 
 #include "vcontrol.h"
 #include "vcontrol/typingplace.h"
+#include "vdatasource/sourcerow.h"
 #include "vdatatarget.h"
 
 // Gets the data events that a target fires on its control. It stands behind the handlers that the
@@ -50,7 +51,15 @@ public:
     VString GetDataColumns() { return GetTarget().GetDataColumns(); }
     bool SetDataColumns(const VString& columns);
 
+    // Where the source is.
+    SourceRow GetSourceRow();
+    // Whether a field shows that row, by itself or as a part of a control around it.
+    bool IsFollowedBy(HWND field);
+
 protected:
+    // Whether the control goes along with the source's current row.
+    virtual bool TracksRow() const { return true; }
+
     // Shows what the source has, if it is open.
     virtual void ShowSource();
 

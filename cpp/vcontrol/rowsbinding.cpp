@@ -4,11 +4,6 @@
 #include <utility>
 #include <vector>
 
-SourceRow RowsBinding::GetSourceRow() {
-    const VDataSource* source = GetDataSource();
-    return source ? SourceRow{source->GetCurrentRow(), source->GetBookmark()} : SourceRow();
-}
-
 SourceRow RowsBinding::GetRowAt(int item) const {
     const ItemRecord* record = GetRecord(item);
     return record ? record->row : SourceRow();

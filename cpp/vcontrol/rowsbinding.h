@@ -21,8 +21,6 @@ public:
     // To be told when the application has sorted the items.
     void NoteSort();
 
-    // Where the source is.
-    SourceRow GetSourceRow();
     // Whether an item stands for the row where the source is, or for the one that is being added.
     bool IsCurrent(int item);
     // The item of a row; -1 when it has none.
@@ -42,7 +40,7 @@ public:
 protected:
     // The columns, whenever the source opens.
     virtual bool Bind(const VDataOpenEventData& data) = 0;
-    virtual bool TracksRow() const = 0;
+    bool TracksRow() const override = 0;
     // The row of the first item.
     virtual int32_t GetTopRow() const { return 1; }
 

@@ -390,7 +390,7 @@ bool VDataNavigator::LeftButtonDownHandler(VDataNavigator*, VMouseEventData* dat
     SetCapture();
     const Guard self(*this);
     if (!GetFocus()) {
-        fFormerFocus = GetFocusWindow();
+        fFormerFocus = GetFocusWindowHandle();
         SetFocus();
     }
     if (self)
@@ -411,6 +411,19 @@ bool VDataNavigator::MouseMoveHandler(VDataNavigator*, VMouseEventData* data) {
     return true;
 }
 
+// The person goes on typing, but begins anew in another text: 6 would become 610.00 in front of
+// 10.00.
+static void GiveFocusBack(HWND field, bool isOther) {
+    DWORD start = 0, end = 0;
+    ::SendMessage(field, EM_GETSEL, reinterpret_cast<WPARAM>(&start),
+                  reinterpret_cast<LPARAM>(&end));
+    ::SetFocus(field);  // masks select all of their text then
+    if (isOther && !(::GetWindowLong(field, GWL_STYLE) & ES_MULTILINE))
+        ::SendMessage(field, EM_SETSEL, 0, -1);
+    else if (end > 0)
+        ::SendMessage(field, EM_SETSEL, start, end);
+}
+
 bool VDataNavigator::LeftButtonUpHandler(VDataNavigator*, VMouseEventData* data) {
     if (fPressed < 0 || !GetCapture())
         return false;
@@ -421,13 +434,18 @@ bool VDataNavigator::LeftButtonUpHandler(VDataNavigator*, VMouseEventData* data)
     click.button = fPressed;
     const bool isClick = WhichButton(VPoint(data->x, data->y)) == fPressed;
     SetCapture(false);  // which ends the press
+    const SourceRow row = fBinding->GetSourceRow();
+    const LRESULT place = ::SendMessage(fFormerFocus, EM_GETSEL, 0, 0);
     const Guard self(*this);
     if (isClick)
         Click(click);
-    if (!self || fKeepsFocus)
+    if (!self || fKeepsFocus || !GetFocus() || !::IsWindowEnabled(fFormerFocus))
         return true;
-    if (VWindow* former = fFormerFocus; former && GetFocus() && former->GetEnabled())
-        former->SetFocus();
+    // The same row may show 12 as 12.00 now, which leaves the caret in front, too. A new one only
+    // gets its number when it is stored.
+    const bool isOtherRow = click.button != kUpdate && !(fBinding->GetSourceRow() == row);
+    const bool isOther = isOtherRow || ::SendMessage(fFormerFocus, EM_GETSEL, 0, 0) != place;
+    GiveFocusBack(fFormerFocus, isOther && fBinding->IsFollowedBy(fFormerFocus));
     return true;
 }
 

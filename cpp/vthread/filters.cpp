@@ -46,11 +46,6 @@ unsigned long TrackPress(const VMessage& message, VClassPerThreadData& thread) {
     return 0;
 }
 
-// The window that a child window lies in; null for all others.
-HWND GetParentOfChild(HWND window) {
-    return ::GetWindowLong(window, GWL_STYLE) & WS_CHILD ? ::GetParent(window) : nullptr;
-}
-
 // The window where the button was pressed is dragged, however far the mouse has jumped since.
 bool StartsDrag(VMessage& message, HWND window, unsigned long button) {
     while (window && !VGetWindow(window))

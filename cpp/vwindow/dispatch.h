@@ -21,6 +21,11 @@ inline bool IsInput(UINT message) {
            (message >= WM_KEYFIRST && message <= WM_KEYLAST);
 }
 
+// The window that a child window lies in; null for all others.
+inline HWND GetParentOfChild(HWND window) {
+    return ::GetWindowLong(window, GWL_STYLE) & WS_CHILD ? ::GetParent(window) : nullptr;
+}
+
 // The library's own message, by which it asks windows for what follows.
 unsigned int GetPrivateMessage();
 enum PrivateRequest : unsigned long {
