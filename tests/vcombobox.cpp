@@ -183,6 +183,19 @@ TEST_F(BoundComboBoxTest, StoresWhatWasChosenOrTyped) {
     EXPECT_EQ(GetCustomer(0), "typed after that") << chosen;
 }
 
+// Somebody has added it since the choices were read.
+TEST_F(BoundComboBoxTest, StoresAChoiceThatHasTakenThePlaceOfTheFormerOne) {
+    MemorySource more{{"Id", SQL_INTEGER}, {"Name"}};
+    more.AppendRow({1, "Ann"});
+    more.AppendRow({3, "Ben"});
+    more.AppendRow({2, "Bob"});
+    Type("Be");
+    box.SetDataLookupSource(&more);
+    Press({VK_DOWN});
+    orders.MoveNext();
+    EXPECT_EQ(GetCustomer(0), "3");
+}
+
 TEST_F(BoundComboBoxTest, KeepsWhatIsTypedWhileItsListIsFilledAnew) {
     Events events;
     events.On(box, ChangeEvent, [&](auto&) {

@@ -128,6 +128,7 @@ bool LookupBinding::HandleItem(VObject*, VDataLookupItemEventData* data) {
     }
     case VDataSeries::End:
         if (GetTarget().GetDataChanged()) {
+            fShown = Find(GetTarget().GetSourceValue());  // it may stand elsewhere now
             if (fChosen.GetType() != VDataType::Null)  // nothing is chosen while the person types
                 fBox.SelectItem(Find(fChosen));
         } else if (GetTarget().GetDataSource()) {
