@@ -30,7 +30,8 @@ struct Planner : testing::Test {
     }
 };
 
-// All three were put off by a day, except for the second one, which is fixed.
+// All three were put off by a day, except for the second one, which is fixed. The first one is put
+// off again from a new one, which is for today and so stands before it.
 TEST_F(Planner, ChangesAppointmentsByItsCalendar) {
     VTransaction database;
     database.Create("ODBC");
@@ -43,7 +44,7 @@ TEST_F(Planner, ChangesAppointmentsByItsCalendar) {
     std::string distances;
     for (bool isThere = days.MoveFirst(); isThere; isThere = days.MoveNext())
         distances += std::to_string(days[1].GetValue().GetSLONG()) + " ";
-    EXPECT_EQ(distances, "0 1 5 ");
+    EXPECT_EQ(distances, "2 2 6 0 ");
 }
 
 // The note, which was changed by keys, the calendar, and the note's copy, which was dragged.

@@ -54,10 +54,11 @@ bool Appointments::Create(VWindow& parent, VOleContainer& frame, const VString& 
     fFixed.SetDataSource(&fRecords);
     fList.SetDataSource(&fRecords);
     fNavigator.SetDataSource(&fRecords);
+    SetEventHandler(UserEvent, this, &Appointments::Sort);
     fRecords.SetEventHandler(ValidateDataEvent, this, &Appointments::Storing);
     fRecords.SetEventHandler(DatabaseErrorEvent, this, &Appointments::Failed);
     fRecords.SetConcurrencyLevel(VQueryConcurrencyLevel::Values);
-    fRecords.SetSQL("select number, day, what, fixed from appointments order by day");
+    fRecords.SetSQL("select number, day, what, fixed from appointments order by day, number");
     return fRecords.Open() && fRecords.MoveFirst();
 }
 
@@ -87,6 +88,23 @@ bool Appointments::Save() {
            (fRecords.Update() && (mode != VDSEditMode::Adding || fRecords.MoveLast()));
 }
 
+// Reads the list again, unless the person has begun another appointment. They stay where they are,
+// whatever others have added. While others have locked the file, the list stays, too.
+bool Appointments::Sort(VObject*, VEventData*) {
+    if (fRecords.GetEditMode() != VDSEditMode::None)
+        return true;
+    VQuery place(&fDatabase);
+    place.SetSQL("select count(*) from appointments where (ifnull(day, ''), number) <= "
+                 "(select ifnull(day, ''), number from appointments where number = ?)");
+    place.SetParameter(1, fRecords["number"].GetValue());
+    if (!place.Open() || !place.MoveFirst())
+        return fRecords.Refresh();  // which tells why
+    const int32_t found = place[1].GetValue().GetSLONG();
+    const int32_t row = found ? found : fRecords.GetCurrentRow();  // others may have deleted it
+    fRecords.Resubmit();
+    return fRecords.Move(row, true, VDSMoveType::Absolute, true) || fRecords.MoveLast();
+}
+
 // The calendar asks before a person's choice takes effect, not when it shows another row.
 bool Appointments::AskedToMove(VObject*, VPropertyEventData* data) {
     if (fFixed.GetChecked()) {
@@ -96,10 +114,12 @@ bool Appointments::AskedToMove(VObject*, VPropertyEventData* data) {
     return false;
 }
 
-// A new appointment begins with what it is about, and stays at the end of the list.
+// A new appointment begins with what it is about, at the end of the list.
 bool Appointments::Pressed(VDataNavigator*, VDataNavigatorEventData* data) {
     if (data->button == VDataNavigator::kUpdate)
         return Save(), true;
+    if (data->button == VDataNavigator::kRefresh)
+        return PostUserEvent(this, 0);
     if (data->button != VDataNavigator::kAdd)
         return false;
     if (fRecords.Add(false, true))
@@ -135,6 +155,8 @@ bool Appointments::Storing(VObject*, VValidateDataEventData* data) {
         data->Cancel = answer != VMessageBoxReturn::OK;
         return true;
     }
+    if (data->Perform)
+        PostUserEvent(this, 0);  // the query is still at it
     if (data->Perform && !what.GetEmpty() && fRecords["day"].GetValue().GetCHAR().GetEmpty()) {
         char today[11] = "";
         ::GetDateFormat(LOCALE_USER_DEFAULT, 0, nullptr, "yyyy-MM-dd", today, sizeof today);

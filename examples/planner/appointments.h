@@ -28,6 +28,7 @@ public:
 
 private:
     bool OpenDatabase(const VString& file);
+    bool Sort(VObject*, VEventData*);
     bool AskedToMove(VObject*, VPropertyEventData* data);
     bool Pressed(VDataNavigator*, VDataNavigatorEventData* data);
     bool Storing(VObject*, VValidateDataEventData* data);

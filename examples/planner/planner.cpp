@@ -174,7 +174,8 @@ private:
     }
 
     static std::vector<Tour::Step> GetSteps() {
-        constexpr POINT kStore{221, 368}, kNext{111, 368}, kNote{400, 180}, kBoard{820, 480};
+        constexpr POINT kStore{221, 368}, kNext{111, 368}, kAdd{155, 368};
+        constexpr POINT kNote{400, 180}, kBoard{820, 480};
         const auto putOff = [] {
             PressKeys({VK_MENU, 'D'});
             PressKeys({VK_RIGHT});
@@ -229,6 +230,18 @@ private:
                  PressKeys({VK_ESCAPE});
                  PressKeys({VK_RIGHT});
                  PressKeys({VK_CONTROL, 'S'});
+             }},
+            {"11-new",
+             [=] {
+                 Click(kAdd);
+                 Type("Water the roses");
+                 Click(kStore);
+             }},
+            {"12-next",
+             [=] {
+                 Click(kNext);
+                 putOff();
+                 Click(kStore);
              }},
         };
     }
