@@ -8,8 +8,10 @@
 #include "events.h"
 #include "prsht.h"
 #include "testing.h"
+#include "vbutton.h"
 #include "vcolor.h"
 #include "vform.h"
+#include "vgrid.h"
 #include "vthread.h"
 #include "windows.h"
 
@@ -275,14 +277,14 @@ struct ModalSheetTest : testing::Test {
     ModalSheetTest() { EXPECT_TRUE(form.Create(nullptr, VRect(100, 80, 600, 400), "form")); }
 
     // Runs the sheet and does something in it as soon as it fetches messages.
-    bool Run(VPropertySheet& sheet, std::function<void()> act) {
+    bool Run(VPropertySheet& sheet, std::function<void()> act, VWindow* owner = nullptr) {
         Events events;
         events.On(form, UserEvent, [&](auto&) {
             act();
             return true;
         });
         VWindow::PostUserEvent(&form, 1);
-        return sheet.Create(&form);
+        return sheet.Create(owner ? owner : &form);
     }
 
     VForm form;
@@ -378,6 +380,29 @@ TEST_F(ModalSheetTest, IsFinishedByEnterWherePagesOnlyHaveText) {
             wizard.PressButton(VPropertySheetButton::Cancel);
         }));
     }
+}
+
+TEST_F(ModalSheetTest, IsClosedByEscapeInAGridAndNotTheDialogBehind) {
+    VModelessDialog behind(&form);
+    behind.Create(&form, VRect(50, 50, 300, 200), "behind");
+    VCommandButton cancel;
+    cancel.Create(&behind, VRect(5, 5, 50, 20), "cancel");
+    cancel.SetCancel(true);
+    VPropertySheet sheet(false, nullptr, "Options", false, 0, pages.infos, 3);
+    VGrid grid;
+    Events events;
+    std::string closed;
+    events.On(cancel, ClickEvent, [&](auto&) { return !(closed += "behind ").empty(); });
+    events.On(sheet, CancelEvent, [&](auto&) { return (closed += "sheet ").empty(); });
+    const auto leaveGrid = [&] {
+        grid.Create(&pages.pages[0], VRect(5, 5, 50, 50));
+        grid.SetFocus();
+        testing_platform::PressKeys({VK_ESCAPE});
+        HandleMessages();
+        EXPECT_EQ(closed, "sheet ");
+        sheet.Destroy();
+    };
+    Run(sheet, leaveGrid, &behind);
 }
 
 TEST_F(ModalSheetTest, MayDieInItsEvents) {

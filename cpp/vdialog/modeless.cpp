@@ -4,6 +4,7 @@
 #include "vdialog/creation.h"
 #include "vdialog/template.h"
 #include "vmessage.h"
+#include "vpropertysheet.h"
 #include "vthread.h"
 #include "vwindow/dispatch.h"
 #include "vwindowevent.h"
@@ -189,9 +190,9 @@ bool VModelessDialog::LeavesKey(const VMessage& message) const {
     return message.wParam != VK_ESCAPE || !fCancelButton;
 }
 
-// The innermost dialog around a window.
+// The innermost dialog around a window. One that only owns the window keeps its buttons to itself.
 VModelessDialog* VModelessDialog::FindDialog(HWND window) {
-    for (; window; window = ::GetParent(window))
+    for (; window; window = GetParentOfChild(window))
         if (VWindow* object = FindWindow(window); object && object->IsDerivedFrom(ClassID()))
             return static_cast<VModelessDialog*>(object);
     return nullptr;
@@ -205,16 +206,18 @@ VModelessDialog* VModelessDialog::FindDialogFor(const VMessage& message) {
     return dialog;
 }
 
-// The dialog's own window leaves it all keys.
+// The dialog's own window leaves it all keys. The sheet around a page is the system's.
 bool VModelessDialog::HandleKey(const VWindow& control, unsigned int key) {
     VMessage message(WM_KEYDOWN, key, 0);
     message.window = control.GetHandle();
     const VModelessDialog* dialog = FindDialogFor(message);
     if (!dialog)
         return false;
-    message.window = dialog->GetHandle();
+    message.window = dialog->IsDerivedFrom(VPropertySheetItem::ClassID())
+                         ? ::GetParent(dialog->GetHandle())
+                         : dialog->GetHandle();
     MSG offered = message.GetMSG();
-    return ::IsDialogMessage(dialog->GetHandle(), &offered);
+    return ::IsDialogMessage(offered.hwnd, &offered);
 }
 
 // Characters of two bytes come in two messages, and neither may be taken for a shortcut.
