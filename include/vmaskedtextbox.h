@@ -323,6 +323,7 @@ private:
     bool fAutoTab = false;
     bool fUsePeriodDateFormat = false;
     bool fShowsFormatted = false;
+    bool fGoesOn = false;       // it was disabled or hidden, and not left
     bool fIsSwitching = false;  // between the two, which is no change of the text
     bool fAcceptLiterals = false;
     bool fBeepOnInvalidInput = true;

@@ -14,6 +14,7 @@
 #include "vgrid.h"
 #include "vmessage.h"
 #include "vmessagebox.h"
+#include "vtextbox.h"
 #include "vwindowevent.h"
 #include "windows.h"
 
@@ -150,7 +151,7 @@ TEST_F(DialogTest, PressesNoOtherButtonThanTheOneThatIsMeant) {
     dialog.Create(&owner, VRect(50, 50, 300, 200), "dialog");
     VCommandButton save, remove;
     save.Create(&dialog, VRect(5, 5, 50, 20), "save");
-    remove.Create(&dialog, VRect(60, 5, 50, 20), "remove");
+    remove.Create(&dialog, VRect(60, 5, 50, 20), "&remove");
     std::string clicked;
     bool hides = false;
     events.On(save, ClickEvent, [&](auto&) {
@@ -162,7 +163,7 @@ TEST_F(DialogTest, PressesNoOtherButtonThanTheOneThatIsMeant) {
     for (const bool isHidden : {false, true}) {
         hides = isHidden;
         clicked.clear();
-        for (const int key : {VK_RETURN, VK_RETURN, VK_SPACE}) {
+        for (const int key : {VK_RETURN, VK_RETURN, VK_SPACE, int{'R'}}) {
             testing_platform::PressKeys({key});
             HandleMessages();
         }
@@ -188,15 +189,224 @@ TEST_F(DialogTest, PressesNoOtherButtonThanTheOneThatIsMeant) {
     }
     EXPECT_FALSE(page.GetVisible());
     EXPECT_EQ(clicked, "");
+    testing_platform::PressKeys({VK_TAB});
+    HandleMessages();
+    EXPECT_TRUE(remove.GetFocus());
+}
+
+TEST_F(DialogTest, LeadsOnFromAFieldThatCantBeUsed) {
+    // It may be a page of a form, too.
+    for (const VStyle style : {WS_OVERLAPPED, WS_CHILD}) {
+        VModelessDialog dialog(&owner);
+        dialog.Create(&owner, VRect(0, 0, 300, 200), "dialog", style | WS_VISIBLE, 0);
+        VTextBox name;
+        VCommandButton remove;
+        VGrid lines;  // keeps Tab for its cells
+        name.Create(&dialog, VRect(5, 5, 50, 20));
+        remove.Create(&dialog, VRect(5, 30, 50, 20), "&delete");
+        remove.SetDefault(true);
+        lines.Create(&dialog, VRect(60, 5, 90, 90));
+        int clicks = 0;
+        events.On(remove, ClickEvent, [&](auto&) { return ++clicks > 0; });
+        for (VControl* field : std::initializer_list<VControl*>{&name, &lines})
+            for (const bool byHiding : {false, true}) {
+                field->SetFocus();
+                byHiding ? field->SetVisible(false) : field->SetEnabled(false);
+                testing_platform::Type("d \n");
+                testing_platform::PressKeys({VK_DOWN});
+                HandleMessages();
+                EXPECT_EQ(clicks, 0);
+                EXPECT_FALSE(VWindow::GetFocusWindow());
+                testing_platform::PressKeys({VK_TAB});
+                HandleMessages();
+                EXPECT_TRUE(remove.GetFocus());
+                field->SetEnabled(true);
+            }
+    }
+}
+
+// As while "Save" works.
+TEST_F(DialogTest, PressesNothingWhileItIsDisabled) {
+    VModelessDialog dialog(&owner);
+    dialog.Create(&owner, VRect(50, 50, 300, 200), "dialog");
+    VForm page;  // whose controls keep the focus, too
+    page.Create(&dialog, VRect(0, 0, 90, 90), "", WS_CHILD | WS_VISIBLE, 0);
+    for (VForm* around : std::initializer_list<VForm*>{&dialog, &page}) {
+        VCommandButton save;
+        save.Create(around, VRect(5, 5, 50, 20), "&save");
+        int clicks = 0;
+        events.On(save, ClickEvent,
+                  [&](auto&) { return ++clicks > 0 && around->SetEnabled(false); });
+        save.SetFocus();
+        for (const int key : {VK_SPACE, VK_SPACE, VK_RETURN}) {
+            testing_platform::PressKeys({key});
+            HandleMessages();
+        }
+        testing_platform::PressKeys({VK_MENU, 'S'});
+        HandleMessages();
+        EXPECT_EQ(clicks, 1);
+        around->SetEnabled(true);
+        EXPECT_TRUE(save.GetFocus());
+    }
+}
+
+// As while an order is stored, or after "Next".
+TEST_F(DialogTest, PressesNothingInAPageThatCantBeUsed) {
+    VForm form;
+    VModelessDialog dialog(&owner);
+    for (VForm* around : std::initializer_list<VForm*>{&form, &dialog}) {
+        around->Create(&owner, VRect(50, 50, 300, 200), "around");
+        VModelessDialog page, other;
+        for (VModelessDialog* each : {&page, &other})
+            each->Create(around, VRect(0, 0, 90, 90), "", WS_CHILD | WS_VISIBLE, 0);
+        VCommandButton save;
+        VTextBox field;
+        save.Create(&page, VRect(5, 5, 50, 20), "&save");
+        save.SetDefault(true);
+        field.Create(&other, VRect(5, 5, 50, 20), "", WS_CHILD | WS_VISIBLE | WS_TABSTOP, 0);
+        int clicks = 0;
+        events.On(save, ClickEvent, [&](auto&) { return ++clicks > 0; });
+        for (const bool byHiding : {false, true}) {
+            save.SetFocus();
+            byHiding ? page.SetVisible(false) : page.SetEnabled(false);
+            testing_platform::PressKeys({VK_RETURN});
+            testing_platform::PressKeys({VK_MENU, 'S'});
+            HandleMessages();
+            EXPECT_EQ(clicks, 0);
+            EXPECT_EQ(field.GetFocus(), byHiding) << "the next page";
+            testing_platform::PressKeys({VK_TAB});
+            HandleMessages();
+            EXPECT_TRUE(field.GetFocus());
+            page.SetEnabled(true);
+        }
+    }
+}
+
+// As while a message tells why.
+TEST_F(DialogTest, KeepsAFieldsPlaceWhileThePersonIsElsewhere) {
+    VModelessDialog dialog(&owner), page;
+    dialog.Create(&owner, VRect(50, 50, 300, 200), "dialog");
+    VCommandButton remove;
+    VTextBox name;
+    remove.Create(&dialog, VRect(5, 100, 50, 20), "delete");
+    page.Create(&dialog, VRect(0, 0, 90, 90), "", WS_CHILD | WS_VISIBLE, 0);
+    name.Create(&page, VRect(5, 5, 50, 20));
+    int visits = 0;  // a field may complain when it is left
+    events.On(remove, GotFocusEvent, [&](auto&) { return ++visits < 0; });
+    for (VWindow* gone : std::initializer_list<VWindow*>{&name, &page})
+        for (const bool isGoneBefore : {false, true})
+            for (const bool isBackBefore : {false, true}) {
+                name.SetFocus();
+                gone->SetEnabled(!isGoneBefore);
+                owner.Activate();
+                gone->SetEnabled(false);
+                if (isBackBefore) {
+                    dialog.Activate();
+                    EXPECT_FALSE(VWindow::GetFocusWindow());
+                }
+                gone->SetEnabled(true);
+                dialog.Activate();
+                EXPECT_TRUE(name.GetFocus());
+                EXPECT_EQ(visits, 0);
+            }
+}
+
+TEST_F(DialogTest, KeepsThePlaceOfAFieldThatComplainsWhenItIsLeft) {
+    VModelessDialog dialog(&owner);
+    dialog.Create(&owner, VRect(50, 50, 300, 200), "dialog");
+    VCommandButton remove;
+    VTextBox name;
+    remove.Create(&dialog, VRect(5, 30, 50, 20), "delete");
+    name.Create(&dialog, VRect(5, 5, 50, 20));
+    events.On(name, LostFocusEvent, [&](auto&) {
+        owner.Activate();  // as a message does
+        dialog.Activate();
+        return false;
+    });
+    for (const bool byHiding : {false, true}) {
+        name.SetFocus();
+        byHiding ? name.SetVisible(false) : name.SetEnabled(false);
+        EXPECT_FALSE(VWindow::GetFocusWindow());
+        name.SetEnabled(true);
+        name.SetVisible(true);
+        EXPECT_TRUE(name.GetFocus());
+    }
+}
+
+TEST_F(DialogTest, PressesNothingThatCantBeUsed) {
+    VModelessDialog dialog(&owner);
+    dialog.Create(&owner, VRect(50, 50, 300, 200), "dialog");
+    VCommandButton undo;
     VControl field;
-    field.Create(&dialog, VRect(5, 90, 50, 20), "", WS_CHILD | WS_VISIBLE | WS_TABSTOP, 0);
-    remove.SetVisible(false);
-    save.SetVisible(false);
-    page.SetVisible(true);
-    close.SetFocus();
-    testing_platform::PressKeys({VK_SPACE});
+    undo.Create(&dialog, VRect(5, 5, 50, 20), "&undo");
+    undo.SetCancel(true);
+    field.Create(&dialog, VRect(5, 30, 50, 20), "", WS_CHILD | WS_VISIBLE, 0);
+    int clicks = 0;
+    events.On(undo, ClickEvent, [&](auto&) { return ++clicks > 0; });
+    bool isWrong = true;  // the person can't leave the field
+    events.On(field, LostFocusEvent, [&](auto&) { return isWrong && field.SetFocus() && false; });
+    field.SetFocus();
+    testing_platform::PressKeys({VK_MENU, 'U'});
     HandleMessages();
     EXPECT_TRUE(field.GetFocus());
+    isWrong = false;
+    undo.SetEnabled(false);
+    testing_platform::PressKeys({VK_ESCAPE});
+    HandleMessages();
+    undo.SetEnabled(true);
+    undo.SetFocus();
+    undo.SetVisible(false);
+    for (const int key : {VK_TAB, VK_SPACE}) {
+        testing_platform::PressKeys({key});
+        HandleMessages();
+    }
+    EXPECT_EQ(clicks, 0);
+}
+
+// As where a kind of payment needs no card.
+TEST_F(DialogTest, TabPassesWhatAHandlerDisablesMeanwhile) {
+    VModelessDialog dialog(&owner);
+    dialog.Create(&owner, VRect(50, 50, 300, 200), "dialog");
+    VTextBox kind, card, name;
+    for (VTextBox* field : {&kind, &card, &name}) {
+        field->Create(&dialog, VRect(5, 5, 50, 20));
+        field->SetTabStop(true);
+    }
+    bool hides = false;
+    const auto choose = [&](auto&) {
+        return (hides ? card.SetVisible(false) : card.SetEnabled(false)) && false;
+    };
+    events.On(kind, LostFocusEvent, choose);
+    events.On(name, LostFocusEvent, choose);
+    for (const bool byHiding : {false, true})
+        for (const bool isBack : {false, true}) {
+            hides = byHiding;
+            card.SetEnabled(true);
+            card.SetVisible(true);
+            (isBack ? name : kind).SetFocus();
+            card.SetEnabled(true);
+            card.SetVisible(true);
+            testing_platform::PressKeys(isBack ? std::vector<int>{VK_SHIFT, VK_TAB}
+                                               : std::vector<int>{VK_TAB});
+            HandleMessages();
+            EXPECT_TRUE((isBack ? kind : name).GetFocus());
+        }
+    dialog.Dismiss(0);
+}
+
+TEST_F(DialogTest, AComboBoxCanBeUsedThatAHandlerEnablesMeanwhile) {
+    VModelessDialog dialog(&owner);
+    dialog.Create(&owner, VRect(50, 50, 300, 200), "dialog");
+    VComboBox box;
+    box.Create(&dialog, VRect(5, 5, 90, 100), "", WS_CHILD | WS_VISIBLE | CBS_DROPDOWN, 0);
+    events.On(box, LostFocusEvent, [&](auto&) { return box.SetEnabled(true) && false; });
+    box.SetFocus();
+    box.SetEnabled(false);
+    EXPECT_TRUE(box.GetEnabled());
+    testing_platform::Type("a");
+    HandleMessages();
+    EXPECT_EQ(box.GetText(), "a");
+    dialog.Dismiss(0);
 }
 
 TEST_F(DialogTest, LeadsOnFromAnOpenList) {
@@ -219,6 +429,39 @@ TEST_F(DialogTest, LeadsOnFromAnOpenList) {
     EXPECT_EQ(box.GetText(), "z");
 }
 
+TEST_F(DialogTest, LeadsFromAPageToTheNextAndNotToWhatIsAroundThem) {
+    VModelessDialog dialog(&owner);
+    dialog.Create(&owner, VRect(50, 50, 300, 200), "dialog");
+    VTextBox search, fields[2], last;
+    VModelessDialog pages[2];
+    search.Create(&dialog, VRect(5, 100, 50, 20));
+    for (int i : {0, 1}) {
+        pages[i].Create(&dialog, VRect(0, 0, 90, 90), "", WS_CHILD | WS_VISIBLE, 0);
+        fields[i].Create(&pages[i], VRect(5, 5, 50, 20));
+        fields[i].SetTabStop(true);
+    }
+    last.Create(&dialog, VRect(60, 100, 50, 20));
+    search.SetTabStop(true);
+    last.SetTabStop(true);
+    pages[1].SetVisible(false);
+    fields[0].SetFocus();
+    for (int next : {1, 0}) {
+        pages[!next].SetVisible(false);
+        HandleMessages();
+        EXPECT_FALSE(VWindow::GetFocusWindow()) << "while there is no other one";
+        pages[!next].SetVisible(true);
+        EXPECT_TRUE(fields[!next].GetFocus());
+        pages[!next].SetVisible(false);
+        pages[next].SetVisible(true);
+        HandleMessages();
+        EXPECT_TRUE(fields[next].GetFocus());
+    }
+    pages[0].SetEnabled(false);
+    testing_platform::PressKeys({VK_TAB});
+    HandleMessages();
+    EXPECT_TRUE(last.GetFocus());
+}
+
 TEST_F(DialogTest, LeadsThroughItsPages) {
     VModelessDialog dialog(&owner), page;
     dialog.Create(&owner, VRect(50, 50, 300, 200), "dialog");
@@ -234,11 +477,14 @@ TEST_F(DialogTest, LeadsThroughItsPages) {
         EXPECT_EQ(VWindow::GetFocusWindow(), next) << next->GetText().GetAnsiText();
     }
 
-    // What can't be used any more isn't typed into.
-    VControl typed;
-    typed.Create(&page, VRect(5, 60, 50, 20), "", WS_CHILD | WS_VISIBLE, 0);
+    // What can't be used any more isn't typed into, and a blank presses no button.
+    VComboBox typed;
+    typed.Create(&page, VRect(5, 60, 50, 80), "", WS_CHILD | WS_VISIBLE | CBS_DROPDOWN, 0);
     typed.SetFocus();
     page.SetEnabled(false);
+    HandleMessages();
+    EXPECT_FALSE(VWindow::GetFocusWindow());
+    testing_platform::PressKeys({VK_TAB});
     HandleMessages();
     EXPECT_TRUE(last.GetFocus());
     page.SetEnabled(true);

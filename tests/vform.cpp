@@ -1,8 +1,11 @@
 #include "vform.h"
 
+#include <atomic>
+#include <functional>
 #include <gtest/gtest.h>
 #include <memory>
 #include <string>
+#include <thread>
 
 #include "events.h"
 #include "testing.h"
@@ -188,9 +191,9 @@ TEST_F(VFormTest, GivesTheFocusBackWhereItWas) {
     SetActiveWindow(other.GetHandle());
     child.SetVisible(false);
     SetActiveWindow(form.GetHandle());
-    EXPECT_TRUE(form.GetFocus()) << "what can't be seen isn't typed into";
+    EXPECT_FALSE(VWindow::GetFocusWindow()) << "what can't be seen isn't typed into";
     child.SetVisible(true);
-    child.SetFocus();
+    EXPECT_TRUE(child.GetFocus());
     SetActiveWindow(other.GetHandle());
     child.Destroy();
     SetActiveWindow(form.GetHandle());
@@ -199,51 +202,83 @@ TEST_F(VFormTest, GivesTheFocusBackWhereItWas) {
     EXPECT_TRUE(form.GetFocus()) << "it has no window";
 }
 
-TEST_F(VFormTest, PassesTheFocusOnFromControlsThatCantHaveIt) {
-    VControl controls[4];
-    for (VControl& control : controls)
-        ASSERT_TRUE(control.Create(&form, VRect(0, 0, 50, 50), "", kChild | WS_TABSTOP, 0));
-    controls[0].SetFocus();
-    controls[0].SetEnabled(false);
-    controls[1].SetEnabled(false);
-    HandleMessages();
-    EXPECT_TRUE(controls[2].GetFocus());
-    controls[2].SetVisible(false);
-    HandleMessages();
-    EXPECT_TRUE(controls[3].GetFocus());
-    controls[3].SetEnabled(false);
-    controls[3].SetEnabled(true);
-    HandleMessages();
-    EXPECT_TRUE(controls[3].GetFocus());
-    controls[3].SetEnabled(false);
-    HandleMessages();
-    EXPECT_TRUE(form.GetFocus());
+TEST_F(VFormTest, GivesTheFocusBackAlsoWhenHandlersOfActivationMoveIt) {
+    VControl first, place;
+    for (VControl* each : {&first, &place})
+        ASSERT_TRUE(each->Create(&form, VRect(0, 0, 50, 50), "", kChild, 0));
+    VForm other;
+    Create(other, "other");
+    for (VEventID id : {ActivateEvent, DeactivateEvent})
+        events.On(form, id, [&](auto&) { return first.SetFocus() && false; });
+    HWND next = nullptr;  // of another program there would be none
+    events.On<VFocusEventData>(other, LostFocusEvent,
+                               [&](auto& data) { return next = data.otherHandle, false; });
+    place.SetFocus();
+    other.Activate();
+    form.Activate();
+    EXPECT_TRUE(place.GetFocus());
+    EXPECT_TRUE(next);
+    form.Destroy();
+}
 
-    // Also when the program then tries to give it back.
-    for (VControl& control : controls)
-        control.SetEnabled(true);
-    controls[0].SetFocus();
-    controls[0].SetEnabled(false);
-    controls[0].SetFocus();
-    HandleMessages();
-    EXPECT_TRUE(controls[1].GetFocus());
-
-    // Unless the program chooses.
-    for (VControl& control : controls)
-        control.SetVisible(true), control.SetEnabled(true);
-    events.On(controls[0], LostFocusEvent, [&](auto&) { return controls[2].SetFocus(); });
-    for (const bool isHidden : {false, true}) {
-        controls[0].SetFocus();
-        isHidden ? controls[0].SetVisible(false) : controls[0].SetEnabled(false);
+// Whoever types on while a control can't be used writes nothing elsewhere.
+TEST_F(VFormTest, NobodyElseGetsTheFocusOfAControl) {
+    VControl control, other;
+    for (VControl* each : {&control, &other})
+        ASSERT_TRUE(each->Create(&form, VRect(0, 0, 50, 50), "", kChild | WS_TABSTOP, 0));
+    const auto allow = [&](bool isUsable, bool byHiding) {
+        byHiding ? control.SetVisible(isUsable) : control.SetEnabled(isUsable);
         HandleMessages();
-        EXPECT_TRUE(controls[2].GetFocus());
-        controls[0].SetEnabled(true);
+    };
+    for (const bool byHiding : {false, true}) {
+        control.SetFocus();
+        allow(false, byHiding);
+        EXPECT_FALSE(VWindow::GetFocusWindow());
+        allow(true, byHiding);
+        EXPECT_TRUE(control.GetFocus());
+        allow(false, byHiding);
+        form.SetEnabled(false);
+        form.SetEnabled(true);
+        EXPECT_FALSE(VWindow::GetFocusWindow());
+        other.SetFocus();
+        allow(true, byHiding);
+        EXPECT_TRUE(other.GetFocus());
     }
-    controls[1].SetFocus();
-    controls[1].SetEnabled(false);
-    controls[1].Destroy();
-    HandleMessages();
+    const auto onThread = [&](std::function<void()> act) {
+        std::atomic<bool> isReady = false;
+        std::thread worker([&] { act(), isReady = true; });
+        while (!isReady)
+            HandleMessages();
+        worker.join();
+        HandleMessages();
+    };
+    control.SetFocus();
+    control.SetEnabled(false);
+    onThread([&] { control.SetEnabled(true); });
+    EXPECT_TRUE(control.GetFocus());
+    onThread([&] { control.SetVisible(false); });
+    EXPECT_FALSE(control.GetFocus());
+    onThread([&] { control.SetVisible(true); });
+    EXPECT_TRUE(control.GetFocus());
+
+    control.SetEnabled(false);
+    control.Destroy();
     EXPECT_TRUE(form.GetFocus());
+}
+
+TEST_F(VFormTest, AHandlerChoosesWhoGetsTheFocusOfAControl) {
+    VControl control, other;
+    for (VControl* each : {&control, &other})
+        ASSERT_TRUE(each->Create(&form, VRect(0, 0, 50, 50), "", kChild, 0));
+    events.On(control, LostFocusEvent, [&](auto&) { return other.SetFocus(); });
+    control.SetFocus();
+    control.SetEnabled(false);
+    control.SetEnabled(true);
+    EXPECT_TRUE(other.GetFocus());
+    control.SetFocus();
+    control.SetVisible(false);
+    control.SetVisible(true);
+    EXPECT_TRUE(other.GetFocus());
 }
 
 TEST_F(VFormTest, AnswersF1WithTheTopicsOfItsControls) {

@@ -502,6 +502,19 @@ TEST_F(VGridTest, ATextThatIsBeingTypedScrollsAwayAndComesBack) {
     ExpectPainted();
 }
 
+TEST_F(VGridTest, ACellIsTypedOnAfterTheGridWasDisabledForAMoment) {
+    Fill(3, 3);
+    grid.SetFocus();
+    Press({VK_F2});
+    Type("ab");
+    grid.SetEnabled(false);
+    Type("x");
+    grid.SetEnabled(true);
+    Type("cd");
+    Press({VK_RETURN});
+    EXPECT_EQ(TextAt(0, 0), "abcd");
+}
+
 TEST_F(VGridTest, ChoosesFromAListInACell) {
     Fill(5, 2);
     VGridComboBox* list = grid.CreateComboBoxEditor();

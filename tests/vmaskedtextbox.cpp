@@ -234,6 +234,24 @@ TEST_F(VMaskedTextBoxTest, ShowsItsFormatWithoutTheFocus) {
     EXPECT_EQ(box.VWindow::GetText(), "__1,234.__");
 }
 
+TEST_F(VMaskedTextBoxTest, IsTypedOnAfterItWasDisabledForAMoment) {
+    for (const auto& [mask, text] :
+         {std::pair("##/##/####", "12/03/____"), {"####.##", "1203.__"}}) {
+        Begin(mask);
+        Type("12");
+        box.SetEnabled(false);
+        box.SetEnabled(true);
+        Type("03");
+        EXPECT_EQ(box.GetMaskedText(), text);
+        box.SetEnabled(false);
+        other.SetFocus();
+        box.SetEnabled(true);
+        box.SetFocus();
+        Type("7");
+        EXPECT_EQ(box.GetText(), "7") << "the person has left it";
+    }
+}
+
 TEST_F(VMaskedTextBoxTest, MovesOnWhenAllPlacesAreFilled) {
     Begin("##-#");
     other.SetTabStop(true);

@@ -301,9 +301,32 @@ TEST_F(DocumentTest, TheFocusComesBackWithTheDocument) {
     frame.Activate();
     EXPECT_TRUE(field.GetFocus());
     other.Activate();
+    for (const bool isEnabled : {false, true}) {
+        field.SetEnabled(isEnabled);
+        documents[0].Activate();  // as somebody does who searches for it in another window
+        frame.Activate();
+        EXPECT_TRUE(documents[0].GetFocus());
+        documents[2].Activate();
+        field.SetFocus();
+        other.Activate();
+    }
+    frame.Activate();
+    EXPECT_TRUE(field.GetFocus());
+    other.Activate();
+    field.SetEnabled(false);
+    frame.Activate();
+    EXPECT_FALSE(VWindow::GetFocusWindow()) << "so that Tab leads on from there";
+    field.SetEnabled(true);
+    EXPECT_TRUE(field.GetFocus());
+    other.Activate();
     field.SetVisible(false);
     frame.Activate();
     EXPECT_FALSE(field.GetFocus());
+    documents[2].SetClientWindow(&field);
+    other.Activate();
+    frame.Activate();
+    EXPECT_FALSE(field.GetFocus());
+    documents[2].SetClientWindow(nullptr);
     field.SetVisible(true);
     field.SetFocus();
 

@@ -274,6 +274,13 @@ TEST_F(MenuTest, ContextMenusHaveTheirKeysWhereTheFocusIs) {
     EXPECT_EQ(pressInEach(), "&Open&Order key");
     events.On(menus[1], InitPopupMenuEvent, [&](auto&) { return items[1].SetEnabled(false); });
     EXPECT_EQ(pressInEach(), "&Open key");
+
+    boxes[0].SetFocus();
+    boxes[0].SetVisible(false);
+    heard.clear();
+    testing_platform::PressKeys({VK_CONTROL, 'O'});
+    HandleMessages();
+    EXPECT_EQ(heard, "");
 }
 
 TEST_F(MenuTest, FieldsKeepTheKeysOfTheirTextFromMenusAroundThem) {
@@ -306,6 +313,12 @@ TEST_F(MenuTest, FieldsKeepTheKeysOfTheirTextFromMenusAroundThem) {
         testing_platform::PressKeys({VK_CONTROL, 'N'});
         HandleMessages();
         EXPECT_EQ(std::exchange(clicks, 0), 2);
+        box.SetEnabled(false);
+        for (const int key : {VK_DELETE, int{'D'}, VK_F5})
+            testing_platform::PressKeys({key});
+        testing_platform::PressKeys({VK_CONTROL, 'V'});
+        HandleMessages();
+        EXPECT_EQ(std::exchange(clicks, 0), 1) << "only F5 isn't for the text";
         box.Destroy();
     }
 }

@@ -382,6 +382,20 @@ TEST_F(ModalSheetTest, IsFinishedByEnterWherePagesOnlyHaveText) {
     }
 }
 
+TEST_F(ModalSheetTest, IsNotCancelledByEnterWhileNextIsDisabled) {
+    for (VResourceID& id : pages.ids)
+        id = "TextPage";
+    VWizard wizard(false, nullptr, "New customer", false, 0, pages.infos, 3);
+    EXPECT_FALSE(Run(wizard, [&] {
+        const HWND next = ::GetFocus();
+        wizard.EnableButton(VWizardButton::Next, false);
+        EXPECT_FALSE(::GetFocus());
+        wizard.EnableButton(VWizardButton::Next);
+        EXPECT_EQ(::GetFocus(), next);
+        wizard.PressButton(VPropertySheetButton::Cancel);
+    }));
+}
+
 TEST_F(ModalSheetTest, IsClosedByEscapeInAGridAndNotTheDialogBehind) {
     VModelessDialog behind(&form);
     behind.Create(&form, VRect(50, 50, 300, 200), "behind");

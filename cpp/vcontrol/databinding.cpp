@@ -71,23 +71,6 @@ void DataBinding::ShowSource() {
         SetDataSource(source);
 }
 
-// Nobody else gets the focus meanwhile.
-void DataBinding::Disable() {
-    const HWND focused = VWindow::GetFocusWindowHandle();
-    const HWND window = fControl.GetHandle();
-    const bool hadFocus = fHadFocus = focused && (focused == window || ::IsChild(window, focused));
-    fControl.SetEnabled(false);
-    if (hadFocus && !VWindow::GetFocusWindowHandle())
-        VWindow::SetFocusWindowHandle(nullptr);
-}
-
-void DataBinding::EnableAgain() {
-    const VEventGenerator::Guard lives(fControl);
-    Enable();
-    if (lives && std::exchange(fHadFocus, false) && !VWindow::GetFocusWindowHandle())
-        fControl.SetFocus();
-}
-
 SourceRow DataBinding::GetSourceRow() {
     const VDataSource* source = GetDataSource();
     return source ? SourceRow{source->GetCurrentRow(), source->GetBookmark()} : SourceRow();
@@ -260,8 +243,8 @@ bool ValueBinding::ShowData(VDataAvailableEventData& data) {
         return ShowRow(&value);
     }
     case VDataReason::NoRow: return ShowRow(nullptr);
-    case VDataReason::TargetsEnabled: EnableAgain(); return true;
-    case VDataReason::TargetsDisabled: Disable(); return true;
+    case VDataReason::TargetsEnabled: Enable(); return true;
+    case VDataReason::TargetsDisabled: fControl.SetEnabled(false); return true;
     case VDataReason::TargetsWritable: SetWritable(true); return true;
     case VDataReason::TargetsFollowSource:
         if (fCell->GetReadOnly())

@@ -68,10 +68,7 @@ protected:
     virtual bool Request(VDataRequestEventData& data) = 0;
     virtual bool Close(VDataCloseEventData& data) = 0;
 
-    // While the source's targets aren't enabled. Whoever was typing goes on afterwards.
-    void Disable();
-    void EnableAgain();
-    // Enables the control as far as the person may use it.
+    // Once the source's targets are enabled again: as far as the person may use the control.
     virtual void Enable() { fControl.SetEnabled(true); }
 
     // Around a series of events: the control is painted when all rows have come. Handlers may have
@@ -83,8 +80,7 @@ protected:
     bool fIsLoading = false;
 
 private:
-    bool fHasWindow;         // which may be made anew
-    bool fHadFocus = false;  // when it was disabled
+    bool fHasWindow;  // which may be made anew
     bool fIsPaintingStopped = false;
 
     bool HandleOpen(VObject*, VDataOpenEventData* data) { return Open(*data); }

@@ -50,9 +50,9 @@ void TableBinding::NoteExtents() {
 
 bool TableBinding::ShowData(VDataAvailableEventData& data) {
     if (data.Reason == VDataReason::TargetsEnabled)
-        return EnableAgain(), true;
+        return Enable(), true;
     if (data.Reason == VDataReason::TargetsDisabled)
-        return Disable(), true;
+        return fControl.SetEnabled(false), true;
     const VEventGenerator::Guard lives(fControl);
     // A new row comes behind this one, or behind the last one.
     if (data.Action == VDataAction::Adding && GetDataSource())

@@ -129,6 +129,8 @@ bool VModelessDialog::ProcessDialogCommand(const VMessage& message, long& result
 // Enter and Escape click a button, and are an event if that isn't there or doesn't take it.
 bool VModelessDialog::Choose(VCommandButton* button, VEventID event, const VMessage& message,
                              long& result) {
+    if (button && !button->GetEnabled())
+        return true;  // as the system does with one that has the ID
     const Guard self(*this);
     const unsigned int id = message.GetControlID();
     auto isTakenBy = [&](VWindow* clicked) {

@@ -227,13 +227,7 @@ bool VGrid::Rows::Bind(const VDataOpenEventData& data) {
 
 bool VGrid::Rows::ShowData(VDataAvailableEventData& data) {
     const VEventGenerator::Guard lives(fGrid);
-    const bool keepsFocus = fGrid.fEdit && (data.Reason == VDataReason::TargetsEnabled ||
-                                            data.Reason == VDataReason::TargetsDisabled);
-    if (keepsFocus)
-        fGrid.fEdit->keepsFocus = true;
     const bool isShown = TableBinding::ShowData(data);
-    if (keepsFocus && lives && fGrid.fEdit)
-        fGrid.fEdit->keepsFocus = false;
     if (lives && data.Reason == VDataReason::RowAvailable)
         FollowEdit(data.Action);
     return isShown;

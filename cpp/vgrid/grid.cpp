@@ -108,11 +108,16 @@ void VGrid::CopyWindowData(HWND from, HWND to) {
         ::SetParent(fEditor->GetHandle(), to);
 }
 
+// Whoever is editing a cell goes on when the grid is enabled again.
 bool VGrid::SetEnabled(bool enabled) {
     const Guard self(*this);
+    if (fEdit)
+        fEdit->keepsFocus = true;
     const bool isSet = VControl::SetEnabled(enabled);
     if (self && fEditor)
         fEditor->SetEnabled(enabled);  // it would go on taking keys
+    if (self && fEdit)
+        fEdit->keepsFocus = false;
     if (self)
         Invalidate(true);
     return isSet;

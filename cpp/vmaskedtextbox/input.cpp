@@ -112,11 +112,18 @@ void VMaskedTextBox::Erase(int position, bool backwards) {
 void VMaskedTextBox::CheckAutoTab() const {
     if (!fAutoTab || fMask->GetEntered(GetMasked()) != fMask->GetEntered(GetMasked(), true))
         return;
-    const HWND next = ::GetNextDlgTabItem(::GetParent(GetHandle()), GetHandle(), FALSE);
-    if (VWindow* window = VGetWindow(next))
-        window->SetFocus(true);
-    else if (next)
-        ::SetFocus(next);
+    const auto enter = [](HWND control) {
+        if (VWindow* window = VGetWindow(control))
+            window->SetFocus(true);
+        else if (control)
+            ::SetFocus(control);
+    };
+    const HWND around = ::GetParent(GetHandle());
+    const HWND next = ::GetNextDlgTabItem(around, GetHandle(), FALSE);
+    enter(next);
+    // Handlers that hear of what was typed here may have disabled or hidden it.
+    if (!::GetFocus() && !(::IsWindowEnabled(next) && ::IsWindowVisible(next)))
+        enter(::GetNextDlgTabItem(around, next, FALSE));
 }
 
 // --- Characters ---

@@ -236,6 +236,9 @@ void VMaskedTextBox::ShowForFocus() {
 }
 
 bool VMaskedTextBox::LostFocusHandler(VMaskedTextBox*, VEventData*) {
+    fGoesOn = !GetEnabled() || !GetVisible();
+    if (fGoesOn)
+        NoteTyping();
     if (fTyping && fBinding && fBinding->ShowAgain())  // stored meanwhile
         return false;
     const VString masked = GetMaskedText();
@@ -247,8 +250,14 @@ bool VMaskedTextBox::LostFocusHandler(VMaskedTextBox*, VEventData*) {
     return false;
 }
 
-bool VMaskedTextBox::GotFocusHandler(VMaskedTextBox*, VEventData*) {
+// Whoever was typing while the field was disabled for a moment goes on, and doesn't type over it.
+bool VMaskedTextBox::GotFocusHandler(VMaskedTextBox*, VEventData* data) {
     ShowForFocus();
+    if (std::exchange(fGoesOn, false) && !static_cast<VFocusEventData*>(data)->otherHandle) {
+        ShowTyping();
+        if (fTyping)
+            return SetEditSelectionWithDBCS(fTyping->selection), false;
+    }
     if (!GetReadOnly())
         SetEditSelection(VRange(0, -1));
     return false;

@@ -499,8 +499,10 @@ void Sheet::ShowButtons(LPARAM which) const {
     SendMessage(fWindow, DM_SETDEFID, isEnd ? kWizardFinish : kWizardNext, 0);
     const bool isLost = focus && GetParent(focus) == fWindow &&
                         (!IsWindowEnabled(focus) || !IsWindowVisible(focus));
-    if (isLost && IsWindowVisible(fWindow))
-        SendMessage(fWindow, WM_NEXTDLGCTL, reinterpret_cast<WPARAM>(GetUsualButton()), TRUE);
+    // While there is no way on, as while a page works, Enter must not give everything up.
+    const HWND usual = GetUsualButton();
+    if (isLost && IsWindowVisible(fWindow) && usual != GetPart(IDCANCEL))
+        SendMessage(fWindow, WM_NEXTDLGCTL, reinterpret_cast<WPARAM>(usual), TRUE);
 }
 
 // The one that Enter presses, if it can be pressed.

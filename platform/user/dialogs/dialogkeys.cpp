@@ -14,14 +14,15 @@ bool CanTakeFocus(HWND control) {
     return style & WS_VISIBLE && !(style & WS_DISABLED);
 }
 
-// All controls in their order. Those that stand in pages of the dialog count as its own.
+// All controls in their order. Those that stand in pages of the dialog count as its own, and a page
+// that can't be used as one control, from which Tab leads on.
 void AddControls(HWND parent, std::vector<HWND>& controls) {
     for (HWND control = GetWindow(parent, GW_CHILD); control;
          control = GetWindow(control, GW_HWNDNEXT)) {
         const bool isPage = GetWindowLong(control, GWL_EXSTYLE) & WS_EX_CONTROLPARENT;
         if (isPage && CanTakeFocus(control))
             AddControls(control, controls);
-        else if (!isPage)
+        else
             controls.push_back(control);
     }
 }
@@ -78,14 +79,21 @@ int FindEntry(const std::vector<HWND>& controls, const Group& group) {
     return entry;
 }
 
-// A button that was pressed and disabled itself is still where the person is.
-HWND GetTabStart() {
-    const HWND focus = GetFocus();
-    return focus ? focus : CurrentQueue().GetInput()->abandoned.load();
+// Where the person is, also when that control was disabled or hidden.
+HWND GetPlace() {
+    const HWND abandoned = CurrentQueue().GetInput()->abandoned;
+    return abandoned ? abandoned : GetFocus();
 }
 
 void MoveFocus(HWND dialog, HWND control) {
     SendMessage(dialog, WM_NEXTDLGCTL, reinterpret_cast<WPARAM>(control), 1);
+}
+
+// Moves the focus from where the person is, if there is another control.
+void LeadOn(HWND dialog, bool isBack) {
+    const HWND next = GetNextDlgTabItem(dialog, GetPlace(), isBack);
+    if (next != CurrentQueue().GetInput()->abandoned)
+        MoveFocus(dialog, next);
 }
 
 // The arrows and letters choose among options. Tab only comes by.
@@ -131,7 +139,7 @@ char16_t LetterOf(HWND control) {
 bool PressLetter(HWND dialog, char16_t letter) {
     const std::vector<HWND> controls = GetControls(dialog);
     const int count = static_cast<int>(controls.size());
-    const int start = FindIndex(controls, GetFocus());
+    const int start = FindIndex(controls, GetPlace());
     std::vector<HWND> found;
     for (int i = 1; i <= count; i++) {
         const HWND control = controls[(start + i) % count];
@@ -155,7 +163,7 @@ bool PressLetter(HWND dialog, char16_t letter) {
     MoveFocus(dialog, control);
     if (keys & DLGC_RADIOBUTTON)
         ChooseOption(control);
-    else if (found.size() == 1)
+    else if (found.size() == 1 && GetFocus() == control)  // it may have been taken back
         SendMessage(control, BM_CLICK, 0, 0);
     return true;
 }
@@ -176,7 +184,10 @@ bool PressKey(HWND dialog, const MSG& message) {
     case VK_TAB:
         if (wanted & DLGC_WANTTAB || GetKeyState(VK_CONTROL) < 0)
             return false;
-        MoveFocus(dialog, GetNextDlgTabItem(dialog, GetTabStart(), isBack));
+        LeadOn(dialog, isBack);
+        // Whoever has lost the focus may have disabled or hidden the next one.
+        if (CurrentQueue().GetInput()->abandoned)
+            LeadOn(dialog, isBack);
         return true;
     case VK_LEFT:
     case VK_UP:

@@ -185,7 +185,7 @@ LRESULT HandleByDefault(HWND handle, Dialog& dialog, UINT message, WPARAM wParam
     case WM_ACTIVATE:
         if (LOWORD(wParam) == WA_INACTIVE)
             KeepFocus(handle, dialog);
-        else
+        else if (!CurrentQueue().GetInput()->abandoned)
             RestoreFocus(handle, dialog);
         return 0;
     case WM_SETFOCUS: return RestoreFocus(handle, dialog), 0;

@@ -1,6 +1,7 @@
 #include "aiming.h"
 
 #include <cstdlib>
+#include <cstring>
 
 #include "focus.h"
 #include "user/messages/sending.h"
@@ -69,6 +70,18 @@ void PointAt(InputState& input, HWND window, LRESULT part) {
         RedrawFrame(*entered);
 }
 
+// Whether a key writes or edits a text, and is no command. Control and Alt together type the third
+// letters of some keyboards.
+bool IsForText(const MSG& message) {
+    const int key = static_cast<int>(message.wParam);
+    const bool isTyped = message.message == WM_KEYDOWN || message.message == WM_KEYUP;
+    if (!isTyped || key == VK_TAB || key == VK_ESCAPE)
+        return false;
+    if (GetKeyState(VK_CONTROL) < 0 && GetKeyState(VK_MENU) >= 0)
+        return key <= VK_DELETE || std::strchr("ACVXYZ", key);
+    return key < VK_F1 || key > VK_F24;
+}
+
 }  // namespace
 
 Aim FindAim(HWND root, POINT position) {
@@ -98,6 +111,15 @@ LRESULT AimMessage(InputState& input, HWND root, MSG& message) {
     const bool isKey = message.message >= WM_KEYFIRST && message.message <= WM_KEYLAST;
     if (isKey) {
         message.hwnd = input.focus;
+        // Who types on while a control can't be used writes into no other one and presses nothing.
+        // It keeps the focus while its whole dialog is disabled.
+        const Ref<Window> focused = message.hwnd ? FindWindowOf(message.hwnd) : nullptr;
+        const HWND place =
+            focused && !CanTakeFocus(*focused) ? message.hwnd : input.abandoned.load();
+        if (IsChild(input.active, place)) {
+            message.hwnd = IsForText(message) ? nullptr : FindKeyListener(place);
+            return HTCLIENT;
+        }
         if (!message.hwnd) {
             // Without the focus an active window only hears of what may be a shortcut.
             message.hwnd = input.active;

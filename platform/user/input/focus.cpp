@@ -49,6 +49,9 @@ void TellApplication(bool isActive) {
 void Deactivate(InputState& input, HWND next) {
     const HWND before = input.active.exchange(nullptr);
     if (Ref<Window> window = before ? FindWindowOf(before) : nullptr) {
+        if (const HWND abandoned = input.abandoned.exchange(nullptr); IsChild(before, abandoned))
+            window->wantedFocus = abandoned;
+        window->leftFocus = input.focus;
         Send(*window, WM_NCACTIVATE, FALSE, reinterpret_cast<LPARAM>(next));
         Send(*window, WM_ACTIVATE,
              MAKELONG(WA_INACTIVE, static_cast<bool>(window->style & WS_MINIMIZE)),
@@ -62,6 +65,33 @@ void ReleaseCaptureFor(InputState& input, HWND next) {
         TopLevel::ReleasePointer();
     if (Ref<Window> window = before ? FindWindowOf(before) : nullptr)
         Send(*window, WM_CAPTURECHANGED, 0, reinterpret_cast<LPARAM>(next));
+}
+
+// The page that is shown in the place of one that has gone with a control, if any is.
+Ref<Window> FindNextPage(const Window& gone) {
+    const auto isPage = [](const Window& window) {
+        return window.IsChild() && window.extendedStyle & WS_EX_CONTROLPARENT;
+    };
+    TreeLock lock;
+    for (const Window* page = &gone; page && !IsShown(*page); page = page->parent)
+        if (isPage(*page))
+            for (const Ref<Window>& other : page->parent->children)
+                if (RECT common; isPage(*other) && IsUsable(*other) &&
+                                 IntersectRect(&common, &page->frame, &other->frame))
+                    return other;
+    return {};
+}
+
+// A field of that page gets the focus. A button doesn't: who presses "Next" once more must not
+// press "Delete".
+void GoToNextPage() {
+    const HWND gone = CurrentQueue().GetInput()->abandoned;
+    const Ref<Window> control = gone ? FindWindowOf(gone) : nullptr;
+    const Ref<Window> page = control ? FindNextPage(*control) : nullptr;
+    const HWND next = page ? GetNextDlgTabItem(page->handle, nullptr, false) : nullptr;
+    if (next && IsChild(GetActiveWindow(), gone) &&
+        !(SendMessage(next, WM_GETDLGCODE, 0, 0) & (DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON)))
+        SetFocus(next);
 }
 
 }  // namespace
@@ -93,14 +123,21 @@ bool Activate(Window& window, Cause cause) {
     if (before != window.handle) {
         Deactivate(*input, window.handle);
         input->active = window.handle;
+        // Forms and dialogs go back to where the person was, unless that can't be used any more.
+        HWND place = std::exchange(window.wantedFocus, nullptr);
+        if (!place && FindKeyListener(window.leftFocus) != window.leftFocus)
+            place = window.leftFocus;
+        input->abandoned = IsChild(window.handle, place) ? place : nullptr;
         Send(window, WM_NCACTIVATE, TRUE, reinterpret_cast<LPARAM>(before));
         Send(window, WM_ACTIVATE,
              MAKELONG(cause == Cause::Click ? WA_CLICKACTIVE : WA_ACTIVE,
                       static_cast<bool>(window.style & WS_MINIMIZE)),
              reinterpret_cast<LPARAM>(before));
-        if (const HWND focus = std::exchange(window.wantedFocus, nullptr);
-            focus && input->active == window.handle)
-            ::SetFocus(focus);
+        GiveFocusBack(window);
+        if (input->abandoned && input->active == window.handle) {
+            Focus(nullptr);  // which the former window still has
+            CurrentQueue().Call(GoToNextPage);
+        }
     }
     // What the desktop has done isn't asked of it again, since its answers come late.
     if (input->active == window.handle && window.top && cause != Cause::Desktop) {
@@ -164,59 +201,42 @@ void Focus(Window* window) {
         Send(*window, WM_SETFOCUS, reinterpret_cast<WPARAM>(before));
 }
 
-static bool CanTakeFocus(const Window& window) {
+bool CanTakeFocus(const Window& window) {
     for (const Window* each = &window; each && !each->IsDesktop(); each = each->parent)
         if (each->style & (WS_DISABLED | WS_MINIMIZE))
             return false;
     return true;
 }
 
-// The control to which Tab leads from one that can't have the focus any more, or the dialog or form
-// around them. Pages are parts of their dialog, as a field is of its combo box.
-static HWND FindNext(HWND control, HWND root) {
-    HWND dialog = GetParent(control);
-    while (dialog && dialog != root &&
-           (GetWindowLong(dialog, GWL_EXSTYLE) & WS_EX_CONTROLPARENT || !IsWindowEnabled(dialog) ||
-            !IsWindowVisible(dialog)))
-        dialog = GetParent(dialog);
-    const HWND next = GetNextDlgTabItem(dialog, control, false);
-    return next == control ? dialog : next;
-}
-
-static bool IsPushButton(HWND control) {
-    return SendMessage(control, WM_GETDLGCODE, 0, 0) & (DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON);
-}
-
-// From a button nobody gets it: who presses "Save" once more must not press "Delete". Tab goes on
-// from there, and the button has it back when it is enabled again. Where its whole page has gone, a
-// field of the next one may get it.
-static void PassOnFocus() {
-    const HWND handle = CurrentQueue().GetInput()->abandoned;
-    const Ref<Window> control = handle ? FindWindowOf(handle) : nullptr;
-    const Ref<Window> root = control ? GetRoot(*control) : nullptr;
-    if (!root || root == control || root->handle != GetActiveWindow())
-        return;
-    if (IsUsable(*control) && CanTakeFocus(*control)) {
-        SetFocus(handle);
+void GiveFocusBack(Window& usable) {
+    if (!usable.IsOwn()) {
+        if (usable.queue)
+            usable.queue->Call([kept = Ref(&usable)] { GiveFocusBack(*kept); });
         return;
     }
-    const HWND next = FindNext(handle, root->handle);
-    const bool hasPageGone = (control->style & (WS_VISIBLE | WS_DISABLED)) == WS_VISIBLE;
-    if (!IsPushButton(handle) || (hasPageGone && !IsPushButton(next)))
-        SetFocus(next);
+    const HWND place = CurrentQueue().GetInput()->abandoned, active = GetActiveWindow();
+    if (place && (place == active || IsChild(active, place)) && FindKeyListener(place) == place)
+        SetFocus(place);
 }
 
-// Handlers may disable or hide several controls, bring this one back, or choose another one. So the
-// next one only gets the focus when they have returned.
-static void PassOnFocusOf(HWND control) {
-    CurrentQueue().GetInput()->abandoned = control;
-    CurrentQueue().Call(PassOnFocus);
+HWND FindKeyListener(HWND unusable) {
+    Ref<Window> window = FindWindowOf(unusable);
+    TreeLock lock;
+    while (window && !(IsUsable(*window) && CanTakeFocus(*window)))
+        window = window->IsChild() ? window->parent : nullptr;
+    return window ? window->handle : nullptr;
 }
 
 void GiveUpInput(Window& window) {
     const Ref<Window> kept = &window;
-    if (!window.IsOwn())
+    if (!window.IsOwn()) {
+        if (window.queue)
+            window.queue->Call([kept] {
+                if (!IsShown(*kept))
+                    GiveUpInput(*kept);
+            });
         return;
+    }
     InputState& input = *InputOf(window);
     auto has = [&](HWND handle) {
         Ref<Window> holder = handle ? FindWindowOf(handle) : nullptr;
@@ -236,13 +256,15 @@ void GiveUpInput(Window& window) {
         TreeLock lock;
         parent = window.IsTopLevel() ? nullptr : Ref(window.parent);
     }
+    const bool keepsPlace = !window.isEnding && !(window.style & WS_MINIMIZE);
+    input.abandoned = keepsPlace ? holder : nullptr;  // before handlers, which may show a message
     Focus(nullptr);
     if (input.focus)
         return;  // a handler has chosen who gets it
-    if (!window.isEnding && IsPushButton(holder))
-        return PassOnFocusOf(holder);
-    Focus(parent && IsUsable(*parent) ? parent.Get() : nullptr);
-    PassOnFocusOf(window.handle);
+    if (keepsPlace)
+        CurrentQueue().Call(GoToNextPage);  // once the handlers have shown it
+    else
+        Focus(parent && IsUsable(*parent) ? parent.Get() : nullptr);
 }
 
 // There may be no news of the window that was asked for: it had the keys already, or the person has
@@ -402,22 +424,19 @@ BOOL EnableWindow(HWND handle, BOOL enable) {
     if (!enable) {
         Send(*window, WM_CANCELMODE);
         const HWND focus = GetFocus();
-        const bool isPage = window->IsChild() && window->extendedStyle & WS_EX_CONTROLPARENT;
-        if (window->IsOwn() && (focus == handle || (isPage && IsChild(handle, focus)))) {
+        const bool isAround = window->IsChild() && IsChild(handle, focus);
+        if (window->IsOwn() && (focus == handle || isAround)) {
+            OwnInput().abandoned = focus;  // before handlers, which may show a message
             Focus(nullptr);
-            if (!GetFocus())
-                PassOnFocusOf(focus);
         }
         if (window->IsOwn())
             LeaveWithPointer(*window);
     }
-    Send(*window, WM_ENABLE, static_cast<WPARAM>(enable != 0));
-    // A window that stayed active while it was disabled gets the focus back.
-    if (enable && window->IsOwn() && GetActiveWindow() == handle && !GetFocus())
-        SetFocus(handle);
-    else if (const HWND abandoned = OwnInput().abandoned;
-             enable && (abandoned == handle || IsChild(handle, abandoned)))
-        PassOnFocus();
+    // Unless a handler has decided otherwise: combo boxes do the same to their field.
+    if (static_cast<bool>(window->style & WS_DISABLED) == !enable)
+        Send(*window, WM_ENABLE, static_cast<WPARAM>(enable != 0));
+    if (enable)
+        GiveFocusBack(*window);
     return wasDisabled;
 }
 

@@ -22,8 +22,20 @@ bool HoldsFocus(Window& window);
 // Has the borders of a window and of those around it painted anew.
 void RedrawBordersAround(Window& window);
 
+// Whether neither the window nor one around it is disabled or minimized.
+bool CanTakeFocus(const Window& window);
+
 // Takes focus, capture and caret from a window, and from all inside, before it goes or is hidden.
 void GiveUpInput(Window& window);
+
+// Nobody else gets the focus of a control that is disabled or hidden: whoever types on would write
+// into another field, or press "Delete". To be called when controls are enabled or shown, so that
+// this one has it back.
+void GiveFocusBack(Window& usable);
+
+// Who hears of Tab and shortcuts meanwhile: the innermost window around the control that can be
+// used, so that menus and dialogs that have gone or are disabled with it don't work.
+HWND FindKeyListener(HWND unusable);
 
 // The window that takes part for one that is disabled by a dialog: the dialog. May be null.
 Ref<Window> FindLastPopup(Window& window);

@@ -87,7 +87,7 @@ public:
     // change of the focus.
     std::atomic<unsigned> interruptions = 0;
 
-    // What was disabled or hidden while it had the focus, until somebody decides who gets that.
+    // What was disabled or hidden while it had the focus, until somebody chooses who has that.
     std::atomic<HWND> abandoned = nullptr;
 
     // What the pointer was over when the thread last took a message of it, and whether the window

@@ -80,6 +80,14 @@ Answer PressKey(Window& window, UINT message, WPARAM key) {
         return Send(window, WM_CONTEXTMENU, reinterpret_cast<WPARAM>(window.handle),
                     MAKELONG(-1, -1)),
                0;
+    // Forms have no dialog that leads on from a control or page that can't be used any more.
+    if (const HWND abandoned = CurrentQueue().GetInput()->abandoned;
+        abandoned && message == WM_KEYDOWN && key == VK_TAB && GetKeyState(VK_CONTROL) >= 0) {
+        if (const HWND next = GetNextDlgTabItem(window.handle, abandoned, isShifted);
+            next != abandoned)
+            ::SetFocus(next);
+        return 0;
+    }
     if (message == WM_SYSKEYDOWN && key == VK_F4 && GetKeyState(VK_MENU) < 0) {
         const Ref<Window> root = GetRoot(window);
         return root && Post(*root, WM_SYSCOMMAND, SC_CLOSE), 0;
@@ -97,7 +105,8 @@ Answer AnswerForInput(Window& window, UINT message, WPARAM wParam, LPARAM lParam
         parent = GetParentOf(window);
         return parent ? Send(*parent, message, wParam, lParam) : MA_ACTIVATE;
     case WM_ACTIVATE:
-        if (LOWORD(wParam) != WA_INACTIVE && !HIWORD(wParam))
+        if (LOWORD(wParam) != WA_INACTIVE && !HIWORD(wParam) &&
+            !CurrentQueue().GetInput()->abandoned)
             ::SetFocus(window.handle);
         return 0;
     case WM_CANCELMODE:

@@ -221,6 +221,8 @@ bool Place(Window& window, WINDOWPOS position) {
         GiveUpInput(window);
     else if (isActivated && window.IsTopLevel() && window.style & WS_VISIBLE)
         Activate(window);
+    else if (position.flags & SWP_SHOWWINDOW)
+        GiveFocusBack(window);
     if (!window.parent)
         return true;
 

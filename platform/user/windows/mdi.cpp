@@ -178,6 +178,8 @@ void DocumentClient::Activate(HWND document) {
              reinterpret_cast<LPARAM>(document));
         if (fActive == document && IsActiveFrame(fFrame) && IsShown(document))
             SetFocus(IsIconic(document) ? fWindow : document);
+        else if (const Ref<Window> root = GetRoot(*winner); root && fActive == document)
+            root->wantedFocus = root->leftFocus = nullptr;  // which were in the former document
     }
     TellFrame();
 }

@@ -121,7 +121,8 @@ public:
     HICON icon = nullptr, smallIcon = nullptr;
     DWORD hotKey = 0;
     bool isFrameActive = false;  // as WM_NCACTIVATE has said
-    HWND wantedFocus = nullptr;  // what has asked for the focus while this one couldn't be active
+    HWND wantedFocus = nullptr;  // what is to have the focus when this one is active again
+    HWND leftFocus = nullptr;    // what had it when this one was left
     DWORD helpId = 0;
     Ref<Object> systemMenu;  // a copy of its own, once somebody has asked for it
 
