@@ -25,6 +25,13 @@
 
 namespace {
 
+void Click(const VWindow& window, int x, int y) {
+    POINT place{x, y};
+    ::ClientToScreen(window.GetHandle(), &place);
+    testing_platform::Click(place);
+    HandleMessages();
+}
+
 struct Row {
     std::string name, amount, paid, customer;
     auto operator<=>(const Row&) const = default;
@@ -184,15 +191,6 @@ protected:
         testing_platform::PressKeys({VK_CONTROL, 'A'});
         testing_platform::PressKeys({VK_DELETE});
         testing_platform::Type(text);
-        HandleMessages();
-    }
-    static POINT PlaceIn(const VWindow& window, int x, int y) {
-        POINT place{x, y};
-        ::ClientToScreen(window.GetHandle(), &place);
-        return place;
-    }
-    void Click(const VWindow& window, int x, int y) {
-        testing_platform::Click(PlaceIn(window, x, y));
         HandleMessages();
     }
 
@@ -461,24 +459,29 @@ TEST_F(BoundDialogTest, LeaveNoHalfTypedDateBehind) {
     EXPECT_TRUE(people.MoveNext());
 }
 
-// The program does something after each key.
-TEST_F(BoundDialogTest, LetThePersonGoOnTyping) {
+struct BoundFieldsTest : BoundDialogTest {
+    BoundFieldsTest() {
+        name.Create(&form, VRect(10, 10, 100, 21));
+        born.Create(&form, VRect(10, 40, 100, 21));
+        born.SetInputMask("##/##/####");
+        kind.Create(&form, VRect(10, 70, 100, 100), "", WS_CHILD | WS_VISIBLE | CBS_DROPDOWN, 0);
+        grid.Create(&form, VRect(120, 10, 200, 200));
+        grid.SetDataTrackRow(true);
+        Bind(name, "name");
+        Bind(born, "born");
+        Bind(kind, "kind");
+        kind.Add("friend");
+        Bind(grid, "name");
+    }
+
     VTextBox name;
     VMaskedTextBox born;
     VComboBox kind;
     VGrid grid;
-    name.Create(&form, VRect(10, 10, 100, 21));
-    born.Create(&form, VRect(10, 40, 100, 21));
-    born.SetInputMask("##/##/####");
-    kind.Create(&form, VRect(10, 70, 100, 100), "", WS_CHILD | WS_VISIBLE | CBS_DROPDOWN, 0);
-    grid.Create(&form, VRect(120, 10, 200, 200));
-    grid.SetDataTrackRow(true);
-    Bind(name, "name");
-    Bind(born, "born");
-    Bind(kind, "kind");
-    kind.Add("friend");
-    Bind(grid, "name");
+};
 
+// The program does something after each key.
+TEST_F(BoundFieldsTest, LetThePersonGoOnTyping) {
     const auto readAll = [this] {
         people.BeginReading();
         for (bool isRow = people.MoveFirst(); isRow;)
@@ -536,20 +539,7 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTyping) {
 }
 
 // Others have changed it since it was selected, as by Tab.
-TEST_F(BoundDialogTest, LetThePersonTypeOverWhatATimerShows) {
-    VTextBox name;
-    VMaskedTextBox born;
-    VComboBox kind;
-    VGrid grid;
-    name.Create(&form, VRect(10, 10, 100, 21));
-    born.Create(&form, VRect(10, 40, 100, 21));
-    born.SetInputMask("##/##/####");
-    kind.Create(&form, VRect(10, 70, 100, 100), "", WS_CHILD | WS_VISIBLE | CBS_DROPDOWN, 0);
-    grid.Create(&form, VRect(120, 10, 200, 200));
-    Bind(name, "name");
-    Bind(born, "born");
-    Bind(kind, "kind");
-    Bind(grid, "name");
+TEST_F(BoundFieldsTest, LetThePersonTypeOverWhatATimerShows) {
     const struct {
         VWindow& field;
         const char *column, *typed, *stored;
@@ -638,10 +628,7 @@ TEST_F(BoundDialogTest, BeginANumberAnewThatTheNavigatorHasStored) {
     for (const int button : {VDataNavigator::kUpdate, VDataNavigator::kMoveNext}) {
         testing_platform::Type("12");
         HandleMessages();
-        POINT place{10 + 30 * button, 10};
-        ::ClientToScreen(navigator.GetHandle(), &place);
-        testing_platform::Click(place);
-        HandleMessages();
+        Click(navigator, 10 + 30 * button, 10);
         EXPECT_EQ(price.GetText(), "12.00");
         testing_platform::Type("6");
         HandleMessages();
@@ -690,10 +677,7 @@ TEST_F(BoundDialogTest, LetThePersonGoOnTypingInANewRowThatTheNavigatorHasStored
     for (const char* part : {"Ci", "d"}) {
         testing_platform::Type(part);
         HandleMessages();
-        POINT place{10 + 30 * VDataNavigator::kUpdate, 10};
-        ::ClientToScreen(navigator.GetHandle(), &place);
-        testing_platform::Click(place);
-        HandleMessages();
+        Click(navigator, 10 + 30 * VDataNavigator::kUpdate, 10);
     }
     EXPECT_EQ(outsider.Run("select name from p where id > 2"), "Cid");
 }
