@@ -221,6 +221,28 @@ TEST_F(VFormTest, GivesTheFocusBackAlsoWhenHandlersOfActivationMoveIt) {
     form.Destroy();
 }
 
+// As a main window does with that for searching.
+TEST_F(VFormTest, HasTheFocusAgainAlsoWhenItHidesOrDisablesWhatIsLeft) {
+    VControl place, field;
+    VForm search;
+    Create(search, "search");
+    ASSERT_TRUE(place.Create(&form, VRect(0, 0, 50, 50), "", kChild, 0));
+    ASSERT_TRUE(field.Create(&search, VRect(0, 0, 50, 50), "", kChild, 0));
+    bool hides = false;
+    events.On(form, ActivateEvent, [&](auto&) {
+        return (hides ? search.SetVisible(false) : field.SetEnabled(false)) && false;
+    });
+    for (const bool byHiding : {false, true}) {
+        hides = byHiding;
+        place.SetFocus();
+        field.SetEnabled(true);
+        field.SetFocus();
+        form.Activate();
+        EXPECT_TRUE(place.GetFocus());
+    }
+    form.Destroy();
+}
+
 // Whoever types on while a control can't be used writes nothing elsewhere.
 TEST_F(VFormTest, NobodyElseGetsTheFocusOfAControl) {
     VControl control, other;

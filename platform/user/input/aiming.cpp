@@ -116,7 +116,7 @@ LRESULT AimMessage(InputState& input, HWND root, MSG& message) {
         const Ref<Window> focused = message.hwnd ? FindWindowOf(message.hwnd) : nullptr;
         const HWND place =
             focused && !CanTakeFocus(*focused) ? message.hwnd : input.abandoned.load();
-        if (IsChild(input.active, place)) {
+        if (IsInActive(input, place)) {
             message.hwnd = IsForText(message) ? nullptr : FindKeyListener(place);
             return HTCLIENT;
         }

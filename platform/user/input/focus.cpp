@@ -82,6 +82,13 @@ Ref<Window> FindNextPage(const Window& gone) {
     return {};
 }
 
+// Notes who has to lose the focus, to have it back. Where the person is leaving the window around
+// it that is noted already, and the next window gives the focus to somebody of its own.
+void KeepPlace(InputState& input, HWND place) {
+    if (IsInActive(input, place))
+        input.abandoned = place;
+}
+
 // A field of that page gets the focus. A button doesn't: who presses "Next" once more must not
 // press "Delete".
 void GoToNextPage() {
@@ -169,6 +176,10 @@ void ActivateAnother(Window& window) {
     Deactivate(*InputOf(window), nullptr);
 }
 
+bool IsInActive(const InputState& input, HWND window) {
+    return window && (window == input.active || IsChild(input.active, window));
+}
+
 bool HoldsFocus(Window& window) {
     const HWND focus = GetFocus();
     return focus == window.handle || (focus && IsChild(window.handle, focus));
@@ -214,8 +225,9 @@ void GiveFocusBack(Window& usable) {
             usable.queue->Call([kept = Ref(&usable)] { GiveFocusBack(*kept); });
         return;
     }
-    const HWND place = CurrentQueue().GetInput()->abandoned, active = GetActiveWindow();
-    if (place && (place == active || IsChild(active, place)) && FindKeyListener(place) == place)
+    const InputState& input = *CurrentQueue().GetInput();
+    const HWND place = input.abandoned;
+    if (IsInActive(input, place) && FindKeyListener(place) == place)
         SetFocus(place);
 }
 
@@ -257,7 +269,10 @@ void GiveUpInput(Window& window) {
         parent = window.IsTopLevel() ? nullptr : Ref(window.parent);
     }
     const bool keepsPlace = !window.isEnding && !(window.style & WS_MINIMIZE);
-    input.abandoned = keepsPlace ? holder : nullptr;  // before handlers, which may show a message
+    if (keepsPlace)
+        KeepPlace(input, holder);  // before handlers, which may show a message
+    else if (has(input.abandoned))
+        input.abandoned = nullptr;
     Focus(nullptr);
     if (input.focus)
         return;  // a handler has chosen who gets it
@@ -426,7 +441,7 @@ BOOL EnableWindow(HWND handle, BOOL enable) {
         const HWND focus = GetFocus();
         const bool isAround = window->IsChild() && IsChild(handle, focus);
         if (window->IsOwn() && (focus == handle || isAround)) {
-            OwnInput().abandoned = focus;  // before handlers, which may show a message
+            KeepPlace(OwnInput(), focus);  // before handlers, which may show a message
             Focus(nullptr);
         }
         if (window->IsOwn())

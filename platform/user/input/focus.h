@@ -16,6 +16,9 @@ void ActivateAnother(Window& window);
 // Gives the keys to a window of the calling thread; null takes them away.
 void Focus(Window* window);
 
+// Whether the person works with that window, or with the one around it.
+bool IsInActive(const InputState& input, HWND window);
+
 // Whether the focus is in a window or inside it. The borders of fields show that.
 bool HoldsFocus(Window& window);
 
