@@ -250,6 +250,33 @@ TEST_F(DialogTest, PressesNothingWhileItIsDisabled) {
     }
 }
 
+// By another style, while an order is stored.
+TEST_F(DialogTest, KeepsThePlaceOfAFieldThatGetsANewWindow) {
+    VModelessDialog dialog(&owner), page;
+    VTextBox name, note;
+    VCommandButton save;
+    dialog.Create(&owner, VRect(50, 50, 300, 200), "dialog");
+    save.Create(&dialog, VRect(5, 130, 50, 20), "save");
+    save.SetDefault(true);
+    name.Create(&dialog, VRect(5, 100, 50, 20));
+    page.Create(&dialog, VRect(0, 0, 90, 90), "", WS_CHILD | WS_VISIBLE, 0);
+    note.Create(&page, VRect(5, 5, 50, 20));
+    int clicks = 0;
+    events.On(save, ClickEvent, [&](auto&) { return ++clicks > 0; });
+    const std::pair<VWindow&, VTextBox&> fields[] = {{dialog, name}, {page, note}};
+    for (const auto& [around, field] : fields) {
+        field.SetTabStop(true);
+        field.SetFocus();
+        around.SetEnabled(false);
+        field.ChangeStyle(ES_RIGHT, true, true);
+        testing_platform::PressKeys({VK_RETURN});
+        HandleMessages();
+        EXPECT_EQ(clicks, 0);
+        around.SetEnabled(true);
+        EXPECT_TRUE(field.GetFocus());
+    }
+}
+
 // As while an order is stored, or after "Next".
 TEST_F(DialogTest, PressesNothingInAPageThatCantBeUsed) {
     VForm form;

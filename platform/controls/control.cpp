@@ -235,6 +235,7 @@ BOOL MoveControl(HWND from, HWND to) {
     const Ref<Window> old = FindWindowOf(from), made = FindWindowOf(to);
     if (!old || !made || old->type != made->type)
         return FALSE;
+    MovePlace(from, to);
     auto* control = dynamic_cast<Control*>(old->control.get());
     auto* replaced = dynamic_cast<Control*>(made->control.get());
     if (!control || !replaced || !control->CanMove())

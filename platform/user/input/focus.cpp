@@ -282,6 +282,15 @@ void GiveUpInput(Window& window) {
         Focus(parent && IsUsable(*parent) ? parent.Get() : nullptr);
 }
 
+void MovePlace(HWND from, HWND to) {
+    InputState& input = *CurrentQueue().GetInput();
+    const HWND place = input.focus ? input.focus : input.abandoned;
+    if ((place != from && !IsChild(from, place)) || FindKeyListener(place) == place)
+        return;
+    input.abandoned = to;
+    Focus(nullptr);
+}
+
 // There may be no news of the window that was asked for: it had the keys already, or the person has
 // chosen another one at the same time. So what seems to be old is looked at again a little later.
 static bool IsOldNews(HWND told) {

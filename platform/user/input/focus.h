@@ -36,6 +36,9 @@ void GiveUpInput(Window& window);
 // this one has it back.
 void GiveFocusBack(Window& usable);
 
+// Has the new window of such a control get it in place of the former one.
+void MovePlace(HWND from, HWND to);
+
 // Who hears of Tab and shortcuts meanwhile: the innermost window around the control that can be
 // used, so that menus and dialogs that have gone or are disabled with it don't work.
 HWND FindKeyListener(HWND unusable);
