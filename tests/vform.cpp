@@ -15,6 +15,7 @@
 #include "vicon.h"
 #include "vmenu.h"
 #include "vmessage.h"
+#include "vmessagebox.h"
 #include "vprimitive.h"
 #include "vwindowevent.h"
 #include "windows.h"
@@ -200,6 +201,34 @@ TEST_F(VFormTest, GivesTheFocusBackWhereItWas) {
     EXPECT_TRUE(form.GetFocus());
     child.SetFocus();
     EXPECT_TRUE(form.GetFocus()) << "it has no window";
+}
+
+// It tells that somebody else has changed the file, say.
+TEST_F(VFormTest, GivesTheFocusBackAfterAMessageThatItsActivationHasBrought) {
+    VControl field, next;
+    VForm other;
+    for (VControl* each : {&field, &next})
+        ASSERT_TRUE(each->Create(&form, VRect(0, 0, 50, 50), "", kChild, 0));
+    field.SetFocus();
+    Create(other, "other");
+    bool isTold = false;
+    events.On(form, ActivateEvent, [&](auto&) {
+        if (!std::exchange(isTold, true))
+            VMessageBox::Info(&form, "File", "changed");
+        return false;
+    });
+    testing_platform::AnswerDialogs([](auto&) { return IDOK; });
+    form.Activate();
+    EXPECT_TRUE(field.GetFocus());
+
+    next.SetFocus();
+    next.SetEnabled(false);
+    other.Activate();
+    isTold = false;
+    form.Activate();
+    testing_platform::AnswerDialogs({});
+    EXPECT_FALSE(field.GetFocus()) << "the person wasn't there any more";
+    form.Destroy();
 }
 
 TEST_F(VFormTest, GivesTheFocusBackAlsoWhenHandlersOfActivationMoveIt) {

@@ -102,7 +102,11 @@ bool VForm::ProcessMessage(const VMessage& message, long& result) {
             break;
         }
         const Guard self(*this);
+        // A handler may show a message, for which the form is left before it has the focus again.
+        const HWND place = fFocusWindow;
         const bool isProcessed = VWindow::ProcessMessage(message, result);
+        if (self && !fFocusWindow)
+            fFocusWindow = place;
         // The system has given it to the form itself.
         if (self && GetFocus() && ::IsChild(GetHandle(), fFocusWindow) &&
             ::IsWindowVisible(fFocusWindow))
