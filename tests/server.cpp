@@ -327,6 +327,20 @@ TEST_F(ServerTest, SearchesForWhatIsTyped) {
     }
 }
 
+TEST_F(ServerTest, StoresTheWordsForTruthValues) {
+    OpenAtSecond();
+    query.Close();
+    other.Run("alter table t alter amount type boolean using false");
+    EXPECT_TRUE(query.Open());
+    query.MoveFirst();
+    for (const auto& [word, stored] :
+         {std::pair("yes", "1"), {"f", "0"}, {"T", "1"}, {"off", "0"}}) {
+        EXPECT_TRUE(query.SetValue(3, word));
+        EXPECT_TRUE(query.Update()) << TellErrors(query);
+        EXPECT_EQ(other.Run("select amount from t where id = 1"), stored);
+    }
+}
+
 TEST_F(ServerTest, SearchesForColumnsInAnyLetterCase) {
     OpenAtSecond();
     other.Run("drop table if exists capitals");

@@ -6,6 +6,7 @@
 #include <cstring>
 #include <limits>
 #include <type_traits>
+#include <utility>
 
 #include "kernel/resources.h"
 #include "kernel/text.h"
@@ -210,6 +211,18 @@ DateTime DateTimeAt(SWORD bufferType, const void* buffer) {
     return {{0, 0, 0, time.hour, time.minute, time.second, 0}, false, true};
 }
 
+// The words that many files and servers have for truth values.
+std::optional<Value> TruthFrom(std::string_view text) {
+    constexpr std::pair<const char*, const char*> kWords[] = {
+        {"true", "false"}, {"t", "f"}, {"yes", "no"}, {"y", "n"}, {"on", "off"}};
+    const std::string word(text);
+    for (const auto& [yes, no] : kWords)
+        if (const bool isTrue = strcasecmp(word.c_str(), yes) == 0;
+            isTrue || strcasecmp(word.c_str(), no) == 0)
+            return Value::Integer(isTrue);
+    return {};
+}
+
 std::optional<Value> TextFor(SWORD sqlType, std::string_view text, std::string& scratch,
                              Diagnostics& diagnostics) {
     if (IsNumeric(sqlType)) {
@@ -220,11 +233,8 @@ std::optional<Value> TextFor(SWORD sqlType, std::string_view text, std::string& 
                 (sqlType == SQL_BIGINT && text.find_first_not_of("-0123456789") == text.npos);
             return needsDigits && number->type == Value::kReal ? Value::Text(text) : number;
         }
-        // As many files have them.
-        const std::string word(text);
-        const bool isTrue = strcasecmp(word.c_str(), "true") == 0;
-        if (sqlType == SQL_BIT && (isTrue || strcasecmp(word.c_str(), "false") == 0))
-            return Value::Integer(isTrue);
+        if (const auto truth = sqlType == SQL_BIT ? TruthFrom(text) : std::nullopt)
+            return truth;
         diagnostics.Add("22005", SystemText(kNoNumberText, {std::string(text)}));
         return {};
     }
