@@ -390,6 +390,23 @@ TEST_F(DialogTest, PressesNothingThatCantBeUsed) {
     EXPECT_EQ(clicks, 0);
 }
 
+// As after a page that was hidden and deleted.
+TEST_F(DialogTest, LettersWithoutAltPressNothingWhileNobodyHasTheFocus) {
+    VModelessDialog dialog(&owner);
+    dialog.Create(&owner, VRect(50, 50, 300, 200), "dialog");
+    VCommandButton remove;
+    remove.Create(&dialog, VRect(5, 5, 50, 20), "&delete");
+    int clicks = 0;
+    events.On(remove, ClickEvent, [&](auto&) { return ++clicks > 0; });
+    ::SetFocus(nullptr);
+    testing_platform::Type("dad");
+    HandleMessages();
+    EXPECT_EQ(clicks, 0);
+    testing_platform::PressKeys({VK_MENU, 'D'});
+    HandleMessages();
+    EXPECT_EQ(clicks, 1);
+}
+
 // As where a kind of payment needs no card.
 TEST_F(DialogTest, TabPassesWhatAHandlerDisablesMeanwhile) {
     VModelessDialog dialog(&owner);

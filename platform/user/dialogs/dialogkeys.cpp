@@ -264,7 +264,11 @@ BOOL IsDialogMessage(HWND dialog, MSG* message) {
         isTaken = !(AskForKeys(message->hwnd, message) & (DLGC_WANTCHARS | DLGC_WANTMESSAGE)) &&
                   message->wParam > ' ' && TakeByte(dialog, message->wParam);
         break;
-    case WM_SYSCHAR: isTaken = message->wParam > ' ' && TakeByte(dialog, message->wParam); break;
+    case WM_SYSCHAR:
+        // Who types without Alt means a text, though nothing has the focus to take it.
+        isTaken =
+            GetKeyState(VK_MENU) < 0 && message->wParam > ' ' && TakeByte(dialog, message->wParam);
+        break;
     default: break;
     }
     if (!isTaken) {
