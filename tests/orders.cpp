@@ -222,6 +222,14 @@ TEST_F(OrdersForm, LeadsToTheTypedNumberAlsoWhenOthersHaveDeletedOrders) {
     EXPECT_EQ(Ask(company, "select number from orders where amount = 99").GetSLONG(), 30);
 }
 
+TEST_F(OrdersForm, BeginsANumberAnewWhenItWasGivenUp) {
+    Do([] { PressKeys({VK_MENU, 'A'}); });
+    Do([] { Type("9"); });
+    Do([] { PressKeys({VK_ESCAPE}); });
+    Do([] { Type("5\n"); });
+    EXPECT_EQ(Ask(company, "select amount from orders where number = 1").GetSLONG(), 5);
+}
+
 // The articles are stored before it, and stay when the person gives it up.
 TEST_F(OrdersForm, HasTheAmountOfItsArticlesAlsoWhenItCouldNotBeSaved) {
     const struct {
@@ -330,7 +338,7 @@ TEST_F(OrdersForm, SavesWhatIsWantedWhenTheSessionEnds) {
         Type("99");
     };
     const auto typeIntoCell = [] {
-        for (const int key : {VK_RIGHT, VK_RIGHT, VK_RIGHT, VK_F2})
+        for (const int key : {VK_HOME, VK_RIGHT, VK_RIGHT, VK_RIGHT, VK_F2})
             PressKeys({key});
         Type("99");
     };
@@ -369,7 +377,7 @@ TEST_F(OrdersForm, SavesWhatIsWantedWhenTheSessionEnds) {
                       EXPECT_TRUE(ask(IDYES));
                   },
                   true}};
-    for (const auto& type : {std::function(typeIntoField), std::function(typeIntoCell)})
+    for (const auto& type : {std::function(typeIntoCell), std::function(typeIntoField)})
         for (const auto& [name, happens, isSaved] : cases) {
             SCOPED_TRACE(name);
             VQuery(&company).Execute("update orders set amount = null");

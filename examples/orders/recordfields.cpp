@@ -62,8 +62,12 @@ bool RecordFields::FieldLeft(VWindow*, VFocusEventData*) {
 }
 
 // As by Tab, so that what is typed then replaces its text.
+void RecordFields::Enter(HWND field) {
+    ::SendMessage(GetHandle(), WM_NEXTDLGCTL, reinterpret_cast<WPARAM>(field), true);
+}
+
 void RecordFields::FocusFirst() {
-    ::SendMessage(GetHandle(), WM_NEXTDLGCTL, reinterpret_cast<WPARAM>(fFirst->GetHandle()), true);
+    Enter(fFirst->GetHandle());
 }
 
 // --- What can be done with a record ---
@@ -87,6 +91,8 @@ void RecordFields::Undo() {
                              "Orders", "Give up what was typed?") != VMessageBoxReturn::OK)
         return;
     fRecords.CancelUpdate();
+    if (const HWND field = GetFocusWindowHandle(); ::IsChild(GetHandle(), field))
+        Enter(field);  // or else 5 would make 51240.00 of 1240.00
 }
 
 void RecordFields::Delete() {

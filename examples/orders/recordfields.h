@@ -77,6 +77,7 @@ protected:
 
 private:
     void Add(VControl& control, unsigned int id, const char* hint);
+    void Enter(HWND field);
 
     bool Created(VWindow*, VEventData*);
     bool ShowHint(VWindow* field, VFocusEventData*);
