@@ -1,9 +1,10 @@
 // VForm, a window of the program: with menu, status bar, controls and whatever is docked in it. A
 // form that becomes active again has the focus where it was. While the control that has it is
 // disabled or hidden, nobody else gets it, so that the person neither writes into another field nor
-// presses a button: the control has it back afterwards, or Tab leads on from there. Where its whole
-// page is hidden, a field of the next one has it. Tab and underlined letters lead from one control
-// to the next in dialogs (vdialog.h), which may be the program's main window, too.
+// presses a button: the control has it back afterwards, or Tab leads on from there, and from a
+// button Enter chooses the dialog's OK. Where its whole page is hidden, a field of the next one has
+// it. Tab and underlined letters lead from one control to the next in dialogs (vdialog.h), which
+// may be the program's main window, too.
 //
 //     class OrderForm : public VForm {
 //     public:

@@ -194,6 +194,27 @@ TEST_F(DialogTest, PressesNoOtherButtonThanTheOneThatIsMeant) {
     EXPECT_TRUE(remove.GetFocus());
 }
 
+TEST_F(DialogTest, EnterGoesOnToOKFromAButtonThatHasDisabledItself) {
+    VModelessDialog dialog(&owner);
+    dialog.Create(&owner, VRect(50, 50, 300, 200), "dialog");
+    VCommandButton apply, ok;
+    apply.Create(&dialog, VRect(5, 5, 50, 20), "&apply");
+    ok.Create(&dialog, VRect(60, 5, 50, 20), "ok");
+    ok.SetDefault(true);
+    std::string clicked;
+    events.On(apply, ClickEvent,
+              [&](auto&) { return apply.SetEnabled(false), !(clicked += "apply ").empty(); });
+    events.On(ok, ClickEvent, [&](auto&) { return !(clicked += "ok ").empty(); });
+    apply.SetFocus();
+    for (const char* expected : {"apply ", "apply ok "}) {
+        testing_platform::PressKey(VK_RETURN);
+        testing_platform::PressKey(VK_RETURN);  // it is held, and repeats itself
+        testing_platform::ReleaseKey(VK_RETURN);
+        HandleMessages();
+        EXPECT_EQ(clicked, expected);
+    }
+}
+
 TEST_F(DialogTest, LeadsOnFromAFieldThatCantBeUsed) {
     // It may be a page of a form, too.
     for (const VStyle style : {WS_OVERLAPPED, WS_CHILD}) {
@@ -231,10 +252,15 @@ TEST_F(DialogTest, PressesNothingWhileItIsDisabled) {
     dialog.Create(&owner, VRect(50, 50, 300, 200), "dialog");
     VForm page;  // whose controls keep the focus, too
     page.Create(&dialog, VRect(0, 0, 90, 90), "", WS_CHILD | WS_VISIBLE, 0);
+    VCommandButton ok;
+    ok.Create(&dialog, VRect(5, 130, 50, 20), "ok");
+    ok.SetDefault(true);
+    int clicks = 0;
+    events.On(ok, ClickEvent, [&](auto&) { return ++clicks > 0; });
     for (VForm* around : std::initializer_list<VForm*>{&dialog, &page}) {
         VCommandButton save;
         save.Create(around, VRect(5, 5, 50, 20), "&save");
-        int clicks = 0;
+        clicks = 0;
         events.On(save, ClickEvent,
                   [&](auto&) { return ++clicks > 0 && around->SetEnabled(false); });
         save.SetFocus();

@@ -7,6 +7,7 @@
 
 #include "events.h"
 #include "testing.h"
+#include "vbutton.h"
 #include "vform.h"
 #include "vmessage.h"
 #include "vperthread.h"
@@ -321,6 +322,13 @@ TEST_F(MenuTest, FieldsKeepTheKeysOfTheirTextFromMenusAroundThem) {
         EXPECT_EQ(std::exchange(clicks, 0), 1) << "only F5 isn't for the text";
         box.Destroy();
     }
+    VCommandButton remove;  // which nothing is left for
+    remove.Create(&form, VRect(0, 0, 90, 40), "remove");
+    remove.SetFocus();
+    remove.SetEnabled(false);
+    testing_platform::PressKeys({VK_CONTROL, 'V'});
+    HandleMessages();
+    EXPECT_EQ(clicks, 1);
 }
 
 // --- Open ---

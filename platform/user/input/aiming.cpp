@@ -71,15 +71,19 @@ void PointAt(InputState& input, HWND window, LRESULT part) {
 }
 
 // Whether a key writes or edits a text, and is no command. Control and Alt together type the third
-// letters of some keyboards.
-bool IsForText(const MSG& message) {
+// letters of some keyboards. Buttons have no text: after "Apply" Enter chooses "OK", once it is
+// pressed anew, and after "Delete" Ctrl+Z brings back what is gone, unless their whole page waits.
+bool IsForText(const MSG& message, HWND place) {
     const int key = static_cast<int>(message.wParam);
     const bool isTyped = message.message == WM_KEYDOWN || message.message == WM_KEYUP;
     if (!isTyped || key == VK_TAB || key == VK_ESCAPE)
         return false;
+    const bool isButton = SendMessage(place, WM_GETDLGCODE, 0, 0) & DLGC_BUTTON &&
+                          FindKeyListener(place) == GetParent(place);
     if (GetKeyState(VK_CONTROL) < 0 && GetKeyState(VK_MENU) >= 0)
-        return key <= VK_DELETE || std::strchr("ACVXYZ", key);
-    return key < VK_F1 || key > VK_F24;
+        return key <= VK_DELETE || (!isButton && std::strchr("ACVXYZ", key));
+    const bool isHeld = message.lParam & 1 << 30;
+    return (key < VK_F1 || key > VK_F24) && !(isButton && key == VK_RETURN && !isHeld);
 }
 
 }  // namespace
@@ -117,7 +121,7 @@ LRESULT AimMessage(InputState& input, HWND root, MSG& message) {
         const HWND place =
             focused && !CanTakeFocus(*focused) ? message.hwnd : input.abandoned.load();
         if (IsInActive(input, place)) {
-            message.hwnd = IsForText(message) ? nullptr : FindKeyListener(place);
+            message.hwnd = IsForText(message, place) ? nullptr : FindKeyListener(place);
             return HTCLIENT;
         }
         if (!message.hwnd) {
