@@ -315,6 +315,7 @@ private:
     std::unique_ptr<Mask> fMask;
     std::unique_ptr<Typing> fTyping;  // while nothing else was done
     std::unique_ptr<Typing> fTyped;   // before the field was shown anew
+    VRange fLeft;                     // what was selected when the person was interrupted
     int fColumnType = 0;
     VDateOrder fDateOrder;
     char fPromptChar = '_';
@@ -323,7 +324,7 @@ private:
     bool fAutoTab = false;
     bool fUsePeriodDateFormat = false;
     bool fShowsFormatted = false;
-    bool fGoesOn = false;       // it was disabled or hidden, and not left
+    bool fGoesOn = false;       // it was disabled, hidden or in the background, and not left
     bool fIsSwitching = false;  // between the two, which is no change of the text
     bool fAcceptLiterals = false;
     bool fBeepOnInvalidInput = true;

@@ -234,21 +234,39 @@ TEST_F(VMaskedTextBoxTest, ShowsItsFormatWithoutTheFocus) {
     EXPECT_EQ(box.VWindow::GetText(), "__1,234.__");
 }
 
-TEST_F(VMaskedTextBoxTest, IsTypedOnAfterItWasDisabledForAMoment) {
+TEST_F(VMaskedTextBoxTest, IsTypedOnAfterAnInterruption) {
+    const auto lookAtAnotherProgram = [this] {
+        const VString shown = box.VWindow::GetText();
+        form.Show(SW_MINIMIZE);
+        EXPECT_EQ(box.VWindow::GetText(), shown) << "he may click there";
+        form.Show(SW_RESTORE);
+    };
     for (const auto& [mask, text] :
          {std::pair("##/##/####", "12/03/____"), {"####.##", "1203.__"}}) {
         Begin(mask);
         Type("12");
         box.SetEnabled(false);
         box.SetEnabled(true);
-        Type("03");
+        Type("09");
+        Press(VK_BACK);
+        lookAtAnotherProgram();
+        Type("4");
+        Press(VK_LEFT);
+        lookAtAnotherProgram();
+        Type("3");
         EXPECT_EQ(box.GetMaskedText(), text);
         box.SetEnabled(false);
         other.SetFocus();
         box.SetEnabled(true);
         box.SetFocus();
+        lookAtAnotherProgram();
         Type("7");
         EXPECT_EQ(box.GetText(), "7") << "the person has left it";
+        VForm message;
+        message.Create(nullptr, VRect(0, 0, 100, 100));
+        form.Activate();
+        Type("8");
+        EXPECT_EQ(box.GetText(), "8") << "it may have told that 7 is wrong";
     }
 }
 

@@ -46,7 +46,8 @@ void VMaskedTextBox::ShowTyping() {
     if (value != fMask->GetValue(shown))
         return;
     // What a handler has corrected isn't typed anew with the next character.
-    fTyping = fTyped->text.empty() || shown != typed ? nullptr : std::make_unique<Typing>(*fTyped);
+    fTyping =
+        fTyped->before.empty() || shown != typed ? nullptr : std::make_unique<Typing>(*fTyped);
     if (shown != GetMasked())
         ShowInPlace(ToText(shown));
 }

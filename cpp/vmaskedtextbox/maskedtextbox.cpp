@@ -236,9 +236,14 @@ void VMaskedTextBox::ShowForFocus() {
 }
 
 bool VMaskedTextBox::LostFocusHandler(VMaskedTextBox*, VEventData*) {
-    fGoesOn = !GetEnabled() || !GetVisible();
-    if (fGoesOn)
+    const bool isUsable = GetEnabled() && GetVisible();
+    fGoesOn = !isUsable || !::GetActiveWindow();
+    if (fGoesOn) {
+        fLeft = GetEditSelectionWithDBCS();
         NoteTyping();
+    }
+    if (fGoesOn && isUsable)  // nothing moves, since the person may come back by a click
+        return ShowForFocus(), false;
     if (fTyping && fBinding && fBinding->ShowAgain())  // stored meanwhile
         return false;
     const VString masked = GetMaskedText();
@@ -250,13 +255,16 @@ bool VMaskedTextBox::LostFocusHandler(VMaskedTextBox*, VEventData*) {
     return false;
 }
 
-// Whoever was typing while the field was disabled for a moment goes on, and doesn't type over it.
+// Whoever was typing when the field was disabled, or another program came before it, goes on, and
+// doesn't type over it. After a message he does: it may have told that the value is wrong.
 bool VMaskedTextBox::GotFocusHandler(VMaskedTextBox*, VEventData* data) {
     ShowForFocus();
-    if (std::exchange(fGoesOn, false) && !static_cast<VFocusEventData*>(data)->otherHandle) {
+    const HWND former = static_cast<VFocusEventData*>(data)->otherHandle;
+    const bool isGivenBack = !former || ::IsChild(former, GetHandle());
+    if (std::exchange(fGoesOn, false) && isGivenBack) {
         ShowTyping();
-        if (fTyping)
-            return SetEditSelectionWithDBCS(fTyping->selection), false;
+        if (fTyped && GetMasked() == fTyped->filling.shown)
+            return SetEditSelectionWithDBCS(fLeft), false;
     }
     if (!GetReadOnly())
         SetEditSelection(VRange(0, -1));
