@@ -206,6 +206,9 @@ TEST_F(Planner, ChangesAppointmentsByTheirWeek) {
         HandleMessages();
         EXPECT_STREQ(getDays().GetAnsiText(), expected);
     }
+    // Others change what the week shows, which keeps nobody there.
+    VQuery(&database).Execute("update a set what = 'Eve' where what = 'Bob'");
+    EXPECT_TRUE(days.MoveFirst());
 }
 
 }  // namespace

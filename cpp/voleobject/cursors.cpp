@@ -46,7 +46,9 @@ HRESULT CursorSink::SyncBefore(DWORD event, ULONG count, DBNOTIFYREASON* reasons
     const Held<ICursorUpdateARow> editor = GetEditor(event, count, reasons);
     if (!editor || !std::exchange(fHasBegun, false))
         return S_OK;
-    return editor->Update(nullptr, nullptr, nullptr);
+    // Where others had changed the row, it has been shown anew, and nothing is edited any more.
+    const HRESULT result = editor->Update(nullptr, nullptr, nullptr);
+    return result == DB_E_NOUPDATE ? S_OK : result;
 }
 
 // --- Properties with rows ---
